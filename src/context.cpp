@@ -1,0 +1,41 @@
+#include "context.h"
+
+#include <new>
+
+// frame
+// interface
+// table
+// protocol
+// forwarding
+// management
+// backup
+// security
+// overlay
+// mlag
+// access
+// statistics
+// diagnostics
+
+namespace {
+
+struct WholeContext {
+    ARP_COMP_CB context;
+#define ARP_PLACE_BLOCK(type, name) type name;
+    ARP_CONTEXT_BLOCKS(ARP_PLACE_BLOCK)
+#undef ARP_PLACE_BLOCK
+};
+
+}  // namespace
+
+ARP_COMP_CB *ARP_CONTEXT_Create(uint32_t compCid)
+{
+    void *memory = ZEL_CompLocalCreate(compCid, sizeof(WholeContext));
+    if (!memory) {
+        return nullptr;
+    }
+    auto *whole = new (memory) WholeContext{};
+#define ARP_WIRE_BLOCK(type, name) whole->context.name = &whole->name;
+    ARP_CONTEXT_BLOCKS(ARP_WIRE_BLOCK)
+#undef ARP_WIRE_BLOCK
+    return &whole->context;
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "frame/types.h"
+#include "qmb.h"
+
+/// The memory handles, by number. Each serves the records named; 6, 9 and 10 are of the simple kind.
+enum ARP_MEM : uint8_t {
+    ARP_MEM_MAIN = 1,
+    ARP_MEM_ALARM = 2,
+    ARP_MEM_DEPLOY = 3,
+    ARP_MEM_VLINK = 4,
+    ARP_MEM_PKT_SRV = 5,
+    ARP_MEM_HOST_ROUTE = 6,
+    ARP_MEM_JOB = 7,
+    ARP_MEM_DUM = 8,
+    ARP_MEM_TABLE = 9,
+    ARP_MEM_CACHE = 10,
+    ARP_MEM_BD = 11,
+    ARP_MEM_DUAL = 12,
+    ARP_MEM_SECURITY = 13,
+    ARP_MEM_IFNET = 14,
+    ARP_MEM_LINK = 15,
+    ARP_MEM_PADS = 16,
+    ARP_MEM_PKT_SND = 17,
+    ARP_MEM_TELEMETRY = 18,
+    ARP_MEM_DFS = 19,
+    ARP_MEM_PORT_SEC = 20,
+    ARP_MEM_SMART_DISC = 21,
+    ARP_MEM_WHITELIST = 22,
+    ARP_MEM_COUNT = 23,
+};
+
+// Every module's own block, in the order of the house. A block is declared in its module's header; a line here gives
+// the context a pointer to it, and context.cpp the zeroed place it lies in.
+// clang-format off
+#define ARP_CONTEXT_BLOCKS(BLOCK) \
+    /* frame */ \
+    /* interface */ \
+    /* table */ \
+    /* protocol */ \
+    /* forwarding */ \
+    /* management */ \
+    /* backup */ \
+    /* security */ \
+    /* overlay */ \
+    /* mlag */ \
+    /* access */ \
+    /* statistics */ \
+    /* diagnostics */
+// clang-format on
+
+#define ARP_DECLARE_BLOCK(type, name) struct type;
+ARP_CONTEXT_BLOCKS(ARP_DECLARE_BLOCK)
+#undef ARP_DECLARE_BLOCK
+
+/// The component's whole state: what the frame itself keeps, and the modules' blocks.
+struct ARP_COMP_CB {
+    QMB_FRAME frame;  // these five are the platform's to fill
+    QMB_SMP smp;
+    QMB_SSP ssp;
+    QMB_HA ha;
+    QMB_BIM bim;
+
+    uint32_t CompPid;        // messages are allocated under it
+    uint32_t CompCid;        // the component's own id
+    uint32_t MastCompCid;    // the primary instance
+    uint32_t SlaveCompCid;   // the standby instance
+    uint16_t CompWorkMode;   // board role: 0 primary
+    uint16_t CompHaStage;
+    uint32_t RecoveryFlag;   // 1 while configuration is replayed, until work starts
+    uint32_t NodeId;
+    uint32_t LrID;           // logical router
+    uint32_t HInitErr;       // why construction failed; 0 after a good one
+    uint32_t memHandle[ARP_MEM_COUNT];
+    uint32_t senderCid;      // who sent the message that is being handled
+
+#define ARP_POINT_TO_BLOCK(type, name) type *name;
+    ARP_CONTEXT_BLOCKS(ARP_POINT_TO_BLOCK)
+#undef ARP_POINT_TO_BLOCK
+};
+
+/// The zeroed context with all its blocks, in component-local memory; null when refused.
+ARP_COMP_CB *ARP_CONTEXT_Create(uint32_t compCid);

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <new>
+#include <type_traits>
+
+#include "context.h"
+
+/// Zeroed memory from one of the component's handles; null when refused, which is counted.
+void *ARP_MEM_Alloc(ARP_MEM handle, size_t size, ARP_COMP_CB *ctx);
+
+void ARP_MEM_Free(void *memory);
+
+/// A zeroed record, or null: ARP_New<ARP_PV>(ARP_MEM_IFNET, ctx).
+template <class Record>
+Record *ARP_New(ARP_MEM handle, ARP_COMP_CB *ctx)
+{
+    static_assert(std::is_trivially_destructible_v<Record>);
+    void *memory = ARP_MEM_Alloc(handle, sizeof(Record), ctx);
+    return memory ? new (memory) Record{} : nullptr;
+}
+
+/// Gives a record back and forgets it. Unlink it first.
+template <class Record>
+void ARP_Free(Record *&record)
+{
+    ARP_MEM_Free(record);
+    record = nullptr;
+}
+
+/// Holds a short-lived block until the end of the scope.
+template <class T>
+class ARP_Scratch {
+public:
+    ARP_Scratch(ARP_MEM handle, size_t count, ARP_COMP_CB *ctx)
+        : memory_(static_cast<T *>(ARP_MEM_Alloc(handle, count * sizeof(T), ctx)))
+    {
+        static_assert(std::is_trivial_v<T>);
+    }
+
+    ~ARP_Scratch()
+    {
+        ARP_MEM_Free(memory_);
+    }
+
+    ARP_Scratch(const ARP_Scratch &) = delete;
+    ARP_Scratch &operator=(const ARP_Scratch &) = delete;
+
+    explicit operator bool() const
+    {
+        return memory_ != nullptr;
+    }
+
+    T *Get() const
+    {
+        return memory_;
+    }
+
+    T &operator[](size_t index) const
+    {
+        return memory_[index];
+    }
+
+private:
+    T *memory_;
+};
