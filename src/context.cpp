@@ -8,6 +8,8 @@
 // protocol
 // forwarding
 // management
+#include "management/arp_bas_cfg.h"
+#include "management/arp_bas_deploy_cfg.h"
 // backup
 // security
 // overlay

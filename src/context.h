@@ -40,6 +40,8 @@ enum ARP_MEM : uint8_t {
     /* protocol */ \
     /* forwarding */ \
     /* management */ \
+    BLOCK(ARP_SPEC_BLOCK, spec) \
+    BLOCK(ARP_DEPLOY_BLOCK, deploy) \
     /* backup */ \
     /* security */ \
     /* overlay */ \

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "frame/wire.h"
+
+struct ARP_MSG_CACHE;
+uint32_t ARP_EUM_Init(ARP_COMP_CB *ctx);
+
+/// Ends the session with the user manager; also when it goes away.
+uint32_t ARP_EUM_DeInit(ARP_COMP_CB *ctx);
+
+/// How many items a verification tick may hand on, by the CPU's load.
+void ARP_EUM_SetMaxVerifyNum(uint32_t number, ARP_COMP_CB *ctx);
+
+/// The messages of the user manager.
+void ARP_EUM_ProcPdcRegMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_EUM_ProcServiceMsg(const ZEL_MSG *message, uint32_t type, ARP_COMP_CB *ctx);
+void ARP_EUM_ProcPushBeginMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_EUM_ProcBatchPushDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_EUM_ProcPushEndMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_EUM_ProcSeqNumErrorAckMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_EUM_ProcRealPushDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_EUM_ProcNotifyUserMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_EUM_ProcCsmRegMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+
+/// Completes a message of entries and sends it; the message is gone afterwards.
+uint32_t ARP_EUM_SendAuthMsgToEum(ZEL_MSG *message, uint32_t length, ARP_MSG_CACHE *cache, uint32_t transaction,
+                                  ARP_COMP_CB *ctx);
+uint32_t ARP_EUM_SendSmoothMsg(const ZEL_MSG *request, uint32_t subType, ARP_COMP_CB *ctx);
+uint32_t ARP_EUM_SendVerifyMsg(const ZEL_MSG *request, uint32_t subType, ARP_COMP_CB *ctx);
+void ARP_EUM_CreatOrResetSmoothTimer(ARP_COMP_CB *ctx);
+void ARP_EUM_CreatOrResetVerifyTimer(ARP_COMP_CB *ctx);
+
+/// Repeats a sequence error until the user manager answers it.
+void ARP_EUM_NotifyEumSeqNumError(ARP_COMP_CB *ctx);
+uint32_t ARP_IFAuth_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx);
+
+/// 1 when the interface's hosts must be authorised.
+uint32_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx);

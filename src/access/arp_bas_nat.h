@@ -1,0 +1,24 @@
+#pragma once
+
+#include "frame/wire.h"
+
+struct ARP_IFNET;
+struct ARP_PARTNER_ITEM;
+struct ARP_VR_NODE;
+
+/// Address ranges that NAT pushes. `record` is the value of one item; a push's end drops those of older versions.
+uint32_t ARP_BAS_NAT_ProcUpdate(WireReader record, uint32_t version, ARP_COMP_CB *ctx);
+uint32_t ARP_BAS_Batch_NAT_ProcUpdate(WireReader record, uint32_t version, ARP_COMP_CB *ctx);
+uint32_t ARP_BAR_NAT_ProcDel(WireReader record, ARP_COMP_CB *ctx);
+void ARP_BAS_NAT_CheckByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+void ARP_BAS_NAT_DestroyNatList(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+void ARP_BAS_NAT_DestroyNatListByVr(uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// 1 when the device answers for this address because NAT uses it.
+uint32_t ARP_BAS_NAT_CheckDstIPIsIn(uint32_t vrId, uint32_t vrfIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// Announces NAT addresses: on an interface that came up, and once a second in turn.
+void ARP_BAS_NAT_IfnetUp_SendGra(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_BAS_NAT_Time_SendGra(ARP_COMP_CB *ctx);
+void ARP_BAS_NAT_DeleteNatGraByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+void ARP_COR_NAT_ProcIfStateOrDel(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *ctx);

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "frame/types.h"
+
+struct ARP_TBL_ENTRY;
+uint32_t ARP_BIM_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_BIM_DeInit(ARP_COMP_CB *ctx);
+
+/// Writes an entry to the warm-restart store.
+uint32_t ARP_BIM_UpdataData(const char *table, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Takes an entry out of the warm-restart store.
+void ARP_BIM_DelTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);

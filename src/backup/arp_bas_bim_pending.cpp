@@ -1,0 +1,18 @@
+#include "backup/arp_bas_bim.h"
+
+uint32_t ARP_BIM_Init(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_BIM_DeInit(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_BIM_UpdataData(const char *, const ARP_TBL_ENTRY *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+void ARP_BIM_DelTable(const ARP_TBL_ENTRY *, ARP_COMP_CB *) {}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "frame/wire.h"
+
+struct ARP_BUFF_TBL;
+struct ARP_MSG_CACHE;
+
+/// Sends the entry changes that wait for the standby.
+void ARP_HA_FlushSendArpTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+
+/// Flow control towards the standby was lifted.
+void ARP_HA_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+
+/// Hands entry changes to the standby; they wait in its cache until they can leave.
+uint32_t ARP_HA_FlushTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx);
+
+/// A backup message of typed records, `body` from offset 12 on.
+uint32_t ARP_HA_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// A backup message of entries, `body` from offset 12 on.
+uint32_t ARP_HA_ProcNewBackupMsg(const ZEL_MSG *message, WireReader body, ARP_COMP_CB *ctx);
+
+/// Tells the standby that a batch begins (code 1) or ended (3).
+void ARP_HA_SendSmthBackupMsg(uint32_t code, ARP_COMP_CB *ctx);
+
+/// 1 while a batch towards the standby is under way or waits to be tried again.
+uint32_t ARP_HA_IsSmoothing(const ARP_COMP_CB *ctx);

@@ -1,0 +1,31 @@
+#include "backup/arp_bas_rbp.h"
+
+uint32_t ARP_RBP_Init(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_RBP_DeInit(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+ARP_RBP_CB *ARP_RBPTBL_RbpTree_Find(uint32_t, ARP_COMP_CB *)
+{
+    return nullptr;
+}
+
+uint32_t ARP_RBP_IfBindRbpByMainIf(ARP_IFNET *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+void ARP_RBP_UnIfBindRbpByIfDel(ARP_IFNET *, ARP_COMP_CB *) {}
+
+void ARP_RBP_NotifyDeAssert(ARP_RBP_CB *, ARP_COMP_CB *) {}
+
+void ARP_RBP_NotifyBackupData(ARP_RBP_CB *, ARP_COMP_CB *) {}
+
+void ARP_RBP_NotifyReceiveData(ARP_RBP_CB *, ARP_COMP_CB *) {}
+
+void ARP_RBP_NotifyEqualMode(ARP_RBP_CB *, ARP_COMP_CB *) {}

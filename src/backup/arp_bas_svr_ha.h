@@ -1,0 +1,28 @@
+#pragma once
+
+#include "frame/types.h"
+
+struct ARP_DUP_MAC_NODE;
+struct ARP_IFNET;
+struct ARP_IF_IPADDR;
+struct ARP_MAC_CONFLICT_NODE;
+struct ARP_MAC_IP_CONFLICT_NODE;
+struct ARP_VR_NODE;
+
+/// Which of an interface's items the standby gets, as a mask.
+uint32_t ARP_HA_IF_GetBackupType(const ARP_IFNET *ifnet);
+
+/// Sends one item of an interface to the standby at once; a refused one waits and is tried again.
+uint32_t ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t operation, const ARP_IF_IPADDR *address,
+                              ARP_COMP_CB *ctx);
+
+/// Sends a duplicate-MAC record to the standby: operation 1 new or changed, 2 gone.
+void ARP_HA_RealBackupDupMac(const ARP_DUP_MAC_NODE *record, uint32_t operation, ARP_COMP_CB *ctx);
+
+/// Sends a conflict alarm to the standby: operation 0 new or changed, 1 gone.
+void ARP_HA_RealBackupMacConflictAlarm(const ARP_MAC_CONFLICT_NODE *record, uint32_t operation, ARP_COMP_CB *ctx);
+void ARP_HA_RealBackupMacIpConflictAlarm(const ARP_MAC_IP_CONFLICT_NODE *record, uint32_t operation, ARP_COMP_CB *ctx);
+
+/// Sends the state of a VR's entry-count alarms to the standby.
+void ARP_HA_RealBackupVrDynEntryExSpecAlarm(const ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+void ARP_HA_RealBackupVrSuppEntryExSpecAlarm(const ARP_VR_NODE *vr, ARP_COMP_CB *ctx);

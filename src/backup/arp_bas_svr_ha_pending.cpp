@@ -1,0 +1,21 @@
+#include "backup/arp_bas_svr_ha.h"
+
+uint32_t ARP_HA_IF_GetBackupType(const ARP_IFNET *)
+{
+    return 0;
+}
+
+uint32_t ARP_HA_IF_RealBackup(ARP_IFNET *, uint32_t, uint32_t, const ARP_IF_IPADDR *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+void ARP_HA_RealBackupDupMac(const ARP_DUP_MAC_NODE *, uint32_t, ARP_COMP_CB *) {}
+
+void ARP_HA_RealBackupMacConflictAlarm(const ARP_MAC_CONFLICT_NODE *, uint32_t, ARP_COMP_CB *) {}
+
+void ARP_HA_RealBackupMacIpConflictAlarm(const ARP_MAC_IP_CONFLICT_NODE *, uint32_t, ARP_COMP_CB *) {}
+
+void ARP_HA_RealBackupVrDynEntryExSpecAlarm(const ARP_VR_NODE *, ARP_COMP_CB *) {}
+
+void ARP_HA_RealBackupVrSuppEntryExSpecAlarm(const ARP_VR_NODE *, ARP_COMP_CB *) {}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "frame/wire.h"
+
+struct ARP_BUFF_TBL;
+struct ARP_DUP_MAC_NODE;
+struct ARP_GMAC_ITEM;
+struct ARP_MSG_CACHE;
+struct ARP_SESSION_KEY;
+
+/// Hands entry changes to one forwarding-entry destination; they wait in its cache until they can leave.
+uint32_t ARP_FES_FlushArpTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx);
+
+/// Sends what waits in the destination's cache, tunnels first, as far as flow control lets it.
+uint32_t ARP_FES_FlushTblSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+
+/// Flow control towards a forwarding-entry destination was lifted.
+void ARP_FES_ProcFlowctrlNotifyMsg(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+
+/// Sends one change of a gateway's MAC: kind 4 added, 5 gone.
+uint32_t ARP_FES_DownloadMffMacToFes(ARP_MSG_CACHE *cache, const ARP_GMAC_ITEM *change, uint32_t kind,
+                                     ARP_COMP_CB *ctx);
+
+/// Sends one change of a session: kind 6 added, 7 gone.
+uint32_t ARP_FES_SendSessionToFes(ARP_MSG_CACHE *cache, const ARP_SESSION_KEY *session, uint32_t kind,
+                                  ARP_COMP_CB *ctx);
+
+/// Sends one change of a duplicate MAC: kind 8 added, 9 gone.
+uint32_t ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *cache, const ARP_DUP_MAC_NODE *record, uint32_t kind, ARP_COMP_CB *ctx);
+
+/// Tells a destination that port groups came (operation 1) or went.
+uint32_t ARP_FES_SendEventTblToFes(ARP_MSG_CACHE *cache, uint32_t operation, const uint32_t *portGroups,
+                                   uint32_t count, ARP_COMP_CB *ctx);
+
+/// A destination asks for a comparison of its tables with ours, or for its end. `sender` sent the whole message.
+uint32_t ARP_FES_ProcFesVerifyReqMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx);
+uint32_t ARP_FES_ProcVerifyStopReqMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx);
+uint32_t ARP_FES_ProcVerifyDataStopAckMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx);

@@ -1,0 +1,48 @@
+#include "forwarding/arp_bas_svr_fes.h"
+
+uint32_t ARP_FES_FlushArpTbl(ARP_MSG_CACHE *, const ARP_BUFF_TBL *, uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_FES_FlushTblSendTree(ARP_MSG_CACHE *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+void ARP_FES_ProcFlowctrlNotifyMsg(ARP_MSG_CACHE *, ARP_COMP_CB *) {}
+
+uint32_t ARP_FES_DownloadMffMacToFes(ARP_MSG_CACHE *, const ARP_GMAC_ITEM *, uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_FES_SendSessionToFes(ARP_MSG_CACHE *, const ARP_SESSION_KEY *, uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *, const ARP_DUP_MAC_NODE *, uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_FES_SendEventTblToFes(ARP_MSG_CACHE *, uint32_t, const uint32_t *, uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_FES_ProcFesVerifyReqMsg(const ZEL_MSG *, uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_FES_ProcVerifyStopReqMsg(const ZEL_MSG *, uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_FES_ProcVerifyDataStopAckMsg(const ZEL_MSG *, uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "dux.h"
+#include "frame/list.h"
+#include "frame/types.h"
+
+struct ARP_IFNET;
+struct ARP_LINK_INFO;
+struct ARP_SNP_VLAN_DATA;
+struct ARP_VR_NODE;
+
+/// What a bridge domain does with ARP, bit by bit.
+enum ARP_BD_ATTR : uint32_t {
+    ARP_BD_HAS_IF = 0x1,
+    ARP_BD_REQUESTS = 0x2,
+    ARP_BD_L2_PROXY = 0x4,
+    ARP_BD_RECORDED = 0x8,
+    ARP_BD_SUPPRESS = 0x10,
+    ARP_BD_GATEWAY_PROXY = 0x40,
+    ARP_BD_DISCARD = 0x80,
+    ARP_BD_ANY_OVERLAY = 0xBE,
+    ARP_BD_ANY_REQUESTS = 0x96,
+    ARP_BD_ANY_SUPPRESS = 0x90,
+    ARP_BD_SUPPRESS_OR_PROXY = 0x94,
+    ARP_BD_ENABLED = 0x95,
+};
+
+struct ARP_BD_NODE {
+    DUX_RBT_NODE node;  // the VR's bridge domains, by BdId
+    uint32_t VrId;
+    uint32_t BdId;
+    uint32_t VniId;    // 0: none
+    uint32_t ifIndex;  // its layer-3 interface; 0: none
+    uint32_t BdAttr;
+    uint32_t uiFlag;   // 1 while the forwarding engines hold its session
+    uint32_t uiVerNo;
+    ARP_VR_NODE *vr;
+    ARP_SNP_VLAN_DATA *snoopedHosts;
+    uint32_t dynamicCount, staticCount, redirectCount;
+    DUX_RBT_TREE stBSuppTree;  // its suppression hosts, by address
+    uint8_t ucVniRegisState;
+    uint8_t ucVniSeqErrAckState;
+    uint32_t uiVniBatchSeqNo, uiVniRealSeqNo;
+    uint32_t uiVniUsrAddNum, uiVniUsrUpdateNum, uiVniUsrDelNum, uiVniUsrSeqErrNum;
+    uintptr_t realSeqErrTimer, batchSeqErrTimer;
+    DUX_RBT_TREE macHosts;   // its hosts grouped by MAC
+    uint32_t uiProxyCnt;
+    uint32_t pktCount[14];
+    uint32_t uiExpireTime;   // of layer-2 proxy hosts, seconds
+    uint8_t debugFlags;
+    uint16_t mLagPortCnt;
+    DUX_RBT_TREE members;    // by interface index
+    uint32_t uiDaiEnable;
+    uint32_t uiCheckType;
+    uint32_t uiRateLmt;
+    DUX_RBT_TREE boundVlans;
+    uint8_t collectHostEnable;
+};
+
+ARP_BD_NODE *ARP_BD_GetBD(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
+
+/// The bridge domain that a packet came from, or null.
+ARP_BD_NODE *ARP_BD_GetBDFromLink(const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+
+/// The bridge domain that a VLAN is bound to, or 0.
+uint32_t ARP_BD_GetBdIdByVlanId(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);
+uint32_t ARP_BD_GetVniIdByBd(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
+
+/// The IPv4 address of this device's own tunnel end for the bridge domain, or 0.
+uint32_t ARP_BD_GetLocalVtepIPv4(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
+uint32_t ARP_BD_IsBdMember(const ARP_BD_NODE *bd, uint32_t ifIndex);
+
+/// Binds a layer-3 interface to its bridge domain, and takes it off.
+void ARP_BD_SetBdIf(uint32_t bdId, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_BD_DelBdIf(ARP_COMP_CB *ctx, ARP_IFNET *ifnet);
+
+/// Reads the members and bound VLANs of a bridge domain from the configuration database, and forgets them.
+void ARP_BD_GetBdMemDataAndSubIf(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
+void ARP_BD_GetBdBindVlanAndSubPV(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
+void ARP_BD_DelAllBDMember(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
+void ARP_BD_DelAllBDVlan(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
+
+/// Deletes every bridge domain of a VR.
+void ARP_BD_DelByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+
+/// 1 when the port is a member of the VLAN.
+uint32_t ARP_Check_IsPortVlan(uint32_t ifIndex, uint16_t vlanId, ARP_COMP_CB *ctx);

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "frame/types.h"
+
+struct ARP_BD_NODE;
+struct ARP_IFNET;
+struct ARP_LINK_INFO;
+struct ARP_PKT_HDR;
+struct ARP_PV;
+struct ARP_TBL_ENTRY;
+
+/// Learns or refreshes the sender of a packet as a layer-2 host of the bridge domain.
+void ARP_NVO3_L2ProxyProcArpPkt(ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                ARP_COMP_CB *ctx);
+
+/// Forgets the layer-2 hosts of bridge-domain members that went down.
+void ARP_NVO3_BDMemDnDelL2LocalBSuppTbl(ARP_COMP_CB *ctx);
+
+/// Forgets the layer-2 hosts behind a port/VLAN that goes away.
+void ARP_NVO3_L2Proxy_DelSuppTableUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx);
+
+/// Gives every layer-2 host its full time again; called when the component starts to keep time.
+void ARP_NVO3_L2Proxy_RenewExpireTime(ARP_COMP_CB *ctx);
+
+/// Keeps a deleted local entry as a layer-2 host.
+void ARP_NVO3_TABLE_To_BSuppTbl(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

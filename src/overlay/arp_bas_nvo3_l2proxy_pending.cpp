@@ -1,0 +1,11 @@
+#include "overlay/arp_bas_nvo3_l2proxy.h"
+
+void ARP_NVO3_L2ProxyProcArpPkt(ARP_BD_NODE *, const ARP_PKT_HDR *, const ARP_LINK_INFO *, ARP_COMP_CB *) {}
+
+void ARP_NVO3_BDMemDnDelL2LocalBSuppTbl(ARP_COMP_CB *) {}
+
+void ARP_NVO3_L2Proxy_DelSuppTableUnderPV(ARP_PV *, ARP_COMP_CB *) {}
+
+void ARP_NVO3_L2Proxy_RenewExpireTime(ARP_COMP_CB *) {}
+
+void ARP_NVO3_TABLE_To_BSuppTbl(ARP_TBL_ENTRY *, ARP_IFNET *, ARP_COMP_CB *) {}

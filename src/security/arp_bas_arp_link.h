@@ -1,0 +1,35 @@
+#pragma once
+
+#include "dux.h"
+#include "frame/types.h"
+
+struct ARP_IFNET;
+struct ARP_PKT_HDR;
+
+/// Link detection on one interface.
+struct ARP_LINK_NODE {
+    DUX_RBT_NODE node;
+    uint32_t IfIndex;
+    uint32_t DetectMode;      // not 0: only a reply proves the link, and requests leave while the interface is down too
+    uint32_t DetectTimes;     // unanswered requests that mark the link down
+    uint32_t DetectInterval;  // milliseconds
+    uint32_t DetectIpAddr;
+    uint32_t CurrentTimes;
+    uintptr_t uiDetectTimerId;
+    int32_t LinkState;  // -1 not yet known, 0 down, 1 up
+    uint32_t uiSrvAck;  // 0: the interface manager does not take the states
+    uint32_t uiDetectSrcAddr;
+    uint32_t uiSmthTransId;
+};
+
+uint32_t ARP_LINK_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_LINK_DeInit(ARP_COMP_CB *ctx);
+
+/// 1 when link detection is configured on the interface.
+uint32_t ARP_LINK_IsDetectEnable(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Sees every received packet: one from the detected address proves the link. It never consumes any.
+uint32_t ARP_LINK_ProcArpPkt(uint32_t ifIndex, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
+
+/// The interface manager accepted (1) or withdrew (0) the service.
+void ARP_LINK_ProcSrvAck(uint32_t ifIndex, uint32_t ack, ARP_COMP_CB *ctx);

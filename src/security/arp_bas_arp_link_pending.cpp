@@ -1,0 +1,23 @@
+#include "security/arp_bas_arp_link.h"
+
+uint32_t ARP_LINK_Init(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_LINK_DeInit(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_LINK_IsDetectEnable(const ARP_IFNET *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_LINK_ProcArpPkt(uint32_t, const ARP_PKT_HDR *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+void ARP_LINK_ProcSrvAck(uint32_t, uint32_t, ARP_COMP_CB *) {}

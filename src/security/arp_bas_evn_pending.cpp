@@ -1,0 +1,18 @@
+#include "security/arp_bas_evn.h"
+
+uint32_t ARP_EVN_Init(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_EVN_DeInit(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_EVN_Disable(ARP_VLAN_NODE *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+void ARP_BAS_DestroyEvnByVr(uint32_t, ARP_COMP_CB *) {}

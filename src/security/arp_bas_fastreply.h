@@ -1,0 +1,19 @@
+#pragma once
+
+#include "frame/types.h"
+
+struct ARP_LINK_INFO;
+struct ARP_PKT_HDR;
+struct ARP_VLAN_NODE;
+
+/// Fast reply of one VLAN: the device answers for hosts that it knows.
+struct ARP_FRPLY_VLAN_DATA {
+    uint8_t enable;
+    uint8_t LearnDynUsrDis;
+    uint16_t agingTime;
+    uint32_t maxHosts;
+};
+
+uint32_t ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                 ARP_COMP_CB *ctx);
+uint32_t ARP_FRPLY_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);

@@ -1,0 +1,11 @@
+#include "security/arp_bas_fastreply.h"
+
+uint32_t ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *, const ARP_PKT_HDR *, const ARP_LINK_INFO *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_FRPLY_Disable(ARP_VLAN_NODE *, ARP_COMP_CB *)
+{
+    return 0;
+}

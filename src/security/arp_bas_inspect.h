@@ -1,0 +1,38 @@
+#pragma once
+
+#include "frame/types.h"
+
+struct ARP_BD_NODE;
+struct ARP_IFNET;
+struct ARP_LINK_INFO;
+struct ARP_PKT_HDR;
+struct ARP_VLAN_NODE;
+
+/// Dynamic ARP inspection of one VLAN.
+struct ARP_INSPECT_VLAN_DATA {
+    uint8_t daiEnable;
+    uint8_t eaiEnable;
+    uint8_t checkItems;  // 0x2 sender MAC, 0x4 port; 0: all
+};
+
+/// 0 lets the packet pass, anything else drops it.
+uint32_t ARP_DAI_CheckArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                             ARP_COMP_CB *ctx);
+uint32_t ARP_DAI_BD_CheckArpPkt(ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                ARP_COMP_CB *ctx);
+
+/// Floods an inspected packet of a tunnel in its bridge domain.
+void ARP_DAI_BD_SendArpPkt(ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+
+/// 0 when the caller sends the request itself, else inspection sent it to the one port that needs it.
+uint32_t ARP_EAI_CheckSndPktFromVlanif(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
+                                       ARP_COMP_CB *ctx);
+uint32_t ARP_EAI_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                               ARP_COMP_CB *ctx);
+
+/// Passes an inspected packet on within its VLAN.
+uint32_t ARP_INSPECT_ForwardPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                ARP_COMP_CB *ctx);
+
+/// Switches inspection off in a VLAN.
+uint32_t ARP_INSPECT_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "frame/list.h"
+#include "frame/types.h"
+
+struct ARP_LINK_INFO;
+struct ARP_PKT_HDR;
+struct ARP_VLAN_NODE;
+
+constexpr uint32_t ARP_MFF_SERVERS = 16;
+
+/// MAC-forced forwarding of one VLAN.
+struct ARP_MFF_VLAN_DATA {
+    uintptr_t GwayDetectTimer;
+    uint8_t MffEnable;
+    uint8_t GWayDetectEn;
+    uint8_t UsrDetectTransEn;
+    uint8_t LearnDynUsrDis;
+    uint32_t MaxUserNum;  // 0: no limit
+    uint32_t StaticGateway;
+    uint16_t batchCount;
+    uint32_t detectCursor;
+    uint32_t ServerIp[ARP_MFF_SERVERS];
+    ARP_LIST staticGateways, dynamicGateways;
+    ARP_LIST macTraces;
+};
+
+/// Handles a packet of a VLAN with MAC-forced forwarding: gateways answer for one another's users.
+uint32_t ARP_MFF_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                               ARP_COMP_CB *ctx);
+uint32_t ARP_MFF_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+
+/// A port joined a VLAN.
+void ARP_MFF_ProcPVAdd(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx);
+
+/// The way to the link-layer adapter is open: gateways can be probed.
+void ARP_MFF_ProcPipeOpen(ARP_COMP_CB *ctx);

@@ -1,0 +1,11 @@
+#include "security/arp_bas_port_sec.h"
+
+uint32_t ARP_Port_Sec_Init(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_Port_Sec_DeInit(ARP_COMP_CB *)
+{
+    return 0;
+}

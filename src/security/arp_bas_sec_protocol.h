@@ -1,0 +1,31 @@
+#pragma once
+
+#include "frame/types.h"
+
+struct ARP_IFNET;
+struct ARP_LINK_INFO;
+struct ARP_PKT_HDR;
+struct ARP_TBL_DATA;
+struct ARP_TBL_ENTRY;
+uint32_t ARP_SEC_PROTOCOL_PUB_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_SEC_PROTOCOL_PUB_DeInit(ARP_COMP_CB *ctx);
+
+/// 2: detect this virtual address, 1: do not.
+uint32_t ARP_SEC_PROTOCOL_AutoDetectChk(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// Whether a reply may update an entry under strict learning: 0 yes, 0x4000C kept for later, 0x50038 no.
+uint32_t ARP_SEC_PROTOCOL_CheckReplyStrictLearn(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry,
+                                                const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
+
+/// Whether a packet's sender may be learnt: 0x40006 yes, 0x40007 no, 0x4000B only as the answer to an own request.
+uint32_t ARP_SEC_PROTOCOL_CheckStrictLearn(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Asks the sender of a packet back, so that its answer can be learnt.
+uint32_t ARP_SEC_PROTOCOL_SndRqstForStrictLearn(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_TBL_ENTRY *entry,
+                                                const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
+
+/// Counts one event (1 to 18) of a VR.
+void ARP_SEC_PROTOCOL_PUB_CntArpStat(uint32_t vrId, uint32_t kind, ARP_COMP_CB *ctx);
+
+/// 1: a host with this outer VLAN may be learnt on the interface.
+uint32_t ARP_SEC_PUB_CheckIfnetEthTag(const ARP_IFNET *ifnet, uint16_t peVlan, ARP_COMP_CB *ctx);

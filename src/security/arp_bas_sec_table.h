@@ -1,0 +1,23 @@
+#pragma once
+
+#include "frame/types.h"
+
+struct ARP_IFNET;
+struct ARP_TBL_DATA;
+struct ARP_TBL_ENTRY;
+uint32_t ARP_SEC_TL_PUB_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_SEC_TL_PUB_DeInit(ARP_COMP_CB *ctx);
+uint32_t ARP_SEC_ReplyPkt_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_SEC_ReplyPkt_DeInit(ARP_COMP_CB *ctx);
+
+/// Asks an entry's old MAC to confirm before a new one takes its place.
+void ARP_SEC_AddWaitAckNode(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
+void ARP_SEC_DelWaitAckNodeByKey(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// 1 when the interface's fixing rules let the entry change, else 0.
+uint32_t ARP_SEC_CheckArpFixCfg(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *newData,
+                                uint32_t isPlainReply, ARP_COMP_CB *ctx);
+
+/// Drops the reply that is kept for an address or entry.
+void ARP_SEC_ReplyPkt_SearchAndDelete(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
+void ARP_SEC_ReplyPkt_DeleteByUpdatingArpTbl(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

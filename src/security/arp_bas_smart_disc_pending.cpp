@@ -1,0 +1,16 @@
+#include "security/arp_bas_smart_disc.h"
+
+uint32_t ARP_BAS_SMARTDISC_Init(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_BAS_SMARTDISC_DeInit(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_COR_SMARTDISC_SetIntf(uint32_t, uint32_t, uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "frame/types.h"
+
+struct ARP_IF_DETECT_INFO;
+struct ARP_TBL_ENTRY;
+uint32_t ARP_Whitelist_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_Whitelist_DeInit(ARP_COMP_CB *ctx);
+
+/// 0 when the entry's address is whitelisted and was renewed; otherwise the caller lets it expire.
+uint32_t ARP_Whitelist_Tbl_DynNotExpire(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO *detect, ARP_COMP_CB *ctx);
