@@ -1,0 +1,268 @@
+#pragma once
+
+// The board that components run on: what a test lab and a host program drive the platform with, and what the service
+// families share inside. One thread; the clock and the queue of pending deliveries are common to all instances.
+//
+//     board::Instance arp({Arp_Construct, Arp_MsgProcessor, Arp_Destroy}, {.pid = 0x859001, .cid = 0x859002});
+//     arp.Peer(0x24001).onMessage = [&](const board::Message &question) { arp.Peer(0x24001).Send(0x0326, answer); };
+//     arp.Construct();
+//     arp.Peer(0x24001).Send(0x0300, bytes);
+//     board::Run();                                          // delivers until nobody has anything more to say
+//     board::Advance(1000);                                  // a second passes
+//     for (const board::Message &message : arp.TakeSent()) { ... }
+//     arp.Refuse({.call = "ZEL_Malloc_F", .skip = 3});       // the fourth allocation from now fails
+
+#include <any>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <typeindex>
+#include <utility>
+#include <vector>
+
+#include "zel.h"
+
+namespace board {
+
+class Instance;
+using Bytes = std::vector<uint8_t>;
+
+// ---- time: held until moved, unless the machine's clock is used. It starts anew when the last instance has gone
+
+constexpr uint64_t START_MILLISECONDS = 1'000'000'123;  // uptime of a held clock; stored times of 0 mean "never"
+
+void UseMachineClock();
+/// Moves a held clock. All that falls due runs at its time, ties in order of start, with what follows from it.
+void Advance(uint64_t milliseconds);
+/// Lets every reading of a held clock take that long, so that time budgets run out.
+void SetReadingTime(uint32_t microseconds);
+/// Minutes that local time is ahead of GMT.
+void SetTimeZone(int32_t minutes);
+/// Uptime in microseconds: a reading by the component, which may take time, or a look that takes none.
+uint64_t ReadClock();
+uint64_t PeekClock();
+/// Seconds since 1970 in GMT, and the milliseconds in that second.
+uint64_t CalendarSeconds(uint32_t *millisecond = nullptr);
+
+// ---- deliveries
+
+/// Delivers all that is pending, oldest first, until nothing is left. Inside a running call it does nothing.
+void Run();
+/// For a program on the real clock: waits for the next timer or watched descriptor (at most that long, -1 without end),
+/// then runs what came.
+void WaitAndRun(int32_t milliseconds = -1);
+/// Calls `readable` from WaitAndRun when the descriptor can be read. An empty function ends the watch.
+void Watch(int descriptor, std::function<void()> readable);
+
+/// A message on its way or as it was recorded.
+struct Message {
+    uint32_t sender = 0;       // the id under which the receiver sees the sender
+    uint32_t destination = 0;
+    uint32_t kind = 0;         // ZEL_SEND_USUAL ...
+    uint32_t receiveId = 0;    // interface << 8 | sub-interface
+    Bytes bytes;
+    std::any attached;         // what a family tells beside the bytes
+
+    uint32_t Interface() const { return receiveId >> 8; }
+    uint32_t SubInterface() const { return receiveId & 0xFF; }
+};
+
+/// What a family hung on a message, empty at first. It travels with the message.
+std::any &Attachment(const ZEL_MSG *message);
+
+// ---- who an instance can talk to
+
+/// One id that an instance can send to: played by a test or the host program, or another instance.
+class Endpoint {
+public:
+    /// Answers what arrives; runs between the calls of components. What was sent is recorded with and without it.
+    std::function<void(const Message &)> onMessage;
+
+    uint32_t Id() const { return id; }
+    /// Sends to the instance, which sees this endpoint's id. Any receive id, any bytes.
+    void Send(uint32_t receiveId, Bytes bytes, std::any attached = {});
+    /// Takes out what this endpoint was sent, oldest first.
+    std::vector<Message> TakeSent();
+    /// An endpoint is there from its first mention. While it is away, messages to it are refused.
+    void Leave();
+    void Return();
+    bool IsThere() const { return there; }
+    /// While on, flow-controlled allocations for this destination fail; the end is announced to who was refused.
+    void SetFlowControl(bool on);
+    /// Puts another instance behind this id, which sees the sender as `seenAs`.
+    void Connect(Instance &other, uint32_t seenAs);
+
+private:
+    friend class Instance;
+    Endpoint(Instance &owner, uint32_t id) : owner(owner), id(id) {}
+    Instance &owner;
+    const uint32_t id;
+    Instance *other = nullptr;
+    uint32_t seenAs = 0;
+    bool there = true, flowControl = false, refusedSomebody = false;
+};
+
+/// One pipe of an instance. Packet data on it is the business of the packet buffers.
+struct Pipe {
+    uint32_t id = 0, peer = 0, service = 0;  // service: the id of the side that opened it
+    bool byComponent = false;                // the component opened it, to send
+    enum State { REQUESTED, OPEN, REFUSED, CLOSED } state = REQUESTED;
+    uint32_t tokens = 0;                     // packets it still takes; a sent packet gives its token back
+};
+
+// ---- a component
+
+/// The entry points of the component.
+struct Program {
+    uint32_t (*construct)(uint32_t stage, uint32_t pid, uint32_t cid, ARP_COMP_CB *ctx);
+    uint32_t (*process)(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+    uint32_t (*destroy)(ARP_COMP_CB *ctx);
+};
+
+/// Where a component runs; may be changed at any time, the ids before construction only.
+struct Place {
+    uint32_t pid = 0x08590001, cid = 0x08590002;
+    std::map<uint32_t, uint32_t> environment;  // ZEL_ENV_...; a value that isn't there can't be read
+    ZEL_HARD_INFO hardware{1, 1};
+    uint32_t cpuLoad = 10;  // percent
+};
+
+constexpr uint32_t ALWAYS = 0xFFFFFFFF;
+
+/// Which calls fail. Refusing any call after the n-th one shows a construction that fails at each point in turn.
+struct Refusal {
+    std::string call;      // "ZEL_Malloc_F"; empty: any call that can fail
+    uint32_t subject = 0;  // only for this memory handle, pipe or destination; 0: for all
+    uint32_t skip = 0;     // so many are let through first
+    uint32_t times = 1;    // ALWAYS: until Allow()
+};
+
+/// One component with everything the platform keeps for it. The component can be destroyed and constructed again.
+class Instance {
+public:
+    explicit Instance(const Program &program, Place place = {});
+    ~Instance();  // destroys the component first
+    Instance(const Instance &) = delete;
+    Instance &operator=(const Instance &) = delete;
+
+    Place place;
+
+    /// Runs one stage, or all three. After a failure the component is destroyed, as the platform does it.
+    uint32_t Construct(uint32_t stage);
+    uint32_t Construct();
+    /// Destroys the component and frees its context. What it left behind is told by Left().
+    uint32_t Destroy();
+    ARP_COMP_CB *Context() const { return context; }
+    void SetContext(ARP_COMP_CB *block) { context = block; }
+
+    /// The endpoint with this id, made when it is new. The component's own ids lead back to itself.
+    Endpoint &Peer(uint32_t id);
+    Endpoint *FindPeer(uint32_t id);
+    /// Takes out what left to anybody, oldest first.
+    std::vector<Message> TakeSent();
+    bool recordsSent = true;  // a program that runs for long turns it off
+
+    /// A peer asks to open a pipe towards the component; the answer shows in the pipe's state.
+    uint32_t OpenPipe(uint32_t peer, uint32_t service = 1);
+    /// The peer asks to close it.
+    void ClosePipe(uint32_t pipe);
+    Pipe *FindPipe(uint32_t pipe);
+    std::map<uint32_t, Pipe> &Pipes() { return pipes; }
+    bool refusesPipes = false;  // peers turn down what the component opens
+    /// Runs the component's pipe callback, with event 0 again as long as `buffersWait` says so.
+    void AnnouncePackets(uint32_t pipe, uint32_t event = 0);
+    std::function<bool(uint32_t pipe)> buffersWait;  // set by the packet buffers
+
+    void Refuse(Refusal refusal) { refusals.push_back(std::move(refusal)); }
+    void Allow() { refusals.clear(); }
+    uint64_t asked = 0;       // calls so far that could have been refused
+    std::string lastRefused;  // the name of the last one that was
+
+    /// What the layer noticed: false assertions, memory and messages freed twice or never given.
+    std::vector<std::string> faults;
+    /// Memory, messages, buffers, timers ... that were left at the last destruction, with the place that made them.
+    const std::vector<std::string> &Left() const { return left; }
+
+    // ---- for the service families
+
+    /// A family's own state in this instance, made when first asked for: T() or T(Instance &). It outlives the component.
+    template <class T>
+    T &Part();
+
+    /// Runs a callback inside the component, after the running call and all that is pending. Dropped at destruction.
+    void Post(std::function<void()> callback);
+    /// Queues a message to the component.
+    void Deliver(Message message);
+    /// Runs a callback inside the component when the time has come. The handle is never 0.
+    uint32_t StartTimer(uint64_t milliseconds, bool periodic, std::function<void()> callback);
+    void StopTimer(uint32_t handle);
+
+    void AtConstruction(std::function<void()> hook) { constructed.push_back(std::move(hook)); }  // after the last stage
+    void AtMessage(std::function<void(const ZEL_MSG *)> hook) { arriving.push_back(std::move(hook)); }  // before each
+    void AtPeerChange(std::function<void(Endpoint &)> hook) { peerChanged.push_back(std::move(hook)); }
+    /// After the component's destruction: add what it left behind to the list, and forget it.
+    void AtDestruction(std::function<void(std::vector<std::string> &left)> hook) { destroyed.push_back(std::move(hook)); }
+
+private:
+    friend class Endpoint;
+    friend struct Machinery;
+    friend bool Refused(const char *call, uint32_t subject);
+    void *FindPart(const std::type_info &type) const;
+    void Finish();
+
+    const Program program;
+    ARP_COMP_CB *context = nullptr;
+    std::map<uint32_t, std::unique_ptr<Endpoint>> peers;
+    std::vector<Message> sent;
+    std::map<uint32_t, Pipe> pipes;
+    std::vector<Refusal> refusals;
+    std::vector<std::string> left;
+    std::vector<std::function<void()>> constructed;
+    std::vector<std::function<void(const ZEL_MSG *)>> arriving;
+    std::vector<std::function<void(Endpoint &)>> peerChanged;
+    std::vector<std::function<void(std::vector<std::string> &)>> destroyed;
+    std::vector<std::pair<std::type_index, std::shared_ptr<void>>> parts;
+};
+
+/// The instance whose entry point or callback runs, or null.
+Instance *Running();
+/// The same for calls that make no sense outside a component: ends the program with a hint when there is none.
+Instance &Here();
+
+/// Code in its scope runs as if inside an entry point of the instance.
+class Inside {
+public:
+    explicit Inside(Instance &instance);
+    ~Inside();
+    Inside(const Inside &) = delete;
+    Inside &operator=(const Inside &) = delete;
+
+private:
+    Instance *const outer;
+};
+
+/// Every call that can fail asks this first, under its own name. `subject`: its memory handle, pipe or destination.
+bool Refused(const char *call, uint32_t subject = 0);
+
+// Kinds of the layer's own timer messages: a family that starts relative timers takes one, so that the component never
+// mistakes them for its own.
+constexpr uint32_t TIMER_APPLICATION = 0xFFFFFF01, TIMER_FRAME = 0xFFFFFF02, TIMER_DATA_COLLECTION = 0xFFFFFF03;
+
+template <class T>
+T &Instance::Part()
+{
+    if (void *part = FindPart(typeid(T))) {
+        return *static_cast<T *>(part);
+    }
+    std::shared_ptr<T> part;
+    if constexpr (std::is_constructible_v<T, Instance &>) {
+        part = std::make_shared<T>(*this);
+    } else {
+        part = std::make_shared<T>();
+    }
+    parts.emplace_back(typeid(T), part);
+    return *part;
+}
+
+}  // namespace board
