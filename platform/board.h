@@ -39,6 +39,7 @@ void Advance(uint64_t milliseconds);
 void SetReadingTime(uint32_t microseconds);
 /// Minutes that local time is ahead of GMT.
 void SetTimeZone(int32_t minutes);
+int32_t TimeZone();
 /// Uptime in microseconds: a reading by the component, which may take time, or a look that takes none.
 uint64_t ReadClock();
 uint64_t PeekClock();
@@ -90,6 +91,8 @@ public:
     bool IsThere() const { return there; }
     /// While on, flow-controlled allocations for this destination fail; the end is announced to who was refused.
     void SetFlowControl(bool on);
+    /// Whether a flow-controlled message may be made now. Who is refused here is told when it may.
+    bool TakesMessages();
     /// Puts another instance behind this id, which sees the sender as `seenAs`.
     void Connect(Instance &other, uint32_t seenAs);
 
@@ -100,7 +103,7 @@ private:
     const uint32_t id;
     Instance *other = nullptr;
     uint32_t seenAs = 0;
-    bool there = true, flowControl = false, refusedSomebody = false;
+    bool there = true, flowControl = false, refusedMessage = false;
 };
 
 /// One pipe of an instance. Packet data on it is the business of the packet buffers.
@@ -109,6 +112,7 @@ struct Pipe {
     bool byComponent = false;                // the component opened it, to send
     enum State { REQUESTED, OPEN, REFUSED, CLOSED } state = REQUESTED;
     uint32_t tokens = 0;                     // packets it still takes; a sent packet gives its token back
+    bool announced = false;                  // the pipe callback is about to run
 };
 
 // ---- a component
@@ -123,7 +127,8 @@ struct Program {
 /// Where a component runs; may be changed at any time, the ids before construction only.
 struct Place {
     uint32_t pid = 0x08590001, cid = 0x08590002;
-    std::map<uint32_t, uint32_t> environment;  // ZEL_ENV_...; a value that isn't there can't be read
+    std::map<uint32_t, uint32_t> environment{  // a value that isn't there can't be read
+        {ZEL_ENV_LOCATION, 1}, {ZEL_ENV_DATABASE, 1}, {ZEL_ENV_PORT_GROUP, 1}, {ZEL_ENV_LR, 0}};
     ZEL_HARD_INFO hardware{1, 1};
     uint32_t cpuLoad = 10;  // percent
 };
@@ -154,7 +159,6 @@ public:
     /// Destroys the component and frees its context. What it left behind is told by Left().
     uint32_t Destroy();
     ARP_COMP_CB *Context() const { return context; }
-    void SetContext(ARP_COMP_CB *block) { context = block; }
 
     /// The endpoint with this id, made when it is new. The component's own ids lead back to itself.
     Endpoint &Peer(uint32_t id);
@@ -170,9 +174,9 @@ public:
     Pipe *FindPipe(uint32_t pipe);
     std::map<uint32_t, Pipe> &Pipes() { return pipes; }
     bool refusesPipes = false;  // peers turn down what the component opens
-    /// Runs the component's pipe callback, with event 0 again as long as `buffersWait` says so.
+    /// Runs the component's pipe callback, with event 0 again as long as buffers wait.
     void AnnouncePackets(uint32_t pipe, uint32_t event = 0);
-    std::function<bool(uint32_t pipe)> buffersWait;  // set by the packet buffers
+    std::function<size_t(uint32_t pipe)> buffersWaiting;  // how many; set by the packet buffers
 
     void Refuse(Refusal refusal) { refusals.push_back(std::move(refusal)); }
     void Allow() { refusals.clear(); }
@@ -183,6 +187,8 @@ public:
     std::vector<std::string> faults;
     /// Memory, messages, buffers, timers ... that were left at the last destruction, with the place that made them.
     const std::vector<std::string> &Left() const { return left; }
+    /// The memory handle that was created under this id (0x08590001 ...), or 0.
+    uint32_t MemoryHandle(uint32_t id);
 
     // ---- for the service families
 
@@ -194,9 +200,15 @@ public:
     void Post(std::function<void()> callback);
     /// Queues a message to the component.
     void Deliver(Message message);
+    /// Sends a message from the component to its destination; 0, or refused because nobody is there.
+    uint32_t Send(Message message);
     /// Runs a callback inside the component when the time has come. The handle is never 0.
     uint32_t StartTimer(uint64_t milliseconds, bool periodic, std::function<void()> callback);
+    /// The same with a timer message as ZEL_ReltmrMsgStart makes them. `kind`: one of TIMER_... below.
+    uint32_t StartTimerMessage(uint64_t milliseconds, bool periodic, uint32_t kind, uint32_t word);
     void StopTimer(uint32_t handle);
+    ARP_COMP_CB *NewContext(size_t size);
+    void AddFault(std::string text);
 
     void AtConstruction(std::function<void()> hook) { constructed.push_back(std::move(hook)); }  // after the last stage
     void AtMessage(std::function<void(const ZEL_MSG *)> hook) { arriving.push_back(std::move(hook)); }  // before each
@@ -206,10 +218,12 @@ public:
 
 private:
     friend class Endpoint;
-    friend struct Machinery;
+    friend void Run();
     friend bool Refused(const char *call, uint32_t subject);
+    bool Refuses(const char *call, uint32_t subject);
     void *FindPart(const std::type_info &type) const;
-    void Finish();
+    void Process(const Message &message);
+    void FreeMemoryLeft();
 
     const Program program;
     ARP_COMP_CB *context = nullptr;
@@ -244,6 +258,15 @@ private:
 
 /// Every call that can fail asks this first, under its own name. `subject`: its memory handle, pipe or destination.
 bool Refused(const char *call, uint32_t subject = 0);
+
+/// A memory handle for what the layer itself keeps for a component: no refusal touches it.
+uint32_t NewMemoryHandle(Instance &instance, std::string name, uint32_t id = 0);
+/// Memory under a handle for what a family keeps there; found when it is left behind. ZEL_Free_F frees it.
+void *Allocate(uint32_t handle, size_t size, const char *file, uint32_t line);
+/// Whether a block of such memory, or of ZEL_Malloc_F, is in use.
+bool IsAllocated(const void *memory);
+/// Bytes in use under a memory handle.
+size_t BytesInUse(uint32_t handle);
 
 // Kinds of the layer's own timer messages: a family that starts relative timers takes one, so that the component never
 // mistakes them for its own.
