@@ -48,7 +48,7 @@ void Unlink(Block *block)
     block->previous->next = block->next;
     block->next->previous = block->previous;
     handles[block->handle].bytes -= block->size;
-    block->mark = 0;
+    static_cast<volatile Block *>(block)->mark = 0;  // is written although the block goes
     std::free(block);
 }
 
