@@ -23,7 +23,7 @@ struct Timer {
 struct Library {
     APPTMR_PROC proc;
     std::set<std::tuple<uint64_t, uint64_t, uint32_t>> due;  // time, order of start, timer
-    uint32_t wakeUp = 0;                                      // relative timer for the first of them
+    uint32_t wakeUp = 0;                                     // relative timer for the first of them
     uint64_t wakeUpTime = 0;
 };
 
@@ -167,7 +167,8 @@ uint32_t APPTMR_CreateOnceTimer(uintptr_t instance, uint32_t milliseconds, uint3
     return Create("APPTMR_CreateOnceTimer", instance, milliseconds, false, parameter);
 }
 
-uint32_t APPTMR_CreatePeriodTimer(uintptr_t instance, uint32_t milliseconds, uint32_t zero, void *parameter, uint32_t two)
+uint32_t APPTMR_CreatePeriodTimer(uintptr_t instance, uint32_t milliseconds, uint32_t zero, void *parameter,
+                                  uint32_t two)
 {
     return Create("APPTMR_CreatePeriodTimer", instance, milliseconds, true, parameter);
 }

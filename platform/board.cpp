@@ -219,7 +219,27 @@ std::any &Attachment(const ZEL_MSG *message)
     return HeadOf(message).attached;
 }
 
+uint32_t Message::Interface() const
+{
+    return receiveId >> 8;
+}
+
+uint32_t Message::SubInterface() const
+{
+    return receiveId & 0xFF;
+}
+
 // ---- endpoints
+
+uint32_t Endpoint::Id() const
+{
+    return id;
+}
+
+bool Endpoint::IsThere() const
+{
+    return there;
+}
 
 void Endpoint::Send(uint32_t receiveId, Bytes bytes, std::any attached)
 {
@@ -305,7 +325,7 @@ Instance::~Instance()
     while (!parts.empty()) {
         parts.pop_back();
     }
-    if (instances.empty() && time.held) {
+    if (instances.empty()) {
         time = {};
     }
 }
@@ -376,6 +396,21 @@ ARP_COMP_CB *Instance::NewContext(size_t size)
     return context;
 }
 
+ARP_COMP_CB *Instance::Context() const
+{
+    return context;
+}
+
+const std::vector<std::string> &Instance::Left() const
+{
+    return left;
+}
+
+std::map<uint32_t, Pipe> &Instance::Pipes()
+{
+    return pipes;
+}
+
 Endpoint &Instance::Peer(uint32_t id)
 {
     std::unique_ptr<Endpoint> &peer = peers[id];
@@ -394,6 +429,16 @@ Endpoint *Instance::FindPeer(uint32_t id)
 std::vector<Message> Instance::TakeSent()
 {
     return std::exchange(sent, {});
+}
+
+void Instance::Refuse(Refusal refusal)
+{
+    refusals.push_back(std::move(refusal));
+}
+
+void Instance::Allow()
+{
+    refusals.clear();
 }
 
 bool Instance::Refuses(const char *call, uint32_t subject)
@@ -433,6 +478,26 @@ void Instance::AddFault(std::string text)
     if (faults.size() < MAX_FAULTS) {
         faults.push_back(std::move(text));
     }
+}
+
+void Instance::AtConstruction(std::function<void()> hook)
+{
+    constructed.push_back(std::move(hook));
+}
+
+void Instance::AtMessage(std::function<void(const ZEL_MSG *)> hook)
+{
+    arriving.push_back(std::move(hook));
+}
+
+void Instance::AtPeerChange(std::function<void(Endpoint &)> hook)
+{
+    peerChanged.push_back(std::move(hook));
+}
+
+void Instance::AtDestruction(std::function<void(std::vector<std::string> &left)> hook)
+{
+    destroyed.push_back(std::move(hook));
 }
 
 void Instance::Post(std::function<void()> callback)

@@ -28,7 +28,7 @@ namespace board {
 class Instance;
 using Bytes = std::vector<uint8_t>;
 
-// ---- time: held until moved, unless the machine's clock is used. It starts anew when the last instance has gone
+// ---- time: held until moved, unless the machine's clock is used. With the last instance goes what was set here
 
 constexpr uint64_t START_MILLISECONDS = 1'000'000'123;  // uptime of a held clock; stored times of 0 mean "never"
 
@@ -58,15 +58,15 @@ void Watch(int descriptor, std::function<void()> readable);
 
 /// A message on its way or as it was recorded.
 struct Message {
-    uint32_t sender = 0;       // the id under which the receiver sees the sender
+    uint32_t sender = 0;  // the id under which the receiver sees the sender
     uint32_t destination = 0;
-    uint32_t kind = 0;         // ZEL_SEND_USUAL ...
-    uint32_t receiveId = 0;    // interface << 8 | sub-interface
+    uint32_t kind = 0;       // ZEL_SEND_USUAL ...
+    uint32_t receiveId = 0;  // interface << 8 | sub-interface
     Bytes bytes;
-    std::any attached;         // what a family tells beside the bytes
+    std::any attached;  // what a family tells beside the bytes
 
-    uint32_t Interface() const { return receiveId >> 8; }
-    uint32_t SubInterface() const { return receiveId & 0xFF; }
+    uint32_t Interface() const;
+    uint32_t SubInterface() const;
 };
 
 /// What a family hung on a message, empty at first. It travels with the message.
@@ -80,7 +80,7 @@ public:
     /// Answers what arrives; runs between the calls of components. What was sent is recorded with and without it.
     std::function<void(const Message &)> onMessage;
 
-    uint32_t Id() const { return id; }
+    uint32_t Id() const;
     /// Sends to the instance, which sees this endpoint's id. Any receive id, any bytes.
     void Send(uint32_t receiveId, Bytes bytes, std::any attached = {});
     /// Takes out what this endpoint was sent, oldest first.
@@ -88,7 +88,7 @@ public:
     /// An endpoint is there from its first mention. While it is away, messages to it are refused.
     void Leave();
     void Return();
-    bool IsThere() const { return there; }
+    bool IsThere() const;
     /// While on, flow-controlled allocations for this destination fail; the end is announced to who was refused.
     void SetFlowControl(bool on);
     /// Whether a flow-controlled message may be made now. Who is refused here is told when it may.
@@ -111,8 +111,8 @@ struct Pipe {
     uint32_t id = 0, peer = 0, service = 0;  // service: the id of the side that opened it
     bool byComponent = false;                // the component opened it, to send
     enum State { REQUESTED, OPEN, REFUSED, CLOSED } state = REQUESTED;
-    uint32_t tokens = 0;                     // packets it still takes; a sent packet gives its token back
-    bool announced = false;                  // the pipe callback is about to run
+    uint32_t tokens = 0;     // packets it still takes; a sent packet gives its token back
+    bool announced = false;  // the pipe callback is about to run
 };
 
 // ---- a component
@@ -127,7 +127,8 @@ struct Program {
 /// Where a component runs; may be changed at any time, the ids before construction only.
 struct Place {
     uint32_t pid = 0x08590001, cid = 0x08590002;
-    std::map<uint32_t, uint32_t> environment{  // a value that isn't there can't be read
+    /// A value that isn't there can't be read.
+    std::map<uint32_t, uint32_t> environment = {
         {ZEL_ENV_LOCATION, 1}, {ZEL_ENV_DATABASE, 1}, {ZEL_ENV_PORT_GROUP, 1}, {ZEL_ENV_LR, 0}};
     ZEL_HARD_INFO hardware{1, 1};
     uint32_t cpuLoad = 10;  // percent
@@ -158,7 +159,7 @@ public:
     uint32_t Construct();
     /// Destroys the component and frees its context. What it left behind is told by Left().
     uint32_t Destroy();
-    ARP_COMP_CB *Context() const { return context; }
+    ARP_COMP_CB *Context() const;
 
     /// The endpoint with this id, made when it is new. The component's own ids lead back to itself.
     Endpoint &Peer(uint32_t id);
@@ -172,27 +173,28 @@ public:
     /// The peer asks to close it.
     void ClosePipe(uint32_t pipe);
     Pipe *FindPipe(uint32_t pipe);
-    std::map<uint32_t, Pipe> &Pipes() { return pipes; }
+    std::map<uint32_t, Pipe> &Pipes();
     bool refusesPipes = false;  // peers turn down what the component opens
     /// Runs the component's pipe callback, with event 0 again as long as buffers wait.
     void AnnouncePackets(uint32_t pipe, uint32_t event = 0);
     std::function<size_t(uint32_t pipe)> buffersWaiting;  // how many; set by the packet buffers
 
-    void Refuse(Refusal refusal) { refusals.push_back(std::move(refusal)); }
-    void Allow() { refusals.clear(); }
+    void Refuse(Refusal refusal);
+    void Allow();             // everything again
     uint64_t asked = 0;       // calls so far that could have been refused
     std::string lastRefused;  // the name of the last one that was
 
     /// What the layer noticed: false assertions, memory and messages freed twice or never given.
     std::vector<std::string> faults;
     /// Memory, messages, buffers, timers ... that were left at the last destruction, with the place that made them.
-    const std::vector<std::string> &Left() const { return left; }
+    const std::vector<std::string> &Left() const;
     /// The memory handle that was created under this id (0x08590001 ...), or 0.
     uint32_t MemoryHandle(uint32_t id);
 
     // ---- for the service families
 
-    /// A family's own state in this instance, made when first asked for: T() or T(Instance &). It outlives the component.
+    /// A family's own state in this instance, made when first asked for as T(Instance &) or T(). It outlives the
+    /// component.
     template <class T>
     T &Part();
 
@@ -210,11 +212,11 @@ public:
     ARP_COMP_CB *NewContext(size_t size);
     void AddFault(std::string text);
 
-    void AtConstruction(std::function<void()> hook) { constructed.push_back(std::move(hook)); }  // after the last stage
-    void AtMessage(std::function<void(const ZEL_MSG *)> hook) { arriving.push_back(std::move(hook)); }  // before each
-    void AtPeerChange(std::function<void(Endpoint &)> hook) { peerChanged.push_back(std::move(hook)); }
+    void AtConstruction(std::function<void()> hook);            // after the last stage
+    void AtMessage(std::function<void(const ZEL_MSG *)> hook);  // before the component gets one
+    void AtPeerChange(std::function<void(Endpoint &)> hook);    // one came or went
     /// After the component's destruction: add what it left behind to the list, and forget it.
-    void AtDestruction(std::function<void(std::vector<std::string> &left)> hook) { destroyed.push_back(std::move(hook)); }
+    void AtDestruction(std::function<void(std::vector<std::string> &left)> hook);
 
 private:
     friend class Endpoint;

@@ -127,7 +127,8 @@ void *Allocate(uint32_t number, size_t size, const char *file, uint32_t line)
         return nullptr;
     }
     Handle &handle = handles[number];
-    *block = {&handle.blocks, handle.blocks.previous, file, line, number, size, LIVE ^ reinterpret_cast<uintptr_t>(block)};
+    *block = {
+        &handle.blocks, handle.blocks.previous, file, line, number, size, LIVE ^ reinterpret_cast<uintptr_t>(block)};
     block->previous->next = block;
     handle.blocks.previous = block;
     handle.bytes += size;

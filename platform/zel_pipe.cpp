@@ -8,7 +8,13 @@ constexpr uint32_t NO_PIPE = 0xFFFFFFFF;
 constexpr uint32_t USUAL_TOKENS = 5000;  // of a pipe whose tokens nobody set
 constexpr uint32_t PIPE_CONTROL = 8;     // receive id
 
-enum ControlType : uint8_t { OPEN_REQUEST = 1, CLOSE_REQUEST = 2, OPEN_RESPONSE = 3, CLOSE_RESPONSE = 4, OPEN_LOST = 6 };
+enum ControlType : uint8_t {
+    OPEN_REQUEST = 1,
+    CLOSE_REQUEST = 2,
+    OPEN_RESPONSE = 3,
+    CLOSE_RESPONSE = 4,
+    OPEN_LOST = 6
+};
 
 /// Tells the component about a pipe. Requests have the service id and the pipe 4 bytes before responses.
 void Control(board::Instance &instance, const board::Pipe &pipe, ControlType type, uint32_t result = 0)
@@ -30,8 +36,8 @@ board::Pipe &Add(board::Instance &instance, uint32_t peer, uint32_t service, boo
 {
     static uint32_t last = 0;
     const uint32_t id = ++last;
-    return instance.Pipes()[id] = {.id = id, .peer = peer, .service = service, .byComponent = byComponent,
-                                   .tokens = USUAL_TOKENS};
+    return instance.Pipes()[id] = {
+               .id = id, .peer = peer, .service = service, .byComponent = byComponent, .tokens = USUAL_TOKENS};
 }
 
 }  // namespace

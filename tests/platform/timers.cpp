@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include "apptmr.h"
 #include "component.h"
 
@@ -42,6 +44,41 @@ TEST(RelativeTimers, ComeInOrderAndNeverAfterTheirStop)
     const std::vector<std::pair<uint32_t, uint64_t>> expected{{3, 400},  {3, 800},  {1, 1000},
                                                               {3, 1200}, {4, 1500}, {3, 1600}};
     EXPECT_EQ(fired, expected);
+}
+
+TEST(MachineClock, OneWaitEndsWithWhateverComesFirst)
+{
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    Component component;
+    std::string story;
+    component.script.process = [&](const ZEL_MSG *) {
+        story += 't';
+        EXPECT_EQ(write(ends[1], "x", 1), 1);
+    };
+    board::UseMachineClock();
+    board::Watch(ends[0], [&] {
+        char byte;
+        EXPECT_EQ(read(ends[0], &byte, 1), 1);
+        story += byte;
+    });
+    component.Start();
+    {
+        board::Inside inside(component);
+        StartTick(20, 0, false);
+        StartTick(3'600'000, 0, false);
+    }
+    const uint64_t start = board::PeekClock();
+    board::WaitAndRun();
+    EXPECT_GE(board::PeekClock(), start + 19'000);
+    EXPECT_EQ(story, "t");
+    board::WaitAndRun();
+    EXPECT_EQ(story, "tx");
+    board::WaitAndRun(1);
+    EXPECT_EQ(story, "tx");
+    board::Watch(ends[0], {});
+    close(ends[0]);
+    close(ends[1]);
 }
 
 /// A component with a library of application timers, whose callback is the test's.
@@ -106,8 +143,8 @@ TEST_F(AppTimers, CallbacksMayDoAnythingToTimers)
     }
     board::Advance(2000);
     const std::vector<std::pair<std::string, uint64_t>> expected{
-        {"ends itself", 300}, {"refreshes itself", 500}, {"once", 1000}, {"follower", 1001}, {"refreshes itself", 1200},
-        {"refreshes itself", 1900}};
+        {"ends itself", 300}, {"refreshes itself", 500},  {"once", 1000},
+        {"follower", 1001},   {"refreshes itself", 1200}, {"refreshes itself", 1900}};
     EXPECT_EQ(fired, expected);
     board::Inside inside(component);
     EXPECT_EQ(APPTMR_GetTimerParam(instance, once), nullptr);
