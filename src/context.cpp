@@ -6,6 +6,7 @@
 // interface
 // table
 // protocol
+#include "protocol/arp_bas_packet.h"
 // forwarding
 // management
 #include "management/arp_bas_cfg.h"

@@ -38,6 +38,7 @@ enum ARP_MEM : uint8_t {
     /* interface */ \
     /* table */ \
     /* protocol */ \
+    BLOCK(ARP_PACKET_BLOCK, packet) \
     /* forwarding */ \
     /* management */ \
     BLOCK(ARP_SPEC_BLOCK, spec) \

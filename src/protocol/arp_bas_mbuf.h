@@ -1,0 +1,62 @@
+#pragma once
+
+#include "frame/types.h"
+#include "mbuf.h"
+
+struct ARP_LINK_INFO;
+struct ARP_PKT_HDR;
+
+/// The link information of an outgoing buffer: a head of 4 bytes {version 1, length of the rest} and typed records
+/// {kind, length of the value, value} behind it, in host order. Start from a zeroed one.
+struct ARP_MBUF_LINK_INFO {
+    static constexpr uint32_t HEAD = 4, ROOM = 780, COMBINED_ROOM = 1300;
+
+    uint32_t length = HEAD;  // of what stands in it
+    alignas(4) uint8_t bytes[COMBINED_ROOM] = {};
+};
+
+/// A buffer with room for an ARP packet and the payload that goes behind it on this interface, or null.
+MBUF *ARP_MBUF_CreateMbuf(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx);
+void ARP_MBUF_DestoryMbuf(MBUF *buffer);
+
+/// Writes packet and payload into a buffer that was made for the same VR and interface.
+uint32_t ARP_MBUF_CopyArpPkt(uint32_t vrId, MBUF *buffer, const ARP_PKT_HDR *packet, uint32_t ifIndex,
+                             ARP_COMP_CB *ctx);
+
+void ARP_MBUF_SetProtoType(MBUF *buffer);
+void ARP_MBUF_SetDirectionType(MBUF *buffer);
+void ARP_MBUF_SetPktPriority(MBUF *buffer);
+void ARP_MBUF_SetSendIf(MBUF *buffer, uint32_t ifIndex);
+void ARP_MBUF_SetVrId(MBUF *buffer, uint32_t vrId);
+uint32_t ARP_MBUF_SetCommonInfo(MBUF *buffer, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+
+constexpr uint32_t ARP_MBUF_NO_TOKEN = 0x120001;
+
+/// 0, ARP_MBUF_NO_TOKEN or 0xFFFFFFFF; the buffer is gone in every case.
+uint32_t ARP_MBUF_SendPkt(MBUF *buffer, uint32_t pipe, ARP_COMP_CB *ctx);
+
+/// Attaches a finished block to the buffer.
+void ARP_MBUF_CreateLinkInfo(MBUF *buffer, ARP_MBUF_LINK_INFO *block, ARP_COMP_CB *ctx);
+
+/// Build and attach the whole block: of a packet of our own, of a relayed one, of one with two tags that is flooded in
+/// its VLAN, and of one for an access user. The first may set ARP_LINK_WORK_IF.
+uint32_t ARP_MBUF_BuildLinkInfo(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, MBUF *buffer, uint32_t ifType,
+                                ARP_COMP_CB *ctx);
+void ARP_MBUF_BuildFwdLinkInfo(MBUF *buffer, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+void ARP_MBUF_BuildSNPTag2LinkInfo(MBUF *buffer, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+void ARP_MBUF_BuildBrasLinkInfo(const ARP_LINK_INFO *link, MBUF *buffer, ARP_COMP_CB *ctx);
+
+/// Append one record: Ethernet of a relayed packet, two tags, one tag.
+void ARP_MBUF_BuildFwdOE(const ARP_LINK_INFO *link, ARP_MBUF_LINK_INFO *block, ARP_COMP_CB *ctx);
+void ARP_MBUF_BuildOQLinkInfo(const ARP_LINK_INFO *link, ARP_MBUF_LINK_INFO *block, ARP_COMP_CB *ctx);
+void ARP_MBUF_BuildODLinkInfo(const ARP_LINK_INFO *link, ARP_MBUF_LINK_INFO *block, ARP_COMP_CB *ctx);
+
+/// Several packets in one buffer: the buffer with the first of them, then in its block the list's head and a record for
+/// each.
+MBUF *ARP_MBUF_CreateCombinedPktMbuf(const ARP_PKT_HDR *first, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+void ARP_MBUF_BuildCombinePktCopyList(uint32_t count, ARP_MBUF_LINK_INFO *block, ARP_COMP_CB *ctx);
+void ARP_MBUF_BuildCombinePktCopyArp(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_MBUF_LINK_INFO *block,
+                                     ARP_COMP_CB *ctx);
+
+/// Attaches the send parameters of a packet that goes out through an interface on its own.
+uint32_t ARP_MBUF_BuildPktSndInfo(MBUF *buffer, uint32_t ifIndex, ARP_COMP_CB *ctx);
