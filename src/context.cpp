@@ -6,7 +6,10 @@
 // interface
 // table
 // protocol
+#include "protocol/arp_bas_miss.h"
+#include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
+#include "protocol/arp_cor_protocol.h"
 // forwarding
 // management
 #include "management/arp_bas_cfg.h"

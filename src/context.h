@@ -39,6 +39,9 @@ enum ARP_MEM : uint8_t {
     /* table */ \
     /* protocol */ \
     BLOCK(ARP_PACKET_BLOCK, packet) \
+    BLOCK(ARP_MSG_SND_BLOCK, msgSnd) \
+    BLOCK(ARP_MISS_BLOCK, miss) \
+    BLOCK(ARP_PROTOCOL_BLOCK, protocol) \
     /* forwarding */ \
     /* management */ \
     BLOCK(ARP_SPEC_BLOCK, spec) \

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "dux.h"
+#include "frame/list.h"
+#include "frame/types.h"
+
+struct ARP_IFNET;
+
+/// An address that keeps missing: every further request for it waits longer.
+struct ARP_MISS_AMER_NODE {
+    DUX_RBT_NODE node;  // of its interface, by IpAddr
+    ARP_LINK globalLink;
+    uint32_t IpAddr;
+    uint32_t IfIndex;
+    uint16_t AmerceTime;    // seconds
+    uint16_t AmerceCnt;     // misses, up to 3
+    uint8_t ForceSendFlag;  // the penalty was started anew once
+};
+
+struct ARP_MISS_BLOCK {
+    ARP_LIST penalties;  // of all interfaces, oldest first
+};
+
+uint32_t ARP_MISS_Amer_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_MISS_Amer_DeInit(ARP_COMP_CB *ctx);
+
+ARP_MISS_AMER_NODE *ARP_MISS_Amer_LookupNode(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// Counts a miss and tells how many seconds the incomplete entry shall live.
+uint32_t ARP_MISS_Amer_GetMissAmerceTime(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// The step and the ceiling of the interface's penalties, seconds; returns the number of its VLAN pairs.
+uint32_t ARP_MISS_Amer_GetMissAmerceTimeSpec(ARP_IFNET *ifnet, uint32_t *step, uint32_t *ceiling, ARP_COMP_CB *ctx);
+
+/// Forgets the penalty of an address, or all of an interface.
+uint32_t ARP_MISS_Amer_DelAmerceNode(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+uint32_t ARP_MISS_Amer_DelAmerNodeByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
