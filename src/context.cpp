@@ -9,7 +9,10 @@
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
+#include "protocol/arp_bas_rm_tbl.h"
+#include "protocol/arp_cor_pkt_send.h"
 #include "protocol/arp_cor_protocol.h"
+#include "protocol/arp_cor_protocol_func.h"
 // forwarding
 // management
 #include "management/arp_bas_cfg.h"

@@ -42,6 +42,9 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_MSG_SND_BLOCK, msgSnd) \
     BLOCK(ARP_MISS_BLOCK, miss) \
     BLOCK(ARP_PROTOCOL_BLOCK, protocol) \
+    BLOCK(ARP_DUP_MAC_BLOCK, dupMac) \
+    BLOCK(ARP_PKT_SND_BLOCK, sendQueue) \
+    BLOCK(ARP_RM_BLOCK, rm) \
     /* forwarding */ \
     /* management */ \
     BLOCK(ARP_SPEC_BLOCK, spec) \

@@ -1,6 +1,12 @@
 #pragma once
 
+#include "dux.h"
+#include "frame/list.h"
 #include "frame/types.h"
+
+struct ARP_IFNET;
+struct ARP_LINK_INFO;
+struct ARP_PKT_HDR;
 
 /// What an outgoing packet is for; decides its priority in the interface's send queue. There is no type 5.
 enum ARP_PKT_SND_TYPE : uint8_t {
@@ -13,3 +19,34 @@ enum ARP_PKT_SND_TYPE : uint8_t {
     ARP_PKT_SND_APP_DCT = 8,
     ARP_PKT_SND_R_MISS = 9,
 };
+
+struct ARP_PKT_SND_BLOCK {
+    uint32_t tickCount;
+    uint32_t highCount, middleCount, lowCount;  // ticks that preferred this priority
+    uint32_t timer;                             // 0: nothing was queued for a minute
+    uint16_t highInRow, middleInRow;
+    uint16_t idleTicks;
+    uint32_t cpuLoad;         // percent, sampled once a second
+    DUX_RBT_TREE interfaces;  // those with a queue, by index
+    ARP_LIST active;          // the same, whose turn it is first
+};
+
+uint32_t ARP_PKT_SND_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_PKT_SND_DeInit(ARP_COMP_CB *ctx);
+
+/// Marks a packet for the interface's queue when it could be one of too many.
+void ARP_PKT_SND_SetAddToQueueFlag(uint8_t type, uint32_t ifIndex, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+
+/// Queues a marked packet.
+uint32_t ARP_PKT_SND_AddPkt(uint32_t ifIndex, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+
+/// Every 50 ms: sends what the budgets allow.
+uint32_t ARP_PKT_SND_TimeOut(ARP_COMP_CB *ctx);
+
+/// Drops the interface's queue with all that waits in it.
+void ARP_PKT_SND_DelIfFromSndQueue(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// 1 when the hardware copies a packet into the interface's VLANs.
+uint32_t ARP_IFNET_CheckIfHWMCEnableFlag(uint32_t ifIndex, ARP_COMP_CB *ctx);
+uint32_t ARP_SH_CFG_Create_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

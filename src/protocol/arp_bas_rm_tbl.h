@@ -1,0 +1,87 @@
+#pragma once
+
+#include "dux.h"
+#include "frame/list.h"
+#include "frame/types.h"
+#include "frame/wire.h"
+
+struct ARP_RM_SER_KEY {
+    uint32_t vrfIndex;
+    uint32_t vrId;
+};
+
+/// The route service of a VPN, asked of its VR's route manager.
+struct ARP_RM_APP_SER_NODE {
+    ARP_LINK link;
+    ARP_RM_SER_KEY key;
+    uint32_t ifCount;  // interfaces that need it
+    uint8_t state;     // 1: applied
+};
+
+struct ARP_RM_RT_KEY {
+    uint32_t ipAddr;
+    uint32_t vrId;
+    uint32_t vrfIndex;
+};
+
+enum ARP_RM_RT_STATE : uint16_t {
+    ARP_RM_RT_NEW = 0,
+    ARP_RM_RT_SUBSCRIBE_PENDING = 1,
+    ARP_RM_RT_UNSUBSCRIBE_PENDING = 2,
+    ARP_RM_RT_SUBSCRIBED = 3,
+    ARP_RM_RT_UNSUBSCRIBED = 4,
+    ARP_RM_RT_RESOLVED = 5,
+};
+
+/// The route to an address that somebody asked for.
+struct ARP_RM_LOCAL_RT_ENTRY {
+    DUX_RBT_NODE node;  // by VR, VRF and address
+    ARP_RM_RT_KEY key;
+    uint32_t outIfIndex;
+    uint16_t state;
+    uint32_t transaction;  // of its last subscription
+    ARP_LIST packets;      // requests that wait for the route, newest first
+    uintptr_t timer;
+};
+
+struct ARP_RM_BLOCK {
+    ARP_LIST services;
+    uint8_t applyRetryCount;
+    uint16_t subscribeCount;  // subscriptions sent in this second
+    uint32_t transaction;     // of the last subscription
+    uintptr_t applyTimer;
+    uint32_t receiveCount;
+    uint32_t updateAckCount;
+    DUX_RBT_TREE routes;
+};
+
+uint32_t ARP_RM_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_RM_DeInit(ARP_COMP_CB *ctx);
+
+ARP_RM_APP_SER_NODE *ARP_RM_FindAppSerNode(const ARP_RM_SER_KEY *key, ARP_COMP_CB *ctx);
+
+/// Applies for a service; the node counts one interface.
+ARP_RM_APP_SER_NODE *ARP_RM_AddAppSerNode(const ARP_RM_SER_KEY *key, ARP_COMP_CB *ctx);
+
+/// Gives a service back, with its routes.
+void ARP_RM_DeleteAppSerNode(ARP_RM_APP_SER_NODE *node, ARP_COMP_CB *ctx);
+
+/// 0 when no service waits for the route manager.
+uint32_t ARP_RM_IsAllSerNodeApply(ARP_COMP_CB *ctx);
+
+/// An interface that needs the service went from one VPN to another.
+void ARP_RM_VrVpnChange(uint32_t oldVrId, uint32_t newVrId, uint32_t oldVrfIndex, uint32_t newVrfIndex,
+                        ARP_COMP_CB *ctx);
+
+/// A VR has no route manager any more.
+uint32_t ARP_RM_DelByRmVrid(uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// The route manager of a VR, 0: none; and the other way round.
+uint32_t ARP_RM_GetRmPidByVrID(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_RM_GetVrIDByRmPid(uint32_t pid, ARP_COMP_CB *ctx);
+
+/// What the route manager tells of routes, as answer (0) or by itself (1), and of subscriptions that ended. A block
+/// reaches from its head to the end that it tells.
+uint32_t ARP_RM_ProcRouteRspMsg(WireReader block, uint32_t senderPid, uint32_t isUpdate, ARP_COMP_CB *ctx);
+uint32_t ARP_RM_ProcRouteUnSubRspMsg(WireReader block, uint32_t senderPid, ARP_COMP_CB *ctx);
+uint32_t ARP_RM_SendRmRealUpdateAckMsg(WireReader update, uint32_t senderPid, ARP_COMP_CB *ctx);

@@ -1,0 +1,119 @@
+#pragma once
+
+#include "cmf.h"
+#include "frame/list.h"
+#include "frame/types.h"
+
+struct ARP_IF_POLICY;
+struct ARP_IFNET;
+struct ARP_IP_CONFLICT_NODE;
+struct ARP_LINK_INFO;
+struct ARP_PKT_HDR;
+
+/// The alarm of a conflict record: on the platform, or refused by it.
+enum ARP_CONFLICT_STATE : uint8_t {
+    ARP_CONFLICT_NEW = 0,
+    ARP_CONFLICT_RAISED = 1,
+    ARP_CONFLICT_NOT_RAISED = 2,
+    ARP_CONFLICT_NOT_CLEARED = 4,
+};
+
+/// Another host uses the interface's own MAC.
+struct ARP_MAC_CONFLICT_NODE {
+    ARP_LINK link;  // of the component's list, oldest first
+    uint32_t ifIndex;
+    ARP_MAC mac;
+    uint8_t state;  // ARP_CONFLICT_STATE
+    uint32_t srcIp;
+    uint16_t peVid, ceVid;
+    uint32_t workIfIndex;
+    uint32_t vrId;
+    uint32_t updateSecond;
+};
+
+/// Another host uses the interface's own MAC together with its address.
+struct ARP_MAC_IP_CONFLICT_NODE {
+    ARP_LINK link;    // of the component's list, oldest first
+    ARP_LINK ifLink;  // of the interface's; in none once the interface let it go
+    uint32_t ifIndex;
+    uint32_t srcIp;
+    ARP_MAC mac;
+    ARP_MAC dstMac;
+    uint32_t dstIp;
+    uint16_t peVid, ceVid;
+    uint32_t workIfIndex;
+    uint32_t vrId;
+    uint32_t updateSecond;
+    uint8_t state;  // ARP_CONFLICT_STATE
+};
+
+/// A host that claimed one of our addresses. Two are the same when vlanOrBdId, vrId, bridgeKind and mac are.
+struct ARP_DUP_MAC_RECORD {
+    uint32_t vrId;
+    uint32_t workIfIndex;
+    uint32_t ipAddr;
+    ARP_MAC mac;
+    uint8_t bridgeKind;  // 1 VLAN, 2 bridge domain, 0 others
+    uint32_t vlanOrBdId;
+    uint32_t encapId;
+    uint32_t tunnelSrcIp;
+    uint32_t tunnelDstIp;
+};
+
+struct ARP_DUP_MAC_NODE {
+    ARP_LINK link;
+    ARP_DUP_MAC_RECORD record;
+    uint32_t startSecond;
+    uint32_t remainingSeconds;
+};
+
+constexpr uint32_t ARP_DUP_MAC_SECONDS = 180;
+
+struct ARP_DUP_MAC_BLOCK {
+    ARP_LIST nodes;  // ARP_DUP_MAC_NODE, oldest first; at most spec->dupMacBackupLimit
+};
+
+uint32_t ARP_DupMac_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_DupMac_DeInit(ARP_COMP_CB *ctx);
+
+/// Records that the packet's sender uses an address of ours.
+uint32_t ARP_PROTOCOL_FUNC_DealDupMac(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+ARP_DUP_MAC_NODE *ARP_PROTOCOL_FUNC_GetMacDupRecord(const ARP_DUP_MAC_RECORD *record, ARP_COMP_CB *ctx);
+uint32_t ARP_PROTOCOL_FUNC_DelVrDupItem(uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// Every second on the primary board; and once when a board becomes primary.
+void ARP_PROTOCOL_FUNC_ExprireDupMac(ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_RenewDupMacTime(ARP_COMP_CB *ctx);
+uint32_t ARP_PROTOCOL_FUNC_GetDupMacInfo(ARP_COMP_CB *ctx, CMF_QUERY *query);
+
+/// Alarms of too many entries, and of their end: in the component, dynamic ones, suppression hosts.
+void ARP_PROTOCOL_FUNC_AlarmExceedEntries(ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_AlarmExceedEntriesResume(ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntries(uint32_t vrId, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntriesResume(ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_AlarmExceedSuppEntries(uint32_t vrId, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_AlarmExceedSuppEntriesResume(ARP_COMP_CB *ctx);
+
+/// Another host claims an address of `policy`: 0 with the conflict's record when the caller has to defend it. It then
+/// sends the answer and logs with `first` 1.
+uint32_t ARP_PROTOCOL_FUNC_CheckSendConflictPkt(ARP_IFNET *ifnet, const ARP_IF_POLICY *policy,
+                                                const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                                ARP_IP_CONFLICT_NODE **conflict, ARP_COMP_CB *ctx);
+uint32_t ARP_PROTOCOL_PUB_SendReplyGratisPkt(ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx);
+uint32_t ARP_PROTOCOL_FUNC_LogIpConflict(uint32_t first, ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx);
+
+/// Reports a conflict that address detection found; always 0xFFFFFFFF.
+uint32_t ARP_PROTOCOL_FUNC_IP_CONFLICT_Check(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                             const ARP_IF_POLICY *policy, ARP_COMP_CB *ctx);
+
+/// Raises the alarm of a packet that was dropped for the interface's own MAC; nothing for other reasons.
+void ARP_PROTOCOL_FUNC_AlarmConflictProc(uint32_t dropCode, ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
+                                         const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+
+/// Clear and forget the conflicts of an interface: all, and those of addresses that it lost.
+void ARP_PROTOCOL_FUNC_RemoveConflictNodeByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_RemoveConflictNodeByIpAddr(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_RmMacIpConflictNodeByIf(ARP_IFNET *ifnet, uint32_t resolveKind, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_RmMacIpConflictNode4IfIpChg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_RmMacConflictNodeByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_RmMacConflictNodeByMac(ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *ctx);

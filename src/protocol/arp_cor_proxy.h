@@ -1,0 +1,33 @@
+#pragma once
+
+#include "frame/types.h"
+
+struct ARP_IF_POLICY;
+struct ARP_IFNET;
+struct ARP_LINK_INFO;
+struct ARP_PKT_HDR;
+
+/// For whom an interface answers in their place.
+enum ARP_PROXY_KIND : uint8_t {
+    ARP_PROXY_BETWEEN_VLANS = 0x1,
+    ARP_PROXY_WITHIN_VLAN = 0x2,
+    ARP_PROXY_ROUTED = 0x4,
+    ARP_PROXY_BD = 0x8,
+    ARP_PROXY_ANYWAY = 0x10,  // for every routed address, without asking for its route
+};
+
+constexpr uint32_t ARP_PROXY_IS_SET = 0x80005, ARP_PROXY_NOT_SET = 0x80006;
+
+/// 0 when a request within a subnet was answered; asks for the target when nothing is known of it.
+uint32_t ARP_PROXY_PUB_CheckARPTbl(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
+                                   ARP_IF_POLICY *source, ARP_COMP_CB *ctx);
+
+/// Answers a request for a routed address, or lets it wait for the route manager.
+uint32_t ARP_PROXY_PUB_CheckRMTbl(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+
+/// 0 when the VRRP group shares its load and this device isn't its master, else 1.
+uint32_t ARP_PROXY_PUB_IsLbrgMasterVrrp(const ARP_IFNET *ifnet, uint8_t vrrpId, ARP_COMP_CB *ctx);
+
+/// Switch kinds of an interface on and off. ARP_PROXY_IS_SET, ARP_PROXY_NOT_SET: they all were.
+uint32_t ARP_PROXY_PUB_SetProxyType(uint32_t ifIndex, uint8_t kinds, ARP_COMP_CB *ctx);
+uint32_t ARP_PROXY_PUB_ResetProxyType(uint32_t ifIndex, uint8_t kinds, ARP_COMP_CB *ctx);
