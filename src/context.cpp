@@ -3,6 +3,16 @@
 #include <new>
 
 // frame
+#include "frame/arp_bas_buffer.h"
+#include "frame/arp_bas_cache.h"
+#include "frame/arp_bas_partner.h"
+#include "frame/arp_bas_pipe.h"
+#include "frame/arp_bas_socket.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/arp_common.h"
+#include "frame/arp_cpu.h"
+#include "frame/arp_sch_job.h"
+#include "frame/arp_sch_msg_dispatch.h"
 // interface
 // table
 // protocol

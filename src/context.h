@@ -35,6 +35,16 @@ enum ARP_MEM : uint8_t {
 // clang-format off
 #define ARP_CONTEXT_BLOCKS(BLOCK) \
     /* frame */ \
+    BLOCK(ARP_TIMER_BLOCK, timer) \
+    BLOCK(ARP_BUFFER_BLOCK, buffer) \
+    BLOCK(ARP_CACHE_BLOCK, cache) \
+    BLOCK(ARP_JOB_BLOCK, job) \
+    BLOCK(ARP_PARTNER_BLOCK, partner) \
+    BLOCK(ARP_PIPE_BLOCK, pipe) \
+    BLOCK(ARP_SOCK_BLOCK, socket) \
+    BLOCK(ARP_DISPATCH_BLOCK, dispatch) \
+    BLOCK(ARP_CPU_BLOCK, cpu) \
+    BLOCK(ARP_ROUTE_POLICY_BLOCK, routePolicy) \
     /* interface */ \
     /* table */ \
     /* protocol */ \

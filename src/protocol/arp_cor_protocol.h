@@ -59,7 +59,7 @@ uint32_t ARP_PROTOCOL_PUB_UpdateShortStaticArp(ARP_TBL_ENTRY *entry, ARP_IFNET *
                                                uint32_t isReply, ARP_COMP_CB *ctx);
 
 /// The callback of every entry's timer (the entry, 0): probes the entry, or ages it. The entry may be gone afterwards.
-uint32_t ARP_PROTOCOL_PUB_ProcTimeout(uintptr_t entry, uintptr_t, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_PUB_ProcTimeout(uintptr_t entry, uintptr_t, ARP_COMP_CB *ctx);
 
 /// Seconds that an incomplete entry waits for its answer. Counts a miss unless `noPenalty` is 1: ask once per entry.
 uint32_t ARP_PROTOCOL_PRI_GetArpFakeExpireTime(ARP_IFNET *ifnet, uint32_t ipAddr, uint32_t noPenalty, ARP_COMP_CB *ctx);

@@ -61,10 +61,7 @@ uint32_t ARP_PROTOCOL_PUB_UpdateShortStaticArp(ARP_TBL_ENTRY *, ARP_IFNET *, ARP
     return 0;
 }
 
-uint32_t ARP_PROTOCOL_PUB_ProcTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *)
-{
-    return 0;
-}
+void ARP_PROTOCOL_PUB_ProcTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *) {}
 
 uint32_t ARP_PROTOCOL_PRI_GetArpFakeExpireTime(ARP_IFNET *, uint32_t, uint32_t, ARP_COMP_CB *)
 {

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "frame/types.h"
+
+struct ARP_BSUPP_NODE;
+struct ARP_IFNET;
+struct ARP_TBL_ENTRY;
+
+/// Who learns of an entry's changes. The same numbers name the message caches.
+enum ARP_RECEIVER : uint8_t {
+    ARP_TO_STANDBY = 0x01,
+    ARP_TO_FES = 0x02,
+    ARP_TO_EUM = 0x04,
+    ARP_TO_TELEMETRY = 0x08,
+    ARP_TO_VSTM = 0x10,
+    ARP_TO_ALL = 0x1F,
+    ARP_TO_TABLES = 0x0B,  // standby, forwarding plane and telemetry
+};
+
+constexpr uint32_t ARP_CHANGE_ADD = 0, ARP_CHANGE_DELETE = 1;                  // what callers ask for
+constexpr uint8_t ARP_BUFF_ADD = 1, ARP_BUFF_DELETE = 2, ARP_BUFF_MODIFY = 4;  // what a record holds
+
+/// One change of an entry on its way to those who must know. Fields are named after the entry's.
+struct ARP_BUFF_TBL {
+    uint32_t IfIndex;
+    uint32_t IpAddr;
+    uint8_t operation;  // ARP_BUFF_ADD ...
+    uint8_t ArpType;
+    uint8_t receivers;  // ARP_RECEIVER
+    uint8_t TblControlFlag;
+    uint8_t hostKind;  // 0 an entry, 1 a suppression host of a bridge domain
+    ARP_MAC MacAddr;
+    uint32_t VrIndex;
+    uint32_t VrfIndex;
+    uint32_t WorkIfIndex;
+    uint32_t uiWorkMainIfIndex;
+    uint16_t CplxType;
+    uint8_t moveFlag;  // 1: the address is also a suppression host there
+    uint8_t ActiveMode;
+    uint32_t BridgeID;
+    uint16_t PeVid;
+    uint16_t CeVid;
+    uint16_t EgressNickName;
+    uint8_t TableSubType;
+    uint8_t VeriFlag;
+    uint32_t FlowId;
+    uint8_t BridgeType;
+    uint8_t NetRole;
+    uint8_t Encaptype;
+    uint8_t TunnelType;
+    uint32_t TunnelVrfId;
+    uint32_t TunnelId;
+    uint32_t TunnelEncapId;  // or the VNI of the bridge domain
+    uint32_t TunnelSrcIp;
+    uint32_t TunnellDstIp;
+    uint8_t TunnelSrcIpv6[16];
+    uint8_t TunnellDstIpv6[16];
+    uint32_t LastUpdateTick, LastHiUpdateTick;
+    uint32_t LearnTime;
+    uint32_t ExpireTime;
+    uint8_t authSent;  // in the cache of user management: sent, and with which transaction
+    uint32_t sentTransNo;
+};
+
+constexpr uint32_t ARP_BUFFER_SIZE = 200;
+
+struct ARP_BUFFER_BLOCK {
+    uint32_t count;
+    ARP_BUFF_TBL record[ARP_BUFFER_SIZE];
+};
+
+uint32_t ARP_BUFFER_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_BUFFER_DeInit(ARP_COMP_CB *ctx);
+
+/// Notes that an entry was added or changed (ARP_CHANGE_ADD) or goes (ARP_CHANGE_DELETE), for these receivers; only on
+/// the primary board. Without an interface the entry's own counts.
+uint32_t ARP_BUFFER_WriteTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet,
+                             ARP_COMP_CB *ctx);
+
+/// The same for the entry of a VRRP virtual address, on either board.
+uint32_t ARP_BUFFER_WriteVrrpTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet,
+                                 ARP_COMP_CB *ctx);
+
+constexpr uint32_t ARP_BSUPP_CHANGE_DELETE = 0x01, ARP_BSUPP_CHANGE_MOVED = 0x08;
+
+/// The same for a suppression host of a bridge domain, for the host-route service.
+uint32_t ARP_BUFFER_WriteBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, ARP_COMP_CB *ctx);
+
+/// Hands the noted changes to the caches of their receivers.
+uint32_t ARP_BUFFER_Flush(ARP_COMP_CB *ctx);
+
+/// Builds the record of one change; fails when nobody is left to receive it.
+uint32_t ARP_BUFFER_BuildTempBuffTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_BUFF_TBL *record,
+                                     ARP_COMP_CB *ctx);
+uint32_t ARP_BUFFER_BuildTempBuffBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, ARP_BUFF_TBL *record, ARP_COMP_CB *ctx);
+
+/// 1 when the host-route service may learn of the entry; `force` passes over the interface's own switch.
+uint32_t ARP_Check_IsSendToVstm(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, uint32_t force);

@@ -1,0 +1,167 @@
+#pragma once
+
+#include "dux.h"
+#include "frame/arp_bas_buffer.h"
+#include "frame/list.h"
+#include "frame/types.h"
+#include "protocol/arp_cor_protocol_func.h"
+#include "zel.h"
+
+struct ARP_BSUPP_NODE;
+struct ARP_TBL_ENTRY;
+
+/// Tables that a forwarding-entry subscriber takes.
+enum ARP_CACHE_TABLE : uint8_t {
+    ARP_CACHE_ARP = 0x1,
+    ARP_CACHE_GATEWAY_MAC = 0x2,
+    ARP_CACHE_DUP_MAC = 0x4,
+    ARP_CACHE_SESSION = 0x8,
+};
+
+/// What waits for one destination, and how sending to it goes.
+struct ARP_MSG_CACHE {
+    ARP_LINK link;
+    uint32_t DstPid;
+    uint8_t FlowCtrlFlag;  // 1 while the platform refuses messages for it
+    uint8_t MsgCacheType;  // one ARP_RECEIVER bit
+    uint8_t TblType;       // ARP_CACHE_TABLE bits, of a forwarding-entry subscriber
+    uint32_t TransNo;
+    uint32_t FlowCtrlCnt, ReFlowCtrlCnt, SndSuccCnt, SndFailCnt;
+    uintptr_t retryTimer;
+    DUX_RBT_TREE table;        // ARP_TBL_CACHE_NODE
+    DUX_RBT_TREE gatewayMacs;  // ARP_MFF_CACHE_NODE
+    DUX_RBT_TREE ifBackup;     // ARP_IFBACKUP_CACHE_NODE
+    DUX_RBT_TREE sessions;     // ARP_SESSION_CACHE_NODE
+    DUX_RBT_TREE dupMacs;      // ARP_DUPMAC_CACHE_NODE
+    DUX_RBT_TREE tunnels;      // of the tunnel module
+    ARP_LIST sendList;         // the table's nodes, last changed last; for forwarding entries and user management
+};
+
+struct ARP_TBL_CACHE_NODE {
+    DUX_RBT_NODE node;
+    ARP_BUFF_TBL record;
+    ARP_LINK sendLink;
+};
+
+/// A gateway's MAC in a VLAN; `operation` is that of a queued one, ARP_BUFF_ADD or ARP_BUFF_DELETE, as in the next
+/// ones.
+struct ARP_GMAC_ITEM {
+    uint32_t VrId;
+    uint16_t VlanId;
+    ARP_MAC mac;
+    uint8_t operation;
+};
+
+struct ARP_MFF_CACHE_NODE {
+    DUX_RBT_NODE node;
+    ARP_GMAC_ITEM item;
+};
+
+struct ARP_IFBACKUP_CACHE_NODE {
+    DUX_RBT_NODE node;
+    uint32_t IfIndex;
+    uint32_t types;  // which of the interface's items
+};
+
+/// A bridge domain (kind 1) or interface (kind 2) whose packets the forwarding plane is to bring up.
+struct ARP_SESSION_KEY {
+    uint8_t kind;
+    uint8_t family;  // 4
+    uint32_t VrId;
+    uint32_t BdId;
+    uint32_t IfIndex;
+    uint8_t operation;
+};
+
+struct ARP_SESSION_CACHE_NODE {
+    DUX_RBT_NODE node;
+    ARP_SESSION_KEY session;
+};
+
+struct ARP_DUPMAC_CACHE_NODE {
+    DUX_RBT_NODE node;
+    ARP_DUP_MAC_RECORD record;
+    uint32_t remainingSeconds;
+    uint8_t operation;
+};
+
+struct ARP_CACHE_BLOCK {
+    ARP_LIST caches;  // ARP_MSG_CACHE, oldest first
+};
+
+uint32_t ARP_CACHE_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_CACHE_DeInit(ARP_COMP_CB *ctx);
+
+/// The cache of a destination, or null; a new one is empty, an existing one keeps its type.
+ARP_MSG_CACHE *ARP_CACHE_LookupMsgCache(uint32_t destination, ARP_COMP_CB *ctx);
+ARP_MSG_CACHE *ARP_CACHE_SearchOrCreateMsgCache(uint32_t destination, uint8_t type, ARP_COMP_CB *ctx);
+
+/// Forgets a destination with all that waited for it.
+void ARP_CACHE_DeleteMsgCache(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+uint32_t ARP_CACHE_DeleteMsgCacheByPid(uint32_t destination, ARP_COMP_CB *ctx);
+
+/// Drops the entry changes of a cache and its retry timer.
+void ARP_CACHE_DeleteTblMsgCache(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+
+enum ARP_CACHE_EVENT : uint32_t {
+    ARP_CACHE_FLOW_CTRL = 0,
+    ARP_CACHE_RELEASED = 1,
+    ARP_CACHE_CNT_FLOW_CTRL = 2,
+    ARP_CACHE_CNT_RELEASED = 3,
+    ARP_CACHE_CNT_SENT = 4,
+    ARP_CACHE_CNT_SEND_FAIL = 5,
+};
+
+/// Notes how sending to a destination goes.
+void ARP_CACHE_SetMsgInfo(ARP_MSG_CACHE *cache, uint32_t event);
+void ARP_CACHE_SetMsgInfoByPid(uint32_t destination, uint32_t event, ARP_COMP_CB *ctx);
+void ARP_CACHE_SndMsgFail(uint32_t destination, ARP_COMP_CB *ctx);
+
+/// A message for a destination, or null while the platform holds it back. Then keep the data in the cache: the job
+/// comes back to it.
+ZEL_MSG *ARP_CACHE_FlowCtrlMalloc(uint32_t ownPid, uint32_t destination, uint32_t length, ARP_COMP_CB *ctx);
+
+/// Stores changes in every cache whose destination takes them; in one cache; and a single entry that left a wait list.
+uint32_t ARP_TBL_CACHE_DispatchBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx);
+uint32_t ARP_TBL_CACHE_StoreNodeBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_MSG_CACHE *cache,
+                                     ARP_COMP_CB *ctx);
+uint32_t ARP_TBL_CACHE_DispatchToSendCache(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Finds a waiting change by the key of its record; removes and frees it.
+ARP_TBL_CACHE_NODE *ARP_TBL_CACHE_LookupNode(const ARP_BUFF_TBL *key, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+uint32_t ARP_TBL_CACHE_DeleteNode(const ARP_BUFF_TBL *key, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+
+/// Takes a change off the send list of its cache.
+void ARP_TBL_CACHE_RemoveFromCacheNode(ARP_TBL_CACHE_NODE *node, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+
+/// 1 when nothing waits for the destination, here or on the tables' wait lists. Ask before ending a batch.
+uint32_t ARP_TBL_CACHE_IsCacheEmpty(uint32_t destination, ARP_COMP_CB *ctx);
+
+/// Queue one item in its tree of a cache, in place of an earlier one with the same key.
+ARP_MFF_CACHE_NODE *ARP_MFF_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, const ARP_GMAC_ITEM *item, ARP_COMP_CB *ctx);
+ARP_SESSION_CACHE_NODE *ARP_SESSION_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, const ARP_SESSION_KEY *session,
+                                                         ARP_COMP_CB *ctx);
+ARP_DUPMAC_CACHE_NODE *ARP_CACHE_DupMacInsertNode(DUX_RBT_TREE *tree, const ARP_DUP_MAC_RECORD *record,
+                                                  uint32_t remainingSeconds, uint8_t operation, ARP_COMP_CB *ctx);
+ARP_IFBACKUP_CACHE_NODE *ARP_CACHE_IFBACKUP_AddOrRenewNode(uint32_t ifIndex, uint32_t types, DUX_RBT_TREE *tree,
+                                                           ARP_COMP_CB *ctx);
+
+/// Send one item to every forwarding-entry subscriber that takes its kind: gateway MAC 4 added, 5 gone; session 6 and
+/// 7; duplicate MAC 8 and 9; port group 1 added, 2 gone.
+void ARP_MFF_CACHE_DispatchGMac(const ARP_GMAC_ITEM *item, uint32_t kind, ARP_COMP_CB *ctx);
+void ARP_SESSION_CACHE_Dispatch(const ARP_SESSION_KEY *session, uint32_t kind, ARP_COMP_CB *ctx);
+uint32_t ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint32_t kind, ARP_COMP_CB *ctx);
+uint32_t ARP_CACHE_EventTbl_Dispatch(uint32_t event, uint32_t portGroupId, ARP_COMP_CB *ctx);
+
+/// Queue for the standby: the items of all interfaces from an index on; the duplicate MACs after the first `sent` ones.
+uint32_t ARP_CACHE_IFBACKUP_BatchAdd(uint32_t firstIfIndex, ARP_COMP_CB *ctx);
+uint32_t ARP_CACHE_DUPMAC_WriteToCache(uint32_t sent, ARP_COMP_CB *ctx);
+
+/// Queues a suppression host for the host-route service.
+void ARP_BSUPP_CACHE_DispatchToSendCache(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
+
+/// The retry timer of a cache (the cache, unused).
+void ARP_CACHE_ProcTimeout(uintptr_t cache, uintptr_t, ARP_COMP_CB *ctx);
+
+/// The job that sends what waits.
+uint32_t ARP_CACHE_ProcJob(uintptr_t argument, ARP_COMP_CB *ctx);

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "frame/list.h"
+#include "mbuf.h"
+
+struct ARP_VR_NODE;
+
+constexpr uint32_t ARP_SOCK_PSEUDOWIRE = 0, ARP_SOCK_PACKET_SERVICE = 1;
+
+/// Which socket a handle stands for.
+struct ARP_SOCK_INFO {
+    ARP_LINK link;
+    uint32_t vrId;
+    uint32_t kind;  // ARP_SOCK_...
+    uint32_t handle;
+};
+
+/// A raw socket of a VR.
+struct ARP_SOCK_CB {
+    uint32_t vrId;
+    uint32_t handle;
+    uint8_t state;  // 1 up
+    uint8_t step;   // 0 not made, 1 asked for, 2 reported up
+};
+
+struct ARP_SOCK_BLOCK {
+    uint32_t lastHandle;
+    ARP_LIST sockets;  // ARP_SOCK_INFO, oldest first
+};
+
+/// Make the two sockets of a new VR, and close them.
+uint32_t ARP_Sock_Init(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+uint32_t ARP_Sock_DeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+
+/// The handle of a VR's socket, given when it has none; 0 without memory.
+uint32_t ARP_SOCK_GetHandle(uint32_t vrId, uint32_t kind, ARP_COMP_CB *ctx);
+
+/// 1 while the VR's socket for pseudowires is up.
+uint32_t ARP_SOCK_IsSockUp(uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// Sets the options of a buffer that is about to leave.
+using ARP_SOCK_OPTION_PROC = void (*)(MBUF *buffer, uintptr_t argument, ARP_COMP_CB *ctx);
+uint32_t ARP_SOCK_SendPktToSock(uint32_t handle, const uint8_t *data, uint32_t length, uintptr_t argument,
+                                ARP_SOCK_OPTION_PROC option, ARP_COMP_CB *ctx);
+
+/// Writes the 124 bytes that ask for a pseudowire's path (operation 3) or give it back (1); gives their number.
+uint32_t ARP_SOCK_SetPathOpt(uint8_t *option, uint32_t operation, uint32_t vrId, uint32_t vrfIndex, uint32_t pseudowire,
+                             uint8_t type);

@@ -1,0 +1,101 @@
+#pragma once
+
+#include "frame/list.h"
+#include "frame/wire.h"
+
+/// Runs when a timer expires, with the two arguments it was made with. A one-shot timer is over when its callback
+/// begins: clear the handle first; then a new timer may be made and the record freed. A periodic timer may remove
+/// itself.
+using ARP_TIMER_PROC = void (*)(uintptr_t arg1, uintptr_t arg2, ARP_COMP_CB *ctx);
+
+constexpr uint8_t ARP_TIMER_PERIODIC = 0, ARP_TIMER_ONCE = 1;
+constexpr uint32_t ARP_TWL_NULL = 0x60001, ARP_TWL_NO_MEMORY = 0x60002;
+
+/// A wheel of one-second slots for timers that come in large numbers. It turns on the primary board only.
+struct ARP_TWL_QUEUE {
+    uint32_t slotCount;
+    uint32_t currentSlot;   // the last one that was handled
+    uint32_t slotCapacity;  // timers a slot takes before the next one is tried
+    ARP_LIST *slots;
+    bool walking;  // the current slot is being handled
+};
+
+struct ARP_TIMER_BLOCK {
+    uint32_t tick;  // the one-second tick; 0 while it is stopped
+    uint32_t TimerPrecision;
+    uint32_t TimerMaxTimeOut;
+    uint32_t TimerMoudleID;
+    uint32_t TimerCnt;  // ticks so far
+    uint32_t TimerCreateErr;
+    uint32_t lastTimeHigh, lastTimeLow;  // milliseconds, at the last tick
+    uintptr_t secondLibrary, millisecondLibrary;
+    uintptr_t secondInstance, millisecondInstance;
+    ARP_TWL_QUEUE mainWheel;
+    ARP_TWL_QUEUE brasWheel;
+    ARP_TWL_QUEUE *shortExpireWheel;  // null until short expiry was switched on
+    uint8_t expireResidual;           // while not 0, the wheels stand still
+};
+
+uint32_t ARP_TIMER_PUB_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_TIMER_PUB_DeInit(ARP_COMP_CB *ctx);
+
+/// Timers of the platform, on every board; the handle stays as it is when the timer can't be made.
+uint32_t ARP_TIMER_PUB_CreateTimer(uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2, uint8_t once,
+                                   uintptr_t *timer, ARP_COMP_CB *ctx);
+uint32_t ARP_TIMER_PUB_CreateMsTimer(uint32_t milliseconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
+                                     uint8_t once, uintptr_t *timer, ARP_COMP_CB *ctx);
+
+/// Starts a running timer again with a new period.
+uint32_t ARP_TIMER_PUB_ResetTimer(uintptr_t timer, uint32_t seconds, ARP_COMP_CB *ctx);
+uint32_t ARP_TIMER_PUB_ResetMsTimer(uintptr_t timer, uint32_t milliseconds, ARP_COMP_CB *ctx);
+
+/// Stops a timer and clears the handle. Nothing happens for handle 0.
+uint32_t ARP_TIMER_PUB_RemoveTimer(uintptr_t *timer, ARP_COMP_CB *ctx);
+uint32_t ARP_TIMER_PUB_RemoveMsTimer(uintptr_t *timer, ARP_COMP_CB *ctx);
+
+/// Milliseconds until a timer expires, or 0.
+uint32_t ARP_TIMER_PUB_GetRemainTmr(uintptr_t timer, ARP_COMP_CB *ctx);
+
+/// The platform's seconds: what records are stamped with. Never 0.
+uint32_t ARP_TIMER_PUB_GetCurSecond();
+
+/// Wheel timers, in ticks of one second: on the main wheel, and on the one of the access services.
+uint32_t ARP_TIMER_PUB_LocalTwl_CreateTimer(uint32_t ticks, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
+                                            uint32_t once, uintptr_t *timer, ARP_COMP_CB *ctx);
+uint32_t ARP_TIMER_PUB_LocalTwl_CreateBrasTimer(uint32_t ticks, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
+                                                uint32_t once, uintptr_t *timer, ARP_COMP_CB *ctx);
+
+/// Places an entry's one-shot timer on a wheel, but not in the slot of its last one. `ticks` are compensated already.
+uint32_t ARP_TIMER_PUB_LocalTwlTable_CreateTimerQueue(uint32_t ticks, ARP_TIMER_PROC proc, uintptr_t entry,
+                                                      uint32_t lastSlot, uintptr_t *timer, ARP_TWL_QUEUE *wheel,
+                                                      ARP_COMP_CB *ctx);
+
+/// One tick more when the present second is running already, so that a timer never comes early.
+uint32_t ARP_TIMER_PUB_LocalTwl_Compensate(uint32_t ticks, ARP_COMP_CB *ctx);
+
+/// Lets a wheel timer expire `ticks` from now, on the wheel that holds it; 0 ticks remove it.
+uint32_t ARP_TIMER_PUB_LocalTwl_ResetTimer(uintptr_t *timer, uint32_t ticks, ARP_COMP_CB *ctx);
+
+/// Takes a wheel timer off the wheel that holds it and clears the handle; ARP_TWL_NULL for handle 0.
+uint32_t ARP_TIMER_PUB_LocalTwl_RemoveTimer(uintptr_t *timer, ARP_COMP_CB *ctx);
+
+/// Moves a wheel timer to another wheel or place; `ticks` are compensated already.
+void ARP_TIMER_PUB_LocalTwl_SwitchTimerQueue(uintptr_t timer, ARP_TWL_QUEUE *to, uint32_t ticks);
+
+/// The slot that a wheel timer stands in.
+uint32_t ARP_TIMER_PUB_LocalTwl_GetSlot(uintptr_t timer);
+
+/// Gives the main wheel room for 2,400 seconds; only while it holds no timer.
+void ARP_TIMER_PUB_LocalTwl_QueueReset(ARP_COMP_CB *ctx);
+
+/// Makes the wheel of short-lived entries when the product wants one.
+uint32_t ARP_TIMER_PUB_ShortExpireQueueInit(ARP_COMP_CB *ctx);
+
+/// The one-second tick runs on the primary board, from the start of work or promotion on.
+uint32_t ARP_TIMER_PUB_Start(ARP_COMP_CB *ctx);
+uint32_t ARP_TIMER_PUB_Stop(ARP_COMP_CB *ctx);
+uint32_t ARP_TIMER_PUB_ProcSysTicksMsg(ARP_COMP_CB *ctx);
+
+/// Offer a timer message to the platform's two timer libraries.
+void ARP_TIMER_AppTmrProc(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_TIMER_AppMsTmrProc(const ZEL_MSG *message, ARP_COMP_CB *ctx);

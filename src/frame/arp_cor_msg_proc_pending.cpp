@@ -1,0 +1,61 @@
+#include "frame/arp_cor_msg_proc.h"
+
+uint32_t ARP_MSG_PUB_RegisterIfm(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+void ARP_MSG_PUB_CheckIfmRegStatus(ARP_COMP_CB *) {}
+
+uint32_t ARP_MSG_PRI_SubsByKeyType(uint32_t, const ARP_IFM_KEY *, uint32_t, uint16_t, const IFM_ATTRIBUTE *, uint8_t,
+                                   ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_MSG_PUB_SetSubsStatus(const ARP_IFM_KEY *, uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_MSG_PUB_ProcCompStatusChange(ARP_PARTNER_ITEM *, const HAF_PARTNER *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_MSG_PUB_HAF_Subscribe(const HAF_LIST_HEAD *, uint32_t, const uint32_t *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_MSG_PUB_HAF_UnSubscribe(const HAF_LIST_HEAD *, uint32_t, const uint32_t *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_MSG_PUB_RegisterRbs(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_MSG_PUB_ProcRmMsg(const ZEL_MSG *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_MSG_PUB_ApplyServiceRm(const ARP_RM_SER_KEY *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_MSG_PUB_ReleaseServiceRm(const ARP_RM_APP_SER_NODE *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_MSG_PUB_SubscribeRm(ARP_RM_LOCAL_RT_ENTRY *, uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+void ARP_MSG_PUB_ProcApplyServiceToRMTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *) {}

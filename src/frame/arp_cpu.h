@@ -1,0 +1,21 @@
+#pragma once
+
+#include "frame/types.h"
+
+struct ARP_CPU_BLOCK {
+    // sampled every second on the primary board
+    uint8_t High, First, Second, Normal;  // samples in a row: from 50 %, up to 54 %, from 55 %, below 50 %
+    uint8_t Leverl;                       // 0 normal, 1 raised, 2 high
+    uint32_t IsHigh;
+    uint32_t Usage;  // percent
+    // announced by the platform
+    uint8_t CpuOverState;      // 1 normal to 4
+    uint8_t backupRequestMax;  // remote-backup requests in 5 seconds while it isn't normal
+    uint8_t backupRequestNum;
+};
+
+/// Takes a sample and throttles what depends on the load; with `force` also when the level stays.
+void ARP_CheckCpu(uint32_t force, ARP_COMP_CB *ctx);
+
+/// A new 5-second period of remote-backup requests begins.
+void ARP_PUB_CpuOverLoadSpeed_Init(ARP_COMP_CB *ctx);

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "frame/wire.h"
+
+struct ARP_IF_IPADDR;
+
+/// One attribute of an update of the interface manager.
+struct ARP_IFM_UPDATE_ITEM {
+    uint16_t keyType;
+    WireReader key;  // the value of the key
+    uint32_t ifIndex;
+    uint16_t attribute;
+    WireReader value;
+};
+
+using ARP_IFM_ATTR_PROC = uint32_t (*)(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx);
+
+/// The handler of an attribute, or null.
+ARP_IFM_ATTR_PROC ARP_MSG_PRI_GetIfmSubsInfoFunc(uint16_t attribute);
+
+/// After an update message: probes the entries behind bridge-domain members that ceased to be designated forwarders.
+void ARP_TABLE_ChgArpTblToProbeDfChg(ARP_COMP_CB *ctx);
+
+/// The job that takes down the sub-interfaces of a main interface.
+void ARP_IFNET_ProcSpreadJob(uintptr_t argument, ARP_COMP_CB *ctx);
+
+struct ARP_IP_SET {
+    ARP_IF_IPADDR *item;
+    uint32_t count;
+};
+
+/// What a new list of addresses adds to the present one, and what it lacks. The outputs have room for their source.
+uint32_t ARP_MSG_PRI_GetIpSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *added,
+                              ARP_IP_SET *removed, ARP_COMP_CB *ctx);
+uint32_t ARP_MSG_PRI_GetVrrpIpAddSet(const ARP_IF_IPADDR *received, uint32_t receivedCount,
+                                     const ARP_IF_IPADDR *current, uint32_t currentCount, ARP_IF_IPADDR *added,
+                                     uint32_t *addedCount, ARP_COMP_CB *ctx);
+uint32_t ARP_MSG_PRI_GetVrrpIpDelSet(const ARP_IF_IPADDR *received, uint32_t receivedCount,
+                                     const ARP_IF_IPADDR *current, uint32_t currentCount, ARP_IF_IPADDR *removed,
+                                     uint32_t *removedCount, ARP_COMP_CB *ctx);
+
+/// Apply an address list to an interface: its own addresses, VRRP addresses, VRRP addresses with masks.
+uint32_t ARP_MSG_PUB_ProcIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx);
+uint32_t ARP_MSG_PUB_ProcVrrpIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx);
+uint32_t ARP_MSG_PUB_ProcVrrpIpMask(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx);

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "frame/types.h"
+
+/// Long work that runs between messages, at most one job of each type at a time.
+enum ARP_JOB_TYPE : uint32_t {
+    ARP_JOB_CACHE = 0,   // sends what waits in the message caches
+    ARP_JOB_TABLE = 1,   // announces and deletes queued entries
+    ARP_JOB_SUPP = 2,    // the same for suppression hosts
+    ARP_JOB_DFS = 3,     // M-LAG
+    ARP_JOB_SPREAD = 4,  // takes sub-interfaces down with their main interface
+    ARP_JOB_COUNT = 5,
+};
+
+struct ARP_JOB_BLOCK {
+    uintptr_t library;
+    uintptr_t protectTimer;
+    uint32_t job[ARP_JOB_COUNT];  // not 0 while one is pending
+    uint8_t allocFailures, sendFailures, createFailures, badTypes;
+};
+
+uint32_t ARP_SCH_JOB_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_SCH_JOB_DeInit(ARP_COMP_CB *ctx);
+
+/// Schedules a job unless one of the type is pending. Keep the work in lists and pass 0: a pending job's argument
+/// stays.
+uint32_t ARP_COR_JOB_Create(uint32_t type, uintptr_t argument, ARP_COMP_CB *ctx);

@@ -1,0 +1,83 @@
+#include "frame/message.h"
+
+#include "context.h"
+#include "frame/arp_bas_partner.h"
+
+namespace {
+
+enum class Sender : uint8_t { Anybody, Known, Live, Standby };
+
+struct SenderRule {
+    uint8_t subInterface;
+    Sender who;
+    uint32_t type;  // 0: any
+};
+
+constexpr SenderRule SENDERS[] = {
+    {ARP_SUBINTF_RM, Sender::Known, ARP_COMP_TYPE_RM},
+    {ARP_SUBINTF_IFM, Sender::Known, ARP_COMP_TYPE_IFM},
+    {ARP_SUBINTF_FES, Sender::Live, 0},
+    {ARP_SUBINTF_ARPI, Sender::Live, 0},
+    {ARP_SUBINTF_ARP_HA, Sender::Standby, 0},
+    {ARP_SUBINTF_LDM, Sender::Live, ARP_COMP_TYPE_LDM},
+    {ARP_SUBINTF_L2VPN, Sender::Live, 0},
+    {ARP_SUBINTF_EUM, Sender::Live, 0},
+    {ARP_SUBINTF_RBS, Sender::Live, 0},
+    {ARP_SUBINTF_LLA, Sender::Live, ARP_COMP_TYPE_LLA},
+    {ARP_SUBINTF_VSTM, Sender::Live, ARP_COMP_TYPE_VSTM},
+    {ARP_SUBINTF_DFS, Sender::Live, ARP_COMP_TYPE_DFS},
+};
+
+}  // namespace
+
+WireReader ARP_MSG_Read(const ZEL_MSG *message, size_t shortest)
+{
+    WireReader all(message);
+    size_t told = all.U16(0);
+    if (told == 0 && message && DMS_ZEL_MSG_GET_SUB_INTF(message) == ARP_SUBINTF_ARP_HA) {
+        told = 0x10000;  // the longest message of this channel doesn't fit its own head
+    }
+    return told < 4 || told < shortest ? WireReader() : all.Part(0, told);
+}
+
+bool ARP_MSG_IsFromPartner(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    const uint8_t subInterface = DMS_ZEL_MSG_GET_SUB_INTF(message);
+    const uint32_t sender = DMS_MsgSendCidGet(message);
+    for (const SenderRule &rule : SENDERS) {
+        if (rule.subInterface != subInterface) {
+            continue;
+        }
+        if (rule.who == Sender::Standby) {  // a standby learns its primary's id from these messages
+            return ctx->CompWorkMode != 0 || ctx->SlaveCompCid == 0 || ctx->SlaveCompCid == sender;
+        }
+        const ARP_PARTNER_ITEM *partner = ARP_Partner_GetItemByPid(sender, ctx);
+        return partner && (rule.type == 0 || partner->ComType == rule.type) &&
+               (rule.who == Sender::Known || partner->CompStatus != ARP_PARTNER_GONE);
+    }
+    return true;
+}
+
+ARP_OutMessage::ARP_OutMessage(ZEL_MSG *allocated) : message_(allocated)
+{
+    if (message_) {
+        std::memset(message_, 0, DMS_MsgLenGet(message_));
+    }
+}
+
+ARP_OutMessage::~ARP_OutMessage()
+{
+    if (message_) {
+        DMS_MsgFree(message_);
+    }
+}
+
+uint32_t ARP_OutMessage::Send(uint32_t destination, uint8_t subInterface, uint32_t length, uint32_t kind)
+{
+    ZEL_MSG *message = message_;
+    message_ = nullptr;
+    DMS_ZEL_MSG_SET_INTF(message, ARP_MSG_INTF_CTL);
+    DMS_ZEL_MSG_SET_SUB_INTF(message, subInterface);
+    return ZEL_SEND_MSG(destination, kind, ARP_MSG_IID(subInterface), message,
+                        length ? length : DMS_MsgLenGet(message));
+}
