@@ -33,7 +33,11 @@
 // mlag
 // access
 // statistics
+#include "statistics/arp_bas_stat.h"
+#include "statistics/arp_stat_history.h"
 // diagnostics
+#include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_debug.h"
 
 namespace {
 

@@ -65,7 +65,11 @@ enum ARP_MEM : uint8_t {
     /* mlag */ \
     /* access */ \
     /* statistics */ \
-    /* diagnostics */
+    BLOCK(ARP_STAT_BLOCK, stat) \
+    BLOCK(ARP_HISTORY_BLOCK, history) \
+    /* diagnostics */ \
+    BLOCK(ARP_BB_BLOCK, blackBox) \
+    BLOCK(ARP_DEBUG_BLOCK, debug)
 // clang-format on
 
 #define ARP_DECLARE_BLOCK(type, name) struct type;
