@@ -33,11 +33,24 @@
 // mlag
 // access
 // statistics
+#include "statistics/arp_bas_alarm.h"
+#include "statistics/arp_bas_kpi.h"
+#include "statistics/arp_bas_log.h"
 #include "statistics/arp_bas_stat.h"
+#include "statistics/arp_bas_te.h"
+#include "statistics/arp_bas_usertrace.h"
+#include "statistics/arp_cor_ipconflict.h"
+#include "statistics/arp_cor_pm.h"
+#include "statistics/arp_stat_anyway_proxy.h"
+#include "statistics/arp_stat_drop.h"
 #include "statistics/arp_stat_history.h"
+#include "statistics/arp_stat_trace_swift.h"
 // diagnostics
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_debug_pktrec.h"
+#include "diagnostics/arp_bas_pads.h"
+#include "diagnostics/arp_bas_pads_diag.h"
 
 namespace {
 

@@ -67,9 +67,22 @@ enum ARP_MEM : uint8_t {
     /* statistics */ \
     BLOCK(ARP_STAT_BLOCK, stat) \
     BLOCK(ARP_HISTORY_BLOCK, history) \
+    BLOCK(ARP_LOG_BLOCK, log) \
+    BLOCK(ARP_KPI_BLOCK, kpi) \
+    BLOCK(ARP_PM_BLOCK, pm) \
+    BLOCK(ARP_DROP_BLOCK, drop) \
+    BLOCK(ARP_SWIFT_BLOCK, swift) \
+    BLOCK(ARP_USER_TRACE_BLOCK, userTrace) \
+    BLOCK(ARP_ANYWAY_PROXY_BLOCK, anywayProxy) \
+    BLOCK(ARP_TE_BLOCK, te) \
+    BLOCK(ARP_IP_CONFLICT_BLOCK, ipConflict) \
+    BLOCK(ARP_ALARM_BLOCK, alarm) \
     /* diagnostics */ \
     BLOCK(ARP_BB_BLOCK, blackBox) \
-    BLOCK(ARP_DEBUG_BLOCK, debug)
+    BLOCK(ARP_DEBUG_BLOCK, debug) \
+    BLOCK(ARP_PKT_REC_BLOCK, pktRec) \
+    BLOCK(ARP_PADS_BLOCK, pads) \
+    BLOCK(ARP_PADS_DIAG_BLOCK, padsDiag)
 // clang-format on
 
 #define ARP_DECLARE_BLOCK(type, name) struct type;

@@ -1,0 +1,105 @@
+#pragma once
+
+#include "diagnostics/arp_bas_pads.h"
+
+/// Why learning an address fails, or how far it got.
+enum ARP_PADS_DIAG_REASON : uint32_t {
+    ARP_DIAG_OK = 0,
+    ARP_DIAG_MBUF = 1,
+    ARP_DIAG_PACKET_INFO = 2,
+    ARP_DIAG_BYPASS = 3,
+    ARP_DIAG_HEADER = 4,
+    ARP_DIAG_PV = 5,
+    ARP_DIAG_MAC = 6,
+    ARP_DIAG_SUBNET = 7,
+    ARP_DIAG_UPDATE = 8,
+    ARP_DIAG_SUPPRESSED = 9,
+    ARP_DIAG_MISS_SUPPRESSED = 10,
+    ARP_DIAG_IF_INFO = 11,
+    ARP_DIAG_LIMIT = 12,
+    ARP_DIAG_POLICY = 13,
+    ARP_DIAG_IF_MAC_ZERO = 14,
+    ARP_DIAG_PIPE = 15,
+    ARP_DIAG_SEND = 16,
+    ARP_DIAG_NOT_LOCAL = 17,
+    ARP_DIAG_VLAN = 18,
+    ARP_DIAG_IF_DOWN = 19,
+    ARP_DIAG_VC_DOWN = 20,
+    ARP_DIAG_ENTRY_EXISTS = 21,
+    ARP_DIAG_SENT = 22,
+};
+
+/// The address whose learning is under diagnosis.
+struct ARP_PADS_DIAG_BLOCK {
+    uint32_t ifIndex;
+    uint32_t ipAddr;
+    uint32_t shownIfIndex;
+    uint32_t running;
+    uint32_t capture;  // 1 while other components capture packets for it
+    uint32_t verdict;
+    uintptr_t timer;
+    ARP_LIST lines[5];  // by who observed it
+};
+
+void ARP_PADS_AddDiagReason(uint32_t ifIndex, uint32_t ipAddr, uint32_t workIfIndex, uint32_t reason, ARP_COMP_CB *ctx);
+
+/// Tells a running diagnosis what happened to an address; free while none runs.
+inline void ARP_PADS_AddDiagInfo(uint32_t ifIndex, uint32_t ipAddr, uint32_t workIfIndex, uint32_t reason,
+                                 ARP_COMP_CB *ctx)
+{
+    if (ctx->padsDiag->running) {
+        ARP_PADS_AddDiagReason(ifIndex, ipAddr, workIfIndex, reason, ctx);
+    }
+}
+
+/// Fixed points of the packet paths at which a failure can be simulated: when a packet or miss begins, when a packet
+/// passed its checks, before its entry is learnt, before a packet is sent, and after it.
+inline void ARP_MNT_PadsSimulateCheckIfStatus(uint32_t ifIndex, uint32_t ipAddr, uint32_t workIfIndex, ARP_COMP_CB *ctx)
+{
+    if (ctx->pads->simulation.ucIfErr == 1) {
+        ARP_PADS_AddDiagInfo(ifIndex, ipAddr, workIfIndex, ARP_DIAG_IF_INFO, ctx);
+    }
+}
+
+inline void ARP_MNT_PadsSimulateCheckPV(uint32_t ifIndex, uint32_t ipAddr, uint32_t workIfIndex, ARP_COMP_CB *ctx)
+{
+    if (ctx->pads->simulation.ucPV == 1) {
+        ARP_PADS_AddDiagInfo(ifIndex, ipAddr, workIfIndex, ARP_DIAG_PV, ctx);
+    }
+}
+
+inline void ARP_MNT_PadsSimulateCheckIfIp(uint32_t ifIndex, uint32_t ipAddr, uint32_t workIfIndex, ARP_COMP_CB *ctx)
+{
+    if (ctx->pads->simulation.ucIpErr == 1) {
+        ARP_PADS_AddDiagInfo(ifIndex, ipAddr, workIfIndex, ARP_DIAG_SUBNET, ctx);
+    }
+}
+
+inline void ARP_MNT_PadsSimulateCheckIfMac(uint32_t ifIndex, uint32_t ipAddr, uint32_t workIfIndex, ARP_COMP_CB *ctx)
+{
+    if (ctx->pads->simulation.ucMacAllZero == 1) {
+        ARP_PADS_AddDiagInfo(ifIndex, ipAddr, workIfIndex, ARP_DIAG_IF_MAC_ZERO, ctx);
+    }
+}
+
+inline void ARP_MNT_PadsSimulateCheckPipe(uint32_t ifIndex, uint32_t ipAddr, uint32_t workIfIndex, ARP_COMP_CB *ctx)
+{
+    if (ctx->pads->simulation.ucPipe == 1) {
+        ARP_PADS_AddDiagInfo(ifIndex, ipAddr, workIfIndex, ARP_DIAG_PIPE, ctx);
+    }
+}
+
+/// Start the diagnosis of an address, and end it; the result is 0.
+void ARP_PADS_InitPadsDiagInfo(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
+uint32_t ARP_PADS_ClearPadsDiagInfo(ARP_COMP_CB *ctx);
+
+/// Ask the line cards to capture packets for it, which ends after ten seconds.
+uint32_t ARP_PADS_NotifyLdmDealCatchPkt(uint32_t ifIndex, uint32_t subIfIndex, uint32_t action, ARP_COMP_CB *ctx);
+void ARP_PADS_CatchPktTimeProc(ARP_COMP_CB *ctx);
+
+/// Writes the diagnosis in one sentence.
+void ARP_PADS_SetDiagSimpleDesp(char *text, size_t size, ARP_COMP_CB *ctx);
+
+/// The results of their captures, from the line cards and from the link-layer adapter.
+uint32_t ARP_SH_DISPATCH_LDMProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+uint32_t ARP_SH_DISPATCH_LLAProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "context.h"
+#include "dux.h"
+
+struct ARP_LINK_INFO;
+struct ARP_PKT_HDR;
+
+constexpr uint32_t ARP_KPI_DROP_SLOTS = 17, ARP_KPI_DEL_SLOTS = 10, ARP_KPI_IF_SLOTS = 5;
+
+/// An interface whose counters go to the performance metrics.
+struct ARP_KPI_IFNET {
+    DUX_RBT_NODE node;  // by ifIndex
+    uint32_t ifIndex;
+    char ifName[64];  // empty until interface management tells it
+    uint32_t addedNum;
+    uint32_t *requestDrops;  // ARP_KPI_DROP_SLOTS and ARP_KPI_DEL_SLOTS counters, made at first use
+    uint32_t *deletions;
+};
+
+struct ARP_KPI_BLOCK {
+    DUX_RBT_TREE ifnets;
+    uint16_t maxNum[ARP_KPI_IF_SLOTS];  // interfaces by kind
+    uint16_t num[ARP_KPI_IF_SLOTS];
+    uint32_t requestDrops[ARP_KPI_DROP_SLOTS];  // of the board, since the last collection
+    uint32_t deletions[ARP_KPI_DEL_SLOTS];
+    uint32_t addedNum;
+};
+
+uint32_t ARP_KPI_IFNET_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_KPI_IFNET_DeInit(ARP_COMP_CB *ctx);
+
+/// Makes an interface report metrics, when its kind may and there is room, or ends it. The result may be null.
+ARP_KPI_IFNET *ARP_KPI_IFNET_AddNode(uint32_t ifIndex, uint32_t ifType, ARP_COMP_CB *ctx);
+void ARP_KPI_IFNET_DelNode(uint32_t ifIndex, uint32_t ifType, ARP_COMP_CB *ctx);
+ARP_KPI_IFNET *ARP_KPI_IFNET_GetIfnetByIfKey(uint32_t ifIndex, ARP_COMP_CB *ctx);
+
+/// The interface's deletion counters, made at first use; null without memory.
+uint32_t *ARP_KPI_IFNET_GetTblDelStat(ARP_KPI_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Count entries that were added: on the board, and on an interface.
+uint32_t ARP_KPI_TABLE_IncArpEntryCnt(ARP_COMP_CB *ctx);
+uint32_t ARP_KPI_TABLE_CalIfArpTblNum(uint32_t ifIndex, uint32_t count, ARP_COMP_CB *ctx);
+
+/// Counts a dropped request under the packet counter it was dropped for.
+void ARP_STAT_ReqPkt_DropStat(uint32_t index, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "context.h"
+#include "dux.h"
+
+struct ARP_BUFF_TBL;
+
+/// A next hop that must not be without an entry.
+struct ARP_TE_NODE {
+    DUX_RBT_NODE node;  // of its VR, by vrId, vrfIndex, ipAddr, ifIndex
+    uint32_t vrId;
+    uint32_t vrfIndex;
+    uint32_t ipAddr;
+    uint32_t instanceId;
+    uint32_t ifIndex;
+    uint32_t alarmed;  // 1 while its alarm is raised
+};
+
+struct ARP_TE_BLOCK {
+    uint32_t batchAdds, batchDeletes, realAdds, realDeletes;
+    uint32_t raised, raiseFailed, cleared, clearFailed;  // alarms
+};
+
+/// A next hop is to be monitored, or no longer. `record` carries its key and instance only.
+uint32_t ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, ARP_COMP_CB *ctx);
+uint32_t ARP_COR_TE_ProcMsgDel(const ARP_TE_NODE *record, ARP_COMP_CB *ctx);
+uint32_t ARP_COR_TE_DeleteAll(uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// Counts a pushed item (27 add, 28 delete) of a batch (13) or real-time push (14).
+void ARP_COR_TE_Counter(uint32_t itemType, uint32_t pushKind, ARP_COMP_CB *ctx);
+
+/// An entry goes to the forwarding engines, or leaves them.
+void ARP_BAS_TE_AddTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx);
+void ARP_BAS_TE_DelTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx);

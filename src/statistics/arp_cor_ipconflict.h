@@ -1,0 +1,90 @@
+#pragma once
+
+#include "cmf.h"
+#include "context.h"
+#include "frame/list.h"
+
+struct ARP_IFNET;
+struct ARP_LINK_INFO;
+struct ARP_PKT_HDR;
+struct ARP_TBL_ENTRY;
+
+enum ARP_IP_CONFLICT_TYPE : uint32_t {
+    ARP_IP_CONFLICT_LOCAL = 1,   // with an address of ours
+    ARP_IP_CONFLICT_REMOTE = 2,  // between two hosts
+    ARP_IP_CONFLICT_CE = 3,
+    ARP_IP_CONFLICT_PROBE = 4,  // found by address detection
+};
+
+/// An address in conflict, and how often it was seen and reported.
+struct ARP_IP_CONFLICT_TRAP_NODE {
+    ARP_LINK link;
+    uint32_t type;  // ARP_IP_CONFLICT_TYPE
+    uint32_t ipAddr;
+    uint32_t lastTrapSecond;  // 0: none yet
+    uint32_t lastSeenSecond;
+    uint32_t vrId;
+    uint32_t vrfIndex;
+    uint32_t count;
+    uint32_t suppressed;
+};
+
+/// One sighting of a conflict: who had the address, and who claims it.
+struct ARP_IP_CONFLICT_TRACK {
+    ARP_LINK link;
+    uint8_t type;
+    uint32_t vrId;
+    uint32_t ipAddr;
+    uint32_t count;  // of the conflict so far
+    uint32_t suppressed;
+    uint16_t oldPeVid, oldCeVid;
+    uint16_t newPeVid, newCeVid;
+    uint32_t oldIfIndex, newIfIndex;
+    ZEL_SYSTIME time;
+    ARP_MAC srcMac, dstMac;  // of the Ethernet frame
+    ARP_MAC oldMac, newMac;
+};
+
+/// Who had the address so far.
+struct ARP_IP_CONFLICT_HOLDER {
+    uint32_t ipAddr;
+    ARP_MAC mac;
+    uint32_t ifIndex;
+    uint16_t peVid, ceVid;
+};
+
+struct ARP_IP_CONFLICT_BLOCK {
+    ARP_LIST traps;       // ARP_IP_CONFLICT_TRAP_NODE, newest first
+    uint32_t trapNum[5];  // written in this window, by type
+    uintptr_t timer;      // end of the window
+    ARP_LIST tracks;      // ARP_IP_CONFLICT_TRACK, the last 200, oldest first
+};
+
+uint32_t ARP_IP_CONFLICT_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_IP_CONFLICT_DeInit(ARP_COMP_CB *ctx);
+
+/// The record of a conflict, made when it is new; null without memory or while there are too many of the type.
+ARP_IP_CONFLICT_TRAP_NODE *ARP_IP_CONFLICT_SearchOrCreate(uint32_t type, uint32_t vrfIndex, uint32_t vrId,
+                                                          uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// 1 when the conflict is not to be reported now.
+uint32_t ARP_IS_IP_CONFLICT_TRAP_SUPP(const ARP_IP_CONFLICT_TRAP_NODE *trap, uint32_t now, uint32_t type,
+                                      ARP_COMP_CB *ctx);
+
+/// Report a conflict: from the packet that shows it, or from its track. The caller counts it in trapNum.
+void ARP_IP_CONFLICT_Trap(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                          const ARP_IP_CONFLICT_HOLDER &holder, uint32_t type, ARP_COMP_CB *ctx);
+void ARP_IP_CONFLICT_TrapInfo(const ARP_IP_CONFLICT_TRACK *track, ARP_COMP_CB *ctx);
+
+/// Fill a track from a packet, all but who had the address; and keep a copy of it for display.
+void ARP_IP_CONFLICT_TrackSet(ARP_IP_CONFLICT_TRACK *track, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                              uint32_t type, ARP_COMP_CB *ctx);
+void ARP_IP_CONFLICT_TrackInsert(const ARP_IP_CONFLICT_TRACK *track, ARP_COMP_CB *ctx);
+void ARP_IP_CONFLICT_TrackListFree(ARP_COMP_CB *ctx);
+
+/// Reports a host that claims another's entry: 0 when it is none of that, 0xFFFFFFFF when it was tracked.
+uint32_t ARP_IP_CONFLICT_Check(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                               const ARP_TBL_ENTRY *entry, uint32_t fromL2vpn, ARP_COMP_CB *ctx);
+
+/// The query of the tracks.
+uint32_t ARP_IP_CONFLICT_GetTrackInfo(ARP_COMP_CB *ctx, CMF_QUERY *query);

@@ -1,0 +1,26 @@
+#include "statistics/arp_cor_telemetry.h"
+
+uint32_t ARP_TLMT_Init(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_TLMT_DeInit(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+void ARP_TLMT_VrMngInit(ARP_VR_NODE *, ARP_COMP_CB *) {}
+
+void ARP_TLMT_VrMngDeInit(ARP_VR_NODE *, ARP_COMP_CB *) {}
+
+uint32_t ARP_TLMT_IsTelmAppMsg(const ZEL_MSG *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+void ARP_TLMT_OnMsgToTelmLib(const ZEL_MSG *, ARP_COMP_CB *) {}
+
+void ARP_TLMT_FlushArpTbl(ARP_MSG_CACHE *, const ARP_BUFF_TBL *, uint32_t, ARP_COMP_CB *) {}
+
+void ARP_TLMT_FlushTblSendTree(ARP_MSG_CACHE *, ARP_COMP_CB *) {}

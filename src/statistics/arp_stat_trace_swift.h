@@ -1,0 +1,47 @@
+#pragma once
+
+#include "context.h"
+#include "dux.h"
+#include "frame/list.h"
+
+struct ARP_LINK_INFO;
+struct ARP_TBL_ENTRY;
+
+struct ARP_SWIFT_KEY {
+    uint32_t ipAddr;
+    uint32_t vrId;
+    uint32_t vrfIndex;
+};
+
+struct ARP_SWIFT_MOVE {
+    ARP_MAC oldMac, newMac;
+    uint32_t oldIfIndex, newIfIndex;
+    uint32_t oldFlowId, newFlowId;
+    ZEL_SYSTIME time;
+};
+
+/// An entry that moves between ports.
+struct ARP_STAT_SWIFT_NODE {
+    DUX_RBT_NODE node;
+    ARP_LINK ageLink;
+    ARP_SWIFT_KEY key;
+    uint16_t peVid;  // of the first move
+    uint16_t moveNum;
+    ARP_SWIFT_MOVE first, last;
+};
+
+struct ARP_SWIFT_BLOCK {
+    DUX_RBT_TREE tree;
+    ARP_LIST nodes;  // moved last comes first
+};
+
+/// Counts an entry's move and tells the subscribers of such alarms.
+void ARP_STAT_Swift_ArpTable(const ARP_TBL_ENTRY *entry, const ARP_LINK_INFO *newLink, ARP_COMP_CB *ctx);
+
+ARP_STAT_SWIFT_NODE *ARP_STAT_Search_SwiftTable(const ARP_SWIFT_KEY &key, ARP_COMP_CB *ctx);
+
+/// Forgets the moves of a VR, on the standby too.
+uint32_t ARP_STAT_DelSwiftByVr(uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// Releases all of them.
+void ARP_STAT_Swift_DeInit(ARP_COMP_CB *ctx);
