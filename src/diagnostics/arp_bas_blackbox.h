@@ -71,9 +71,10 @@ enum ARP_BB_EVENT : uint16_t {
 
 constexpr uint32_t ARP_BB_TLMT_PID = 0x77FFFF;  // the journal of telemetry, which has no process
 
-/// One record; `length` bytes of data lie behind it.
+/// One record; its data lies behind it.
 struct ARP_BBOX_NODE {
     ARP_LINK link;  // of its process, oldest first
+    uint32_t number;
     ZEL_SYSTIME time;
     uint16_t eventId;  // ARP_BB_EVENT
     uint16_t length;
@@ -92,6 +93,7 @@ struct ARP_BB_PID_NODE {
 struct ARP_BB_BLOCK {
     uint32_t BlackBoxMode;  // ARP_BB_MODE
     ARP_LIST pids;          // ARP_BB_PID_NODE, in the order of their first record
+    uint32_t lastNumber;    // that a record got
 };
 
 uint32_t ARP_MNT_BB_Init(ARP_COMP_CB *ctx);
@@ -104,20 +106,19 @@ inline bool ARP_MNT_BB_IsOn(const ARP_COMP_CB *ctx)
 }
 
 /// Records an event in the journal of a peer, or in that of the component under its own id. The result serves to
-/// withdraw the record; null when nothing was recorded. `extra` lands right behind the data.
-ARP_BBOX_NODE *ARP_MNT_BB_AddBBoxNode(uint32_t eventId, uint32_t pid, const void *data, uint32_t length,
-                                      const void *extra, uint16_t extraLength, ARP_COMP_CB *ctx);
+/// withdraw the record; 0 when nothing was recorded. `extra` lands right behind the data.
+uint32_t ARP_MNT_BB_AddBBoxNode(uint32_t eventId, uint32_t pid, const void *data, uint32_t length, const void *extra,
+                                uint16_t extraLength, ARP_COMP_CB *ctx);
 
 /// The same, in big mode only.
-ARP_BBOX_NODE *ARP_MNT_BB_AddBB_BMode(uint32_t eventId, uint32_t pid, const void *data, uint32_t length,
-                                      const void *extra, uint16_t extraLength, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_BB_AddBB_BMode(uint32_t eventId, uint32_t pid, const void *data, uint32_t length, const void *extra,
+                                uint16_t extraLength, ARP_COMP_CB *ctx);
 
 /// Records a free text (event 36), cut at 127 characters; nothing is formatted while the black box is off.
-[[gnu::format(printf, 3, 4)]] ARP_BBOX_NODE *ARP_MNT_BB_AddText(uint32_t pid, ARP_COMP_CB *ctx, const char *format,
-                                                                ...);
+[[gnu::format(printf, 3, 4)]] uint32_t ARP_MNT_BB_AddText(uint32_t pid, ARP_COMP_CB *ctx, const char *format, ...);
 
 /// Withdraws a record, when its journal still has it.
-void ARP_MNT_BB_DelBBoxNode(uint32_t pid, ARP_BBOX_NODE *record, ARP_COMP_CB *ctx);
+void ARP_MNT_BB_DelBBoxNode(uint32_t pid, uint32_t record, ARP_COMP_CB *ctx);
 
 /// Drop the journal of a process, and all.
 void ARP_MNT_BB_DeletePidNode(uint32_t pid, ARP_COMP_CB *ctx);
@@ -127,8 +128,3 @@ void ARP_MNT_BB_FreeAll(ARP_COMP_CB *ctx);
 void ARP_MNT_BB_SetMode(uint32_t mode, ARP_COMP_CB *ctx);
 
 ARP_BB_PID_NODE *ARP_MNT_BB_LookupPidNode(uint32_t pid, ARP_COMP_CB *ctx);
-
-/// Writes the wanted item of a journal's display at `position` of a page that begins at `page`: 0, or 0xFFFFFFFF when
-/// it is not in this record. `counter` passes the record's items.
-uint32_t ARP_MNT_BB_GetBBox(char *page, char *position, uint32_t wanted, uint32_t *counter,
-                            const ARP_BBOX_NODE *record);
