@@ -1,0 +1,69 @@
+#pragma once
+
+// The component middleware as a test lab or a host program drives it. For configuration and queries see cmf_board.h.
+//
+//     auto &store = arp.Part<board::WarmStore>();
+//     store.Open("/var/lib/arp.store");  // before construction; without a file it lasts as long as the instance
+//     store.RefuseWrites();              // updates fail ...
+//     store.TakeWrites();                // ... until the component is told that they are taken again
+
+#include <fstream>
+
+#include "board.h"
+#include "qmb.h"
+
+namespace board {
+
+/// The warm-restart store. Records are restored when the component asks; that it may is told after its construction.
+class WarmStore {
+public:
+    explicit WarmStore(Instance &instance);
+
+    bool supported = true;
+    /// Reads the file and keeps it up to date from now on. False: it is another program's, or can't be written.
+    bool Open(const std::string &path);
+    void RefuseWrites();
+    void TakeWrites();
+
+    struct Table {
+        uint32_t version = 0;
+        std::map<Bytes, Bytes> records;  // key to value
+    };
+    std::map<std::string, Table> tables;
+
+    // ---- what the component does to it; false when refused or not written to the file
+
+    bool Put(const std::string &table, const Bytes &key, const Bytes &value);
+    bool Remove(const std::string &table, const Bytes &key);
+    /// Records of another version or with other lengths are of no use any more.
+    void Prepare(const QMB_BIM_TABLE &table, uint32_t version);
+
+private:
+    bool Append(const std::string &table, const Bytes &key, const Bytes *value);
+    bool Rewrite();
+
+    Instance &instance;
+    bool takesWrites = true;
+    std::string path;
+    std::ofstream file;
+    size_t appended = 0;  // entries since the file was last written anew
+};
+
+/// The standby-backup service, whose callbacks run only when asked for here.
+class StandbyBackup {
+public:
+    explicit StandbyBackup(Instance &instance) : instance(instance) {}
+
+    /// Runs a batch backup and tells its end.
+    uint32_t RunBatch();
+    uint32_t Compare(uint32_t type, const void *element, const Bytes &value);
+    uint32_t Restore(uint32_t type, const Bytes &value);
+
+private:
+    Instance &instance;
+};
+
+/// While it isn't 0 the component opens no socket.
+void SetSocketWait(Instance &instance, uint16_t wait);
+
+}  // namespace board
