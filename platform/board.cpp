@@ -416,6 +416,9 @@ Endpoint &Instance::Peer(uint32_t id)
     std::unique_ptr<Endpoint> &peer = peers[id];
     if (peer == nullptr) {
         peer.reset(new Endpoint(*this, id));
+        for (const auto &hook : peerChanged) {
+            hook(*peer);
+        }
     }
     return *peer;
 }
