@@ -34,3 +34,8 @@ uint32_t ARP_MISS_Amer_DelAmerNodeByIf(ARP_IFNET *, ARP_COMP_CB *)
 {
     return 0;
 }
+
+uint32_t ARP_MNT_GetMissAmerInfo(ARP_TextWriter &, ARP_INNER_DATA_QRY *, ARP_COMP_CB *)
+{
+    return 0;
+}

@@ -15,3 +15,8 @@ uint32_t ARP_ConstantSend_AddMsgIntoList(const ARP_PKT_HDR *, const ARP_LINK_INF
 }
 
 void ARP_ConstantSend_TimeoutProc(ARP_VR_NODE *, ARP_COMP_CB *) {}
+
+uint32_t ARP_MNT_GetConSendInfo(ARP_TextWriter &, ARP_INNER_DATA_QRY *, ARP_COMP_CB *)
+{
+    return 0;
+}

@@ -38,3 +38,8 @@ uint32_t ARP_SH_CFG_Delete_HWMCEnable(ARP_COMP_CB *, const uint8_t *, const ZEL_
 {
     return 0;
 }
+
+uint32_t ARP_MNT_SendQueueInfo(ARP_TextWriter &, ARP_INNER_DATA_QRY *, ARP_COMP_CB *)
+{
+    return 0;
+}
