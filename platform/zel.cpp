@@ -22,7 +22,6 @@ struct alignas(16) Block {
 };
 
 struct Handle {
-    board::Instance *instance;
     uint32_t id;
     std::string name;
     bool open = true;
@@ -43,7 +42,7 @@ Block *BlockOf(const void *memory)
     return block->mark == (LIVE ^ reinterpret_cast<uintptr_t>(block));
 }
 
-void Unlink(Block *block)
+void Release(Block *block)
 {
     block->previous->next = block->next;
     block->next->previous = block->previous;
@@ -71,7 +70,7 @@ void FreeAll(Handle &handle, std::vector<std::string> &left)
         auto &[blocks, bytes] = places[{block->file == nullptr ? "?" : block->file, block->line}];
         ++blocks;
         bytes += block->size;
-        Unlink(block);
+        Release(block);
     }
     for (const auto &[place, sum] : places) {
         left.push_back(std::to_string(sum.second) + " bytes in " + std::to_string(sum.first) + " blocks of " +
@@ -111,7 +110,7 @@ namespace board {
 uint32_t NewMemoryHandle(Instance &instance, std::string name, uint32_t id)
 {
     const uint32_t number = handles.size();
-    Handle &handle = handles.emplace_back(Handle{&instance, id, std::move(name)});
+    Handle &handle = handles.emplace_back(Handle{id, std::move(name)});
     handle.blocks.next = handle.blocks.previous = &handle.blocks;
     instance.Part<Memory>().handles.push_back(number);
     return number;
@@ -211,7 +210,7 @@ void ZEL_Free_F(void *memory, const char *file, uint32_t line)
         return;
     }
     if (board::IsAllocated(memory)) {
-        Unlink(BlockOf(memory));
+        Release(BlockOf(memory));
     } else {
         board::Here().AddFault("memory freed that is not in use" + At(file, line));
     }
