@@ -264,6 +264,7 @@ void Database::Apply(const CMF_ATOM &change)
     default:
         return;
     }
+    const Record &second = change.records.size() > 1 ? change.records[1] : first;
     const Table &table = Open(change.classId);
     for (Record record : Records(change.classId)) {
         if (!table.Agree(record, first, change.marked)) {
@@ -274,8 +275,8 @@ void Database::Apply(const CMF_ATOM &change)
             continue;
         }
         for (const Table::Field &field : table.fields) {
-            if (!Table::Same(field, first, change.records.back())) {
-                record.Raw(field.offset, change.records.back().Raw(field.offset, field.width));
+            if (!Table::Same(field, first, second)) {
+                record.Raw(field.offset, second.Raw(field.offset, field.width));
             }
         }
         Put(change.classId, std::move(record));
