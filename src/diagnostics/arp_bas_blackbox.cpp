@@ -44,17 +44,13 @@ ARP_BB_PID_NODE *ARP_MNT_BB_SearchOrCreatePidNode(uint32_t pid, ARP_COMP_CB *ctx
 void FreeRecord(ARP_BB_PID_NODE *journal, ARP_BBOX_NODE *record)
 {
     journal->BuffSize -= RECORD_CHARGE + record->length;
-    ARP_LIST_Remove(journal->records, record->link);
-    ARP_Free(record);
+    ARP_LIST_Free<&ARP_BBOX_NODE::link>(journal->records, *record);
 }
 
 void FreeJournal(ARP_BB_PID_NODE *journal, ARP_COMP_CB *ctx)
 {
-    for (ARP_BBOX_NODE &record : ARP_LIST_Each<&ARP_BBOX_NODE::link>(journal->records)) {
-        FreeRecord(journal, &record);
-    }
-    ARP_LIST_Remove(ctx->blackBox->pids, journal->link);
-    ARP_Free(journal);
+    ARP_LIST_FreeAll<&ARP_BBOX_NODE::link>(journal->records);
+    ARP_LIST_Free<&ARP_BB_PID_NODE::link>(ctx->blackBox->pids, *journal);
 }
 
 /// Drops the oldest records until so many bytes more fit.

@@ -8,7 +8,6 @@
 struct ARP_IFNET;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
-struct ARP_TBL_ENTRY;
 
 /// Phases with other components, each with its start (_S) and end (_E), and statistics. The numbers that a record
 /// takes stand behind it.
@@ -84,7 +83,7 @@ enum ARP_PADS_EXCP_TYPE : uint32_t {
     ARP_EXCP_EUM_FC_OT = 20,         // pid, seconds
     ARP_EXCP_FES_FC_OT = 21,         // pid, seconds
     ARP_EXCP_RBS_FC_OT = 22,         // pid, seconds
-    ARP_EXCP_FAKEARP_EXP = 23,       // ARP_PADS_BuildExcpEntry
+    ARP_EXCP_FAKEARP_EXP = 23,       // interface, address, how often
     ARP_EXCP_MSG_ERR_SEQ = 24,       // pid
     ARP_EXCP_ARPFES_VERIFY = 25,     // pid, seconds
     ARP_EXCP_ARPEUM_VERIFY = 26,     // pid, seconds
@@ -124,6 +123,39 @@ struct ARP_PADS_SWITCH {
     uint32_t configured;
 };
 
+/// Messages that are counted, by who sent them to us and whom we sent them.
+enum ARP_PADS_MSG : uint32_t {
+    ARP_MSG_FROM_EUM = 0,
+    ARP_MSG_FROM_VSTM = 1,
+    ARP_MSG_FROM_RM = 2,
+    ARP_MSG_FROM_FES = 3,
+    ARP_MSG_FROM_LINK = 4,  // the link-layer adapter and the line cards
+    ARP_MSG_TO_EUM = 5,
+    ARP_MSG_TO_VSTM = 6,
+    ARP_MSG_TO_RM = 7,
+    ARP_MSG_TO_FES = 8,
+    ARP_MSG_TO_LINK = 9,
+    ARP_MSG_KINDS = 10,
+};
+
+/// What happened of one kind.
+struct ARP_PADS_RECORD {
+    ARP_LINK link;
+    uint32_t type;  // ARP_PADS_RUN_STATE or ARP_PADS_EXCP_TYPE
+    uint32_t count;
+    uint32_t lastWriteSecond;  // to the maintenance log; 0: never
+    ARP_LIST details;          // ARP_PADS_DETAIL_NODE, newest first
+};
+
+struct ARP_PADS_DETAIL_NODE {
+    ARP_LINK link;
+    ZEL_SYSTIME startTime;
+    ZEL_SYSTIME endTime;  // year 0: it goes on
+    uint32_t createSecond;
+    char text[512];
+    uint64_t key;  // who it is about, where several may be at once
+};
+
 struct ARP_PADS_BLOCK {
     uint32_t globalSwitch;
     ARP_PADS_SWITCH healthSwitch;
@@ -134,6 +166,7 @@ struct ARP_PADS_BLOCK {
     ARP_LIST runStates;
     ARP_LIST durations;             // conditions that last
     uint32_t addedNum, deletedNum;  // entries since the last report
+    uint32_t msgNum[ARP_MSG_KINDS];
 };
 
 uint32_t ARP_PADS_Init(ARP_COMP_CB *ctx);
@@ -164,14 +197,18 @@ uint32_t ARP_PADS_BuildRunStateNode(uint32_t runState, uint32_t phase, std::init
 /// Records what a smoothing changed.
 uint32_t ARP_PADS_BuildSmoothStat(uint32_t pid, uint32_t total, const char *text, ARP_COMP_CB *ctx);
 
-/// Record an exception, or its end, with the numbers of its kind; a conflict or a bad packet; an incomplete entry that
-/// expires again and again.
+/// Record an exception, or its end, with the numbers of its kind; a conflict; a bad packet.
 uint32_t ARP_PADS_BuildExcpNode(uint32_t type, uint32_t phase, std::initializer_list<uint32_t> numbers,
                                 ARP_COMP_CB *ctx);
 uint32_t ARP_PADS_BuildExcpConflict(uint32_t type, const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
                                     const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 uint32_t ARP_PADS_BuildExcpPacket(uint32_t type, const ARP_PKT_HDR *packet, uint32_t dropCode, ARP_COMP_CB *ctx);
-uint32_t ARP_PADS_BuildExcpEntry(uint32_t type, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Counts a message that was received or sent.
+inline void ARP_PADS_CountMsg(ARP_PADS_MSG kind, ARP_COMP_CB *ctx)
+{
+    ctx->pads->msgNum[kind]++;
+}
 
 /// The health checks of every second on the primary board, of the send caches, and of a verification that ends.
 void ARP_PADS_RegularCheck(ARP_COMP_CB *ctx);
@@ -179,4 +216,8 @@ uint32_t ARP_PADS_CheckCacheTree(ARP_COMP_CB *ctx);
 void ARP_PADS_CheckFESVerifyTimeOver(uint32_t pid, uint32_t startSecond, ARP_COMP_CB *ctx);
 
 void ARP_PADS_DeleteAllHealthData(ARP_COMP_CB *ctx);
+
+/// The name of an exception's kind, or null.
+const char *ARP_PADS_GetExcpType(uint32_t type);
+
 void ARP_PADS_InitPadsSimulatePars(ARP_PADS_SIM_PARAM *simulation);

@@ -36,11 +36,6 @@ uint32_t ARP_PADS_BuildExcpPacket(uint32_t, const ARP_PKT_HDR *, uint32_t, ARP_C
     return 0;
 }
 
-uint32_t ARP_PADS_BuildExcpEntry(uint32_t, const ARP_TBL_ENTRY *, ARP_COMP_CB *)
-{
-    return 0;
-}
-
 void ARP_PADS_RegularCheck(ARP_COMP_CB *) {}
 
 uint32_t ARP_PADS_CheckCacheTree(ARP_COMP_CB *)
@@ -53,3 +48,8 @@ void ARP_PADS_CheckFESVerifyTimeOver(uint32_t, uint32_t, ARP_COMP_CB *) {}
 void ARP_PADS_DeleteAllHealthData(ARP_COMP_CB *) {}
 
 void ARP_PADS_InitPadsSimulatePars(ARP_PADS_SIM_PARAM *) {}
+
+const char *ARP_PADS_GetExcpType(uint32_t)
+{
+    return nullptr;
+}

@@ -4,6 +4,7 @@
 #include <type_traits>
 
 #include "context.h"
+#include "frame/list.h"
 
 /// Zeroed memory from one of the component's handles; null when refused, which is counted.
 void *ARP_MEM_Alloc(ARP_MEM handle, size_t size, ARP_COMP_CB *ctx);
@@ -25,6 +26,22 @@ void ARP_Free(Record *&record)
 {
     ARP_MEM_Free(record);
     record = nullptr;
+}
+
+/// Takes a record out of its list and gives it back: ARP_LIST_Free<&ARP_PV::ifLink>(list, pv). And all of them.
+template <auto Link>
+void ARP_LIST_Free(ARP_LIST &list, typename MemberOf<Link>::RecordType &record)
+{
+    ARP_LIST_Remove(list, record.*Link);
+    ARP_MEM_Free(&record);
+}
+
+template <auto Link>
+void ARP_LIST_FreeAll(ARP_LIST &list)
+{
+    for (auto &record : ARP_LIST_Each<Link>(list)) {
+        ARP_LIST_Free<Link>(list, record);
+    }
 }
 
 /// Holds a short-lived block until the end of the scope.

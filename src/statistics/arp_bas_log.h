@@ -51,7 +51,7 @@ struct ARP_LOG_BLOCK {
 
     ARP_LIST rcvErrMsgs;
     uint32_t rcvErrFlushSecond;
-    uint32_t suppressSecond[5];  // by rate-limited log
+    uint32_t pktCheckSecond, entryCheckSecond;  // when these were last logged; 0: never
     struct {
         uint32_t ipAddr;
         uint32_t second;  // 0: free
@@ -112,8 +112,8 @@ uint32_t ARP_DIAGLOG_LinkChg(uint32_t ifIndex, uint32_t state, ARP_COMP_CB *ctx)
 /// Logs the change of an entry whose MAC is a virtual one.
 void ARP_AddVmacEntryLog(const ARP_STAT_HISTORY *change, ARP_COMP_CB *ctx);
 
-/// Logs that records wait for the remote backup; called every second.
-void ARP_RBP_ProcBufferLog(ARP_COMP_CB *ctx);
+/// Logs how many records wait for the remote backup when they are many; called every second.
+void ARP_RBP_ProcBufferLog(uint32_t waitingNum, ARP_COMP_CB *ctx);
 
 /// A destination refuses messages, and takes them again: long refusals are logged.
 void ARP_LOG_MsgFlowCtrl(uint32_t pid, uint32_t kind, ARP_COMP_CB *ctx);

@@ -43,7 +43,7 @@ uint32_t ARP_DIAGLOG_LinkChg(uint32_t, uint32_t, ARP_COMP_CB *)
 
 void ARP_AddVmacEntryLog(const ARP_STAT_HISTORY *, ARP_COMP_CB *) {}
 
-void ARP_RBP_ProcBufferLog(ARP_COMP_CB *) {}
+void ARP_RBP_ProcBufferLog(uint32_t, ARP_COMP_CB *) {}
 
 void ARP_LOG_MsgFlowCtrl(uint32_t, uint32_t, ARP_COMP_CB *) {}
 

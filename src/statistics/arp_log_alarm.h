@@ -61,3 +61,6 @@ void ARP_ALARM_ArpConfilct(uint32_t ipAddr, uint32_t ifIndex, uint32_t vrId, con
                            uint16_t ceVid, ARP_COMP_CB *ctx);
 void ARP_ALARM_ArpConfilctResolved(uint32_t ipAddr, uint32_t ifIndex, uint32_t vrId, const ARP_MAC &mac, uint16_t peVid,
                                    uint16_t ceVid, ARP_COMP_CB *ctx);
+
+/// Raises alarms again that last, every minute.
+void ARP_ALARM_Timeout(ARP_COMP_CB *ctx);

@@ -23,3 +23,8 @@ void ARP_ALARM_MacIpConflictCountDec(ARP_COMP_CB *ctx);
 uint32_t ARP_ALARM_MacMismatchAdd(const ARP_TBL_ENTRY *entry, const ARP_MAC &mac, ARP_COMP_CB *ctx);
 void ARP_ALARM_MacMismatchDel(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_ALARM_MacMismatchForStaticModify(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Raise these alarms again or end them, every minute.
+void ARP_ALARM_MacConflictTimeout(uint32_t now, ARP_COMP_CB *ctx);
+void ARP_ALARM_MacIpConflictTimeout(uint32_t now, ARP_COMP_CB *ctx);
+void ARP_ALARM_MacMismatchTimeout(uint32_t now, ARP_COMP_CB *ctx);

@@ -36,3 +36,9 @@ uint32_t ARP_ALARM_MacMismatchAdd(const ARP_TBL_ENTRY *, const ARP_MAC &, ARP_CO
 void ARP_ALARM_MacMismatchDel(const ARP_TBL_ENTRY *, ARP_COMP_CB *) {}
 
 void ARP_ALARM_MacMismatchForStaticModify(const ARP_TBL_ENTRY *, ARP_COMP_CB *) {}
+
+void ARP_ALARM_MacConflictTimeout(uint32_t, ARP_COMP_CB *) {}
+
+void ARP_ALARM_MacIpConflictTimeout(uint32_t, ARP_COMP_CB *) {}
+
+void ARP_ALARM_MacMismatchTimeout(uint32_t, ARP_COMP_CB *) {}

@@ -30,3 +30,5 @@ void ARP_ALARM_ArpLimtParamChange(const ARP_LIMIT_SETTING &, uint32_t, uint32_t,
 void ARP_ALARM_ArpConfilct(uint32_t, uint32_t, uint32_t, const ARP_MAC &, uint16_t, uint16_t, ARP_COMP_CB *) {}
 
 void ARP_ALARM_ArpConfilctResolved(uint32_t, uint32_t, uint32_t, const ARP_MAC &, uint16_t, uint16_t, ARP_COMP_CB *) {}
+
+void ARP_ALARM_Timeout(ARP_COMP_CB *) {}
