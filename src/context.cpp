@@ -28,7 +28,9 @@
 #include "management/arp_bas_cfg.h"
 #include "management/arp_bas_deploy_cfg.h"
 // backup
+#include "backup/arp_cor_ha.h"
 // security
+#include "security/arp_bas_sec_suppresser.h"
 // overlay
 // mlag
 // access

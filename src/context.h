@@ -60,7 +60,9 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_SPEC_BLOCK, spec) \
     BLOCK(ARP_DEPLOY_BLOCK, deploy) \
     /* backup */ \
+    BLOCK(ARP_HA_BLOCK, backup) \
     /* security */ \
+    BLOCK(ARP_SEC_SUPP_BLOCK, suppresser) \
     /* overlay */ \
     /* mlag */ \
     /* access */ \

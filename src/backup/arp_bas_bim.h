@@ -11,3 +11,6 @@ uint32_t ARP_BIM_UpdataData(const char *table, const ARP_TBL_ENTRY *entry, ARP_C
 
 /// Takes an entry out of the warm-restart store.
 void ARP_BIM_DelTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// The board began its work or became primary: asks the warm-restart store for what it holds.
+void ARP_BIM_ProcStartWork(ARP_COMP_CB *ctx);

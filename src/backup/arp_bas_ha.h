@@ -5,6 +5,9 @@
 struct ARP_BUFF_TBL;
 struct ARP_MSG_CACHE;
 
+/// Sends a new standby all that it must know, in a fixed order; entries and suppression hosts go on in later messages.
+void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx);
+
 /// Sends the entry changes that wait for the standby.
 void ARP_HA_FlushSendArpTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 

@@ -1,5 +1,7 @@
 #include "backup/arp_bas_ha.h"
 
+void ARP_HA_BringUpToDate(ARP_COMP_CB *) {}
+
 void ARP_HA_FlushSendArpTree(ARP_MSG_CACHE *, ARP_COMP_CB *) {}
 
 void ARP_HA_FlushSendTree(ARP_MSG_CACHE *, ARP_COMP_CB *) {}

@@ -1,11 +1,54 @@
 #pragma once
 
 #include "frame/wire.h"
+#include "haf.h"
 
-struct HAF_LIST_HEAD;
+enum ARP_HA_ROLE : uint16_t { ARP_HA_PRIMARY = 0, ARP_HA_STANDBY = 1 };
+enum ARP_HA_STAGE : uint16_t { ARP_HA_NO_STANDBY = 0, ARP_HA_STANDBY_BEHIND = 1, ARP_HA_STANDBY_READY = 2 };
+
+/// Where the exchange of entries with the other board stands.
+enum ARP_HA_BATCH_STATE : uint8_t {
+    ARP_HA_BATCH_NONE = 0,
+    ARP_HA_BATCH_DONE = 1,
+    ARP_HA_BATCH_BEGIN_SENT = 2,
+    ARP_HA_BATCH_RUNNING = 3,
+    ARP_HA_BATCH_END_SENT = 4,
+    ARP_HA_BATCH_SEQ_ERR = 5,  // these two on the standby: told the primary of a gap
+    ARP_HA_REAL_SEQ_ERR = 6,
+};
+
+/// Component ids of a subscription that the platform refused.
+struct ARP_HA_SUBS_SLOT {
+    HAF_LIST_HEAD head;
+    uint32_t count;
+    uint32_t *ids;
+};
+
+struct ARP_HA_BLOCK {
+    uint8_t batchState;  // ARP_HA_BATCH_STATE
+    uintptr_t controlTimer;
+    uintptr_t keepAliveTimer;
+    uint32_t realSeqNo;
+    uint32_t batchSeqNo;
+    uint32_t retryCount;
+    uint32_t batchGeneration;  // on the standby: counts batches; entries carry it
+    uint32_t seqErrCount;
+    uint32_t expiredEntryCount;  // removed at the end of the last batch
+    ZEL_SYSTIME lastBatchEnd;
+    ZEL_SYSTIME lastSeqErr;
+    uint32_t pendingNotices;  // ARP_HA_NOTICE_READY
+    uintptr_t noticeTimer;
+    uintptr_t subscribeTimer;
+    ARP_HA_SUBS_SLOT subscribe, unsubscribe;
+};
 
 /// 1 on the primary board, else 0. Periodic work, backup and announcements ask it.
 uint32_t ARP_HA_IsPrimaryState(const ARP_COMP_CB *ctx);
+
+/// 0 when there is a standby that entries can go to; the second one: and it has everything that was there before.
+uint32_t ARP_HA_CanBackup(const ARP_COMP_CB *ctx);
+uint32_t ARP_HA_CanRealBackup(const ARP_COMP_CB *ctx);
+
 uint32_t ARP_HA_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_HA_DeInit(ARP_COMP_CB *ctx);
 
@@ -18,6 +61,11 @@ uint32_t ARP_HA_SspBackupRdyMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 uint32_t ARP_HA_SspBackupGoneMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 uint32_t ARP_HA_SspPartnerStatusMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 uint32_t ARP_HA_SspStopWorkMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+
+constexpr uint32_t ARP_HA_NOTICE_READY = 8;
+
+/// Tells the platform, until it accepts, that the standby has everything (ARP_HA_NOTICE_READY).
+uint32_t ARP_HA_AddSspMsgInfo(uint32_t notice, ARP_COMP_CB *ctx);
 
 /// Keeps a refused subscription (kind 1) or unsubscription (any other) and tries again every 5 seconds.
 uint32_t ARP_HA_AddHaSubsInfo(uint32_t kind, const HAF_LIST_HEAD *head, uint32_t count, const uint32_t *ids,

@@ -59,3 +59,18 @@ uint32_t ARP_HA_AddHaSubsInfo(uint32_t, const HAF_LIST_HEAD *, uint32_t, const u
 {
     return 0;
 }
+
+uint32_t ARP_HA_CanBackup(const ARP_COMP_CB *)
+{
+    return ARP_RESULT_FAIL;
+}
+
+uint32_t ARP_HA_CanRealBackup(const ARP_COMP_CB *)
+{
+    return ARP_RESULT_FAIL;
+}
+
+uint32_t ARP_HA_AddSspMsgInfo(uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}

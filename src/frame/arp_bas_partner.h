@@ -75,6 +75,9 @@ ARP_PARTNER_ITEM *ARP_Partner_SearchAndCreateNode(const ARP_PARTNER_INFO *info, 
 /// Forgets a partner with what was kept for it.
 uint32_t ARP_Partner_DeleteNode(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx);
 
+/// Back to where a new partner stands with its pushed data.
+void ARP_Partner_ResetPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx);
+
 /// The oldest partner that fits, available or not; null when there is none.
 ARP_PARTNER_ITEM *ARP_Partner_GetItemByPid(uint32_t pid, ARP_COMP_CB *ctx);
 ARP_PARTNER_ITEM *ARP_Partner_GetItemByComTypeLrVr(uint32_t type, uint32_t lrId, uint32_t vrId, ARP_COMP_CB *ctx);

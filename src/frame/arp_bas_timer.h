@@ -34,6 +34,7 @@ struct ARP_TIMER_BLOCK {
     ARP_TWL_QUEUE brasWheel;
     ARP_TWL_QUEUE *shortExpireWheel;  // null until short expiry was switched on
     uint8_t expireResidual;           // while not 0, the wheels stand still
+    ARP_LIST params;                  // what the platform's timers carry
 };
 
 uint32_t ARP_TIMER_PUB_Init(ARP_COMP_CB *ctx);

@@ -27,6 +27,9 @@ uint32_t ARP_Common_IsTovrin(const ARP_COMP_CB *ctx);
 /// How many dynamic entries an interface may have by default. The first argument is not read.
 uint32_t ARP_COMMON_GetIfDefaultMaxNum(uint32_t, ARP_COMP_CB *ctx);
 
+/// Opens a library of the platform by its name, only from where the installation puts them; 0 when it is missing.
+uintptr_t ARP_COMMON_OpenLibrary(const char *name, uint32_t mode);
+
 /// The platform's route-policy library; every entry is null when it isn't installed.
 struct ARP_ROUTE_POLICY_BLOCK {
     uintptr_t library;

@@ -44,3 +44,8 @@ uint32_t ARP_COMMON_TimeCmp(uint32_t, uint32_t, uint32_t)
 {
     return 0;
 }
+
+uintptr_t ARP_COMMON_OpenLibrary(const char *, uint32_t)
+{
+    return 0;
+}

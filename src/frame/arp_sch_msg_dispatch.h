@@ -30,8 +30,15 @@ struct ARP_MAC_UPD_INFO {
     uint8_t SIp6[16], DIp6[16];
 };
 
-/// Messages received from those who have no counter of their own.
+/// How many entries were learnt in each of the last 256 seconds; kept while somebody diagnoses it.
+struct ARP_LEARN_RATE {
+    uint32_t perSecond[256];
+    uint32_t uiCurSec;
+};
+
 struct ARP_DISPATCH_BLOCK {
+    ARP_LEARN_RATE *learnRate;
+    uint16_t RcvTotalPkt;  // ARP packets received in this second
     uint32_t fesMsgCnt;
     uint32_t eumMsgCnt;
     uint32_t vstmMsgCnt;

@@ -40,6 +40,22 @@ WireReader ARP_MSG_Read(const ZEL_MSG *message, size_t shortest)
     return told < 4 || told < shortest ? WireReader() : all.Part(0, told);
 }
 
+bool ARP_BlockWalk::Next()
+{
+    constexpr size_t HEAD = 8;
+    if (rest_.Length() < HEAD) {
+        return false;
+    }
+    const size_t told = rest_.U16(0);
+    if (told < HEAD || told > rest_.Length()) {
+        broken_ = true;
+        return false;
+    }
+    block = rest_.Part(0, told);
+    rest_ = rest_.From(told);
+    return true;
+}
+
 bool ARP_MSG_IsFromPartner(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
     const uint8_t subInterface = DMS_ZEL_MSG_GET_SUB_INTF(message);

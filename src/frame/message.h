@@ -42,6 +42,37 @@ constexpr size_t ARP_MSG_AT_FLAG = 2, ARP_MSG_AT_TYPE = 3;
 /// than `shortest`: drop it then.
 WireReader ARP_MSG_Read(const ZEL_MSG *message, size_t shortest = 4);
 
+/// Walks the blocks of a message that holds several, each with its own head: `block` reaches as far as it tells.
+/// A block that tells less than its head of 8 bytes, or more than is left, ends the walk.
+class ARP_BlockWalk {
+public:
+    explicit ARP_BlockWalk(const ZEL_MSG *message) : rest_(message) {}
+
+    bool Next();
+
+    /// True when the walk ended before the message did.
+    bool Broken() const
+    {
+        return broken_;
+    }
+
+    uint8_t Flag()
+    {
+        return block.U8(ARP_MSG_AT_FLAG);
+    }
+
+    uint8_t Type()
+    {
+        return block.U8(ARP_MSG_AT_TYPE);
+    }
+
+    WireReader block;
+
+private:
+    WireReader rest_;
+    bool broken_ = false;
+};
+
 /// True when who sent the message may send on its sub-interface. Drop it otherwise, without an answer.
 bool ARP_MSG_IsFromPartner(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 

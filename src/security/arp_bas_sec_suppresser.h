@@ -1,9 +1,9 @@
 #pragma once
 
+#include "frame/list.h"
 #include "frame/types.h"
 
 struct ARP_IFNET;
-struct ARP_SEC_SUPP_DATA;
 
 enum ARP_SUPP_FOR : uint8_t { ARP_SUPP_FOR_PACKETS = 1, ARP_SUPP_FOR_MISS = 2 };
 
@@ -25,6 +25,22 @@ struct ARP_SEC_SUPP_RULE {
     uint8_t suppFor, suppBy;
     uint32_t vrId, ifIndex, vrfIndex;
     uint8_t key[8];
+};
+
+/// The rates of one VR for packets or misses, by ARP_SUPP_BY; 0: no limit.
+struct ARP_SEC_SUPP_DATA {
+    uint32_t currentLimit[ARP_SUPP_BY_COUNT];  // in force: lower than configured while the CPU is loaded
+    uint32_t configuredLimit[ARP_SUPP_BY_COUNT];
+};
+
+struct ARP_SEC_SUPP_VR_DATA {
+    ARP_LINK link;
+    uint32_t vrId;
+    ARP_SEC_SUPP_DATA packets, misses;
+};
+
+struct ARP_SEC_SUPP_BLOCK {
+    ARP_LIST vrData;  // ARP_SEC_SUPP_VR_DATA, oldest first
 };
 
 /// Counts `weight` events of a source and tells whether it stays within its rate: ARP_SUPP_PASS or ARP_SUPP_SUPPRESS.

@@ -19,3 +19,6 @@ void ARP_TLMT_OnMsgToTelmLib(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 /// Store changes of entries in the telemetry cache, and report what waits there within the budget of one turn.
 void ARP_TLMT_FlushArpTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx);
 void ARP_TLMT_FlushTblSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+
+/// The library's own timer fired.
+void ARP_TLMT_OnTimeout(ARP_COMP_CB *ctx);

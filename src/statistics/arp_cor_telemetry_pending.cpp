@@ -24,3 +24,5 @@ void ARP_TLMT_OnMsgToTelmLib(const ZEL_MSG *, ARP_COMP_CB *) {}
 void ARP_TLMT_FlushArpTbl(ARP_MSG_CACHE *, const ARP_BUFF_TBL *, uint32_t, ARP_COMP_CB *) {}
 
 void ARP_TLMT_FlushTblSendTree(ARP_MSG_CACHE *, ARP_COMP_CB *) {}
+
+void ARP_TLMT_OnTimeout(ARP_COMP_CB *) {}
