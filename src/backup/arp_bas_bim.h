@@ -14,3 +14,6 @@ void ARP_BIM_DelTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// The board began its work or became primary: asks the warm-restart store for what it holds.
 void ARP_BIM_ProcStartWork(ARP_COMP_CB *ctx);
+
+/// The product type changed: some products keep nothing over a restart.
+void ARP_BIM_ResetSupportFlag(ARP_COMP_CB *ctx);

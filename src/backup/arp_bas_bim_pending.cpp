@@ -18,3 +18,5 @@ uint32_t ARP_BIM_UpdataData(const char *, const ARP_TBL_ENTRY *, ARP_COMP_CB *)
 void ARP_BIM_DelTable(const ARP_TBL_ENTRY *, ARP_COMP_CB *) {}
 
 void ARP_BIM_ProcStartWork(ARP_COMP_CB *) {}
+
+void ARP_BIM_ResetSupportFlag(ARP_COMP_CB *) {}

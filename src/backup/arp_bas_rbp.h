@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cmf.h"
 #include "frame/wire.h"
 
 struct ARP_IFNET;
@@ -21,3 +22,11 @@ void ARP_RBP_NotifyDeAssert(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
 void ARP_RBP_NotifyBackupData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
 void ARP_RBP_NotifyReceiveData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
 void ARP_RBP_NotifyEqualMode(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
+
+/// Configuration of backup profiles, of the id that both devices know a profile by, and of the interfaces under them.
+uint32_t ARP_RBP_CFG_Create_Rbp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_RBP_CFG_Delete_Rbp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_RBP_CFG_Set_BackupId(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_RBP_CFG_Delete_BackupId(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_RBP_CFG_IfBindRbp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_RBP_CFG_IfUnBindRbp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -29,3 +29,33 @@ void ARP_RBP_NotifyBackupData(ARP_RBP_CB *, ARP_COMP_CB *) {}
 void ARP_RBP_NotifyReceiveData(ARP_RBP_CB *, ARP_COMP_CB *) {}
 
 void ARP_RBP_NotifyEqualMode(ARP_RBP_CB *, ARP_COMP_CB *) {}
+
+uint32_t ARP_RBP_CFG_Create_Rbp(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_RBP_CFG_Delete_Rbp(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_RBP_CFG_Set_BackupId(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_RBP_CFG_Delete_BackupId(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_RBP_CFG_IfBindRbp(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_RBP_CFG_IfUnBindRbp(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}

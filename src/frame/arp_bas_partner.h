@@ -9,6 +9,7 @@ enum ARP_COMP_TYPE : uint32_t {
     ARP_COMP_TYPE_LLA = 36,   // link-layer adapter: takes what is sent
     ARP_COMP_TYPE_FES = 106,  // forwarding-entry service
     ARP_COMP_TYPE_RM = 113,   // route management
+    ARP_COMP_TYPE_ARP = 119,  // this component
     ARP_COMP_TYPE_LDM = 120,  // delivers received frames
     ARP_COMP_TYPE_IFM = 122,  // interface manager
     ARP_COMP_TYPE_L2VPN = 126,

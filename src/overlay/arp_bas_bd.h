@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cmf.h"
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/types.h"
@@ -85,3 +86,22 @@ void ARP_BD_DelByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 
 /// 1 when the port is a member of the VLAN.
 uint32_t ARP_Check_IsPortVlan(uint32_t ifIndex, uint16_t vlanId, ARP_COMP_CB *ctx);
+
+/// Configuration of bridge domains, with what belongs to them.
+uint32_t ARP_BD_CFG_Delete_Bd(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_BD_CFG_Create_BDConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_BD_CFG_Delete_BDConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_BD_CFG_Create_BDL2Proxy(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_BD_CFG_Create_BDMember(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_BD_CFG_Delete_BDMember(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_BD_CFG_Create_GlbConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_BD_CFG_Delete_GlbConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_BD_CFG_Create_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_BD_CFG_Delete_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_BD_CFG_Create_NveEntry(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_BD_CFG_Delete_NveEntry(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Create_BdbindVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_BdbindVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+
+/// Shows the users of a bridge domain.
+uint32_t ARP_BD_CFG_ProcGetBdUser(ARP_COMP_CB *ctx, CMF_QUERY *query);

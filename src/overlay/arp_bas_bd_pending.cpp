@@ -48,3 +48,78 @@ uint32_t ARP_Check_IsPortVlan(uint32_t, uint16_t, ARP_COMP_CB *)
 {
     return 0;
 }
+
+uint32_t ARP_BD_CFG_Delete_Bd(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Create_BDConfig(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Delete_BDConfig(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Create_BDL2Proxy(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Create_BDMember(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Delete_BDMember(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Create_GlbConfig(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Delete_GlbConfig(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Create_BDVni(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Delete_BDVni(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Create_NveEntry(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Delete_NveEntry(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_BdbindVlan(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_BdbindVlan(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_ProcGetBdUser(ARP_COMP_CB *, CMF_QUERY *)
+{
+    return 0;
+}

@@ -19,3 +19,7 @@ uint32_t ARP_VSTM_ProcVerifyRequestAckMsg(WireReader block, ARP_COMP_CB *ctx);
 /// A bridge domain got, or a VR lost, the last reason to listen to the host-route service.
 void ARP_VSTM_SetEnableConfigCreateVbdif(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
 void ARP_VSTM_SetEnableConfigDelete(uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// Start and stop asking the service again and again for all that it told.
+void ARP_VSTM_StartArpConsumerVerify(ARP_COMP_CB *ctx);
+void ARP_VSTM_StopArpConsumerVerify(ARP_COMP_CB *ctx);

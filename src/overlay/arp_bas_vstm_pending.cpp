@@ -38,3 +38,7 @@ uint32_t ARP_VSTM_ProcVerifyRequestAckMsg(WireReader, ARP_COMP_CB *)
 void ARP_VSTM_SetEnableConfigCreateVbdif(uint32_t, uint32_t, ARP_COMP_CB *) {}
 
 void ARP_VSTM_SetEnableConfigDelete(uint32_t, ARP_COMP_CB *) {}
+
+void ARP_VSTM_StartArpConsumerVerify(ARP_COMP_CB *) {}
+
+void ARP_VSTM_StopArpConsumerVerify(ARP_COMP_CB *) {}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cmf.h"
 #include "dux.h"
 #include "frame/types.h"
 
@@ -33,3 +34,8 @@ uint32_t ARP_LINK_ProcArpPkt(uint32_t ifIndex, const ARP_PKT_HDR *packet, ARP_CO
 
 /// The interface manager accepted (1) or withdrew (0) the service.
 void ARP_LINK_ProcSrvAck(uint32_t ifIndex, uint32_t ack, ARP_COMP_CB *ctx);
+
+/// Configuration of the address that tells whether an interface's link works.
+uint32_t ARP_SH_CFG_Create_StatusDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Set_StatusDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_StatusDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -59,3 +59,6 @@ void ARP_SEC_SUPP_DestroySuppDataByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_SEC_SUPP_SetSuppValByGlobal(uint32_t vrId, uint32_t suppFor, uint32_t suppBy, uint32_t limit,
                                          ARP_COMP_CB *ctx);
 uint32_t ARP_SEC_SUPP_SetSuppValBySlot(uint32_t suppFor, uint32_t suppBy, uint32_t limit, ARP_COMP_CB *ctx);
+
+/// Sets the limit of the one source that the rule names; 0 takes it away.
+uint32_t ARP_SEC_SUPP_SetSuppValBySpecifyKey(const ARP_SEC_SUPP_RULE *rule, uint32_t limit, ARP_COMP_CB *ctx);

@@ -33,3 +33,8 @@ uint32_t ARP_SEC_SUPP_SetSuppValBySlot(uint32_t, uint32_t, uint32_t, ARP_COMP_CB
 {
     return 0;
 }
+
+uint32_t ARP_SEC_SUPP_SetSuppValBySpecifyKey(const ARP_SEC_SUPP_RULE *, uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}

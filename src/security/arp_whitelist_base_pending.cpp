@@ -14,3 +14,13 @@ uint32_t ARP_Whitelist_Tbl_DynNotExpire(ARP_TBL_ENTRY *, const ARP_IF_DETECT_INF
 {
     return ARP_RESULT_FAIL;
 }
+
+uint32_t ARP_Whitelist_CMF_Set(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_Whitelist_CMF_Del(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}

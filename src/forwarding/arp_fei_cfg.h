@@ -1,0 +1,19 @@
+#pragma once
+
+#include "cmf.h"
+
+/// From how many drops on the user is told, for the device, an interface, a VLAN, both, and a bridge domain.
+uint32_t ARP_FEI_Create_GlobalAlarm(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_FEI_Del_GlobalAlarm(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_FEI_Create_AlarmByIf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_FEI_Del_AlarmByIf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_FEI_Create_AlarmByVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_FEI_Del_AlarmByVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_FEI_Create_AlarmByIfVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_FEI_Del_AlarmByIfVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_FEI_Create_AlarmByBd(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_FEI_Del_AlarmByBd(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+
+/// Shows the counted drops, and clears them.
+uint32_t ARP_FEI_ProcGetDhcpAlarm(ARP_COMP_CB *ctx, CMF_QUERY *query);
+uint32_t ARP_FEI_ResetDhcpAlarmStat(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
