@@ -1,0 +1,200 @@
+#pragma once
+
+#include "dux.h"
+#include "frame/list.h"
+#include "frame/types.h"
+
+struct ARP_IFNET;
+struct ARP_PV;
+
+enum ARP_TBL_TYPE : uint8_t {
+    ARP_TBL_TYPE_STATIC = 1,
+    ARP_TBL_TYPE_DYNAMIC = 2,  // learnt, or being resolved
+    ARP_TBL_TYPE_BACKUP = 3,   // from the backup peer
+    ARP_TBL_TYPE_IF = 4,       // an interface's own address
+    ARP_TBL_TYPE_FAKE = 6,     // no entry has it: counts the incomplete ones
+    ARP_TBL_TYPE_CTL = 7,      // a flow towards an overlay host
+    ARP_TBL_TYPE_RD = 8,       // redirects to a remote overlay host
+};
+
+enum ARP_TBL_STATUS : uint8_t {
+    ARP_TBL_STATUS_FAKE = 1,
+    ARP_TBL_STATUS_RESOLVED = 2,
+};
+
+/// Why an entry changed last, or went.
+enum ARP_TBL_REASON : uint16_t {
+    ARP_TBL_REASON_OTHER,
+    ARP_TBL_REASON_PACKET,
+    ARP_TBL_REASON_REMOTE,
+    ARP_TBL_REASON_EXPIRE,
+    ARP_TBL_REASON_PV_DEL,
+    ARP_TBL_REASON_DEL_IP,
+    ARP_TBL_REASON_IF_DOWN,
+    ARP_TBL_REASON_RESET,
+    ARP_TBL_REASON_IF_DEL,
+    ARP_TBL_REASON_MAC_MSG,
+    ARP_TBL_REASON_PV_DOWN,
+    ARP_TBL_REASON_CHECK_FAIL,
+    ARP_TBL_REASON_CFG,
+    ARP_TBL_REASON_VPN_CHANGE,
+    ARP_TBL_REASON_MISS_MSG,
+    ARP_TBL_REASON_VLAN_FLUSH,
+    ARP_TBL_REASON_VRRP,
+    ARP_TBL_REASON_MULTIPORT,
+    ARP_TBL_REASON_LOCAL_CE,
+    ARP_TBL_REASON_RGM_MSG,
+    ARP_TBL_REASON_PV_DISCARD,
+    ARP_TBL_REASON_CONTROLLER,
+    ARP_TBL_REASON_SUB_VLAN_DEL,
+    ARP_TBL_REASON_DOT1Q_DEL,
+    ARP_TBL_REASON_PORT_LINK_CHANGE,
+    ARP_TBL_REASON_REDIRECT,
+    ARP_TBL_REASON_IF_DOWN_RES,
+    ARP_TBL_REASON_EXPIRE_RES,
+    ARP_TBL_REASON_BD_MEMBER_DOWN,
+    ARP_TBL_REASON_DATAAGT,
+    ARP_TBL_REASON_DFS,
+    ARP_TBL_REASON_GRATUITOUS,
+    ARP_TBL_REASON_BD_BIND_VLAN_DELETE,
+    ARP_TBL_REASON_COUNT,
+};
+
+/// How an entry's packets are wrapped.
+enum ARP_TBL_ENCAP : uint8_t {
+    ARP_TBL_ENCAP_NONE = 0,
+    ARP_TBL_ENCAP_IPV4 = 3,
+    ARP_TBL_ENCAP_IPV4_VXLAN = 4,
+    ARP_TBL_ENCAP_IPV6 = 5,
+};
+
+enum ARP_TBL_FIX : uint8_t {
+    ARP_TBL_FIX_INTERFACE = 0x01,  // bound to a configured interface
+    ARP_TBL_FIX_VLAN = 0x02,       // configured with a VLAN, which it keeps
+    ARP_TBL_FIX_FLOW = 0x04,
+    ARP_TBL_FIX_BD_VLAN = 0x08,  // VLAN, port and membership are made for it
+};
+
+enum ARP_TBL_CONTROL : uint8_t {
+    ARP_TBL_CONTROL_INVALID = 0x01,  // a static entry that can't hold: not announced
+    ARP_TBL_CONTROL_MULTIPORT = 0x02,
+    ARP_TBL_CONTROL_DETECTED = 0x04,
+    ARP_TBL_CONTROL_CONST_SEND = 0x08,
+    ARP_TBL_CONTROL_SHORT = 0x10,  // lives less than 30 seconds
+};
+
+enum ARP_TBL_CPLX : uint16_t {
+    ARP_TBL_CPLX_HEARD = 0x02,      // from a packet of its own
+    ARP_TBL_CPLX_SUPP_HOST = 0x80,  // an overlay host too
+};
+
+enum ARP_TBL_SUB_TYPE : uint8_t {
+    ARP_TBL_SUB_REMOTE_BD = 0x01,
+    ARP_TBL_SUB_BACKUP_PENDING = 0x04,
+    ARP_TBL_SUB_PV_BY_PE_VID = 0x08,
+};
+
+/// Ordered by IpAddr, VrfIndex, VrIndex, ArpType.
+struct ARP_TBL_KEY {
+    uint32_t IpAddr;
+    uint32_t VrIndex;
+    uint32_t VrfIndex;
+    uint8_t ArpType;    // ARP_TBL_TYPE
+    uint16_t CplxType;  // ARP_TBL_CPLX; no part of the order
+};
+
+/// The tunnel that an entry leads through; the entry owns it.
+struct ARP_TBL_TNL_INFO {
+    uint8_t TunnelType;
+    uint32_t TunnelVrfId;
+    uint32_t TunnelId;
+    uint32_t TunnelEncapId;
+    uint32_t TunnelSrcIp, TunnellDstIp;
+    uint8_t TunnelSrcIpv6[16], TunnellDstIpv6[16];
+};
+
+/// What is known of one IPv4 address.
+struct ARP_TBL_ENTRY {
+    DUX_RBT_NODE node;  // the static tree, or its interface's own tree
+    ARP_TBL_KEY key;
+    uint32_t IfIndex;      // 0 while it is on no interface
+    uint32_t WorkIfIndex;  // the port behind which the MAC sits
+    uint32_t uiWorkMainIfIndex;
+    uint32_t BridgeID;  // bridge domain or VLAN
+    uint16_t PeVid, CeVid;
+    uint16_t EgressNickName;
+    uint8_t BridgeType;  // 4: learnt in a bridge domain
+    uint8_t UpDateFlag;
+    uint8_t NetRole;
+    uint8_t UnAgeing;  // never expires
+    uint8_t TimeoutType;
+    uint8_t Encaptype;  // ARP_TBL_ENCAP
+    ARP_MAC MacAddr;
+    uint8_t ArpStatusFlag;    // ARP_TBL_STATUS
+    uint8_t FixFlag;          // ARP_TBL_FIX
+    uint8_t DelFlag;          // waits for its deletion
+    uint8_t FlushFilterFlag;  // receivers that never hear of it
+    uint8_t TblControlFlag;   // ARP_TBL_CONTROL
+    uint8_t AskTimes;
+    uint32_t LastUpdateTick, LastHiUpdateTick;
+    uint32_t ExpireTime;
+    uint32_t SendAckUnlockTime;
+    uint32_t ConstSendCnt;
+    uint32_t ItermVer;
+    uint32_t FlowId;  // all ones: none
+    ARP_TBL_TNL_INFO *tunnel;
+    uint16_t reason;       // ARP_TBL_REASON
+    uint8_t TableSubType;  // ARP_TBL_SUB_TYPE
+    uint8_t VeriFlag;
+    uint8_t SendFlag;  // receivers to be told when it leaves the wait list
+    uint8_t UpdSuppFlag;
+    uint32_t TblVer;
+    uint32_t LearnTime;
+    uint32_t FakeFailCnt;
+    uint32_t MlagId;
+    uint8_t Source;  // 0x2 learnt from the peer device, 0x4 its interface address
+    uint8_t MlagBatchFlag;
+    uint8_t announceOnly;  // the table job announces it instead of deleting it
+    uint8_t ActiveMode;
+    uint8_t UpdSuppLevel;
+    uint8_t DelayDetectTimes;
+    uint16_t timerSlot;
+    DUX_RBT_NODE ifNode;  // all entries of its interface
+    ARP_LINK pvLink;
+    uintptr_t TimerHandle;
+    ARP_LINK fakeLink;    // incomplete entries of the component
+    ARP_LINK ifFakeLink;  // and of its interface
+    ARP_LINK waitLink;
+    ARP_LINK tunnelLink;  // entries of a VXLAN tunnel
+};
+
+/// What a packet, a peer or a configuration tells about an address. Zeroed before it is filled.
+struct ARP_TBL_DATA {
+    uint32_t IfIndex;
+    uint32_t WorkIfIndex;
+    uint32_t uiWorkMainIfIndex;
+    uint32_t BridgeID;
+    uint8_t syncFlags;  // 0x07 from the peer device, 0x10 clears the entry's peer mark
+    uint16_t PeVid, CeVid;
+    uint16_t EgressNickName;
+    uint8_t NetRole, UnAgeing, TimeoutType;
+    uint8_t TunnelType;  // 23, 39 or 42, else 0
+    uint32_t TunnelVrfId, TunnelId, TunnelEncapId;
+    uint32_t TunnelSrcIp, TunnellDstIp;
+    ARP_MAC MacAddr;
+    uint8_t ArpStatusFlag, FixFlag, DelFlag;
+    uint8_t TblControlFlag, FlushFilterFlag, AskTimes;
+    uint32_t LastHiUpdateTick, LastUpdateTick;
+    uint32_t ExpireTime, SendAckUnlockTime, ConstSendCnt;
+    uint32_t ItermVer, FlowId;
+    uint8_t Encaptype, BridgeType;
+    uint8_t historyKind;  // 1 added, 2 updated
+    uint8_t TableSubType;
+    uint16_t reason;
+    uint8_t Source;
+    uint8_t targetType;
+    uint8_t TunnelSrcIpv6[16], TunnellDstIpv6[16];
+    uint32_t MlagId;
+    uint8_t ActiveMode;
+    uint8_t UpdSuppFlag;
+};

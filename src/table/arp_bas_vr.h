@@ -1,0 +1,98 @@
+#pragma once
+
+#include "diagnostics/arp_bas_debug.h"
+#include "dux.h"
+#include "frame/arp_bas_socket.h"
+#include "frame/list.h"
+#include "frame/types.h"
+#include "interface/arp_bas_ifnet.h"
+#include "overlay/arp_bas_evpn_vstm.h"
+#include "zel.h"
+
+struct ARP_CONSTANT_SEND_CB;
+struct ARP_DFS_CB;
+
+/// VLANs that the interface manager told of, one bit each.
+struct ARP_VR_VLANS {
+    uint8_t bit[512];
+    uint16_t lowest, highest;
+};
+
+/// A virtual router: its switches and defaults, its counters, and what belongs to it alone.
+struct ARP_VR_NODE {
+    ARP_LINK link;  // all VRs, by id
+    uint32_t vrId;
+    uint8_t SysLearnStrict;
+    uint8_t SysL2TopoDetect;
+    uint8_t SysArpFixType;
+    uint8_t SysDropGratArp;
+    uint8_t ArpSrcMacCheck, ArpDstMacCheck;
+    uint8_t topoChgDisable;
+    uint8_t IsVrSpecConfig;  // MaxArpEntry was configured
+    uint8_t remoteIpConflict;
+    uint8_t ConvergeMode;
+    uint8_t passive;
+    uint8_t VlinkFlag;
+    uint8_t HWMCEnable;
+    uint8_t suppAlarm;  // the alarm on its suppression hosts is raised
+    uint32_t EvnExpireTime;
+    uint8_t EvnCacheDis;
+    uint8_t EvnCacheVrrpFilterEn;
+    uint8_t bdSwitch[2];  // of all its bridge domains
+    uint32_t snpLimit;
+    uint32_t l2ProxyAge;
+    uint32_t VtepIP;      // its own tunnel end
+    uint32_t nveIfIndex;  // the interface that set it
+    uint8_t VtepIPv6[16];
+    ARP_IF_DETECT_INFO detect;  // defaults of its interfaces
+    uint32_t ExpireOfVlanif;    // 1200: not set
+    uint32_t LogTrapTime;
+    uint32_t MaxArpEntry;
+    uint32_t StaticArpNum, DynArpNum, FakeArpNum, BackupArpNum, OpenFlowArpNum, RedirectArpNum;
+    DUX_RBT_TREE vlans;          // ARP_VLAN_NODE
+    DUX_RBT_TREE bds;            // ARP_BD_NODE
+    DUX_RBT_TREE vnis;           // ARP_VNI_NODE
+    DUX_RBT_TREE multiportMacs;  // ARP_MULTIPORT_MAC
+    uintptr_t routePolicy;
+    uint32_t ACLHandle;
+    ARP_LIST vlinkPolicies;  // ARP_VLINK_POLICY
+    uint32_t InterVal;       // of its periodic gratuitous packets, seconds
+    uint8_t GrattsEnable;
+    uint8_t LooseLearnEn;
+    uint8_t LoopSndGratArp;
+    uint8_t ReplyNoLearning;
+    uint32_t SuppTime;
+    uintptr_t graTimer;
+    uint32_t DynTblMax;
+    ARP_SOCK_CB pwSocket, pktSrvSocket;
+    ARP_LIST natRanges;    // ARP_NAT_NODE
+    ARP_LIST ifGraCfgs;    // ARP_IFNET_GRA_CFG, newest first
+    uint32_t arpStat[18];  // events 1 to 18
+    uint8_t DupMacEnable;
+    uint8_t constSendEnable;
+    uint8_t constSendStage;
+    uint16_t constSendRate;
+    uint32_t constSendStart;
+    ARP_CONSTANT_SEND_CB *constSend;
+    ARP_VR_DEBUG debug;
+    DUX_RBT_TREE teNodes;    // ARP_TE_NODE
+    ARP_EVPN_VR vstm;        // host exchange with the host-route service
+    DUX_RBT_TREE natGraIfs;  // ARP_NAT_GRA_IF
+    uint32_t telemetryTasks;
+    ARP_LIST telemetryCollect, telemetryFilters, telemetryRecords;
+    uint8_t dualPathFlag;  // pseudowire paths must be computed again
+    uint32_t dualPathTime;
+    uint8_t ExSpecAlarmFlag;  // the alarm on its dynamic entries is raised
+    uint16_t BcstSndMax;
+    uint16_t hostMovePeriod;  // seconds
+    uint16_t hostMoveCount;
+    DUX_RBT_TREE hostConflicts, hostAlarms;
+    uint32_t hostAlarmCount;
+    uintptr_t hostAlarmTimer;
+    uint32_t lastSpecAlarm;
+    uint32_t PktPayloadVal;    // all ones: not set
+    ARP_DFS_CB *dfs;           // the channel to the peer device
+    ARP_VR_VLANS ifmVlans[2];  // as the interface manager's updates set and clear them
+    uint32_t ifmVlanKinds;
+    ZEL_SYSTIME ifmVlanTime[4];
+};
