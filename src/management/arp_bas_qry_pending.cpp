@@ -1,6 +1,6 @@
 #include "management/arp_bas_qry.h"
 
-uint32_t ARP_SH_QRY_DecodeCondition(const CMF_ATOM *, uint32_t, const ARP_QRY_CONDITION *)
+uint32_t ARP_SH_QRY_ProcGetArpTable(ARP_COMP_CB *, CMF_QUERY *)
 {
     return 0;
 }
