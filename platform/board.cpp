@@ -108,6 +108,11 @@ void UseMachineClock()
     time.zone = static_cast<int32_t>(local.tm_gmtoff / 60);
 }
 
+bool IsClockHeld()
+{
+    return time.held;
+}
+
 void Advance(uint64_t milliseconds)
 {
     const uint64_t end = time.now + milliseconds * 1000;

@@ -33,6 +33,7 @@ using Bytes = std::vector<uint8_t>;
 constexpr uint64_t START_MILLISECONDS = 1'000'000'123;  // uptime of a held clock; stored times of 0 mean "never"
 
 void UseMachineClock();
+bool IsClockHeld();
 /// Moves a held clock. All that falls due runs at its time, ties in order of start, with what follows from it.
 void Advance(uint64_t milliseconds);
 /// Lets every reading of a held clock take that long, so that time budgets run out.

@@ -2,4 +2,5 @@
 
 #include "zel.h"
 
-uint32_t CRYPT_random(void *buffer, uint32_t length);  // can fail
+/// Fills the buffer with random bytes; can fail.
+uint32_t CRYPT_random(void *buffer, uint32_t length);
