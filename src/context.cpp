@@ -14,7 +14,14 @@
 #include "frame/arp_sch_job.h"
 #include "frame/arp_sch_msg_dispatch.h"
 // interface
+#include "interface/arp_bas_ifm.h"
+#include "interface/arp_bas_ifm_producer.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_qinq_ifnet.h"
 // table
+#include "table/arp_bas_semitbl.h"
+#include "table/arp_bas_table.h"
+#include "table/arp_bas_vr.h"
 // protocol
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_bas_msg_snd.h"

@@ -46,7 +46,14 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_CPU_BLOCK, cpu) \
     BLOCK(ARP_ROUTE_POLICY_BLOCK, routePolicy) \
     /* interface */ \
+    BLOCK(ARP_IFM_BLOCK, ifm) \
+    BLOCK(ARP_IFM_PRODUCER_BLOCK, ifmProducer) \
+    BLOCK(ARP_IFNET_BLOCK, ifnet) \
+    BLOCK(ARP_QINQ_BLOCK, qinq) \
     /* table */ \
+    BLOCK(ARP_TABLE_BLOCK, table) \
+    BLOCK(ARP_SEMITBL_BLOCK, semitbl) \
+    BLOCK(ARP_VR_BLOCK, vr) \
     /* protocol */ \
     BLOCK(ARP_PACKET_BLOCK, packet) \
     BLOCK(ARP_MSG_SND_BLOCK, msgSnd) \

@@ -4,6 +4,7 @@
 #include "frame/list.h"
 #include "frame/types.h"
 
+struct ARP_IF_DETECT_INFO;
 struct ARP_IF_CE_LOCAL;
 struct ARP_IF_RBP_CB;
 struct ARP_PKT_SND_QUEUE;
@@ -148,3 +149,94 @@ struct ARP_IF_DOT1Q_RANGE {
     ARP_LINK link;
     uint16_t first, last;
 };
+
+/// All interfaces, and those whose sub-interfaces must be told of them.
+struct ARP_IFNET_BLOCK {
+    DUX_RBT_TREE interfaces;  // ARP_IFNET
+    DUX_RBT_TREE spread;      // main interfaces that wait for the spreading job
+    ARP_LIST macUpdates;      // interfaces that changed their MAC lately
+    uint32_t graSent;         // gratuitous packets in this second
+    uint8_t graSendType;      // ARP_PKT_SND_TYPE of what is being sent now
+    uintptr_t macUpdateTimer;
+};
+
+uint32_t ARP_IFNET_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_IFNET_DeInit(ARP_COMP_CB *ctx);
+
+/// The interface with this index, or null.
+ARP_IFNET *ARP_IFNET_GetIfByIfIndex(uint32_t ifIndex, ARP_COMP_CB *ctx);
+ARP_IFNET *ARP_IFNET_GetIfnetByIfKey(const uint32_t *ifIndex, ARP_COMP_CB *ctx);
+
+/// A new interface with its defaults; null for index 0, one that is there already, or without memory.
+ARP_IFNET *ARP_IFNET_CreateIfnet(const uint32_t *ifIndex, ARP_COMP_CB *ctx);
+ARP_IFNET *ARP_IFNET_SearchOrCreateIfnet(const uint32_t *ifIndex, ARP_COMP_CB *ctx);
+
+/// The same for an interface that is known only as a port so far; a new one is subscribed.
+ARP_IFNET *ARP_IFNET_SearchOrCreatePort(const uint32_t *ifIndex, uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// Deletes an interface with all that belongs to it, and gives null.
+ARP_IFNET *ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Deletes a record that existed only as a port and that no setting needs any more; gives it back when it stays.
+ARP_IFNET *ARP_IFNET_DeletePort(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Copies an interface's settings out.
+uint32_t ARP_IFNET_GetIfnetDataInfo(const uint32_t *ifIndex, ARP_IFNET_SETTINGS *settings, ARP_COMP_CB *ctx);
+
+/// 1 when the interface is up, by the state bit that the product goes by.
+uint32_t ARP_IFNET_IsUp(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// The interface type; that of the main interface for a sub-interface, 255 for null.
+uint32_t ARP_IFNET_GetIfType(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_IFNET_GetIfVrId(const uint32_t *ifIndex, uint32_t *vrId, ARP_COMP_CB *ctx);
+uint8_t ARP_IFNET_GetIfServerType(uint32_t ifIndex, ARP_COMP_CB *ctx);
+uint8_t ARP_IFNET_GetIfProxyType(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_IFNET_SetIfProxyType(ARP_IFNET *ifnet, uint8_t kinds, ARP_COMP_CB *ctx);
+
+/// The interface's own value, or that of its VR.
+uint8_t ARP_IFNET_GetArpFixType(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_IFNET_GetPktPayloadLen(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx);
+
+/// Blocks that are made when first asked for; null without memory.
+ARP_PKT_STAT *ARP_IFNET_GetPktStat(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+ARP_IF_DBG_INFO *ARP_IFNET_GetIfnetDbgInfo(const uint32_t *ifIndex, ARP_COMP_CB *ctx);
+
+/// How entries of the interface are probed and aged, its VR's and main interface's defaults merged in.
+void ARP_IFNET_GetIfDetectInfo(const ARP_IFNET *ifnet, ARP_IF_DETECT_INFO *detect, ARP_COMP_CB *ctx);
+
+/// Adjusts such settings for one entry.
+void ARP_IFNET_ModifyDetectInfo(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_IF_DETECT_INFO *detect,
+                                ARP_COMP_CB *ctx);
+
+/// After how many seconds probing starts, and when the entry expires.
+uint32_t ARP_IFNET_GetIfArpProbeTime(const ARP_IF_DETECT_INFO *detect, ARP_COMP_CB *ctx);
+uint32_t ARP_IFNET_GetIfArpAgingTime(const ARP_IFNET *ifnet, uint32_t *probeTime, uint32_t *expireTime,
+                                     ARP_COMP_CB *ctx);
+uint32_t ARP_IFNET_IsUserTraceIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_IFNET_IsMuxVlanIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// The next interface of a VR that has an address and is not switched off.
+ARP_IFNET *ARP_IFNET_GetNextIfByIfIndex(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// Which interfaces a scan is about: type 1 the sub-interfaces of one, any other known type all of them.
+struct ARP_IF_SCAN_COND {
+    uint8_t type;
+    uint32_t ifIndex;
+};
+using ARP_IF_SCAN_PROC = uint32_t (*)(ARP_IFNET *ifnet, uintptr_t argument1, uintptr_t argument2, ARP_COMP_CB *ctx);
+
+/// Hands every interface that matches to the handler, which may delete it.
+uint32_t ARP_IFNET_ProcIfByCond(const ARP_IF_SCAN_COND *condition, ARP_IF_SCAN_PROC handler, uintptr_t argument1,
+                                uintptr_t argument2, ARP_COMP_CB *ctx);
+void ARP_IFNET_AddSpreadIf(uint32_t ifIndex, ARP_COMP_CB *ctx);
+void ARP_IFNET_DelSpreadIf(uint32_t ifIndex, ARP_COMP_CB *ctx);
+void ARP_IFNET_DelAllSpreadIf(ARP_COMP_CB *ctx);
+
+/// Whether a VLAN lies in one of the interface's dot1q ranges; the range with exactly these bounds; all gone.
+uint32_t ARP_IFNET_CheckDot1qMatchByVlanInfo(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
+ARP_IF_DOT1Q_RANGE *ARP_IFNET_GetDot1qMatchByVlanInfo(const ARP_IFNET *ifnet, uint16_t first, uint16_t last,
+                                                      ARP_COMP_CB *ctx);
+uint32_t ARP_IFNET_Free_Dot1qMatch(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// A random number below the limit.
+uint32_t ARP_IFNET_RAND(uint32_t limit, ARP_COMP_CB *ctx);

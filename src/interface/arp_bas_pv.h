@@ -4,6 +4,7 @@
 #include "frame/list.h"
 #include "frame/types.h"
 
+struct ARP_IFNET;
 struct ARP_VLAN_NODE;
 
 enum ARP_PV_STATE : uint8_t {
@@ -29,3 +30,39 @@ struct ARP_PV {
     ARP_LIST suppHosts;  // ARP_BSUPP_NODE
     ARP_LINK vlanLink;   // the VLAN's memberships, by port
 };
+
+/// A port's membership in a VLAN, or null.
+ARP_PV *ARP_PV_GetPV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx);
+ARP_PV *ARP_PV_SearchOrCreatePV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx);
+
+/// Deletes a membership with its entries' ties to it.
+uint32_t ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx);
+uint32_t ARP_PV_DelAllPVFromPortIfnet(ARP_IFNET *port, ARP_COMP_CB *ctx);
+uint32_t ARP_PV_SetState(ARP_PV *pv, uint8_t state, ARP_COMP_CB *ctx);
+
+/// 0 when the port forwards in the VLAN, else the drop code.
+uint32_t ARP_PV_CheckPV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx);
+
+/// Makes every entry of the membership time out.
+uint32_t ARP_PV_TimeoutDynArpTable(ARP_PV *pv, uint32_t mode, ARP_COMP_CB *ctx);
+
+/// One membership as the interface manager tells it.
+struct ARP_PV_MEMBER {
+    uint8_t add;    // 0 removed
+    uint8_t state;  // ARP_PV_STATE
+    uint32_t vrId;
+};
+
+uint32_t ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, ARP_COMP_CB *ctx);
+
+/// A port's VLANs as bitmaps of 4,096 bits: read those in one state, delete those not set, build all anew.
+uint32_t ARP_PV_GetPVBitmap(const ARP_IFNET *port, uint8_t state, uint8_t *bitmap, ARP_COMP_CB *ctx);
+void ARP_PV_DelPVNotInBitmap(ARP_IFNET *port, const uint8_t *bitmap, ARP_COMP_CB *ctx);
+void ARP_PV_SetPVByBitmap(ARP_IFNET *port, const uint8_t *members, const uint8_t *off, const uint8_t *down,
+                          const uint8_t *forwarding, ARP_COMP_CB *ctx);
+
+/// The port went down: its entries go fast, or are announced without it.
+void ARP_PV_FastDelUnderPVDown(ARP_PV *pv, ARP_COMP_CB *ctx);
+uint32_t ARP_PV_ClearAllArpTableFromPV(ARP_PV *pv, ARP_COMP_CB *ctx);
+void ARP_PV_UpdateStaticArpTable(ARP_PV *pv, ARP_COMP_CB *ctx);
+void ARP_PV_CountMLagPort(uint32_t vrId, uint32_t ifIndex, ARP_VLAN_NODE *vlan, uint32_t add, ARP_COMP_CB *ctx);

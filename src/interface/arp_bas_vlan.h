@@ -4,6 +4,8 @@
 #include "frame/list.h"
 #include "frame/types.h"
 
+struct ARP_IFNET;
+struct ARP_VR_NODE;
 struct ARP_FRPLY_VLAN_DATA;
 struct ARP_INSPECT_VLAN_DATA;
 struct ARP_MFF_VLAN_DATA;
@@ -66,3 +68,48 @@ struct ARP_MULTIPORT_MAC {
     ARP_MAC mac;
     uint16_t references;
 };
+
+/// The VLAN of a VR, or null; ids 1 to 4094 exist.
+ARP_VLAN_NODE *ARP_VLAN_GetVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+ARP_VLAN_NODE *ARP_VLAN_SearchOrCreateVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+
+/// A feature needs the VLAN, or no longer does: it is subscribed and lives as long as any needs it.
+ARP_VLAN_NODE *ARP_VLAN_AddVlanByAttr(const ARP_VLAN_KEY *key, uint16_t attributes, ARP_COMP_CB *ctx);
+void ARP_VLAN_DelVlanByAttr(const ARP_VLAN_KEY *key, uint16_t attributes, ARP_COMP_CB *ctx);
+void ARP_VLAN_AddVlanIfVlan(const ARP_VLAN_KEY *key, uint32_t ifIndex, ARP_COMP_CB *ctx);
+void ARP_VLAN_DelVlanIfVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+
+/// Deletes the VLAN when nothing needs it: 0 gone.
+uint32_t ARP_VLAN_CheckAndDelVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+uint32_t ARP_VLAN_DestoryVlanByKey(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+void ARP_VLAN_DestoryVlanByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+void ARP_VLAN_DestoryVlanByVrDown(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+void ARP_VLAN_DestoryAllPVForVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+uint32_t ARP_VLAN_SetSubIfmStatus(const ARP_VLAN_KEY *key, uint8_t status, ARP_COMP_CB *ctx);
+uint32_t ARP_VLAN_IsNeedSubIfm(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_VLAN_SubIfm(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_VLAN_UnSubIfm(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+
+/// The ports of a VLAN with one of these roles, as an array that the caller frees; null and 0 when there are none.
+uint32_t ARP_VLAN_GetSpecTypePortList(const ARP_VLAN_NODE *vlan, uint8_t roles, uint32_t **ports, uint32_t *count,
+                                      ARP_COMP_CB *ctx);
+
+/// The VLANIF that serves the VLAN: for a sub-VLAN that of its super VLAN.
+ARP_IFNET *ARP_VLAN_GetVlanIfByVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+
+/// Makes the VLAN's entries time out.
+uint32_t ARP_VLAN_TimeoutDynArpTable(const ARP_VLAN_KEY *key, uint32_t mode, ARP_COMP_CB *ctx);
+ARP_PKT_STAT *ARP_VLAN_GetPktStat(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+
+/// The first port that forwards in the VLAN, or 0.
+uint32_t ARP_VLAN_GetFirstPortbyVlan(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);
+uint8_t ARP_VLAN_GetProxyType(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);
+uint8_t ARP_VLAN_GetSpfFlag(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);
+uint8_t ARP_VLAN_GetFastReplyFlag(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);
+
+/// Sub-VLANs and the VLANs behind a mux VLAN.
+uint32_t ARP_VLAN_IsSubVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+uint32_t ARP_VLAN_ReleaseSubVlanFromVlan(ARP_VLAN_NODE *sub, ARP_COMP_CB *ctx);
+uint32_t ARP_VLAN_ReleaseAllSubVlan(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);
+void ARP_VLAN_SubIfmSubVlanList(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);
+void ARP_VLAN_UnSubIfmSubVlanList(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);

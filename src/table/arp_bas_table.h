@@ -198,3 +198,94 @@ struct ARP_TBL_DATA {
     uint8_t ActiveMode;
     uint8_t UpdSuppFlag;
 };
+
+/// The trees, lists and counts of all entries.
+struct ARP_TABLE_BLOCK {
+    DUX_RBT_TREE staticEntries;
+    DUX_RBT_TREE invalidStatic;  // static configurations that could not hold
+    ARP_LIST fakeEntries;        // incomplete ones, oldest first
+    ARP_LIST waitList;           // for the table job
+    ARP_LIST suppWaitList;       // suppression hosts for theirs
+    uint32_t dynamicCount, staticCount, backupCount, controlCount, redirectCount;
+    uint32_t mngDynamicCount;  // on management interfaces, above the maximum
+    uint32_t maxDynamic, askedMaxDynamic, maxStatic, maxComponent;
+    uint32_t expirePercent;  // from this fill on entries are made to age
+    uint32_t flushProbeNum;  // entries probed at once since the last reset
+    uintptr_t delByFlagTimer;
+    uint8_t requestBackupAfterReset;
+    uint32_t freedEntries;  // how many parked static entries may be tried again
+    uint32_t cycleDelay;
+};
+
+/// Where a walk over all entries stands.
+struct ARP_TBL_RESUME_KEY {
+    uint32_t ipAddr, vrId, vrfIndex;
+    uint32_t type;  // 0: at the start
+    uint32_t ifIndex;
+};
+
+/// Which entries a flush is about: type 1 a VLAN's, 2 those with an egress nickname, 0 all.
+struct ARP_TBL_FLUSH_COND {
+    uint16_t type;
+    uint16_t vlanId;
+    uint32_t vrId;
+    uint32_t nickName;
+};
+
+uint32_t ARP_TABLE_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DeInit(ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_WaitCb_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_WaitCb_DeInit(ARP_COMP_CB *ctx);
+
+/// The text of an ARP_TBL_REASON.
+const char *ARP_TABLE_GetReasonName(uint32_t reason);
+
+/// Lookups in the order that each caller prefers: S static, B backup, D dynamic, O control and redirect.
+ARP_TBL_ENTRY *ARP_TABLE_LookupTable(const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
+ARP_TBL_ENTRY *ARP_TABLE_LookupStaticTable(ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
+ARP_TBL_ENTRY *ARP_TABLE_LookupDTable(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
+ARP_TBL_ENTRY *ARP_TABLE_LookupDyRdTbl(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
+ARP_TBL_ENTRY *ARP_TABLE_LookupSBDOTbl(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
+ARP_TBL_ENTRY *ARP_TABLE_LookupSDTbl(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
+ARP_TBL_ENTRY *ARP_TABLE_LookupBDOTbl(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
+
+/// By the key's own type: among all entries on the interface, and among those it owns.
+ARP_TBL_ENTRY *ARP_TABLE_LookupTableByIf(const ARP_TBL_KEY *key, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+ARP_TBL_ENTRY *ARP_TABLE_LookupTableByIfNew(const ARP_TBL_KEY *key, const ARP_IFNET *ifnet);
+
+/// The interface's own address before all others; on one interface, and on any.
+ARP_TBL_ENTRY *ARP_TABLE_LookupTableWithoutType(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
+ARP_TBL_ENTRY *ARP_TABLE_LookupTableWithoutTypeByIp(const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
+
+/// The first resolved dynamic entry of an address on any interface.
+ARP_TBL_ENTRY *ARP_TABLE_LookupDTblByIp(const ARP_TBL_KEY *key, ARP_IFNET **ifnet, ARP_COMP_CB *ctx);
+
+/// A walk over all entries that may be announced. It goes on by key when the entry it stood on is gone.
+uint32_t ARP_TABLE_GetKeyByTbl(const ARP_TBL_ENTRY *entry, ARP_TBL_RESUME_KEY *key);
+ARP_TBL_ENTRY *ARP_TABLE_GetNextTblByKey(const ARP_TBL_RESUME_KEY *key, ARP_COMP_CB *ctx);
+ARP_TBL_ENTRY *ARP_TABLE_GetNextTblByNode(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// How many hosts are learnt on an interface, or in a VLAN on it.
+uint32_t ARP_TABLE_GetCurLearnNum(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_GetResolvedEntryNumByPV(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_GetResolvedEntryNumByIf(const ARP_IFNET *ifnet, uint16_t vlanId);
+uint32_t ARP_TABLE_GetFakeArpByIf(const ARP_IFNET *ifnet);
+
+/// Makes the entries of an interface that match the condition time out.
+uint32_t ARP_TABLE_IF_FlushByCond(ARP_IFNET *ifnet, const ARP_TBL_FLUSH_COND *condition, ARP_COMP_CB *ctx);
+
+/// Counts of the component, by type, and their limits.
+uint32_t ARP_TABLE_GetDynEntryNum(const ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_GetStaticEntryNum(const ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_GetBackupEntryNum(const ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_GetRemoteEntryNum(const ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_GetRedirectEntryNum(const ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_GetMngDynEntryNum(const ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_Get_TotalNum(const ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_GetMaxDynEntryNum(const ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_GetMaxComponentEntryNum(const ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_GetExpirePercent(const ARP_COMP_CB *ctx);
+void ARP_TABLE_SetMaxDynEntryNum(uint32_t number, ARP_COMP_CB *ctx);
+void ARP_TABLE_SetMaxStaEntryNum(uint32_t number, ARP_COMP_CB *ctx);
+void ARP_TABLE_SetMaxComponentEntryNum(uint32_t number, ARP_COMP_CB *ctx);
+void ARP_TABLE_SetExpirePercent(uint32_t percent, ARP_COMP_CB *ctx);

@@ -96,3 +96,55 @@ struct ARP_VR_NODE {
     uint32_t ifmVlanKinds;
     ZEL_SYSTIME ifmVlanTime[4];
 };
+
+uint32_t ARP_VR_PUB_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_VR_PUB_Destroy(ARP_COMP_CB *ctx);
+
+/// Every virtual router.
+struct ARP_VR_BLOCK {
+    ARP_LIST vrs;  // ARP_VR_NODE, by id
+};
+
+/// The VR with this id, or null; the second makes it, and gives null only without memory.
+ARP_VR_NODE *ARP_VR_GetVrNode(uint32_t vrId, ARP_COMP_CB *ctx);
+ARP_VR_NODE *ARP_VR_SearchOrCreateVrNode(uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// A VR is deleted with all that is its own, or goes down and keeps its settings.
+void ARP_VR_Delete(uint32_t vrId, ARP_COMP_CB *ctx);
+void ARP_VR_DeleteDataByVrDown(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_SetMaxArpEntrySpec(uint32_t vrId, uint32_t maximum, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_ResetMaxArpEntrySpec(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_SetConvergeMode(uint32_t vrId, uint8_t mode, ARP_COMP_CB *ctx);
+
+/// Its switches, with a fixed answer for a VR that is not there.
+uint32_t ARP_VR_IsStrictLearningEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_IsTopoDetectEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_GetGlobalArpFixType(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_IsDropGratArpPktEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_IsSrcMacCheckEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_IsDstMacCheckEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_IsTopoChgDisable(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_IsRemoteIpConfEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_GetConvergeMode(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_IsPassiveEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_GetLogTrapTime(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_GetEvnCacheDis(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_GetEvnExpireTime(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_GetSnpLimitNum(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_GetEvnCacheVrrpFilterEn(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_IsLooseLearnEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_IsGratSndEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_GetSuppTime(uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// Counts an entry in or out by its type (ARP_TBL_TYPE_FAKE for incomplete ones).
+uint32_t ARP_VR_IncArpEntryCnt(uint32_t vrId, uint32_t type, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_DecArpEntryCnt(uint32_t vrId, uint32_t type, ARP_COMP_CB *ctx);
+
+/// 0 while the VR's configured maximum lets another host be learnt.
+uint32_t ARP_VR_CheckSpec(uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// Timers of a VR that run on the primary board.
+uint32_t ARP_VR_UpdateGraSendTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+void ARP_VR_StartGraTimer(ARP_COMP_CB *ctx);
+void ARP_VR_StartHostAlarmSendTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+void ARP_VR_StartHostAlarmTimer(ARP_COMP_CB *ctx);

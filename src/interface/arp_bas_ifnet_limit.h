@@ -1,0 +1,55 @@
+#pragma once
+
+#include "frame/list.h"
+#include "frame/types.h"
+
+struct ARP_IFNET;
+struct ARP_VR_NODE;
+
+/// How many hosts an interface, or a VLAN on it, may learn.
+struct ARP_IF_TBL_LIMIT {
+    ARP_LINK link;
+    uint32_t limit;
+    uint16_t vlanId;  // 0: the whole interface
+    uint32_t learntNum;
+    uint32_t alarmPercent;
+};
+
+/// Periodic gratuitous packets of one interface.
+struct ARP_IFNET_GRA_CFG {
+    ARP_LINK link;  // of its VR, newest first
+    uint32_t ifIndex;
+    uint32_t GraInterval;
+    uint32_t GraFlag;    // 1 on, 3 off
+    uint32_t IpAddress;  // where an interrupted round goes on
+    uintptr_t TimerId;
+};
+
+/// What the interface's layer-2 VPN tells of its two ends.
+struct ARP_IF_CE_LOCAL {
+    uint8_t IpInterworking;  // 0x2 on
+    ARP_MAC LocalCeMacAddr;
+    uint8_t configured;  // 0x2 the MAC, 0x4 the address
+    uint32_t LocalCeIp, RemoteCeIp;
+    uint32_t word;
+};
+
+/// Forgets every limit of an interface.
+void ARP_IFNET_DelTblLimitAllRule(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Raises or clears the alarm of a limit, by the present number of hosts.
+uint32_t ARP_IFNET_TouchAlarm(ARP_IF_TBL_LIMIT *limit, uint32_t count, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Proxy kinds of an interface switched on and off.
+uint32_t ARP_SH_CFG_SetArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COMP_CB *ctx);
+uint32_t ARP_SH_CFG_ClearArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COMP_CB *ctx);
+
+/// The interface's periodic gratuitous packets: its settings, their timer, their end.
+ARP_IFNET_GRA_CFG *ARP_IFNET_GetGraCfg(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_IFNET_RemoveIfGraCfg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_IFNET_DestoryIfGraCfg(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+uint32_t ARP_IFNET_Update_IfGraTimer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_IFNET_SetIfGraTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+void ARP_IFNET_Reset_GraSendTimer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+ARP_IF_CE_LOCAL *ARP_IFNET_GetOrCreateCeLocal(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_IFNET_DeleteCeLocal(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

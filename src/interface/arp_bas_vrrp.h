@@ -1,0 +1,34 @@
+#pragma once
+
+#include "frame/list.h"
+#include "frame/types.h"
+
+struct ARP_IFNET;
+
+/// A virtual address that was configured on an interface.
+struct ARP_VRRP_VIP_NODE {
+    ARP_LINK link;
+    uint32_t ipAddr;
+    uint8_t vrrpId;
+};
+
+/// A load-balancing group: its members answer in turn.
+struct ARP_LBRG_ENTRY {
+    ARP_LINK link;
+    uint8_t groupId;
+    uint8_t state;  // 2 master
+    uint16_t memberCount;
+    ARP_LIST members;
+};
+
+struct ARP_LBRG_MEMBER {
+    ARP_LINK link;
+    uint8_t vrrpId;
+};
+
+uint32_t ARP_IFNET_DestoryVipCfg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_IFNET_DestoryLbrgEntry(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+ARP_LBRG_ENTRY *ARP_IFNET_LookUpLbrgNode(const ARP_IFNET *ifnet, uint8_t groupId, ARP_COMP_CB *ctx);
+
+/// The n-th member, counted from 1.
+ARP_LBRG_MEMBER *ARP_IFNET_GetLbrgMemNodeByNum(const ARP_LBRG_ENTRY *group, uint32_t number, ARP_COMP_CB *ctx);

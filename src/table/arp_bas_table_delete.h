@@ -1,0 +1,91 @@
+#pragma once
+
+#include "table/arp_bas_table.h"
+
+struct ARP_BD_NODE;
+struct ARP_BSUPP_NODE;
+struct ARP_IF_IPADDR;
+struct ARP_VLAN_KEY;
+struct ARP_VLAN_NODE;
+
+/// Frees an entry that is released from interface and port.
+void ARP_TABLE_FreeTable(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Deletes an entry at once; the first rebuilds the overlay entries that lay under it.
+uint32_t ARP_TABLE_DelArpTable(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpTableNoFresh(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelStaticTable(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Who is to be told when a queued entry goes.
+void ARP_TABLE_SetSendFlagByIfAndTbl(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_TABLE_SetSendFlagForIfTable(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet);
+
+/// The table job: works off the wait list, 100 ms at a time.
+uint32_t ARP_TABLE_ProcJob(uintptr_t argument, ARP_COMP_CB *ctx);
+
+/// What goes when an interface goes down, is deleted, changes its VPN or loses an address.
+uint32_t ARP_TABLE_DelTableByIfnet(ARP_IFNET *ifnet, uint32_t reason, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelTableUnderIfnetSlowly(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpTableByDelIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpTableByVpnChange(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpPolicyTable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelTableByIfnetAndType(ARP_IFNET *ifnet, uint32_t type, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// What goes when a port leaves a VLAN or goes down in it.
+uint32_t ARP_TABLE_DelArpTableUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_ChooseDelArpTableModeUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpTableUnderPVSlowly(ARP_PV *pv, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpTableUnderPVFast(ARP_PV *pv, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_IsFastDelUnderPV(const ARP_PV *pv, ARP_COMP_CB *ctx);
+ARP_TBL_ENTRY *ARP_TABLE_GetFirstArpTableUnderPV(const ARP_PV *pv, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelTableUnderPort(ARP_IFNET *port, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelTableUnderPortSlowly(ARP_IFNET *port, ARP_COMP_CB *ctx);
+
+/// What goes with VLANs, their flushes and their virtual circuits.
+uint32_t ARP_TABLE_DelFakeTableByVlan(uint16_t vlanId, uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelTblBySubVlan(ARP_VLAN_NODE *vlan, uint16_t subVlanId, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelTableByFlush(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelTableByL3IfFlush(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelTableProcForFlush(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelTblByDot1q(ARP_IFNET *ifnet, uint16_t first, uint16_t last, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpTableByVCDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// What gives way to a virtual address or its MAC.
+uint32_t ARP_TABLE_DelArpTableByVMac(ARP_IFNET *ifnet, uint8_t vrrpId, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelTableByVrrpIp(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// What user management and anti-spoofing remove.
+uint32_t ARP_TABLE_DelByEumMsg(ARP_IFNET *ifnet, uint32_t flowId, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelTableBySpoofing(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+
+/// What goes with an overlay host.
+uint32_t ARP_TABLE_DelArpTableByHostIp(ARP_BSUPP_NODE *host, uint32_t ipAddr, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpTableByHostInfo(ARP_BSUPP_NODE *host, uint32_t ipAddr, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpTableByHostInfoNew(ARP_BSUPP_NODE *host, uint32_t ipAddr, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpRDTableByHostInfo(ARP_BSUPP_NODE *host, uint32_t ipAddr, uint32_t hostKind, ARP_COMP_CB *ctx);
+
+/// What follows the members of bridge domains that an interface-manager update touched.
+void ARP_TABLE_DelTableBDMemDown(ARP_COMP_CB *ctx);
+void ARP_TABLE_FlushTableBDMemUp(ARP_COMP_CB *ctx);
+void ARP_TABLE_DelTableBDMemFlush(ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelTableBDMemFlushByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelTableByBdBindVlan(ARP_BD_NODE *bd, uint16_t vlanId, ARP_COMP_CB *ctx);
+
+/// Removal in bulk: mark and let a timer delete, or queue static entries. The VRF of all ones means every one.
+uint32_t ARP_TABLE_SetDelFlagByType(uint32_t vrId, uint32_t vrfIndex, uint32_t type, ARP_COMP_CB *ctx);
+void ARP_TABLE_DelTableByDelFlag(ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelAllStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelStaticEntryByPort(uint32_t vrId, uint32_t port, uint16_t vlanId, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelStaticEntryByFlowId(uint32_t vrId, uint32_t flowId, ARP_COMP_CB *ctx);
+
+/// Entries of the backup peer: all of an interface, and those of another version.
+uint32_t ARP_TABLE_DelBackupTblByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_ExpireBackupEntry(ARP_IFNET *ifnet, uint32_t itemVersion, ARP_COMP_CB *ctx);
+
+/// Makes room: deletes the oldest incomplete entry of the component or interface; fails when there is none.
+uint32_t ARP_TABLE_DelFirstFakeArp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelFirstFakeArpByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_IsNeedDelDyn(const ARP_TBL_ENTRY *dynamicEntry, const ARP_TBL_ENTRY *staticEntry,
+                                const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "table/arp_bas_table.h"
+
+/// `TimeoutType`: what an entry's next time-out means.
+enum ARP_TBL_TIMEOUT : uint8_t {
+    ARP_TBL_TIMEOUT_AGING = 0,
+    ARP_TBL_TIMEOUT_LAST_PROBE = 1,
+    ARP_TBL_TIMEOUT_PV_DISCARD = 2,
+    ARP_TBL_TIMEOUT_FLUSH = 4,
+    ARP_TBL_TIMEOUT_TOPOLOGY = 5,
+    ARP_TBL_TIMEOUT_BD_MEMBER_DOWN = 8,
+    ARP_TBL_TIMEOUT_HOST_GONE = 10,
+    ARP_TBL_TIMEOUT_DFS = 11,
+};
+
+constexpr uint32_t ARP_TABLE_FLUSH_PROBES = 50;  // entries probed at once, the others by and by
+
+/// Arms an entry's timer: it fires after `interval` seconds; `expireSecond` 0 sets the expiry to the same time.
+uint32_t ARP_TABLE_UpdateTableTimer(ARP_TBL_ENTRY *entry, uint32_t interval, uint32_t expireSecond, ARP_COMP_CB *ctx);
+void ARP_TABLE_RemoveTableTimer(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Forgets the timer that is firing.
+uint32_t ARP_TABLE_ResetTimerHandle(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_SwitchTableTimer(ARP_TBL_ENTRY *entry, uint32_t interval, uint32_t change, ARP_COMP_CB *ctx);
+
+/// Makes entries time out now: one, those on a layer-3 interface, those of a port's VLANs.
+uint32_t ARP_TABLE_TimeoutDynArpTable(ARP_TBL_ENTRY *entry, uint32_t cause, ARP_COMP_CB *ctx);
+void ARP_TABLE_TimeoutDynArpByL3IfFlush(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_TimeoutDynArpTableForL2TopoDetect(ARP_IFNET *port, ARP_COMP_CB *ctx);
+
+/// Ages an entry out, when it may.
+uint32_t ARP_TABLE_ExpireTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_IS_ExpireTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "table/arp_bas_table.h"
+
+struct ARP_BD_NODE;
+struct ARP_BSUPP_NODE;
+
+/// 1 when a learnt address must be kept as a control entry, since it is a remote host of the interface's bridge domain.
+uint32_t ARP_TABLE_CanChangeToFlowTable(uint32_t ipAddr, ARP_IFNET *ifnet, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
+
+/// Whether a host can have a control or redirect entry, and its making.
+uint32_t ARP_TABLE_IsBuildCtrlTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_IsBuildRdTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_IsExistVtepSrc(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_CheckAndAddCtlTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
+ARP_TBL_ENTRY *ARP_TABLE_CheckAndAddRdTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
+
+/// Keeps the entry's tunnel id when the data tell of the same tunnel.
+void ARP_TABLE_ReserveCurrentTnlID(const ARP_TBL_ENTRY *entry, ARP_TBL_DATA *data);
+void ARP_TABLE_CheckClearComplexType(ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
+
+/// Rebuilds the overlay entries of an address after one of them was freed.
+void ARP_TABLE_RecoverTbl(ARP_IFNET *ifnet, uint32_t ipAddr, uint32_t type, ARP_COMP_CB *ctx);

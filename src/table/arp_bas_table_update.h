@@ -1,0 +1,57 @@
+#pragma once
+
+#include "table/arp_bas_table.h"
+
+struct ARP_MAC_UPD_INFO;
+struct ARP_PV_KEY;
+
+/// Brings an entry in line with new data: type, place, MAC, tunnel and times. 0 also when the update was refused.
+uint32_t ARP_TABLE_UpdateBDArp(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *data, uint32_t targetType,
+                               ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_UpdateBDArpEx(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *data, uint32_t targetType,
+                                 ARP_COMP_CB *ctx);
+
+/// 1 when the data would change the entry; the first keeps quickly flapping entries calm.
+uint32_t ARP_TABLE_IsNeedUpdate(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, uint32_t targetType, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_IsNeedUpdateWithoutSupp(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
+
+/// Data into entry, entry into data, and the tunnel alone.
+void ARP_TABLE_SetTableEthInfo(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
+void ARP_TABLE_SetTempDataInfo(const ARP_TBL_ENTRY *entry, ARP_TBL_DATA *data);
+void ARP_TABLE_UpdateTableTunnelInfo(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
+
+/// Moves an entry: to the tree of another type, to another interface, to another port/VLAN.
+uint32_t ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_UpdateTableWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_UpdateTableWithPVKey(ARP_TBL_ENTRY *entry, const ARP_PV_KEY *key, ARP_COMP_CB *ctx);
+
+/// An unbound static entry takes the interface and port that a packet of its host came in on.
+void ARP_TABLE_UpdateShortStaticTblWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *data,
+                                          ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// An entry of the backup peer.
+uint32_t ARP_TABLE_AddOrUpdateBackupTbl(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
+
+/// Apply replies that were kept while strict rules held them back.
+uint32_t ARP_TABLE_UpdateBySecPktWhenTimeout(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_TABLE_UpdateBySecPktWhenCfgDisable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// A learnt entry becomes the static one that was configured for its address.
+uint32_t ARP_TABLE_SetStaticByDyn(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx);
+
+/// Tells user management and the host-route service of an entry, or of all learnt ones after a MAC change.
+void ARP_TABLE_SendToEum(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_TABLE_FlushToEumForMacChange(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Fills an entry image for a virtual address.
+void ARP_TABLE_SetTblByVrrpInfo(ARP_TBL_ENTRY *image, const ARP_IFNET *ifnet, uint32_t ipAddr, const ARP_MAC &mac);
+
+/// Puts an entry from the warm-restart store into its tree, or frees it.
+uint32_t ARP_TABLE_AddNodeByType(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+uint8_t ARP_TABLE_GetEncapType(uint8_t tunnelType);
+uint32_t ARP_TABLE_IsTnlChange(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_IsTnlInfoSame(const ARP_TBL_ENTRY *entry1, const ARP_TBL_ENTRY *entry2, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_IsTnlInfoSameInTemp(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data);
+uint8_t ARP_TABLE_GET_TNLType(const ARP_TBL_ENTRY *entry);
+void ARP_TABLE_RemoveTbl2TnlSrvList(ARP_TBL_ENTRY *entry);

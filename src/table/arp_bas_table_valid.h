@@ -1,0 +1,33 @@
+#pragma once
+
+#include "table/arp_bas_table.h"
+
+/// 1 when an entry may be announced; the second lets invalid static ones pass.
+uint32_t ARP_TABLE_IsValidTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_IsValidTableInSmoothAndVerify(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// 1 when user management takes the interface's own entries.
+uint32_t ARP_TABLE_IsFlushToEum(const ARP_IFNET *ifnet, uint32_t force, ARP_COMP_CB *ctx);
+
+/// Static entries follow the addresses of their interface.
+void ARP_TABLE_InvalidTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, uint32_t reason, ARP_COMP_CB *ctx);
+void ARP_TABLE_ValidTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, uint32_t reason, ARP_COMP_CB *ctx);
+void ARP_TABLE_Static_ValidTbl(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DownLoadArpTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// Entries are announced again when their interface's state, tag, circuits or gateway role changed.
+void ARP_TABLE_ReSyncIfTblByIfStatus(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_TABLE_ProcByEthTagChg(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
+void ARP_TABLE_ReAuthArpTableByVCUP(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_TABLE_ReAuthIfTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_TABLE_DealIfTblByVrrpIpAdd(ARP_IFNET *ifnet, uint32_t change, ARP_COMP_CB *ctx);
+
+/// Binds an unbound static entry to a MAC with several ports; 1 when it did.
+uint32_t ARP_TABLE_IsMultiPTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Clears one bit of an overlay host's entry and updates it.
+uint32_t ARP_TABLE_UpdateTableAndFlag(ARP_TBL_ENTRY *entry, uint32_t bit, uint32_t newType, ARP_COMP_CB *ctx);
+void ARP_TABLE_SetTblDataByOldTbl(ARP_TBL_DATA *data, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Tells the host-route service that a host is still here. `virtualAddress` is 0 for an entry.
+uint32_t ARP_TABLE_NotifyVstmHostNoChange(const ARP_TBL_ENTRY *entry, uint32_t virtualAddress, ARP_COMP_CB *ctx);
