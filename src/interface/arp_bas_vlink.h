@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cmf.h"
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/types.h"
@@ -40,3 +41,10 @@ void ARP_VLINK_VIPDETCT_ProcPortDetctEn(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_VLINK_VIPDETCT_RecvPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
 void ARP_VLINK_VIPDETCT_SetSuccAndWriteBuf(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_VLINK_VIPDETCT_DelSuccAndWriteBuf(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Configuration of host routes: by interface, and for a whole VR.
+uint32_t ARP_SH_CFG_Create_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Info_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Create_SysVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_SysVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -28,3 +28,28 @@ void ARP_VLINK_VIPDETCT_RecvPkt(ARP_IFNET *, const ARP_PKT_HDR *, ARP_COMP_CB *)
 void ARP_VLINK_VIPDETCT_SetSuccAndWriteBuf(ARP_IFNET *, ARP_TBL_ENTRY *, ARP_COMP_CB *) {}
 
 void ARP_VLINK_VIPDETCT_DelSuccAndWriteBuf(ARP_TBL_ENTRY *, ARP_COMP_CB *) {}
+
+uint32_t ARP_SH_CFG_Create_IfVlink(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_IfVlink(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Info_IfVlink(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_SysVlink(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_SysVlink(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cmf.h"
 #include "frame/list.h"
 #include "frame/types.h"
 
@@ -32,3 +33,11 @@ ARP_LBRG_ENTRY *ARP_IFNET_LookUpLbrgNode(const ARP_IFNET *ifnet, uint8_t groupId
 
 /// The n-th member, counted from 1.
 ARP_LBRG_MEMBER *ARP_IFNET_GetLbrgMemNodeByNum(const ARP_LBRG_ENTRY *group, uint32_t number, ARP_COMP_CB *ctx);
+
+/// Configuration of virtual addresses and load-balancing groups.
+uint32_t ARP_SH_CFG_Create_VrrpVip(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_VrrpVip(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Create_LbrgEntry(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_LbrgEntry(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Create_LbrgMem(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_LbrgMem(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

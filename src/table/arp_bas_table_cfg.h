@@ -1,5 +1,6 @@
 #pragma once
 
+#include "cmf.h"
 #include "table/arp_bas_table.h"
 
 /// Places static entries that could not hold so far, as many as find a place now; gives their number.
@@ -15,3 +16,15 @@ uint32_t ARP_TABLE_SetStaticTableFlag(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, AR
 void ARP_TABLE_SetEthTagForStaticArp(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry);
 uint32_t ARP_TABLE_CreatVlanPortAndPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelBdSuppNode(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Configuration of static entries. The batches read from the message which fields decide.
+uint32_t ARP_SH_CFG_Create_StaticArp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_StaticArp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_BatchDelete_StaticArp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_BatchSet_StaticArp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Create_StaticArpEx(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_StaticArpEx(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_BatchDelete_StaticArpEx(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Create_StaticArpV6(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_StaticArpV6(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_BatchDelete_StaticArpV6(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -40,3 +40,53 @@ uint32_t ARP_TABLE_CreatVlanPortAndPV(ARP_TBL_ENTRY *, ARP_COMP_CB *)
 }
 
 void ARP_TABLE_DelBdSuppNode(ARP_TBL_ENTRY *, ARP_IFNET *, ARP_COMP_CB *) {}
+
+uint32_t ARP_SH_CFG_Create_StaticArp(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_StaticArp(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_BatchDelete_StaticArp(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_BatchSet_StaticArp(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_StaticArpEx(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_StaticArpEx(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_BatchDelete_StaticArpEx(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_StaticArpV6(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_StaticArpV6(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_BatchDelete_StaticArpV6(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return 0;
+}
