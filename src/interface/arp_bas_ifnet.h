@@ -2,6 +2,7 @@
 
 #include "dux.h"
 #include "frame/list.h"
+#include "frame/tree.h"
 #include "frame/types.h"
 
 struct ARP_IF_DETECT_INFO;
@@ -159,6 +160,14 @@ struct ARP_IFNET_BLOCK {
     uint8_t graSendType;      // ARP_PKT_SND_TYPE of what is being sent now
     uintptr_t macUpdateTimer;
 };
+
+/// Finds and walks interfaces: ARP_IFNET_TREE::First(ctx->ifnet->interfaces)
+inline uint32_t ARP_IFNET_RB_KeyCmp(const ARP_IFNET &ifnet, const uint32_t &ifIndex)
+{
+    return ARP_RBT_CompareValue(ifnet.IfIndex, ifIndex);
+}
+
+using ARP_IFNET_TREE = ARP_RBT<&ARP_IFNET::node, ARP_IFNET_RB_KeyCmp>;
 
 uint32_t ARP_IFNET_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_IFNET_DeInit(ARP_COMP_CB *ctx);

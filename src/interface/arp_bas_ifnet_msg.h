@@ -39,8 +39,8 @@ void ARP_IFNET_ResetSendTimer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_IFNET_SendGratisPktByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Timer: the periodic gratuitous packets of one interface (ARP_IFNET_GRA_CFG), and of a VR (ARP_VR_NODE).
-uint32_t ARP_IFNET_GraSend_TimeOut(uintptr_t settings, uintptr_t unused, ARP_COMP_CB *ctx);
-uint32_t ARP_IFNET_WaitSndGrat_TimeOut(uintptr_t vr, uintptr_t unused, ARP_COMP_CB *ctx);
+void ARP_IFNET_GraSend_TimeOut(uintptr_t settings, uintptr_t unused, ARP_COMP_CB *ctx);
+void ARP_IFNET_WaitSndGrat_TimeOut(uintptr_t vr, uintptr_t unused, ARP_COMP_CB *ctx);
 
 /// 0 when the shared cap lets another gratuitous packet leave in this second.
 uint32_t ARP_IFNET_CheckIfGraSendFlag(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);

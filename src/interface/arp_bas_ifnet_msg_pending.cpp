@@ -32,15 +32,9 @@ uint32_t ARP_IFNET_SendGratisPktByIf(ARP_IFNET *, ARP_COMP_CB *)
     return 0;
 }
 
-uint32_t ARP_IFNET_GraSend_TimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *)
-{
-    return 0;
-}
+void ARP_IFNET_GraSend_TimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *) {}
 
-uint32_t ARP_IFNET_WaitSndGrat_TimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *)
-{
-    return 0;
-}
+void ARP_IFNET_WaitSndGrat_TimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *) {}
 
 uint32_t ARP_IFNET_CheckIfGraSendFlag(uint32_t, uint32_t, ARP_COMP_CB *)
 {

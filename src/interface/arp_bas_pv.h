@@ -2,6 +2,7 @@
 
 #include "dux.h"
 #include "frame/list.h"
+#include "frame/tree.h"
 #include "frame/types.h"
 
 struct ARP_IFNET;
@@ -30,6 +31,14 @@ struct ARP_PV {
     ARP_LIST suppHosts;  // ARP_BSUPP_NODE
     ARP_LINK vlanLink;   // the VLAN's memberships, by port
 };
+
+/// Finds and walks the memberships of a port, by VLAN.
+inline uint32_t ARP_PV_RB_KeyCmp(const ARP_PV &pv, const uint16_t &vlanId)
+{
+    return ARP_RBT_CompareValue(pv.key.vlanId, vlanId);
+}
+
+using ARP_PV_TREE = ARP_RBT<&ARP_PV::node, ARP_PV_RB_KeyCmp>;
 
 /// A port's membership in a VLAN, or null.
 ARP_PV *ARP_PV_GetPV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx);

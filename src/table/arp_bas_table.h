@@ -2,6 +2,7 @@
 
 #include "dux.h"
 #include "frame/list.h"
+#include "frame/tree.h"
 #include "frame/types.h"
 
 struct ARP_IFNET;
@@ -198,6 +199,24 @@ struct ARP_TBL_DATA {
     uint8_t ActiveMode;
     uint8_t UpdSuppFlag;
 };
+
+/// The order of entries, as a comparator tells it: of the searched key beside the entry's.
+inline uint32_t ARP_TABLE_RB_KeyCmp(const ARP_TBL_KEY &entry, const ARP_TBL_KEY &key)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(entry.IpAddr, key.IpAddr),
+                         ARP_RBT_CompareValue(entry.VrfIndex, key.VrfIndex),
+                         ARP_RBT_CompareValue(entry.VrIndex, key.VrIndex),
+                         ARP_RBT_CompareValue(entry.ArpType, key.ArpType));
+}
+
+inline uint32_t ARP_TABLE_RB_EntryCmp(const ARP_TBL_ENTRY &entry, const ARP_TBL_KEY &key)
+{
+    return ARP_TABLE_RB_KeyCmp(entry.key, key);
+}
+
+/// Find and walk entries: in the trees that own them, and in that of all entries on an interface.
+using ARP_TBL_TREE = ARP_RBT<&ARP_TBL_ENTRY::node, ARP_TABLE_RB_EntryCmp>;
+using ARP_TBL_IF_TREE = ARP_RBT<&ARP_TBL_ENTRY::ifNode, ARP_TABLE_RB_EntryCmp>;
 
 /// The trees, lists and counts of all entries.
 struct ARP_TABLE_BLOCK {
