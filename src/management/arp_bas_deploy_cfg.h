@@ -1,7 +1,7 @@
 #pragma once
 
 #include "frame/list.h"
-#include "frame/types.h"
+#include "frame/wire.h"
 
 /// One interface group that the deployment gave this instance.
 struct ARP_IF_GRP_NODE {
@@ -14,5 +14,24 @@ struct ARP_DEPLOY_BLOCK {
     ARP_LIST ifGroups;  // ARP_IF_GRP_NODE, oldest first
 };
 
+/// Remembers an interface group. A new one, and a new port group with it, is read from the configuration database.
+uint32_t ARP_SH_CFG_CreateIfGrp(int32_t groupId, uint32_t portGroupId, ARP_COMP_CB *ctx);
+
 /// Forgets one interface group, or all of them.
 void ARP_SH_CFG_DeleteIfGrp(int32_t groupId, uint32_t all, ARP_COMP_CB *ctx);
+
+/// The deployment's records: which interface groups this instance serves, and who its partners are.
+uint32_t ARP_SH_CFG_Create_DeployIfGrpPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_DeployIfGrpPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Create_DeployFeNodePid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_DeployFeNodePid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Create_DeployLrPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_DeployLrPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Create_DeployVrPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_DeployVrPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Create_DeployLocPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_DeployLocPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Create_DeployPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_DeployPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Create_ComponentCid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_ComponentCid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -26,3 +26,6 @@ uint32_t ARP_DFS_CheckTableIsNeedToSendPkt(uint32_t vrId, uint32_t source, uint3
 /// The job of the channels, and their work once a second.
 void ARP_DFS_ProcJob(uintptr_t argument, ARP_COMP_CB *ctx);
 void ARP_DFS_ScheduledTasks(ARP_COMP_CB *ctx);
+
+/// How many table records a second a VR sends its peer device; 0: as the product has it.
+void ARP_DFS_SetBackupRateLimit(uint32_t vrId, uint32_t limit, ARP_COMP_CB *ctx);

@@ -47,3 +47,5 @@ uint32_t ARP_DFS_CheckTableIsNeedToSendPkt(uint32_t, uint32_t, uint32_t, ARP_COM
 void ARP_DFS_ProcJob(uintptr_t, ARP_COMP_CB *) {}
 
 void ARP_DFS_ScheduledTasks(ARP_COMP_CB *) {}
+
+void ARP_DFS_SetBackupRateLimit(uint32_t, uint32_t, ARP_COMP_CB *) {}

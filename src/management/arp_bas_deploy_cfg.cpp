@@ -1,0 +1,366 @@
+#include "management/arp_bas_deploy_cfg.h"
+
+#include <algorithm>
+
+#include "access/arp_bas_dual_pw.h"
+#include "backup/arp_cor_ha.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "forwarding/arp_bas_fes.h"
+#include "frame/arp_bas_partner.h"
+#include "frame/arp_bas_pipe.h"
+#include "frame/arp_cor_msg_proc.h"
+#include "frame/memory.h"
+#include "management/arp_bas_restore.h"
+#include "mlag/arp_bas_dfs_fsm.h"
+#include "overlay/arp_bas_vxlan_fsm.h"
+#include "protocol/arp_bas_rm_tbl.h"
+#include "statistics/arp_bas_stat.h"
+
+namespace {
+
+constexpr uint8_t NONE = 0xFF;
+
+/// Where the records of a class have their words, and which components they may name.
+struct DEPLOY_CLASS {
+    uint8_t length, comType, pid, lrId, vrId, nodeId;
+    uint32_t comTypes[9];
+};
+
+// clang-format off
+constexpr DEPLOY_CLASS IF_GROUP =       {36, 0,  4, NONE, NONE, NONE, {ARP_COMP_TYPE_ARP}};
+constexpr DEPLOY_CLASS FE_NODE =        {36, 0,  4,   12, NONE,   16, {ARP_COMP_TYPE_LDM, ARP_COMP_TYPE_FES}};
+constexpr DEPLOY_CLASS LOGICAL_ROUTER = {36, 0,  4,   12, NONE, NONE, {
+    ARP_COMP_TYPE_IFM, ARP_COMP_TYPE_FES, ARP_COMP_TYPE_EUM, ARP_COMP_TYPE_RBS, ARP_COMP_TYPE_RGM,
+    ARP_COMP_TYPE_UKTARP, ARP_COMP_TYPE_UKTUDMSRV, ARP_COMP_TYPE_VSTM, ARP_COMP_TYPE_DATAAGT}};
+constexpr DEPLOY_CLASS VIRTUAL_ROUTER = {36, 0,  4,   12,   16, NONE, {
+    ARP_COMP_TYPE_RM, ARP_COMP_TYPE_LDM, ARP_COMP_TYPE_VSM, ARP_COMP_TYPE_LSC, ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_DFS}};
+constexpr DEPLOY_CLASS LOCATION =       {36, 0,  4,   12, NONE,   20, {ARP_COMP_TYPE_LLA}};
+constexpr DEPLOY_CLASS PROCESS =        {28, 0, 16,    8,   12, NONE, {ARP_COMP_TYPE_L2VPN}};
+constexpr DEPLOY_CLASS COMPONENT_ID =   {84, 4, 40,   64, NONE, NONE, {ARP_COMP_TYPE_LDM}};
+// clang-format on
+
+constexpr size_t PORT_GROUP_AT = 16, GROUP_AT = 20;  // in the records of interface groups
+constexpr size_t CID_AT = 0;                         // in those of component ids
+constexpr uint32_t PORT_GROUP_ADDED = 1, PORT_GROUP_REMOVED = 2;
+
+/// Reads whom a record names; false when that is nobody for this class.
+bool ReadPartner(const DEPLOY_CLASS &deploy, const uint8_t *record, ARP_PARTNER_INFO *info)
+{
+    HostReader words(record, deploy.length);
+    const auto read = [&](uint8_t offset) { return offset == NONE ? 0 : words.U32(offset); };
+    *info = {.ComType = read(deploy.comType),
+             .Pid = read(deploy.pid),
+             .LrId = read(deploy.lrId),
+             .VrId = read(deploy.vrId),
+             .NodeId = read(deploy.nodeId),
+             .CompStatus = ARP_PARTNER_GONE};
+    return info->ComType != 0 && std::ranges::count(deploy.comTypes, info->ComType) != 0;
+}
+
+/// The primary board follows the status of each partner. What the stored configuration names is subscribed when work
+/// starts.
+void ARP_SH_CFG_SubState(uint32_t pid, bool subscribe, ARP_COMP_CB *ctx)
+{
+    constexpr HAF_LIST_HEAD PARTNERS = {2, 0};
+    if (ctx->RecoveryFlag || !ARP_HA_IsPrimaryState(ctx)) {
+        return;
+    }
+    if (subscribe) {
+        ARP_MSG_PUB_HAF_Subscribe(&PARTNERS, 1, &pid, ctx);
+    } else {
+        ARP_MSG_PUB_HAF_UnSubscribe(&PARTNERS, 1, &pid, ctx);
+    }
+}
+
+/// A partner that is known already stays as it is.
+uint32_t AddPartner(const ARP_PARTNER_INFO &info, ARP_COMP_CB *ctx)
+{
+    if (ARP_Partner_FindNode(&info, ctx)) {
+        return ARP_RESULT_OK;
+    }
+    if (!ARP_Partner_CreateNode(&info, ctx)) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_SH_CFG_SubState(info.Pid, true, ctx);
+    return ARP_RESULT_OK;
+}
+
+/// The partner that a record names, when it is known.
+ARP_PARTNER_ITEM *FindPartner(const DEPLOY_CLASS &deploy, const uint8_t *record, ARP_PARTNER_INFO *info,
+                              ARP_COMP_CB *ctx)
+{
+    return ReadPartner(deploy, record, info) ? ARP_Partner_FindNode(info, ctx) : nullptr;
+}
+
+void DeletePartner(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+{
+    if (partner->ComType == ARP_COMP_TYPE_FES) {
+        const HAF_PARTNER gone = {.pid = partner->Pid, .status = ARP_PARTNER_GONE};
+        ARP_FES_ProcFESStatusChange(partner, &gone, ctx);  // nobody tells us any more
+    }
+    ARP_Partner_DeleteNode(partner, ctx);
+}
+
+void ARP_SH_CFG_ProcPipeForDeployIfGrp(ARP_COMP_CB *ctx)
+{
+    if (!ctx->RecoveryFlag && ARP_HA_IsPrimaryState(ctx) && ctx->pipe->SendPipeId == ARP_PIPE_NONE) {
+        ARP_PIPE_LLA_OpenPipe(ctx);
+    }
+}
+
+bool IsOwnIfGroup(const uint8_t *record, const ARP_COMP_CB *ctx)
+{
+    ARP_PARTNER_INFO info;
+    return ReadPartner(IF_GROUP, record, &info) && info.Pid == ctx->CompPid;
+}
+
+}  // namespace
+
+uint32_t ARP_SH_CFG_CreateIfGrp(int32_t groupId, uint32_t portGroupId, ARP_COMP_CB *ctx)
+{
+    ARP_LIST &groups = ctx->deploy->ifGroups;
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Restore configuration From ifGroup start");
+    bool isNewPortGroup = true;
+    for (ARP_IF_GRP_NODE &group : ARP_LIST_Each<&ARP_IF_GRP_NODE::link>(groups)) {
+        if (group.groupId == groupId) {
+            group.portGroupId = portGroupId;
+            return ARP_RESULT_OK;
+        }
+        isNewPortGroup &= group.portGroupId != portGroupId;
+    }
+    auto *group = ARP_New<ARP_IF_GRP_NODE>(ARP_MEM_MAIN, ctx);
+    if (!group) {
+        return ARP_RESULT_FAIL;
+    }
+    group->groupId = groupId;
+    group->portGroupId = portGroupId;
+    ARP_LIST_Add(groups, group->link);
+    if (isNewPortGroup) {
+        ARP_SH_CFG_RestoreInterfaceByPorGroup(portGroupId, ctx);
+    }
+    if (!ctx->RecoveryFlag) {
+        ARP_SH_CFG_RestoreInterfaceByIfGroup(groupId, ctx);
+    }
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Restore configuration From ifGroup end");
+    return ARP_RESULT_OK;
+}
+
+void ARP_SH_CFG_DeleteIfGrp(int32_t groupId, uint32_t all, ARP_COMP_CB *ctx)
+{
+    ARP_LIST &groups = ctx->deploy->ifGroups;
+    for (ARP_IF_GRP_NODE &group : ARP_LIST_Each<&ARP_IF_GRP_NODE::link>(groups)) {
+        if (all || group.groupId == groupId) {
+            ARP_LIST_Free<&ARP_IF_GRP_NODE::link>(groups, group);
+        }
+    }
+}
+
+// ---- interface groups
+
+uint32_t ARP_SH_CFG_Create_DeployIfGrpPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    if (!IsOwnIfGroup(record, ctx)) {
+        return ARP_RESULT_OK;
+    }
+    HostReader words(record, IF_GROUP.length);
+    const uint32_t group = words.U32(GROUP_AT), portGroup = words.U32(PORT_GROUP_AT);
+    if (ARP_SH_CFG_CreateIfGrp(static_cast<int32_t>(group), portGroup, ctx) != ARP_RESULT_OK) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_Partner_ProcPortGrp(PORT_GROUP_ADDED, portGroup, ctx);
+    ARP_SH_CFG_ProcPipeForDeployIfGrp(ctx);
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Add ifGroup. IfGroup=0x%x, PortGroup=0x%x\r\n", group, portGroup);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Delete_DeployIfGrpPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    if (!IsOwnIfGroup(record, ctx)) {
+        return ARP_RESULT_OK;
+    }
+    HostReader words(record, IF_GROUP.length);
+    const uint32_t group = words.U32(GROUP_AT), portGroup = words.U32(PORT_GROUP_AT);
+    ARP_SH_CFG_DeleteIfGrp(static_cast<int32_t>(group), 0, ctx);
+    ARP_Partner_ProcPortGrp(PORT_GROUP_REMOVED, portGroup, ctx);
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Delete ifGroup. IfGroup=0x%x, PortGroup=0x%x\r\n", group, portGroup);
+    return ARP_RESULT_OK;
+}
+
+// ---- partners of a forwarding-engine node
+
+uint32_t ARP_SH_CFG_Create_DeployFeNodePid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    ARP_PARTNER_INFO info;
+    if (!ReadPartner(FE_NODE, record, &info)) {
+        return ARP_RESULT_OK;
+    }
+    if (ARP_PARTNER_ITEM *partner = ARP_Partner_FindNode(&info, ctx)) {
+        if (info.ComType == ARP_COMP_TYPE_LDM) {
+            partner->NodeId = info.NodeId;
+        }
+        ARP_MNT_BB_AddText(info.Pid, ctx, "ARP update deployFeNode pid 0x%x", info.Pid);
+        return ARP_RESULT_OK;
+    }
+    const uint32_t result = AddPartner(info, ctx);
+    ARP_MNT_BB_AddText(info.Pid, ctx, "ARP create deployFeNode pid 0x%x", info.Pid);
+    return result;
+}
+
+uint32_t ARP_SH_CFG_Delete_DeployFeNodePid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    ARP_PARTNER_INFO info;
+    if (!ReadPartner(FE_NODE, record, &info)) {
+        return ARP_RESULT_OK;
+    }
+    ARP_Debug_Event(0, 0, 0, "ARP_SH_CFG_Delete_DeployFeNodePid", ctx);
+    ARP_MNT_BB_AddText(info.Pid, ctx, "ARP delete deployFeNode pid 0x%x", info.Pid);
+    ARP_PARTNER_ITEM *partner = ARP_Partner_FindNode(&info, ctx);
+    if (!partner) {
+        return ARP_RESULT_OK;
+    }
+    if (info.ComType == ARP_COMP_TYPE_LDM) {
+        ARP_STAT_PUB_DeleteStatByFenode(partner->NodeId, ctx);  // the partner lives until its last component id goes
+        return ARP_RESULT_OK;
+    }
+    ARP_SH_CFG_SubState(info.Pid, false, ctx);
+    DeletePartner(partner, ctx);
+    return ARP_RESULT_OK;
+}
+
+// ---- partners of a logical router
+
+uint32_t ARP_SH_CFG_Create_DeployLrPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    ARP_PARTNER_INFO info;
+    return ReadPartner(LOGICAL_ROUTER, record, &info) ? AddPartner(info, ctx) : ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Delete_DeployLrPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    ARP_PARTNER_INFO info;
+    if (ARP_PARTNER_ITEM *partner = FindPartner(LOGICAL_ROUTER, record, &info, ctx)) {
+        ARP_SH_CFG_SubState(info.Pid, false, ctx);
+        DeletePartner(partner, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+// ---- partners of a VR
+
+uint32_t ARP_SH_CFG_Create_DeployVrPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    ARP_PARTNER_INFO info;
+    return ReadPartner(VIRTUAL_ROUTER, record, &info) ? AddPartner(info, ctx) : ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Delete_DeployVrPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    ARP_PARTNER_INFO info;
+    ARP_PARTNER_ITEM *partner = FindPartner(VIRTUAL_ROUTER, record, &info, ctx);
+    if (!partner) {
+        return ARP_RESULT_OK;
+    }
+    ARP_SH_CFG_SubState(info.Pid, false, ctx);
+    switch (info.ComType) {
+    case ARP_COMP_TYPE_LDM:
+        return ARP_RESULT_OK;  // lives until its last component id goes
+    case ARP_COMP_TYPE_RM:
+        ARP_RM_DelByRmVrid(info.VrId, ctx);
+        break;
+    case ARP_COMP_TYPE_NVO3:
+        ARP_VXLAN_StopFsm(partner, ctx);
+        break;
+    case ARP_COMP_TYPE_DFS:
+        ARP_DFS_DeleteDfsEntry(info.VrId, info.Pid, ctx);
+        break;
+    default:
+        break;
+    }
+    DeletePartner(partner, ctx);
+    return ARP_RESULT_OK;
+}
+
+// ---- partners on this board
+
+uint32_t ARP_SH_CFG_Create_DeployLocPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    uint32_t location = 0;
+    if (ZEL_GetEnvValue(ZEL_ENV_LOCATION, &location) != 0) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_PARTNER_INFO info;
+    return ReadPartner(LOCATION, record, &info) && info.NodeId == location ? AddPartner(info, ctx) : ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Delete_DeployLocPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    uint32_t location = 0;
+    if (ZEL_GetEnvValue(ZEL_ENV_LOCATION, &location) != 0) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_PARTNER_INFO info;
+    ARP_PARTNER_ITEM *partner = FindPartner(LOCATION, record, &info, ctx);
+    if (partner && info.NodeId == location) {
+        ARP_SH_CFG_SubState(info.Pid, false, ctx);
+        ARP_PIPE_LLA_ClosePipe(ctx);
+        DeletePartner(partner, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+// ---- processes
+
+uint32_t ARP_SH_CFG_Create_DeployPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    ARP_PARTNER_INFO info;
+    return ReadPartner(PROCESS, record, &info) ? AddPartner(info, ctx) : ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Delete_DeployPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    ARP_PARTNER_INFO info;
+    if (ARP_PARTNER_ITEM *partner = FindPartner(PROCESS, record, &info, ctx)) {
+        ARP_SH_CFG_SubState(info.Pid, false, ctx);
+        ARP_DUAL_ClearDualDataByVr(partner->VrId, ctx);
+        DeletePartner(partner, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+// ---- component ids of those who deliver packets
+
+uint32_t ARP_SH_CFG_Create_ComponentCid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    ARP_PARTNER_INFO info;
+    if (!ReadPartner(COMPONENT_ID, record, &info)) {
+        return ARP_RESULT_OK;
+    }
+    const uint32_t cid = HostReader(record, COMPONENT_ID.length).U32(CID_AT);
+    uint32_t isNew = 0;
+    ARP_PARTNER_ITEM *partner = ARP_Partner_SearchAndCreateNode(&info, &isNew, ctx);
+    const ARP_PARTNER_CID_NODE *component = ARP_Partner_SearchAndCreateCidNode(partner, cid, ctx);
+    if (isNew) {
+        ARP_SH_CFG_SubState(info.Pid, true, ctx);
+    }
+    ARP_MNT_BB_AddText(info.Pid, ctx, "ARP Partner pid 0x%x update cid 0x%x", info.Pid, cid);
+    return component ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+}
+
+uint32_t ARP_SH_CFG_Delete_ComponentCid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    ARP_PARTNER_INFO info;
+    ARP_PARTNER_ITEM *partner = FindPartner(COMPONENT_ID, record, &info, ctx);
+    if (!partner) {
+        return ARP_RESULT_OK;
+    }
+    ARP_Partner_DeleteCidNode(partner, HostReader(record, COMPONENT_ID.length).U32(CID_AT), ctx);
+    if (partner->cids.count != 0) {
+        return ARP_RESULT_OK;
+    }
+    ARP_SH_CFG_SubState(info.Pid, false, ctx);
+    ARP_STAT_PUB_DeleteStatByFenode(partner->NodeId, ctx);
+    ARP_PIPE_LDM_DeletePipe(info.Pid, ctx);
+    DeletePartner(partner, ctx);
+    return ARP_RESULT_OK;
+}

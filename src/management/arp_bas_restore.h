@@ -1,0 +1,18 @@
+#pragma once
+
+#include "cmf.h"
+#include "frame/types.h"
+
+/// Hands every stored record of a class that meets the conditions to the class's create handler, as if management had
+/// sent it. 0 when all were read.
+uint32_t ARP_SH_CFG_SeleteRec(uint32_t classId, uint16_t recordLength, const CMF_DB_CONDITIONS *conditions,
+                              ARP_COMP_CB *ctx);
+
+/// Does so for all that is configured on one interface.
+void ARP_SH_CFG_RestoreIntfCfgByInterface(uint32_t ifIndex, ARP_COMP_CB *ctx);
+
+/// An interface group came to this instance: its interfaces with all that is configured on them.
+void ARP_SH_CFG_RestoreInterfaceByIfGroup(int32_t groupId, ARP_COMP_CB *ctx);
+
+/// A port group came to this instance: its forwarding-engine nodes get their counters.
+void ARP_SH_CFG_RestoreInterfaceByPorGroup(uint32_t portGroupId, ARP_COMP_CB *ctx);
