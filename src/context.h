@@ -68,6 +68,7 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_DEPLOY_BLOCK, deploy) \
     /* backup */ \
     BLOCK(ARP_HA_BLOCK, backup) \
+    BLOCK(ARP_RBP_BLOCK, rbp) \
     /* security */ \
     BLOCK(ARP_SEC_SUPP_BLOCK, suppresser) \
     /* overlay */ \

@@ -4,6 +4,11 @@
 
 struct ARP_IFNET;
 
+struct ARP_RBP_BLOCK {
+    uint8_t registered;  // the remote backup service knows us
+    uintptr_t registerTimer;
+};
+
 /// The messages of the remote backup service.
 void ARP_RBP_RegisterMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 void ARP_RBP_RegServMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);

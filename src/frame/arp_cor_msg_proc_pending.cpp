@@ -18,26 +18,6 @@ uint32_t ARP_MSG_PUB_SetSubsStatus(const ARP_IFM_KEY *, uint32_t, ARP_COMP_CB *)
     return 0;
 }
 
-uint32_t ARP_MSG_PUB_ProcCompStatusChange(ARP_PARTNER_ITEM *, const HAF_PARTNER *, ARP_COMP_CB *)
-{
-    return 0;
-}
-
-uint32_t ARP_MSG_PUB_HAF_Subscribe(const HAF_LIST_HEAD *, uint32_t, const uint32_t *, ARP_COMP_CB *)
-{
-    return 0;
-}
-
-uint32_t ARP_MSG_PUB_HAF_UnSubscribe(const HAF_LIST_HEAD *, uint32_t, const uint32_t *, ARP_COMP_CB *)
-{
-    return 0;
-}
-
-uint32_t ARP_MSG_PUB_RegisterRbs(ARP_COMP_CB *)
-{
-    return 0;
-}
-
 uint32_t ARP_MSG_PUB_ProcRmMsg(const ZEL_MSG *, ARP_COMP_CB *)
 {
     return 0;
@@ -59,3 +39,13 @@ uint32_t ARP_MSG_PUB_SubscribeRm(ARP_RM_LOCAL_RT_ENTRY *, uint32_t, ARP_COMP_CB 
 }
 
 void ARP_MSG_PUB_ProcApplyServiceToRMTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *) {}
+
+uint32_t ARP_MSG_PUB_ReApplyServiceRmByVr(uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_MSG_PUB_ReleaseApplySerRmByVr(uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}

@@ -9,3 +9,9 @@ uint32_t ARP_SCH_SOCK_DeInit(ARP_COMP_CB *)
 {
     return 0;
 }
+
+void ARP_SCH_SOCK_StartWork(ARP_COMP_CB *) {}
+
+void ARP_SCH_SOCK_NewBackup(ARP_COMP_CB *) {}
+
+void ARP_SCH_SOCK_BackupReady(ARP_COMP_CB *) {}

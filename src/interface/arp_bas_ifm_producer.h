@@ -14,6 +14,10 @@ struct ARP_IFM_PRODUCER_BLOCK {
     uint8_t state;
 };
 
+constexpr uint32_t ARP_IFM_EVT_MANAGER_GONE = 0;
+
+/// Runs one event of the exchange with the interface manager.
+uint32_t ARP_IFM_FsmChangeState(uint32_t event, ARP_COMP_CB *ctx);
 uint32_t ARP_IFM_Register(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
 /// The interface manager collects services and data, or answers a change of them.

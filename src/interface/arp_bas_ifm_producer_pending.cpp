@@ -27,3 +27,8 @@ void ARP_IFM_LinkDetctSrv(ARP_LINK_NODE *, uint32_t, ARP_COMP_CB *) {}
 void ARP_IFM_LinkDtcNotify(ARP_LINK_NODE *, ARP_COMP_CB *) {}
 
 void ARP_IFM_ClearAllSmthTransId(ARP_COMP_CB *) {}
+
+uint32_t ARP_IFM_FsmChangeState(uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}

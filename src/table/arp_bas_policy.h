@@ -19,3 +19,6 @@ struct ARP_IF_POLICY {
     uint8_t primary;
     uint8_t FlushFilterFlag;  // receivers that never hear of the address
 };
+
+uint32_t ARP_POLICY_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_POLICY_DeInit(ARP_COMP_CB *ctx);

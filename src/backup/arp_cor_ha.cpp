@@ -1,0 +1,312 @@
+#include "backup/arp_cor_ha.h"
+
+#include <algorithm>
+
+#include "backup/arp_bas_bim.h"
+#include "backup/arp_bas_ha.h"
+#include "backup/arp_bas_svr_ha_bd.h"
+#include "context.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_pads.h"
+#include "frame/arp_bas_cache.h"
+#include "frame/arp_bas_partner.h"
+#include "frame/arp_bas_pipe.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/arp_cor_msg_proc.h"
+#include "frame/arp_core.h"
+#include "frame/arp_sch_msg_dispatch.h"
+#include "frame/arp_sch_socket.h"
+#include "frame/memory.h"
+#include "mlag/arp_bas_dfs_ha.h"
+#include "overlay/arp_bas_vstm.h"
+#include "overlay/arp_bas_vxlan_fsm.h"
+#include "pm.h"
+#include "statistics/arp_cor_pm.h"
+#include "table/arp_bas_table.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint32_t RETRY_SECONDS = 5;
+constexpr uint32_t SUBSCRIBE = 1;
+constexpr uint32_t PIPE_TOKENS[] = {512, 64512, 1, 512};  // the platform's numbers
+constexpr uint32_t LOW_PRIORITY_AREA = 1, LOW_PRIORITY_NUMBER = 100;
+constexpr uint32_t CYCLE_CHECK_PERIODS = 1800;  // between two checks of the table
+
+/// Forgets how far the exchange with the other board was. The standby's copies of entries stay.
+void ResetBatch(ARP_COMP_CB *ctx)
+{
+    ARP_HA_BLOCK &ha = *ctx->backup;
+    ARP_TIMER_PUB_RemoveTimer(&ha.controlTimer, ctx);
+    ARP_TIMER_PUB_RemoveTimer(&ha.keepAliveTimer, ctx);
+    ha.lastBatchEnd = {};
+    ha.batchState = ARP_HA_BATCH_NONE;
+    ha.realSeqNo = ha.batchSeqNo = 1;
+    ha.retryCount = ha.batchGeneration = ha.seqErrCount = ha.expiredEntryCount = 0;
+}
+
+/// A new standby must not be reported ready because the last one almost was.
+void ForgetReadyNotice(ARP_COMP_CB *ctx)
+{
+    ctx->backup->pendingNotices &= ~ARP_HA_NOTICE_READY;
+}
+
+void SendNotices(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    const uint32_t notices = ctx->backup->pendingNotices;
+    ctx->backup->pendingNotices = 0;
+    if (!(notices & ARP_HA_NOTICE_READY)) {
+        return;
+    }
+    if (HAF_SendBackupReady(ctx->CompCid) != 0) {
+        ctx->backup->pendingNotices |= ARP_HA_NOTICE_READY;
+        return;
+    }
+    ARP_PADS_BuildRunStateNode(ARP_RUN_MASTER_SND_BTCH_E, ARP_PADS_END, {ctx->SlaveCompCid}, ctx);
+    ctx->CompHaStage = ARP_HA_STANDBY_READY;
+}
+
+void EmptySlot(ARP_HA_SUBS_SLOT &slot)
+{
+    ARP_MEM_Free(slot.ids);
+    slot = {};
+}
+
+using SubscribeCall = decltype(&HAF_Subscribe);
+
+/// True when nothing is left to be repeated.
+bool Repeat(ARP_HA_SUBS_SLOT &slot, SubscribeCall call, ARP_COMP_CB *ctx)
+{
+    for (uint32_t attempt = 0; attempt < slot.count; attempt++) {
+        if (call(ctx->CompCid, &slot.head, slot.count, slot.ids) == 0) {
+            EmptySlot(slot);
+            return true;
+        }
+    }
+    return slot.count == 0;
+}
+
+void RepeatSubscriptions(uintptr_t, uintptr_t, ARP_COMP_CB *ctx);
+
+void StartSubscribeTimer(ARP_COMP_CB *ctx)
+{
+    if (!ctx->backup->subscribeTimer) {
+        ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, RepeatSubscriptions, 0, 0, ARP_TIMER_ONCE,
+                                  &ctx->backup->subscribeTimer, ctx);
+    }
+}
+
+void RepeatSubscriptions(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    ctx->backup->subscribeTimer = 0;
+    const bool isSubscribed = Repeat(ctx->backup->subscribe, HAF_Subscribe, ctx);
+    const bool isUnsubscribed = Repeat(ctx->backup->unsubscribe, HAF_UnSubscribe, ctx);
+    if (!isSubscribed || !isUnsubscribed) {
+        StartSubscribeTimer(ctx);
+    }
+}
+
+/// Two services keep the state of their registration while the board isn't primary: they begin anew.
+void ForgetRegistrations(ARP_COMP_CB *ctx)
+{
+    for (ARP_PARTNER_ITEM &partner : ARP_LIST_Each<&ARP_PARTNER_ITEM::link>(ctx->partner->items)) {
+        const HAF_PARTNER gone = {partner.Pid, ARP_PARTNER_GONE};
+        if (partner.ComType == ARP_COMP_TYPE_VSTM) {
+            ARP_MSG_PUB_ProcVSTMStatusChange(&partner, &gone, ctx);
+        } else if (partner.ComType == ARP_COMP_TYPE_NVO3) {
+            ARP_MSG_PUB_ProcNVO3StatusChange(&partner, &gone, ctx);
+        }
+    }
+}
+
+uint32_t NoBatchToDo(ARP_COMP_CB *)
+{
+    return ARP_RESULT_OK;  // the component has its own way to bring a standby up to date
+}
+
+}  // namespace
+
+uint32_t ARP_HA_IsPrimaryState(const ARP_COMP_CB *ctx)
+{
+    return ctx->CompWorkMode == ARP_HA_PRIMARY ? 1 : 0;
+}
+
+uint32_t ARP_HA_CanBackup(const ARP_COMP_CB *ctx)
+{
+    return ctx->CompWorkMode == ARP_HA_PRIMARY && ctx->SlaveCompCid ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+}
+
+uint32_t ARP_HA_CanRealBackup(const ARP_COMP_CB *ctx)
+{
+    return ctx->CompHaStage == ARP_HA_STANDBY_READY ? ARP_HA_CanBackup(ctx) : ARP_RESULT_FAIL;
+}
+
+uint32_t ARP_HA_Init(ARP_COMP_CB *ctx)
+{
+    ARP_HA_BLOCK &ha = *ctx->backup;
+    ha.pendingNotices = 0;
+    ha.noticeTimer = ha.subscribeTimer = 0;
+    ha.subscribe = ha.unsubscribe = {};
+    ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, SendNotices, 0, 0, ARP_TIMER_PERIODIC, &ha.noticeTimer, ctx);
+    const uint32_t ready = QMB_HA_Init(&ctx->ha, 250, NoBatchToDo, ctx);
+    const uint32_t registered = QMB_HA_RegisterTlv2(&ctx->ha, 0, ARP_HA_BdSuppTlvCmp_, ARP_HA_BdSuppTlvBackup_, 0);
+    ctx->ha.batchEnd = NoBatchToDo;
+    return ready | registered;
+}
+
+uint32_t ARP_HA_DeInit(ARP_COMP_CB *ctx)
+{
+    ARP_HA_BLOCK &ha = *ctx->backup;
+    QMB_HA_DeInit(&ctx->ha);
+    ResetBatch(ctx);
+    ARP_TIMER_PUB_RemoveTimer(&ha.noticeTimer, ctx);
+    ARP_TIMER_PUB_RemoveTimer(&ha.subscribeTimer, ctx);
+    EmptySlot(ha.subscribe);
+    EmptySlot(ha.unsubscribe);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_HA_SspStartWorkMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    uint16_t role = 0;
+    ctx->RecoveryFlag = 0;
+    if (HAF_GetHaRole(message, &role) != 0) {
+        return ARP_RESULT_FAIL;
+    }
+    ctx->CompWorkMode = role;
+    PM_HAStateNotify(role, ctx->pm->library);
+    ARP_COR_PM_KPI_init(ctx);
+    if (role == ARP_HA_PRIMARY) {
+        ctx->MastCompCid = ctx->CompCid;
+        ARP_TIMER_PUB_Start(ctx);
+        ARP_SH_DISPATCH_SubsComp(0, ctx);
+        ctx->table->cycleDelay = CYCLE_CHECK_PERIODS;  // may run at once
+    }
+    ARP_SCH_SOCK_StartWork(ctx);
+    ARP_BIM_ProcStartWork(ctx);
+    if (DUX_PipePTInit(ctx->memHandle[ARP_MEM_MAIN], PIPE_TOKENS[0], PIPE_TOKENS[1], PIPE_TOKENS[2], PIPE_TOKENS[3]) !=
+        0) {
+        return ARP_RESULT_FAIL;
+    }
+    const uint32_t result = ZEL_PipeLowPrioSchAreaSchNumUpdate(ctx->CompCid, LOW_PRIORITY_AREA, LOW_PRIORITY_NUMBER);
+    return result == 0 ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+}
+
+uint32_t ARP_HA_SspPromptPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
+{
+    PM_HAStateNotify(ARP_HA_PRIMARY, ctx->pm->library);
+    ctx->MastCompCid = ctx->CompCid;
+    ctx->SlaveCompCid = 0;
+    ctx->CompWorkMode = ARP_HA_PRIMARY;
+    ctx->CompHaStage = ARP_HA_NO_STANDBY;
+    ResetBatch(ctx);
+    ARP_TIMER_PUB_Start(ctx);
+    ARP_VR_StartGraTimer(ctx);
+    ARP_VR_StartHostAlarmTimer(ctx);
+    ForgetRegistrations(ctx);
+    ARP_SH_DISPATCH_SubsComp(0, ctx);
+    ARP_BIM_ProcStartWork(ctx);
+    ctx->table->cycleDelay = 0;
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_HA_SspStopPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
+{
+    ARP_CACHE_DeleteMsgCacheByPid(ctx->SlaveCompCid, ctx);
+    ARP_DFS_Ha_Exit(ctx);
+    ResetBatch(ctx);
+    ctx->backup->lastSeqErr = {};
+    ForgetReadyNotice(ctx);
+    ctx->CompWorkMode = ARP_HA_STANDBY;
+    std::swap(ctx->MastCompCid, ctx->SlaveCompCid);
+    ARP_TIMER_PUB_Stop(ctx);
+    ARP_PIPE_CloseAllPipe(ctx);
+    ARP_SH_DISPATCH_UnSubsComp(0, ctx);
+    if (ctx->pm->library) {
+        PM_HAStateNotify(ARP_HA_STANDBY, ctx->pm->library);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_HA_SspNewBackupMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    uint32_t standby = 0;
+    if (!ARP_HA_IsPrimaryState(ctx) || HAF_GetBackupCompCid(message, &standby) != 0) {
+        return ARP_RESULT_FAIL;
+    }
+    ctx->SlaveCompCid = standby;
+    ARP_CACHE_SearchOrCreateMsgCache(standby, ARP_TO_STANDBY, ctx);
+    ForgetReadyNotice(ctx);
+    ctx->CompHaStage = ARP_HA_STANDBY_BEHIND;
+    ctx->backup->batchState = ARP_HA_BATCH_NONE;
+    ARP_HA_BringUpToDate(ctx);
+    ARP_SCH_SOCK_NewBackup(ctx);
+    ARP_PADS_BuildRunStateNode(ARP_RUN_MASTER_SND_BTCH_S, ARP_PADS_START, {standby}, ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_HA_SspBackupRdyMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
+{
+    ARP_SCH_SOCK_BackupReady(ctx);
+    ctx->CompHaStage = ARP_HA_STANDBY_READY;
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_HA_SspBackupGoneMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
+{
+    ARP_CACHE_DeleteMsgCacheByPid(ctx->SlaveCompCid, ctx);
+    ARP_DFS_Ha_Exit(ctx);
+    ForgetReadyNotice(ctx);
+    ctx->CompHaStage = ARP_HA_STANDBY_BEHIND;
+    ctx->SlaveCompCid = 0;
+    ResetBatch(ctx);
+    ctx->backup->lastSeqErr = {};
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_HA_SspPartnerStatusMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    HAF_PARTNER notice = {};
+    if (HAF_GetPartnerInfo(message, &notice) != 0) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_MNT_BB_AddBBoxNode(ARP_BB_COMP_STATUS, notice.pid, &notice.status, sizeof notice.status, nullptr, 0, ctx);
+    ARP_PARTNER_ITEM *partner = ARP_Partner_GetItemByPid(notice.pid, ctx);
+    if (!partner) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_MSG_PUB_ProcCompStatusChange(partner, &notice, ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_HA_SspStopWorkMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
+{
+    return ARP_CORE_PUB_DeInit(ctx);
+}
+
+uint32_t ARP_HA_AddSspMsgInfo(uint32_t notice, ARP_COMP_CB *ctx)
+{
+    if (notice != ARP_HA_NOTICE_READY) {
+        return ARP_RESULT_FAIL;
+    }
+    ctx->backup->pendingNotices |= notice;
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_HA_AddHaSubsInfo(uint32_t kind, const HAF_LIST_HEAD *head, uint32_t count, const uint32_t *ids,
+                              ARP_COMP_CB *ctx)
+{
+    if (!head || !ids || count == 0) {
+        return ARP_RESULT_FAIL;
+    }
+    auto *copy = static_cast<uint32_t *>(ARP_MEM_Alloc(ARP_MEM_MAIN, count * sizeof *ids, ctx));
+    if (!copy) {
+        return ARP_RESULT_FAIL;
+    }
+    std::copy(ids, ids + count, copy);
+    ARP_HA_SUBS_SLOT &slot = kind == SUBSCRIBE ? ctx->backup->subscribe : ctx->backup->unsubscribe;
+    EmptySlot(slot);
+    slot = {*head, count, copy};
+    StartSubscribeTimer(ctx);
+    return ARP_RESULT_OK;
+}

@@ -1,0 +1,159 @@
+#include "cmf_board.h"
+#include "frame/arp_bas_partner.h"
+#include "frame/arp_common.h"
+#include "frame/arp_cpu.h"
+#include "frame/arp_sch_job.h"
+#include "frame/component.h"
+#include "frame/memory.h"
+#include "frame/wire.h"
+#include "management/arp_bas_deploy_cfg.h"
+#include "security/arp_bas_sec_suppresser.h"
+
+namespace {
+
+TEST(Cpu, LevelFollowsRunsOfSamplesAndScalesSuppression)
+{
+    struct Step {
+        uint32_t load, seconds;
+        uint8_t level;
+    };
+    constexpr Step STEPS[] = {
+        {60, 2, 0}, {60, 1, 2}, {40, 4, 2}, {52, 4, 2}, {52, 1, 1}, {52, 9, 1}, {49, 4, 1},
+        {49, 1, 0}, {52, 2, 0}, {49, 1, 0}, {52, 3, 1}, {55, 2, 1}, {55, 1, 2}, {10, 5, 0},
+    };
+    constexpr uint32_t OF_A_HUNDRED[] = {100, 50, 25}, OF_THREE[] = {3, 1, 1};  // limits in force, by level
+    Component arp;
+    const ARP_COMP_CB &ctx = arp.Start();
+    ARP_SEC_SUPP_VR_DATA vr{};
+    uint32_t(&limit)[ARP_SUPP_BY_COUNT] = vr.packets.currentLimit;
+    limit[ARP_SUPP_BY_SRC_IP] = vr.packets.configuredLimit[ARP_SUPP_BY_SRC_IP] = 100;
+    limit[ARP_SUPP_BY_DST_IP] = vr.packets.configuredLimit[ARP_SUPP_BY_DST_IP] = 3;
+    ARP_LIST_Add(ctx.suppresser->vrData, vr.link);
+    for (const Step &step : STEPS) {
+        arp.place.cpuLoad = step.load;
+        board::Advance(step.seconds * 1000);
+        EXPECT_EQ(ctx.cpu->Leverl, step.level) << step.load << " % for " << step.seconds << " s";
+        EXPECT_EQ(limit[ARP_SUPP_BY_SRC_IP], OF_A_HUNDRED[step.level]);
+        EXPECT_EQ(limit[ARP_SUPP_BY_DST_IP], OF_THREE[step.level]);
+    }
+    ARP_LIST_Remove(ctx.suppresser->vrData, vr.link);
+}
+
+TEST(Jobs, RunOnceForAllWhoAskAndSurviveALostWakeUp)
+{
+    Component arp;
+    const ARP_COMP_CB &ctx = arp.Start();
+    const auto ask = [&] { return arp.Run([](ARP_COMP_CB *c) { return ARP_COR_JOB_Create(ARP_JOB_TABLE, 0, c); }); };
+
+    EXPECT_EQ(ask(), 0u);
+    const uint32_t job = ctx.job->job[ARP_JOB_TABLE];
+    EXPECT_NE(job, 0u);
+    EXPECT_EQ(ask(), 0u);
+    EXPECT_EQ(ctx.job->job[ARP_JOB_TABLE], job);
+    board::Run();
+    EXPECT_EQ(ctx.job->job[ARP_JOB_TABLE], 0u);
+
+    arp.Refuse({.call = "DMS_MsgAllocWithCategory"});
+    EXPECT_EQ(ask(), 0u);
+    board::Run();
+    EXPECT_NE(ctx.job->job[ARP_JOB_TABLE], 0u);
+    board::Advance(5000);
+    EXPECT_EQ(ctx.job->job[ARP_JOB_TABLE], 0u);
+
+    arp.Refuse({.call = "ZEL_JOB_Create"});
+    EXPECT_EQ(ask(), 0xFFFFFFFF);
+    EXPECT_EQ(ask(), 0u);
+}
+
+TEST(Partners, AreFoundByWhatTheyServeWhenTheyAreThere)
+{
+    Component arp;
+    arp.Start();
+    arp.Run([](ARP_COMP_CB *ctx) {
+        ARP_PARTNER_ITEM *partner[3];
+        for (uint32_t i = 0; i < 3; i++) {
+            const ARP_PARTNER_INFO info = {
+                .ComType = ARP_COMP_TYPE_RM, .Pid = 10 + i, .VrId = i / 2, .CompStatus = ARP_PARTNER_GONE};
+            uint32_t created = 0;
+            partner[i] = ARP_Partner_SearchAndCreateNode(&info, &created, ctx);
+            EXPECT_EQ(created, 1u);
+            EXPECT_EQ(ARP_Partner_SearchAndCreateNode(&info, &created, ctx), partner[i]);
+            EXPECT_EQ(created, 0u);
+        }
+        const auto pidOfVr = [&](uint32_t vrId) {
+            return ARP_Partner_GetPidByComTypeLrVr(ARP_COMP_TYPE_RM, 0, vrId, ctx);
+        };
+        EXPECT_EQ(pidOfVr(0), 0u);
+        partner[1]->CompStatus = partner[2]->CompStatus = ARP_PARTNER_AVAILABLE;
+        EXPECT_EQ(pidOfVr(0), 11u);
+        partner[0]->CompStatus = ARP_PARTNER_AVAILABLE;
+        EXPECT_EQ(pidOfVr(0), 10u);
+        EXPECT_EQ(pidOfVr(1), 12u);
+        EXPECT_EQ(ARP_Partner_GetVrByPid(ARP_COMP_TYPE_RM, 12, ctx), 1u);
+        ARP_Partner_SearchAndCreateCidNode(partner[0], 5, ctx);
+        ARP_Partner_DeleteNode(partner[0], ctx);
+        EXPECT_EQ(ARP_Partner_GetItemByPid(10, ctx), nullptr);
+        EXPECT_EQ(pidOfVr(0), 11u);
+    });
+}
+
+TEST(Partners, PortGroupsAreToldOnceEach)
+{
+    Component arp;
+    arp.Start();
+    arp.Run([](ARP_COMP_CB *ctx) {
+        ARP_IF_GRP_NODE groups[] = {{{}, 1, 5}, {{}, 2, 7}, {{}, -1, 5}};
+        EXPECT_EQ(ARP_Partner_IsMainboard(ctx), 0u);
+        for (ARP_IF_GRP_NODE &group : groups) {
+            ARP_LIST_Add(ctx->deploy->ifGroups, group.link);
+        }
+        EXPECT_EQ(ARP_Partner_IsMainboard(ctx), 1u);
+        uint32_t *list = nullptr;
+        ASSERT_EQ(ARP_Partner_GetPortGrpList(&list, ctx), 2u);
+        EXPECT_EQ(list[0], 5u);
+        EXPECT_EQ(list[1], 7u);
+        ARP_MEM_Free(list);
+        for (ARP_IF_GRP_NODE &group : groups) {
+            ARP_LIST_Remove(ctx->deploy->ifGroups, group.link);
+        }
+    });
+}
+
+TEST(Common, ReadsStoredConfigurationByItsKeys)
+{
+    constexpr uint32_t CLASS = 0x0D34A57C;  // two numbers
+    Component arp;
+    arp.Start();
+    auto &database = arp.Part<board::Management>().database;
+    for (uint32_t i = 0; i < 6; i++) {
+        database.Put(CLASS, board::Record().U32(0, i).U32(4, i % 2));
+    }
+    arp.Run([](ARP_COMP_CB *ctx) {
+        const ARP_DB_KEY odd = {2, 4, {1}};
+        const ARP_DB_QUERY query = {CLASS, 8, 1, &odd};
+        uint32_t count = 0;
+        uint8_t *records = ARP_COMMON_GetRecFromDB(&query, &count, ctx);
+        ASSERT_EQ(count, 3u);
+        HostReader reader(records, 24);
+        EXPECT_EQ(reader.U32(0) + reader.U32(8) + reader.U32(16), 1u + 3 + 5);
+        ARP_MEM_Free(records);
+        const ARP_DB_KEY none = {2, 4, {9}};
+        const ARP_DB_QUERY empty = {CLASS, 8, 1, &none};
+        EXPECT_EQ(ARP_COMMON_GetRecFromDB(&empty, &count, ctx), nullptr);
+        EXPECT_EQ(count, 0u);
+    });
+}
+
+TEST(Common, WritesAddressesWholeOrNotAtAllAndComparesWrappingTimes)
+{
+    const uint8_t address[16] = {0x20, 0x01, 0x0D, 0xB8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0x0A};
+    char text[40];
+    EXPECT_EQ(ARP_COMMON_Ipv6Addr2Str(text, sizeof text, address), 39u);
+    EXPECT_STREQ(text, "2001:0db8:0000:0000:0000:0000:0000:000a");
+    EXPECT_EQ(ARP_COMMON_Ipv6Addr2Str(text, 39, address), 0u);
+    EXPECT_EQ(ARP_COMMON_TimeCmp(0xFFFFFFF0, 0x10, 30), 1u);
+    EXPECT_EQ(ARP_COMMON_TimeCmp(0xFFFFFFF0, 0x10, 31), 0u);
+    EXPECT_EQ(ARP_COMMON_TimeCmp(5, 10, 5), 0u);
+}
+
+}  // namespace
