@@ -97,6 +97,48 @@ inline DUX_RBT_NODE *ARP_RBT_LookupFuzzyNode(const DUX_RBT_TREE *tree, const voi
     return after;
 }
 
+/// for (ARP_VLAN_NODE &vlan : ARP_RBT_Each<&ARP_VLAN_NODE::node>(vr->vlans)): in order. The step deletes and moves no
+/// record; ARP_RBT::Walk allows it.
+template <auto Member>
+class ARP_RBT_Each {
+public:
+    explicit ARP_RBT_Each(const DUX_RBT_TREE &tree) : tree_(tree) {}
+
+    struct Iterator {
+        const DUX_RBT_TREE *tree;
+        const DUX_RBT_NODE *node;
+
+        auto &operator*() const
+        {
+            return *RecordOf<Member>(node);
+        }
+
+        Iterator &operator++()
+        {
+            node = DUX_RBT_NextNode(tree, node);
+            return *this;
+        }
+
+        bool operator!=(const Iterator &other) const
+        {
+            return node != other.node;
+        }
+    };
+
+    Iterator begin() const
+    {
+        return {&tree_, DUX_RBT_FirstNode(&tree_)};
+    }
+
+    Iterator end() const
+    {
+        return {&tree_, nullptr};
+    }
+
+private:
+    const DUX_RBT_TREE &tree_;
+};
+
 /// A tree of records as its module sees it. `Compare(record, key)` answers like a comparator above:
 /// `using IfTree = ARP_RBT<&ARP_IFNET::node, CompareIfIndex>;  IfTree::Find(tree, ifIndex)`
 template <auto Member, auto Compare>

@@ -29,3 +29,6 @@ void ARP_NVO3_ClearDfsHostConflictAlarm(uint32_t vrId, uint32_t bdId, uint32_t h
 void ARP_NVO3_DelAllHostAlarmNode(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_NVO3_DelAllHostConflictNode(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_NVO3_DelChgAlarmNode(ARP_VR_NODE *vr, const ARP_HOST_ALARM_KEY *key, ARP_COMP_CB *ctx);
+
+/// How many suppression hosts all bridge domains have.
+uint32_t ARP_NVO3_BSUPP_GetNum(const ARP_COMP_CB *ctx);

@@ -23,3 +23,8 @@ void ARP_NVO3_DelAllHostAlarmNode(ARP_VR_NODE *, ARP_COMP_CB *) {}
 void ARP_NVO3_DelAllHostConflictNode(ARP_VR_NODE *, ARP_COMP_CB *) {}
 
 void ARP_NVO3_DelChgAlarmNode(ARP_VR_NODE *, const ARP_HOST_ALARM_KEY *, ARP_COMP_CB *) {}
+
+uint32_t ARP_NVO3_BSUPP_GetNum(const ARP_COMP_CB *)
+{
+    return 0;
+}

@@ -89,7 +89,7 @@ struct ARP_VR_NODE {
     DUX_RBT_TREE hostConflicts, hostAlarms;
     uint32_t hostAlarmCount;
     uintptr_t hostAlarmTimer;
-    uint32_t lastSpecAlarm;
+    uint32_t lastSpecAlarm, lastSuppAlarm;  // when these were last raised
     uint32_t PktPayloadVal;    // all ones: not set
     ARP_DFS_CB *dfs;           // the channel to the peer device
     ARP_VR_VLANS ifmVlans[2];  // as the interface manager's updates set and clear them

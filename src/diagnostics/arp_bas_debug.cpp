@@ -1,0 +1,563 @@
+#include "diagnostics/arp_bas_debug.h"
+
+#include <iterator>
+
+#include "frame/tree.h"
+#include "frame/wire.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_vlan.h"
+#include "overlay/arp_bas_bd.h"
+#include "protocol/arp_bas_packet.h"
+#include "security/arp_bas_sec_protocol.h"
+#include "ssp.h"
+#include "statistics/arp_bas_kpi.h"
+#include "statistics/arp_bas_stat.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint32_t SWITCH = 0x08590000;  // plus the kind's bit
+
+enum Message : uint32_t {
+    PACKET_RECEIVED = 0x859BC001,
+    PACKET_SENT = 0x859BC002,
+    PROCESS = 0x859BC003,
+    PROXY_ANSWERED = 0x859BC004,
+    PROXY_REQUESTED = 0x859BC005,
+    EVENT = 0x859BC006,
+    ERROR = 0x859BC007,
+    BACKUP_ENTRY = 0x859BC008,
+    BACKUP_MESSAGE = 0x859BC009,
+};
+
+/// What of a dropped packet its text shows.
+enum Shown : uint8_t { PLAIN, INTERFACE, TARGET, PORT_VLAN, ADDRESSES, FLOW, VNI };
+
+/// All there is to know of a drop code.
+struct ARP_DEBUG_ERR_INFO {
+    uint32_t code;       // ARP_DEBUG_ERR_CODE
+    uint32_t vrStat;     // what it counts as in the VR: 5 speed limit, 7 bad packet, 8 others
+    uint32_t index;      // and in the packet counters, ARP_PKT_STAT_IDX
+    bool isErrorPacket;  // a copy of the packet is kept
+    Shown shown;
+    const char *text;
+};
+
+constexpr ARP_DEBUG_ERR_INFO g_astArpDebugErrInfo[] = {
+    {ARP_DROP_NO_COMMON_INFO, 8, ARP_PKT_STAT_MBUFERR, false, PLAIN,
+     "Discard the packet because get mbuf common info error"},
+    {ARP_DROP_NO_IF, 8, ARP_PKT_STAT_IFNOTEXIST, false, INTERFACE,
+     "Discard the packet because get ifnet error. ifindex = 0x%x"},
+    {ARP_DROP_IF_DOWN, 8, ARP_PKT_STAT_IFDOWN, false, INTERFACE,
+     "Discard the packet because ifnet down. ifindex = 0x%x"},
+    {ARP_DROP_NO_PV, 7, ARP_PKT_STAT_PVNOTEXIST, false, PORT_VLAN,
+     "Discard the packet because PV not exist. ifindex = 0x%x, bridgeId = %d, workifindex = 0x%x"},
+    {ARP_DROP_PV_DOWN, 7, ARP_PKT_STAT_PVDOWN, false, PORT_VLAN,
+     "Discard the packet because PV down. ifindex = 0x%x, bridgeId = %d, workifindex = 0x%x"},
+    {ARP_DROP_DATA_LENGTH, 8, ARP_PKT_STAT_MBUFERR, false, INTERFACE,
+     "Discard the packet because mbuf data length error. ifindex = 0x%x"},
+    {ARP_DROP_NO_DATA, 8, ARP_PKT_STAT_MBUFERR, false, INTERFACE,
+     "Discard the packet because mbuf data error. ifindex = 0x%x"},
+    {ARP_DROP_NO_MEMORY, 8, ARP_PKT_STAT_MALLOCALL, false, INTERFACE,
+     "Discard the packet because malloc pkt error. ifindex = 0x%x"},
+    {ARP_DROP_LINK_LENGTH, 8, ARP_PKT_STAT_MBUFERR, false, INTERFACE,
+     "Discard the packet because mbuf link length error. ifindex = 0x%x"},
+    {ARP_DROP_HARD_TYPE, 7, ARP_PKT_STAT_CHKHEAD, true, INTERFACE,
+     "Discard the packet because hardware type error. ifindex = 0x%x"},
+    {ARP_DROP_PROTO_TYPE, 7, ARP_PKT_STAT_CHKHEAD, true, INTERFACE,
+     "Discard the packet because protocol type error. ifindex = 0x%x"},
+    {ARP_DROP_HARD_LENGTH, 7, ARP_PKT_STAT_CHKHEAD, true, INTERFACE,
+     "Discard the packet because hard length error. ifindex = 0x%x"},
+    {ARP_DROP_PROTO_LENGTH, 7, ARP_PKT_STAT_CHKHEAD, true, INTERFACE,
+     "Discard the packet because protocol length error. ifindex = 0x%x"},
+    {ARP_DROP_OPCODE, 7, ARP_PKT_STAT_CHKHEAD, true, INTERFACE,
+     "Discard the packet because opcode error. ifindex = 0x%x"},
+    {ARP_DROP_SRC_MAC_BROADCAST, 7, ARP_PKT_STAT_CHKSRCMAC, true, INTERFACE,
+     "Discard the packet because source MAC is broadcast. ifindex = 0x%x"},
+    {ARP_DROP_SRC_MAC_ZERO, 7, ARP_PKT_STAT_CHKSRCMAC, true, INTERFACE,
+     "Discard the packet because source MAC is zero. ifindex = 0x%x"},
+    {ARP_DROP_SRC_MAC_MULTICAST, 7, ARP_PKT_STAT_CHKSRCMAC, true, INTERFACE,
+     "Discard the packet because source MAC is multicast. ifindex = 0x%x"},
+    {ARP_DROP_SRC_MAC_OWN, 7, ARP_PKT_STAT_CHKSRCMAC, true, INTERFACE,
+     "Discard the packet because source MAC is same to interface MAC. ifindex = 0x%x"},
+    {ARP_DROP_IP_INVALID, 7, ARP_PKT_STAT_CHKIP, true, INTERFACE,
+     "Discard the packet because IP is invalid. ifindex = 0x%x"},
+    {ARP_DROP_GRATUITOUS, 7, ARP_PKT_STAT_CHKGRATEN, true, TARGET,
+     "Discard the packet because gratuitous-arp drop enable. ifindex = 0x%x, srcIpAddr = 0x%x"},
+    {ARP_DROP_IP_POOL, 7, ARP_PKT_STAT_CHKIPPOOL, true, INTERFACE,
+     "Discard the packet because source IP is not in IP pool range. ifindex = 0x%x"},
+    {ARP_DROP_NO_MEMBER_PORT, 7, ARP_PKT_STAT_CHKMACVAL, true, INTERFACE,
+     "Discard the packet because vlanif's member port is not exist. ifindex = 0x%x"},
+    {ARP_DROP_NO_MAIN_IF, 7, ARP_PKT_STAT_CHKMACVAL, true, INTERFACE,
+     "Discard the packet because subif's main if is not exist. ifindex = 0x%x"},
+    {ARP_DROP_MAC_MISMATCH, 7, ARP_PKT_STAT_CHKMACVAL, true, INTERFACE,
+     "Discard the packet because the mac-address in ethernet and arp are not same. ifindex = 0x%x"},
+    {ARP_DROP_SPEED_LIMIT, 5, ARP_PKT_STAT_CHKSUPP, false, TARGET,
+     "Discard the packet because ARP speed-limit. ifindex = 0x%x, dstIpAddr = 0x%x"},
+    {ARP_DROP_NO_LOCAL_CE, 8, ARP_PKT_STAT_CHKNOPOLICY, false, INTERFACE,
+     "Discard the packet because get local-ce IP failed. ifindex = 0x%x"},
+    {ARP_DROP_NO_REMOTE_CE, 8, ARP_PKT_STAT_CHKNOPOLICY, false, INTERFACE,
+     "Discard the packet because get remote-ce IP failed. ifindex = 0x%x"},
+    {ARP_DROP_IP_CONFLICT, 8, ARP_PKT_STAT_IPCONFLICT, false, INTERFACE,
+     "Discard the packet because IP conflict. ifindex = 0x%x"},
+    {ARP_DROP_NET_OR_BROADCAST, 7, ARP_PKT_STAT_IPNETORBROADCAST, true, INTERFACE,
+     "Discard the packet because IP is net or broadcast. ifindex = 0x%x"},
+    {ARP_DROP_NOT_SAME_NET, 8, ARP_PKT_STAT_IPNOTSAMENET, true, INTERFACE,
+     "Discard the packet because IP is not same net. ifindex = 0x%x"},
+    {ARP_DROP_NO_VLAN, 8, ARP_PKT_STAT_DAICHKFAIL, true, PORT_VLAN,
+     "Discard the packet because VLAN not exist. ifindex = 0x%x, bridgeId = %d, workifindex = 0x%x"},
+    {ARP_DROP_INSPECTION, 8, ARP_PKT_STAT_DAICHKFAIL, true, ADDRESSES,
+     "Discard the packet because DAI check failed. vlanId = 0x%x, srcIpAddr = 0x%x, dstIpAddr = 0x%x"},
+    {ARP_DROP_MAC_IP_CONFLICT, 8, ARP_PKT_STAT_IPCONFLICT, true, INTERFACE,
+     "Discard the packet because MAC and IP conflict. ifindex = 0x%x"},
+    {ARP_DROP_CE_VLAN, 7, ARP_PKT_STAT_CHKNOPOLICY, false, INTERFACE,
+     "Discard the packet because vlanif receive packet with CE-VLAN. ifindex = 0x%x"},
+    {ARP_DROP_NO_BUFFER, 8, ARP_PKT_STAT_MBUFERR, false, PLAIN,
+     "Can not send ARP packet because of malloc MBUF failed."},
+    {ARP_DROP_NO_PIPE, 8, ARP_PKT_STAT_PIPEIDERR, false, PLAIN, "Drop ARP packet because of invalid uiPipeId."},
+    {ARP_DROP_NO_TOKEN, 8, ARP_PKT_STAT_MBUFNOTOKEN, false, PORT_VLAN,
+     "Drop ARP packet because of no token. ifindex = 0x%x, bridgeId = %d, workIfIndex = %u"},
+    {ARP_DROP_SEND_FAIL, 8, ARP_PKT_STAT_MBUFSNDFAIL, false, PLAIN, "MBUF_Send fail."},
+    {ARP_DROP_NO_OWN_MAC, 8, ARP_PKT_STAT_MACERR, false, PLAIN,
+     "Can not send ARP packet because of interface MAC is 0"},
+    {ARP_DROP_FLOW, 8, ARP_PKT_STAT_CHKFLOWID, false, FLOW,
+     "Drop ARP packet because flowId unmatched. ifindex = 0x%x, flowId = 0x%x"},
+    {ARP_DROP_VNI, 8, ARP_PKT_STAT_BRIDGEDOMAIN, false, VNI,
+     "Drop ARP packet because bdId and vni unmatched. ifindex = 0x%x, bdId = %d, vni = %d"},
+    {ARP_DROP_AUTH, 8, ARP_PKT_STAT_COUNT, false, PLAIN,
+     "Drop ARP packet because the ifnet is auth ,and eum status is wrong"},
+    {ARP_DROP_VTEP, 8, ARP_PKT_STAT_DROPFOROTHER, false, PLAIN,
+     "Drop ARP packet because the packet came from tunnel and destination VTEP is wrong."},
+    {ARP_DROP_NOT_LOCAL, 8, ARP_PKT_STAT_DSTIPNOTLOCALIP, false, TARGET,
+     "Discard the packet because destination IP is not local IP. ifindex = 0x%x, dstIpAddr = 0x%x"},
+    {ARP_DROP_VLAN_NOT_BOUND, 7, ARP_PKT_STAT_DROPFOROTHER, false, PORT_VLAN,
+     "Discard the packet because the VLAN was not bound to BD. bridgeId = 0x%x, vlanId = %d, workifindex = 0x%x"},
+    {ARP_DROP_NO_TUNNEL, 8, ARP_PKT_STAT_NOTUNNEL, false, PORT_VLAN,
+     "Discard the packet because the VXLAN tunnel does not exist."},
+    {ARP_DROP_STRICT_LEARN, 8, ARP_PKT_STAT_COUNT, false, INTERFACE,
+     "Discard the packet because the reply packet fails to pass the strict learning check. ifindex = 0x%x"},
+};
+
+/// The headings of remote-backup entries, by their kind.
+constexpr const char *g_astARPRbDbGInfo[] = {
+    "Send V1 update entry:",    "Send V1 delete entry:",    "Send V2 update entry:",    "Send V2 delete entry:",
+    "Receive V1 update entry:", "Receive V1 delete entry:", "Receive V2 update entry:", "Receive V2 delete entry:",
+};
+
+const ARP_DEBUG_ERR_INFO *FindErrInfo(uint32_t code)
+{
+    for (const ARP_DEBUG_ERR_INFO &row : g_astArpDebugErrInfo) {
+        if (row.code == code) {
+            return &row;
+        }
+    }
+    return nullptr;
+}
+
+using Filter = ARP_Text<256>;
+using Interfaces = ARP_RBT_Each<&ARP_IFNET::node>;
+using Vrs = ARP_LIST_Each<&ARP_VR_NODE::link>;
+
+/// What a line is about. Null: none.
+struct Objects {
+    const ARP_IFNET *ifnet;
+    const ARP_VLAN_NODE *vlan;
+    const ARP_BD_NODE *bd;
+    uint32_t vrId;
+};
+
+ARP_VLAN_NODE *FindVlan(uint32_t vlanId, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    const ARP_VLAN_KEY key{static_cast<uint16_t>(vlanId), vrId};
+    return vlanId <= UINT16_MAX ? ARP_VLAN_GetVlan(&key, ctx) : nullptr;
+}
+
+/// The interface's VR counts, not the given one; an id may be that of a VLAN and of a bridge domain.
+Objects FindObjects(uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    Objects objects{nullptr, nullptr, nullptr, vrId};
+    if (ifIndex != 0) {
+        objects.ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+        objects.vrId = ARP_Debug_GetVrIndexByIf(objects.ifnet);
+    }
+    if (vlanOrBdId != 0) {
+        objects.vlan = FindVlan(vlanOrBdId, objects.vrId, ctx);
+        objects.bd = ARP_BD_GetBD(objects.vrId, vlanOrBdId, ctx);
+    }
+    return objects;
+}
+
+void WriteText(uint32_t kind, Message message, uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t vrId, const char *text,
+               ARP_COMP_CB *ctx)
+{
+    if (!text || !(ctx->debug->openKinds & kind)) {
+        return;
+    }
+    const Objects objects = FindObjects(ifIndex, vlanOrBdId, vrId, ctx);
+    if (!ARP_Debug_IsOpenFor(objects.ifnet, objects.vlan, objects.bd, kind, objects.vrId, ctx)) {
+        return;
+    }
+    const Filter filter("pid=%u & interface=%u & ip=ALL & vlan=%u & bd=%u", ctx->CompPid, ifIndex,
+                        objects.vlan ? vlanOrBdId : 0, objects.bd ? vlanOrBdId : 0);
+    SSP_Debug(ctx->CompCid, SWITCH + kind, filter.text, message, "%s%_VSID", text, objects.vrId);
+}
+
+/// Finds what is still on anywhere, after something was switched off.
+void FindOpenKinds(ARP_COMP_CB *ctx)
+{
+    uint8_t open = 0;
+    for (const ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
+        open |= vr.debug.DbgFlag | vr.debug.IpDbgFlag;
+        for (const ARP_VLAN_NODE &vlan : ARP_RBT_Each<&ARP_VLAN_NODE::node>(vr.vlans)) {
+            open |= vlan.DbgFlag;
+        }
+        for (const ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr.bds)) {
+            open |= bd.debugFlags;
+        }
+    }
+    for (const ARP_IFNET &ifnet : Interfaces(ctx->ifnet->interfaces)) {
+        open |= ifnet.debug ? ifnet.debug->DbgFlag : 0;
+    }
+    ctx->debug->openKinds = open;
+}
+
+void Set(uint8_t &flags, uint32_t kinds, uint32_t undo, ARP_COMP_CB *ctx)
+{
+    if (undo) {
+        flags = static_cast<uint8_t>(flags & ~kinds);
+        FindOpenKinds(ctx);
+    } else {
+        flags = static_cast<uint8_t>(flags | kinds);
+        ctx->debug->openKinds |= static_cast<uint8_t>(kinds);
+    }
+}
+
+void ClearIpFilter(ARP_VR_DEBUG &debug)
+{
+    debug.IpFilter = 0;
+    debug.IpAddr = 0;
+}
+
+void WritePacket(uint32_t vrId, uint32_t direction, const ARP_PKT_HDR *packet, const char *filter, ARP_COMP_CB *ctx)
+{
+    SSP_Debug(ctx->CompCid, SWITCH + ARP_DEBUG_PACKET, filter,
+              direction == ARP_DEBUG_RECEIVED ? PACKET_RECEIVED : PACKET_SENT, "%hu%s%s%s%s%_VSID",
+              int{packet->usOpCode}, ARP_Text<16>(ARP_MAC_FORMAT, ARP_MAC_BYTES(packet->aucSrcMac)).text,
+              ARP_IpText(packet->uiSrcIp).text, ARP_Text<16>(ARP_MAC_FORMAT, ARP_MAC_BYTES(packet->aucDstMac)).text,
+              ARP_IpText(packet->uiDstIp).text, vrId);
+}
+
+/// The text of a drop; empty when it shows addresses of a packet that is missing.
+void ARP_Debug_BuildErrInfo(const ARP_DEBUG_ERR_INFO &row, const ARP_PKT_HDR *packet, const ARP_LINK_INFO &link,
+                            ARP_TextWriter &text)
+{
+    switch (row.shown) {
+    case PLAIN:
+        text.Add("%s", row.text);
+        break;
+    case INTERFACE:
+        text.Add(row.text, link.uiIfIndex);
+        break;
+    case TARGET:
+        if (packet) {
+            text.Add(row.text, link.uiIfIndex, packet->uiDstIp);
+        }
+        break;
+    case PORT_VLAN:
+        text.Add(row.text, link.uiIfIndex, link.uiVlanOrBdId, link.uiWorkIfIndex);
+        break;
+    case ADDRESSES:
+        if (packet) {
+            text.Add(row.text, link.uiVlanOrBdId, packet->uiSrcIp, packet->uiDstIp);
+        }
+        break;
+    case FLOW:
+        text.Add(row.text, link.uiIfIndex, link.uiFlowId);
+        break;
+    case VNI:
+        text.Add(row.text, link.uiIfIndex, link.uiVlanOrBdId, link.uiTulEncapId);
+        break;
+    }
+}
+
+}  // namespace
+
+uint32_t ARP_Debug_IsOpenFor(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_BD_NODE *bd, uint32_t kinds,
+                             uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (!vr) {
+        return 0;
+    }
+    uint32_t open = vr->debug.DbgFlag;
+    if (ifnet && ifnet->debug) {
+        open |= ifnet->debug->DbgFlag;
+    }
+    if (vlan) {
+        open |= vlan->DbgFlag;
+    }
+    if (bd) {
+        open |= bd->debugFlags;
+    }
+    return (open & kinds) != 0;
+}
+
+uint32_t ARP_Debug_IsOpenForExt(uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t kinds, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    const Objects objects = FindObjects(ifIndex, vlanOrBdId, vrId, ctx);
+    return ARP_Debug_IsOpenFor(objects.ifnet, objects.vlan, objects.bd, kinds, objects.vrId, ctx);
+}
+
+uint32_t ARP_Debug_GetVrIndexByIf(const ARP_IFNET *ifnet)
+{
+    return ifnet ? ifnet->VrIndex : 0;
+}
+
+void ARP_Debug_Event(uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t vrId, const char *text, ARP_COMP_CB *ctx)
+{
+    WriteText(ARP_DEBUG_EVENT, EVENT, ifIndex, vlanOrBdId, vrId, text, ctx);
+}
+
+void ARP_Debug_Error(uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t vrId, const char *text, ARP_COMP_CB *ctx)
+{
+    WriteText(ARP_DEBUG_ERROR, ERROR, ifIndex, vlanOrBdId, vrId, text, ctx);
+}
+
+void ARP_Debug_Process(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_BD_NODE *bd, uint32_t ipAddr,
+                       const char *tag, const char *detail, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    if (!tag || !detail || !ARP_Debug_IsDgbOpen(ifnet, vlan, bd, ARP_DEBUG_PROCESS, vrId, ctx)) {
+        return;
+    }
+    const Filter filter("pid=%u & interface=%u & ip=ALL & vlan=%u & bd=%u", ctx->CompPid, ifnet ? ifnet->IfIndex : 0,
+                        vlan ? vlan->VlanID : 0, bd ? bd->BdId : 0);
+    SSP_Debug(ctx->CompCid, SWITCH + ARP_DEBUG_PROCESS, filter.text, PROCESS, "%s%s%s%_VSID", ARP_IpText(ipAddr).text,
+              tag, detail,
+              vlan    ? vlan->VrId
+              : ifnet ? ifnet->VrIndex
+                      : vrId);
+}
+
+void ARP_Debug_ProcessByIp(uint32_t ipAddr, uint32_t vrId, const char *text, ARP_COMP_CB *ctx)
+{
+    const ARP_VR_NODE *vr = ctx->debug->openKinds & ARP_DEBUG_PROCESS ? ARP_VR_GetVrNode(vrId, ctx) : nullptr;
+    if (!vr || !text || !(vr->debug.IpDbgFlag & ARP_DEBUG_PROCESS) ||
+        (vr->debug.IpFilter && vr->debug.IpAddr != ipAddr)) {
+        return;
+    }
+    const Filter filter("pid=%u & interface=ALL & ip=%u & vlan=ALL & bd=ALL", ctx->CompPid, ipAddr);
+    SSP_Debug(ctx->CompCid, SWITCH + ARP_DEBUG_PROCESS, filter.text, PROCESS, "%s%s%s%_VSID", ARP_IpText(ipAddr).text,
+              "ARP_Debug_ProcessByIp", text, vrId);
+}
+
+void ARP_Debug_Packet(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_BD_NODE *bd, uint32_t direction,
+                      const ARP_PKT_HDR *packet, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    if (!packet || !ARP_Debug_IsDgbOpen(ifnet, vlan, bd, ARP_DEBUG_PACKET, vrId, ctx)) {
+        return;
+    }
+    uint32_t ifIndex = 0, ipAddr = 0, shownVr = vrId;
+    if (ifnet && ifnet->debug) {
+        ifIndex = ifnet->IfIndex;
+        ipAddr = ifnet->debug->IpAddr;
+        shownVr = ifnet->VrIndex;
+        if (ifnet->debug->IpFilter && packet->uiSrcIp != ipAddr && packet->uiDstIp != ipAddr) {
+            return;
+        }
+    }
+    const Filter filter("pid=%u & interface=%u & ip=%u & vlan=%u & bd=%u", ctx->CompPid, ifIndex, ipAddr,
+                        vlan ? vlan->VlanID : 0, bd ? bd->BdId : 0);
+    WritePacket(vlan ? vlan->VrId : shownVr, direction, packet, filter.text, ctx);
+}
+
+void ARP_Debug_LinkPacket(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    if (!(ctx->debug->openKinds & ARP_DEBUG_PACKET)) {
+        return;
+    }
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(link->uiIfIndex, ctx);
+    if (!ifnet) {
+        return;
+    }
+    const ARP_VLAN_NODE *vlan = nullptr;
+    const ARP_BD_NODE *bd = nullptr;
+    if (ifnet->IfPhyType == ARP_IF_VLANIF || ifnet->pvs.count != 0) {
+        vlan = FindVlan(link->uiVlanOrBdId, ifnet->VrIndex, ctx);
+    }
+    if (link->uiVlanOrBdId != 0 && link->ucBridgeType == ARP_LINK_KIND_BD) {
+        bd = ARP_BD_GetBD(link->uiVrId, link->uiVlanOrBdId, ctx);
+        if (ARP_Check_IsPortVlan(link->uiWorkIfIndex, link->usPeVid, ctx)) {
+            vlan = FindVlan(link->usPeVid, ifnet->VrIndex, ctx);
+        }
+    }
+    ARP_Debug_Packet(ifnet, vlan, bd, ARP_DEBUG_RECEIVED, packet, link->uiVrId, ctx);
+}
+
+void APR_Debug_Proxy(const ARP_IFNET *ifnet, uint32_t ipAddr, uint32_t proxyKind, uint32_t proxyCase, uint32_t vrId,
+                     ARP_COMP_CB *ctx)
+{
+    const bool between = proxyKind == ARP_PROXY_DBG_BETWEEN_VLANS;
+    const uint32_t kind = between ? ARP_DEBUG_PROXY_BETWEEN_VLANS : ARP_DEBUG_PROXY_IN_VLAN;
+    if (!ifnet || !ARP_Debug_IsDgbOpen(ifnet, nullptr, nullptr, kind, vrId, ctx)) {
+        return;
+    }
+    const Filter filter("pid=%u & interface=%u & ip=ALL & vlan=ALL & bd=ALL", ctx->CompPid, ifnet->IfIndex);
+    SSP_Debug(ctx->CompCid, SWITCH + kind, filter.text,
+              proxyCase == ARP_PROXY_DBG_ANSWERED ? PROXY_ANSWERED : PROXY_REQUESTED, "%_T_4%u%s%_VSID",
+              &ifnet->IfIndex, ipAddr, between ? "proxy between VLANs" : "proxy within a VLAN", ifnet->VrIndex);
+}
+
+void ARP_Debug_Out(uint32_t dropCode, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_PKT_STAT *ifStat,
+                   ARP_COMP_CB *ctx)
+{
+    const ARP_DEBUG_ERR_INFO *row = FindErrInfo(dropCode);
+    if (!row) {
+        return;
+    }
+    const uint32_t vlanOrBdId = link->uiVlanOrBdId & 0xFFFF;
+    if (ARP_Debug_IsDgbOpenExt(link->uiIfIndex, vlanOrBdId, ARP_DEBUG_ERROR, link->uiVrId, ctx)) {
+        char room[256];
+        ARP_TextWriter text(room, sizeof room);
+        ARP_Debug_BuildErrInfo(*row, packet, *link, text);
+        ARP_Debug_Error(link->uiIfIndex, vlanOrBdId, link->uiVrId, room, ctx);
+    }
+
+    ARP_SEC_PROTOCOL_PUB_CntArpStat(link->uiVrId, row->vrStat, ctx);
+    ARP_STAT_Pkt_Stat(nullptr, row->index, ctx);
+    if (ifStat) {
+        ARP_STAT_Pkt_Stat(ifStat, row->index, ctx);
+    }
+    if (ARP_STAT_FENODE *feNode = ctx->stat->current.feNode) {
+        ARP_STAT_Pkt_Stat(&feNode->pkt, row->index, ctx);
+    }
+    ARP_STAT_ReqPkt_DropStat(row->index, packet, link, ctx);
+    if (row->isErrorPacket) {
+        ARP_STAT_ErrPkt_Stat(packet, link->uiIfIndex, ctx);
+    }
+}
+
+void ARP_Debug_EventForMsg(uint32_t direction, uint32_t peerPid, const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    if (ARP_Debug_IsDgbOpen(nullptr, nullptr, nullptr, ARP_DEBUG_MESSAGE, 0, ctx)) {
+        ARP_Debug_EventText(0, 0, 0, ctx, "ARP %s Msg AppPid=0x%x, ARPCid=0x%x, MsgType=0x%x",
+                            direction == ARP_DEBUG_RECEIVED ? "Receive" : "Send", peerPid, ctx->CompCid,
+                            WireReader(message).U8(3));
+    }
+}
+
+void ARP_Debug_RB_Entry(uint32_t kind, const ARP_IFNET *ifnet, uint32_t ipAddr, const ARP_MAC *mac, uint32_t vlan,
+                        uint32_t ceVlan, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    if (kind >= std::size(g_astARPRbDbGInfo) || !ifnet ||
+        !ARP_Debug_IsDgbOpen(ifnet, nullptr, nullptr, ARP_DEBUG_REMOTE_BACKUP, vrId, ctx)) {
+        return;
+    }
+    char room[256];
+    ARP_TextWriter text(room, sizeof room);
+    text.Add("%sIP(%s)", g_astARPRbDbGInfo[kind], ARP_IpText(ipAddr).text);
+    if (mac) {
+        text.Add(", MAC ADDRESS(" ARP_MAC_FORMAT "), VLAN/CEVLAN(%d/%d)", ARP_MAC_BYTES(*mac), vlan, ceVlan);
+    }
+    const Filter filter("pid=%u & interface=%u & ip=ALL & vlan=ALL & bd=ALL", ctx->CompPid, ifnet->IfIndex);
+    SSP_Debug(ctx->CompCid, SWITCH + ARP_DEBUG_REMOTE_BACKUP, filter.text, BACKUP_ENTRY, "%s%_T_4%_VSID", room,
+              &ifnet->IfIndex, vrId);
+}
+
+void ARP_Debug_RB_Msg(const char *text, ARP_COMP_CB *ctx)
+{
+    if (!text || !ARP_Debug_IsDgbOpen(nullptr, nullptr, nullptr, ARP_DEBUG_REMOTE_BACKUP, 0, ctx)) {
+        return;
+    }
+    const Filter filter("pid=%u & interface=ALL & ip=ALL & vlan=ALL & bd=ALL", ctx->CompPid);
+    SSP_Debug(ctx->CompCid, SWITCH + ARP_DEBUG_REMOTE_BACKUP, filter.text, BACKUP_MESSAGE, "%s%_VSID", text, 0u);
+}
+
+ARP_VR_NODE *ARP_Debug_SetDbgAll(uint32_t kinds, uint32_t undo, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(vrId, ctx);
+    if (!vr) {
+        return nullptr;
+    }
+    if (undo && (kinds & ARP_DEBUG_PROCESS)) {
+        vr->debug.IpDbgFlag &= static_cast<uint8_t>(~kinds);
+        ClearIpFilter(vr->debug);
+    }
+    Set(vr->debug.DbgFlag, kinds, undo, ctx);
+    return vr;
+}
+
+void ARP_Debug_SetDbgByIp(uint32_t vrId, uint32_t ipAddr, uint32_t kinds, uint32_t undo, ARP_COMP_CB *ctx)
+{
+    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(vrId, ctx);
+    if (!vr || (undo && vr->debug.IpAddr != ipAddr)) {
+        return;
+    }
+    if (undo) {
+        ClearIpFilter(vr->debug);
+    } else {
+        vr->debug.IpFilter = 1;
+        vr->debug.IpAddr = ipAddr;
+    }
+    Set(vr->debug.IpDbgFlag, kinds, undo, ctx);
+}
+
+void ARP_Debug_SetDbgByVlan(uint32_t vlanId, uint32_t vrId, uint32_t kinds, uint32_t undo, ARP_COMP_CB *ctx)
+{
+    if (ARP_VLAN_NODE *vlan = FindVlan(vlanId, vrId, ctx)) {
+        Set(vlan->DbgFlag, kinds, undo, ctx);
+    }
+}
+
+void ARP_Debug_SetDbgByIfIndex(uint32_t ifIndex, uint32_t kinds, uint32_t undo, uint32_t ipAddr, uint32_t filter,
+                               ARP_COMP_CB *ctx)
+{
+    ARP_IF_DBG_INFO *debug = ARP_IFNET_GetIfnetDbgInfo(&ifIndex, ctx);
+    if (!debug) {
+        return;
+    }
+    if (kinds & ARP_DEBUG_PACKET) {
+        debug->IpFilter = undo ? 0 : static_cast<uint8_t>(filter);
+        debug->IpAddr = undo ? 0 : ipAddr;
+    }
+    Set(debug->DbgFlag, kinds, undo, ctx);
+}
+
+void ARP_Debug_SetDbgByBD(uint32_t bdId, uint32_t vrId, uint32_t kinds, uint32_t undo, ARP_COMP_CB *ctx)
+{
+    if (ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx)) {
+        Set(bd->debugFlags, kinds, undo, ctx);
+    }
+}
+
+void ARP_Debug_setDbgAllVr(uint32_t kinds, uint32_t undo, ARP_COMP_CB *ctx)
+{
+    const uint8_t kept = static_cast<uint8_t>(undo == 1 ? ~kinds : 0xFF);
+    for (ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
+        vr.debug.DbgFlag &= kept;
+        if (undo == 1 && (kinds & ARP_DEBUG_PROCESS)) {
+            vr.debug.IpDbgFlag &= kept;
+            ClearIpFilter(vr.debug);
+        }
+    }
+    for (const ARP_IFNET &ifnet : Interfaces(ctx->ifnet->interfaces)) {
+        if (ARP_IF_DBG_INFO *debug = ifnet.debug) {
+            debug->DbgFlag &= kept;
+            if (kinds & ARP_DEBUG_PACKET) {
+                debug->IpFilter = 0;
+            }
+        }
+    }
+    FindOpenKinds(ctx);
+}
+
+uint32_t ARP_PUB_DEBUG_Init(ARP_VR_NODE *vr)
+{
+    vr->debug = {};
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_PUB_DEBUG_DeInit(ARP_VR_NODE *vr)
+{
+    vr->debug = {};
+    return ARP_RESULT_OK;
+}
