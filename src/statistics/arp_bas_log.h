@@ -63,8 +63,6 @@ struct ARP_LOG_BLOCK {
     uint32_t vmacLogSecond;
     uint32_t vmacLogNum;
 
-    uint32_t slotId;  // as the alarms name the board
-    char slotName[21];
     uint32_t exceedSecond;  // when the alarm of too many entries was last raised; 0: it is not
     ARP_LIST limitAlarms;   // ARP_IF_LIMIT_ALARM
     ARP_LIST macConflicts;  // ARP_MAC_CONFLICT_NODE and ARP_MAC_IP_CONFLICT_NODE, oldest first

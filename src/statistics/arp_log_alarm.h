@@ -3,6 +3,9 @@
 #include "context.h"
 #include "frame/list.h"
 
+struct ARP_IFNET;
+struct ARP_IF_TBL_LIMIT;
+
 /// Why the alarm of an interface's entry limit ends.
 enum ARP_LIMIT_ALARM_CLEAR : uint8_t {
     ARP_LIMIT_CLEAR_COUNT = 1,
@@ -20,14 +23,6 @@ struct ARP_IF_LIMIT_ALARM {
     uint8_t clearReason;  // ARP_LIMIT_ALARM_CLEAR
     uint32_t percent;     // of the limit
     uint32_t vrId;
-};
-
-/// A configured entry limit with its alarm.
-struct ARP_LIMIT_SETTING {
-    uint32_t ifIndex;
-    uint32_t limit;
-    uint32_t vrId;
-    uint32_t percent;
 };
 
 /// The platform alarms of too many entries, raised and cleared: in all, dynamic ones of a VR, suppression hosts of a
@@ -49,12 +44,11 @@ uint32_t ARP_ALARM_ArpLimitThreshold(ARP_IF_LIMIT_ALARM *alarm, ARP_COMP_CB *ctx
 /// Clears the alarm of an interface's limit and forgets it; nothing when there is none.
 void ARP_ALARM_DleArpLimitAlarm(uint32_t ifIndex, uint32_t clearReason, ARP_COMP_CB *ctx);
 
-/// Clears it once the learnt entries are few enough.
-void ARP_CancelARPLimitAlarm(const ARP_LIMIT_SETTING &setting, uint32_t learntNum, ARP_COMP_CB *ctx);
+/// Clears it once the interface has few enough entries.
+void ARP_CancelARPLimitAlarm(const ARP_IF_TBL_LIMIT *limit, uint32_t learntNum, uint32_t ifIndex, ARP_COMP_CB *ctx);
 
-/// Decides anew after the limit or its percentage changed.
-void ARP_ALARM_ArpLimtParamChange(const ARP_LIMIT_SETTING &setting, uint32_t oldLimit, uint32_t learntNum,
-                                  ARP_COMP_CB *ctx);
+/// Decides anew after the limit or its percentage was changed.
+void ARP_ALARM_ArpLimtParamChange(ARP_IF_TBL_LIMIT *limit, uint32_t oldLimit, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Another host uses an address of the device, or stopped it.
 void ARP_ALARM_ArpConfilct(uint32_t ipAddr, uint32_t ifIndex, uint32_t vrId, const ARP_MAC &mac, uint16_t peVid,
