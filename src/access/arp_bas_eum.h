@@ -37,3 +37,6 @@ uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx);
 
 /// 1 when the interface's hosts must be authorised.
 uint32_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx);
+
+/// Where the session with the user manager stands: 0 idle, 1 contacted, 2 smoothing, 3 in step, 4 verifying.
+uint8_t ARP_EUM_GetAuthState(const ARP_COMP_CB *ctx);

@@ -65,3 +65,8 @@ uint32_t ARP_EUM_Get_IfAuth(uint32_t, ARP_COMP_CB *)
 {
     return 0;
 }
+
+uint8_t ARP_EUM_GetAuthState(const ARP_COMP_CB *)
+{
+    return 3;
+}

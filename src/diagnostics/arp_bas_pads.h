@@ -75,7 +75,7 @@ enum ARP_PADS_EXCP_TYPE : uint32_t {
     ARP_EXCP_MASTER_BACKUP_OT = 12,  // component id
     ARP_EXCP_FES_SMTH_OT = 13,       // pid
     ARP_EXCP_EUM_SMTH_OT = 14,       // pid
-    ARP_EXCP_VSTM_SMTH_OT = 15,      // pid, VR
+    ARP_EXCP_VSTM_SMTH_OT = 15,      // pid
     ARP_EXCP_TBL_TREE_OS = 16,       // pid
     ARP_EXCP_FES_TREE_OS = 17,       // pid
     ARP_EXCP_EUM_TREE_OS = 18,       // pid

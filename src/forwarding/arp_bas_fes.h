@@ -28,3 +28,6 @@ uint32_t ARP_FES_ProcServiceNotifyMsg(const ZEL_MSG *message, ARP_PARTNER_ITEM *
 
 /// Remembers the number of the message that is being handled, for its answer.
 void ARP_FES_SaveMsgTransNo(uint32_t sender, uint32_t transaction, ARP_COMP_CB *ctx);
+
+/// 1 while the table is being sent to a subscriber in full.
+uint32_t ARP_FES_IsSmoothing(uint32_t pid, ARP_COMP_CB *ctx);

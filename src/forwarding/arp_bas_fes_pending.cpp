@@ -51,3 +51,8 @@ uint32_t ARP_FES_ProcServiceNotifyMsg(const ZEL_MSG *, ARP_PARTNER_ITEM *, ARP_C
 }
 
 void ARP_FES_SaveMsgTransNo(uint32_t, uint32_t, ARP_COMP_CB *) {}
+
+uint32_t ARP_FES_IsSmoothing(uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}

@@ -23,3 +23,6 @@ void ARP_ConstantSend_TimeoutProc(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 
 /// Display of the inner data.
 uint32_t ARP_MNT_GetConSendInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+
+/// A second passed: what was sent in it becomes the count of the last second.
+void ARP_ConstantSend_NextSecond(ARP_VR_NODE *vr);

@@ -20,3 +20,5 @@ uint32_t ARP_MNT_GetConSendInfo(ARP_TextWriter &, ARP_INNER_DATA_QRY *, ARP_COMP
 {
     return 0;
 }
+
+void ARP_ConstantSend_NextSecond(ARP_VR_NODE *) {}

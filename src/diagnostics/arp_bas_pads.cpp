@@ -1,0 +1,340 @@
+#include "diagnostics/arp_bas_pads.h"
+
+#include "access/arp_bas_eum.h"
+#include "backup/arp_cor_ha.h"
+#include "diagnostics/arp_bas_pads_diag.h"
+#include "diagnostics/arp_pads_record.h"
+#include "diagnostics/arp_pads_vlan.h"
+#include "forwarding/arp_bas_fes.h"
+#include "frame/arp_bas_cache.h"
+#include "frame/arp_bas_partner.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "management/arp_bas_cfg.h"
+#include "overlay/arp_bas_nvo3.h"
+#include "protocol/arp_bas_packet.h"
+#include "protocol/arp_bas_rm_tbl.h"
+#include "protocol/arp_cor_constant_send.h"
+#include "table/arp_bas_table.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint32_t PHASE_SECONDS = 3600;    // a phase that lasts longer is an exception
+constexpr uint32_t VERIFY_SECONDS = 10800;  // the same for a verification
+constexpr uint32_t CACHE_MAX = 1000;        // changes that may wait for one destination
+constexpr uint32_t ROUTE_MAX = 131072;
+constexpr uint8_t MEASURED = 255;  // a simulated value that is none
+
+/// A condition that lasts, and since when.
+struct ARP_PADS_EXCP_DUR {
+    ARP_LINK link;
+    uint32_t type;
+    uint64_t key;
+    uint32_t beginSecond;
+};
+
+using Durations = ARP_LIST_Each<&ARP_PADS_EXCP_DUR::link>;
+using Vrs = ARP_LIST_Each<&ARP_VR_NODE::link>;
+using Caches = ARP_LIST_Each<&ARP_MSG_CACHE::link>;
+
+/// The simulated value while there is one, else the measured one.
+uint32_t Simulated(uint8_t ARP_PADS_SIM_PARAM::*value, uint32_t measured, const ARP_COMP_CB *ctx)
+{
+    const ARP_PADS_SIM_PARAM &simulation = ctx->pads->simulation;
+    return simulation.ucEnable == 1 && simulation.*value != MEASURED ? simulation.*value : measured;
+}
+
+/// What a packet with a wrong header has wrong in it.
+const char *HeaderFault(uint32_t dropCode)
+{
+    switch (dropCode) {
+    case ARP_DROP_HARD_TYPE:
+        return "Hardware type error:";
+    case ARP_DROP_PROTO_TYPE:
+        return "Protocol type error:";
+    case ARP_DROP_HARD_LENGTH:
+        return "Hard length error:";
+    case ARP_DROP_PROTO_LENGTH:
+        return "Protocol length error:";
+    default:
+        return "";
+    }
+}
+
+uint32_t RecordRunState(uint32_t runState, uint32_t phase, const ARP_PADS_VALUES &values, ARP_COMP_CB *ctx)
+{
+    ZEL_SYSTIME now;
+    ZEL_GMT_SystimeGet(&now);
+    return ARP_PADS_RecordRunState(runState, phase, now, values, ctx);
+}
+
+uint32_t ExcpCount(uint32_t type, ARP_COMP_CB *ctx)
+{
+    const ARP_PADS_RECORD *record = ARP_PADS_FindRecord(ctx->pads->exceptions, type);
+    return record ? record->count : 0;
+}
+
+ARP_PADS_EXCP_DUR *FindDuration(uint32_t type, uint64_t key, ARP_COMP_CB *ctx)
+{
+    for (ARP_PADS_EXCP_DUR &duration : Durations(ctx->pads->durations)) {
+        if (duration.type == type && duration.key == key) {
+            return &duration;
+        }
+    }
+    return nullptr;
+}
+
+/// Follows a phase with a component: one that lasts for an hour is an exception until it ends.
+void FollowPhase(uint32_t type, bool lasts, uint32_t pid, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    const uint64_t key = uint64_t{vrId} << 32 | pid;
+    ARP_PADS_EXCP_DUR *duration = FindDuration(type, key, ctx);
+    if (!lasts) {
+        if (duration) {
+            ARP_LIST_Free<&ARP_PADS_EXCP_DUR::link>(ctx->pads->durations, *duration);
+            ARP_PADS_RecordExcp(type, ARP_PADS_END, {pid}, key, ctx);
+        }
+        return;
+    }
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+    if (!duration) {
+        duration = ARP_New<ARP_PADS_EXCP_DUR>(ARP_MEM_PADS, ctx);
+        if (!duration) {
+            return;
+        }
+        duration->type = type;
+        duration->key = key;
+        duration->beginSecond = now;
+        ARP_LIST_Add(ctx->pads->durations, duration->link);
+    }
+    const ARP_PADS_SIM_PARAM &simulation = ctx->pads->simulation;
+    const bool simulated = simulation.ucEnable == 1 && simulation.uiExcpDuration != 0;
+    if ((simulated ? simulation.uiExcpDuration : now - duration->beginSecond) >= PHASE_SECONDS) {
+        ARP_PADS_RecordExcp(type, ARP_PADS_START, {pid}, key, ctx);
+    }
+}
+
+void ARP_PADS_CheckExcpDuraction(ARP_COMP_CB *ctx)
+{
+    const ARP_PADS_SIM_PARAM &simulation = ctx->pads->simulation;
+    const bool simulated = simulation.ucEnable == 1 && simulation.usCompHaStage != MEASURED;
+    FollowPhase(ARP_EXCP_MASTER_BACKUP_OT, (simulated ? simulation.usCompHaStage : ctx->CompHaStage) == 1, ctx->CompPid,
+                0, ctx);
+
+    for (const ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
+        if (cache.MsgCacheType == ARP_TO_FES) {
+            const uint32_t smoothing = ARP_FES_IsSmoothing(cache.DstPid, ctx);
+            FollowPhase(ARP_EXCP_FES_SMTH_OT, Simulated(&ARP_PADS_SIM_PARAM::ucProcessFlag, smoothing, ctx) & 1,
+                        cache.DstPid, 0, ctx);
+        }
+    }
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return;
+    }
+    if (const auto *partner = ARP_Partner_GetItemByComTypeLrVr(ARP_COMP_TYPE_EUM, ctx->LrID, 0, ctx)) {
+        const uint32_t state = Simulated(&ARP_PADS_SIM_PARAM::ucEumAuthState, ARP_EUM_GetAuthState(ctx), ctx);
+        FollowPhase(ARP_EXCP_EUM_SMTH_OT, state != 3 && state != 4, partner->Pid, 0, ctx);
+    }
+    if (const auto *partner = ARP_Partner_GetItemByComTypeLrVr(ARP_COMP_TYPE_VSTM, ctx->LrID, 0, ctx)) {
+        for (const ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
+            const uint32_t state = Simulated(&ARP_PADS_SIM_PARAM::ucVstmSubState, vr.vstm.VstmSubState, ctx);
+            FollowPhase(ARP_EXCP_VSTM_SMTH_OT, state != 3, partner->Pid, vr.vrId, ctx);
+        }
+    }
+}
+
+/// Sums the VRs' packet counts, by kind from 1.
+void CheckPacketStat(ARP_COMP_CB *ctx)
+{
+    uint32_t sum[19] = {};
+    for (const ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
+        for (size_t kind = 1; kind < std::size(sum); kind++) {
+            sum[kind] += vr.arpStat[kind - 1];
+        }
+    }
+    // Received misses, gratuitous packets, requests and replies; sent requests and replies; dropped misses and packets.
+    RecordRunState(ARP_RUN_PKT_STAT, ARP_PADS_START,
+                   {sum[2], sum[18], sum[16], sum[17], sum[11], sum[12], sum[6] + sum[9],
+                    sum[4] + sum[5] + sum[7] + sum[8] + sum[15]},
+                   ctx);
+}
+
+/// The exception of a cache that holds too much; 0 for those that are not watched.
+uint32_t OverstockType(const ARP_MSG_CACHE &cache)
+{
+    switch (cache.MsgCacheType) {
+    case ARP_TO_STANDBY:
+        return ARP_EXCP_TBL_TREE_OS;
+    case ARP_TO_FES:
+        return ARP_EXCP_FES_TREE_OS;
+    case ARP_TO_EUM:
+        return ARP_EXCP_EUM_TREE_OS;
+    default:
+        return 0;
+    }
+}
+
+uint32_t LearntEntries(const ARP_TABLE_BLOCK &table)
+{
+    return table.dynamicCount + table.backupCount + table.redirectCount;
+}
+
+/// Ends what began when a table was full.
+void CheckExceedRecover(ARP_COMP_CB *ctx)
+{
+    const uint32_t maximum = ctx->table->maxDynamic;
+    const uint32_t recovered = maximum * 95 / 100;
+    if (LearntEntries(*ctx->table) <= recovered) {
+        ARP_PADS_BuildExcpNode(ARP_EXCP_ARP_EXCEED, ARP_PADS_END, {}, ctx);
+    }
+    if (ctx->rm->routes.count <= ROUTE_MAX * 95 / 100) {
+        ARP_PADS_BuildExcpNode(ARP_EXCP_ROUTER_EXCEED, ARP_PADS_END, {ROUTE_MAX}, ctx);
+    }
+    if (ARP_NVO3_BSUPP_GetNum(ctx) <= recovered) {
+        ARP_PADS_BuildExcpNode(ARP_EXCP_HOST_EXCEED, ARP_PADS_END, {maximum}, ctx);
+    }
+}
+
+void CheckEntityStat(ARP_COMP_CB *ctx)
+{
+    ARP_PADS_BLOCK &pads = *ctx->pads;
+    RecordRunState(ARP_RUN_ENTITY_MODIFY_STAT, ARP_PADS_START,
+                   {LearntEntries(*ctx->table) + ctx->table->staticCount, pads.addedNum, pads.deletedNum}, ctx);
+    const ARP_PADS_RECORD *record = ARP_PADS_FindRecord(pads.runStates, ARP_RUN_ENTITY_MODIFY_STAT);
+    if (record && record->lastWriteSecond == ARP_TIMER_PUB_GetCurSecond()) {
+        pads.addedNum = pads.deletedNum = 0;  // the next line tells what happened since this one
+    }
+}
+
+}  // namespace
+
+uint32_t ARP_PADS_Init(ARP_COMP_CB *ctx)
+{
+    *ctx->pads = {};
+    ARP_PADS_InitPadsSimulatePars(&ctx->pads->simulation);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_PADS_DeInit(ARP_COMP_CB *ctx)
+{
+    ARP_PADS_DeleteAllHealthData(ctx);
+    return ARP_PADS_ClearPadsDiagInfo(ctx);
+}
+
+void ARP_PADS_DeleteAllHealthData(ARP_COMP_CB *ctx)
+{
+    ARP_PADS_FreeRecords(ctx);
+    ARP_LIST_FreeAll<&ARP_PADS_EXCP_DUR::link>(ctx->pads->durations);
+    ARP_PADS_InitPadsSimulatePars(&ctx->pads->simulation);
+}
+
+void ARP_PADS_InitPadsSimulatePars(ARP_PADS_SIM_PARAM *simulation)
+{
+    *simulation = {.usCompHaStage = MEASURED,
+                   .ucProcessFlag = MEASURED,
+                   .ucEumAuthState = MEASURED,
+                   .ucVstmSubState = MEASURED,
+                   .ucCacheTreeCount = MEASURED,
+                   .ucFlowCtrlDur = MEASURED,
+                   .ucVerifyDur = MEASURED};
+}
+
+uint32_t ARP_PADS_BuildRunStateNode(uint32_t runState, uint32_t phase, std::initializer_list<uint32_t> numbers,
+                                    ARP_COMP_CB *ctx)
+{
+    return ARP_PADS_IsFunctionEnable(ctx) ? RecordRunState(runState, phase, numbers, ctx) : ARP_RESULT_OK;
+}
+
+uint32_t ARP_PADS_BuildSmoothStat(uint32_t pid, uint32_t total, const char *text, ARP_COMP_CB *ctx)
+{
+    return RecordRunState(ARP_RUN_SMOOTH_MODIFY_STAT, ARP_PADS_START, ARP_PADS_VALUES{pid, total}.Add(text), ctx);
+}
+
+uint32_t ARP_PADS_BuildExcpNode(uint32_t type, uint32_t phase, std::initializer_list<uint32_t> numbers,
+                                ARP_COMP_CB *ctx)
+{
+    if (!ARP_PADS_IsFunctionEnable(ctx)) {
+        return ARP_RESULT_OK;
+    }
+    if (type == ARP_EXCP_ARP_EXCEED) {
+        return ARP_PADS_RecordExcp(type, phase,
+                                   ARP_PADS_VALUES{ctx->spec->slot}
+                                       .Add(ctx->spec->slotName)
+                                       .Add(ctx->table->maxDynamic)
+                                       .Add(LearntEntries(*ctx->table))
+                                       .Add(ctx->table->staticCount),
+                                   0, ctx);
+    }
+    return ARP_PADS_RecordExcp(type, phase, numbers, numbers.size() != 0 ? *numbers.begin() : 0, ctx);
+}
+
+uint32_t ARP_PADS_BuildExcpConflict(uint32_t type, const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
+                                    const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    return ARP_PADS_RecordExcp(type, ARP_PADS_START,
+                               ARP_PADS_VALUES{ifnet->VrIndex, ifnet->IfIndex, packet->uiSrcIp}
+                                   .Add(packet->aucSrcMac)
+                                   .Add(uint32_t{link->usPeVid})
+                                   .Add(uint32_t{link->usCeVid}),
+                               0, ctx);
+}
+
+uint32_t ARP_PADS_BuildExcpPacket(uint32_t type, const ARP_PKT_HDR *packet, uint32_t dropCode, ARP_COMP_CB *ctx)
+{
+    return ARP_PADS_RecordExcp(type, ARP_PADS_START,
+                               ARP_PADS_VALUES{}.Add(HeaderFault(dropCode)).Add(packet->uiSrcIp).Add(packet->aucSrcMac),
+                               0, ctx);
+}
+
+void ARP_PADS_RegularCheck(ARP_COMP_CB *ctx)
+{
+    for (ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
+        ARP_ConstantSend_NextSecond(&vr);
+    }
+    if (!ARP_PADS_IsFunctionEnable(ctx)) {
+        return;
+    }
+    CheckPacketStat(ctx);
+    CheckExceedRecover(ctx);
+    ARP_PADS_CheckExcpDuraction(ctx);
+    RecordRunState(ARP_RUN_EXCP_STAT, ARP_PADS_START,
+                   {ExcpCount(ARP_EXCP_ALL_ZERO_MAC, ctx), ExcpCount(ARP_EXCP_IP_CONFLICT, ctx),
+                    ExcpCount(ARP_EXCP_IP_MAC_CONFLICT, ctx), ExcpCount(ARP_EXCP_ERROR_PACKET, ctx)},
+                   ctx);
+    ARP_PADS_VALUES messages{};
+    for (uint32_t number : ctx->pads->msgNum) {
+        messages.Add(number);
+    }
+    RecordRunState(ARP_RUN_MSG_STAT, ARP_PADS_START, messages, ctx);
+    CheckEntityStat(ctx);
+    for (ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
+        ARP_PADS_CheckVlanBitMap(&vr, ctx);
+    }
+}
+
+uint32_t ARP_PADS_CheckCacheTree(ARP_COMP_CB *ctx)
+{
+    if (!ARP_PADS_IsFunctionEnable(ctx)) {
+        return ARP_RESULT_OK;
+    }
+    const uint32_t limit = Simulated(&ARP_PADS_SIM_PARAM::ucCacheTreeCount, CACHE_MAX, ctx);
+    for (const ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
+        const uint32_t type = OverstockType(cache);
+        const bool overstocked = cache.table.count > limit;
+        // This runs after every message: a cache that never was overstocked costs no record.
+        if (type != 0 && (overstocked || ARP_PADS_FindRecord(ctx->pads->exceptions, type))) {
+            ARP_PADS_BuildExcpNode(type, overstocked ? ARP_PADS_START : ARP_PADS_END, {cache.DstPid}, ctx);
+        }
+    }
+    return ARP_RESULT_OK;
+}
+
+void ARP_PADS_CheckFESVerifyTimeOver(uint32_t pid, uint32_t startSecond, ARP_COMP_CB *ctx)
+{
+    const uint32_t seconds = ARP_TIMER_PUB_GetCurSecond() - startSecond;
+    if (startSecond != 0 && seconds >= Simulated(&ARP_PADS_SIM_PARAM::ucVerifyDur, VERIFY_SECONDS, ctx)) {
+        ARP_PADS_BuildExcpNode(ARP_EXCP_ARPFES_VERIFY, ARP_PADS_START, {pid, seconds}, ctx);
+    }
+}
