@@ -1,4 +1,5 @@
 #include "frame/component.h"
+#include "frame/message.h"
 
 namespace {
 
@@ -43,6 +44,24 @@ TEST(Construction, UndoesItselfWhicheverCallOfThePlatformFails)
     }
     EXPECT_GT(failures, 30u);
     arp.Start();
+}
+
+TEST(Construction, TakesMessagesBeforeItIsComplete)
+{
+    Component arp;
+    for (uint32_t stage = 0; stage <= 2; stage++) {
+        ASSERT_EQ(arp.Construct(stage), 0u);
+        for (uint32_t receiveId = 0; receiveId < 0x400; receiveId++) {
+            if (receiveId != ARP_SUBINTF_SSP_HA) {
+                board::Bytes message(64);  // also a tick of the clock, kind 0
+                message[1] = 64;
+                arp.Peer(1).Send(receiveId, message);
+            }
+        }
+        board::Run();
+    }
+    arp.Destroy();
+    EXPECT_EQ(arp.Left(), std::vector<std::string>{});
 }
 
 TEST(Construction, AnswersForeignStagesAndMissingContexts)

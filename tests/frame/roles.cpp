@@ -1,0 +1,87 @@
+#include "backup/arp_cor_ha.h"
+#include "frame/arp_bas_partner.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/component.h"
+
+namespace {
+
+constexpr uint32_t OWN = 0x08590002, OTHER = 0x08590102;
+
+TEST(Roles, FollowThePlatformAndKeepTrackOfTheOtherBoard)
+{
+    using Tell = void (*)(board::Availability & platform);
+    struct Step {
+        Tell tell;
+        uint32_t role, stage, peer, standby;
+        bool ticks;
+    };
+    const Step STEPS[] = {
+        {[](auto &platform) { platform.NewStandby(OTHER); }, 0, ARP_HA_STANDBY_BEHIND, OWN, OTHER, true},
+        {[](auto &platform) { platform.StandbyReady(); }, 0, ARP_HA_STANDBY_READY, OWN, OTHER, true},
+        {[](auto &platform) { platform.StandbyGone(); }, 0, ARP_HA_STANDBY_BEHIND, OWN, 0, true},
+        {[](auto &platform) { platform.NewStandby(OTHER); }, 0, ARP_HA_STANDBY_BEHIND, OWN, OTHER, true},
+        {[](auto &platform) { platform.StopPrimary(); }, 1, ARP_HA_STANDBY_BEHIND, OTHER, OWN, false},
+        {[](auto &platform) { platform.NewStandby(OTHER); }, 1, ARP_HA_STANDBY_BEHIND, OTHER, OWN, false},
+        {[](auto &platform) { platform.BecomePrimary(); }, 0, ARP_HA_NO_STANDBY, OWN, 0, true},
+    };
+    Component arp;
+    const ARP_COMP_CB &ctx = arp.Start();
+    for (const Step &step : STEPS) {
+        step.tell(arp.Board());
+        const uint32_t ticks = ctx.timer->TimerCnt;
+        board::Advance(3000);
+        EXPECT_EQ(ctx.CompWorkMode, step.role);
+        EXPECT_EQ(ctx.CompHaStage, step.stage);
+        EXPECT_EQ(ctx.MastCompCid, step.peer);
+        EXPECT_EQ(ctx.SlaveCompCid, step.standby);
+        EXPECT_EQ(ctx.timer->TimerCnt - ticks, step.ticks ? 3u : 0u);
+        EXPECT_EQ(ARP_HA_CanBackup(&ctx) == 0, step.role == 0 && step.standby);
+        EXPECT_EQ(ARP_HA_CanRealBackup(&ctx) == 0,
+                  step.role == 0 && step.standby && step.stage == ARP_HA_STANDBY_READY);
+    }
+}
+
+TEST(Roles, PartnersCountAsGoneUntilThePlatformReportsThem)
+{
+    constexpr uint32_t PID = 0x710001;
+    Component arp;
+    ASSERT_EQ(arp.Construct(), 0u);
+    const ARP_PARTNER_ITEM *partner = arp.Run([](ARP_COMP_CB *ctx) {
+        const ARP_PARTNER_INFO info = {.ComType = ARP_COMP_TYPE_RM, .Pid = PID, .CompStatus = ARP_PARTNER_GONE};
+        return ARP_Partner_CreateNode(&info, ctx);
+    });
+    board::Endpoint &peer = arp.Peer(PID);
+    arp.Refuse({.call = "HAF_Subscribe", .times = 2});
+    arp.Board().StartWork();
+    board::Advance(4000);
+    EXPECT_EQ(partner->CompStatus, ARP_PARTNER_GONE);
+    board::Advance(12000);  // refused subscriptions are repeated every 5 seconds
+    EXPECT_EQ(partner->CompStatus, ARP_PARTNER_AVAILABLE);
+    peer.Leave();
+    board::Run();
+    EXPECT_EQ(partner->CompStatus, ARP_PARTNER_GONE);
+    peer.Return();
+    board::Run();
+    EXPECT_EQ(partner->CompStatus, ARP_PARTNER_AVAILABLE);
+    arp.Board().StopPrimary();
+    peer.Leave();
+    board::Run();
+    EXPECT_EQ(partner->CompStatus, ARP_PARTNER_AVAILABLE);  // no business of a standby
+}
+
+TEST(Roles, TheReadyNoticeIsRepeatedUntilThePlatformTakesIt)
+{
+    Component arp;
+    const ARP_COMP_CB &ctx = arp.Start();
+    arp.Board().NewStandby(OTHER);
+    arp.Run([](ARP_COMP_CB *c) { return ARP_HA_AddSspMsgInfo(ARP_HA_NOTICE_READY, c); });
+    arp.Refuse({.call = "HAF_SendBackupReady"});
+    board::Advance(5000);
+    EXPECT_EQ(ctx.CompHaStage, ARP_HA_STANDBY_BEHIND);
+    board::Advance(5000);
+    EXPECT_EQ(ctx.CompHaStage, ARP_HA_STANDBY_READY);
+    board::Advance(20000);
+    EXPECT_EQ(arp.Board().readyNotices, 1u);
+}
+
+}  // namespace
