@@ -69,7 +69,7 @@ void ARP_MNT_BB_ReleaseBuff(ARP_BB_PID_NODE *journal, uint32_t needed)
 
 uint32_t ARP_MNT_BB_Init(ARP_COMP_CB *ctx)
 {
-    *ctx->blackBox = {};
+    ctx->blackBox->BlackBoxMode = ARP_BB_DEFAULT;  // what was noted since the construction began stays
     return ARP_RESULT_OK;
 }
 

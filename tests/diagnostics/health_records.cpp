@@ -1,0 +1,106 @@
+#include "../frame/component.h"
+#include "diagnostics/arp_bas_pads.h"
+#include "protocol/arp_bas_packet.h"
+#include "ssp_board.h"
+
+namespace {
+
+/// A component that keeps health records.
+struct Watched : Component {
+    Watched()
+    {
+        Start().pads->globalSwitch = 1;
+        TakeRecords();
+    }
+
+    /// What the maintenance log got of a kind, or of all; times as "now" and "-".
+    std::vector<std::string> TakeRecords(uint32_t logId = 0)
+    {
+        std::vector<std::string> texts;
+        for (const board::Report &report : Part<board::Journal>().Take(logId)) {
+            std::string text = report.arguments.at(0);
+            for (size_t at = text.find("Time="); at != text.npos; at = text.find("Time=", at + 1)) {
+                text.replace(at + 5, 14, text.compare(at + 5, 14, "00-00 00:00:00") == 0 ? "-" : "now");
+            }
+            texts.push_back(text);
+        }
+        return texts;
+    }
+
+    void Exception(uint32_t type, uint32_t phase, std::initializer_list<uint32_t> numbers)
+    {
+        Run([&](ARP_COMP_CB *ctx) { ARP_PADS_BuildExcpNode(type, phase, numbers, ctx); });
+    }
+};
+
+using Texts = std::vector<std::string>;
+
+TEST(HealthRecords, AreCountedAlwaysAndWrittenEveryTenMinutes)
+{
+    Watched arp;
+    for (int second = 0; second < 1300; second++) {
+        arp.Exception(ARP_EXCP_PACKET_SUPRESS, ARP_PADS_START, {7, 0xC0000207, 0xC0000201});
+        board::Advance(1000);
+    }
+    const Texts thrice(3, "(IfIndex=7 SrcIP=192.0.2.7 DstIP=192.0.2.1)");
+    EXPECT_EQ(arp.TakeRecords(0x8591068), thrice);
+    const auto *record = ARP_LIST_First<&ARP_PADS_RECORD::link>(arp.Context()->pads->exceptions);
+    while (record && record->type != ARP_EXCP_PACKET_SUPRESS) {
+        record = ARP_LIST_Next<&ARP_PADS_RECORD::link>(arp.Context()->pads->exceptions, record);
+    }
+    ASSERT_TRUE(record);
+    EXPECT_EQ(record->count, 1300u);
+    EXPECT_LE(record->details.count, 2u);
+
+    arp.Destroy();
+    arp.ExpectNothingLeft();
+}
+
+TEST(HealthRecords, KeepPeersApartThatAreInTroubleAtOnce)
+{
+    Watched arp;
+    arp.Exception(ARP_EXCP_FES_TREE_OS, ARP_PADS_START, {0xA});
+    board::Advance(601'000);
+    arp.Exception(ARP_EXCP_FES_TREE_OS, ARP_PADS_START, {0xB});
+    EXPECT_EQ(arp.TakeRecords(0x85910fd),
+              (Texts{" (Pid=0xa TriggerTime=now RecoverTime=-)", " (Pid=0xb TriggerTime=now RecoverTime=-)"}));
+    arp.Exception(ARP_EXCP_FES_TREE_OS, ARP_PADS_END, {0xC});  // never was in trouble
+    arp.Exception(ARP_EXCP_FES_TREE_OS, ARP_PADS_END, {0xA});
+    arp.Exception(ARP_EXCP_FES_TREE_OS, ARP_PADS_END, {0xA});
+    EXPECT_EQ(arp.TakeRecords(0x85910fd), Texts{" (Pid=0xa TriggerTime=now RecoverTime=now)"});
+}
+
+TEST(HealthRecords, FollowABackupThatTakesTooLong)
+{
+    Watched arp;
+    arp.Context()->CompHaStage = 1;
+    board::Advance(3'600'000);
+    EXPECT_EQ(arp.TakeRecords(0x8591069), Texts{});
+    board::Advance(2'000);
+    EXPECT_EQ(arp.TakeRecords(0x8591069), Texts{"(Cid=0x8590001 TriggerTime=now RecoverTime=-)"});
+    arp.Context()->CompHaStage = 2;
+    board::Advance(1'000);
+    EXPECT_EQ(arp.TakeRecords(0x8591069), Texts{"(Cid=0x8590001 TriggerTime=now RecoverTime=now)"});
+}
+
+TEST(HealthRecords, TellPhasesAndBadPacketsInTheirOwnWords)
+{
+    Watched arp;
+    arp.Run([](ARP_COMP_CB *ctx) {
+        ARP_PADS_BuildRunStateNode(ARP_RUN_FES_SMOOTH_S, ARP_PADS_START, {0xF1, 7}, ctx);
+        ARP_PADS_BuildRunStateNode(ARP_RUN_FES_SMOOTH_E, ARP_PADS_END, {0xF1, 7}, ctx);
+        ARP_PADS_BuildSmoothStat(0xF2, 3, "Add=1 Del=2", ctx);
+        const ARP_PKT_HDR packet{.aucSrcMac = {{2, 0, 0, 0, 0, 7}}, .uiSrcIp = 0xC0000207};
+        ARP_PADS_BuildExcpPacket(ARP_EXCP_ERROR_PACKET, &packet, ARP_DROP_HARD_TYPE, ctx);
+    });
+    EXPECT_EQ(arp.TakeRecords(), (Texts{" (Pid=0xf1 Tbl=7 StartTime=now)", " (Pid=0xf1 Tbl=7 EndTime=now)",
+                                        " (Pid=0xf2 Total=3 Add=1 Del=2)",
+                                        "(Hardware type error:SrcIp=192.0.2.7 SrcMac=0200-0000-0007)"}));
+
+    arp.Context()->pads->healthSwitch = {.on = 0, .configured = 1};  // our own switch wins
+    arp.Exception(ARP_EXCP_MSG_ERR_SEQ, ARP_PADS_START, {1});
+    board::Advance(10'000);
+    EXPECT_EQ(arp.TakeRecords(), Texts{});
+}
+
+}  // namespace
