@@ -1,0 +1,85 @@
+#include "../frame/component.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_limit.h"
+#include "ssp_board.h"
+#include "statistics/arp_bas_log.h"
+#include "statistics/arp_log_alarm.h"
+#include "table/arp_bas_table.h"
+
+namespace {
+
+std::vector<board::Report> TakeAlarms(board::Instance &arp, uint32_t id)
+{
+    return arp.Part<board::Journal>().Take(id);
+}
+
+TEST(Alarms, OfTooManyEntriesAreRaisedAgainWhileTheyLast)
+{
+    Component arp;
+    ARP_COMP_CB &ctx = arp.Start();
+    ctx.table->maxDynamic = 900;
+    ctx.table->maxStatic = 100;
+    ctx.table->dynamicCount = 601;
+    ctx.table->staticCount = 100;
+    board::Advance(3'600'000);
+    EXPECT_EQ(TakeAlarms(arp, 0x859200b).size(), 0u);  // was never raised
+
+    ctx.log->exceedSecond = arp.Run([](ARP_COMP_CB *) { return ARP_TIMER_PUB_GetCurSecond(); });
+    board::Advance(3'600'000);
+    const auto alarms = TakeAlarms(arp, 0x859200b);
+    ASSERT_EQ(alarms.size(), 10u);  // at the first minute after five
+    EXPECT_EQ(alarms[0].arguments, (std::vector<std::string>{"0", "", "800", "601", "100"}));
+
+    ctx.table->staticCount = 99;  // 70 percent: over
+    board::Advance(3'600'000);
+    EXPECT_EQ(TakeAlarms(arp, 0x859200b).size(), 0u);
+}
+
+TEST(Alarms, OfAnInterfaceLimitEndWithTheirReason)
+{
+    const struct {
+        const char *what;
+        ARP_IF_TBL_LIMIT limit;
+        uint32_t oldLimit;
+        uint32_t code;  // 0: it stays
+        const char *text;
+    } cases[] = {
+        {"still near the limit", {.limit = 100, .learntNum = 76, .alarmPercent = 80}, 100, 0, ""},
+        {"enough entries went",
+         {.limit = 100, .learntNum = 75, .alarmPercent = 80},
+         100,
+         1,
+         "Reduce the number of learned ARP entries to the specified range"},
+        {"a higher limit",
+         {.limit = 200, .learntNum = 190, .alarmPercent = 80},
+         100,
+         3,
+         "Increase the maximum number of ARP entries that an interface can learn"},
+        {"a percentage without room below it", {.limit = 100, .learntNum = 1, .alarmPercent = 3}, 100, 0, ""},
+    };
+    for (auto test : cases) {
+        Component arp;
+        arp.Start();
+        arp.Run([&](ARP_COMP_CB *ctx) {
+            auto *alarm = ARP_New<ARP_IF_LIMIT_ALARM>(ARP_MEM_MAIN, ctx);
+            alarm->ifIndex = 7;
+            ARP_LIST_Add(ctx->log->limitAlarms, alarm->link);
+            ARP_IFNET ifnet{};
+            ifnet.IfIndex = 7;
+            ARP_ALARM_ArpLimtParamChange(&test.limit, test.oldLimit, &ifnet, ctx);
+        });
+        const auto alarms = TakeAlarms(arp, 0x859201c);
+        ASSERT_EQ(alarms.size(), test.code != 0) << test.what;
+        if (test.code != 0) {
+            EXPECT_EQ(alarms[0].kind, board::Report::ALARM_CLEARED) << test.what;
+            EXPECT_EQ(alarms[0].numbers[0], test.code) << test.what;
+            EXPECT_EQ(alarms[0].arguments[3], test.text) << test.what;
+        }
+        board::Advance(300'000);
+        EXPECT_EQ(TakeAlarms(arp, 0x859201c).size(), test.code == 0) << test.what;  // a lasting one is raised again
+    }
+}
+
+}  // namespace
