@@ -7,6 +7,8 @@
 #include "protocol/arp_cor_protocol_func.h"
 #include "zel.h"
 
+class ARP_TextWriter;
+struct ARP_INNER_DATA_QRY;
 struct ARP_BSUPP_NODE;
 struct ARP_TBL_ENTRY;
 
@@ -165,3 +167,6 @@ void ARP_CACHE_ProcTimeout(uintptr_t cache, uintptr_t, ARP_COMP_CB *ctx);
 
 /// The job that sends what waits.
 uint32_t ARP_CACHE_ProcJob(uintptr_t argument, ARP_COMP_CB *ctx);
+
+/// Shows one message cache a page, or that of the given destination.
+uint32_t ARP_MNT_GetMsgCache(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -125,3 +125,8 @@ uint32_t ARP_CACHE_ProcJob(uintptr_t, ARP_COMP_CB *)
 {
     return 0;
 }
+
+uint32_t ARP_MNT_GetMsgCache(ARP_TextWriter &, ARP_INNER_DATA_QRY *, ARP_COMP_CB *)
+{
+    return 0;
+}

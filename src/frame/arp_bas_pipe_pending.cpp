@@ -45,3 +45,13 @@ uint32_t ARP_PIPE_LDM_DeletePipe(uint32_t, ARP_COMP_CB *)
 }
 
 void ARP_PIPE_CloseAllPipe(ARP_COMP_CB *) {}
+
+uint32_t ARP_MNT_GetPipeStat(ARP_TextWriter &, ARP_INNER_DATA_QRY *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_MNT_GetLlaPipeInfo(ARP_TextWriter &, ARP_INNER_DATA_QRY *, ARP_COMP_CB *)
+{
+    return 0;
+}

@@ -1,4 +1,5 @@
 #include "cmf_board.h"
+#include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_common.h"
 #include "frame/arp_cpu.h"
@@ -116,6 +117,48 @@ TEST(Partners, PortGroupsAreToldOnceEach)
         for (ARP_IF_GRP_NODE &group : groups) {
             ARP_LIST_Remove(ctx->deploy->ifGroups, group.link);
         }
+    });
+}
+
+TEST(Partners, AreShownOneAPageAndCutAtItsEnd)
+{
+    Component arp;
+    arp.Start();
+    arp.Run([](ARP_COMP_CB *ctx) {
+        const auto show = [&](uint32_t index, const char *pid, uint32_t *end) {
+            char text[2048], argument[16] = {};
+            ARP_TextWriter page(text, sizeof text);
+            ARP_INNER_DATA_QRY query = {.uiIndex = index, .uiEnd = 1};
+            if (pid) {
+                std::strcpy(argument, pid);
+                query.uiArgc = 1;
+                query.apcArgs[0] = argument;
+            }
+            EXPECT_EQ(ARP_MNT_GetPartner(page, &query, ctx), 0u);
+            *end = query.uiEnd;
+            return std::string(text);
+        };
+        uint32_t end = 0;
+        EXPECT_EQ(show(0, nullptr, &end), "Info: No data.\r\n\r\n");
+        const ARP_PARTNER_INFO info = {.ComType = ARP_COMP_TYPE_FES, .Pid = 26, .CompStatus = ARP_PARTNER_GONE};
+        ARP_PARTNER_ITEM *partner = ARP_Partner_CreateNode(&info, ctx);
+        const std::string expected =
+            "  ComType        = 0x6a \r\n  Pid            = 0x1a \r\n  LrId           = 0x0 \r\n"
+            "  VrId           = 0x0 \r\n  NodeId         = 0x0 \r\n  CompStatus     = 0x1 \r\n"
+            "  ServiceState   = 0x1 \r\n  PushState      = 0x0 \r\n  SeqErrAckState = 0x0 \r\n"
+            "  BatchSeqNo     = 0x1 \r\n  ItemVer        = 0x0 \r\n  \r\n";
+        EXPECT_EQ(show(0, nullptr, &end), expected);
+        EXPECT_EQ(end, 0u);
+        EXPECT_EQ(show(1, nullptr, &end), "");
+        EXPECT_EQ(end, 1u);
+        EXPECT_EQ(show(0, "26", &end), expected);
+        EXPECT_EQ(end, 1u);
+        EXPECT_EQ(show(0, "27", &end), "Info: The partner does not exist.\r\n\r\n");
+        EXPECT_EQ(show(0, "x", &end), "Info: Input pid index error.\r\n\r\n");
+        for (uint32_t cid = 0; cid < 100; cid++) {
+            ARP_Partner_SearchAndCreateCidNode(partner, cid, ctx);
+        }
+        EXPECT_EQ(show(0, nullptr, &end).size(), 2047u);
     });
 }
 
