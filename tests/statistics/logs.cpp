@@ -1,8 +1,12 @@
+#include <array>
+
 #include "../frame/component.h"
 #include "diagnostics/arp_bas_pads.h"
+#include "interface/arp_bas_ifnet.h"
 #include "ssp_board.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_stat_history.h"
+#include "table/arp_bas_table.h"
 
 namespace {
 
@@ -66,6 +70,60 @@ TEST(Logs, TellHowLongADestinationRefusedMessages)
         EXPECT_EQ(healthRecords, test.healthRecords) << test.seconds << " s, kind " << test.kind;
         EXPECT_EQ(logs, test.logs) << test.seconds << " s, kind " << test.kind;
     }
+}
+
+TEST(Logs, OfRefusedPacketsKeepToTheirRate)
+{
+    Component arp;
+    arp.Start();
+    constexpr uint32_t PORT = 7, MANAGEMENT = 8;
+    const bool made = arp.Run([&](ARP_COMP_CB *ctx) {
+        ARP_IFNET *management = ARP_IFNET_SearchOrCreateIfnet(&MANAGEMENT, ctx);
+        if (management) {
+            management->IfType = 26;
+        }
+        return management && ARP_IFNET_SearchOrCreateIfnet(&PORT, ctx);
+    });
+    if (!made) {
+        GTEST_SKIP() << "there are no interfaces yet";
+    }
+    const auto refuse = [&](uint32_t ifIndex) {
+        arp.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_MAC mac{{2, 0, 0, 0, 0, 9}};
+            for (uint32_t sender = 1; sender <= 20; sender++) {
+                ARP_EVENTLOG_PktCheck(ifIndex, sender, mac, 0, 0, 0, ctx);
+                ARP_EVENTLOG_EntryCheck(ifIndex, sender, mac, 0, 0, 0, ctx);
+                ARP_EVENTLOG_LearnStrictCheck(ARP_IFNET_GetIfByIfIndex(ifIndex, ctx), sender, mac, 0, 0, 0, ctx);
+            }
+        });
+        return std::array{TakeLogs(arp, 0x8590014).size(), TakeLogs(arp, 0x8590013).size(),
+                          TakeLogs(arp, 0x8591034).size()};
+    };
+    const std::array<size_t, 3> none{0, 0, 0}, some{1, 1, 10};  // of strict learning one a sender, and ten senders
+    EXPECT_EQ(refuse(MANAGEMENT), none);
+    EXPECT_EQ(refuse(PORT), some);
+    board::Advance(300'000);
+    EXPECT_EQ(refuse(PORT), none);
+    board::Advance(1'000);
+    EXPECT_EQ(refuse(PORT), some);
+}
+
+TEST(Logs, TellThirtyChangesOfVirtualMacs)
+{
+    Component arp;
+    arp.Start();
+    arp.Run([](ARP_COMP_CB *ctx) {
+        ARP_TBL_ENTRY entry{};
+        for (const uint8_t last : {0, 1}) {  // 00-00-5E-00-00-... is nobody's virtual MAC
+            entry.MacAddr = {{0x00, 0x00, 0x5E, 0x00, last, 0x0A}};
+            for (int i = 0; i < 100; i++) {
+                ARP_STAT_CreateTblHistory(&entry, ARP_HISTORY_DELETE, ctx);
+            }
+        }
+    });
+    const auto logs = TakeLogs(arp, 0x859104b);
+    ASSERT_EQ(logs.size(), 30u);
+    EXPECT_EQ(logs[0], (Arguments{"0.0.0.0", "0000-5e00-010a", "0", "0", "0", "Delete", "Other"}));
 }
 
 }  // namespace

@@ -1,0 +1,142 @@
+#include "diagnostics/arp_bas_debug.h"
+
+#include "../frame/component.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_vlan.h"
+#include "protocol/arp_bas_packet.h"
+#include "ssp_board.h"
+#include "statistics/arp_bas_stat.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+/// VR 0 with interface 7 and VLAN 10, and interface 8 in VR 5.
+class Debug : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        arp.Start();
+        arp.Run([](ARP_COMP_CB *ctx) {
+            if (!ARP_VR_SearchOrCreateVrNode(0, ctx) || !ARP_VR_SearchOrCreateVrNode(5, ctx)) {
+                GTEST_SKIP() << "there are no virtual routers yet";
+            }
+            for (const uint32_t ifIndex : {7, 8}) {
+                ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx)->VrIndex = ifIndex == 8 ? 5 : 0;
+            }
+            const ARP_VLAN_KEY vlan{10, 0};
+            ARP_VLAN_SearchOrCreateVlan(&vlan, ctx);
+        });
+    }
+
+    std::vector<board::Report> TakeLines()
+    {
+        return arp.Part<board::Journal>().Take();
+    }
+
+    Component arp;
+};
+
+TEST_F(Debug, ASwitchOpensTheLinesOfItsObjectOnly)
+{
+    using Switch = void (*)(uint32_t undo, ARP_COMP_CB * ctx);
+    const struct {
+        const char *what;
+        Switch turn;
+        std::vector<std::string> lines;
+    } cases[] = {
+        {"nothing", [](uint32_t, ARP_COMP_CB *) {}, {}},
+        {"VR 0",
+         [](uint32_t undo, ARP_COMP_CB *ctx) { ARP_Debug_SetDbgAll(ARP_DEBUG_EVENT, undo, 0, ctx); },
+         {"if 7, VLAN 10", "if 7", "no interface"}},
+        {"interface 8",
+         [](uint32_t undo, ARP_COMP_CB *ctx) { ARP_Debug_SetDbgByIfIndex(8, ARP_DEBUG_EVENT, undo, 0, 0, ctx); },
+         {"if 8"}},
+        {"VLAN 10",
+         [](uint32_t undo, ARP_COMP_CB *ctx) { ARP_Debug_SetDbgByVlan(10, 0, ARP_DEBUG_EVENT, undo, ctx); },
+         {"if 7, VLAN 10"}},
+        {"another kind",
+         [](uint32_t undo, ARP_COMP_CB *ctx) { ARP_Debug_SetDbgAll(ARP_DEBUG_ERROR | ARP_DEBUG_PACKET, undo, 0, ctx); },
+         {}},
+    };
+    for (const auto &test : cases) {
+        for (const uint32_t undo : {0, 1}) {
+            arp.Run([&](ARP_COMP_CB *ctx) {
+                test.turn(undo, ctx);
+                ARP_Debug_EventText(7, 10, 5, ctx, "if %u, VLAN %u", 7, 10);
+                ARP_Debug_EventText(7, 0, 5, ctx, "if %u", 7);
+                ARP_Debug_EventText(8, 0, 0, ctx, "if %u", 8);
+                ARP_Debug_EventText(0, 0, 0, ctx, "no interface");
+                EXPECT_TRUE(undo == 0 || ctx->debug->openKinds == 0) << test.what;
+            });
+            std::vector<std::string> lines;
+            for (const board::Report &line : TakeLines()) {
+                lines.push_back(line.arguments[0]);
+            }
+            EXPECT_EQ(lines, undo ? std::vector<std::string>{} : test.lines) << test.what;
+        }
+    }
+}
+
+TEST_F(Debug, ADropIsExplainedToWhoAsksAndCountedForAll)
+{
+    const ARP_PKT_HDR packet{.usOpCode = 1, .uiSrcIp = 0xC0000207, .uiDstIp = 0xC0000201};
+    const ARP_LINK_INFO link{.uiIfIndex = 7, .uiWorkIfIndex = 3, .uiVlanOrBdId = 10};
+    const struct {
+        uint32_t code;
+        const ARP_PKT_HDR *packet;
+        uint32_t index;  // ARP_PKT_STAT_COUNT: counted nowhere
+        bool isKept;
+        const char *text;
+    } cases[] = {
+        {ARP_DROP_INSPECTION, &packet, ARP_PKT_STAT_DAICHKFAIL, true,
+         "Discard the packet because DAI check failed. vlanId = 0xa, srcIpAddr = 0xc0000207, dstIpAddr = 0xc0000201"},
+        {ARP_DROP_INSPECTION, nullptr, ARP_PKT_STAT_DAICHKFAIL, false, ""},
+        {ARP_DROP_NO_TOKEN, nullptr, ARP_PKT_STAT_MBUFNOTOKEN, false,
+         "Drop ARP packet because of no token. ifindex = 0x7, bridgeId = 10, workIfIndex = 3"},
+        {ARP_DROP_AUTH, &packet, ARP_PKT_STAT_COUNT, false,
+         "Drop ARP packet because the ifnet is auth ,and eum status is wrong"},
+    };
+    for (const bool asked : {false, true}) {
+        for (const auto &test : cases) {
+            arp.Run([&](ARP_COMP_CB *ctx) {
+                ARP_Debug_SetDbgByVlan(10, 0, ARP_DEBUG_ERROR, !asked, ctx);
+                ctx->stat->pkt = {};
+                ARP_PKT_STAT onInterface{}, expected{};
+                if (test.index < ARP_PKT_STAT_COUNT) {
+                    expected.counter[test.index] = 1;
+                }
+                const uint32_t kept = ctx->stat->errPkts.count;
+                ARP_Debug_Out(test.code, test.packet, &link, &onInterface, ctx);
+                EXPECT_EQ(std::memcmp(&ctx->stat->pkt, &expected, sizeof expected), 0) << test.text;
+                EXPECT_EQ(std::memcmp(&onInterface, &expected, sizeof expected), 0) << test.text;
+                EXPECT_EQ(ctx->stat->errPkts.count - kept, test.isKept) << test.text;
+            });
+            const auto lines = TakeLines();
+            ASSERT_EQ(lines.size(), asked) << test.text;
+            if (asked) {
+                EXPECT_EQ(lines[0].arguments[0], test.text);
+                EXPECT_EQ(lines[0].filter,
+                          "pid=" + std::to_string(arp.Context()->CompPid) + " & interface=7 & ip=ALL & vlan=10 & bd=0");
+            }
+        }
+    }
+}
+
+TEST_F(Debug, AnInterfaceShowsThePacketsOfOneHost)
+{
+    arp.Run([](ARP_COMP_CB *ctx) {
+        ARP_Debug_SetDbgByIfIndex(7, ARP_DEBUG_PACKET, 0, 0xC0000207, 1, ctx);
+        const ARP_LINK_INFO link{.uiIfIndex = 7};
+        for (const uint32_t host : {0xC0000206, 0xC0000207, 0xC0000208}) {
+            const ARP_PKT_HDR packet{
+                .usOpCode = 1, .aucSrcMac = {{2, 0, 0, 0, 0, 7}}, .uiSrcIp = host, .uiDstIp = 0xC0000201};
+            ARP_Debug_LinkPacket(&packet, &link, ctx);
+        }
+    });
+    const auto lines = TakeLines();
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_EQ(lines[0].arguments,
+              (std::vector<std::string>{"1", "0200-0000-0007", "192.0.2.7", "0000-0000-0000", "192.0.2.1", "0"}));
+}
+
+}  // namespace
