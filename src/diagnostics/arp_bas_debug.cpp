@@ -238,15 +238,6 @@ void ClearIpFilter(ARP_VR_DEBUG &debug)
     debug.IpAddr = 0;
 }
 
-void WritePacket(uint32_t vrId, uint32_t direction, const ARP_PKT_HDR *packet, const char *filter, ARP_COMP_CB *ctx)
-{
-    SSP_Debug(ctx->CompCid, SWITCH + ARP_DEBUG_PACKET, filter,
-              direction == ARP_DEBUG_RECEIVED ? PACKET_RECEIVED : PACKET_SENT, "%hu%s%s%s%s%_VSID",
-              int{packet->usOpCode}, ARP_Text<16>(ARP_MAC_FORMAT, ARP_MAC_BYTES(packet->aucSrcMac)).text,
-              ARP_IpText(packet->uiSrcIp).text, ARP_Text<16>(ARP_MAC_FORMAT, ARP_MAC_BYTES(packet->aucDstMac)).text,
-              ARP_IpText(packet->uiDstIp).text, vrId);
-}
-
 /// The text of a drop; empty when it shows addresses of a packet that is missing.
 void ARP_Debug_BuildErrInfo(const ARP_DEBUG_ERR_INFO &row, const ARP_PKT_HDR *packet, const ARP_LINK_INFO &link,
                             ARP_TextWriter &text)
@@ -367,7 +358,17 @@ void ARP_Debug_Packet(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const A
     }
     const Filter filter("pid=%u & interface=%u & ip=%u & vlan=%u & bd=%u", ctx->CompPid, ifIndex, ipAddr,
                         vlan ? vlan->VlanID : 0, bd ? bd->BdId : 0);
-    WritePacket(vlan ? vlan->VrId : shownVr, direction, packet, filter.text, ctx);
+    ARP_Debug_Packet_Out(vlan ? vlan->VrId : shownVr, direction, packet, filter.text, ctx);
+}
+
+void ARP_Debug_Packet_Out(uint32_t vrId, uint32_t direction, const ARP_PKT_HDR *packet, const char *filter,
+                          ARP_COMP_CB *ctx)
+{
+    SSP_Debug(ctx->CompCid, SWITCH + ARP_DEBUG_PACKET, filter,
+              direction == ARP_DEBUG_RECEIVED ? PACKET_RECEIVED : PACKET_SENT, "%hu%s%s%s%s%_VSID",
+              int{packet->usOpCode}, ARP_Text<16>(ARP_MAC_FORMAT, ARP_MAC_BYTES(packet->aucSrcMac)).text,
+              ARP_IpText(packet->uiSrcIp).text, ARP_Text<16>(ARP_MAC_FORMAT, ARP_MAC_BYTES(packet->aucDstMac)).text,
+              ARP_IpText(packet->uiDstIp).text, vrId);
 }
 
 void ARP_Debug_LinkPacket(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)

@@ -85,6 +85,10 @@ void ARP_Debug_Packet(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const A
                       const ARP_PKT_HDR *packet, uint32_t vrId, ARP_COMP_CB *ctx);
 void ARP_Debug_LinkPacket(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
+/// Writes a packet whose switch was asked already.
+void ARP_Debug_Packet_Out(uint32_t vrId, uint32_t direction, const ARP_PKT_HDR *packet, const char *filter,
+                          ARP_COMP_CB *ctx);
+
 constexpr uint32_t ARP_PROXY_DBG_BETWEEN_VLANS = 1, ARP_PROXY_DBG_IN_VLAN = 2;  // the proxy kind
 constexpr uint32_t ARP_PROXY_DBG_REQUESTED = 1, ARP_PROXY_DBG_ANSWERED = 2;     // the case
 

@@ -204,7 +204,7 @@ uint32_t ARP_PADS_BuildExcpConflict(uint32_t type, const ARP_IFNET *ifnet, const
                                     const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 uint32_t ARP_PADS_BuildExcpPacket(uint32_t type, const ARP_PKT_HDR *packet, uint32_t dropCode, ARP_COMP_CB *ctx);
 
-/// Counts a message that was received or sent.
+/// Counts a message that was sent, or received from somebody who may send it.
 inline void ARP_PADS_CountMsg(ARP_PADS_MSG kind, ARP_COMP_CB *ctx)
 {
     ctx->pads->msgNum[kind]++;

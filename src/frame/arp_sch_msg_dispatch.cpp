@@ -125,7 +125,7 @@ void ARP_SH_DISPATCH_FesMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
         return;
     }
     ARP_FES_SaveMsgTransNo(sender, told.U32(4), ctx);
-    ctx->dispatch->fesMsgCnt++;
+    ARP_PADS_CountMsg(ARP_MSG_FROM_FES, ctx);
     const bool isGranted = partner->ServiceState == 0 || type == FES_NOTIFY || type == FES_SERVICE_NOTIFY;
     if (row && isGranted && (isAck || !row->onlyAck)) {
         row->proc({message, told, sender, partner, ctx});
@@ -185,7 +185,7 @@ void ARP_SH_DISPATCH_EumMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     if (!ARP_MSG_IsFromPartner(message, ctx)) {
         return;
     }
-    ctx->dispatch->eumMsgCnt++;
+    ARP_PADS_CountMsg(ARP_MSG_FROM_EUM, ctx);
     if (const MessageProc proc = ARP_FindProc(ARP_EUM_MSG_TYPE, told.U8(ARP_MSG_AT_TYPE))) {
         proc(message, ctx);
     }
@@ -269,7 +269,7 @@ void ARP_SH_DISPATCH_VstmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     if (!ARP_MSG_Read(message, HEAD_LENGTH).Length() || !ARP_MSG_IsFromPartner(message, ctx)) {
         return;
     }
-    ctx->dispatch->vstmMsgCnt++;
+    ARP_PADS_CountMsg(ARP_MSG_FROM_VSTM, ctx);
     for (ARP_BlockWalk blocks(message); blocks.Next();) {
         // Of two types the acknowledgement is for us as consumer, the message itself for us as producer.
         const uint8_t type = blocks.Type();
