@@ -452,6 +452,9 @@ void Instance::Allow()
 bool Instance::Refuses(const char *call, uint32_t subject)
 {
     ++asked;
+    if (refusals.empty()) {
+        return false;
+    }
     bool refused = false;
     for (Refusal &refusal : refusals) {
         if (refusal.times == 0 || (!refusal.call.empty() && refusal.call != call) ||

@@ -30,7 +30,7 @@ struct PacketFields {
 
 struct Packet : PacketFields {
     Bytes data;
-    std::array<Record, 24> info;                           // control information by kind; absent when empty
+    std::array<Record, MBUF_INFO_SEND + 1> info;           // control information by kind; absent when empty
     std::map<std::pair<uint32_t, uint32_t>, Record> tlvs;  // by group and type, from the head on
     Record diagnosisMark, socketControl;
 
