@@ -6,6 +6,7 @@
 #include "board.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_pads.h"
 #include "frame/arp_core.h"
 #include "haf_board.h"
 #include "interface/arp_bas_ifnet.h"
@@ -82,4 +83,8 @@ int main()
     });
     Measure("a text in the black box",
             [&](uint32_t i) { ARP_MNT_BB_AddText(ctx->CompCid, ctx, "address 0x%x of %u", i, 10u); });
+    ctx->pads->globalSwitch = 1;
+    Measure("a suppressed packet in the health records", [&](uint32_t i) {
+        ARP_PADS_BuildExcpNode(ARP_EXCP_PACKET_SUPRESS, ARP_PADS_START, {7, i, 1}, ctx);
+    });
 }

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr uint32_t WRITE_SECONDS = 600;                // between two writes of one kind
-constexpr uint32_t RUN_DETAILS = 4, EXCP_DETAILS = 1;  // that are kept when one more comes
+constexpr uint32_t RUN_DETAILS = 4, EXCP_DETAILS = 1;  // that a record keeps when one more comes
 
 /// Which of a record's details the next event goes to.
 enum DetailRule : uint8_t {
@@ -222,9 +222,15 @@ struct Event {
     ZEL_SYSTIME start, end;
     const ARP_PADS_VALUES &values;
     uint64_t key;
+    uint32_t kept;  // details that stay beside a new one
 };
 
 using Details = ARP_LIST_Each<&ARP_PADS_DETAIL_NODE::link>;
+
+bool IsOneEach(DetailRule rule)
+{
+    return rule == NEW || rule == FORCED;
+}
 
 bool IsOpen(const ARP_PADS_DETAIL_NODE &detail)
 {
@@ -243,7 +249,14 @@ void Fill(ARP_PADS_DETAIL_NODE *detail, const Event &event)
 
 ARP_PADS_DETAIL_NODE *NewDetail(ARP_PADS_RECORD *record, const Event &event, ARP_COMP_CB *ctx)
 {
-    auto *detail = ARP_New<ARP_PADS_DETAIL_NODE>(ARP_MEM_PADS, ctx);
+    ARP_PADS_DETAIL_NODE *detail = nullptr;
+    if (IsOneEach(event.row.rule) && record->details.count > event.kept) {
+        detail = ARP_LIST_Last<&ARP_PADS_DETAIL_NODE::link>(record->details);  // its memory serves again
+        ARP_LIST_Remove(record->details, detail->link);
+        *detail = {};
+    } else {
+        detail = ARP_New<ARP_PADS_DETAIL_NODE>(ARP_MEM_PADS, ctx);
+    }
     if (detail) {
         detail->startTime = event.start;
         if (event.start.year == 0) {
@@ -367,12 +380,14 @@ void Write(ARP_PADS_RECORD *record, const ARP_PADS_DETAIL_NODE *detail, const AR
     }
 }
 
-uint32_t Record(ARP_LIST &records, uint32_t phase, const Event &event, uint32_t kept, ARP_COMP_CB *ctx)
+uint32_t Record(ARP_LIST &records, uint32_t phase, const Event &event, ARP_COMP_CB *ctx)
 {
     ARP_PADS_RECORD *record = ARP_PADS_FindRecord(records, event.row.id);
     if (record) {
         record->count += phase == ARP_PADS_START;
-        Trim(record, kept, event.row.rule);
+        if (!IsOneEach(event.row.rule) && phase == ARP_PADS_START) {  // an end finds what its start left
+            Trim(record, event.kept, event.row.rule);
+        }
     } else {
         record = ARP_New<ARP_PADS_RECORD>(ARP_MEM_PADS, ctx);
         if (!record) {
@@ -392,10 +407,11 @@ uint32_t Record(ARP_LIST &records, uint32_t phase, const Event &event, uint32_t 
 }
 
 Event MakeEvent(const ARP_PADS_FUNC &row, uint32_t phase, const ZEL_SYSTIME &time, const ARP_PADS_VALUES &values,
-                uint64_t key)
+                uint64_t key, uint32_t kept)
 {
-    return {row, phase == ARP_PADS_END ? ZEL_SYSTIME{} : time, phase == ARP_PADS_START ? ZEL_SYSTIME{} : time, values,
-            key};
+    return {
+        row, phase == ARP_PADS_END ? ZEL_SYSTIME{} : time, phase == ARP_PADS_START ? ZEL_SYSTIME{} : time, values, key,
+        kept};
 }
 
 void FreeRecords(ARP_LIST &records)
@@ -418,7 +434,7 @@ uint32_t ARP_PADS_RecordRunState(uint32_t runState, uint32_t phase, const ZEL_SY
     if (!row) {
         return ARP_RESULT_FAIL;
     }
-    return Record(ctx->pads->runStates, phase, MakeEvent(*row, phase, time, values, 0), RUN_DETAILS, ctx);
+    return Record(ctx->pads->runStates, phase, MakeEvent(*row, phase, time, values, 0, RUN_DETAILS), ctx);
 }
 
 uint32_t ARP_PADS_RecordExcp(uint32_t type, uint32_t phase, const ARP_PADS_VALUES &values, uint64_t key,
@@ -433,9 +449,7 @@ uint32_t ARP_PADS_RecordExcp(uint32_t type, uint32_t phase, const ARP_PADS_VALUE
     }
     ZEL_SYSTIME now;
     ZEL_GMT_SystimeGet(&now);
-    // An end finds what its start left.
-    const uint32_t kept = phase == ARP_PADS_START ? EXCP_DETAILS : UINT32_MAX;
-    return Record(ctx->pads->exceptions, phase, MakeEvent(*row, phase, now, values, key), kept, ctx);
+    return Record(ctx->pads->exceptions, phase, MakeEvent(*row, phase, now, values, key, EXCP_DETAILS), ctx);
 }
 
 ARP_PADS_RECORD *ARP_PADS_FindRecord(const ARP_LIST &records, uint32_t type)

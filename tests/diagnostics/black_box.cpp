@@ -1,8 +1,10 @@
-#include "bare.h"
+#include "../frame/component.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_blackbox_show.h"
 
 namespace {
+
+constexpr uint32_t JOURNAL = ARP_BB_TLMT_PID;  // nobody else writes into it here
 
 /// The display of a journal, page by page as an operator turns it.
 std::vector<std::string> Pages(uint32_t pid, ARP_COMP_CB *ctx)
@@ -27,11 +29,13 @@ std::vector<std::string> Pages(uint32_t pid, ARP_COMP_CB *ctx)
 
 TEST(BlackBox, KeepsTheNewestRecordsOfItsBudget)
 {
-    Bare ctx;
+    Component arp;
+    ARP_COMP_CB *ctx = &arp.Start();
+    const board::Inside inside(arp);
     for (int i = 0; i < 100'000; i++) {
-        ASSERT_NE(ARP_MNT_BB_AddText(ctx->CompCid, ctx, "note %05d", i), 0u);
+        ASSERT_NE(ARP_MNT_BB_AddText(JOURNAL, ctx, "note %05d", i), 0u);
     }
-    const auto pages = Pages(ctx->CompCid, ctx);
+    const auto pages = Pages(JOURNAL, ctx);
     ASSERT_EQ(pages.size(), 26688u / (28 + 11));
     EXPECT_EQ(pages.back(), "note 99999.\r\n");
     EXPECT_EQ(pages.front(), "note " + std::to_string(100'000 - pages.size()) + ".\r\n");
@@ -39,12 +43,14 @@ TEST(BlackBox, KeepsTheNewestRecordsOfItsBudget)
 
 TEST(BlackBox, RefusesWhatNeverFitsAndMakesRoomForWhatDoes)
 {
-    Bare ctx;
+    Component arp;
+    ARP_COMP_CB *ctx = &arp.Start();
+    const board::Inside inside(arp);
     const std::vector<uint8_t> data(60'000);
     const auto add = [&](uint32_t length) {
-        return ARP_MNT_BB_AddBBoxNode(ARP_BB_ACK_SEND, ctx->CompCid, data.data(), length, nullptr, 0, ctx) != 0;
+        return ARP_MNT_BB_AddBBoxNode(ARP_BB_ACK_SEND, JOURNAL, data.data(), length, nullptr, 0, ctx) != 0;
     };
-    const auto records = [&] { return ARP_MNT_BB_LookupPidNode(ctx->CompCid, ctx)->records.count; };
+    const auto records = [&] { return ARP_MNT_BB_LookupPidNode(JOURNAL, ctx)->records.count; };
 
     EXPECT_TRUE(add(100) && add(100));
     EXPECT_FALSE(add(26'661));
@@ -68,22 +74,24 @@ TEST(BlackBox, RefusesWhatNeverFitsAndMakesRoomForWhatDoes)
 
 TEST(BlackBox, WithdrawsARecordOnlyWhileItIsThere)
 {
-    Bare ctx;
-    const uint32_t forgotten = ARP_MNT_BB_AddText(ctx->CompCid, ctx, "sends");
+    Component arp;
+    ARP_COMP_CB *ctx = &arp.Start();
+    const board::Inside inside(arp);
+    const uint32_t forgotten = ARP_MNT_BB_AddText(JOURNAL, ctx, "sends");
     for (int i = 0; i < 2'000; i++) {
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "%05d", i);  // its memory is used again
+        ARP_MNT_BB_AddText(JOURNAL, ctx, "%05d", i);  // its memory is used again
     }
-    const uint32_t last = ARP_MNT_BB_AddText(ctx->CompCid, ctx, "sends");
-    const ARP_BB_PID_NODE *journal = ARP_MNT_BB_LookupPidNode(ctx->CompCid, ctx);
+    const uint32_t last = ARP_MNT_BB_AddText(JOURNAL, ctx, "sends");
+    const ARP_BB_PID_NODE *journal = ARP_MNT_BB_LookupPidNode(JOURNAL, ctx);
     const uint32_t count = journal->records.count, bytes = journal->BuffSize;
 
-    ARP_MNT_BB_DelBBoxNode(ctx->CompCid, forgotten, ctx);
+    ARP_MNT_BB_DelBBoxNode(JOURNAL, forgotten, ctx);
     EXPECT_EQ(journal->records.count, count);
-    ARP_MNT_BB_DelBBoxNode(ctx->CompCid, last, ctx);
-    ARP_MNT_BB_DelBBoxNode(ctx->CompCid, last, ctx);
+    ARP_MNT_BB_DelBBoxNode(JOURNAL, last, ctx);
+    ARP_MNT_BB_DelBBoxNode(JOURNAL, last, ctx);
     EXPECT_EQ(journal->records.count, count - 1);
     EXPECT_EQ(journal->BuffSize, bytes - 28 - 6);
-    EXPECT_EQ(Pages(ctx->CompCid, ctx).back(), "01999.\r\n");
+    EXPECT_EQ(Pages(JOURNAL, ctx).back(), "01999.\r\n");
 }
 
 TEST(BlackBox, ShowsWhatPeersSentWhateverTheirLengths)
@@ -119,9 +127,11 @@ TEST(BlackBox, ShowsWhatPeersSentWhateverTheirLengths)
           indent + "ExtIpUnnumInfo: IpUnnumFlag=0. \r\n "}},
     };
     for (const auto &test : cases) {
-        Bare ctx;
-        ARP_MNT_BB_AddBBoxNode(test.event, ctx->CompCid, test.data.data(), test.data.size(), nullptr, 0, ctx);
-        EXPECT_EQ(Pages(ctx->CompCid, ctx), test.pages) << test.what;
+        Component arp;
+        ARP_COMP_CB *ctx = &arp.Start();
+        const board::Inside inside(arp);
+        ARP_MNT_BB_AddBBoxNode(test.event, JOURNAL, test.data.data(), test.data.size(), nullptr, 0, ctx);
+        EXPECT_EQ(Pages(JOURNAL, ctx), test.pages) << test.what;
     }
 }
 

@@ -1,7 +1,9 @@
 #include "../frame/component.h"
 #include "diagnostics/arp_bas_pads.h"
+#include "diagnostics/arp_pads_vlan.h"
 #include "protocol/arp_bas_packet.h"
 #include "ssp_board.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -101,6 +103,33 @@ TEST(HealthRecords, TellPhasesAndBadPacketsInTheirOwnWords)
     arp.Exception(ARP_EXCP_MSG_ERR_SEQ, ARP_PADS_START, {1});
     board::Advance(10'000);
     EXPECT_EQ(arp.TakeRecords(), Texts{});
+}
+
+TEST(HealthRecords, ListTheVlansOfASubscription)
+{
+    const struct {
+        uint32_t kind;
+        uint32_t logId;
+        const char *text;
+    } cases[] = {
+        {0x2, 0x859112d, " (VR=5 VLAN=10-12,20, StartTime=now)"},
+        {0x8, 0x859112f, " (VR=5 VLAN=13-19, StartTime=now)"},  // the other way round
+        {0x4, 0x859112c, " (VR=5 VLAN=4094-4095, EndTime=now)"},
+    };
+    for (const auto &test : cases) {
+        Watched arp;
+        ARP_VR_NODE vr{.vrId = 5, .ifmVlans = {{.lowest = 10, .highest = 20}, {.lowest = 1, .highest = 4095}}};
+        for (const uint32_t vlanId : {10, 11, 12, 20}) {
+            vr.ifmVlans[0].bit[vlanId / 8] |= 1 << vlanId % 8;
+        }
+        vr.ifmVlans[1].bit[511] = 0xC0;
+        vr.ifmVlanKinds = test.kind;
+        vr.ifmVlanTime[0] = vr.ifmVlanTime[1] = vr.ifmVlanTime[2] = {.year = 2026, .month = 1, .day = 2};
+        for (int second = 0; second < 2; second++) {
+            arp.Run([&](ARP_COMP_CB *ctx) { ARP_PADS_CheckVlanBitMap(&vr, ctx); });
+        }
+        EXPECT_EQ(arp.TakeRecords(test.logId), Texts{test.text});
+    }
 }
 
 }  // namespace
