@@ -1,23 +1,5 @@
 #include "frame/arp_cor_msg_proc.h"
 
-uint32_t ARP_MSG_PUB_RegisterIfm(ARP_COMP_CB *)
-{
-    return 0;
-}
-
-void ARP_MSG_PUB_CheckIfmRegStatus(ARP_COMP_CB *) {}
-
-uint32_t ARP_MSG_PRI_SubsByKeyType(uint32_t, const ARP_IFM_KEY *, uint32_t, uint16_t, const IFM_ATTRIBUTE *, uint8_t,
-                                   ARP_COMP_CB *)
-{
-    return 0;
-}
-
-uint32_t ARP_MSG_PUB_SetSubsStatus(const ARP_IFM_KEY *, uint32_t, ARP_COMP_CB *)
-{
-    return 0;
-}
-
 uint32_t ARP_MSG_PUB_ProcRmMsg(const ZEL_MSG *, ARP_COMP_CB *)
 {
     return 0;

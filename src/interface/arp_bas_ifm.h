@@ -1,7 +1,6 @@
 #pragma once
 
-#include "dux.h"
-#include "frame/types.h"
+#include "frame/tree.h"
 
 struct ARP_IFNET;
 struct ARP_LINK_NODE;
@@ -52,10 +51,22 @@ struct ARP_IFM_SUBS_NODE {
     uint8_t SndFlag;
 };
 
-/// Bridge domains and their members that an update touched, until its end.
+/// Bridge domains and member interfaces that an update touched, until its end.
 struct ARP_IFM_BD_CHANGES {
-    DUX_RBT_TREE bds, members;
+    DUX_RBT_TREE bds, members;  // ARP_IFM_CHANGED
 };
+
+struct ARP_IFM_CHANGED {
+    DUX_RBT_NODE node;
+    uint32_t id;  // of the bridge domain, or the interface index
+};
+
+inline uint32_t ARP_IFM_CompareChanged(const ARP_IFM_CHANGED &changed, const uint32_t &id)
+{
+    return ARP_RBT_CompareValue(changed.id, id);
+}
+
+using ARP_IFM_CHANGED_TREE = ARP_RBT<&ARP_IFM_CHANGED::node, ARP_IFM_CompareChanged>;
 
 constexpr uint32_t ARP_IFM_SUBSCRIBE = 0, ARP_IFM_UNSUBSCRIBE = 1;
 
@@ -75,6 +86,9 @@ struct ARP_IFM_BLOCK {
 uint32_t ARP_IFM_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_IFM_DeInit(ARP_COMP_CB *ctx);
 
+/// Administrative interfaces are told of flushes of their own.
+bool ARP_IFM_IsAdminIf(const ARP_IFNET &ifnet);
+
 /// 1 when subscriptions may be sent now.
 uint32_t ARP_IFM_SubCondOK(ARP_COMP_CB *ctx);
 
@@ -88,18 +102,22 @@ uint32_t ARP_IFM_SubsVlan(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t 
 uint32_t ARP_IFM_BatchSubscribeByVlan(uint32_t operation, uint32_t vrId, const uint16_t *vlanIds, uint32_t count,
                                       ARP_COMP_CB *ctx);
 uint32_t ARP_IFM_SubscribeVlanByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
-void ARP_IFM_SubscribeByAllVlan(ARP_COMP_CB *ctx);
-void ARP_IFM_SubscribeByAllIf(ARP_COMP_CB *ctx);
-void ARP_IFM_SubscribeMainSubSpread(ARP_COMP_CB *ctx);
+uint32_t ARP_IFM_SubscribeByAllVlan(ARP_COMP_CB *ctx);
+uint32_t ARP_IFM_SubscribeByAllIf(ARP_COMP_CB *ctx);
+uint32_t ARP_IFM_SubscribeMainSubSpread(ARP_COMP_CB *ctx);
 
-/// Sends every subscription that is not confirmed again; forgets them all.
+/// Sends every subscription that is not confirmed and not on its way; forgets them all.
 void ARP_IFM_SubscribeAllNodes(ARP_COMP_CB *ctx);
 void ARP_IFM_DelAllNode(ARP_COMP_CB *ctx);
-void ARP_IFM_InitSubSndFlag(ARP_COMP_CB *ctx);
 
-/// Notes a subscription until the interface manager confirms it, and whether its request left.
-void ARP_IFM_AddSndNode(uint32_t operation, const ARP_IFM_KEY *key, ARP_COMP_CB *ctx);
-void ARP_IFM_SetSubSndFlag(const ARP_IFM_KEY *key, uint8_t sent, ARP_COMP_CB *ctx);
+/// The interface manager confirmed a subscription (ARP_IFM_SUBSCRIBE) or its end.
+void ARP_IFM_DelNode(uint32_t operation, const ARP_IFM_KEY &key, ARP_COMP_CB *ctx);
+
+/// Registered: subscribes to everything that the component has records of.
+uint32_t ARP_IFM_SubscribeEverything(ARP_COMP_CB *ctx);
+
+/// The interface manager is alive: what is unconfirmed gets its full time again.
+uint32_t ARP_IFM_KeepAlive(ARP_COMP_CB *ctx);
 
 /// Notes a bridge-domain member that an update touched; forgets them all.
 void ARP_IFNET_SaveBdMemIfIndex(ARP_IFM_BD_CHANGES *changes, uint32_t ifIndex, ARP_COMP_CB *ctx);

@@ -30,3 +30,6 @@ void ARP_IFM_RealNotifyAck(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 void ARP_IFM_LinkDetctSrv(ARP_LINK_NODE *link, uint32_t operation, ARP_COMP_CB *ctx);
 void ARP_IFM_LinkDtcNotify(ARP_LINK_NODE *link, ARP_COMP_CB *ctx);
 void ARP_IFM_ClearAllSmthTransId(ARP_COMP_CB *ctx);
+
+/// Forgets all that waits for the interface manager, and its timers.
+void ARP_IFM_ClearProduced(ARP_COMP_CB *ctx);

@@ -32,3 +32,5 @@ uint32_t ARP_IFM_FsmChangeState(uint32_t, ARP_COMP_CB *)
 {
     return 0;
 }
+
+void ARP_IFM_ClearProduced(ARP_COMP_CB *) {}

@@ -169,6 +169,8 @@ inline uint32_t ARP_IFNET_RB_KeyCmp(const ARP_IFNET &ifnet, const uint32_t &ifIn
 
 using ARP_IFNET_TREE = ARP_RBT<&ARP_IFNET::node, ARP_IFNET_RB_KeyCmp>;
 
+constexpr uint32_t ARP_IFNET_NULL = 0x30001, ARP_IFNET_UNKNOWN = 0x30004;
+
 uint32_t ARP_IFNET_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_IFNET_DeInit(ARP_COMP_CB *ctx);
 
@@ -182,6 +184,9 @@ ARP_IFNET *ARP_IFNET_SearchOrCreateIfnet(const uint32_t *ifIndex, ARP_COMP_CB *c
 
 /// The same for an interface that is known only as a port so far; a new one is subscribed.
 ARP_IFNET *ARP_IFNET_SearchOrCreatePort(const uint32_t *ifIndex, uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// Moves an interface to another VR, with what that VR keeps for it.
+void ARP_IFNET_SetVr(ARP_IFNET *ifnet, uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Deletes an interface with all that belongs to it, and gives null.
 ARP_IFNET *ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
@@ -199,8 +204,6 @@ uint32_t ARP_IFNET_IsUp(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_IFNET_GetIfType(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_IFNET_GetIfVrId(const uint32_t *ifIndex, uint32_t *vrId, ARP_COMP_CB *ctx);
 uint8_t ARP_IFNET_GetIfServerType(uint32_t ifIndex, ARP_COMP_CB *ctx);
-uint8_t ARP_IFNET_GetIfProxyType(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-void ARP_IFNET_SetIfProxyType(ARP_IFNET *ifnet, uint8_t kinds, ARP_COMP_CB *ctx);
 
 /// The interface's own value, or that of its VR.
 uint8_t ARP_IFNET_GetArpFixType(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
@@ -237,7 +240,9 @@ using ARP_IF_SCAN_PROC = uint32_t (*)(ARP_IFNET *ifnet, uintptr_t argument1, uin
 /// Hands every interface that matches to the handler, which may delete it.
 uint32_t ARP_IFNET_ProcIfByCond(const ARP_IF_SCAN_COND *condition, ARP_IF_SCAN_PROC handler, uintptr_t argument1,
                                 uintptr_t argument2, ARP_COMP_CB *ctx);
+/// Main interfaces whose sub-interfaces the spreading job still has to take down. 0: none.
 void ARP_IFNET_AddSpreadIf(uint32_t ifIndex, ARP_COMP_CB *ctx);
+uint32_t ARP_IFNET_GetFirstSpreadIf(const ARP_COMP_CB *ctx);
 void ARP_IFNET_DelSpreadIf(uint32_t ifIndex, ARP_COMP_CB *ctx);
 void ARP_IFNET_DelAllSpreadIf(ARP_COMP_CB *ctx);
 

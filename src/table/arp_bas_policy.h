@@ -22,3 +22,8 @@ struct ARP_IF_POLICY {
 
 uint32_t ARP_POLICY_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_POLICY_DeInit(ARP_COMP_CB *ctx);
+
+struct ARP_IFNET;
+
+/// Forgets every address of an interface.
+uint32_t ARP_POLICY_DelPolicyByIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

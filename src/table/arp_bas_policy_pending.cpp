@@ -9,3 +9,8 @@ uint32_t ARP_POLICY_DeInit(ARP_COMP_CB *)
 {
     return 0;
 }
+
+uint32_t ARP_POLICY_DelPolicyByIfnet(ARP_IFNET *, ARP_COMP_CB *)
+{
+    return 0;
+}
