@@ -134,8 +134,8 @@ void FinishBridgeDomains(ARP_COMP_CB *ctx)
 
 uint32_t ProcessBatch(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
-    const WireReader update = ARP_MSG_Read(message, HEAD);
-    if (update.Length() == 0 || IsAnswer(message)) {
+    const WireReader update = ARP_MSG_Read(message);
+    if (IsAnswer(message)) {
         return ARP_RESULT_FAIL;
     }
     if (AcceptEarlyUpdate(message, "Rcv Batch before RegisterAck from IFM", ctx) != 0) {
@@ -179,10 +179,7 @@ uint32_t Acknowledge(const WireReader &update, ARP_COMP_CB *ctx)
 
 uint32_t ProcessRealUpdate(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
-    const WireReader update = ARP_MSG_Read(message, HEAD);
-    if (update.Length() == 0) {
-        return ARP_RESULT_FAIL;
-    }
+    const WireReader update = ARP_MSG_Read(message);
     if (IsAnswer(message)) {
         ARP_IFM_RealNotifyAck(message, ctx);
         return 0;
@@ -200,8 +197,7 @@ uint32_t ProcessRealUpdate(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 uint32_t ProcessUnsubscribed(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
     IFM_UNSUBSCRIBED ended;
-    if (ARP_MSG_Read(message, HEAD).Length() == 0 || !IsAnswer(message) ||
-        IFM_ParseUnsubscribeMsg(message, &ended) != 0) {
+    if (!IsAnswer(message) || IFM_ParseUnsubscribeMsg(message, &ended) != 0) {
         return ARP_RESULT_FAIL;
     }
     for (uint32_t attribute = 0; attribute < ended.attributeCount; attribute++) {
@@ -273,7 +269,7 @@ uint32_t ARP_SH_DISPATCH_IfmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     if (!message) {
         return ARP_RESULT_FAIL;
     }
-    WireReader head = ARP_MSG_Read(message);
+    WireReader head = ARP_MSG_Read(message, HEAD);
     if (head.Length() == 0 || !ARP_MSG_IsFromPartner(message, ctx)) {
         return 0;
     }
