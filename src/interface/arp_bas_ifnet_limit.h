@@ -34,6 +34,14 @@ struct ARP_IF_CE_LOCAL {
     uint32_t word;
 };
 
+/// Limit the hosts of some VLANs on an interface (0: of the interface), and end it.
+uint32_t ARP_IFNET_SetIfTblLimit(ARP_IFNET *ifnet, uint32_t limit, uint16_t firstVlan, uint16_t lastVlan,
+                                 uint32_t percent, ARP_COMP_CB *ctx);
+void ARP_IFNET_DelIfTblLimit(ARP_IFNET *ifnet, uint16_t firstVlan, uint16_t lastVlan, ARP_COMP_CB *ctx);
+
+/// A standby takes over an interface whose limit alarm is raised.
+void ARP_IFNET_AddAlarmNode(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
 /// Forgets every limit of an interface.
 void ARP_IFNET_DelTblLimitAllRule(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
@@ -46,6 +54,7 @@ uint32_t ARP_SH_CFG_ClearArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COM
 
 /// The interface's periodic gratuitous packets: its settings, their timer, their end.
 ARP_IFNET_GRA_CFG *ARP_IFNET_GetGraCfg(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_IFNET_SetIfGraCfg(ARP_IFNET *ifnet, uint32_t flag, uint32_t interval, ARP_COMP_CB *ctx);
 void ARP_IFNET_RemoveIfGraCfg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_IFNET_DestoryIfGraCfg(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 uint32_t ARP_IFNET_Update_IfGraTimer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

@@ -1,0 +1,633 @@
+#include "interface/arp_bas_ifnet_cfg.h"
+
+#include "access/arp_bas_eum.h"
+#include "access/arp_bas_nat.h"
+#include "backup/arp_bas_rbp.h"
+#include "backup/arp_cor_ha.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "frame/arp_bas_buffer.h"
+#include "frame/arp_bas_partner.h"
+#include "frame/arp_cor_msg_proc.h"
+#include "frame/memory.h"
+#include "frame/wire.h"
+#include "interface/arp_bas_ifm.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_limit.h"
+#include "interface/arp_bas_ifnet_msg.h"
+#include "management/arp_bas_cfg.h"
+#include "overlay/arp_bas_bd.h"
+#include "overlay/arp_bas_table_nvo3.h"
+#include "overlay/arp_bas_vstm.h"
+#include "overlay/arp_vstm_producer.h"
+#include "protocol/arp_bas_miss.h"
+#include "protocol/arp_bas_rm_tbl.h"
+#include "security/arp_bas_smart_disc.h"
+#include "statistics/arp_stat_history.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_table_delete.h"
+#include "table/arp_bas_table_reset.h"
+#include "table/arp_bas_table_update.h"
+#include "table/arp_bas_table_valid.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint8_t IF_TYPE_IGNORED = 29;
+constexpr uint8_t PORT_ONLY = 0x2;                              // Portflag
+constexpr uint8_t FOR_AUTHENTICATION_ONLY = 0x1;                // IfExtFlag
+constexpr uint8_t SET_BY_LIMIT = 0x10, SET_BY_SECURITY = 0x20;  // portSetFlag
+constexpr uint8_t PROXY_BY_ROUTES = 0x4;
+constexpr uint8_t GATEWAY_BY_BASE = 0x1, GATEWAY_BY_NVO3 = 0x2;  // ucDistriFlag
+constexpr uint32_t SHORT_EXPIRE = 30;                            // seconds; below it entries are timed apart
+constexpr uint8_t INTERWORKING = 0x2;                            // CE-local block
+constexpr uint8_t CE_MAC_GIVEN = 0x2, CE_IP_GIVEN = 0x4;
+constexpr uint32_t DELETED_BY_LOCAL_CE = 6;  // deletion statistics
+constexpr uint32_t EXPIRE_CHANGE_DOWN = 1, EXPIRE_CHANGE_UP = 2, EXPIRE_CHANGE_WITHIN = 3;
+
+ARP_IFNET *Find(HostReader &record, ARP_COMP_CB *ctx)
+{
+    return ARP_IFNET_GetIfByIfIndex(record.U32(0), ctx);
+}
+
+ARP_IFNET *FindOrMake(HostReader &record, ARP_COMP_CB *ctx)
+{
+    const uint32_t ifIndex = record.U32(0);
+    return ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx);
+}
+
+/// The interface goes from one VPN to another.
+void ChangeVpn(ARP_IFNET *ifnet, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
+{
+    const bool vrfChanges = ifnet->VrfIndex != vrfIndex;
+    if ((vrfChanges || ifnet->VrIndex != vrId) && (ifnet->ArpProxyFlag & PROXY_BY_ROUTES)) {
+        ARP_RM_VrVpnChange(ifnet->VrIndex, vrId, ifnet->VrfIndex, vrfIndex, ctx);
+    }
+    if (vrfChanges) {
+        ARP_TABLE_DelArpTableByVpnChange(ifnet, ctx);
+    }
+    ARP_IFNET_SetVr(ifnet, vrId, ctx);
+    ifnet->VrfIndex = vrfIndex;
+}
+
+uint32_t SubscribeInterface(const ARP_IFNET &ifnet, ARP_COMP_CB *ctx)
+{
+    if (ctx->RecoveryFlag != 0 || !ARP_HA_IsPrimaryState(ctx)) {
+        return 0;
+    }
+    if (ctx->ifm->RegisterIfm != 1) {
+        return ARP_MSG_PUB_RegisterIfm(ctx);
+    }
+    const ARP_IFM_KEY key = {.KeyType = ARP_IFM_KEY_IF, .IfIndex = ifnet.IfIndex};
+    if (ARP_IFM_IsAdminIf(ifnet)) {
+        ARP_IFM_SubsAdminIf(ARP_IFM_SUBSCRIBE, &key, 1, ctx);
+    }
+    return ARP_IFM_SubsIf(ARP_IFM_SUBSCRIBE, &key, 1, ctx);
+}
+
+/// Entries that live shorter than 30 seconds are timed apart: those of the interface, and of its sub-interfaces that
+/// leave their time to it, change over.
+void RetimeEntries(ARP_IFNET *ifnet, uint32_t previousExpire, ARP_COMP_CB *ctx)
+{
+    ARP_IF_DETECT_INFO detect;
+    ARP_IFNET_GetIfDetectInfo(ifnet, &detect, ctx);
+    const bool wasShort = previousExpire < SHORT_EXPIRE;
+    const bool isShort = detect.ArpExpireTime < SHORT_EXPIRE;
+    if (detect.ArpExpireTime == previousExpire || (!wasShort && !isShort)) {
+        return;
+    }
+    const uint32_t change = !isShort ? EXPIRE_CHANGE_UP : wasShort ? EXPIRE_CHANGE_WITHIN : EXPIRE_CHANGE_DOWN;
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Switch arp table timer, changeType:%u", change);
+    ARP_TABLE_FlushArpTblExpireTimeByIfnet(ifnet, change, ctx);
+    if (ifnet->IfPhyType == ARP_IF_SUB) {
+        return;
+    }
+    for (ARP_IFNET *sub = ARP_IFNET_TREE::First(ctx->ifnet->interfaces); sub;
+         sub = ARP_IFNET_TREE::Next(ctx->ifnet->interfaces, *sub)) {
+        if (sub->IfPhyType == ARP_IF_SUB && sub->VrIndex == ifnet->VrIndex && sub->MainIfIndex == ifnet->IfIndex &&
+            sub->detect.ArpExpireTime == ctx->spec->defaultExpireTime) {
+            ARP_TABLE_FlushArpTblExpireTimeByIfnet(sub, change, ctx);
+        }
+    }
+}
+
+void SetGateway(ARP_IFNET *ifnet, uint8_t source, uint8_t value)
+{
+    if (value != 0) {
+        ifnet->DistriEnable = value;
+        ifnet->ucDistriFlag |= source;
+        return;
+    }
+    ifnet->ucDistriFlag &= static_cast<uint8_t>(~source);
+    if (ifnet->ucDistriFlag == 0) {
+        ifnet->DistriEnable = 0;
+    }
+}
+
+/// Entries follow when the interface became, or ceased to be, a gateway that other devices share.
+void FollowGateway(ARP_IFNET *ifnet, uint8_t previous, ARP_COMP_CB *ctx)
+{
+    if (ifnet->ucDistriFlag == previous) {
+        return;
+    }
+    if (ifnet->DistriEnable == 1) {
+        ARP_TABLE_DelTblByEnDistribut(ifnet, ctx);
+    } else {
+        ARP_TABLE_ReAuthIfTblByEnDistribut(ifnet, ctx);
+    }
+}
+
+void SwitchControlEntries(ARP_IFNET *ifnet, uint8_t on, ARP_COMP_CB *ctx)
+{
+    if (ifnet->CtlTblEn == on) {
+        return;
+    }
+    ifnet->CtlTblEn = on;
+    if (on == 0) {
+        ARP_TABLE_DelTableByIfnetAndType(ifnet, ARP_TBL_TYPE_CTL, ctx);
+    } else if (on == 1) {
+        ARP_TABLE_AddCtlTblByIfNet(ifnet, ctx);
+    }
+}
+
+void SwitchRedirectEntries(ARP_IFNET *ifnet, bool on, ARP_COMP_CB *ctx)
+{
+    if (on && ifnet->GenRdTblEn == 0) {
+        ifnet->GenRdTblEn = 1;
+        ARP_TABLE_AddRdTblByIfNet(ifnet, ctx);
+    } else if (!on && ifnet->GenRdTblEn == 1) {
+        ARP_TABLE_DelRdTblByIfNet(ifnet, ctx);
+        ifnet->GenRdTblEn = 0;
+    }
+}
+
+void SwitchProxies(const ARP_IFNET *ifnet, uint8_t wanted, ARP_COMP_CB *ctx)
+{
+    for (uint8_t kind = 1; kind <= 16; kind = static_cast<uint8_t>(kind << 1)) {
+        if (((ifnet->ArpProxyFlag ^ wanted) & kind) == 0) {
+            continue;
+        }
+        const auto change = (wanted & kind) ? ARP_SH_CFG_SetArpProxy : ARP_SH_CFG_ClearArpProxy;
+        if (change(&ifnet->IfIndex, kind, ctx) != 0) {
+            return;
+        }
+    }
+}
+
+uint32_t ApplyNvo3(const uint8_t *record, bool deleted, ARP_COMP_CB *ctx)
+{
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return 0;
+    }
+    HostReader fields(record, 10);
+    ARP_IFNET *ifnet = deleted ? Find(fields, ctx) : FindOrMake(fields, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    const uint8_t previous = ifnet->DistriEnable;
+    SetGateway(ifnet, GATEWAY_BY_NVO3, !deleted && (fields.U8(4) != 0 || fields.U8(9) != 0));
+    FollowGateway(ifnet, previous, ctx);
+    return 0;
+}
+
+/// The two ends of a layer-2 VPN changed: what was learnt between them no longer holds.
+void DropLearntEntries(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const uint32_t learnt = ifnet->ArpDynNum + ifnet->ArpBackupNum;
+    ARP_TABLE_DelTableByIfnet(ifnet, ARP_TBL_REASON_LOCAL_CE, ctx);
+    ARP_STAT_DelTbl_Stat(DELETED_BY_LOCAL_CE, learnt, ctx);
+    ARP_STAT_DelTbl_IncStat(ifnet->IfIndex, DELETED_BY_LOCAL_CE, learnt, ctx);
+}
+
+bool IsL2vpnIp(HostReader &record)
+{
+    return record.U8(4) == 3 && record.U8(5) == 4;
+}
+
+uint32_t SetCustomerEdge(ARP_IFNET *ifnet, uint32_t localIp, const ARP_MAC &localMac, uint32_t remoteIp, uint32_t word,
+                         ARP_COMP_CB *ctx)
+{
+    ARP_IF_CE_LOCAL *ce = ARP_IFNET_GetOrCreateCeLocal(ifnet, ctx);
+    if (!ce) {
+        return ARP_RESULT_FAIL;
+    }
+    if (localIp != ce->LocalCeIp) {
+        if (ce->IpInterworking & INTERWORKING) {
+            DropLearntEntries(ifnet, ctx);
+        }
+        ce->LocalCeIp = localIp;
+    }
+    ce->LocalCeMacAddr = localMac;
+    ce->configured = static_cast<uint8_t>((localMac.IsZero() ? 0 : CE_MAC_GIVEN) | (localIp == 0 ? 0 : CE_IP_GIVEN));
+    ce->RemoteCeIp = remoteIp;
+    ce->word = word;
+    return 0;
+}
+
+/// A port record lives as long as a setting holds it.
+void ReleasePort(ARP_IFNET *port, uint8_t setting, ARP_COMP_CB *ctx)
+{
+    if (port->Portflag & PORT_ONLY) {
+        port->portSetFlag &= static_cast<uint8_t>(~setting);
+        ARP_IFNET_DeletePort(port, ctx);
+    }
+}
+
+}  // namespace
+
+uint32_t ARP_SH_CFG_Create_Interface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 32);
+    if (fields.U32(0) == 0) {
+        return ARP_RESULT_FAIL;
+    }
+    const auto ifType = static_cast<uint8_t>(fields.U32(24));
+    if (ifType == IF_TYPE_IGNORED) {
+        return 0;
+    }
+    ARP_IFNET *ifnet = FindOrMake(fields, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    ifnet->Portflag &= static_cast<uint8_t>(~PORT_ONLY);
+    ifnet->AuthFlag = ARP_EUM_Get_IfAuth(ifnet->IfIndex, ctx) == 1;
+    ifnet->IfExtFlag &= static_cast<uint8_t>(~FOR_AUTHENTICATION_ONLY);
+    ChangeVpn(ifnet, fields.U32(8), fields.U32(12), ctx);
+    ifnet->IfPhyType = static_cast<uint8_t>(fields.U32(4));
+    ifnet->GroupId = fields.U32(16);
+    ifnet->IfCfgWord6 = fields.U32(20);
+    ifnet->IfType = ifType;
+    ifnet->IfCfgWord8 = fields.U32(28);
+    return SubscribeInterface(*ifnet, ctx);
+}
+
+uint32_t ARP_SH_CFG_Delete_Interface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 32);
+    if (ARP_IFNET *ifnet = Find(fields, ctx)) {
+        ARP_IFNET_DelIfnet(ifnet, ctx);
+        ARP_COR_NAT_ProcIfStateOrDel(fields.U32(0), fields.U32(8), ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_SubInterface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 8);
+    ARP_IFNET *ifnet = FindOrMake(fields, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    ifnet->MainIfIndex = fields.U32(4);
+    ARP_RBP_IfBindRbpByMainIf(ifnet, ctx);
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_EthTag(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 14);
+    ARP_IFNET *ifnet = Find(fields, ctx);
+    if (!ifnet || ifnet->IfPhyType == ARP_IF_SUB) {
+        return 0;
+    }
+    const ARP_IF_ETH_TAG tag = {static_cast<uint8_t>(fields.U32(8)), fields.U16(12)};
+    if (!ifnet->ethTag) {
+        ifnet->ethTag = ARP_New<ARP_IF_ETH_TAG>(ARP_MEM_MAIN, ctx);
+        if (!ifnet->ethTag) {
+            return 0;
+        }
+    }
+    if (ifnet->ethTag->EthLinkType != tag.EthLinkType || ifnet->ethTag->EthPVid != tag.EthPVid) {
+        *ifnet->ethTag = tag;
+        ARP_TABLE_ProcByEthTagChg(ifnet, tag.EthPVid, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_EthTag(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 14);
+    if (ARP_IFNET *ifnet = Find(fields, ctx)) {
+        ARP_Free(ifnet->ethTag);
+        ARP_TABLE_ProcByEthTagChg(ifnet, 0, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_ArpBaseCfg(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 88);
+    ARP_IFNET *ifnet = FindOrMake(fields, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_IF_DETECT_INFO previous;
+    ARP_IFNET_GetIfDetectInfo(ifnet, &previous, ctx);
+
+    const auto fakeTime = static_cast<uint16_t>((fields.U32(8) > 3 ? fields.U32(8) : 3) - 2);
+    if (fakeTime != 3 && ifnet->detect.ArpFakeTime == 3) {
+        ARP_MISS_Amer_DelAmerNodeByIf(ifnet, ctx);
+        ARP_IFNET_DelSubIfInfoByMainIf(ifnet->IfIndex, ctx);
+    }
+    ifnet->detect.ArpExpireTime = fields.U32(4);
+    ifnet->detect.ArpFakeTime = fakeTime;
+    ifnet->detect.ArpProbeInterval = static_cast<uint8_t>(fields.U32(12));
+    ifnet->detect.ArpProbeTimes = static_cast<uint8_t>(fields.U32(16));
+    ifnet->detect.ArpProbeMode = static_cast<uint8_t>(fields.U32(32));
+    ifnet->MissAmerStep = static_cast<uint8_t>(fields.U32(77));
+    ifnet->PktSndRate = fields.U16(81);
+    RetimeEntries(ifnet, previous.ArpExpireTime, ctx);
+
+    const uint8_t previousGateway = ifnet->DistriEnable;
+    SetGateway(ifnet, GATEWAY_BY_BASE, static_cast<uint8_t>(fields.U32(48)));
+    SwitchControlEntries(ifnet, fields.U8(56), ctx);
+    SwitchProxies(
+        ifnet,
+        static_cast<uint8_t>((fields.U32(28) ? 0x1 : 0) | (fields.U32(24) ? 0x2 : 0) | (fields.U32(20) ? 0x4 : 0) |
+                             (fields.U32(36) ? 0x8 : 0) | (fields.U32(57) ? 0x10 : 0)),
+        ctx);
+    FollowGateway(ifnet, previousGateway, ctx);
+    SwitchRedirectEntries(ifnet, fields.U32(61) != 0, ctx);
+    ifnet->BrdcstDetEnable = fields.U32(65) != 0;
+    ifnet->BrdcstProbTimes = static_cast<uint8_t>(fields.U32(69));
+    ifnet->BrdcstProbInterval = static_cast<uint8_t>(fields.U32(73));
+    ARP_COR_SMARTDISC_SetIntf(fields.U32(40), ifnet->IfIndex, fields.U8(83), ctx);
+    ifnet->pktPayloadVal = fields.U32(84);
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_ArpIfSecurity(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 33);
+    const auto macChecks = static_cast<uint8_t>((fields.U32(24) ? 0x2 : 0) | (fields.U32(28) ? 0x4 : 0));
+    const uint32_t ifIndex = fields.U32(0);
+    ARP_IFNET *ifnet = macChecks != 0 && ARP_Partner_IsMainboard(ctx)
+                           ? ARP_IFNET_SearchOrCreatePort(&ifIndex, fields.U32(4), ctx)
+                           : ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (!ifnet) {
+        return 0;
+    }
+    if (ifnet->Portflag & PORT_ONLY) {
+        ifnet->portSetFlag |= SET_BY_SECURITY;
+    }
+    const uint8_t replyStrict = fields.U8(32);
+    if (ifnet->replyStrict != 0 && replyStrict == 0) {
+        ARP_TABLE_UpdateBySecPktWhenCfgDisable(ifnet, ctx);
+    }
+    ifnet->DropGratArp = static_cast<uint8_t>(fields.U32(8));
+    ifnet->ArpFixType = static_cast<uint8_t>(fields.U32(12));
+    ifnet->ArpLearnCheck = static_cast<uint8_t>(fields.U32(16));
+    ifnet->ArpStrictLearn = static_cast<uint8_t>(fields.U32(20));
+    ifnet->ArpMacValid = macChecks;
+    ifnet->replyStrict = replyStrict;
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_ArpIfSecurity(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 33);
+    ARP_IFNET *ifnet = Find(fields, ctx);
+    if (!ifnet) {
+        return 0;
+    }
+    if (ifnet->replyStrict != 0) {
+        ARP_TABLE_UpdateBySecPktWhenCfgDisable(ifnet, ctx);
+    }
+    ifnet->replyStrict = 0;
+    ifnet->ArpFixType = 0;
+    ifnet->ArpStrictLearn = 3;
+    ifnet->ArpLearnCheck = 0;
+    ifnet->ArpMacValid = 0;
+    ifnet->DropGratArp = 0;
+    ReleasePort(ifnet, SET_BY_SECURITY, ctx);
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_ArpTblLimit(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 24);
+    const uint32_t ifIndex = fields.U32(0);
+    const bool asPort = fields.U32(16) == 1;
+    if (asPort && !ARP_Partner_IsMainboard(ctx)) {
+        return 0;
+    }
+    ARP_IFNET *ifnet =
+        asPort ? ARP_IFNET_SearchOrCreatePort(&ifIndex, fields.U32(12), ctx) : ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (!ifnet) {
+        return 0;
+    }
+    const uint16_t firstVlan = fields.U16(8);
+    if (ifnet->Portflag & PORT_ONLY) {
+        ifnet->portSetFlag |= SET_BY_LIMIT;
+        if (firstVlan == 0) {
+            return 0;
+        }
+    }
+    return ARP_IFNET_SetIfTblLimit(ifnet, fields.U32(4), firstVlan, fields.U16(10), fields.U32(20), ctx);
+}
+
+uint32_t ARP_SH_CFG_Delete_ArpTblLimit(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 24);
+    ARP_IFNET *ifnet = Find(fields, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_IFNET_DelIfTblLimit(ifnet, fields.U16(8), fields.U16(10), ctx);
+    if (ifnet->limits.count == 0) {
+        ReleasePort(ifnet, SET_BY_LIMIT, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_L2vpnPrtcl(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 6);
+    ARP_IFNET *ifnet = Find(fields, ctx);
+    if (!ifnet || !IsL2vpnIp(fields)) {
+        return 0;
+    }
+    ARP_IF_CE_LOCAL *ce = ARP_IFNET_GetOrCreateCeLocal(ifnet, ctx);
+    if (!ce) {
+        return ARP_RESULT_FAIL;
+    }
+    if (!(ce->IpInterworking & INTERWORKING)) {
+        DropLearntEntries(ifnet, ctx);
+        ce->IpInterworking |= INTERWORKING;
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_L2vpnPrtcl(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 6);
+    ARP_IFNET *ifnet = Find(fields, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    if (IsL2vpnIp(fields)) {
+        DropLearntEntries(ifnet, ctx);
+        if (ifnet->ceLocal) {
+            ifnet->ceLocal->IpInterworking &= static_cast<uint8_t>(~INTERWORKING);
+        }
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_L2vpnIp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 22);
+    ARP_IFNET *ifnet = Find(fields, ctx);
+    return ifnet ? SetCustomerEdge(ifnet, fields.U32(4), fields.Mac(8), fields.U32(14), fields.U32(18), ctx) : 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_L2vpnIp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 22);
+    ARP_IFNET *ifnet = Find(fields, ctx);
+    return ifnet ? SetCustomerEdge(ifnet, 0, {}, 0, fields.U32(18), ctx) : 0;
+}
+
+uint32_t ARP_SH_CFG_Create_ArpBcastEn(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 12);
+    if (ARP_IFNET *ifnet = Find(fields, ctx)) {
+        ifnet->ArpBCastEnable = fields.U32(8) != 0;
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_ArpBcastEn(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 12);
+    ARP_IFNET *ifnet = Find(fields, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    ifnet->ArpBCastEnable = 0;
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_Nvo3Cfg(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    return ApplyNvo3(record, false, ctx);
+}
+
+uint32_t ARP_SH_CFG_Delete_Nvo3Cfg(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    return ApplyNvo3(record, true, ctx);
+}
+
+uint32_t ARP_SH_CFG_Create_BdIf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    constexpr uint8_t USER_MANAGEMENT_AND_HOST_ROUTES = 20;
+    HostReader fields(record, 12);
+    ARP_IFNET *ifnet = Find(fields, ctx);
+    if (!ARP_Partner_IsMainboard(ctx) || !ifnet || ifnet->IfPhyType != ARP_IF_VBDIF) {
+        return 0;
+    }
+    const uint32_t bdId = fields.U32(4), vrId = fields.U32(8);
+    ARP_BD_SetBdIf(bdId, ifnet, ctx);
+    ARP_BD_GetBdMemDataAndSubIf(vrId, bdId, ctx);
+    ARP_BD_GetBdBindVlanAndSubPV(vrId, bdId, ctx);
+    for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet->policies)) {
+        const ARP_TBL_KEY key = {policy.ipAddr, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_IF, 0};
+        if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableByIf(&key, ifnet, ctx)) {
+            entry->BridgeID = bdId;
+            ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, USER_MANAGEMENT_AND_HOST_ROUTES, ifnet, ctx);
+        }
+    }
+    ARP_VSTM_SetEnableConfigCreateVbdif(vrId, bdId, ctx);
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_BdIf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 12);
+    ARP_IFNET *ifnet = Find(fields, ctx);
+    if (!ARP_Partner_IsMainboard(ctx) || !ifnet || ifnet->IfPhyType != ARP_IF_VBDIF) {
+        return 0;
+    }
+    const uint32_t vrId = ifnet->VrIndex, bdId = ifnet->IfVlanID;
+    const ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    if (!bd) {
+        return 0;
+    }
+    const bool stillInUse = (bd->BdAttr & ARP_BD_SUPPRESS_OR_PROXY) != 0 || bd->uiDaiEnable == 1;
+    if (!stillInUse) {
+        ARP_BD_DelAllBDMember(vrId, bdId, ctx);
+        ARP_BD_DelAllBDVlan(vrId, bdId, ctx);
+    }
+    ARP_BD_DelBdIf(ctx, ifnet);
+    ARP_VSTM_SetEnableConfigDelete(vrId, ctx);
+    return 0;
+}
+
+uint32_t ARP_CFG_Create_IfGraCfg(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 16);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(fields.U32(4), ctx);
+    return ifnet ? ARP_IFNET_SetIfGraCfg(ifnet, fields.U32(8), fields.U32(12), ctx) : 0;
+}
+
+uint32_t ARP_SH_CFG_Create_L2Port(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 4);
+    if (ARP_IFNET *ifnet = Find(fields, ctx)) {
+        ARP_MEM_Free(ifnet->pktStat);
+        ifnet->pktStat = nullptr;
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_L2Port(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 4);
+    return !ARP_Partner_IsMainboard(ctx) || Find(fields, ctx) ? 0 : ARP_RESULT_FAIL;
+}
+
+uint32_t ARP_SH_CFG_Create_CollectHost(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 12);
+    if (ARP_IFNET *ifnet = Find(fields, ctx)) {
+        ifnet->CollectHostFlag = fields.U32(8);
+        ARP_P_LinkTable2VstmCache(ifnet, ifnet->CollectHostFlag != 1, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_CollectHost(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 12);
+    ARP_IFNET *ifnet = Find(fields, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    ifnet->CollectHostFlag = 0;
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Set_LagMemAttri(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 8);
+    if (fields.U32(0) == 0) {
+        return 0;
+    }
+    ARP_IFNET *ifnet = FindOrMake(fields, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    ifnet->TblDelMode = 1;
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Clear_LagMemAttri(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 8);
+    if (fields.U32(0) == 0) {
+        return ARP_RESULT_FAIL;
+    }
+    if (ARP_IFNET *ifnet = Find(fields, ctx)) {
+        ifnet->TblDelMode = 0;
+    }
+    return 0;
+}
