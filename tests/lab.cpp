@@ -1,0 +1,257 @@
+#include "lab.h"
+
+#include <cstdio>
+
+#include "frame/arp_core.h"
+#include "frame/wire.h"
+#include "interface/arp_bas_ifnet.h"
+
+namespace lab {
+
+namespace {
+
+// Classes of the configuration, with the records as their handlers read them.
+constexpr uint32_t INTERFACE_GROUP = 0x0d30a6b7, NODE_PARTNER = 0x0d30a6b8, LR_PARTNER = 0x0d30a02e,
+                   VR_PARTNER = 0x0d30a02f, LOCATION_PARTNER = 0x0d30a030, PROCESS_PARTNER = 0x0d30a2db;
+constexpr uint32_t GLOBAL_SPECIFICATION = 0x0859a130, INTERFACE = 0x0859a206;
+constexpr uint32_t OWN_TYPE = 119;
+constexpr uint16_t ETHERNET_LINK = 0, DOUBLE_TAG_LINK = 2, TAG_LINK = 4;
+
+/// The class that names partners of this type.
+uint32_t DeploymentClass(uint32_t type)
+{
+    switch (type) {
+    case ARP_COMP_TYPE_LDM:
+    case ARP_COMP_TYPE_FES:
+        return NODE_PARTNER;
+    case ARP_COMP_TYPE_LLA:
+        return LOCATION_PARTNER;
+    case ARP_COMP_TYPE_L2VPN:
+        return PROCESS_PARTNER;
+    case ARP_COMP_TYPE_RM:
+    case ARP_COMP_TYPE_VSM:
+    case ARP_COMP_TYPE_LSC:
+    case ARP_COMP_TYPE_NVO3:
+    case ARP_COMP_TYPE_DFS:
+        return VR_PARTNER;
+    default:
+        return LR_PARTNER;
+    }
+}
+
+}  // namespace
+
+uint32_t Ip(const std::string &text)
+{
+    unsigned byte[4] = {};
+    EXPECT_EQ(std::sscanf(text.c_str(), "%u.%u.%u.%u", &byte[0], &byte[1], &byte[2], &byte[3]), 4) << text;
+    return byte[0] << 24 | byte[1] << 16 | byte[2] << 8 | byte[3];
+}
+
+ARP_MAC Mac(const std::string &text)
+{
+    ARP_MAC mac{};
+    EXPECT_EQ(std::sscanf(text.c_str(), "%hhx:%hhx:%hhx:%hhx:%hhx:%hhx", &mac.byte[0], &mac.byte[1], &mac.byte[2],
+                          &mac.byte[3], &mac.byte[4], &mac.byte[5]),
+              6)
+        << text;
+    return mac;
+}
+
+std::string Text(const ARP_MAC &mac)
+{
+    char text[18];
+    std::snprintf(text, sizeof text, "%02x:%02x:%02x:%02x:%02x:%02x", mac.byte[0], mac.byte[1], mac.byte[2],
+                  mac.byte[3], mac.byte[4], mac.byte[5]);
+    return text;
+}
+
+board::Bytes Packet::Bytes() const
+{
+    board::Bytes bytes(28);
+    WireWriter(bytes.data(), bytes.size())
+        .U16(1)
+        .U16(0x0800)
+        .U8(6)
+        .U8(4)
+        .U16(operation)
+        .Mac(Mac(sender.mac))
+        .U32(Ip(sender.ip))
+        .Mac(Mac(target.mac))
+        .U32(Ip(target.ip));
+    return bytes;
+}
+
+Packet Request(const Host &from, const std::string &asks)
+{
+    return {.operation = 1, .sender = from, .target = {asks, NO_MAC}};
+}
+
+Packet Reply(const Host &from, const Host &to)
+{
+    return {.operation = 2, .sender = from, .target = to, .to = to.mac};
+}
+
+Packet Gratuitous(const Host &from)
+{
+    return {.operation = 1, .sender = from, .target = {from.ip, NO_MAC}};
+}
+
+std::ostream &operator<<(std::ostream &out, const Packet &packet)
+{
+    out << (packet.operation == 1 ? "request" : "reply") << " from " << packet.sender.ip << " at " << packet.sender.mac
+        << " to " << packet.target.ip << " at " << packet.target.mac << " in " << packet.from << " > " << packet.to;
+    if (packet.outerVlan || packet.innerVlan) {
+        out << " VLAN " << packet.outerVlan << "." << packet.innerVlan;
+    }
+    return out;
+}
+
+void Port::Queue(const Packet &packet)
+{
+    board::Packet &buffer = device->Part<board::Packets>().Receive(device->receivePipe);
+    buffer.data = packet.Bytes();
+    buffer.Common().receiveIfIndex = ifIndex;
+    buffer.Common().portIfIndex = ifIndex;
+    const ARP_MAC from = Mac(packet.from.empty() ? packet.sender.mac : packet.from), to = Mac(packet.to);
+    buffer.AddLink(ETHERNET_LINK, 24,
+                   board::Record().Raw(4, {from.byte, from.byte + 6}).Raw(10, {to.byte, to.byte + 6}).U32(16, ifIndex));
+    if (packet.innerVlan) {
+        buffer.AddLink(DOUBLE_TAG_LINK, 20,
+                       board::Record().U16(4, packet.innerVlan).U16(6, packet.outerVlan).U32(8, ifIndex));
+    } else if (packet.outerVlan) {
+        buffer.AddLink(TAG_LINK, 16, board::Record().U16(4, packet.outerVlan).U32(8, ifIndex));
+    }
+}
+
+void Port::Receive(const Packet &packet)
+{
+    Queue(packet);
+    board::Run();
+}
+
+std::vector<Packet> Port::TakeSent()
+{
+    std::vector<board::Packet> &all = device->sent;
+    for (board::Packet &packet : device->Part<board::Packets>().TakeSent()) {
+        all.push_back(std::move(packet));
+    }
+    std::vector<Packet> mine;
+    for (auto it = all.begin(); it != all.end();) {
+        const board::Record ethernet = it->Link(ETHERNET_LINK);
+        if (it->sendIfIndex != ifIndex && ethernet.U32(16) != ifIndex) {
+            ++it;
+            continue;
+        }
+        WireReader arp(it->data.data(), it->data.size());
+        const auto ip = [&](size_t at) {
+            char text[16];
+            return std::string(DUX_IpAddrToStr(arp.U32(at), text, sizeof text));
+        };
+        Packet packet{.operation = arp.U16(6),
+                      .sender = {ip(14), Text(arp.Mac(8))},
+                      .target = {ip(24), Text(arp.Mac(18))},
+                      .from = Text(WireReader(ethernet.data(), ethernet.size()).Mac(4)),
+                      .to = Text(WireReader(ethernet.data(), ethernet.size()).Mac(10))};
+        const board::Record tag = it->Link(TAG_LINK), tags = it->Link(DOUBLE_TAG_LINK);
+        packet.outerVlan = tags.empty() ? tag.U16(4) : tags.U16(6);
+        packet.innerVlan = tags.U16(4);
+        mine.push_back(packet);
+        it = all.erase(it);
+    }
+    return mine;
+}
+
+void Port::Up()
+{
+    device->interfaces.SetState(ifIndex, true);
+    board::Run();
+}
+
+void Port::Down()
+{
+    device->interfaces.SetState(ifIndex, false);
+    board::Run();
+}
+
+Device::Device(Plan plan)
+    : Instance({Arp_Construct, Arp_MsgProcessor, Arp_Destroy}, plan.place),
+      interfaces(*this, Pid(ARP_COMP_TYPE_IFM)),
+      plan(std::move(plan))
+{
+    Deploy();
+    if (this->plan.starts) {
+        Start(this->plan.role);
+    }
+}
+
+void Device::Deploy()
+{
+    board::Database &database = Management().database;
+    std::vector<uint32_t> types = {ARP_COMP_TYPE_IFM, ARP_COMP_TYPE_LDM, ARP_COMP_TYPE_LLA};
+    types.insert(types.end(), plan.partners.begin(), plan.partners.end());
+    for (const uint32_t type : types) {
+        Partner(type);
+        const uint32_t deployment = DeploymentClass(type);
+        if (deployment == PROCESS_PARTNER) {
+            database.Put(deployment, board::Record(28).U32(0, type).U32(16, Pid(type)));
+        } else {
+            database.Put(deployment, board::Record(36)
+                                         .U32(0, type)
+                                         .U32(4, Pid(type))
+                                         .U32(12, place.environment[ZEL_ENV_LR])
+                                         .U32(20, place.environment[ZEL_ENV_LOCATION]));
+        }
+    }
+    constexpr uint32_t MAIN_BOARD = 0xFFFFFFFF;  // a negative interface group
+    database.Put(INTERFACE_GROUP, board::Record(36).U32(0, OWN_TYPE).U32(4, place.pid).U32(16, 1).U32(20, MAIN_BOARD));
+    database.Put(GLOBAL_SPECIFICATION, board::Record(65)
+                                           .U32(0, 1)   // gratuitous packets when an address comes
+                                           .U32(16, 1)  // entries are probed before they age
+                                           .U32(20, plan.expireTime)
+                                           .U32(24, 100)
+                                           .U32(36, plan.productType));
+}
+
+void Device::Start(board::Role role)
+{
+    ASSERT_EQ(Construct(), 0u) << lastRefused;
+    Board().StartWork(role);
+    board::Run();
+    Pass(3s);  // the interface manager is registered with at the third tick at the latest
+    receivePipe = OpenPipe(Pid(ARP_COMP_TYPE_LDM));
+    board::Run();
+}
+
+Port Device::AddInterface(const Interface &interface)
+{
+    const uint32_t ifIndex = interface.ifIndex ? interface.ifIndex : nextIfIndex;
+    nextIfIndex = std::max(nextIfIndex, ifIndex + 1);
+    Management().Create(
+        INTERFACE,
+        board::Record(32).U32(0, ifIndex).U32(4, interface.phyType).U32(8, interface.vrId).U32(12, interface.vrfIndex));
+    interfaces.SetMac(ifIndex, Mac(interface.mac));
+    if (!interface.address.empty()) {
+        interfaces.SetAddresses(ifIndex, {interface.address});
+    }
+    interfaces.SetState(ifIndex, interface.up);
+    board::Run();
+    return {*this, ifIndex};
+}
+
+const ARP_TBL_ENTRY *Device::Entry(const std::string &ip)
+{
+    return Run([&](ARP_COMP_CB *ctx) {
+        const ARP_TBL_KEY key = {.IpAddr = Ip(ip)};
+        return ARP_TABLE_LookupTableWithoutTypeByIp(&key, ctx);
+    });
+}
+
+void Device::ExpectCleanEnd()
+{
+    EXPECT_EQ(Destroy(), 0u);
+    EXPECT_EQ(Left(), std::vector<std::string>{});
+    EXPECT_EQ(faults, std::vector<std::string>{});
+}
+
+}  // namespace lab

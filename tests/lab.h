@@ -1,0 +1,169 @@
+#pragma once
+
+// A device on a table: the component on the local platform, with a clock that moves when told, partners that remember
+// what they were sent, an interface manager and wires.
+//
+//     lab::Device device;
+//     lab::Port port = device.AddInterface({.address = "192.0.2.1/24", .mac = "02:00:00:00:00:01"});
+//     port.Receive(lab::Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
+//     EXPECT_EQ(port.TakeSent(), ...);
+//     device.Pass(20min);
+//
+// Several devices live side by side and share the clock.
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <ostream>
+#include <string>
+
+#include "cmf_board.h"
+#include "context.h"
+#include "frame/arp_bas_partner.h"
+#include "haf_board.h"
+#include "interface_manager.h"
+#include "mbuf_board.h"
+#include "ssp_board.h"
+#include "table/arp_bas_table.h"
+
+namespace lab {
+
+using namespace std::chrono_literals;
+
+/// Addresses as people write them: "192.0.2.1" and "02:00:00:00:00:01".
+uint32_t Ip(const std::string &text);
+ARP_MAC Mac(const std::string &text);
+std::string Text(const ARP_MAC &mac);
+
+struct Host {
+    std::string ip, mac;
+};
+
+constexpr const char *BROADCAST = "ff:ff:ff:ff:ff:ff";
+constexpr const char *NO_MAC = "00:00:00:00:00:00";
+
+/// An ARP packet as it travels, with the Ethernet addresses and tags around it.
+struct Packet {
+    uint16_t operation = 1;  // 1 request, 2 reply
+    Host sender{"0.0.0.0", NO_MAC}, target{"0.0.0.0", NO_MAC};
+    std::string from, to = BROADCAST;  // Ethernet addresses; `from` empty: the sender's
+    uint16_t outerVlan = 0, innerVlan = 0;
+
+    board::Bytes Bytes() const;
+    bool operator==(const Packet &) const = default;
+};
+
+Packet Request(const Host &from, const std::string &asks);
+Packet Reply(const Host &from, const Host &to);
+Packet Gratuitous(const Host &from);
+std::ostream &operator<<(std::ostream &out, const Packet &packet);
+
+class Device;
+
+/// One layer-3 interface and the wire in it.
+class Port {
+public:
+    Port(Device &device, uint32_t ifIndex) : ifIndex(ifIndex), device(&device) {}
+
+    void Receive(const Packet &packet);
+    /// Puts a packet into the next batch.
+    void Queue(const Packet &packet);
+    /// Takes out what left by this interface, oldest first.
+    std::vector<Packet> TakeSent();
+
+    void Up();
+    void Down();
+
+    uint32_t ifIndex;
+
+private:
+    Device *device;
+};
+
+struct Interface {
+    std::string address = "192.0.2.1/24";  // empty: none
+    std::string mac = "02:00:00:00:00:01";
+    uint8_t phyType = 1;   // ARP_IF_PHY_TYPE
+    uint32_t ifIndex = 0;  // 0: the next free one
+    uint32_t vrId = 0, vrfIndex = 0;
+    bool up = true;
+};
+
+/// How the device is built.
+struct Plan {
+    board::Place place = {};
+    board::Role role = board::PRIMARY;
+    uint32_t productType = 0;
+    uint32_t expireTime = 1200;           // seconds
+    std::vector<uint32_t> partners = {};  // component types beside the interface manager and the two of the packets
+    bool starts = true;                   // constructed and at work
+};
+
+class Device : public board::Instance {
+public:
+    explicit Device(Plan plan = {});
+
+    /// Deploys, constructs and starts the component; what was configured before is replayed.
+    void Start(board::Role role = board::PRIMARY);
+
+    Port AddInterface(const Interface &interface = {});
+
+    board::Management &Management()
+    {
+        return Part<board::Management>();
+    }
+
+    board::Availability &Board()
+    {
+        return Part<board::Availability>();
+    }
+
+    board::Journal &Journal()
+    {
+        return Part<board::Journal>();
+    }
+
+    /// The partner of this component type.
+    board::Endpoint &Partner(uint32_t componentType)
+    {
+        return Peer(Pid(componentType));
+    }
+
+    static uint32_t Pid(uint32_t componentType)
+    {
+        return componentType << 16 | 1;
+    }
+
+    /// Lets time pass for every device.
+    static void Pass(std::chrono::milliseconds time)
+    {
+        board::Advance(static_cast<uint64_t>(time.count()));
+    }
+
+    /// Runs a step as if the platform had called the component.
+    template <class Step>
+    auto Run(Step step)
+    {
+        const board::Inside inside(*this);
+        return step(Context());
+    }
+
+    /// What the table holds for an address, or null.
+    const ARP_TBL_ENTRY *Entry(const std::string &ip);
+
+    /// Destroys the component and expects that nothing was left or went wrong.
+    void ExpectCleanEnd();
+
+    InterfaceManager interfaces;
+
+private:
+    friend class Port;
+    void Deploy();
+
+    const Plan plan;
+    uint32_t nextIfIndex = 1;
+    uint32_t receivePipe = 0;
+    std::vector<board::Packet> sent;  // not taken yet
+};
+
+}  // namespace lab
