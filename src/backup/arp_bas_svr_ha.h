@@ -12,6 +12,9 @@ struct ARP_VR_NODE;
 /// Which of an interface's items the standby gets, as a mask.
 uint32_t ARP_HA_IF_GetBackupType(const ARP_IFNET *ifnet);
 
+enum ARP_HA_IF_ITEM_TYPE : uint32_t { ARP_HA_IF_BASIC = 0, ARP_HA_IF_IP = 1, ARP_HA_IF_VRRP_IP = 2, ARP_HA_IF_PV = 3 };
+enum ARP_HA_IF_OPERATION : uint32_t { ARP_HA_IF_ALL = 1, ARP_HA_IF_DELETE = 2, ARP_HA_IF_ADD = 3 };
+
 /// Sends one item of an interface to the standby at once; a refused one waits and is tried again.
 uint32_t ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t operation, const ARP_IF_IPADDR *address,
                               ARP_COMP_CB *ctx);

@@ -31,6 +31,9 @@ enum ARP_IF_STATUS : uint8_t {
     ARP_IF_PORT_UP = 0x10,
 };
 
+/// `GraSendReason`: why the interface announces itself.
+enum ARP_GRA_REASON : uint16_t { ARP_GRA_CAME_UP = 1, ARP_GRA_PERIODIC = 2, ARP_GRA_OTHER = 6 };
+
 /// How entries of an interface are probed and how long they live.
 struct ARP_IF_DETECT_INFO {
     uint8_t ArpProbeEnable;
@@ -87,7 +90,7 @@ struct ARP_IFNET_SETTINGS {
     ARP_PKT_STAT *pktStat;
     struct ARP_IF_ETH_TAG *ethTag;
     struct ARP_IF_VC_BITMAP *vcDown;
-    uint16_t GraSendReason;  // 1 came up, 2 periodic, 6 otherwise
+    uint16_t GraSendReason;  // ARP_GRA_REASON
     uint8_t CtlTblEn;
     uint32_t VlinkPolicyId;  // all ones: none
     uint8_t TblDelMode;

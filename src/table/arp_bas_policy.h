@@ -3,27 +3,107 @@
 #include "frame/list.h"
 #include "frame/types.h"
 
+class ARP_TextWriter;
+struct ARP_IFNET;
+struct ARP_INNER_DATA_QRY;
+
 enum ARP_POLICY_MATCH : uint32_t { ARP_POLICY_MATCH_ADDRESS = 1, ARP_POLICY_MATCH_NETWORK = 2 };
 enum ARP_POLICY_TYPE : uint32_t { ARP_POLICY_TYPE_IF = 1, ARP_POLICY_TYPE_VRRP = 4 };
 
-/// An address or network that the device serves on an interface. Lists are sorted by address.
+/// An address or network that the device serves on an interface. Lists are sorted by address. In an answer the link is
+/// empty.
 struct ARP_IF_POLICY {
     ARP_LINK link;
     uint32_t ipAddr;
     uint32_t ipMask;
     ARP_MAC mac;
-    uint8_t references;  // addresses in a network
+    uint16_t references;  // addresses in a network
     uint8_t vrrpId;
-    uint32_t matchType;   // ARP_POLICY_MATCH
-    uint32_t policyType;  // ARP_POLICY_TYPE
     uint8_t primary;
     uint8_t FlushFilterFlag;  // receivers that never hear of the address
+    uint32_t matchType;       // ARP_POLICY_MATCH
+    uint32_t policyType;      // ARP_POLICY_TYPE
 };
+
+/// An address as the interface manager and the primary board tell it.
+struct ARP_IF_IPADDR {
+    uint32_t ipAddr;
+    uint32_t ipMask;
+    uint8_t vrrpId;
+    uint8_t unnumbered;
+    uint8_t primary;
+};
+
+constexpr uint32_t ARP_IF_MAX_IP = 272, ARP_IF_MAX_VRRP_IP = 4096;  // addresses told of one interface
+
+constexpr uint32_t ARP_POLICY_NULL = 0x20001, ARP_POLICY_EXISTS = 0x20002, ARP_POLICY_NO_MEMORY = 0x20003,
+                   ARP_POLICY_NOT_FOUND = 0x20005, ARP_POLICY_NO_IF = 0x30004;
 
 uint32_t ARP_POLICY_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_POLICY_DeInit(ARP_COMP_CB *ctx);
 
-struct ARP_IFNET;
+/// An interface gets an own address or a VRRP address, and loses one. An address that is there already is no failure.
+uint32_t ARP_POLICY_AddPolicyByAddIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
+uint32_t ARP_POLICY_DelPolicyByIPAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
+uint32_t ARP_POLICY_AddPolicyByAddVrrpIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
+uint32_t ARP_POLICY_DelPolicyByIPAddrForVrrp(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
 
 /// Forgets every address of an interface.
 uint32_t ARP_POLICY_DelPolicyByIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// What decides about `policy->ipAddr` on an interface: a VRRP address, an own one, or the network it lies in, which
+/// has matchType ARP_POLICY_MATCH_NETWORK. ARP_POLICY_NO_IF, ARP_POLICY_NOT_FOUND: nothing does.
+uint32_t ARP_POLICY_GetPolicyByIPAddr(uint32_t ifIndex, ARP_IF_POLICY *policy, ARP_COMP_CB *ctx);
+
+/// The smallest network that holds `policy->ipAddr`.
+uint32_t ARP_POLICY_GetMaxMatchPolicyByIPAddr(const ARP_IFNET *ifnet, ARP_IF_POLICY *policy);
+
+/// The own and the VRRP address that equal `ipAddr`; an output without one stays as it is.
+void ARP_POLICY_GetAllMatchPolicyByIp(const ARP_IFNET *ifnet, uint32_t ipAddr, const ARP_IF_POLICY **own,
+                                      const ARP_IF_POLICY **vrrp);
+
+/// The own address to send from towards a target. Start from a zeroed one: an unnumbered interface without any address
+/// gives 0 and leaves it.
+uint32_t ARP_POLICY_GetIpAddrByNet(uint32_t ifIndex, uint32_t targetIp, ARP_IF_POLICY *source, ARP_COMP_CB *ctx);
+
+/// The VRRP address to send from towards a target, when this device holds one in its network.
+uint32_t ARP_POLICY_GetSrcVrrpIpByDstIp(const ARP_IFNET *ifnet, uint32_t targetIp, ARP_IF_POLICY *source,
+                                        ARP_COMP_CB *ctx);
+
+/// The lowest own address; the output stays as it is without one.
+void ARP_POLICY_GetFirstIpByIfnet(const ARP_IFNET *ifnet, uint32_t *ipAddr);
+
+/// The own addresses (at most ARP_IF_MAX_IP), the VRRP addresses (at most ARP_IF_MAX_VRRP_IP), and their numbers.
+uint32_t ARP_POLICY_GetAllIpByIfnet(const ARP_IFNET *ifnet, ARP_IF_IPADDR *address, uint32_t *count);
+uint32_t ARP_POLICY_GetAllVrrpIpByIfnet(const ARP_IFNET *ifnet, ARP_IF_IPADDR *address, uint32_t *count);
+uint32_t ARP_POLICY_GetAllIfIpCnt(const ARP_IFNET *ifnet);
+uint32_t ARP_POLICY_GetAllVrrpIpCnt(const ARP_IFNET *ifnet);
+
+/// 1 when the address is the device's own on the interface; the second leaves VRRP addresses out.
+uint32_t ARP_POLICY_IsIfIpAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+uint32_t ARP_POLICY_IsIfNormalIp(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// Whether a host may have the address: 0, or ARP_DROP_NET_OR_BROADCAST, or ARP_DROP_NOT_SAME_NET outside all networks.
+uint32_t ARP_POLICY_CheckIpAddrBelongSubnet(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// The same by the interface's networks alone: 1, or 0; some products answer 2 for network and broadcast addresses.
+uint32_t ARP_POLICY_CheckIPBelongNet(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// 0 when the address was configured as a virtual one, whoever holds it now.
+uint32_t ARP_POLICY_CheckVipByIPAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, uint8_t *vrrpId, ARP_COMP_CB *ctx);
+
+/// 0 when it is a virtual address in either sense.
+uint32_t ARP_POLICY_CheckIpAddrBelongVrrpAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// Puts in the virtual MAC of a VRRP address; leaves it for an ordinary address. 0xFFFFFFFF: another device holds it.
+uint32_t ARP_POLICY_GetVMacByVIP(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_MAC *mac, ARP_COMP_CB *ctx);
+
+/// 00-00-5E-00-01-id, and 0 when a MAC is that one.
+void ARP_VRRP_GetVMacByVid(uint8_t vrrpId, ARP_MAC *mac);
+uint32_t ARP_POLICY_CheckVMacByVrrpId(uint8_t vrrpId, const ARP_MAC &mac, ARP_COMP_CB *ctx);
+
+/// Tells user management and the host-route service of every VRRP address; 0xFFFFFFFF when `ipAddr` is one of them.
+uint32_t ARP_POLICY_SendAllVrrpIpToEum(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// Display of the inner data.
+uint32_t ARP_MNT_GetIfPolicy(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
