@@ -38,6 +38,10 @@ uint32_t ARP_PROTOCOL_PRI_IsNeedToSuppress(const ARP_PKT_HDR *packet, ARP_IFNET 
 uint32_t ARP_PROTOCOL_PRI_SecSuppressArpPkt(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
                                             ARP_COMP_CB *ctx);
 
+/// 0, or ARP_DROP_SPEED_LIMIT when the verdict on the packet that is being handled drops it; then it is counted too.
+uint32_t ARP_PROTOCOL_PRI_CheckCurrSecSuppress(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
+                                               ARP_COMP_CB *ctx);
+
 /// 1 when the packet is for the M-LAG peer's interface address and may be answered in its place.
 uint32_t ARP_PROTOCOL_CanProcByPeerProxy(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
 

@@ -30,6 +30,11 @@ uint32_t ARP_PROTOCOL_PRI_SecSuppressArpPkt(const ARP_PKT_HDR *, ARP_IFNET *, co
     return ARP_SUPPRESS_PASS;
 }
 
+uint32_t ARP_PROTOCOL_PRI_CheckCurrSecSuppress(const ARP_PKT_HDR *, ARP_IFNET *, const ARP_LINK_INFO *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
 uint32_t ARP_PROTOCOL_CanProcByPeerProxy(ARP_IFNET *, const ARP_PKT_HDR *, ARP_COMP_CB *)
 {
     return 0;

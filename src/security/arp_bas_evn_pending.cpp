@@ -16,3 +16,8 @@ uint32_t ARP_EVN_Disable(ARP_VLAN_NODE *, ARP_COMP_CB *)
 }
 
 void ARP_BAS_DestroyEvnByVr(uint32_t, ARP_COMP_CB *) {}
+
+uint32_t ARP_EVN_ReceiveArpPkt(ARP_VLAN_NODE *, ARP_IFNET *, const ARP_PKT_HDR *, ARP_LINK_INFO *, ARP_COMP_CB *)
+{
+    return 0;
+}

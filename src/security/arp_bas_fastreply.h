@@ -2,6 +2,7 @@
 
 #include "frame/types.h"
 
+struct ARP_IFNET;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 struct ARP_VLAN_NODE;
@@ -16,4 +17,8 @@ struct ARP_FRPLY_VLAN_DATA {
 
 uint32_t ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                                  ARP_COMP_CB *ctx);
+
+/// The same where the network role of the sender decides; `ifnet` is null unless it came to the VLAN's interface.
+uint32_t ARP_FRPLY_RcvArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet,
+                                      ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 uint32_t ARP_FRPLY_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);

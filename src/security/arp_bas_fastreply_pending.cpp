@@ -9,3 +9,8 @@ uint32_t ARP_FRPLY_Disable(ARP_VLAN_NODE *, ARP_COMP_CB *)
 {
     return 0;
 }
+
+uint32_t ARP_FRPLY_RcvArpPkt_WithRole(ARP_VLAN_NODE *, const ARP_PKT_HDR *, ARP_IFNET *, ARP_LINK_INFO *, ARP_COMP_CB *)
+{
+    return 0;
+}
