@@ -42,6 +42,7 @@
 // overlay
 // mlag
 // access
+#include "access/arp_bras_user.h"
 // statistics
 #include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_kpi.h"

@@ -74,6 +74,7 @@ enum ARP_MEM : uint8_t {
     /* overlay */ \
     /* mlag */ \
     /* access */ \
+    BLOCK(ARP_BRAS_BLOCK, bras) \
     /* statistics */ \
     BLOCK(ARP_STAT_BLOCK, stat) \
     BLOCK(ARP_HISTORY_BLOCK, history) \

@@ -7,27 +7,58 @@ struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 
 /// The link information of an outgoing buffer: a head of 4 bytes {version 1, length of the rest} and typed records
-/// {kind, length of the value, value} behind it, in host order. Start from a zeroed one.
+/// {kind, length of the value, value} behind it, in host order.
 struct ARP_MBUF_LINK_INFO {
     static constexpr uint32_t HEAD = 4, ROOM = 780, COMBINED_ROOM = 1300;
 
+    ARP_MBUF_LINK_INFO() {}  // leaves the bytes as they are: each record clears its own when it is appended
+
     uint32_t length = HEAD;  // of what stands in it
-    alignas(4) uint8_t bytes[COMBINED_ROOM] = {};
+    uint32_t last = HEAD;    // where the last record begins
+    alignas(4) uint8_t bytes[COMBINED_ROOM];
 };
 
 /// A buffer with room for an ARP packet and the payload that goes behind it on this interface, or null.
 MBUF *ARP_MBUF_CreateMbuf(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx);
-void ARP_MBUF_DestoryMbuf(MBUF *buffer);
 
 /// Writes packet and payload into a buffer that was made for the same VR and interface.
 uint32_t ARP_MBUF_CopyArpPkt(uint32_t vrId, MBUF *buffer, const ARP_PKT_HDR *packet, uint32_t ifIndex,
                              ARP_COMP_CB *ctx);
 
-void ARP_MBUF_SetProtoType(MBUF *buffer);
-void ARP_MBUF_SetDirectionType(MBUF *buffer);
-void ARP_MBUF_SetPktPriority(MBUF *buffer);
-void ARP_MBUF_SetSendIf(MBUF *buffer, uint32_t ifIndex);
-void ARP_MBUF_SetVrId(MBUF *buffer, uint32_t vrId);
+inline void ARP_MBUF_DestoryMbuf(MBUF *buffer)
+{
+    MBUF_Destroy_fl(buffer);
+}
+
+inline void ARP_MBUF_SetProtoType(MBUF *buffer)
+{
+    constexpr uint32_t ARP = 11;
+    MBUF_SetProtoType(buffer, ARP);
+}
+
+inline void ARP_MBUF_SetDirectionType(MBUF *buffer)
+{
+    constexpr uint32_t OUT = 1;
+    MBUF_SetDirectionType(buffer, OUT);
+}
+
+inline void ARP_MBUF_SetPktPriority(MBUF *buffer)
+{
+    constexpr uint32_t HIGH = 6;
+    MBUF_SetPktPriority(buffer, HIGH);
+}
+
+inline void ARP_MBUF_SetSendIf(MBUF *buffer, uint32_t ifIndex)
+{
+    MBUF_SetSendIfIndex(buffer, ifIndex);
+}
+
+inline void ARP_MBUF_SetVrId(MBUF *buffer, uint32_t vrId)
+{
+    MBUF_SetVrId(buffer, vrId);
+}
+
+/// Fills the common information, and marks the packet when its way is being traced.
 uint32_t ARP_MBUF_SetCommonInfo(MBUF *buffer, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
 constexpr uint32_t ARP_MBUF_NO_TOKEN = 0x120001;

@@ -47,7 +47,6 @@ inline uint32_t ARP_SH_TRANS_PUB_ReplyAckMsg(const ZEL_MSG *message, ARP_COMP_CB
 /// A block whose message is not at hand, and where its acknowledgement goes.
 struct ARP_ACK_DEST {
     const uint8_t *block;  // checked: as long as it tells
-    uint8_t interface;
     uint8_t subInterface;
     uint32_t senderCid;
 };

@@ -3,6 +3,7 @@
 #include "frame/types.h"
 #include "mbuf.h"
 
+constexpr uint16_t ARP_HARD_ETHERNET = 1, ARP_PROTO_IPV4 = 0x0800;
 constexpr uint16_t ARP_OP_REQUEST = 1, ARP_OP_REPLY = 2;
 constexpr size_t ARP_WIRE_LENGTH = 28;  // an ARP packet for IPv4 over Ethernet
 constexpr uint32_t ARP_NO_FLOW = 0xFFFFFFFF;
@@ -175,7 +176,6 @@ struct ARP_PACKET_BLOCK {
         const uint8_t *data;
         uint32_t length;
         uint32_t productProtoType;
-        uint32_t commonWord[2];
         ARP_LINK_INFO *link;
         uint8_t flags;  // ARP_PKT_FLAG
     } current;
@@ -202,9 +202,9 @@ uint32_t ARP_PKT_PUB_GetL2VpnInfoFromMBuf(const MBUF *buffer, ARP_LINK_INFO *lin
 /// The extension {type 1, length, value} behind the packet that is being handled, or null.
 const uint8_t *ARP_PKT_PUB_GetPktExt(ARP_COMP_CB *ctx);
 
-/// Turns the numbers of a 28-byte packet in wire layout to network order, and back.
-uint32_t ARP_PROTOCOL_PRI_TransPktHTON(uint8_t *packet);
-uint32_t ARP_PROTOCOL_PRI_TransPktNTOH(uint8_t *packet);
+/// Writes a packet as the ARP_WIRE_LENGTH bytes that go over the wire, and reads it from them.
+void ARP_PROTOCOL_PRI_TransPktHTON(const ARP_PKT_HDR *packet, uint8_t *wire);
+void ARP_PROTOCOL_PRI_TransPktNTOH(const uint8_t *wire, ARP_PKT_HDR *packet);
 
 /// The answer to a request: `mac` is what it asked for.
 void ARP_PKT_PUB_BuildReplyPkt(const ARP_PKT_HDR *request, ARP_PKT_HDR *reply, const ARP_MAC &mac);
