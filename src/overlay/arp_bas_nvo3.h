@@ -23,6 +23,9 @@ void ARP_NVO3_DeleBdSuppNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB 
 /// Probes the layer-2 hosts behind an interface that came up or got an address.
 void ARP_NVO3_DetectL2LocalBSuppTbl(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
+/// Timer: sends the host-change alarms of a VR (ARP_VR_NODE) that wait.
+void ARP_NVO3_SendAlarmTimeout(uintptr_t vr, uintptr_t unused, ARP_COMP_CB *ctx);
+
 /// The alarm timer of a VR starts: every alarm counts as raised now.
 void ARP_NVO3_BatchUpdateAlarmTime(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_NVO3_ClearDfsHostConflictAlarm(uint32_t vrId, uint32_t bdId, uint32_t hostIp, ARP_COMP_CB *ctx);

@@ -28,3 +28,5 @@ uint32_t ARP_NVO3_BSUPP_GetNum(const ARP_COMP_CB *)
 {
     return 0;
 }
+
+void ARP_NVO3_SendAlarmTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *) {}

@@ -9,8 +9,10 @@
 #include "overlay/arp_bas_evpn_vstm.h"
 #include "zel.h"
 
+class ARP_TextWriter;
 struct ARP_CONSTANT_SEND_CB;
 struct ARP_DFS_CB;
+struct ARP_INNER_DATA_QRY;
 
 /// VLANs that the interface manager told of, one bit each.
 struct ARP_VR_VLANS {
@@ -90,9 +92,9 @@ struct ARP_VR_NODE {
     uint32_t hostAlarmCount;
     uintptr_t hostAlarmTimer;
     uint32_t lastSpecAlarm, lastSuppAlarm;  // when these were last raised
-    uint32_t PktPayloadVal;    // all ones: not set
-    ARP_DFS_CB *dfs;           // the channel to the peer device
-    ARP_VR_VLANS ifmVlans[2];  // as the interface manager's updates set and clear them
+    uint32_t PktPayloadVal;                 // all ones: not set
+    ARP_DFS_CB *dfs;                        // the channel to the peer device
+    ARP_VR_VLANS ifmVlans[2];               // as the interface manager's updates set and clear them
     uint32_t ifmVlanKinds;
     ZEL_SYSTIME ifmVlanTime[4];
 };
@@ -102,7 +104,8 @@ uint32_t ARP_VR_PUB_Destroy(ARP_COMP_CB *ctx);
 
 /// Every virtual router.
 struct ARP_VR_BLOCK {
-    ARP_LIST vrs;  // ARP_VR_NODE, by id
+    ARP_LIST vrs;          // ARP_VR_NODE, by id
+    ARP_VR_NODE *lastHit;  // the one that was asked for last: packets come in runs
 };
 
 /// The VR with this id, or null; the second makes it, and gives null only without memory.
@@ -148,3 +151,6 @@ uint32_t ARP_VR_UpdateGraSendTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_VR_StartGraTimer(ARP_COMP_CB *ctx);
 void ARP_VR_StartHostAlarmSendTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_VR_StartHostAlarmTimer(ARP_COMP_CB *ctx);
+
+/// Display of the inner data.
+uint32_t ARP_MNT_GetVrInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
