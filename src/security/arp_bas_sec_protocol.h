@@ -17,14 +17,35 @@ uint32_t ARP_SEC_PROTOCOL_AutoDetectChk(const ARP_IFNET *ifnet, uint32_t ipAddr,
 uint32_t ARP_SEC_PROTOCOL_CheckReplyStrictLearn(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry,
                                                 const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
 
-/// Whether a packet's sender may be learnt: 0x40006 yes, 0x40007 no, 0x4000B only as the answer to an own request.
+/// Whether a packet's sender may be learnt: yes, no, only as the answer to an own request.
+constexpr uint32_t ARP_STRICT_LEARN = 0x40006, ARP_STRICT_REFUSE = 0x40007, ARP_STRICT_ANSWERS_ONLY = 0x4000B;
 uint32_t ARP_SEC_PROTOCOL_CheckStrictLearn(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Asks the sender of a packet back, so that its answer can be learnt.
 uint32_t ARP_SEC_PROTOCOL_SndRqstForStrictLearn(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_TBL_ENTRY *entry,
                                                 const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
 
-/// Counts one event (1 to 18) of a VR.
+/// What a VR counts.
+enum ARP_SEC_STAT_KIND : uint32_t {
+    ARP_SEC_STAT_RCV = 1,
+    ARP_SEC_STAT_MISS = 2,
+    ARP_SEC_STAT_LEARNT = 3,
+    ARP_SEC_STAT_NO_ROOM = 4,  // an entry that a limit refused
+    ARP_SEC_STAT_PKT_LIMIT = 5,
+    ARP_SEC_STAT_BAD_PKT = 7,
+    ARP_SEC_STAT_DROP = 8,
+    ARP_SEC_STAT_MISS_LIMIT = 9,
+    ARP_SEC_STAT_MISS_DROP = 10,
+    ARP_SEC_STAT_SND_REQUEST = 11,
+    ARP_SEC_STAT_SND_REPLY = 12,
+    ARP_SEC_STAT_SND_GRATUITOUS = 13,
+    ARP_SEC_STAT_SND = 14,
+    ARP_SEC_STAT_MAC_MISMATCH = 15,
+    ARP_SEC_STAT_RCV_REQUEST = 16,
+    ARP_SEC_STAT_RCV_REPLY = 17,
+    ARP_SEC_STAT_RCV_GRATUITOUS = 18,
+};
+
 void ARP_SEC_PROTOCOL_PUB_CntArpStat(uint32_t vrId, uint32_t kind, ARP_COMP_CB *ctx);
 
 /// 1: a host with this outer VLAN may be learnt on the interface.

@@ -23,7 +23,7 @@ uint32_t ARP_SEC_PROTOCOL_CheckReplyStrictLearn(const ARP_PKT_HDR *, ARP_IFNET *
 
 uint32_t ARP_SEC_PROTOCOL_CheckStrictLearn(const ARP_PKT_HDR *, ARP_IFNET *, ARP_COMP_CB *)
 {
-    return 0x40006;
+    return ARP_STRICT_LEARN;
 }
 
 uint32_t ARP_SEC_PROTOCOL_SndRqstForStrictLearn(ARP_IFNET *, const ARP_PKT_HDR *, ARP_TBL_ENTRY *, const ARP_TBL_DATA *,

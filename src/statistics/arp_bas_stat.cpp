@@ -24,9 +24,6 @@ namespace {
 constexpr uint32_t ERR_PKT_MAX = 10;
 constexpr uint32_t SUPP_MAX = 2048;
 
-/// The kinds of a VR's statistics that are counted here.
-enum VrStat : uint32_t { SENT_REQUEST = 11, SENT_REPLY = 12, SENT_GRATUITOUS = 13, SENT = 14 };
-
 using FeNodes = ARP_LIST_Each<&ARP_STAT_FENODE::link>;
 
 /// A record for a bounded list: a new one, or the oldest one when the list is full. It is in no list.
@@ -185,13 +182,13 @@ void ARP_STAT_SUCC_SendPkt(uint32_t vrId, ARP_IFNET *ifnet, ARP_VLAN_NODE *vlan,
     const Sets sets(ifnet, vlan, ctx);
     const bool isRequest = packet->usOpCode == ARP_OP_REQUEST;
     const uint32_t index = isRequest ? ARP_PKT_STAT_SNDREQ : ARP_PKT_STAT_SNDREPLY;
-    ARP_SEC_PROTOCOL_PUB_CntArpStat(vrId, SENT, ctx);
+    ARP_SEC_PROTOCOL_PUB_CntArpStat(vrId, ARP_SEC_STAT_SND, ctx);
     ctx->stat->pkt.counter[index]++;
     sets.Count(index);
-    ARP_SEC_PROTOCOL_PUB_CntArpStat(vrId, isRequest ? SENT_REQUEST : SENT_REPLY, ctx);
+    ARP_SEC_PROTOCOL_PUB_CntArpStat(vrId, isRequest ? ARP_SEC_STAT_SND_REQUEST : ARP_SEC_STAT_SND_REPLY, ctx);
     if (IsGratuitous(packet)) {
         sets.Count(ARP_PKT_STAT_SNDGRATIS);
-        ARP_SEC_PROTOCOL_PUB_CntArpStat(vrId, SENT_GRATUITOUS, ctx);
+        ARP_SEC_PROTOCOL_PUB_CntArpStat(vrId, ARP_SEC_STAT_SND_GRATUITOUS, ctx);
     }
 }
 
