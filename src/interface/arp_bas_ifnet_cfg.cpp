@@ -39,8 +39,6 @@ constexpr uint8_t SET_BY_LIMIT = 0x10, SET_BY_SECURITY = 0x20;  // portSetFlag
 constexpr uint8_t PROXY_BY_ROUTES = 0x4;
 constexpr uint8_t GATEWAY_BY_BASE = 0x1, GATEWAY_BY_NVO3 = 0x2;  // ucDistriFlag
 constexpr uint32_t SHORT_EXPIRE = 30;                            // seconds; below it entries are timed apart
-constexpr uint8_t INTERWORKING = 0x2;                            // CE-local block
-constexpr uint8_t CE_MAC_GIVEN = 0x2, CE_IP_GIVEN = 0x4;
 constexpr uint32_t DELETED_BY_LOCAL_CE = 6;  // deletion statistics
 constexpr uint32_t EXPIRE_CHANGE_DOWN = 1, EXPIRE_CHANGE_UP = 2, EXPIRE_CHANGE_WITHIN = 3;
 
@@ -211,13 +209,14 @@ uint32_t SetCustomerEdge(ARP_IFNET *ifnet, uint32_t localIp, const ARP_MAC &loca
         return ARP_RESULT_FAIL;
     }
     if (localIp != ce->LocalCeIp) {
-        if (ce->IpInterworking & INTERWORKING) {
+        if (ce->IpInterworking & ARP_CE_INTERWORKING) {
             DropLearntEntries(ifnet, ctx);
         }
         ce->LocalCeIp = localIp;
     }
     ce->LocalCeMacAddr = localMac;
-    ce->configured = static_cast<uint8_t>((localMac.IsZero() ? 0 : CE_MAC_GIVEN) | (localIp == 0 ? 0 : CE_IP_GIVEN));
+    ce->configured = static_cast<uint8_t>((localMac.IsZero() ? 0 : ARP_CE_HAS_MAC) |
+                                           (localIp == 0 ? 0 : ARP_CE_HAS_IP));
     ce->RemoteCeIp = remoteIp;
     ce->word = word;
     return 0;
@@ -450,9 +449,9 @@ uint32_t ARP_SH_CFG_Create_L2vpnPrtcl(ARP_COMP_CB *ctx, const uint8_t *record, c
     if (!ce) {
         return ARP_RESULT_FAIL;
     }
-    if (!(ce->IpInterworking & INTERWORKING)) {
+    if (!(ce->IpInterworking & ARP_CE_INTERWORKING)) {
         DropLearntEntries(ifnet, ctx);
-        ce->IpInterworking |= INTERWORKING;
+        ce->IpInterworking |= ARP_CE_INTERWORKING;
     }
     return 0;
 }
@@ -467,7 +466,7 @@ uint32_t ARP_SH_CFG_Delete_L2vpnPrtcl(ARP_COMP_CB *ctx, const uint8_t *record, c
     if (IsL2vpnIp(fields)) {
         DropLearntEntries(ifnet, ctx);
         if (ifnet->ceLocal) {
-            ifnet->ceLocal->IpInterworking &= static_cast<uint8_t>(~INTERWORKING);
+            ifnet->ceLocal->IpInterworking &= static_cast<uint8_t>(~ARP_CE_INTERWORKING);
         }
     }
     return 0;

@@ -25,14 +25,23 @@ struct ARP_IFNET_GRA_CFG {
     uintptr_t TimerId;
 };
 
+constexpr uint8_t ARP_CE_INTERWORKING = 0x2;                  // IpInterworking
+constexpr uint8_t ARP_CE_HAS_MAC = 0x2, ARP_CE_HAS_IP = 0x4;  // configured
+
 /// What the interface's layer-2 VPN tells of its two ends.
 struct ARP_IF_CE_LOCAL {
-    uint8_t IpInterworking;  // 0x2 on
+    uint8_t IpInterworking;
     ARP_MAC LocalCeMacAddr;
-    uint8_t configured;  // 0x2 the MAC, 0x4 the address
+    uint8_t configured;
     uint32_t LocalCeIp, RemoteCeIp;
     uint32_t word;
 };
+
+/// True while the interface carries IP between the ends of a layer-2 VPN: ARP_IFNET_IsInterworking(ifnet->ceLocal).
+inline bool ARP_IFNET_IsInterworking(const ARP_IF_CE_LOCAL *ce)
+{
+    return ce && (ce->IpInterworking & ARP_CE_INTERWORKING);
+}
 
 /// Limit the hosts of some VLANs on an interface (0: of the interface), and end it.
 uint32_t ARP_IFNET_SetIfTblLimit(ARP_IFNET *ifnet, uint32_t limit, uint16_t firstVlan, uint16_t lastVlan,
