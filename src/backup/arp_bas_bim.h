@@ -12,6 +12,9 @@ uint32_t ARP_BIM_UpdataData(const char *table, const ARP_TBL_ENTRY *entry, ARP_C
 /// Takes an entry out of the warm-restart store.
 void ARP_BIM_DelTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
+/// 1 from a warm restart on until its black-hole period is over: entries then outlive interfaces that are down.
+uint32_t ARP_BIM_IsBlackHole(const ARP_COMP_CB *ctx);
+
 /// The board began its work or became primary: asks the warm-restart store for what it holds.
 void ARP_BIM_ProcStartWork(ARP_COMP_CB *ctx);
 

@@ -162,6 +162,7 @@ struct ARP_IFNET_BLOCK {
     uint32_t graSent;         // gratuitous packets in this second
     uint8_t graSendType;      // ARP_PKT_SND_TYPE of what is being sent now
     uintptr_t macUpdateTimer;
+    uint32_t issuState, subIssuState;  // both 0 unless the device is being upgraded in service
 };
 
 /// Finds and walks interfaces: ARP_IFNET_TREE::First(ctx->ifnet->interfaces)

@@ -17,7 +17,6 @@ constexpr uint32_t ARP_SUPPRESS = 1, ARP_SUPPRESS_PASS = 2;
 
 struct ARP_PROTOCOL_BLOCK {
     uint32_t CurSuppVerdict;  // on the packet that is being handled: ARP_SUPPRESS or ARP_SUPPRESS_PASS
-    uint32_t FlushProbeNum;   // entries that were probed at once since the last tick, instead of a second later
     uint16_t TimeoutRate;     // probes allowed in a second under CPU load
     uint16_t TimeoutNum;      // probes sent in this second
     uint16_t tickProbeNum;    // probes sent since the tick began

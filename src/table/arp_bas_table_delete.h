@@ -66,6 +66,10 @@ uint32_t ARP_TABLE_DelArpTableByHostInfo(ARP_BSUPP_NODE *host, uint32_t ipAddr, 
 uint32_t ARP_TABLE_DelArpTableByHostInfoNew(ARP_BSUPP_NODE *host, uint32_t ipAddr, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelArpRDTableByHostInfo(ARP_BSUPP_NODE *host, uint32_t ipAddr, uint32_t hostKind, ARP_COMP_CB *ctx);
 
+/// 0 when the entry follows the member ports of its bridge domain: a static or learnt one in a domain with an
+/// interface.
+uint32_t ARP_TABLE_DelTableBDMemDownChk(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
 /// What follows the members of bridge domains that an interface-manager update touched.
 void ARP_TABLE_DelTableBDMemDown(ARP_COMP_CB *ctx);
 void ARP_TABLE_FlushTableBDMemUp(ARP_COMP_CB *ctx);

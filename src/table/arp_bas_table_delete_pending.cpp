@@ -243,3 +243,8 @@ uint32_t ARP_TABLE_IsNeedDelDyn(const ARP_TBL_ENTRY *, const ARP_TBL_ENTRY *, co
 {
     return 0;
 }
+
+uint32_t ARP_TABLE_DelTableBDMemDownChk(const ARP_TBL_ENTRY *, ARP_COMP_CB *)
+{
+    return ARP_RESULT_FAIL;
+}
