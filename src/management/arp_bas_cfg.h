@@ -2,6 +2,14 @@
 
 #include "frame/wire.h"
 
+/// The product-specification words whose meaning is known; each is on unless 0.
+enum ARP_SPEC_WORD : uint32_t {
+    ARP_SPEC_UP_BY_INFO = 0,         // interfaces are up by another bit, see ARP_IFNET_IsUp
+    ARP_SPEC_PROBE_MANAGEMENT = 1,   // hosts on management interfaces are probed and age even while probing is off
+    ARP_SPEC_PROBE_DEFENCE = 2,      // own addresses are defended against hosts that probe them
+    ARP_SPEC_MAC_FORWARD_REPLY = 4,  // VLAN interfaces reply along the MAC table
+};
+
 /// What the product and the operator settle for the whole component. Read it as it stands: the handlers keep it valid.
 struct ARP_SPEC_BLOCK {
     uint8_t SendGratArp;
@@ -29,7 +37,7 @@ struct ARP_SPEC_BLOCK {
     uint32_t verifyInterval;
     uint32_t slot;  // where this board sits; parameters of alarms
     char slotName[21];
-    uint32_t word[5];     // the product-specification words
+    uint32_t word[5];     // ARP_SPEC_WORD
     uint32_t resourceId;  // of type 13
     uint8_t vstmVerifyState, vstmVerifyType, vstmVerifyRunning;
 };

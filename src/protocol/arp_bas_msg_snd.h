@@ -14,6 +14,8 @@ struct ARP_MSG_SND_BLOCK {
 /// What the constant-rate list answers for a probe of an aging entry.
 constexpr uint32_t ARP_SEND_LISTED = 0xFE, ARP_SEND_NOT_LISTED = 0xFF;
 
+constexpr uint32_t ARP_SEND_NULL = 0x40001;  // a sender without its argument
+
 /// The way out for every packet of our own: the VR's constant-rate list, the interface's queue, or at once.
 /// 0: sent or queued. A reply that left marks its link.
 uint32_t ARP_SH_TRANS_PUB_SendArpPacket(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);

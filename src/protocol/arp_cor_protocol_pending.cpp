@@ -20,43 +20,7 @@ uint32_t ARP_PROTOCOL_PKT_SRV_ProcArpPkt(uint32_t, uint32_t, const ARP_PKT_HDR *
     return 0;
 }
 
-uint32_t ARP_PROTOCOL_PRI_IsNeedToSuppress(const ARP_PKT_HDR *, ARP_IFNET *, ARP_COMP_CB *)
-{
-    return 0;
-}
-
-uint32_t ARP_PROTOCOL_PRI_SecSuppressArpPkt(const ARP_PKT_HDR *, ARP_IFNET *, const ARP_LINK_INFO *, ARP_COMP_CB *)
-{
-    return ARP_SUPPRESS_PASS;
-}
-
-uint32_t ARP_PROTOCOL_PRI_CheckCurrSecSuppress(const ARP_PKT_HDR *, ARP_IFNET *, const ARP_LINK_INFO *, ARP_COMP_CB *)
-{
-    return 0;
-}
-
 uint32_t ARP_PROTOCOL_CanProcByPeerProxy(ARP_IFNET *, const ARP_PKT_HDR *, ARP_COMP_CB *)
-{
-    return 0;
-}
-
-uint32_t ARP_PROTOCOL_PUB_SendRequestPkt(uint32_t, ARP_LINK_INFO *, ARP_COMP_CB *)
-{
-    return ARP_RESULT_FAIL;
-}
-
-uint32_t ARP_PROTOCOL_PUB_SendReplyPkt(ARP_IFNET *, const ARP_PKT_HDR *, ARP_LINK_INFO *, const ARP_IF_POLICY *,
-                                       ARP_COMP_CB *)
-{
-    return ARP_RESULT_FAIL;
-}
-
-uint32_t ARP_PROTOCOL_PUB_SendGratisPkt(ARP_IFNET *, uint32_t, const ARP_MAC &, ARP_COMP_CB *)
-{
-    return ARP_RESULT_FAIL;
-}
-
-uint32_t ARP_PROTOCOL_PUB_SendAck(ARP_TBL_ENTRY *, ARP_IFNET *, ARP_COMP_CB *)
 {
     return 0;
 }
