@@ -153,11 +153,6 @@ uint32_t ARP_IFM_DeInit(ARP_COMP_CB *ctx)
     return 0;
 }
 
-bool ARP_IFM_IsAdminIf(const ARP_IFNET &ifnet)
-{
-    return ifnet.IfType == 26 || ifnet.IfType == 33;
-}
-
 uint32_t ARP_IFM_SubCondOK(ARP_COMP_CB *ctx)
 {
     if (ctx->RecoveryFlag != 0 || !ARP_HA_IsPrimaryState(ctx)) {
@@ -272,7 +267,7 @@ uint32_t ARP_IFM_SubscribeByAllIf(ARP_COMP_CB *ctx)
     for (ARP_IFNET *ifnet = ARP_IFNET_TREE::First(interfaces); ifnet;
          ifnet = ARP_IFNET_TREE::Next(interfaces, *ifnet)) {
         const ARP_IFM_KEY key = {.KeyType = ARP_IFM_KEY_IF, .IfIndex = ifnet->IfIndex};
-        if (ARP_IFM_IsAdminIf(*ifnet)) {
+        if (ARP_IFNET_IsManagement(ifnet)) {
             ARP_IFM_SubsAdminIf(ARP_IFM_SUBSCRIBE, &key, 1, ctx);
         }
         if (ifnet->lbrgs.count != 0) {

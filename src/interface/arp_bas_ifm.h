@@ -86,9 +86,6 @@ struct ARP_IFM_BLOCK {
 uint32_t ARP_IFM_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_IFM_DeInit(ARP_COMP_CB *ctx);
 
-/// Administrative interfaces are told of flushes of their own.
-bool ARP_IFM_IsAdminIf(const ARP_IFNET &ifnet);
-
 /// 1 when subscriptions may be sent now.
 uint32_t ARP_IFM_SubCondOK(ARP_COMP_CB *ctx);
 

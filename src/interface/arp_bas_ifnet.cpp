@@ -94,7 +94,7 @@ void Unsubscribe(const ARP_IFNET &ifnet, ARP_COMP_CB *ctx)
 {
     const ARP_IFM_KEY key = {.KeyType = ARP_IFM_KEY_IF, .IfIndex = ifnet.IfIndex};
     ARP_IFM_SubsIf(ARP_IFM_UNSUBSCRIBE, &key, 1, ctx);
-    if (ARP_IFM_IsAdminIf(ifnet)) {
+    if (ARP_IFNET_IsManagement(&ifnet)) {
         ARP_IFM_SubsAdminIf(ARP_IFM_UNSUBSCRIBE, &key, 1, ctx);
     }
     if (ifnet.Portflag & PORT_ONLY) {
@@ -437,8 +437,7 @@ uint32_t ARP_IFNET_GetIfArpAgingTime(const ARP_IFNET *ifnet, uint32_t *probeTime
 
 uint32_t ARP_IFNET_IsUserTraceIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    const uint8_t kind = ifnet->SubIfVlanType;
-    return kind == 1 || kind == 2 || kind == 7 || HasVlanAttribute(ifnet, ARP_VLAN_SUPER, ctx);
+    return ARP_IFNET_EndsVlans(ifnet) || HasVlanAttribute(ifnet, ARP_VLAN_SUPER, ctx);
 }
 
 uint32_t ARP_IFNET_IsMuxVlanIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

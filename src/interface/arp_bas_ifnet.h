@@ -133,6 +133,18 @@ struct ARP_IFNET : ARP_IFNET_SETTINGS {
     ARP_PKT_SND_QUEUE *sndQueue;
 };
 
+/// A port for management alone: its packets come over no forwarding node, and flushes of its own are told of it.
+inline bool ARP_IFNET_IsManagement(const ARP_IFNET *ifnet)
+{
+    return ifnet->IfType == 26 || ifnet->IfType == 33;
+}
+
+/// A sub-interface that ends VLANs or pairs of them.
+inline bool ARP_IFNET_EndsVlans(const ARP_IFNET *ifnet)
+{
+    return ifnet->SubIfVlanType == 1 || ifnet->SubIfVlanType == 2 || ifnet->SubIfVlanType == 7;
+}
+
 struct ARP_IF_DBG_INFO {
     uint8_t DbgFlag;  // ARP_DEBUG_TYPE
     uint8_t IpFilter;

@@ -76,7 +76,7 @@ uint32_t SubscribeInterface(const ARP_IFNET &ifnet, ARP_COMP_CB *ctx)
         return ARP_MSG_PUB_RegisterIfm(ctx);
     }
     const ARP_IFM_KEY key = {.KeyType = ARP_IFM_KEY_IF, .IfIndex = ifnet.IfIndex};
-    if (ARP_IFM_IsAdminIf(ifnet)) {
+    if (ARP_IFNET_IsManagement(&ifnet)) {
         ARP_IFM_SubsAdminIf(ARP_IFM_SUBSCRIBE, &key, 1, ctx);
     }
     return ARP_IFM_SubsIf(ARP_IFM_SUBSCRIBE, &key, 1, ctx);

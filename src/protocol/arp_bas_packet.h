@@ -11,7 +11,7 @@ constexpr uint8_t ARP_LINK_KIND_BD = 4, ARP_LINK_KIND_DUAL = 5;
 constexpr uint32_t ARP_PROTO_SPECIAL =
     0xFF000024;  // a product protocol type with rules of its own in the address checks
 
-/// An ARP packet in host order. Sender and target address equal: a gratuitous one.
+/// An ARP packet in host order.
 struct ARP_PKT_HDR {
     uint16_t usHardType;
     uint16_t usProtoType;
@@ -23,6 +23,11 @@ struct ARP_PKT_HDR {
     uint32_t uiSrcIp;
     uint32_t uiDstIp;
 };
+
+inline bool ARP_PKT_IsGratuitous(const ARP_PKT_HDR *packet)
+{
+    return packet->uiSrcIp == packet->uiDstIp;
+}
 
 /// What the link flags of a packet ask of its sending.
 enum ARP_LINK_FLAG : uint16_t {

@@ -74,17 +74,6 @@ struct Sets {
     }
 };
 
-/// Its packets come over no forwarding node.
-bool IsManagement(const ARP_IFNET *ifnet)
-{
-    return ifnet->IfType == 26 || ifnet->IfType == 33;
-}
-
-bool IsGratuitous(const ARP_PKT_HDR *packet)
-{
-    return packet->uiSrcIp == packet->uiDstIp;
-}
-
 }  // namespace
 
 uint32_t ARP_STAT_Init(ARP_COMP_CB *ctx)
@@ -109,6 +98,12 @@ uint32_t ARP_STAT_DeInit(ARP_COMP_CB *ctx)
     ARP_STAT_AnywayProxyStat_DeInit(ctx);
     ARP_STAT_EntryPushStatDeInit(ctx);
     return ARP_STAT_Init(ctx);
+}
+
+void ARP_STAT_CountIf(uint32_t index, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ctx->stat->pkt.counter[index]++;
+    Sets(ifnet, nullptr, ctx).Count(index);
 }
 
 void ARP_STAT_Pkt_Reset(ARP_COMP_CB *ctx)
@@ -162,13 +157,13 @@ void ARP_STAT_AddIfRcvArpPkt(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_VL
         ctx->stat->pkt.counter[index]++;
         sets.Count(index);
     }
-    if (IsGratuitous(packet)) {
+    if (ARP_PKT_IsGratuitous(packet)) {
         sets.Count(ARP_PKT_STAT_RCVGRATIS);
     }
 
     auto &current = ctx->stat->current;
     current.feNode = nullptr;
-    if (!IsManagement(ifnet)) {
+    if (!ARP_IFNET_IsManagement(ifnet)) {
         current.feNode = ARP_STAT_PUB_SearchOrCreateStatByFenode(current.feNodeId, ctx);
         if (current.feNode) {
             current.feNode->rcvTotal++;
@@ -186,7 +181,7 @@ void ARP_STAT_SUCC_SendPkt(uint32_t vrId, ARP_IFNET *ifnet, ARP_VLAN_NODE *vlan,
     ctx->stat->pkt.counter[index]++;
     sets.Count(index);
     ARP_SEC_PROTOCOL_PUB_CntArpStat(vrId, isRequest ? ARP_SEC_STAT_SND_REQUEST : ARP_SEC_STAT_SND_REPLY, ctx);
-    if (IsGratuitous(packet)) {
+    if (ARP_PKT_IsGratuitous(packet)) {
         sets.Count(ARP_PKT_STAT_SNDGRATIS);
         ARP_SEC_PROTOCOL_PUB_CntArpStat(vrId, ARP_SEC_STAT_SND_GRATUITOUS, ctx);
     }

@@ -140,6 +140,9 @@ inline ARP_PKT_STAT *ARP_STAT_Pkt_Stat(ARP_PKT_STAT *set, uint32_t index, ARP_CO
     return used;
 }
 
+/// Counts one event for the component and for an interface.
+void ARP_STAT_CountIf(uint32_t index, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
 /// Counts what happened on a pipe.
 inline void ARP_STAT_PipeStat_Stat(uint32_t index, ARP_COMP_CB *ctx)
 {
