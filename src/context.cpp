@@ -35,6 +35,7 @@
 #include "management/arp_bas_cfg.h"
 #include "management/arp_bas_deploy_cfg.h"
 // backup
+#include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_cor_ha.h"
 // security

@@ -69,6 +69,7 @@ enum ARP_MEM : uint8_t {
     /* backup */ \
     BLOCK(ARP_HA_BLOCK, backup) \
     BLOCK(ARP_RBP_BLOCK, rbp) \
+    BLOCK(ARP_BIM_BLOCK, restart) \
     /* security */ \
     BLOCK(ARP_SEC_SUPP_BLOCK, suppresser) \
     /* overlay */ \

@@ -1,8 +1,25 @@
 #pragma once
 
-#include "frame/types.h"
+#include "context.h"
 
 struct ARP_TBL_ENTRY;
+
+enum ARP_BIM_SUPPORT : uint8_t { ARP_BIM_UNKNOWN = 0, ARP_BIM_SUPPORTED = 1, ARP_BIM_UNSUPPORTED = 2 };
+enum ARP_BIM_RESTORE : uint8_t { ARP_BIM_NOT_RESTORED = 0, ARP_BIM_RESTORED = 1, ARP_BIM_RESTORING = 2 };
+
+/// Where the warm restart stands.
+struct ARP_BIM_BLOCK {
+    uint8_t SupportFlag;     // ARP_BIM_SUPPORT: whether the platform keeps entries for us
+    uint8_t FinishFlag;      // ARP_BIM_RESTORE
+    uint32_t blackHoleOver;  // 1 once interfaces that stay down lose their entries again
+};
+
+/// True after a warm restart while entries stay, whatever becomes of their interfaces.
+inline bool ARP_BIM_IsBlackHole(const ARP_COMP_CB *ctx)
+{
+    return ctx->restart->SupportFlag == ARP_BIM_SUPPORTED && ctx->restart->blackHoleOver != 1;
+}
+
 uint32_t ARP_BIM_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_BIM_DeInit(ARP_COMP_CB *ctx);
 

@@ -7,6 +7,7 @@ struct ARP_IFNET;
 struct ARP_RBP_BLOCK {
     uint8_t registered;  // the remote backup service knows us
     uintptr_t registerTimer;
+    uint32_t expireTime;  // of the peer's entries, seconds
 };
 
 /// The messages of the remote backup service.

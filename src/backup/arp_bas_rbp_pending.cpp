@@ -1,7 +1,11 @@
 #include "backup/arp_bas_rbp.h"
 
-uint32_t ARP_RBP_Init(ARP_COMP_CB *)
+#include "backup/arp_bas_rbp_msg.h"
+#include "context.h"
+
+uint32_t ARP_RBP_Init(ARP_COMP_CB *ctx)
 {
+    ctx->rbp->expireTime = 14400;
     return 0;
 }
 

@@ -13,6 +13,7 @@ struct ARP_IF_RBP_CB {
     uint8_t smoothFlags;  // 0x1 begin pending, 0x2 end pending
     uint8_t smoothState;  // 2 idle, 1 full transfer
     uint16_t beginsSent, endsSent, beginsReceived, endsReceived;
+    uint32_t DelBackupEntryByVerNum;  // entries that a later transfer no longer had
     uint32_t sequence;
     uint32_t mismatches;
     uint32_t itemVersion;  // stamped on entries received for the interface

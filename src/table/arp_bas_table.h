@@ -95,6 +95,12 @@ enum ARP_TBL_SUB_TYPE : uint8_t {
     ARP_TBL_SUB_PV_BY_PE_VID = 0x08,
 };
 
+/// Which limits on learnt hosts count an entry now.
+enum ARP_TBL_LIMITED : uint8_t {
+    ARP_TBL_LIMITED_BY_IF = 0x1,
+    ARP_TBL_LIMITED_BY_PV = 0x2,
+};
+
 /// Ordered by IpAddr, VrfIndex, VrIndex, ArpType.
 struct ARP_TBL_KEY {
     uint32_t IpAddr;
@@ -114,10 +120,15 @@ struct ARP_TBL_TNL_INFO {
     uint8_t TunnelSrcIpv6[16], TunnellDstIpv6[16];
 };
 
-/// What is known of one IPv4 address.
+/// What is known of one IPv4 address. What holds an entry and counts it is noted in it, and only the functions of
+/// arp_bas_table_add.h tie and untie it.
 struct ARP_TBL_ENTRY {
     DUX_RBT_NODE node;  // the static tree, or its interface's own tree
     ARP_TBL_KEY key;
+    DUX_RBT_NODE ifNode;   // all entries on its interface
+    ARP_IFNET *owner;      // whose own tree holds it; null for static entries
+    ARP_IFNET *ifnet;      // that it is linked to, or null
+    ARP_PV *pv;            // the port/VLAN that it hangs from, or null
     uint32_t IfIndex;      // 0 while it is on no interface
     uint32_t WorkIfIndex;  // the port behind which the MAC sits
     uint32_t uiWorkMainIfIndex;
@@ -143,16 +154,17 @@ struct ARP_TBL_ENTRY {
     uint32_t ConstSendCnt;
     uint32_t ItermVer;
     uint32_t FlowId;  // all ones: none
+    uint32_t TblVer;
     ARP_TBL_TNL_INFO *tunnel;
+    uintptr_t TimerHandle;
+    uint32_t LearnTime;
+    uint32_t FakeFailCnt;
+    uint32_t MlagId;
     uint16_t reason;       // ARP_TBL_REASON
     uint8_t TableSubType;  // ARP_TBL_SUB_TYPE
     uint8_t VeriFlag;
     uint8_t SendFlag;  // receivers to be told when it leaves the wait list
     uint8_t UpdSuppFlag;
-    uint32_t TblVer;
-    uint32_t LearnTime;
-    uint32_t FakeFailCnt;
-    uint32_t MlagId;
     uint8_t Source;  // 0x2 learnt from the peer device, 0x4 its interface address
     uint8_t MlagBatchFlag;
     uint8_t announceOnly;  // the table job announces it instead of deleting it
@@ -160,13 +172,14 @@ struct ARP_TBL_ENTRY {
     uint8_t UpdSuppLevel;
     uint8_t DelayDetectTimes;
     uint16_t timerSlot;
-    DUX_RBT_NODE ifNode;  // all entries of its interface
+    uint16_t limitVlan;  // the VLAN whose limit on the interface counts it, or 0
+    uint8_t limited;     // ARP_TBL_LIMITED
     ARP_LINK pvLink;
-    uintptr_t TimerHandle;
     ARP_LINK fakeLink;    // incomplete entries of the component
-    ARP_LINK ifFakeLink;  // and of its interface
+    ARP_LINK ifFakeLink;  // and of its owner
     ARP_LINK waitLink;
-    ARP_LINK tunnelLink;  // entries of a VXLAN tunnel
+    ARP_LINK tunnelLink;   // entries of a VXLAN tunnel
+    ARP_LIST *tunnelList;  // that tunnel's list, or null
 };
 
 /// What a packet, a peer or a configuration tells about an address. Zeroed before it is filled.
@@ -218,6 +231,13 @@ inline uint32_t ARP_TABLE_RB_EntryCmp(const ARP_TBL_ENTRY &entry, const ARP_TBL_
 using ARP_TBL_TREE = ARP_RBT<&ARP_TBL_ENTRY::node, ARP_TABLE_RB_EntryCmp>;
 using ARP_TBL_IF_TREE = ARP_RBT<&ARP_TBL_ENTRY::ifNode, ARP_TABLE_RB_EntryCmp>;
 
+/// Where a walk over all entries stands.
+struct ARP_TBL_RESUME_KEY {
+    uint32_t ipAddr, vrId, vrfIndex;
+    uint32_t type;  // 0: at the start
+    uint32_t ifIndex;
+};
+
 /// The trees, lists and counts of all entries.
 struct ARP_TABLE_BLOCK {
     DUX_RBT_TREE staticEntries;
@@ -229,18 +249,13 @@ struct ARP_TABLE_BLOCK {
     uint32_t mngDynamicCount;  // on management interfaces, above the maximum
     uint32_t maxDynamic, askedMaxDynamic, maxStatic, maxComponent;
     uint32_t expirePercent;  // from this fill on entries are made to age
-    uint32_t flushProbeNum;  // entries probed at once since the last reset
+    uint32_t FlushProbeNum;  // entries probed at once since the last reset
     uintptr_t delByFlagTimer;
     uint8_t requestBackupAfterReset;
     uint32_t freedEntries;  // how many parked static entries may be tried again
-    uint32_t cycleDelay;
-};
-
-/// Where a walk over all entries stands.
-struct ARP_TBL_RESUME_KEY {
-    uint32_t ipAddr, vrId, vrfIndex;
-    uint32_t type;  // 0: at the start
-    uint32_t ifIndex;
+    uint32_t unlinkedEntries;  // how often an entry left an interface or tree; walks see by it what their step did
+    uint32_t cycleDelay;       // calls of the cycle check that passed by
+    ARP_TBL_RESUME_KEY cycleKey;
 };
 
 /// Which entries a flush is about: type 1 a VLAN's, 2 those with an egress nickname, 0 all.

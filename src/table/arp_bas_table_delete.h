@@ -3,7 +3,6 @@
 #include "table/arp_bas_table.h"
 
 struct ARP_BD_NODE;
-struct ARP_BSUPP_NODE;
 struct ARP_IF_IPADDR;
 struct ARP_VLAN_KEY;
 struct ARP_VLAN_NODE;
@@ -60,11 +59,11 @@ uint32_t ARP_TABLE_DelTableByVrrpIp(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_
 uint32_t ARP_TABLE_DelByEumMsg(ARP_IFNET *ifnet, uint32_t flowId, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelTableBySpoofing(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 
-/// What goes with an overlay host.
-uint32_t ARP_TABLE_DelArpTableByHostIp(ARP_BSUPP_NODE *host, uint32_t ipAddr, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_DelArpTableByHostInfo(ARP_BSUPP_NODE *host, uint32_t ipAddr, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_DelArpTableByHostInfoNew(ARP_BSUPP_NODE *host, uint32_t ipAddr, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_DelArpRDTableByHostInfo(ARP_BSUPP_NODE *host, uint32_t ipAddr, uint32_t hostKind, ARP_COMP_CB *ctx);
+/// What goes with an overlay host of a bridge domain.
+uint32_t ARP_TABLE_DelArpTableByHostIp(ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpTableByHostInfo(ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpTableByHostInfoNew(ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpRDTableByHostInfo(ARP_BD_NODE *bd, uint32_t ipAddr, uint32_t hostKind, ARP_COMP_CB *ctx);
 
 /// 0 when the entry follows the member ports of its bridge domain: a static or learnt one in a domain with an
 /// interface.
@@ -75,6 +74,7 @@ void ARP_TABLE_DelTableBDMemDown(ARP_COMP_CB *ctx);
 void ARP_TABLE_FlushTableBDMemUp(ARP_COMP_CB *ctx);
 void ARP_TABLE_DelTableBDMemFlush(ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelTableBDMemFlushByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelTableBDMemDownChk(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelTableByBdBindVlan(ARP_BD_NODE *bd, uint16_t vlanId, ARP_COMP_CB *ctx);
 
 /// Removal in bulk: mark and let a timer delete, or queue static entries. The VRF of all ones means every one.

@@ -161,22 +161,22 @@ uint32_t ARP_TABLE_DelTableBySpoofing(const ARP_VLAN_KEY *, ARP_COMP_CB *)
     return 0;
 }
 
-uint32_t ARP_TABLE_DelArpTableByHostIp(ARP_BSUPP_NODE *, uint32_t, ARP_COMP_CB *)
+uint32_t ARP_TABLE_DelArpTableByHostIp(ARP_BD_NODE *, uint32_t, ARP_COMP_CB *)
 {
     return 0;
 }
 
-uint32_t ARP_TABLE_DelArpTableByHostInfo(ARP_BSUPP_NODE *, uint32_t, ARP_COMP_CB *)
+uint32_t ARP_TABLE_DelArpTableByHostInfo(ARP_BD_NODE *, uint32_t, ARP_COMP_CB *)
 {
     return 0;
 }
 
-uint32_t ARP_TABLE_DelArpTableByHostInfoNew(ARP_BSUPP_NODE *, uint32_t, ARP_COMP_CB *)
+uint32_t ARP_TABLE_DelArpTableByHostInfoNew(ARP_BD_NODE *, uint32_t, ARP_COMP_CB *)
 {
     return 0;
 }
 
-uint32_t ARP_TABLE_DelArpRDTableByHostInfo(ARP_BSUPP_NODE *, uint32_t, uint32_t, ARP_COMP_CB *)
+uint32_t ARP_TABLE_DelArpRDTableByHostInfo(ARP_BD_NODE *, uint32_t, uint32_t, ARP_COMP_CB *)
 {
     return 0;
 }
