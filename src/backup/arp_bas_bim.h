@@ -14,12 +14,6 @@ struct ARP_BIM_BLOCK {
     uint32_t blackHoleOver;  // 1 once interfaces that stay down lose their entries again
 };
 
-/// True after a warm restart while entries stay, whatever becomes of their interfaces.
-inline bool ARP_BIM_IsBlackHole(const ARP_COMP_CB *ctx)
-{
-    return ctx->restart->SupportFlag == ARP_BIM_SUPPORTED && ctx->restart->blackHoleOver != 1;
-}
-
 uint32_t ARP_BIM_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_BIM_DeInit(ARP_COMP_CB *ctx);
 
