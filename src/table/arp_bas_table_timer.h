@@ -16,7 +16,7 @@ enum ARP_TBL_TIMEOUT : uint8_t {
 
 constexpr uint32_t ARP_TABLE_FLUSH_PROBES = 50;  // entries probed at once, the others by and by
 
-/// Arms an entry's timer: it fires after `interval` seconds; `expireSecond` 0 sets the expiry to the same time.
+/// Arms an entry's timer: it fires after `interval` seconds; `expireSecond` 0 leaves the expiry as it is.
 uint32_t ARP_TABLE_UpdateTableTimer(ARP_TBL_ENTRY *entry, uint32_t interval, uint32_t expireSecond, ARP_COMP_CB *ctx);
 void ARP_TABLE_RemoveTableTimer(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
