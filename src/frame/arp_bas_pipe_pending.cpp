@@ -1,5 +1,7 @@
 #include "frame/arp_bas_pipe.h"
 
+#include "context.h"
+
 uint32_t ARP_PIPE_Init(ARP_COMP_CB *)
 {
     return 0;
@@ -24,9 +26,9 @@ uint32_t ARP_PIPE_LLA_ClosePipe(ARP_COMP_CB *)
     return 0;
 }
 
-uint32_t ARP_PIPE_GetLLAPipeId(ARP_COMP_CB *)
+uint32_t ARP_PIPE_GetLLAPipeId(ARP_COMP_CB *ctx)
 {
-    return 0;
+    return ctx->pipe->SendPipeStatus == ARP_LLA_PIPE_READY ? ctx->pipe->SendPipeId : ARP_PIPE_NONE;
 }
 
 uint32_t ARP_PIPE_IS_LLAPipeOpened(ARP_COMP_CB *)

@@ -34,6 +34,9 @@ enum ARP_IF_STATUS : uint8_t {
 /// `GraSendReason`: why the interface announces itself.
 enum ARP_GRA_REASON : uint16_t { ARP_GRA_CAME_UP = 1, ARP_GRA_PERIODIC = 2, ARP_GRA_OTHER = 6 };
 
+/// Which MACs of a packet must be those of its Ethernet frame.
+enum ARP_MAC_VALID : uint8_t { ARP_MAC_VALID_SOURCE = 0x2, ARP_MAC_VALID_DESTINATION = 0x4 };
+
 /// How entries of an interface are probed and how long they live.
 struct ARP_IF_DETECT_INFO {
     uint8_t ArpProbeEnable;
@@ -81,7 +84,7 @@ struct ARP_IFNET_SETTINGS {
     uint8_t BrdcstDetEnable, BrdcstProbTimes, BrdcstProbInterval;
     uint8_t ArpStrictLearn;  // 3: as the VR has it
     uint8_t ArpLearnCheck;
-    uint8_t ArpMacValid;
+    uint8_t ArpMacValid;  // ARP_MAC_VALID
     uint8_t DropGratArp;
     uint32_t ArpStaNum, ArpDynNum, ArpBackupNum, ArpControlNum, ArpRedirectNum;
     ARP_LIST vips;   // ARP_VRRP_VIP_NODE

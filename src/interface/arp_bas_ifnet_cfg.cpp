@@ -39,7 +39,7 @@ constexpr uint8_t SET_BY_LIMIT = 0x10, SET_BY_SECURITY = 0x20;  // portSetFlag
 constexpr uint8_t PROXY_BY_ROUTES = 0x4;
 constexpr uint8_t GATEWAY_BY_BASE = 0x1, GATEWAY_BY_NVO3 = 0x2;  // ucDistriFlag
 constexpr uint32_t SHORT_EXPIRE = 30;                            // seconds; below it entries are timed apart
-constexpr uint32_t DELETED_BY_LOCAL_CE = 6;  // deletion statistics
+constexpr uint32_t DELETED_BY_LOCAL_CE = 6;                      // deletion statistics
 constexpr uint32_t EXPIRE_CHANGE_DOWN = 1, EXPIRE_CHANGE_UP = 2, EXPIRE_CHANGE_WITHIN = 3;
 
 ARP_IFNET *Find(HostReader &record, ARP_COMP_CB *ctx)
@@ -215,8 +215,8 @@ uint32_t SetCustomerEdge(ARP_IFNET *ifnet, uint32_t localIp, const ARP_MAC &loca
         ce->LocalCeIp = localIp;
     }
     ce->LocalCeMacAddr = localMac;
-    ce->configured = static_cast<uint8_t>((localMac.IsZero() ? 0 : ARP_CE_HAS_MAC) |
-                                           (localIp == 0 ? 0 : ARP_CE_HAS_IP));
+    ce->configured =
+        static_cast<uint8_t>((localMac.IsZero() ? 0 : ARP_CE_HAS_MAC) | (localIp == 0 ? 0 : ARP_CE_HAS_IP));
     ce->RemoteCeIp = remoteIp;
     ce->word = word;
     return 0;
@@ -357,7 +357,8 @@ uint32_t ARP_SH_CFG_Create_ArpBaseCfg(ARP_COMP_CB *ctx, const uint8_t *record, c
 uint32_t ARP_SH_CFG_Create_ArpIfSecurity(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
     HostReader fields(record, 33);
-    const auto macChecks = static_cast<uint8_t>((fields.U32(24) ? 0x2 : 0) | (fields.U32(28) ? 0x4 : 0));
+    const auto macChecks = static_cast<uint8_t>((fields.U32(24) ? ARP_MAC_VALID_SOURCE : 0) |
+                                                (fields.U32(28) ? ARP_MAC_VALID_DESTINATION : 0));
     const uint32_t ifIndex = fields.U32(0);
     ARP_IFNET *ifnet = macChecks != 0 && ARP_Partner_IsMainboard(ctx)
                            ? ARP_IFNET_SearchOrCreatePort(&ifIndex, fields.U32(4), ctx)

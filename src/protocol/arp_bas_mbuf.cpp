@@ -249,7 +249,7 @@ ARP_MAC FindDestination(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link)
     if (packet->usOpCode != ARP_OP_REQUEST) {
         return packet->aucDstMac;
     }
-    const bool asksOne = !packet->aucDstMac.IsZero() && packet->uiDstIp != packet->uiSrcIp;
+    const bool asksOne = !packet->aucDstMac.IsZero() && !ARP_PKT_IsGratuitous(packet);
     return asksOne ? packet->aucDstMac : ARP_MAC_BROADCAST;
 }
 
@@ -455,7 +455,7 @@ uint32_t ARP_MBUF_SetCommonInfo(MBUF *buffer, const ARP_PKT_HDR *packet, const A
     if (!info) {
         return ARP_RESULT_FAIL;
     }
-    const uint16_t opcode = packet->uiSrcIp == packet->uiDstIp ? 0 : packet->usOpCode;
+    const uint16_t opcode = ARP_PKT_IsGratuitous(packet) ? 0 : packet->usOpCode;
     info->one = 1;
     info->zero = 0;
     info->opcodeBits = static_cast<uint16_t>(opcode << 12 | 1);

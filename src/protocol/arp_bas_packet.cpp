@@ -206,7 +206,7 @@ void ARP_PKT_PUB_FillLinkInfo(ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 
 uint8_t ARP_PKT_PRI_BuildPktFlag(const ARP_PKT_HDR &packet)
 {
-    uint8_t flags = packet.uiSrcIp == packet.uiDstIp ? ARP_PKT_GRATUITOUS : 0;
+    uint8_t flags = ARP_PKT_IsGratuitous(&packet) ? ARP_PKT_GRATUITOUS : 0;
     if (packet.usOpCode == ARP_OP_REQUEST) {
         flags |= ARP_PKT_REQUEST;
     } else if (packet.usOpCode == ARP_OP_REPLY) {
@@ -365,7 +365,7 @@ uint32_t ARP_PKT_PUB_GetL2VpnInfoFromMBuf(const MBUF *buffer, ARP_LINK_INFO *lin
     if (const void *info = MBUF_GetControlInfo(buffer, MBUF_INFO_L2VPN)) {
         *present = 1;
         std::memcpy(link->aucL2vpnInfo, info, sizeof link->aucL2vpnInfo);
-        if (packet->uiSrcIp == packet->uiDstIp && link->aucL2vpnInfo[KIND] == RELAYED_GRATUITOUS) {
+        if (ARP_PKT_IsGratuitous(packet) && link->aucL2vpnInfo[KIND] == RELAYED_GRATUITOUS) {
             ARP_L2VPN_RcvGratisPkt(packet, link, ctx);
         }
     }

@@ -29,7 +29,7 @@ constexpr uint16_t ON_FLAG_DEFAULT = 6;
 bool AnswersShortProbe(const ARP_PKT_HDR *packet, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t SHORT = 30;  // seconds
-    if (packet->usOpCode != ARP_OP_REPLY || packet->uiSrcIp == packet->uiDstIp) {
+    if (packet->usOpCode != ARP_OP_REPLY || ARP_PKT_IsGratuitous(packet)) {
         return false;
     }
     ARP_IF_DETECT_INFO detect;

@@ -10,6 +10,7 @@
 #include "ssp.h"
 #include "statistics/arp_log_alarm.h"
 #include "statistics/arp_stat_history.h"
+#include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
 
 namespace {
@@ -289,10 +290,9 @@ uint32_t ARP_DIAGLOG_LinkChg(uint32_t ifIndex, uint32_t state, ARP_COMP_CB *ctx)
 
 void ARP_AddVmacEntryLog(const ARP_STAT_HISTORY *change, ARP_COMP_CB *ctx)
 {
-    constexpr ARP_MAC VIRTUAL = {{0x00, 0x00, 0x5E, 0x00, 0x01}};  // the last byte is the group
     ARP_LOG_BLOCK &log = *ctx->log;
     const char *operation = OperationName(change->kind);
-    if (std::memcmp(&change->mac, &VIRTUAL, 5) != 0 || !operation || log.vmacLogNum >= VMAC_LOG_MAX) {
+    if (!ARP_VRRP_IsVMac(change->mac) || !operation || log.vmacLogNum >= VMAC_LOG_MAX) {
         return;
     }
     SSP_DiagLog(ctx->CompCid, 0x859104b, "%_ipv4%_T_6%_T_4%u%u%s%s", change->ipAddr, &change->mac, &change->ifIndex,

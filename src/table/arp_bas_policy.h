@@ -98,6 +98,13 @@ uint32_t ARP_POLICY_CheckIpAddrBelongVrrpAddr(const ARP_IFNET *ifnet, uint32_t i
 /// Puts in the virtual MAC of a VRRP address; leaves it for an ordinary address. 0xFFFFFFFF: another device holds it.
 uint32_t ARP_POLICY_GetVMacByVIP(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_MAC *mac, ARP_COMP_CB *ctx);
 
+/// Whether a MAC is the virtual one of any VRRP group.
+inline bool ARP_VRRP_IsVMac(const ARP_MAC &mac)
+{
+    constexpr uint8_t PREFIX[] = {0x00, 0x00, 0x5E, 0x00, 0x01};
+    return std::memcmp(mac.byte, PREFIX, sizeof PREFIX) == 0;
+}
+
 /// 00-00-5E-00-01-id, and 0 when a MAC is that one.
 void ARP_VRRP_GetVMacByVid(uint8_t vrrpId, ARP_MAC *mac);
 uint32_t ARP_POLICY_CheckVMacByVrrpId(uint8_t vrrpId, const ARP_MAC &mac, ARP_COMP_CB *ctx);

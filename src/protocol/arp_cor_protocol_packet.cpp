@@ -1,0 +1,578 @@
+#include "protocol/arp_cor_protocol_packet.h"
+
+#include "access/arp_bas_pkt_srv.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_pads_diag.h"
+#include "frame/arp_common.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_limit.h"
+#include "interface/arp_bas_pv.h"
+#include "interface/arp_bas_qinq.h"
+#include "interface/arp_bas_vlan.h"
+#include "management/arp_bas_cfg.h"
+#include "mlag/arp_dfs_sync_data.h"
+#include "overlay/arp_bas_bd.h"
+#include "overlay/arp_bas_nvo3_data.h"
+#include "overlay/arp_bas_vxlan.h"
+#include "protocol/arp_bas_packet.h"
+#include "protocol/arp_cor_protocol_func.h"
+#include "security/arp_bas_arp_link.h"
+#include "security/arp_bas_evn.h"
+#include "security/arp_bas_fastreply.h"
+#include "security/arp_bas_inspect.h"
+#include "security/arp_bas_sec_protocol.h"
+#include "security/arp_bas_snp.h"
+#include "statistics/arp_bas_log.h"
+#include "statistics/arp_bas_stat.h"
+#include "statistics/arp_bas_alarm.h"
+#include "statistics/arp_stat_drop.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_table.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint8_t SHARED_MAC_IF = 120;        // its packets may come from the interface's own MAC
+constexpr uint32_t INVERTED_MAC_CHECKS = 12;  // the product type whose bits of ArpMacValid switch the checks off
+constexpr uint32_t VR_STAT_MAC_MISMATCH = 15;
+constexpr uint8_t TUNNEL4 = 23, VXLAN4 = 39, VXLAN6 = 42;
+
+uint32_t Drop(uint32_t code, uint8_t reason, const ARP_PKT_HDR *packet, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_STAT_PKT_DROP_Stat(packet, ifnet, ifnet->VrIndex, reason, ctx);
+    return code;
+}
+
+/// The link of the packet that is being handled; an empty one when its buffer told nothing.
+const ARP_LINK_INFO &CurrentLink(const ARP_COMP_CB *ctx)
+{
+    static constexpr ARP_LINK_INFO NONE{};
+    return ctx->packet->current.link ? *ctx->packet->current.link : NONE;
+}
+
+bool IsSpecialProduct(const ARP_COMP_CB *ctx)
+{
+    return ctx->packet->current.productProtoType == ARP_PROTO_SPECIAL;
+}
+
+/// Not switched by VLAN, but towards the sender or through a tunnel.
+bool HasWayOfItsOwn(const ARP_LINK_INFO *link)
+{
+    return link->usEgressNickName != 0 || link->ucTunnelFlag != 0 || link->uiFlowId != ARP_NO_FLOW;
+}
+
+// ---- the header and the sender
+
+uint32_t ARP_PKT_PUB_CheckArpSrcIPAddr(uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    constexpr uint8_t LOOPBACK = 127, MULTICAST = 224;
+    const uint32_t first = ipAddr >> 24;
+    if (first != 0) {
+        return first != LOOPBACK && first < MULTICAST ? 0 : uint32_t{ARP_DROP_IP_INVALID};
+    }
+    return ipAddr == 0 && ARP_Common_IsUkt(ctx) ? 0 : uint32_t{ARP_DROP_IP_INVALID};
+}
+
+/// A multicast MAC belongs to a cluster of hosts and must have been configured for its address.
+bool IsConfiguredFor(const ARP_MAC &mac, uint32_t ipAddr, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_TBL_KEY key{ipAddr, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_STATIC};
+    const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupStaticTable(&key, ctx);
+    return entry && entry->MacAddr == mac;
+}
+
+uint32_t ARP_PKT_PUB_CheckArpSrcMacAddr(const ARP_PKT_HDR *packet, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const ARP_MAC &mac = packet->aucSrcMac;
+    if (mac == ARP_MAC_BROADCAST) {
+        return Drop(ARP_DROP_SRC_MAC_BROADCAST, ARP_DROP_STAT_MAC, packet, ifnet, ctx);
+    }
+    if (ifnet->pvs.count != 0 && mac.IsZero()) {
+        return Drop(ARP_DROP_SRC_MAC_ZERO, ARP_DROP_STAT_MAC, packet, ifnet, ctx);
+    }
+    if (mac.IsGroup()) {
+        return IsConfiguredFor(mac, packet->uiSrcIp, ifnet, ctx)
+                   ? 0
+                   : Drop(ARP_DROP_SRC_MAC_MULTICAST, ARP_DROP_STAT_MAC, packet, ifnet, ctx);
+    }
+    if (mac == ifnet->MacAddr) {
+        if (ARP_POLICY_IsIfNormalIp(ifnet, packet->uiSrcIp, ctx)) {
+            return Drop(ARP_DROP_MAC_IP_CONFLICT, ARP_DROP_STAT_MAC_IP_CONFLICT, packet, ifnet, ctx);
+        }
+        const bool mayShare = IsSpecialProduct(ctx) || ifnet->IfPhyType == SHARED_MAC_IF;
+        return mayShare ? 0 : Drop(ARP_DROP_SRC_MAC_OWN, ARP_DROP_STAT_MAC, packet, ifnet, ctx);
+    }
+    return ARP_PKT_PUB_CheckVMacWithIf(ifnet, mac, ctx)
+               ? Drop(ARP_DROP_SRC_MAC_OWN, ARP_DROP_STAT_MAC, packet, ifnet, ctx)
+               : 0;
+}
+
+void RecordBadSender(uint32_t code, const ARP_PKT_HDR *packet, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (code == ARP_DROP_SRC_MAC_ZERO) {
+        ARP_PADS_BuildExcpPacket(ARP_EXCP_ALL_ZERO_MAC, packet, code, ctx);
+    } else if (code == ARP_DROP_SRC_MAC_OWN) {
+        ARP_PADS_BuildExcpConflict(ARP_EXCP_MAC_CONFLICT, ifnet, packet, &CurrentLink(ctx), ctx);
+    } else if (code == ARP_DROP_MAC_IP_CONFLICT) {
+        ARP_PADS_BuildExcpConflict(ARP_EXCP_IP_MAC_CONFLICT, ifnet, packet, &CurrentLink(ctx), ctx);
+    }
+}
+
+// ---- the MACs of packet and frame
+
+/// The interface whose settings decide on the MAC checks: the port or main interface behind a logical one.
+ARP_IFNET *ARP_PKT_GetMacValidIfNet(ARP_IFNET *ifnet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    if (ctx->spec->productType != INVERTED_MAC_CHECKS) {
+        if (ifnet->IfPhyType == ARP_IF_SUB) {
+            return ARP_IFNET_GetIfByIfIndex(ifnet->MainIfIndex, ctx);
+        }
+        if (ifnet->IfPhyType == ARP_IF_VLANIF && !HasWayOfItsOwn(link)) {
+            return ARP_IFNET_GetIfByIfIndex(link->uiWorkIfIndex, ctx);
+        }
+    }
+    return ifnet;
+}
+
+bool IsCheckWanted(const ARP_IFNET *ifnet, uint8_t bit, uint32_t (*isOnInVr)(uint32_t, ARP_COMP_CB *), ARP_COMP_CB *ctx)
+{
+    const bool isSet = ifnet->ArpMacValid & bit;
+    return ctx->spec->productType == INVERTED_MAC_CHECKS ? !isSet : isSet || isOnInVr(ifnet->VrIndex, ctx);
+}
+
+/// A mismatch is fatal where the check is wanted, and counted everywhere.
+uint32_t DealMismatch(bool isFatal, const ARP_PKT_HDR *packet, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_SEC_PROTOCOL_PUB_CntArpStat(ifnet->VrIndex, VR_STAT_MAC_MISMATCH, ctx);
+    return isFatal ? Drop(ARP_DROP_MAC_MISMATCH, ARP_DROP_STAT_MAC, packet, ifnet, ctx) : 0;
+}
+
+// ---- the interface
+
+/// A service of the VLAN takes packets although its interface is down.
+bool ARP_PKT_PUB_CheckServiceByVlan(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    return (vlan->inspect && (vlan->inspect->daiEnable || vlan->inspect->eaiEnable)) ||
+           (vlan->fastReply && vlan->fastReply->enable == 1) ||
+           ((vlan->VlanAttr & ARP_VLAN_EVN) && !ARP_VR_GetEvnCacheDis(vlan->VrId, ctx));
+}
+
+uint32_t ARP_PKT_PUB_DealUNSwitchToPort(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx)
+{
+    if (ARP_IFNET_IsUp(ifnet, ctx)) {
+        return 0;
+    }
+    if (ifnet->IfPhyType == ARP_IF_VLANIF) {
+        const ARP_VLAN_KEY key{vlanId, ifnet->VrIndex};
+        const ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
+        if (vlan && ARP_PKT_PUB_CheckServiceByVlan(vlan, ctx)) {
+            return 0;
+        }
+    }
+    const bool isDetected = (ifnet->IfStatus & ARP_IF_PORT_UP) && ARP_LINK_IsDetectEnable(ifnet, ctx);
+    return isDetected ? 0 : uint32_t{ARP_DROP_IF_DOWN};
+}
+
+/// Inspected VLANs are not flooded by the hardware: what is not only for the interface is passed on here. False when
+/// the packet is not for the interface at all.
+bool PassOnInspected(ARP_IFNET *ifnet, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                     ARP_COMP_CB *ctx)
+{
+    if (link->aucDstMac == ARP_MAC_BROADCAST) {
+        if (vlan->inspect->eaiEnable) {
+            ARP_EAI_ReceiveArpPkt(vlan, packet, link, ctx);
+        } else {
+            ARP_SNP_BroadCastArpPkt(0, vlan, packet, link->uiWorkIfIndex, ARP_NO_FLOW, ctx);
+        }
+        return true;
+    }
+    if (ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx)) {
+        return true;
+    }
+    ARP_SNP_BroadCastArpPkt(0, vlan, packet, link->uiWorkIfIndex, ARP_NO_FLOW, ctx);
+    return false;
+}
+
+uint32_t CheckMemberPort(const ARP_VLAN_NODE *vlan, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    if (HasWayOfItsOwn(link)) {
+        return 0;
+    }
+    const ARP_PV_KEY port{link->uiWorkIfIndex, vlan->VlanID};
+    const uint32_t result = ARP_PV_CheckPV(&port, ctx);
+    if (result != 0 && result != ARP_DROP_NO_PV && link->uiSpecialTlv) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "MBUF_GetControlTlvInfo check pv but has specical tlv");
+        return 0;
+    }
+    return result;
+}
+
+// ---- the sender's address
+
+/// The sub-VLAN that a packet came from may have a pool of its own.
+uint32_t ARP_PKT_PUB_CheckIpPool(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                 ARP_COMP_CB *ctx)
+{
+    if (ifnet->IfPhyType != ARP_IF_VLANIF) {
+        return 0;
+    }
+    const ARP_VLAN_KEY superKey{static_cast<uint16_t>(ifnet->IfVlanID), ifnet->VrIndex};
+    const ARP_VLAN_NODE *super = ARP_VLAN_GetVlan(&superKey, ctx);
+    if (!super || !(super->VlanAttr & ARP_VLAN_SUPER)) {
+        return 0;
+    }
+    const ARP_VLAN_KEY subKey{static_cast<uint16_t>(link->uiVlanOrBdId), ifnet->VrIndex};
+    const ARP_VLAN_NODE *sub = ARP_VLAN_GetVlan(&subKey, ctx);
+    if (!sub || sub->SuperVlanId != super->VlanID || sub->IpPoolAddrBeg == 0) {
+        return 0;
+    }
+    const bool isInPool = sub->IpPoolAddrBeg <= packet->uiSrcIp && packet->uiSrcIp <= sub->IpPoolAddrEnd;
+    return isInPool ? 0 : uint32_t{ARP_DROP_IP_POOL};
+}
+
+/// A host of another network may speak to this interface's own address where hosts need not share its network.
+bool MaySpeakFromOutside(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
+{
+    const bool isRouted =
+        ifnet->IfPhyType != ARP_IF_VLANIF && ifnet->IfPhyType != ARP_IF_SUB && ifnet->IfPhyType != ARP_IF_VBDIF;
+    if (!ifnet->IpUnnumber && (packet->usOpCode == ARP_OP_REQUEST || !isRouted)) {
+        return false;
+    }
+    ARP_IF_POLICY policy{.ipAddr = packet->uiDstIp};
+    if (ARP_POLICY_GetPolicyByIPAddr(ifnet->IfIndex, &policy, ctx) != 0 ||
+        policy.matchType != ARP_POLICY_MATCH_ADDRESS) {
+        return false;
+    }
+    const ARP_VR_NODE *vr = packet->usOpCode == ARP_OP_REPLY ? ARP_VR_GetVrNode(ifnet->VrIndex, ctx) : nullptr;
+    return !vr || !vr->ReplyNoLearning;
+}
+
+/// Another host uses an address of ours, and neither it nor its frame has a MAC of ours.
+bool ARP_PKT_PUB_CheckDupMac(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                             ARP_COMP_CB *ctx)
+{
+    const ARP_IF_POLICY *own = nullptr, *vrrp = nullptr;
+    ARP_POLICY_GetAllMatchPolicyByIp(ifnet, packet->uiSrcIp, &own, &vrrp);
+    if ((!own && !vrrp) || packet->aucSrcMac == ifnet->MacAddr || link->aucSrcMac == ifnet->MacAddr ||
+        ARP_VRRP_IsVMac(link->aucSrcMac) || (!vrrp && IsSpecialProduct(ctx))) {
+        return false;
+    }
+    ARP_PADS_BuildExcpConflict(ARP_EXCP_IP_CONFLICT, ifnet, packet, link, ctx);
+    return true;
+}
+
+void ARP_PKT_PUB_CheckDuplicateMac(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                   ARP_COMP_CB *ctx)
+{
+    if (ifnet->IfPhyType != ARP_IF_VLANIF && ifnet->IfPhyType != ARP_IF_VBDIF) {
+        return;
+    }
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(ifnet->VrIndex, ctx);
+    if (vr && vr->DupMacEnable && ARP_PKT_PUB_CheckDupMac(ifnet, packet, link, ctx)) {
+        ARP_PROTOCOL_FUNC_DealDupMac(packet, link, ctx);
+    }
+}
+
+/// The packet is an echo of our own announcement of a virtual address, or of a kind that nobody defends against.
+bool IsHarmlessClaim(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
+{
+    uint8_t vrrpId;
+    return IsSpecialProduct(ctx) ||
+           (ARP_PKT_IsGratuitous(packet) && ARP_POLICY_CheckVipByIPAddr(ifnet, packet->uiSrcIp, &vrrpId, ctx) == 0 &&
+            ARP_POLICY_CheckVMacByVrrpId(vrrpId, packet->aucSrcMac, ctx) == 0);
+}
+
+/// Announces the address again unless that was done lately; the record of the conflict, or null.
+ARP_IP_CONFLICT_NODE *Defend(ARP_IFNET *ifnet, const ARP_IF_POLICY *policy, const ARP_PKT_HDR *packet,
+                             const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    ARP_IP_CONFLICT_NODE *conflict = nullptr;
+    if (ARP_PROTOCOL_FUNC_CheckSendConflictPkt(ifnet, policy, packet, link, &conflict, ctx) != 0) {
+        return nullptr;
+    }
+    ARP_PROTOCOL_PUB_SendReplyGratisPkt(conflict, ctx);
+    ARP_PROTOCOL_FUNC_LogIpConflict(1, conflict, ctx);
+    return conflict;
+}
+
+uint32_t ARP_PKT_PUB_L3_CheckIPAddrConflict(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                            ARP_COMP_CB *ctx)
+{
+    const ARP_IF_POLICY *own = nullptr, *vrrp = nullptr;
+    ARP_POLICY_GetAllMatchPolicyByIp(ifnet, packet->uiSrcIp, &own, &vrrp);
+    if (!own && !vrrp) {
+        return 0;
+    }
+    const bool isHarmless = !vrrp ? IsHarmlessClaim(ifnet, packet, ctx) : !own ? packet->aucSrcMac == vrrp->mac : false;
+    if (!isHarmless) {
+        if (ARP_IP_CONFLICT_NODE *conflict = Defend(ifnet, vrrp ? vrrp : own, packet, link, ctx)) {
+            ARP_ALARM_AddIpConflict(conflict, link->uiFlowId, ctx);
+        }
+        ARP_PKT_SRV_NotifyIpConflict(ifnet->IfIndex, ctx);
+    }
+    ARP_PADS_BuildExcpConflict(ARP_EXCP_IP_CONFLICT, ifnet, packet, link, ctx);
+    return ARP_DROP_IP_CONFLICT;
+}
+
+}  // namespace
+
+// ---- the header and the sender
+
+uint32_t ARP_PKT_PUB_CheckArpPktHeader(const ARP_PKT_HDR *packet, ARP_COMP_CB *)
+{
+    constexpr uint16_t IEEE_802 = 6;
+    if (!packet) {
+        return ARP_DROP_NULL;
+    }
+    if (packet->usHardType != ARP_HARD_ETHERNET && packet->usHardType != IEEE_802) {
+        return ARP_DROP_HARD_TYPE;
+    }
+    if (packet->usProtoType != ARP_PROTO_IPV4) {
+        return ARP_DROP_PROTO_TYPE;
+    }
+    if (packet->ucHardLen != sizeof(ARP_MAC)) {
+        return ARP_DROP_HARD_LENGTH;
+    }
+    return packet->ucProtoLen == sizeof(uint32_t) ? 0 : uint32_t{ARP_DROP_PROTO_LENGTH};
+}
+
+uint32_t ARP_PKT_PUB_CheckArpPktType(const ARP_PKT_HDR *packet, ARP_COMP_CB *)
+{
+    return packet->usOpCode == ARP_OP_REQUEST || packet->usOpCode == ARP_OP_REPLY ? 0 : uint32_t{ARP_DROP_OPCODE};
+}
+
+uint32_t ARP_PKT_PUB_CheckArpPktBasic(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
+{
+    if (const uint32_t code = ARP_PKT_PUB_CheckArpPktHeader(packet, ctx)) {
+        const ARP_LINK_INFO &link = CurrentLink(ctx);
+        ARP_PADS_BuildExcpPacket(ARP_EXCP_ERROR_PACKET, packet, code, ctx);
+        ARP_EVENTLOG_PktCheck(ifnet->IfIndex, packet->uiSrcIp, packet->aucSrcMac, link.usPeVid, link.usCeVid,
+                              ifnet->VrIndex, ctx);
+        ARP_PADS_AddDiagInfo(ifnet->IfIndex, packet->uiSrcIp, link.uiWorkIfIndex, ARP_DIAG_HEADER, ctx);
+        return Drop(code, ARP_DROP_STAT_HEADER, packet, ifnet, ctx);
+    }
+    if (const uint32_t code = ARP_PKT_PUB_CheckArpSrcMacAddr(packet, ifnet, ctx)) {
+        RecordBadSender(code, packet, ifnet, ctx);
+        ARP_PADS_AddDiagInfo(ifnet->IfIndex, packet->uiSrcIp, CurrentLink(ctx).uiWorkIfIndex, ARP_DIAG_HEADER, ctx);
+        return code;
+    }
+    if (const uint32_t code = ARP_PKT_PUB_CheckArpSrcIPAddr(packet->uiSrcIp, ctx)) {
+        if (packet->uiSrcIp == 0) {
+            ARP_PADS_BuildExcpPacket(ARP_EXCP_ALL_ZERO_IP, packet, code, ctx);
+        }
+        return Drop(code, ARP_DROP_STAT_SOURCE_IP, packet, ifnet, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_PKT_PUB_CheckVMacWithIf(const ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *)
+{
+    if (!ARP_VRRP_IsVMac(mac)) {
+        return 0;
+    }
+    for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet->policies)) {
+        if (policy.policyType == ARP_POLICY_TYPE_VRRP && policy.mac == mac) {
+            return 1;
+        }
+    }
+    return 0;
+}
+
+uint32_t ARP_PKT_PUB_CheckVIpAndVMacWithIf(const ARP_IFNET *ifnet, const ARP_MAC &mac, uint32_t ipAddr, ARP_COMP_CB *)
+{
+    const ARP_IF_POLICY *own = nullptr, *vrrp = nullptr;
+    ARP_POLICY_GetAllMatchPolicyByIp(ifnet, ipAddr, &own, &vrrp);
+    return vrrp && vrrp->mac == mac;
+}
+
+uint32_t ARP_PKT_PUB_MacValidateChk(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                    ARP_COMP_CB *ctx)
+{
+    if (!ifnet || !packet || !link) {
+        return ARP_DROP_NULL;
+    }
+    const ARP_IFNET *governing = ARP_PKT_GetMacValidIfNet(ifnet, link, ctx);
+    if (!governing) {
+        return Drop(ARP_DROP_NO_MEMBER_PORT, ARP_DROP_STAT_OTHER, packet, ifnet, ctx);
+    }
+    if (packet->aucSrcMac != link->aucSrcMac) {
+        const bool isFatal = IsCheckWanted(governing, ARP_MAC_VALID_SOURCE, ARP_VR_IsSrcMacCheckEnable, ctx);
+        if (const uint32_t code = DealMismatch(isFatal, packet, ifnet, ctx)) {
+            return code;
+        }
+    }
+    if (packet->usOpCode == ARP_OP_REPLY && packet->aucDstMac != link->aucDstMac) {
+        const bool isFatal = IsCheckWanted(governing, ARP_MAC_VALID_DESTINATION, ARP_VR_IsDstMacCheckEnable, ctx);
+        return DealMismatch(isFatal, packet, ifnet, ctx);
+    }
+    return 0;
+}
+
+// ---- the interface
+
+uint32_t ARP_PKT_PUB_CheckMbufInfo(uint32_t ifIndex, uint32_t vlanOrBdId, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (!ifnet) {
+        return ARP_DROP_NO_IF;
+    }
+    if (ARP_IFNET_IsInterworking(ifnet->ceLocal)) {
+        return 0;
+    }
+    if (ARP_QINQ_IsPktDiscardForTrm(ifnet, ctx)) {
+        return ARP_DROP_AUTH;
+    }
+    const ARP_BD_NODE *bd = vlanOrBdId != 0 ? ARP_BD_GetBD(ifnet->VrIndex, vlanOrBdId, ctx) : nullptr;
+    if (bd && ((bd->BdAttr & ARP_BD_L2_PROXY) || bd->uiFlag == 1)) {
+        return 0;
+    }
+    const uint16_t vlanId = static_cast<uint16_t>(vlanOrBdId);
+    if (ifnet->pvs.count == 0) {
+        return ARP_PKT_PUB_DealUNSwitchToPort(ifnet, vlanId, ctx);
+    }
+    const ARP_PV_KEY port{ifIndex, vlanId};
+    return ARP_PV_CheckPV(&port, ctx);
+}
+
+uint32_t ARP_PKT_PUB_CheckForVlanIF(ARP_IFNET *ifnet, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet,
+                                    ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    if (ifnet->IfPhyType != ARP_IF_VLANIF || !vlan) {
+        return 0;
+    }
+    if (const uint32_t code = ARP_PKT_PUB_CheckArpPktType(packet, ctx)) {
+        return Drop(code, ARP_DROP_STAT_OPCODE, packet, ifnet, ctx);
+    }
+    if (packet->uiSrcIp == 0) {
+        return Drop(ARP_DROP_IP_INVALID, ARP_DROP_STAT_SOURCE_IP, packet, ifnet, ctx);
+    }
+    const bool isInspected = vlan->inspect && (vlan->inspect->daiEnable || vlan->inspect->eaiEnable);
+    if (link->usCeVid != 0) {
+        if (isInspected && !ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx)) {
+            ARP_SNP_BCastTag2Pkt(vlan, packet, link, ctx);
+        }
+        if (!ARP_Common_IsUkt(ctx)) {
+            return Drop(ARP_DROP_CE_VLAN, ARP_DROP_STAT_OTHER, packet, ifnet, ctx);
+        }
+    }
+    if (ARP_DAI_CheckArpPkt(vlan, packet, link, ctx) != 0) {
+        return Drop(ARP_DROP_INSPECTION, ARP_DROP_STAT_DAI, packet, ifnet, ctx);
+    }
+    if (isInspected && !PassOnInspected(ifnet, vlan, packet, link, ctx)) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_EVN_ReceiveArpPkt(vlan, ifnet, packet, link, ctx);
+    ARP_FRPLY_RcvArpPkt_WithRole(vlan, packet, ifnet, link, ctx);
+    return CheckMemberPort(vlan, link, ctx);
+}
+
+uint32_t ARP_PKT_PUB_CheckForBdBindVlan(ARP_IFNET *, ARP_VLAN_NODE *vlan, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    if (link->ucBridgeType != ARP_LINK_KIND_BD || !vlan) {
+        return 0;
+    }
+    const ARP_PV_KEY port{link->uiWorkIfIndex, link->usPeVid};
+    if (!ARP_PV_GetPV(&port, ctx)) {
+        return 0;
+    }
+    return vlan->bdId == link->uiVlanOrBdId ? ARP_PV_CheckPV(&port, ctx) : uint32_t{ARP_DROP_VLAN_NOT_BOUND};
+}
+
+uint32_t ARP_PKT_PUB_CheckArpBdVni(const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    const bool isTunnel4 = link->ucTunnelType == TUNNEL4 || link->ucTunnelType == VXLAN4;
+    if (link->ucBridgeType != ARP_LINK_KIND_BD || (!isTunnel4 && link->ucTunnelType != VXLAN6)) {
+        return 0;
+    }
+    const ARP_BD_NODE *bd = ARP_BD_GetBD(link->uiVrId, link->uiVlanOrBdId, ctx);
+    if (!bd || bd->VniId == 0 || bd->VniId != link->uiTulEncapId) {
+        return ARP_DROP_VNI;
+    }
+    if (isTunnel4 && ARP_NVO3_VNI_IsExistVtepSrc(link->uiVrId, bd->VniId, ctx) &&
+        link->uiTnlSrcIp != ARP_BD_GetLocalVtepIPv4(bd, ctx)) {
+        return ARP_DROP_VTEP;
+    }
+    return ARP_VXLAN_CheckVxlanVniForPkt(link, ctx) == 0 ? 0 : uint32_t{ARP_DROP_NO_TUNNEL};
+}
+
+uint32_t ARP_PKT_PUB_L3_CheckEthDstMac(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                       ARP_COMP_CB *ctx)
+{
+    const ARP_MAC &mac = link->aucDstMac;
+    if (mac == ARP_MAC_BROADCAST || mac == ifnet->MacAddr || ARP_PKT_PUB_CheckVMacWithIf(ifnet, mac, ctx) ||
+        ARP_VR_IsLooseLearnEnable(ifnet->VrIndex, ctx)) {
+        return 0;
+    }
+    if (ARP_PKT_PUB_IsNeedPeerProxy(ifnet, packet, ctx) != 0 || !ARP_DFS_CheckIsPeerVifMac(ifnet, mac, ctx)) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_Debug_ProcessText(ifnet, packet->uiDstIp, "DFS_PeerInfo", ctx, "The packet dst mac match peer mac, ifIndex=%u",
+                          ifnet->IfIndex);
+    return 0;
+}
+
+uint32_t ARP_PKT_PUB_IsNeedPeerProxy(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
+{
+    constexpr const char *TAG = "ARP_PKT";
+    if (packet->usOpCode != ARP_OP_REQUEST) {
+        return 0;
+    }
+    if (ifnet->ArpProxyFlag != 0) {
+        ARP_Debug_ProcessText(ifnet, packet->uiDstIp, TAG, ctx, "The proxy is mutually exclusive with m-lag peer proc");
+        return ARP_RESULT_FAIL;
+    }
+    if (ifnet->IfPhyType != ARP_IF_VBDIF) {
+        return 0;
+    }
+    const ARP_BD_NODE *bd = ARP_BD_GetBD(ifnet->VrIndex, ifnet->IfVlanID, ctx);
+    if (!bd) {
+        ARP_Debug_ProcessText(ifnet, packet->uiDstIp, TAG, ctx, "BD isn't exist, BD:%u", ifnet->IfVlanID);
+        return ARP_RESULT_FAIL;
+    }
+    if (bd->BdAttr & ARP_BD_GATEWAY_PROXY) {
+        ARP_Debug_ProcessText(ifnet, packet->uiDstIp, TAG, ctx,
+                              "The BD GW-Proxy is mutually exclusive with m-lag peer proc");
+        return ARP_RESULT_FAIL;
+    }
+    return 0;
+}
+
+// ---- the sender's address
+
+uint32_t ARP_PKT_PUB_L3_CheckSrcIPAddr(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
+                                       ARP_COMP_CB *ctx)
+{
+    ARP_PKT_PUB_CheckDuplicateMac(ifnet, packet, link, ctx);
+    if (const uint32_t code = ARP_PKT_PUB_L3_CheckIPAddrConflict(ifnet, packet, link, ctx)) {
+        return code;
+    }
+    const uint32_t code = ARP_POLICY_CheckIpAddrBelongSubnet(ifnet, packet->uiSrcIp, ctx);
+    if (code == 0 || (code == ARP_DROP_NOT_SAME_NET && MaySpeakFromOutside(ifnet, packet, ctx))) {
+        return ARP_PKT_PUB_CheckIpPool(ifnet, packet, link, ctx);
+    }
+    if (code == ARP_DROP_NOT_SAME_NET && !ifnet->IpUnnumber) {
+        return Drop(code, ARP_DROP_STAT_SUBNET, packet, ifnet, ctx);
+    }
+    return code;
+}
+
+uint32_t ARP_PKT_PUB_Probe_CheckIPAddrConflict(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
+                                               ARP_COMP_CB *ctx)
+{
+    if (packet->uiSrcIp != 0 || ctx->spec->word[ARP_SPEC_PROBE_DEFENCE] == 0) {
+        return 0;
+    }
+    const ARP_IF_POLICY *own = nullptr, *vrrp = nullptr;
+    ARP_POLICY_GetAllMatchPolicyByIp(ifnet, packet->uiDstIp, &own, &vrrp);
+    const ARP_IF_POLICY *claimed = vrrp ? vrrp : own;
+    if (!claimed) {
+        return 0;
+    }
+    ARP_PKT_HDR claim = *packet;
+    claim.uiSrcIp = packet->uiDstIp;  // what the host will call itself
+    if (Defend(ifnet, claimed, &claim, link, ctx)) {
+        ARP_PROTOCOL_FUNC_IP_CONFLICT_Check(ifnet, &claim, link, claimed, ctx);
+    }
+    return ARP_DROP_IP_INVALID;
+}
