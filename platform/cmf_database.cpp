@@ -71,7 +71,7 @@ constexpr Layout USUAL = {0, {K4}};  // most records are told apart by their fir
 constexpr Layout LAYOUTS[] = {
     // deployment
     {0x065c, {K4, K4, K4, K4}},              // forwarding-engine nodes of port groups
-    {0x0d30a6b7, {K4, K4, K4, K4, K4, K4}},  // interface groups
+    {0x0d30a6b7, {K4, K4, K4, K4, 4, K4}},   // interface groups
     {0x0d30a6b8, {K4, K4, K4, K4, K4}},      // forwarding-engine nodes
     {0x0d30a02e, {K4, K4, K4, K4}},          // partners of a logical router,
     {0x0d30a02f, {K4, K4, K4, K4, K4}},      // of a VR,

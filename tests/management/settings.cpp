@@ -1,0 +1,134 @@
+#include "frame/arp_bas_timer.h"
+#include "lab.h"
+#include "management/arp_bas_cfg.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+using board::Record;
+using lab::Device;
+
+constexpr uint32_t ITEM = 0x0d37a503, DIMENSION = 0x0859b0f0, INTERFACE_GROUP = 0x0d30a6b7, RESOURCE = 0x1859a066,
+                   VR_DYNAMIC = 0x0814a67f, VR_GLOBAL = 0x0859b0e7, VR_SETTINGS = 0x0859a7ee;
+
+TEST(Settings, SpecificationItemsStayWithinTheirBounds)
+{
+    Device device;
+    const ARP_SPEC_BLOCK &spec = *device.Context()->spec;
+    const uint32_t &wheelRoom = device.Context()->timer->mainWheel.slotCapacity;
+    const struct {
+        uint32_t item, value;
+        const uint32_t &place;
+        uint32_t expected;
+    } rows[] = {
+        {0x08590005, 64, spec.CarriedVlanMaxNum, 64},     {0x08590005, 0, spec.CarriedVlanMaxNum, 128},
+        {0x08590005, 128, spec.CarriedVlanMaxNum, 128},   {0x08590005, 200, spec.CarriedVlanMaxNum, 128},
+        {0x08590009, 1001, spec.dupMacBackupLimit, 1000}, {0x0859000e, 499, spec.agingRateLmt, 499},
+        {0x0859000e, 500, spec.agingRateLmt, 499},        {0x0859000e, 0, wheelRoom, 499},
+        {0x08b28003, 90, spec.blackHoleTime, 90},
+    };
+    for (const auto &row : rows) {
+        EXPECT_EQ(device.Management().Set(ITEM, Record().U32(0, row.item).U32(4, row.value)), 0u);
+        EXPECT_EQ(row.place, row.expected) << std::hex << row.item << " " << row.value;
+    }
+}
+
+TEST(Settings, AlarmsNameThePlaceOfTheBoard)
+{
+    constexpr uint32_t ROUTER = 1, SWITCH = 5, CHASSIS = 4;
+    const struct {
+        uint32_t product;
+        bool main;
+        uint32_t board, card;
+        const char *name;
+    } rows[] = {
+        {ROUTER, true, CHASSIS, 2, "clc0/0"}, {ROUTER, true, CHASSIS, 1, "ccc0/0"},
+        {SWITCH, true, CHASSIS, 2, "0"},      {ROUTER, false, CHASSIS, 2, "clc4294967295/17"},
+        {SWITCH, false, CHASSIS, 2, "17"},
+    };
+    for (const auto &row : rows) {
+        board::Place place;
+        place.hardware = {0xFFFFFFFF, 17};
+        Device device({.place = place, .productType = row.product});
+        if (!row.main) {
+            device.Management().Delete(INTERFACE_GROUP, device.Management().database.Records(INTERFACE_GROUP)[0]);
+        }
+        device.Management().Create(DIMENSION, Record().U32(4, row.board).U32(12, row.card));
+        EXPECT_STREQ(device.Context()->spec->slotName, row.name);
+        EXPECT_EQ(device.Context()->spec->slot, row.main ? 0u : 17u);
+    }
+}
+
+TEST(Settings, HostRoutesAreVerifiedWhileBothSwitchesAreOn)
+{
+    constexpr uint32_t OURS = 0x0d34a57c, GLOBAL = 0x0d34b181;
+    Device device;
+    const ARP_SPEC_BLOCK &spec = *device.Context()->spec;
+    const auto own = [&](uint8_t state) {
+        device.Management().Set(OURS, Record().U32(0, ARP_COMP_TYPE_VSTM).U32(4, ARP_COMP_TYPE_ARP).U8(8, state));
+        return spec.vstmVerifyRunning;
+    };
+    const auto global = [&](uint32_t state) {
+        device.Management().Set(GLOBAL, Record().U32(4, state).U32(8, 600));
+        return spec.vstmVerifyRunning;
+    };
+    EXPECT_EQ(own(1), 0);
+    EXPECT_EQ(global(1), 1);
+    EXPECT_EQ(spec.verifyInterval, 600u);
+    EXPECT_EQ(own(0), 0);
+    EXPECT_EQ(own(1), 1);
+    EXPECT_EQ(global(0), 0);
+    EXPECT_EQ(spec.verifyInterval, 0u);
+}
+
+struct VrSettings : testing::Test {
+    Device device;
+
+    const ARP_VR_NODE &Vr(uint32_t vrId)
+    {
+        return *device.Run([&](ARP_COMP_CB *ctx) { return ARP_VR_GetVrNode(vrId, ctx); });
+    }
+};
+
+TEST_F(VrSettings, AreReadFromPackedRecords)
+{
+    Record record;
+    record.U32(0, 4).U32(4, 900).U32(8, 4).U32(12, 7).U32(16, 2).U32(20, 1).U32(24, 1).U32(28, 800).U32(36, 1);
+    record.U32(40, 60).U32(44, 1).U8(48, 0).U16(49, 300).U16(52, 120).U16(54, 9).U16(56, 50).U32(66, 28);
+    EXPECT_EQ(device.Management().Create(VR_SETTINGS, record), 0u);
+    const ARP_VR_NODE &vr = Vr(4);
+    EXPECT_EQ(vr.detect.ArpExpireTime, 900u);
+    EXPECT_EQ(vr.detect.ArpFakeTime, 2u);
+    EXPECT_EQ(vr.detect.ArpProbeInterval, 7u);
+    EXPECT_EQ(vr.ExpireOfVlanif, 800u);
+    EXPECT_EQ(vr.constSendRate, 255u);  // what a tick can hold
+    EXPECT_EQ(vr.hostMoveCount, 9u);
+    EXPECT_EQ(vr.PktPayloadVal, 28u);
+    EXPECT_NE(vr.graTimer, 0u);
+    EXPECT_EQ(device.Management().Set(VR_SETTINGS, record.U32(8, 3).U32(40, 0)), 0u);
+    EXPECT_EQ(vr.detect.ArpFakeTime, 1u);
+    EXPECT_EQ(vr.graTimer, 0u);  // no interval, no timer
+    device.ExpectCleanEnd();
+}
+
+TEST_F(VrSettings, LoopingAnnouncementsNeedAnInterval)
+{
+    const Record looping = Record().U32(0, 4).U32(8, 30).U32(20, 1);
+    EXPECT_EQ(device.Management().Create(VR_GLOBAL, looping), 0u);
+    EXPECT_NE(Vr(4).graTimer, 0u);
+    EXPECT_EQ(device.Management().Set(VR_GLOBAL, Record(looping).U32(8, 0)), 0u);
+    EXPECT_EQ(Vr(4).graTimer, 0u);
+}
+
+TEST_F(VrSettings, LimitsOfOtherResourcesAreNotTheEntries)
+{
+    device.Management().Create(RESOURCE, Record().U32(0, 55).U32(4, 13));
+    device.Management().Create(VR_DYNAMIC, Record().U32(0, 4).U32(4, 55).U32(8, 100));
+    device.Management().Create(VR_DYNAMIC, Record().U32(0, 4).U32(4, 56).U32(8, 200));
+    EXPECT_EQ(Vr(4).MaxArpEntry, 100u);
+    EXPECT_EQ(Vr(4).IsVrSpecConfig, 1);
+    device.Management().Delete(VR_DYNAMIC, Record().U32(0, 4).U32(4, 55));
+    EXPECT_EQ(Vr(4).IsVrSpecConfig, 0);
+}
+
+}  // namespace
