@@ -29,15 +29,14 @@ struct ARP_IP_SET {
     uint32_t count;
 };
 
-/// What a new list of addresses adds to the present one, and what it lacks. The outputs have room for their source.
+/// What a new list of own or VRRP addresses adds to the present one, and what it lacks. The outputs have room for their
+/// source.
 uint32_t ARP_MSG_PRI_GetIpSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *added,
                               ARP_IP_SET *removed, ARP_COMP_CB *ctx);
-uint32_t ARP_MSG_PRI_GetVrrpIpAddSet(const ARP_IF_IPADDR *received, uint32_t receivedCount,
-                                     const ARP_IF_IPADDR *current, uint32_t currentCount, ARP_IF_IPADDR *added,
-                                     uint32_t *addedCount, ARP_COMP_CB *ctx);
-uint32_t ARP_MSG_PRI_GetVrrpIpDelSet(const ARP_IF_IPADDR *received, uint32_t receivedCount,
-                                     const ARP_IF_IPADDR *current, uint32_t currentCount, ARP_IF_IPADDR *removed,
-                                     uint32_t *removedCount, ARP_COMP_CB *ctx);
+uint32_t ARP_MSG_PRI_GetVrrpIpAddSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *added,
+                                     ARP_COMP_CB *ctx);
+uint32_t ARP_MSG_PRI_GetVrrpIpDelSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *removed,
+                                     ARP_COMP_CB *ctx);
 
 /// Apply an address list to an interface: its own addresses, VRRP addresses, VRRP addresses with masks.
 uint32_t ARP_MSG_PUB_ProcIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx);

@@ -379,8 +379,9 @@ void ARP_IFNET_SaveBdMemIfIndex(ARP_IFM_BD_CHANGES *changes, uint32_t ifIndex, A
         return;
     }
     const ARP_IFNET *member = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    if (member && ARP_BD_GetBD(member->VrIndex, member->IfVlanID, ctx)) {
-        AddChanged(changes->bds, member->IfVlanID, ctx);
+    const ARP_BD_NODE *bd = member ? ARP_BD_GetBD(member->VrIndex, member->IfVlanID, ctx) : nullptr;
+    if (bd && bd->ifIndex) {
+        AddChanged(changes->bds, bd->ifIndex, ctx);
     }
 }
 

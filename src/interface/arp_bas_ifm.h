@@ -51,14 +51,14 @@ struct ARP_IFM_SUBS_NODE {
     uint8_t SndFlag;
 };
 
-/// Bridge domains and member interfaces that an update touched, until its end.
+/// Members of bridge domains that an update touched, and the layer-3 interfaces of these domains, until its end.
 struct ARP_IFM_BD_CHANGES {
     DUX_RBT_TREE bds, members;  // ARP_IFM_CHANGED
 };
 
 struct ARP_IFM_CHANGED {
     DUX_RBT_NODE node;
-    uint32_t id;  // of the bridge domain, or the interface index
+    uint32_t id;  // interface index
 };
 
 inline uint32_t ARP_IFM_CompareChanged(const ARP_IFM_CHANGED &changed, const uint32_t &id)
