@@ -36,7 +36,6 @@ namespace {
 constexpr uint32_t DOWN = 0, UP = 1;
 constexpr uint8_t IF_TYPE_ALWAYS_ANNOUNCED = 62, IF_TYPE_ODUK = 94;
 constexpr uint8_t PORT_ONLY = 0x2, PORT_SET_MEMBERSHIP = 0x1;
-constexpr uint8_t CE_LOCAL_INTERWORKING = 0x2;
 constexpr uint32_t CONVERGE_BY_DELETION = 1;
 constexpr uint32_t ALL_PORTS = 0xFFFFFFFF;
 
@@ -45,17 +44,12 @@ void BackUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ARP_HA_IF_RealBackup(ifnet, ARP_HA_IF_BASIC, 0, nullptr, ctx);
 }
 
-bool IsInterworking(const ARP_IFNET *ifnet)
-{
-    return ifnet->ceLocal && (ifnet->ceLocal->IpInterworking & CE_LOCAL_INTERWORKING);
-}
-
 // ---- an interface comes up and goes down
 
 /// Arranges for the gratuitous packets of an interface that came up. False: it sends none.
 bool AnnounceSoon(ARP_IFNET *ifnet, bool wasUp, ARP_COMP_CB *ctx)
 {
-    if (ARP_IFM_IsAdminIf(*ifnet)) {
+    if (ARP_IFNET_IsManagement(ifnet)) {
         ifnet->GraSendReason = ARP_GRA_CAME_UP;
         if (ctx->ifnet->issuState == 0 && ctx->ifnet->subIssuState == 0) {
             ARP_IFNET_WaitSendGratisArp(ifnet, ctx);
@@ -116,7 +110,7 @@ void IfDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ifnet->IfStatus &= ~ARP_IF_PROTOCOL_UP;
     ARP_PKT_SND_DelIfFromSndQueue(ifnet, ctx);
-    if (IsInterworking(ifnet) || ARP_BIM_IsBlackHole(ctx)) {
+    if (ARP_IFNET_IsInterworking(ifnet->ceLocal) || ARP_BIM_IsBlackHole(ctx)) {
         return;
     }
     if (LosesEntriesAtOnce(ifnet, ctx)) {
@@ -152,7 +146,7 @@ void LinkDown(ARP_IFNET *port, ARP_COMP_CB *ctx)
         return;
     }
     port->IfStatus &= ~ARP_IF_LINK_UP;
-    if (IsInterworking(port)) {
+    if (ARP_IFNET_IsInterworking(port->ceLocal)) {
         const uint32_t count = port->ArpStaNum + port->ArpDynNum;
         ARP_TABLE_DelTableByIfnet(port, ARP_TBL_REASON_IF_DOWN, ctx);
         ARP_STAT_DelTbl_Stat(ARP_STAT_DEL_LOCALCEDEL, count, ctx);
@@ -379,7 +373,7 @@ uint32_t ProcPVMem(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
             ARP_PV_ProcPVMsg(&key, &member, ctx);
         }
     }
-    ctx->table->flushProbeNum = 0;
+    ctx->table->FlushProbeNum = 0;
     ARP_HA_IF_RealBackup(port, ARP_HA_IF_PV, ARP_HA_IF_ALL, nullptr, ctx);
     if (port->pvs.count == 0 && (port->Portflag & PORT_ONLY)) {
         port->portSetFlag &= ~PORT_SET_MEMBERSHIP;
@@ -435,7 +429,7 @@ uint32_t ProcVlanFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
     } else {
         ARP_VLAN_TimeoutDynArpTable(&vlan, ARP_TBL_TIMEOUT_FLUSH, ctx);
     }
-    ctx->table->flushProbeNum = 0;
+    ctx->table->FlushProbeNum = 0;
     return ARP_RESULT_OK;
 }
 
@@ -456,7 +450,7 @@ uint32_t ProcVlanTrillFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
             ARP_TABLE_IF_FlushByCond(vlanIf, &condition, ctx);
         }
     }
-    ctx->table->flushProbeNum = 0;
+    ctx->table->FlushProbeNum = 0;
     return ARP_RESULT_OK;
 }
 
@@ -488,7 +482,7 @@ uint32_t ProcAdminIfFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
-    if (ARP_IFM_IsAdminIf(*ifnet) && (ifnet->IfStatus & ARP_IF_PROTOCOL_UP)) {
+    if (ARP_IFNET_IsManagement(ifnet) && (ifnet->IfStatus & ARP_IF_PROTOCOL_UP)) {
         ifnet->GraSendReason = ARP_GRA_OTHER;
         ARP_IFNET_WaitSendGratisArp(ifnet, ctx);
     }
