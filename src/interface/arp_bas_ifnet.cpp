@@ -105,8 +105,10 @@ void Unsubscribe(const ARP_IFNET &ifnet, ARP_COMP_CB *ctx)
     }
 }
 
-/// What goes with an interface both when it is deleted and when the component ends.
-void ReleaseRecords(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+// Both of these run when an interface is deleted and when the component ends.
+
+/// Its addresses, and what was noted of hosts on it.
+void ReleaseAddresses(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_POLICY_DelPolicyByIfnet(ifnet, ctx);
     ARP_IFNET_DelTblLimitAllRule(ifnet, ctx);
@@ -116,6 +118,11 @@ void ReleaseRecords(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ARP_MISS_Amer_DelAmerNodeByIf(ifnet, ctx);
     ARP_IFNET_DestoryVipCfg(ifnet, ctx);
     ARP_IFNET_DestoryLbrgEntry(ifnet, ctx);
+}
+
+/// Everything that is timed or set on it.
+void ReleaseSettings(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
     ARP_IFNET_ResetSendTimer(ifnet, ctx);
     ARP_IFNET_RemoveIfGraCfg(ifnet, ctx);
     ARP_IFNET_Free_Dot1qMatch(ifnet, ctx);
@@ -156,7 +163,8 @@ uint32_t ARP_IFNET_Init(ARP_COMP_CB *ctx)
 uint32_t ARP_IFNET_DeInit(ARP_COMP_CB *ctx)
 {
     while (ARP_IFNET *ifnet = ARP_IFNET_TREE::First(ctx->ifnet->interfaces)) {
-        ReleaseRecords(ifnet, ctx);
+        ReleaseAddresses(ifnet, ctx);
+        ReleaseSettings(ifnet, ctx);
         while (DUX_RBT_NODE *node = DUX_RBT_FirstNode(&ifnet->ownEntries)) {
             ARP_TABLE_DelArpTable(RecordOf<&ARP_TBL_ENTRY::node>(node), ifnet, ctx);
         }
@@ -260,6 +268,7 @@ ARP_IFNET *ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
     ARP_TABLE_DelArpTableByDelIf(ifnet, ctx);
     ARP_USER_TRACE_DelUsrTraceByIf(ifnet, 0, ctx);
+    ReleaseAddresses(ifnet, ctx);
     for (const uint8_t kind : PROXY_KINDS_WITH_ROUTES) {
         ARP_SH_CFG_ClearArpProxy(&ifIndex, kind, ctx);
     }
@@ -269,7 +278,7 @@ ARP_IFNET *ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     if (ifnet->VlinkPolicyId != NOT_SET) {
         ARP_VLINK_POLICY_DeletePolicy(ifnet->VrIndex, ifnet->VlinkPolicyId, ctx);
     }
-    ReleaseRecords(ifnet, ctx);
+    ReleaseSettings(ifnet, ctx);
     Free(ifnet, ctx);
     return nullptr;
 }
