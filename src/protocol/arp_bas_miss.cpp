@@ -14,7 +14,7 @@ namespace {
 constexpr uint32_t MAX_PENALTIES = 0x20000;
 constexpr uint32_t FREE_MISSES = 3;  // these wait no longer than the first
 constexpr uint32_t FIRST_WAIT = 3;   // seconds, as everything here
-constexpr uint16_t FIRST_PENALTY = 5;
+
 constexpr uint32_t CEILING = 60;
 
 // An interface that ends many VLAN pairs has many hosts to ask for: its requests are spread further.
@@ -60,7 +60,7 @@ ARP_MISS_AMER_NODE *ARP_MISS_Amer_SearchOrCreateNode(ARP_IFNET *ifnet, uint32_t 
     }
     node->IpAddr = ipAddr;
     node->IfIndex = ifnet->IfIndex;
-    node->AmerceTime = FIRST_PENALTY;
+    node->AmerceTime = ARP_MISS_FIRST_PENALTY;
     Penalties::Add(ifnet->penalties, *node, ipAddr);
     ARP_LIST_Add(ctx->miss->penalties, node->globalLink);
     return node;

@@ -8,6 +8,8 @@ class ARP_TextWriter;
 struct ARP_IFNET;
 struct ARP_INNER_DATA_QRY;
 
+constexpr uint16_t ARP_MISS_FIRST_PENALTY = 5;  // seconds
+
 /// An address that keeps missing: every further request for it waits longer.
 struct ARP_MISS_AMER_NODE {
     DUX_RBT_NODE node;  // of its interface, by IpAddr
