@@ -37,6 +37,8 @@ enum ARP_GRA_REASON : uint16_t { ARP_GRA_CAME_UP = 1, ARP_GRA_PERIODIC = 2, ARP_
 /// Which MACs of a packet must be those of its Ethernet frame.
 enum ARP_MAC_VALID : uint8_t { ARP_MAC_VALID_SOURCE = 0x2, ARP_MAC_VALID_DESTINATION = 0x4 };
 
+constexpr uint8_t ARP_IF_AUTH_HOSTS = 1, ARP_IF_AUTH_VLINK = 2;  // AuthFlag
+
 /// How entries of an interface are probed and how long they live.
 struct ARP_IF_DETECT_INFO {
     uint8_t ArpProbeEnable;
@@ -64,7 +66,7 @@ struct ARP_IFNET_SETTINGS {
     uint32_t IfVlanID;  // VLAN of a VLANIF, bridge domain of a VBDIF
     uint16_t MinPeVid, MinCeVid;
     uint8_t IfStatus;  // ARP_IF_STATUS
-    uint8_t AuthFlag;  // 1: hosts are authenticated; 2: virtual addresses are detected too
+    uint8_t AuthFlag;  // hosts are authenticated; virtual addresses are detected too
     uint8_t Portflag;  // 0x2: exists only as a port
     uint8_t ArpProxyFlag;
     uint16_t WaitSendNum;

@@ -64,6 +64,14 @@ uint32_t ARP_PROTOCOL_PUB_UpdateShortStaticArp(ARP_TBL_ENTRY *entry, ARP_IFNET *
 /// The callback of every entry's timer (the entry, 0): probes the entry, or ages it. The entry may be gone afterwards.
 void ARP_PROTOCOL_PUB_ProcTimeout(uintptr_t entry, uintptr_t, ARP_COMP_CB *ctx);
 
+/// Lets an entry's timer fire now; and lets one last probe decide about it, of `probeTimes` that others would get.
+void ARP_PROTOCOL_TimeOutNow(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_ProbeOnce(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, uint8_t timeoutType, uint32_t probeTimes,
+                            ARP_COMP_CB *ctx);
+
+/// The entry's host was heard of: its aging begins anew.
+void ARP_PROTOCOL_RestartAging(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
 /// Seconds that an incomplete entry waits for its answer. Counts a miss unless `noPenalty` is 1: ask once per entry.
 uint32_t ARP_PROTOCOL_PRI_GetArpFakeExpireTime(ARP_IFNET *ifnet, uint32_t ipAddr, uint32_t noPenalty, ARP_COMP_CB *ctx);
 

@@ -30,13 +30,6 @@ uint32_t ARP_PROTOCOL_PUB_UpdateShortStaticArp(ARP_TBL_ENTRY *, ARP_IFNET *, ARP
     return 0;
 }
 
-void ARP_PROTOCOL_PUB_ProcTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *) {}
-
-uint32_t ARP_PROTOCOL_PRI_GetArpFakeExpireTime(ARP_IFNET *, uint32_t, uint32_t, ARP_COMP_CB *)
-{
-    return 3;
-}
-
 uint32_t ARP_PROTOCOL_ProcUpdateArpMsg(ARP_IFNET *, const ARP_MAC_UPD_INFO *, uint32_t, uint32_t, ARP_COMP_CB *)
 {
     return 0;
