@@ -1,10 +1,143 @@
-#include "lab.h"
+#include <algorithm>
+#include <bit>
 
+#include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
+#include "lab.h"
+#include "table/arp_bas_policy.h"
 
 namespace {
 
 using namespace lab;
+
+constexpr uint32_t INTERFACE_CLASS = 0x0859a206;
+constexpr uint32_t IFM_MESSAGES = 0x0309;
+
+/// What can be known of an interface. The addresses are sorted, with their prefix lengths.
+struct Known {
+    uint32_t vrId = 0;
+    bool up = false, linkUp = false;
+    std::vector<std::string> addresses = {};
+    bool operator==(const Known &) const = default;
+};
+
+std::ostream &operator<<(std::ostream &out, const Known &known)
+{
+    out << "VR " << known.vrId << (known.up ? " up" : " down") << (known.linkUp ? " link" : " no-link");
+    for (const std::string &address : known.addresses) {
+        out << ' ' << address;
+    }
+    return out;
+}
+
+std::string Network(uint32_t ip, uint32_t prefix)
+{
+    char text[16];
+    return std::string(DUX_IpAddrToStr(ip, text, sizeof text)) + '/' + std::to_string(prefix);
+}
+
+/// What management and the interface manager hold to be true.
+std::map<uint32_t, Known> Truth(Device &device)
+{
+    std::map<uint32_t, Known> result;
+    for (const board::Record &interface : device.Management().database.Records(INTERFACE_CLASS)) {
+        auto &facts = device.interfaces.facts[{.ifIndex = interface.U32(0)}];
+        const auto fact = [&](uint16_t attribute) {
+            const board::Bytes &value = facts[attribute];
+            return WireReader(value.data(), value.size());
+        };
+        Known &known = result[interface.U32(0)];
+        known.vrId = interface.U32(8);
+        known.up = fact(ARP_IFM_ATTR_STATE).U32(0) == 1;
+        known.linkUp = fact(ARP_IFM_ATTR_PORT_STATE).U32(0) == 1;
+        WireReader addresses = fact(ARP_IFM_ATTR_IP);
+        for (size_t at = 0; at < addresses.Length(); at += 12) {
+            known.addresses.push_back(Network(addresses.U32(at), addresses.U8(at + 4)));
+        }
+        std::ranges::sort(known.addresses);
+    }
+    return result;
+}
+
+std::map<uint32_t, Known> Belief(Device &device)
+{
+    std::map<uint32_t, Known> result;
+    const DUX_RBT_TREE &interfaces = device.Context()->ifnet->interfaces;
+    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(interfaces)) {
+        Known &known = result[ifnet.IfIndex];
+        known = {.vrId = ifnet.VrIndex,
+                 .up = (ifnet.IfStatus & ARP_IF_PROTOCOL_UP) != 0,
+                 .linkUp = (ifnet.IfStatus & ARP_IF_LINK_UP) != 0};
+        ARP_IF_IPADDR address[ARP_IF_MAX_IP];
+        uint32_t count = 0;
+        ARP_POLICY_GetAllIpByIfnet(&ifnet, address, &count);
+        for (uint32_t i = 0; i < count; i++) {
+            known.addresses.push_back(
+                Network(address[i].ipAddr, static_cast<uint32_t>(std::popcount(address[i].ipMask))));
+        }
+        std::ranges::sort(known.addresses);
+    }
+    return result;
+}
+
+/// Fails with the first few interfaces that the component sees otherwise than they are.
+void ExpectTruth(Device &device)
+{
+    const std::map<uint32_t, Known> truth = Truth(device), belief = Belief(device);
+    EXPECT_EQ(belief.size(), truth.size());
+    int shown = 0;
+    for (const auto &[ifIndex, known] : truth) {
+        const auto believed = belief.find(ifIndex);
+        if (believed != belief.end() && believed->second == known) {
+            continue;
+        }
+        ADD_FAILURE() << ifIndex << " is " << known << ", and believed "
+                      << (believed == belief.end() ? "not to exist" : ::testing::PrintToString(believed->second));
+        if (++shown == 5) {
+            return;
+        }
+    }
+}
+
+Interface Plain(uint32_t ifIndex)
+{
+    return {.address = Network(0x0A000001 + (ifIndex << 8), 24), .ifIndex = ifIndex};
+}
+
+void Remove(Device &device, uint32_t ifIndex)
+{
+    device.Management().Delete(INTERFACE_CLASS, board::Record(32).U32(0, ifIndex));
+    device.interfaces.Forget(ifIndex);
+}
+
+/// Some of everything that happens to interfaces, among those from `first` on.
+void Change(Device &device, uint32_t first)
+{
+    for (uint32_t ifIndex = first; ifIndex < first + 50; ifIndex++) {
+        Remove(device, ifIndex);
+        // The same interface under another index: its address stays.
+        Interface renumbered = Plain(ifIndex);
+        renumbered.ifIndex += 10'000;
+        device.AddInterface(renumbered);
+    }
+    for (uint32_t ifIndex = first + 50; ifIndex < first + 100; ifIndex++) {
+        device.Management().Create(INTERFACE_CLASS,
+                                   board::Record(32).U32(0, ifIndex).U32(4, 1).U32(8, 3).U32(12, ifIndex));
+    }
+    for (uint32_t ifIndex = first + 100; ifIndex < first + 150; ifIndex++) {
+        Remove(device, ifIndex);
+    }
+    for (uint32_t ifIndex = first + 150; ifIndex < first + 200; ifIndex++) {
+        device.interfaces.SetState(ifIndex, false);
+    }
+    for (uint32_t ifIndex = first + 200; ifIndex < first + 250; ifIndex++) {
+        device.interfaces.SetAddresses(ifIndex, {Network(0xAC100001 + (ifIndex << 8), 25), "192.168.0.1/16"});
+    }
+    for (uint32_t ifIndex = first + 250; ifIndex < first + 300; ifIndex++) {
+        device.interfaces.SetAddresses(ifIndex, {});
+    }
+    board::Run();
+}
 
 TEST(InterfaceManager, TellsTheDeviceOfItsInterfaces)
 {
@@ -16,6 +149,113 @@ TEST(InterfaceManager, TellsTheDeviceOfItsInterfaces)
     EXPECT_GT(device.interfaces.Subscriptions(), 10u);
     device.Pass(60s);
     EXPECT_EQ(device.Context()->ifm->subscriptions.count, 0u);
+    device.ExpectCleanEnd();
+}
+
+TEST(InterfaceManager, IsBelievedThroughChangesAndItsOwnRestarts)
+{
+    constexpr uint32_t INTERFACES = 4000;
+    Device device;
+    device.recordsSent = false;
+    const size_t withNone = device.interfaces.Subscriptions();
+    device.AddInterface(Plain(1));
+    const size_t perInterface = device.interfaces.Subscriptions() - withNone;
+    EXPECT_GT(perInterface, 0u);
+    const auto expectAllSettled = [&] {
+        ExpectTruth(device);
+        // It is asked about what exists and nothing else, and no answer is outstanding.
+        EXPECT_EQ(device.interfaces.Subscriptions(), withNone + perInterface * Truth(device).size());
+        EXPECT_EQ(device.Context()->ifm->subscriptions.count, 0u);
+    };
+
+    for (uint32_t ifIndex = 2; ifIndex <= INTERFACES; ifIndex++) {
+        device.AddInterface(Plain(ifIndex));
+    }
+    EXPECT_EQ(Truth(device).size(), INTERFACES);
+    expectAllSettled();
+
+    Change(device, 1);
+    expectAllSettled();
+
+    {
+        SCOPED_TRACE(
+            "it comes back, falls silent while it tells of the interfaces, and much happens before it returns");
+        device.interfaces.Restart();
+        device.interfaces.batchesLeft = 4;
+        board::Run();
+        Device::Pass(3s);
+        EXPECT_FALSE(device.interfaces.answers);
+        Change(device, 1001);
+        device.interfaces.Restart();
+        Device::Pass(60s);
+        expectAllSettled();
+    }
+    {
+        SCOPED_TRACE("it loses requests without ever going away");
+        device.interfaces.Restart();
+        device.interfaces.batchesLeft = 4;
+        Device::Pass(20s);
+        EXPECT_GT(device.Context()->ifm->subscriptions.count, 0u);
+        device.interfaces.answers = true;
+        device.interfaces.batchesLeft = -1;
+        Device::Pass(60s);
+        expectAllSettled();
+    }
+    {
+        SCOPED_TRACE("it takes no messages for a while");
+        device.Partner(ARP_COMP_TYPE_IFM).SetFlowControl(true);
+        Change(device, 2001);
+        EXPECT_GT(device.Context()->ifm->subscriptions.count, 0u);
+        device.Partner(ARP_COMP_TYPE_IFM).SetFlowControl(false);
+        Device::Pass(60s);
+        expectAllSettled();
+    }
+    device.ExpectCleanEnd();
+}
+
+/// An update of the interface manager as it travels, with its length filled in.
+board::Bytes Update(uint8_t type, const board::Bytes &body, size_t length)
+{
+    Wire message;
+    message.U16(static_cast<uint16_t>(length)).U8(0).U8(type);
+    message.resize(20);
+    message.Raw(body);
+    message.resize(length);
+    return message;
+}
+
+TEST(InterfaceManager, AnUpdateThatIsCutChangesNothing)
+{
+    constexpr uint8_t BATCH = 8, REAL_TIME = 10;
+    Device device;
+    const Port first = device.AddInterface({}), second = device.AddInterface({.address = "198.51.100.1/24"});
+    const Wire down = Wire().U16(ARP_IFM_ATTR_STATE).U16(4).U32(0);
+    const Wire firstDown = Wire().U32(first.ifIndex).Raw(down), secondDown = Wire().U32(second.ifIndex).Raw(down);
+    const Wire key = Wire().U16(ARP_IFM_KEY_IF).U16(0);
+    const Wire batch = Wire().U16(2).U8(1).U8(0).Raw(key).Raw(firstDown).Raw(secondDown);
+    const Wire records = Wire().Raw(key).Raw(firstDown).Raw(key).Raw(secondDown);
+    const struct {
+        uint8_t type;
+        board::Bytes body;
+        size_t wholeWithOne;  // a length at which it is a good update of the first interface alone
+    } cases[] = {{BATCH, batch, 0}, {REAL_TIME, records, 20 + records.size() / 2}};
+    const auto up = [&](const Port &port) { return Belief(device).at(port.ifIndex).up; };
+    for (const auto &update : cases) {
+        const size_t whole = 20 + update.body.size();
+        for (size_t length = 0; length < whole; length++) {
+            if (length != update.wholeWithOne) {
+                device.Partner(ARP_COMP_TYPE_IFM).Send(IFM_MESSAGES, Update(update.type, update.body, length));
+                board::Run();
+                ASSERT_TRUE(up(first) && up(second)) << "type " << +update.type << " cut to " << length;
+            }
+        }
+        device.Partner(ARP_COMP_TYPE_IFM).Send(IFM_MESSAGES, Update(update.type, update.body, whole));
+        board::Run();
+        EXPECT_FALSE(up(first) || up(second)) << "type " << +update.type;
+        device.interfaces.SetState(first.ifIndex, true);
+        device.interfaces.SetState(second.ifIndex, true);
+        board::Run();
+    }
     device.ExpectCleanEnd();
 }
 
