@@ -30,27 +30,3 @@ uint32_t ARP_PROTOCOL_PUB_UpdateShortStaticArp(ARP_TBL_ENTRY *, ARP_IFNET *, ARP
     return 0;
 }
 
-uint32_t ARP_PROTOCOL_ProcUpdateArpMsg(ARP_IFNET *, const ARP_MAC_UPD_INFO *, uint32_t, uint32_t, ARP_COMP_CB *)
-{
-    return 0;
-}
-
-uint32_t ARP_PROTOCOL_ProcUpdateArpSnpMsg(ARP_VLAN_NODE *, const ARP_MAC_UPD_INFO *, ARP_COMP_CB *)
-{
-    return 0;
-}
-
-uint32_t ARP_PROTOCOL_ProcBdUpdateArpMsg(ARP_IFNET *, const ARP_MAC_UPD_INFO *, ARP_COMP_CB *)
-{
-    return 0;
-}
-
-uint32_t ARP_PROTOCOL_ProcBdRarpUpdateArpMsg(ARP_IFNET *, const ARP_MAC_UPD_INFO *, ARP_BD_NODE *, ARP_COMP_CB *)
-{
-    return 0;
-}
-
-uint32_t ARP_PROTOCOL_ProcTimeUpdateMsg(const MBUF *, ARP_COMP_CB *)
-{
-    return 0;
-}

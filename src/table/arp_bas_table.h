@@ -95,6 +95,11 @@ enum ARP_TBL_SUB_TYPE : uint8_t {
     ARP_TBL_SUB_PV_BY_PE_VID = 0x08,
 };
 
+enum ARP_TBL_SOURCE : uint8_t {
+    ARP_TBL_SOURCE_PEER = 0x02,     // learnt from the M-LAG peer
+    ARP_TBL_SOURCE_PEER_IF = 0x04,  // its interface address
+};
+
 /// Which limits on learnt hosts count an entry now.
 enum ARP_TBL_LIMITED : uint8_t {
     ARP_TBL_LIMITED_BY_IF = 0x1,
@@ -165,7 +170,7 @@ struct ARP_TBL_ENTRY {
     uint8_t VeriFlag;
     uint8_t SendFlag;  // receivers to be told when it leaves the wait list
     uint8_t UpdSuppFlag;
-    uint8_t Source;  // 0x2 learnt from the peer device, 0x4 its interface address
+    uint8_t Source;  // ARP_TBL_SOURCE
     uint8_t MlagBatchFlag;
     uint8_t announceOnly;  // the table job announces it instead of deleting it
     uint8_t ActiveMode;
