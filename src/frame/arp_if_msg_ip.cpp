@@ -165,7 +165,7 @@ void CheckEntry(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, const ARP_IP_SET &added,
         if (isAdded) {
             entry->reason = ARP_TBL_REASON_OTHER;
             ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
-            ARP_TABLE_DelArpTableNoFresh(entry, ifnet, ctx);
+            ARP_TABLE_DelArpTableNoFresh(entry, ctx);
         }
         return;
     case ARP_TBL_TYPE_STATIC:

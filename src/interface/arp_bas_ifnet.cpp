@@ -166,7 +166,7 @@ uint32_t ARP_IFNET_DeInit(ARP_COMP_CB *ctx)
         ReleaseAddresses(ifnet, ctx);
         ReleaseSettings(ifnet, ctx);
         while (DUX_RBT_NODE *node = DUX_RBT_FirstNode(&ifnet->ownEntries)) {
-            ARP_TABLE_DelArpTable(RecordOf<&ARP_TBL_ENTRY::node>(node), ifnet, ctx);
+            ARP_TABLE_DelArpTable(RecordOf<&ARP_TBL_ENTRY::node>(node), ctx);
         }
         Free(ifnet, ctx);
     }

@@ -298,7 +298,7 @@ bool AskAgain(ARP_TBL_ENTRY *entry, const Miss &miss, ARP_MISS_AMER_NODE *penalt
                         ifnet->IfIndex, info->ucMissMode);
     ARP_PADS_AddDiagInfo(ifnet->IfIndex, info->uiDstIp, link->uiWorkIfIndex, ARP_DIAG_ENTRY_EXISTS, ctx);
     if (ifnet->IfPhyType == ARP_IF_VLANIF && entry->ExpireTime < ARP_TIMER_PUB_GetCurSecond()) {
-        ARP_TABLE_DelArpTableNoFresh(entry, ifnet, ctx);
+        ARP_TABLE_DelArpTableNoFresh(entry, ctx);
         ARP_Debug_EventText(ifnet->IfIndex, link->uiVlanOrBdId, ifnet->VrIndex, ctx,
                             "Received ARP-miss, expire table. DstIP = %s, IfIndex = %u, MissType = %u",
                             ARP_IpText(info->uiDstIp).text, ifnet->IfIndex, info->ucMissMode);

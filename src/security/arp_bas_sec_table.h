@@ -1,10 +1,15 @@
 #pragma once
 
-#include "frame/types.h"
+#include "table/arp_bas_table.h"
 
-struct ARP_IFNET;
-struct ARP_TBL_DATA;
-struct ARP_TBL_ENTRY;
+/// A reply that strict learning holds back until the entry's probing ends.
+struct ARP_SEC_REPLY_PKT_NODE {
+    DUX_RBT_NODE node;  // by interface, then address
+    uint32_t ifIndex;
+    uint32_t ipAddr;
+    ARP_TBL_DATA data;
+};
+
 uint32_t ARP_SEC_TL_PUB_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_SEC_TL_PUB_DeInit(ARP_COMP_CB *ctx);
 uint32_t ARP_SEC_ReplyPkt_Init(ARP_COMP_CB *ctx);
@@ -17,6 +22,11 @@ void ARP_SEC_DelWaitAckNodeByKey(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COM
 /// 1 when the interface's fixing rules let the entry change, else 0.
 uint32_t ARP_SEC_CheckArpFixCfg(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *newData,
                                 uint32_t isPlainReply, ARP_COMP_CB *ctx);
+
+/// The reply that is kept for an address, or null; the first of an interface, or else one of a later interface.
+ARP_SEC_REPLY_PKT_NODE *ARP_SEC_ReplyPkt_Search(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
+ARP_SEC_REPLY_PKT_NODE *ARP_SEC_ReplyPkt_GetFirstMatchNode(uint32_t ifIndex, ARP_COMP_CB *ctx);
+void ARP_SEC_ReplyPkt_Delete(ARP_SEC_REPLY_PKT_NODE *reply, ARP_COMP_CB *ctx);
 
 /// Drops the reply that is kept for an address or entry.
 void ARP_SEC_ReplyPkt_SearchAndDelete(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);

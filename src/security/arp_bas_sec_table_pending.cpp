@@ -32,3 +32,15 @@ uint32_t ARP_SEC_CheckArpFixCfg(ARP_TBL_ENTRY *, ARP_IFNET *, const ARP_TBL_DATA
 void ARP_SEC_ReplyPkt_SearchAndDelete(uint32_t, uint32_t, ARP_COMP_CB *) {}
 
 void ARP_SEC_ReplyPkt_DeleteByUpdatingArpTbl(ARP_TBL_ENTRY *, ARP_IFNET *, ARP_COMP_CB *) {}
+
+ARP_SEC_REPLY_PKT_NODE *ARP_SEC_ReplyPkt_Search(uint32_t, uint32_t, ARP_COMP_CB *)
+{
+    return nullptr;
+}
+
+ARP_SEC_REPLY_PKT_NODE *ARP_SEC_ReplyPkt_GetFirstMatchNode(uint32_t, ARP_COMP_CB *)
+{
+    return nullptr;
+}
+
+void ARP_SEC_ReplyPkt_Delete(ARP_SEC_REPLY_PKT_NODE *, ARP_COMP_CB *) {}

@@ -4,7 +4,7 @@
 #include "dux.h"
 #include "frame/list.h"
 
-struct ARP_LINK_INFO;
+struct ARP_TBL_DATA;
 struct ARP_TBL_ENTRY;
 
 struct ARP_SWIFT_KEY {
@@ -36,7 +36,7 @@ struct ARP_SWIFT_BLOCK {
 };
 
 /// Counts an entry's move and tells the subscribers of such alarms.
-void ARP_STAT_Swift_ArpTable(const ARP_TBL_ENTRY *entry, const ARP_LINK_INFO *newLink, ARP_COMP_CB *ctx);
+void ARP_STAT_Swift_ArpTable(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
 
 ARP_STAT_SWIFT_NODE *ARP_STAT_Search_SwiftTable(const ARP_SWIFT_KEY &key, ARP_COMP_CB *ctx);
 

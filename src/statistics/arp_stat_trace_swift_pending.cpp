@@ -1,6 +1,6 @@
 #include "statistics/arp_stat_trace_swift.h"
 
-void ARP_STAT_Swift_ArpTable(const ARP_TBL_ENTRY *, const ARP_LINK_INFO *, ARP_COMP_CB *) {}
+void ARP_STAT_Swift_ArpTable(const ARP_TBL_ENTRY *, const ARP_TBL_DATA *, ARP_COMP_CB *) {}
 
 ARP_STAT_SWIFT_NODE *ARP_STAT_Search_SwiftTable(const ARP_SWIFT_KEY &, ARP_COMP_CB *)
 {

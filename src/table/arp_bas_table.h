@@ -258,7 +258,7 @@ struct ARP_TABLE_BLOCK {
     uintptr_t delByFlagTimer;
     uint8_t requestBackupAfterReset;
     uint32_t freedEntries;  // how many parked static entries may be tried again
-    uint32_t unlinkedEntries;  // how often an entry left an interface or tree; walks see by it what their step did
+    uint32_t freedTotal;  // entries freed ever: while it stands, every pointer to an entry is good
     uint32_t cycleDelay;       // calls of the cycle check that passed by
     ARP_TBL_RESUME_KEY cycleKey;
 };
@@ -281,7 +281,7 @@ const char *ARP_TABLE_GetReasonName(uint32_t reason);
 
 /// Lookups in the order that each caller prefers: S static, B backup, D dynamic, O control and redirect.
 ARP_TBL_ENTRY *ARP_TABLE_LookupTable(const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
-ARP_TBL_ENTRY *ARP_TABLE_LookupStaticTable(ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
+ARP_TBL_ENTRY *ARP_TABLE_LookupStaticTable(const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
 ARP_TBL_ENTRY *ARP_TABLE_LookupDTable(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
 ARP_TBL_ENTRY *ARP_TABLE_LookupDyRdTbl(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
 ARP_TBL_ENTRY *ARP_TABLE_LookupSBDOTbl(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
@@ -304,10 +304,10 @@ uint32_t ARP_TABLE_GetKeyByTbl(const ARP_TBL_ENTRY *entry, ARP_TBL_RESUME_KEY *k
 ARP_TBL_ENTRY *ARP_TABLE_GetNextTblByKey(const ARP_TBL_RESUME_KEY *key, ARP_COMP_CB *ctx);
 ARP_TBL_ENTRY *ARP_TABLE_GetNextTblByNode(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// How many hosts are learnt on an interface, or in a VLAN on it.
+/// How many learnt hosts a new limit for the interface, or for a VLAN on it, has to count.
 uint32_t ARP_TABLE_GetCurLearnNum(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_GetResolvedEntryNumByPV(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_GetResolvedEntryNumByIf(const ARP_IFNET *ifnet, uint16_t vlanId);
+
+/// How many addresses are being resolved on an interface.
 uint32_t ARP_TABLE_GetFakeArpByIf(const ARP_IFNET *ifnet);
 
 /// Makes the entries of an interface that match the condition time out.
@@ -320,6 +320,9 @@ uint32_t ARP_TABLE_GetBackupEntryNum(const ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_GetRemoteEntryNum(const ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_GetRedirectEntryNum(const ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_GetMngDynEntryNum(const ARP_COMP_CB *ctx);
+
+/// All of these but static ones: what the maximum of dynamic entries limits.
+uint32_t ARP_TABLE_GetLearntEntryNum(const ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_Get_TotalNum(const ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_GetMaxDynEntryNum(const ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_GetMaxComponentEntryNum(const ARP_COMP_CB *ctx);

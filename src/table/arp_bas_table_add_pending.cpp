@@ -40,17 +40,17 @@ uint32_t ARP_TABLE_LinkToIfnetAndPV(ARP_TBL_ENTRY *, ARP_IFNET *, ARP_COMP_CB *)
     return 0;
 }
 
-uint32_t ARP_TABLE_ReleaseFromIfnet(ARP_TBL_ENTRY *, ARP_IFNET *, ARP_COMP_CB *)
+uint32_t ARP_TABLE_ReleaseFromIfnet(ARP_TBL_ENTRY *, ARP_COMP_CB *)
 {
     return 0;
 }
 
-uint32_t ARP_TABLE_ReleaseFromPV(ARP_TBL_ENTRY *, ARP_PV *, ARP_COMP_CB *)
+uint32_t ARP_TABLE_ReleaseFromPV(ARP_TBL_ENTRY *, ARP_COMP_CB *)
 {
     return 0;
 }
 
-uint32_t ARP_TABLE_ReleaseFromIfnetAndPV(ARP_TBL_ENTRY *, ARP_IFNET *, ARP_COMP_CB *)
+uint32_t ARP_TABLE_ReleaseFromIfnetAndPV(ARP_TBL_ENTRY *, ARP_COMP_CB *)
 {
     return 0;
 }
@@ -60,12 +60,7 @@ uint32_t ARP_TABLE_ReleaseFromIfAndPV(ARP_TBL_ENTRY *, ARP_COMP_CB *)
     return 0;
 }
 
-uint32_t ARP_TABLE_ReleaseFromIf(ARP_TBL_ENTRY *, ARP_COMP_CB *)
-{
-    return 0;
-}
-
-uint32_t ARP_TABLE_ReleaseFromIfnetAndPVByDel(ARP_TBL_ENTRY *, ARP_IFNET *, ARP_COMP_CB *)
+uint32_t ARP_TABLE_ReleaseFromIfnetAndPVByDel(ARP_TBL_ENTRY *, ARP_COMP_CB *)
 {
     return 0;
 }
@@ -83,20 +78,3 @@ uint32_t ARP_TABLE_LinkTbl2WaitList(ARP_TBL_ENTRY *, uint32_t, ARP_COMP_CB *)
 }
 
 void ARP_TABLE_RemoveTbl2WaitList(ARP_TBL_ENTRY *, ARP_COMP_CB *) {}
-
-uint16_t ARP_TABLE_GetVlanFormLinkToPV(const ARP_TBL_ENTRY *, ARP_COMP_CB *)
-{
-    return 0;
-}
-
-void ARP_TABLE_IncArpEntryCnt(uint32_t, ARP_COMP_CB *) {}
-
-void ARP_TABLE_DecArpEntryCnt(uint32_t, ARP_COMP_CB *) {}
-
-void ARP_TABLE_CalIfArpTblNum(const ARP_TBL_ENTRY *, ARP_IFNET *, uint32_t, ARP_COMP_CB *) {}
-
-void ARP_TABLE_CalIfArpLimitNum(const ARP_TBL_ENTRY *, ARP_IFNET *, uint32_t, ARP_COMP_CB *) {}
-
-void ARP_TABLE_MngExIncArpEntryCnt(const ARP_IFNET *, uint32_t, ARP_COMP_CB *) {}
-
-void ARP_TABLE_MngExDecArpEntryCnt(const ARP_IFNET *, uint32_t, ARP_COMP_CB *) {}

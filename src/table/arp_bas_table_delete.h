@@ -7,17 +7,18 @@ struct ARP_IF_IPADDR;
 struct ARP_VLAN_KEY;
 struct ARP_VLAN_NODE;
 
-/// Frees an entry that is released from interface and port.
-void ARP_TABLE_FreeTable(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+/// Frees an entry without telling anybody, and takes it off all that still holds it.
+void ARP_TABLE_FreeTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// Deletes an entry at once; the first rebuilds the overlay entries that lay under it.
-uint32_t ARP_TABLE_DelArpTable(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_DelArpTableNoFresh(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_DelStaticTable(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+/// Deletes an entry at once and withdraws it; the first rebuilds the overlay entries that lay under it.
+uint32_t ARP_TABLE_DelArpTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpTableNoFresh(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// Who is to be told when a queued entry goes.
-void ARP_TABLE_SetSendFlagByIfAndTbl(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-void ARP_TABLE_SetSendFlagForIfTable(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet);
+/// The same for a static entry whose configuration goes.
+uint32_t ARP_TABLE_DelStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Who is to be told when an entry leaves the wait list. Call it before ARP_TABLE_LinkTbl2WaitList.
+void ARP_TABLE_SetSendFlagByIfAndTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// The table job: works off the wait list, 100 ms at a time.
 uint32_t ARP_TABLE_ProcJob(uintptr_t argument, ARP_COMP_CB *ctx);

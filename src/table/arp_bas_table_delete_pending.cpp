@@ -1,25 +1,23 @@
 #include "table/arp_bas_table_delete.h"
 
-void ARP_TABLE_FreeTable(ARP_IFNET *, ARP_TBL_ENTRY *, ARP_COMP_CB *) {}
+void ARP_TABLE_FreeTable(ARP_TBL_ENTRY *, ARP_COMP_CB *) {}
 
-uint32_t ARP_TABLE_DelArpTable(ARP_TBL_ENTRY *, ARP_IFNET *, ARP_COMP_CB *)
+uint32_t ARP_TABLE_DelArpTable(ARP_TBL_ENTRY *, ARP_COMP_CB *)
 {
     return 0;
 }
 
-uint32_t ARP_TABLE_DelArpTableNoFresh(ARP_TBL_ENTRY *, ARP_IFNET *, ARP_COMP_CB *)
+uint32_t ARP_TABLE_DelArpTableNoFresh(ARP_TBL_ENTRY *, ARP_COMP_CB *)
 {
     return 0;
 }
 
-uint32_t ARP_TABLE_DelStaticTable(ARP_TBL_ENTRY *, ARP_IFNET *, ARP_COMP_CB *)
+uint32_t ARP_TABLE_DelStaticTable(ARP_TBL_ENTRY *, ARP_COMP_CB *)
 {
     return 0;
 }
 
-void ARP_TABLE_SetSendFlagByIfAndTbl(ARP_TBL_ENTRY *, const ARP_IFNET *, ARP_COMP_CB *) {}
-
-void ARP_TABLE_SetSendFlagForIfTable(ARP_TBL_ENTRY *, const ARP_IFNET *) {}
+void ARP_TABLE_SetSendFlagByIfAndTbl(ARP_TBL_ENTRY *, ARP_COMP_CB *) {}
 
 uint32_t ARP_TABLE_ProcJob(uintptr_t, ARP_COMP_CB *)
 {

@@ -1,5 +1,7 @@
 #include "table/arp_bas_table.h"
 
+#include "table/arp_table_walk.h"
+
 uint32_t ARP_TABLE_Init(ARP_COMP_CB *)
 {
     return 0;
@@ -30,7 +32,7 @@ ARP_TBL_ENTRY *ARP_TABLE_LookupTable(const ARP_TBL_KEY *, ARP_COMP_CB *)
     return nullptr;
 }
 
-ARP_TBL_ENTRY *ARP_TABLE_LookupStaticTable(ARP_TBL_KEY *, ARP_COMP_CB *)
+ARP_TBL_ENTRY *ARP_TABLE_LookupStaticTable(const ARP_TBL_KEY *, ARP_COMP_CB *)
 {
     return nullptr;
 }
@@ -105,16 +107,6 @@ uint32_t ARP_TABLE_GetCurLearnNum(const ARP_IFNET *, uint16_t, ARP_COMP_CB *)
     return 0;
 }
 
-uint32_t ARP_TABLE_GetResolvedEntryNumByPV(const ARP_IFNET *, uint16_t, ARP_COMP_CB *)
-{
-    return 0;
-}
-
-uint32_t ARP_TABLE_GetResolvedEntryNumByIf(const ARP_IFNET *, uint16_t)
-{
-    return 0;
-}
-
 uint32_t ARP_TABLE_GetFakeArpByIf(const ARP_IFNET *)
 {
     return 0;
@@ -182,3 +174,13 @@ void ARP_TABLE_SetMaxStaEntryNum(uint32_t, ARP_COMP_CB *) {}
 void ARP_TABLE_SetMaxComponentEntryNum(uint32_t, ARP_COMP_CB *) {}
 
 void ARP_TABLE_SetExpirePercent(uint32_t, ARP_COMP_CB *) {}
+
+uint32_t ARP_TABLE_GetLearntEntryNum(const ARP_COMP_CB *)
+{
+    return 0;
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_FindPlace(const ARP_TBL_PLACE &, ARP_COMP_CB *)
+{
+    return nullptr;
+}

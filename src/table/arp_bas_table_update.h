@@ -28,7 +28,7 @@ uint32_t ARP_TABLE_UpdateTableWithPVKey(ARP_TBL_ENTRY *entry, const ARP_PV_KEY *
 /// An unbound static entry takes the interface and port that a packet of its host came in on.
 void ARP_TABLE_UpdateShortStaticTblWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *data,
                                           ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// An entry of the backup peer.
 uint32_t ARP_TABLE_AddOrUpdateBackupTbl(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, ARP_TBL_DATA *data, ARP_COMP_CB *ctx);

@@ -43,7 +43,7 @@ uint32_t ARP_TABLE_UpdateTableWithPVKey(ARP_TBL_ENTRY *, const ARP_PV_KEY *, ARP
 
 void ARP_TABLE_UpdateShortStaticTblWithIf(ARP_TBL_ENTRY *, ARP_IFNET *, const ARP_TBL_DATA *, ARP_COMP_CB *) {}
 
-uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *, const ARP_TBL_ENTRY *, ARP_COMP_CB *)
+uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *, ARP_TBL_ENTRY *, ARP_COMP_CB *)
 {
     return 0;
 }

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
+#include "table/arp_bas_table.h"
+
+// Walks whose step may delete and move any entry, not only the one it is called for. They visit what was there at the
+// start and is still there.
+
+/// Every entry on an interface, in order: ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { ... });
+template <class Step>
+void ARP_TABLE_WalkIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx, Step step)
+{
+    const uint32_t &freed = ctx->table->freedTotal;
+    for (ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::First(ifnet->linkedEntries); entry;) {
+        ARP_TBL_ENTRY *next = ARP_TBL_IF_TREE::Next(ifnet->linkedEntries, *entry);
+        if (!next) {
+            step(entry);
+            return;
+        }
+        const ARP_TBL_KEY key = next->key;
+        const uint32_t before = freed;
+        step(entry);
+        const bool stands = freed == before && next->ifnet == ifnet && next->key.ArpType == key.ArpType;
+        entry = stands ? next : ARP_TBL_IF_TREE::AtOrAfter(ifnet->linkedEntries, key);
+    }
+}
+
+/// Where an entry was, to find it again.
+struct ARP_TBL_PLACE {
+    ARP_TBL_ENTRY *entry;
+    ARP_TBL_KEY key;
+    uint32_t ownerIfIndex;  // 0: a static one
+};
+
+/// The entry that is there now, or null.
+ARP_TBL_ENTRY *ARP_TABLE_FindPlace(const ARP_TBL_PLACE &place, ARP_COMP_CB *ctx);
+
+/// Every entry of a port/VLAN; none without memory for their places.
+template <class Step>
+void ARP_TABLE_WalkPV(const ARP_PV *pv, ARP_COMP_CB *ctx, Step step)
+{
+    const uint32_t count = pv->entries.count;
+    const ARP_Scratch<ARP_TBL_PLACE> places(ARP_MEM_MAIN, count, ctx);
+    if (count == 0 || !places) {
+        return;
+    }
+    uint32_t filled = 0;
+    for (ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::pvLink>(pv->entries)) {
+        places[filled++] = {&entry, entry.key, entry.owner ? entry.owner->IfIndex : 0};
+    }
+    const uint32_t freed = ctx->table->freedTotal;
+    for (uint32_t i = 0; i < count; i++) {
+        const ARP_TBL_PLACE &place = places[i];
+        ARP_TBL_ENTRY *entry = ctx->table->freedTotal == freed ? place.entry : ARP_TABLE_FindPlace(place, ctx);
+        if (entry && entry->pv == pv) {
+            step(entry);
+        }
+    }
+}
