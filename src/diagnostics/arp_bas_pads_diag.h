@@ -29,6 +29,14 @@ enum ARP_PADS_DIAG_REASON : uint32_t {
     ARP_DIAG_SENT = 22,
 };
 
+/// Who observed it: a component type, ours for most.
+enum ARP_PADS_DIAG_SOURCE : uint32_t {
+    ARP_DIAG_BY_LLA = 36,
+    ARP_DIAG_BY_FES = 106,
+    ARP_DIAG_BY_ARP = 119,
+    ARP_DIAG_BY_LDM = 120,
+};
+
 /// The address whose learning is under diagnosis.
 struct ARP_PADS_DIAG_BLOCK {
     uint32_t ifIndex;
@@ -41,14 +49,24 @@ struct ARP_PADS_DIAG_BLOCK {
     ARP_LIST lines[5];  // by who observed it
 };
 
-void ARP_PADS_AddDiagReason(uint32_t ifIndex, uint32_t ipAddr, uint32_t workIfIndex, uint32_t reason, ARP_COMP_CB *ctx);
+void ARP_PADS_AddDiagReason(uint32_t source, uint32_t ifIndex, uint32_t ipAddr, uint32_t workIfIndex, uint32_t reason,
+                            ARP_COMP_CB *ctx);
 
-/// Tells a running diagnosis what happened to an address; free while none runs.
+/// Tell a running diagnosis what happened to an address; free while none runs. The second is for what a partner told:
+/// reason 0 that it did its part, 1 that it failed.
 inline void ARP_PADS_AddDiagInfo(uint32_t ifIndex, uint32_t ipAddr, uint32_t workIfIndex, uint32_t reason,
                                  ARP_COMP_CB *ctx)
 {
     if (ctx->padsDiag->running) {
-        ARP_PADS_AddDiagReason(ifIndex, ipAddr, workIfIndex, reason, ctx);
+        ARP_PADS_AddDiagReason(ARP_DIAG_BY_ARP, ifIndex, ipAddr, workIfIndex, reason, ctx);
+    }
+}
+
+inline void ARP_PADS_AddPartnerDiagInfo(uint32_t source, uint32_t ifIndex, uint32_t ipAddr, uint32_t reason,
+                                        ARP_COMP_CB *ctx)
+{
+    if (ctx->padsDiag->running) {
+        ARP_PADS_AddDiagReason(source, ifIndex, ipAddr, 0, reason, ctx);
     }
 }
 

@@ -1,6 +1,6 @@
 #include "diagnostics/arp_bas_pads_diag.h"
 
-void ARP_PADS_AddDiagReason(uint32_t, uint32_t, uint32_t, uint32_t, ARP_COMP_CB *) {}
+void ARP_PADS_AddDiagReason(uint32_t, uint32_t, uint32_t, uint32_t, uint32_t, ARP_COMP_CB *) {}
 
 void ARP_PADS_InitPadsDiagInfo(uint32_t, uint32_t, ARP_COMP_CB *) {}
 

@@ -93,6 +93,7 @@ void MoveEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO *r
 
 void NoteMove(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, uint32_t reason, ARP_COMP_CB *ctx)
 {
+    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
     ARP_PROTOCOL_RestartAging(entry, ifnet, ctx);
     DUX_TickGet(&entry->LastHiUpdateTick, &entry->LastUpdateTick);
     entry->LearnTime = 0;
@@ -172,6 +173,7 @@ void Refresh(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
     entry->TblControlFlag &= static_cast<uint8_t>(~ARP_TBL_CONTROL_CONST_SEND);
     entry->DelayDetectTimes = 0;
+    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
     ARP_PROTOCOL_RestartAging(entry, ifnet, ctx);
     ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, 0, ctx);
 }

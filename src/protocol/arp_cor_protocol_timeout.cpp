@@ -362,7 +362,6 @@ void ARP_PROTOCOL_RestartAging(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP
 {
     ARP_IF_DETECT_INFO detect;
     ARP_IFNET_GetIfDetectInfo(ifnet, &detect, ctx);
-    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
     RestartAging(entry, detect, ctx);
 }
 
