@@ -129,7 +129,7 @@ public:
         return Peer(Pid(componentType));
     }
 
-    static uint32_t Pid(uint32_t componentType)
+    static constexpr uint32_t Pid(uint32_t componentType)
     {
         return componentType << 16 | 1;
     }

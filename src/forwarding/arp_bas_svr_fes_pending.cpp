@@ -1,8 +1,10 @@
 #include "forwarding/arp_bas_svr_fes.h"
 
-uint32_t ARP_FES_FlushArpTbl(ARP_MSG_CACHE *, const ARP_BUFF_TBL *, uint32_t, ARP_COMP_CB *)
+#include "frame/arp_bas_cache.h"
+
+uint32_t ARP_FES_FlushArpTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx)
 {
-    return 0;
+    return ARP_TBL_CACHE_StoreNodeBuff(changes, count, cache, ctx);
 }
 
 uint32_t ARP_FES_FlushTblSendTree(ARP_MSG_CACHE *, ARP_COMP_CB *)

@@ -72,8 +72,9 @@ struct ARP_BUFFER_BLOCK {
 uint32_t ARP_BUFFER_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_BUFFER_DeInit(ARP_COMP_CB *ctx);
 
-/// Notes that an entry was added or changed (ARP_CHANGE_ADD) or goes (ARP_CHANGE_DELETE), for these receivers; only on
-/// the primary board. Without an interface the entry's own counts.
+/// Notes that an entry was added or changed (ARP_CHANGE_ADD) or goes (ARP_CHANGE_DELETE), for those of these receivers
+/// that take it; only on the primary board. An entry on the wait list is announced from there. Without an interface the
+/// entry's own counts.
 uint32_t ARP_BUFFER_WriteTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet,
                              ARP_COMP_CB *ctx);
 

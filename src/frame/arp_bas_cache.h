@@ -133,7 +133,7 @@ uint32_t ARP_TBL_CACHE_DispatchToSendCache(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ct
 ARP_TBL_CACHE_NODE *ARP_TBL_CACHE_LookupNode(const ARP_BUFF_TBL *key, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 uint32_t ARP_TBL_CACHE_DeleteNode(const ARP_BUFF_TBL *key, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
-/// Takes a change off the send list of its cache.
+/// Takes a waiting change out of its cache, to be freed by the caller.
 void ARP_TBL_CACHE_RemoveFromCacheNode(ARP_TBL_CACHE_NODE *node, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
 /// 1 when nothing waits for the destination, here or on the tables' wait lists. Ask before ending a batch.

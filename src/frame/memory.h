@@ -4,6 +4,7 @@
 #include <type_traits>
 
 #include "context.h"
+#include "dux.h"
 #include "frame/list.h"
 
 /// Zeroed memory from one of the component's handles; null when refused, which is counted.
@@ -41,6 +42,16 @@ void ARP_LIST_FreeAll(ARP_LIST &list)
 {
     for (auto &record : ARP_LIST_Each<Link>(list)) {
         ARP_LIST_Free<Link>(list, record);
+    }
+}
+
+/// Empties a tree and gives its records back: ARP_RBT_FreeAll<ARP_IFNET_TREE>(tree).
+template <class Tree>
+void ARP_RBT_FreeAll(DUX_RBT_TREE &tree)
+{
+    while (auto *record = Tree::First(tree)) {
+        Tree::Remove(tree, *record);
+        ARP_MEM_Free(record);
     }
 }
 

@@ -27,32 +27,68 @@ constexpr uint32_t ARP_RBT_Order(uint32_t first, Rest... rest)
     }
 }
 
+/// Where a key belongs: the node that has it, or else the place for a new one. Good until the tree changes.
+struct ARP_RBT_PLACE {
+    DUX_RBT_NODE *found;
+    DUX_RBT_NODE *parent, **link;
+};
+
+/// `link` is null for a broken tree.
+inline ARP_RBT_PLACE ARP_RBT_FindPlace(DUX_RBT_TREE *tree, const void *key, ARP_RBT_COMPARE compare)
+{
+    if (!tree->root) {
+        DUX_RBT_InitTree(tree);
+    }
+    ARP_RBT_PLACE place = {nullptr, &tree->sentinel, &tree->root};
+    while (*place.link != &tree->sentinel) {
+        if (!*place.link) {
+            return {};
+        }
+        place.parent = *place.link;
+        const uint32_t order = compare(place.parent, key);
+        if (order != ARP_RBT_LARGER && order != ARP_RBT_SMALLER) {
+            place.found = place.parent;
+            return place;
+        }
+        place.link = order == ARP_RBT_LARGER ? &place.parent->larger : &place.parent->smaller;
+    }
+    return place;
+}
+
+inline void ARP_RBT_AddAt(DUX_RBT_TREE *tree, const ARP_RBT_PLACE &place, DUX_RBT_NODE *node)
+{
+    *node = {place.parent, &tree->sentinel, &tree->sentinel, 0};
+    *place.link = node;
+    DUX_RBT_InsertNodeFixup(tree, node);
+}
+
 /// Puts a node into the tree; 0xFFFFFFFF for a null argument, a key that is there already, or a broken tree.
 inline uint32_t ARP_RBT_AddNode(DUX_RBT_TREE *tree, DUX_RBT_NODE *node, const void *key, ARP_RBT_COMPARE compare)
 {
     if (!tree || !node || !key || !compare) {
         return ARP_RESULT_FAIL;
     }
-    if (!tree->root) {
-        DUX_RBT_InitTree(tree);
+    const ARP_RBT_PLACE place = ARP_RBT_FindPlace(tree, key, compare);
+    if (place.found || !place.link) {
+        return ARP_RESULT_FAIL;
     }
-    DUX_RBT_NODE *parent = &tree->sentinel;
-    DUX_RBT_NODE **place = &tree->root;
-    while (*place != &tree->sentinel) {
-        if (!*place) {
-            return ARP_RESULT_FAIL;
-        }
-        parent = *place;
-        const uint32_t order = compare(parent, key);
-        if (order != ARP_RBT_LARGER && order != ARP_RBT_SMALLER) {
-            return ARP_RESULT_FAIL;
-        }
-        place = order == ARP_RBT_LARGER ? &parent->larger : &parent->smaller;
-    }
-    *node = {parent, &tree->sentinel, &tree->sentinel, 0};
-    *place = node;
-    DUX_RBT_InsertNodeFixup(tree, node);
+    ARP_RBT_AddAt(tree, place, node);
     return ARP_RESULT_OK;
+}
+
+/// The record with this key. When it is missing, the one that `create()` gives goes there; null when that is null.
+template <auto Member, class Create>
+auto *ARP_RBT_FindOrAdd(DUX_RBT_TREE *tree, const void *key, ARP_RBT_COMPARE compare, Create create)
+{
+    const ARP_RBT_PLACE place = ARP_RBT_FindPlace(tree, key, compare);
+    if (place.found || !place.link) {
+        return RecordOf<Member>(place.found);
+    }
+    auto *record = create();
+    if (record) {
+        ARP_RBT_AddAt(tree, place, &(record->*Member));
+    }
+    return record;
 }
 
 /// The node with this key, or null.
@@ -157,6 +193,12 @@ struct ARP_RBT<Member, Compare> {
         return ARP_RBT_AddNode(&tree, &(record.*Member), &key, CompareNode) == ARP_RESULT_OK;
     }
 
+    template <class Create>
+    static Record *FindOrAdd(DUX_RBT_TREE &tree, const Key &key, Create create)
+    {
+        return ARP_RBT_FindOrAdd<Member>(&tree, &key, CompareNode, create);
+    }
+
     /// Does nothing for a record that is in no tree.
     static void Remove(DUX_RBT_TREE &tree, Record &record)
     {
@@ -203,7 +245,6 @@ struct ARP_RBT<Member, Compare> {
         }
     }
 
-private:
     static uint32_t CompareNode(const DUX_RBT_NODE *node, const void *key)
     {
         return Compare(*RecordOf<Member>(node), *static_cast<const Key *>(key));

@@ -1,8 +1,10 @@
 #include "interface/arp_bas_qinq.h"
 
-uint32_t ARP_QINQ_FlushTbl(ARP_MSG_CACHE *, const ARP_BUFF_TBL *, uint32_t, ARP_COMP_CB *)
+#include "frame/arp_bas_cache.h"
+
+uint32_t ARP_QINQ_FlushTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx)
 {
-    return 0;
+    return ARP_TBL_CACHE_StoreNodeBuff(changes, count, cache, ctx);
 }
 
 void ARP_QINQ_FlushSendTree(ARP_MSG_CACHE *, ARP_COMP_CB *) {}
@@ -24,7 +26,7 @@ void ARP_LinkAllL2BdSuppTbl2VstmCache(ARP_COMP_CB *) {}
 
 uint32_t ARP_QINQ_StaticTblCheck(const ARP_IFNET *, const ARP_TBL_ENTRY *, ARP_COMP_CB *)
 {
-    return 0;
+    return 1;
 }
 
 uint32_t ARP_QINQ_IsPktDiscardForTrm(const ARP_IFNET *, ARP_COMP_CB *)

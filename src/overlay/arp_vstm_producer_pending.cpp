@@ -1,5 +1,7 @@
 #include "overlay/arp_vstm_producer.h"
 
+#include "frame/arp_bas_cache.h"
+
 uint32_t ARP_P_Vstm_FsmHandle(uint32_t, WireReader, ARP_MSG_CACHE *, ARP_COMP_CB *)
 {
     return 0;
@@ -16,7 +18,7 @@ void ARP_ProcVstmJobMsg(ARP_MSG_CACHE *, ARP_COMP_CB *) {}
 
 void ARP_P_LinkTable2VstmCache(ARP_IFNET *, uint32_t, ARP_COMP_CB *) {}
 
-uint32_t ARP_P_VSTM_FlushArpTbl(ARP_MSG_CACHE *, const ARP_BUFF_TBL *, uint32_t, ARP_COMP_CB *)
+uint32_t ARP_P_VSTM_FlushArpTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx)
 {
-    return 0;
+    return ARP_TBL_CACHE_StoreNodeBuff(changes, count, cache, ctx);
 }

@@ -1,0 +1,616 @@
+#include "frame/arp_bas_cache.h"
+
+#include <tuple>
+
+#include "backup/arp_bas_ha.h"
+#include "backup/arp_bas_svr_ha.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_innerdata.h"
+#include "diagnostics/arp_bas_pads.h"
+#include "forwarding/arp_bas_svr_fes.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/arp_sch_job.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_qinq.h"
+#include "overlay/arp_bas_bd.h"
+#include "overlay/arp_bas_nvo3_data.h"
+#include "overlay/arp_bas_table_nvo3.h"
+#include "overlay/arp_bas_vxlan.h"
+#include "overlay/arp_vstm_producer.h"
+#include "protocol/arp_cor_protocol_packet.h"
+#include "statistics/arp_bas_log.h"
+#include "statistics/arp_cor_telemetry.h"
+#include "table/arp_bas_table.h"
+
+namespace {
+
+constexpr uint32_t RETRY_SECONDS = 5;
+
+// ---- the order of each tree
+
+uint32_t CompareEntry(const ARP_TBL_CACHE_NODE &node, const ARP_BUFF_TBL &key)
+{
+    const auto order = [](const ARP_BUFF_TBL &change) { return std::tuple(change.IfIndex, change.IpAddr); };
+    return ARP_RBT_CompareValue(order(node.record), order(key));
+}
+
+uint32_t CompareRoute(const ARP_TBL_CACHE_NODE &node, const ARP_BUFF_TBL &key)
+{
+    const auto order = [](const ARP_BUFF_TBL &change) {
+        return std::tuple(change.IpAddr, change.VrfIndex, change.VrIndex, change.BridgeID);
+    };
+    return ARP_RBT_CompareValue(order(node.record), order(key));
+}
+
+uint32_t CompareUser(const ARP_TBL_CACHE_NODE &node, const ARP_BUFF_TBL &key)
+{
+    const auto order = [](const ARP_BUFF_TBL &change) {
+        return std::tuple(change.hostKind, change.IpAddr, change.VrfIndex, change.VrIndex,
+                          change.hostKind ? change.BridgeID : change.IfIndex);
+    };
+    return ARP_RBT_CompareValue(order(node.record), order(key));
+}
+
+uint32_t CompareGatewayMac(const ARP_MFF_CACHE_NODE &node, const ARP_GMAC_ITEM &key)
+{
+    const auto order = [](const ARP_GMAC_ITEM &item) { return std::tuple(item.VrId, item.VlanId, item.mac); };
+    return ARP_RBT_CompareValue(order(node.item), order(key));
+}
+
+uint32_t CompareSession(const ARP_SESSION_CACHE_NODE &node, const ARP_SESSION_KEY &key)
+{
+    const auto order = [](const ARP_SESSION_KEY &session) {
+        return std::tuple(session.kind, session.family, session.VrId, session.BdId, session.IfIndex);
+    };
+    return ARP_RBT_CompareValue(order(node.session), order(key));
+}
+
+uint32_t CompareDupMac(const ARP_DUPMAC_CACHE_NODE &node, const ARP_DUP_MAC_RECORD &key)
+{
+    const auto order = [](const ARP_DUP_MAC_RECORD &record) {
+        return std::tuple(record.bridgeKind, record.vrId, record.vlanOrBdId, record.mac);
+    };
+    return ARP_RBT_CompareValue(order(node.record), order(key));
+}
+
+uint32_t CompareInterface(const ARP_IFBACKUP_CACHE_NODE &node, const uint32_t &ifIndex)
+{
+    return ARP_RBT_CompareValue(node.IfIndex, ifIndex);
+}
+
+template <auto Compare>
+constexpr ARP_RBT_COMPARE TABLE_ORDER = ARP_RBT<&ARP_TBL_CACHE_NODE::node, Compare>::CompareNode;
+
+using TableTree = ARP_RBT<&ARP_TBL_CACHE_NODE::node, CompareEntry>;  // whatever the order
+using GatewayMacTree = ARP_RBT<&ARP_MFF_CACHE_NODE::node, CompareGatewayMac>;
+using SessionTree = ARP_RBT<&ARP_SESSION_CACHE_NODE::node, CompareSession>;
+using DupMacTree = ARP_RBT<&ARP_DUPMAC_CACHE_NODE::node, CompareDupMac>;
+using IfBackupTree = ARP_RBT<&ARP_IFBACKUP_CACHE_NODE::node, CompareInterface>;
+using Caches = ARP_LIST_Each<&ARP_MSG_CACHE::link>;
+
+// ---- who gets what
+
+/// Makes a row's function of one with any result.
+template <auto Function>
+constexpr auto CALL = [](auto... arguments) { Function(arguments...); };
+
+struct Consumer {
+    uint8_t type;          // ARP_RECEIVER
+    uint8_t flowCtrlKind;  // in the log of refused messages; 0: neither logged nor tried again
+    ARP_RBT_COMPARE order;
+    bool sendsAsTheyCame;  // not in the order of the tree
+    bool holdsHosts;       // must hear when a host goes before the next one comes under its address
+    void (*store)(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx);
+    void (*send)(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+};
+
+constexpr Consumer CONSUMERS[] = {
+    {ARP_TO_STANDBY, 2, TABLE_ORDER<CompareEntry>, false, false, CALL<ARP_HA_FlushTbl>, CALL<ARP_HA_FlushSendArpTree>},
+    {ARP_TO_FES, 8, TABLE_ORDER<CompareEntry>, true, false, CALL<ARP_FES_FlushArpTbl>, CALL<ARP_FES_FlushTblSendTree>},
+    {ARP_TO_EUM, 7, TABLE_ORDER<CompareUser>, true, true, CALL<ARP_QINQ_FlushTbl>, CALL<ARP_QINQ_FlushSendTree>},
+    {ARP_TO_TELEMETRY, 0, TABLE_ORDER<CompareEntry>, false, false, CALL<ARP_TLMT_FlushArpTbl>,
+     CALL<ARP_TLMT_FlushTblSendTree>},
+    {ARP_TO_VSTM, 6, TABLE_ORDER<CompareRoute>, false, true, CALL<ARP_P_VSTM_FlushArpTbl>, CALL<ARP_ProcVstmJobMsg>},
+};
+
+const Consumer *FindConsumer(uint8_t type)
+{
+    for (const Consumer &consumer : CONSUMERS) {
+        if (consumer.type == type) {
+            return &consumer;
+        }
+    }
+    return nullptr;
+}
+
+const Consumer &ConsumerOf(const ARP_MSG_CACHE &cache)
+{
+    return *FindConsumer(cache.MsgCacheType);
+}
+
+/// Forwarding-entry subscribers choose their tables.
+bool TakesEntries(const ARP_MSG_CACHE &cache)
+{
+    return cache.MsgCacheType != ARP_TO_FES || (cache.TblType & ARP_CACHE_ARP);
+}
+
+void StartRetryTimer(ARP_MSG_CACHE &cache, ARP_COMP_CB *ctx)
+{
+    if (!cache.retryTimer) {
+        ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, ARP_CACHE_ProcTimeout, reinterpret_cast<uintptr_t>(&cache), 0,
+                                  ARP_TIMER_ONCE, &cache.retryTimer, ctx);
+    }
+}
+
+// ---- merging changes of one entry
+
+/// A host with a MAC of our own interface is ourselves: whoever holds it must let it go.
+void ARP_TBL_CACHE_TransOpCodeForEum(ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
+{
+    if (record.ArpType != ARP_TBL_TYPE_DYNAMIC || record.operation == ARP_BUFF_DELETE) {
+        return;
+    }
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(record.IfIndex, ctx);
+    if (!ifnet || (record.MacAddr != ifnet->MacAddr && !ARP_PKT_PUB_CheckVMacWithIf(ifnet, record.MacAddr, ctx))) {
+        return;
+    }
+    ARP_Debug_EventText(record.IfIndex, 0, record.VrIndex, ctx, "Trans opcode(%u). ip:0x%x if:0x%x", record.operation,
+                        record.IpAddr, record.IfIndex);
+    record.operation = ARP_BUFF_DELETE;
+}
+
+/// What a change means for a holder of hosts that has not been told of `pending` yet.
+void ARP_TBL_CACHE_UpdOpCode(ARP_BUFF_TBL &record, const ARP_BUFF_TBL &pending, ARP_COMP_CB *ctx)
+{
+    const bool isWithdrawn = pending.operation == ARP_BUFF_DELETE || pending.operation == ARP_BUFF_MODIFY;
+    const bool wasRedirected = pending.operation == ARP_BUFF_ADD && pending.ArpType == ARP_TBL_TYPE_RD &&
+                               record.ArpType == ARP_TBL_TYPE_DYNAMIC;
+    if (record.operation == ARP_BUFF_ADD && (isWithdrawn || wasRedirected)) {
+        record.operation = ARP_BUFF_MODIFY;
+    }
+    ARP_TBL_CACHE_TransOpCodeForEum(record, ctx);
+    if (record.operation != ARP_BUFF_DELETE && pending.moveFlag) {
+        record.moveFlag = pending.moveFlag;
+    }
+}
+
+void ARP_TBL_CACHE_AddOrRenewNode(const ARP_BUFF_TBL &change, ARP_MSG_CACHE &cache, const Consumer &consumer,
+                                  ARP_COMP_CB *ctx)
+{
+    auto *node = ARP_RBT_FindOrAdd<&ARP_TBL_CACHE_NODE::node>(
+        &cache.table, &change, consumer.order, [&] { return ARP_New<ARP_TBL_CACHE_NODE>(ARP_MEM_CACHE, ctx); });
+    if (!node) {
+        return;
+    }
+    if (consumer.holdsHosts) {
+        const ARP_BUFF_TBL pending = node->record;
+        node->record = change;
+        ARP_TBL_CACHE_UpdOpCode(node->record, pending, ctx);
+    } else {
+        node->record = change;
+    }
+    if (consumer.sendsAsTheyCame) {
+        ARP_LIST_Remove(cache.sendList, node->sendLink);
+        ARP_LIST_Add(cache.sendList, node->sendLink);
+    }
+}
+
+// ---- the other trees
+
+template <class Tree, class Node, class Key>
+Node *SearchOrCreate(DUX_RBT_TREE *tree, const Key &key, ARP_COMP_CB *ctx)
+{
+    return Tree::FindOrAdd(*tree, key, [&] { return ARP_New<Node>(ARP_MEM_CACHE, ctx); });
+}
+
+/// Calls `send(cache)` for every forwarding-entry subscriber that takes one of the tables.
+template <class Send>
+void ForSubscribers(uint8_t tables, ARP_COMP_CB *ctx, Send send)
+{
+    for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
+        if (cache.MsgCacheType == ARP_TO_FES && (cache.TblType & tables)) {
+            send(&cache);
+        }
+    }
+}
+
+/// Shows one cache.
+void ARP_MNT_Pri_GetMsgCache(const ARP_MSG_CACHE &cache, ARP_TextWriter &page)
+{
+    page.Add("  DstPid         = 0x%x \r\n", cache.DstPid)
+        .Add("  FlowCtrlFlag   = %u \r\n", cache.FlowCtrlFlag)
+        .Add("  MsgCacheType   = %u \r\n", cache.MsgCacheType)
+        .Add("  TblType        = %u \r\n", cache.TblType)
+        .Add("  TransNo        = %u \r\n", cache.TransNo)
+        .Add("  FlowCtrlCnt    = %u \r\n", cache.FlowCtrlCnt)
+        .Add("  ReFlowCtrlCnt  = %u \r\n", cache.ReFlowCtrlCnt)
+        .Add("  SndSuccCnt     = %u \r\n", cache.SndSuccCnt)
+        .Add("  SndFailCnt     = %u \r\n", cache.SndFailCnt);
+    if (cache.retryTimer) {
+        page.Add("  The timer is running \r\n");
+    }
+    page.Add("  TblNodesCnt    = %u \r\n", cache.table.count)
+        .Add("  TnlNodesCnt    = %u \r\n", cache.tunnels.count)
+        .Add("  GMacNodesCnt   = %u \r\n", cache.gatewayMacs.count)
+        .Add("  stSessionTree  = %u \r\n", cache.sessions.count)
+        .Add("  \r\n");
+}
+
+}  // namespace
+
+uint32_t ARP_CACHE_Init(ARP_COMP_CB *ctx)
+{
+    *ctx->cache = {};
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_CACHE_DeInit(ARP_COMP_CB *ctx)
+{
+    for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
+        ARP_CACHE_DeleteMsgCache(&cache, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+ARP_MSG_CACHE *ARP_CACHE_LookupMsgCache(uint32_t destination, ARP_COMP_CB *ctx)
+{
+    for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
+        if (cache.DstPid == destination) {
+            return &cache;
+        }
+    }
+    return nullptr;
+}
+
+ARP_MSG_CACHE *ARP_CACHE_SearchOrCreateMsgCache(uint32_t destination, uint8_t type, ARP_COMP_CB *ctx)
+{
+    ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(destination, ctx);
+    if (cache || destination == 0 || !FindConsumer(type)) {
+        return cache;
+    }
+    cache = ARP_New<ARP_MSG_CACHE>(ARP_MEM_CACHE, ctx);
+    if (cache) {
+        cache->DstPid = destination;
+        cache->MsgCacheType = type;
+        ARP_LIST_Add(ctx->cache->caches, cache->link);
+    }
+    return cache;
+}
+
+void ARP_CACHE_DeleteMsgCache(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+{
+    ARP_RBT_FreeAll<TableTree>(cache->table);
+    ARP_RBT_FreeAll<GatewayMacTree>(cache->gatewayMacs);
+    ARP_RBT_FreeAll<SessionTree>(cache->sessions);
+    ARP_RBT_FreeAll<DupMacTree>(cache->dupMacs);
+    ARP_RBT_FreeAll<IfBackupTree>(cache->ifBackup);
+    ARP_TNL_ClearCacheTree(&cache->tunnels);
+    ARP_TIMER_PUB_RemoveTimer(&cache->retryTimer, ctx);
+    ARP_LIST_Free<&ARP_MSG_CACHE::link>(ctx->cache->caches, *cache);
+}
+
+uint32_t ARP_CACHE_DeleteMsgCacheByPid(uint32_t destination, ARP_COMP_CB *ctx)
+{
+    if (ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(destination, ctx)) {
+        ARP_CACHE_DeleteMsgCache(cache, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+void ARP_CACHE_DeleteTblMsgCache(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+{
+    if (!cache) {
+        return;
+    }
+    if (const uint32_t count = cache->table.count) {
+        ARP_RBT_FreeAll<TableTree>(cache->table);
+        cache->sendList = {};
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Del cache node 0x%x", count);
+    }
+    ARP_TIMER_PUB_RemoveTimer(&cache->retryTimer, ctx);
+}
+
+void ARP_CACHE_SetMsgInfo(ARP_MSG_CACHE *cache, uint32_t event)
+{
+    switch (event) {
+    case ARP_CACHE_FLOW_CTRL:
+        cache->FlowCtrlFlag = 1;
+        break;
+    case ARP_CACHE_RELEASED:
+        cache->FlowCtrlFlag = 0;
+        break;
+    case ARP_CACHE_CNT_FLOW_CTRL:
+        cache->FlowCtrlCnt++;
+        break;
+    case ARP_CACHE_CNT_RELEASED:
+        cache->ReFlowCtrlCnt++;
+        break;
+    case ARP_CACHE_CNT_SENT:
+        cache->SndSuccCnt++;
+        break;
+    case ARP_CACHE_CNT_SEND_FAIL:
+        cache->SndFailCnt++;
+        break;
+    }
+}
+
+void ARP_CACHE_SetMsgInfoByPid(uint32_t destination, uint32_t event, ARP_COMP_CB *ctx)
+{
+    if (ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(destination, ctx)) {
+        ARP_CACHE_SetMsgInfo(cache, event);
+    }
+}
+
+void ARP_CACHE_SndMsgFail(uint32_t destination, ARP_COMP_CB *ctx)
+{
+    ARP_CACHE_SetMsgInfoByPid(destination, ARP_CACHE_CNT_SEND_FAIL, ctx);
+}
+
+ZEL_MSG *ARP_CACHE_FlowCtrlMalloc(uint32_t ownPid, uint32_t destination, uint32_t length, ARP_COMP_CB *ctx)
+{
+    if (ZEL_MSG *message = ZEL_MsgFlowCtrlAlloc_F(ownPid, destination, length)) {
+        return message;
+    }
+    ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(destination, ctx);
+    if (!cache) {
+        return nullptr;
+    }
+    ARP_CACHE_SetMsgInfo(cache, ARP_CACHE_FLOW_CTRL);
+    ARP_CACHE_SetMsgInfo(cache, ARP_CACHE_CNT_FLOW_CTRL);
+    if (const uint32_t kind = ConsumerOf(*cache).flowCtrlKind) {
+        ARP_LOG_MsgFlowCtrl(destination, kind, ctx);
+        StartRetryTimer(*cache, ctx);
+    }
+    return nullptr;
+}
+
+uint32_t ARP_TBL_CACHE_DispatchBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx)
+{
+    for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
+        if (TakesEntries(cache)) {
+            ConsumerOf(cache).store(&cache, records, count, ctx);
+        }
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_TBL_CACHE_StoreNodeBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_MSG_CACHE *cache,
+                                     ARP_COMP_CB *ctx)
+{
+    const Consumer &consumer = ConsumerOf(*cache);
+    for (uint32_t i = 0; i < count; i++) {
+        if (records[i].receivers & consumer.type) {
+            ARP_TBL_CACHE_AddOrRenewNode(records[i], *cache, consumer, ctx);
+        }
+    }
+    if (cache->table.count == 0) {
+        return ARP_RESULT_OK;
+    }
+    if (consumer.type == ARP_TO_EUM) {
+        StartRetryTimer(*cache, ctx);  // until it answers
+    }
+    ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_TBL_CACHE_DispatchToSendCache(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    ARP_BUFFER_Flush(ctx);  // what was noted before goes first
+    const uint32_t change = entry->DelFlag == 1 ? ARP_CHANGE_DELETE : ARP_CHANGE_ADD;
+    ARP_BUFF_TBL record;
+    if (ARP_BUFFER_BuildTempBuffTbl(entry, change, entry->SendFlag & ARP_TO_ALL, &record, ctx) != ARP_RESULT_OK) {
+        return ARP_RESULT_OK;
+    }
+    for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
+        if ((cache.MsgCacheType & record.receivers) && TakesEntries(cache)) {
+            ARP_TBL_CACHE_StoreNodeBuff(&record, 1, &cache, ctx);
+        }
+    }
+    return ARP_RESULT_OK;
+}
+
+ARP_TBL_CACHE_NODE *ARP_TBL_CACHE_LookupNode(const ARP_BUFF_TBL *key, ARP_MSG_CACHE *cache, ARP_COMP_CB *)
+{
+    return RecordOf<&ARP_TBL_CACHE_NODE::node>(ARP_RBT_LookupNode(&cache->table, key, ConsumerOf(*cache).order));
+}
+
+uint32_t ARP_TBL_CACHE_DeleteNode(const ARP_BUFF_TBL *key, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+{
+    if (ARP_TBL_CACHE_NODE *node = ARP_TBL_CACHE_LookupNode(key, cache, ctx)) {
+        ARP_TBL_CACHE_RemoveFromCacheNode(node, cache, ctx);
+        ARP_Free(node);
+    }
+    return ARP_RESULT_OK;
+}
+
+void ARP_TBL_CACHE_RemoveFromCacheNode(ARP_TBL_CACHE_NODE *node, ARP_MSG_CACHE *cache, ARP_COMP_CB *)
+{
+    ARP_LIST_Remove(cache->sendList, node->sendLink);
+    TableTree::Remove(cache->table, *node);
+}
+
+uint32_t ARP_TBL_CACHE_IsCacheEmpty(uint32_t destination, ARP_COMP_CB *ctx)
+{
+    const ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(destination, ctx);
+    return !cache || (cache->table.count == 0 && cache->tunnels.count == 0 && ctx->table->waitList.count == 0 &&
+                      ctx->table->suppWaitList.count == 0);
+}
+
+ARP_MFF_CACHE_NODE *ARP_MFF_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, const ARP_GMAC_ITEM *item, ARP_COMP_CB *ctx)
+{
+    auto *node = SearchOrCreate<GatewayMacTree, ARP_MFF_CACHE_NODE>(tree, *item, ctx);
+    if (node) {
+        node->item = *item;
+    }
+    return node;
+}
+
+ARP_SESSION_CACHE_NODE *ARP_SESSION_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, const ARP_SESSION_KEY *session,
+                                                         ARP_COMP_CB *ctx)
+{
+    auto *node = SearchOrCreate<SessionTree, ARP_SESSION_CACHE_NODE>(tree, *session, ctx);
+    if (node) {
+        node->session = *session;
+    }
+    return node;
+}
+
+ARP_DUPMAC_CACHE_NODE *ARP_CACHE_DupMacInsertNode(DUX_RBT_TREE *tree, const ARP_DUP_MAC_RECORD *record,
+                                                  uint32_t remainingSeconds, uint8_t operation, ARP_COMP_CB *ctx)
+{
+    auto *node = SearchOrCreate<DupMacTree, ARP_DUPMAC_CACHE_NODE>(tree, *record, ctx);
+    if (node) {
+        node->record = *record;
+        node->remainingSeconds = remainingSeconds;
+        node->operation = operation;
+    }
+    return node;
+}
+
+ARP_IFBACKUP_CACHE_NODE *ARP_CACHE_IFBACKUP_AddOrRenewNode(uint32_t ifIndex, uint32_t types, DUX_RBT_TREE *tree,
+                                                           ARP_COMP_CB *ctx)
+{
+    auto *node = SearchOrCreate<IfBackupTree, ARP_IFBACKUP_CACHE_NODE>(tree, ifIndex, ctx);
+    if (node) {
+        node->IfIndex = ifIndex;
+        node->types |= types;
+    }
+    return node;
+}
+
+void ARP_MFF_CACHE_DispatchGMac(const ARP_GMAC_ITEM *item, uint32_t kind, ARP_COMP_CB *ctx)
+{
+    ForSubscribers(ARP_CACHE_GATEWAY_MAC, ctx,
+                   [&](ARP_MSG_CACHE *cache) { ARP_FES_DownloadMffMacToFes(cache, item, kind, ctx); });
+}
+
+void ARP_SESSION_CACHE_Dispatch(const ARP_SESSION_KEY *session, uint32_t kind, ARP_COMP_CB *ctx)
+{
+    ForSubscribers(ARP_CACHE_SESSION, ctx,
+                   [&](ARP_MSG_CACHE *cache) { ARP_FES_SendSessionToFes(cache, session, kind, ctx); });
+}
+
+uint32_t ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint32_t kind, ARP_COMP_CB *ctx)
+{
+    ForSubscribers(ARP_CACHE_DUP_MAC, ctx,
+                   [&](ARP_MSG_CACHE *cache) { ARP_FES_SendDupMacToFes(cache, record, kind, ctx); });
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_CACHE_EventTbl_Dispatch(uint32_t event, uint32_t portGroupId, ARP_COMP_CB *ctx)
+{
+    uint32_t result = ARP_RESULT_OK;
+    for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
+        if (cache.MsgCacheType == ARP_TO_FES) {
+            result = ARP_FES_SendEventTblToFes(&cache, event, &portGroupId, 1, ctx);
+        }
+    }
+    return result;
+}
+
+uint32_t ARP_CACHE_IFBACKUP_BatchAdd(uint32_t firstIfIndex, ARP_COMP_CB *ctx)
+{
+    ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx);
+    if (!cache) {
+        return ARP_RESULT_FAIL;
+    }
+    const DUX_RBT_TREE &interfaces = ctx->ifnet->interfaces;
+    for (const ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(interfaces, firstIfIndex); ifnet;
+         ifnet = ARP_IFNET_TREE::Next(interfaces, *ifnet)) {
+        ARP_CACHE_IFBACKUP_AddOrRenewNode(ifnet->IfIndex, ARP_HA_IF_GetBackupType(ifnet), &cache->ifBackup, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_CACHE_DUPMAC_WriteToCache(uint32_t sent, ARP_COMP_CB *ctx)
+{
+    ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx);
+    if (!cache) {
+        return ARP_RESULT_OK;
+    }
+    for (const ARP_DUP_MAC_NODE &record : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(ctx->dupMac->nodes)) {
+        if (sent > 0) {
+            sent--;
+        } else {
+            ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &record.record, record.remainingSeconds, ARP_BUFF_ADD, ctx);
+        }
+    }
+    return ARP_RESULT_OK;
+}
+
+void ARP_BSUPP_CACHE_DispatchToSendCache(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    const ARP_BD_NODE *bd = ARP_BD_GetBD(host->uiVrId, host->uiBdId, ctx);
+    if (bd && (bd->BdAttr & ARP_BD_L2_PROXY) && bd->collectHostEnable != 1 && host->withdrawMark != 1) {
+        return;
+    }
+    for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
+        if (cache.MsgCacheType != ARP_TO_VSTM) {
+            continue;
+        }
+        ARP_BUFFER_Flush(ctx);  // what was noted before goes first
+        ARP_TABLE_RemoveSupp2WaitList(host, ctx);
+        ARP_BUFF_TBL record;
+        ARP_BUFFER_BuildTempBuffBsuppTbl(host, host->deleteMark ? ARP_BSUPP_CHANGE_DELETE : 0, &record, ctx);
+        ARP_TBL_CACHE_StoreNodeBuff(&record, 1, &cache, ctx);
+        host->withdrawMark = 0;
+        return;
+    }
+}
+
+void ARP_CACHE_ProcTimeout(uintptr_t cacheAddress, uintptr_t, ARP_COMP_CB *ctx)
+{
+    auto *cache = reinterpret_cast<ARP_MSG_CACHE *>(cacheAddress);
+    cache->retryTimer = 0;
+    if (cache->table.count == 0) {
+        return;
+    }
+    if (cache->MsgCacheType == ARP_TO_EUM) {
+        ARP_QINQ_ResetAuthState(cache, ctx);  // what was not answered is sent again
+    }
+    ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
+}
+
+uint32_t ARP_CACHE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
+{
+    for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
+        if (TakesEntries(cache)) {
+            ConsumerOf(cache).send(&cache, ctx);
+        }
+    }
+    return ARP_PADS_CheckCacheTree(ctx);
+}
+
+uint32_t ARP_MNT_GetMsgCache(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    if (query->uiArgc > 1) {
+        page.Add("Info: Pls input correct para. (For example: display arp inner-data msg-cashe [ <pid> ] )\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    if (query->uiArgc == 1) {
+        uint32_t pid = 0;
+        if (DUX_StrToUint32(query->apcArgs[0], &pid) != 0) {
+            page.Add("Info: Input pid error.\r\n\r\n");
+        } else if (const ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(pid, ctx)) {
+            ARP_MNT_Pri_GetMsgCache(*cache, page);
+        } else {
+            page.Add("Info: The msg-cashe does not exist.\r\n\r\n");
+        }
+        return ARP_RESULT_OK;
+    }
+    if (ctx->cache->caches.count == 0) {
+        page.Add("Info: No data.\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    uint32_t index = 0;
+    for (const ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
+        if (index++ == query->uiIndex) {
+            ARP_MNT_Pri_GetMsgCache(cache, page);
+            query->uiEnd = 0;
+            break;
+        }
+    }
+    return ARP_RESULT_OK;
+}
