@@ -117,10 +117,13 @@ struct ARP_IFNET : ARP_IFNET_SETTINGS {
     DUX_RBT_TREE ownEntries;     // those the interface owns: all but static ones
     ARP_LIST fakeEntries;        // incomplete ones, oldest first
     DUX_RBT_TREE pvs;            // ARP_PV of a port, by VLAN
-    ARP_LIST policies;           // ARP_IF_POLICY
-    ARP_LIST limits;             // ARP_IF_TBL_LIMIT
-    ARP_LIST ipConflicts;        // ARP_IP_CONFLICT_NODE
-    ARP_LIST macIpConflicts;     // ARP_MAC_IP_CONFLICT_NODE
+    ARP_LIST policies;           // ARP_IF_POLICY, by address
+    DUX_RBT_TREE policyTree;     // the first one of each address
+    uint64_t networkPrefixes;    // prefix lengths of its networks, and of its VRRP addresses, one bit each
+    uint64_t vrrpPrefixes;
+    ARP_LIST limits;          // ARP_IF_TBL_LIMIT
+    ARP_LIST ipConflicts;     // ARP_IP_CONFLICT_NODE
+    ARP_LIST macIpConflicts;  // ARP_MAC_IP_CONFLICT_NODE
     ARP_LIST userTraces;
     uintptr_t waitSendTimer;
     DUX_RBT_TREE penalties;  // ARP_MISS_AMER_NODE

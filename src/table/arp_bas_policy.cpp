@@ -1,6 +1,7 @@
 #include "table/arp_bas_policy.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
@@ -56,35 +57,98 @@ bool Holds(const ARP_IF_POLICY &policy, uint32_t ipAddr)
 bool IsHost(uint32_t ipAddr, uint32_t mask)
 {
     const uint32_t host = ipAddr & ~mask;
-    return host != 0 && host != ~mask;
+    return mask == PAIR_MASK || (host != 0 && host != ~mask);
 }
 
-/// The first record of exactly this address that `wanted` accepts. The list is sorted: it ends the search early.
+uint32_t CompareAddress(const ARP_IF_POLICY &policy, const uint32_t &ipAddr)
+{
+    return ARP_RBT_CompareValue(policy.ipAddr, ipAddr);
+}
+
+using AddressTree = ARP_RBT<&ARP_IF_POLICY::node, CompareAddress>;
+
+ARP_IF_POLICY *Next(const ARP_IFNET *ifnet, const ARP_IF_POLICY *policy)
+{
+    return ARP_LIST_Next<&ARP_IF_POLICY::link>(ifnet->policies, policy);
+}
+
+/// The first record of exactly this address that `wanted` accepts.
 template <class Wanted>
 ARP_IF_POLICY *FindAddress(const ARP_IFNET *ifnet, uint32_t ipAddr, Wanted wanted)
 {
-    for (ARP_IF_POLICY &policy : Policies(ifnet->policies)) {
-        if (policy.ipAddr > ipAddr) {
-            return nullptr;
+    ARP_IF_POLICY *policy = AddressTree::Find(ifnet->policyTree, ipAddr);
+    while (policy && policy->ipAddr == ipAddr && !wanted(*policy)) {
+        policy = Next(ifnet, policy);
+    }
+    return policy && policy->ipAddr == ipAddr ? policy : nullptr;
+}
+
+/// The record before this one, or the last one of all.
+const ARP_IF_POLICY *Previous(const ARP_IFNET *ifnet, const ARP_IF_POLICY *policy)
+{
+    const ARP_LINK *head = &ifnet->policies.head, *link = (policy ? &policy->link : head)->previous;
+    return link == head ? nullptr : RecordOf<&ARP_IF_POLICY::link>(link);
+}
+
+uint32_t MaskOf(uint32_t prefixLength)
+{
+    return prefixLength == 0 ? 0 : HOST_MASK << (32 - prefixLength);
+}
+
+const ARP_IF_POLICY *FindOwnNetwork(const ARP_IFNET *ifnet, uint32_t ipAddr, uint32_t mask)
+{
+    return FindAddress(ifnet, ipAddr & mask, [=](auto &policy) { return IsNetwork(policy) && policy.ipMask == mask; });
+}
+
+/// What serves the network of this size that holds the address: the last VRRP address that came with it, or the network
+/// of an own address.
+const ARP_IF_POLICY *FindNetwork(const ARP_IFNET *ifnet, uint32_t ipAddr, uint32_t prefixLength)
+{
+    const uint32_t mask = MaskOf(prefixLength);
+    if (ifnet->vrrpPrefixes >> prefixLength & 1) {
+        const ARP_IF_POLICY *policy = AddressTree::After(ifnet->policyTree, ipAddr | ~mask);
+        while ((policy = Previous(ifnet, policy)) && policy->ipAddr >= (ipAddr & mask)) {
+            if (IsVrrp(*policy) && policy->ipMask == mask) {
+                return policy;
+            }
         }
-        if (policy.ipAddr == ipAddr && wanted(policy)) {
-            return &policy;
+    }
+    return FindOwnNetwork(ifnet, ipAddr, mask);
+}
+
+const ARP_IF_POLICY *FindSmallestNetwork(const ARP_IFNET *ifnet, uint32_t ipAddr)
+{
+    for (uint64_t sizes = ifnet->networkPrefixes | ifnet->vrrpPrefixes; sizes; sizes ^= std::bit_floor(sizes)) {
+        if (const ARP_IF_POLICY *network = FindNetwork(ifnet, ipAddr, std::bit_width(sizes) - 1)) {
+            return network;
         }
     }
     return nullptr;
 }
 
-/// The smallest network, or VRRP address with its network, that holds the address; of equal ones the last.
-const ARP_IF_POLICY *FindNetwork(const ARP_IFNET *ifnet, uint32_t ipAddr)
+const ARP_IF_POLICY *FirstOwn(const ARP_IFNET *ifnet)
 {
-    const ARP_IF_POLICY *best = nullptr;
-    for (const ARP_IF_POLICY &policy : Policies(ifnet->policies)) {
-        if ((IsNetwork(policy) || IsVrrp(policy)) && Holds(policy, ipAddr) &&
-            (!best || policy.ipMask >= best->ipMask)) {
-            best = &policy;
-        }
+    const ARP_IF_POLICY *policy = ARP_LIST_First<&ARP_IF_POLICY::link>(ifnet->policies);
+    while (policy && !IsOwn(*policy)) {
+        policy = Next(ifnet, policy);
     }
-    return best;
+    return policy;
+}
+
+/// An own address in a network that was found; a VRRP address without a network speaks for itself.
+const ARP_IF_POLICY *FindOwnIn(const ARP_IFNET *ifnet, const ARP_IF_POLICY &network)
+{
+    if (IsVrrp(network) && network.ipMask == HOST_MASK) {
+        return &network;
+    }
+    const ARP_IF_POLICY *policy = AddressTree::AtOrAfter(ifnet->policyTree, network.ipAddr & network.ipMask);
+    while (policy && Holds(network, policy->ipAddr)) {
+        if (IsOwn(*policy) && policy->ipMask == network.ipMask) {
+            return policy;
+        }
+        policy = Next(ifnet, policy);
+    }
+    return nullptr;
 }
 
 uint32_t CopyOut(const ARP_IF_POLICY *found, ARP_IF_POLICY *policy)
@@ -94,6 +158,7 @@ uint32_t CopyOut(const ARP_IF_POLICY *found, ARP_IF_POLICY *policy)
     }
     *policy = *found;
     policy->link = {};
+    policy->node = {};
     return ARP_RESULT_OK;
 }
 
@@ -115,20 +180,31 @@ uint32_t Add(ARP_IFNET *ifnet, const ARP_IF_POLICY &policy, ARP_COMP_CB *ctx)
     }
     *added = policy;
     added->references = 1;
-    for (ARP_IF_POLICY &next : Policies(ifnet->policies)) {
-        if (next.ipAddr > policy.ipAddr) {
-            ARP_LIST_InsertBefore(ifnet->policies, next.link, added->link);
-            return ARP_RESULT_OK;
-        }
+    if (ARP_IF_POLICY *next = AddressTree::After(ifnet->policyTree, policy.ipAddr)) {
+        ARP_LIST_InsertBefore(ifnet->policies, next->link, added->link);
+    } else {
+        ARP_LIST_Add(ifnet->policies, added->link);
     }
-    ARP_LIST_Add(ifnet->policies, added->link);
+    AddressTree::Add(ifnet->policyTree, *added, policy.ipAddr);  // unless another one stands there for the address
+    (IsNetwork(policy) ? ifnet->networkPrefixes : ifnet->vrrpPrefixes) |= uint64_t{IsNetwork(policy) || IsVrrp(policy)}
+                                                                          << std::popcount(policy.ipMask);
     return ARP_RESULT_OK;
 }
 
 void Delete(ARP_IFNET *ifnet, ARP_IF_POLICY *policy)
 {
+    ARP_IF_POLICY *next = Next(ifnet, policy);
+    if (AddressTree::Linked(*policy)) {
+        AddressTree::Remove(ifnet->policyTree, *policy);
+        if (next && next->ipAddr == policy->ipAddr) {
+            AddressTree::Add(ifnet->policyTree, *next, next->ipAddr);
+        }
+    }
     ARP_LIST_Remove(ifnet->policies, policy->link);
     ARP_Free(policy);
+    if (ifnet->policies.count == 0) {
+        ifnet->networkPrefixes = ifnet->vrrpPrefixes = 0;
+    }
 }
 
 void DropReference(ARP_IFNET *ifnet, ARP_IF_POLICY *network)
@@ -270,12 +346,12 @@ uint32_t ARP_POLICY_DelPolicyByIPAddrForVrrp(ARP_IFNET *ifnet, const ARP_IF_IPAD
     ARP_HA_IF_RealBackup(ifnet, ARP_HA_IF_VRRP_IP, ARP_HA_IF_DELETE, address, ctx);
     uint32_t result = ARP_POLICY_NOT_FOUND;
     while (ARP_IF_POLICY *policy = FindAddress(ifnet, address->ipAddr, IsVrrp)) {
-        ARP_LIST_Remove(ifnet->policies, policy->link);
+        const ARP_IF_POLICY gone = *policy;
+        Delete(ifnet, policy);
         if (AnnouncesVrrp(ifnet)) {
-            Announce(ifnet, *policy, ARP_CHANGE_DELETE, ctx);
+            Announce(ifnet, gone, ARP_CHANGE_DELETE, ctx);
         }
-        ARP_PROTOCOL_FUNC_RmMacConflictNodeByMac(ifnet, policy->mac, ctx);
-        ARP_Free(policy);
+        ARP_PROTOCOL_FUNC_RmMacConflictNodeByMac(ifnet, gone.mac, ctx);
         result = ARP_RESULT_OK;
     }
     return result;
@@ -300,38 +376,25 @@ uint32_t ARP_POLICY_GetPolicyByIPAddr(uint32_t ifIndex, ARP_IF_POLICY *policy, A
         return ARP_POLICY_NO_IF;
     }
     const uint32_t ipAddr = policy->ipAddr;
-    const ARP_IF_POLICY *vrrp = nullptr, *own = nullptr, *network = nullptr, *broadcast = nullptr, *zero = nullptr;
-    for (const ARP_IF_POLICY &other : Policies(ifnet->policies)) {
-        if (other.ipAddr > ipAddr && (vrrp || own)) {
-            break;  // sorted: nothing that follows comes before these
-        }
-        if (other.ipAddr == ipAddr && !IsNetwork(other)) {
-            (IsVrrp(other) ? vrrp : own) = &other;
-        }
-        if ((IsNetwork(other) || IsVrrp(other) || other.ipMask == PAIR_MASK) && Holds(other, ipAddr) &&
-            (!network || other.ipMask >= network->ipMask)) {
-            network = &other;
-        }
-        if (other.ipAddr == 0) {
-            zero = &other;
-        } else if (other.ipAddr == HOST_MASK) {
-            broadcast = &other;
-        }
+    if (const ARP_IF_POLICY *vrrp = FindAddress(ifnet, ipAddr, IsVrrp)) {
+        return CopyOut(vrrp, policy);
     }
-    if (vrrp || own) {
-        return CopyOut(vrrp ? vrrp : own, policy);
+    if (const ARP_IF_POLICY *own = FindAddress(ifnet, ipAddr, IsOwn)) {
+        return CopyOut(own, policy);
     }
-    if (!network) {
-        return CopyOut(broadcast ? broadcast : zero, policy);
+    if (const ARP_IF_POLICY *network = FindSmallestNetwork(ifnet, ipAddr)) {
+        CopyOut(network, policy);
+        policy->matchType = ARP_POLICY_MATCH_NETWORK;
+        return ARP_RESULT_OK;
     }
-    CopyOut(network, policy);
-    policy->matchType = ARP_POLICY_MATCH_NETWORK;
-    return ARP_RESULT_OK;
+    constexpr auto ANY = [](const ARP_IF_POLICY &) { return true; };
+    const ARP_IF_POLICY *everywhere = FindAddress(ifnet, HOST_MASK, ANY);
+    return CopyOut(everywhere ? everywhere : FindAddress(ifnet, 0, ANY), policy);
 }
 
 uint32_t ARP_POLICY_GetMaxMatchPolicyByIPAddr(const ARP_IFNET *ifnet, ARP_IF_POLICY *policy)
 {
-    return CopyOut(FindNetwork(ifnet, policy->ipAddr), policy);
+    return CopyOut(FindSmallestNetwork(ifnet, policy->ipAddr), policy);
 }
 
 void ARP_POLICY_GetAllMatchPolicyByIp(const ARP_IFNET *ifnet, uint32_t ipAddr, const ARP_IF_POLICY **own,
@@ -354,27 +417,19 @@ uint32_t ARP_POLICY_GetIpAddrByNet(uint32_t ifIndex, uint32_t targetIp, ARP_IF_P
     if (!ifnet) {
         return ARP_POLICY_NO_IF;
     }
-    const ARP_IF_POLICY *network = FindNetwork(ifnet, targetIp), *first = nullptr, *closest = nullptr;
-    for (const ARP_IF_POLICY &policy : Policies(ifnet->policies)) {
-        if (IsNetwork(policy)) {
-            continue;
-        }
-        if (network && IsVrrp(*network) && policy.ipAddr == network->ipAddr && policy.ipMask == HOST_MASK) {
-            return CopyOut(&policy, source);
-        }
-        // A VRRP address may stand for its network here, so compare networks, not addresses.
-        if (network && policy.vrrpId == 0 && policy.ipMask == network->ipMask && Holds(policy, network->ipAddr)) {
-            return CopyOut(&policy, source);
-        }
-        if (!first && policy.vrrpId == 0) {
-            first = &policy;
-        }
-        if (!closest || (policy.ipAddr & targetIp) >= (closest->ipAddr & targetIp)) {
-            closest = &policy;
+    if (const ARP_IF_POLICY *network = FindSmallestNetwork(ifnet, targetIp)) {
+        if (const ARP_IF_POLICY *own = FindOwnIn(ifnet, *network)) {
+            return CopyOut(own, source);
         }
     }
     if (ifnet->IpUnnumber != 1) {
-        return CopyOut(first, source);
+        return CopyOut(FirstOwn(ifnet), source);
+    }
+    const ARP_IF_POLICY *closest = nullptr;
+    for (const ARP_IF_POLICY &policy : Policies(ifnet->policies)) {
+        if (!IsNetwork(policy) && (!closest || (policy.ipAddr & targetIp) >= (closest->ipAddr & targetIp))) {
+            closest = &policy;
+        }
     }
     return closest ? CopyOut(closest, source) : ARP_RESULT_OK;
 }
@@ -398,11 +453,8 @@ uint32_t ARP_POLICY_GetSrcVrrpIpByDstIp(const ARP_IFNET *ifnet, uint32_t targetI
 
 void ARP_POLICY_GetFirstIpByIfnet(const ARP_IFNET *ifnet, uint32_t *ipAddr)
 {
-    for (const ARP_IF_POLICY &policy : Policies(ifnet->policies)) {
-        if (IsOwn(policy)) {
-            *ipAddr = policy.ipAddr;
-            return;
-        }
+    if (const ARP_IF_POLICY *own = FirstOwn(ifnet)) {
+        *ipAddr = own->ipAddr;
     }
 }
 
@@ -443,10 +495,9 @@ uint32_t ARP_POLICY_IsIfNormalIp(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_CO
 
 uint32_t ARP_POLICY_CheckIpAddrBelongSubnet(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *)
 {
-    for (const ARP_IF_POLICY &policy : Policies(ifnet->policies)) {
-        if (policy.ipAddr == (ipAddr & policy.ipMask) || (IsVrrp(policy) && Holds(policy, ipAddr))) {
-            return policy.ipMask == PAIR_MASK || IsHost(ipAddr, policy.ipMask) ? ARP_RESULT_OK
-                                                                               : uint32_t{ARP_DROP_NET_OR_BROADCAST};
+    for (uint64_t sizes = ifnet->networkPrefixes | ifnet->vrrpPrefixes; sizes; sizes &= sizes - 1) {
+        if (const ARP_IF_POLICY *network = FindNetwork(ifnet, ipAddr, std::countr_zero(sizes))) {
+            return IsHost(ipAddr, network->ipMask) ? uint32_t{ARP_RESULT_OK} : uint32_t{ARP_DROP_NET_OR_BROADCAST};
         }
     }
     return ARP_DROP_NOT_SAME_NET;
@@ -454,19 +505,16 @@ uint32_t ARP_POLICY_CheckIpAddrBelongSubnet(const ARP_IFNET *ifnet, uint32_t ipA
 
 uint32_t ARP_POLICY_CheckIPBelongNet(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
-    for (const ARP_IF_POLICY &policy : Policies(ifnet->policies)) {
-        const bool isPair = policy.ipMask == PAIR_MASK;
-        if (!Holds(policy, ipAddr) || (!IsNetwork(policy) && !isPair)) {
+    for (uint64_t sizes = ifnet->networkPrefixes; sizes; sizes &= sizes - 1) {
+        const uint32_t mask = MaskOf(std::countr_zero(sizes));
+        if (!FindOwnNetwork(ifnet, ipAddr, mask)) {
             continue;
         }
-        if (!IsNetwork(policy) || IsHost(ipAddr, policy.ipMask)) {
+        if (IsHost(ipAddr, mask)) {
             return 1;
         }
         if (ARP_Common_IsSarnel(ctx)) {
             return 2;
-        }
-        if (isPair) {
-            return 1;
         }
     }
     return 0;

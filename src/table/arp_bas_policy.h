@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dux.h"
 #include "frame/list.h"
 #include "frame/types.h"
 
@@ -10,10 +11,11 @@ struct ARP_INNER_DATA_QRY;
 enum ARP_POLICY_MATCH : uint32_t { ARP_POLICY_MATCH_ADDRESS = 1, ARP_POLICY_MATCH_NETWORK = 2 };
 enum ARP_POLICY_TYPE : uint32_t { ARP_POLICY_TYPE_IF = 1, ARP_POLICY_TYPE_VRRP = 4 };
 
-/// An address or network that the device serves on an interface. Lists are sorted by address. In an answer the link is
-/// empty.
+/// An address or network that the device serves on an interface. Lists are sorted by address. In an answer the links
+/// are empty.
 struct ARP_IF_POLICY {
     ARP_LINK link;
+    DUX_RBT_NODE node;  // linked in the first one of its address
     uint32_t ipAddr;
     uint32_t ipMask;
     ARP_MAC mac;
