@@ -134,6 +134,7 @@ void ReleaseSettings(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 void Free(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_IFNET_TREE::Remove(ctx->ifnet->interfaces, *ifnet);
+    ctx->ifnet->lastFound = nullptr;
     ARP_Free(ifnet->debug);
     ARP_MEM_Free(ifnet->pktStat);
     ARP_Free(ifnet->vcDown);
@@ -175,7 +176,11 @@ uint32_t ARP_IFNET_DeInit(ARP_COMP_CB *ctx)
 
 ARP_IFNET *ARP_IFNET_GetIfByIfIndex(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    return ARP_IFNET_TREE::Find(ctx->ifnet->interfaces, ifIndex);
+    ARP_IFNET *&last = ctx->ifnet->lastFound;
+    if (!last || last->IfIndex != ifIndex) {
+        last = ARP_IFNET_TREE::Find(ctx->ifnet->interfaces, ifIndex);
+    }
+    return last;
 }
 
 ARP_IFNET *ARP_IFNET_GetIfnetByIfKey(const uint32_t *ifIndex, ARP_COMP_CB *ctx)

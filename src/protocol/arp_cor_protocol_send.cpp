@@ -1,7 +1,5 @@
 // The rate suppression of received packets, and the packets that the component sends of its own accord.
 
-#include <algorithm>
-
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_pads_diag.h"
 #include "frame/arp_common.h"
@@ -24,6 +22,20 @@
 namespace {
 
 constexpr uint16_t ON_FLAG_DEFAULT = 6;
+
+/// The source that a rate is kept for: its bytes, then zeros.
+struct SuppressionKey {
+    uint8_t bytes[sizeof ARP_SEC_SUPP_RULE::key] = {};
+
+    SuppressionKey() = default;
+
+    template <class Source>
+    SuppressionKey(const Source &source)
+    {
+        static_assert(sizeof source <= sizeof bytes);
+        std::memcpy(bytes, &source, sizeof source);
+    }
+};
 
 /// Whether the packet answers a probe of ours: those of short-lived entries come too often for the usual rates.
 bool AnswersShortProbe(const ARP_PKT_HDR *packet, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -107,25 +119,24 @@ uint32_t ARP_PROTOCOL_PRI_IsNeedToSuppress(const ARP_PKT_HDR *packet, ARP_IFNET 
 uint32_t ARP_PROTOCOL_PRI_SecSuppressArpPkt(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
                                             ARP_COMP_CB *ctx)
 {
+    ARP_SEC_SUPP_RULE rule{.suppFor = ARP_SUPP_FOR_PACKETS,
+                           .vrId = ifnet->VrIndex,
+                           .ifIndex = ifnet->IfIndex,
+                           .vrfIndex = ifnet->VrfIndex};
     const struct {
         ARP_SUPP_BY by;
-        const void *key;
-        size_t size;
+        SuppressionKey key;
     } sources[] = {
-        {ARP_SUPP_BY_GLOBAL, nullptr, 0},
-        {ARP_SUPP_BY_SRC_IP, &packet->uiSrcIp, sizeof packet->uiSrcIp},
-        {ARP_SUPP_BY_DST_IP, &packet->uiDstIp, sizeof packet->uiDstIp},
-        {ARP_SUPP_BY_SRC_MAC, &packet->aucSrcMac, sizeof packet->aucSrcMac},
-        {ARP_SUPP_BY_VLAN, &link->usPeVid, sizeof link->usPeVid},
-        {ARP_SUPP_BY_BD, &link->uiVlanOrBdId, sizeof link->uiVlanOrBdId},
+        {ARP_SUPP_BY_GLOBAL, {}},
+        {ARP_SUPP_BY_SRC_IP, packet->uiSrcIp},
+        {ARP_SUPP_BY_DST_IP, packet->uiDstIp},
+        {ARP_SUPP_BY_SRC_MAC, packet->aucSrcMac},
+        {ARP_SUPP_BY_VLAN, link->usPeVid},
+        {ARP_SUPP_BY_BD, link->uiVlanOrBdId},
     };
     for (const auto &source : sources) {
-        ARP_SEC_SUPP_RULE rule{.suppFor = ARP_SUPP_FOR_PACKETS,
-                               .suppBy = source.by,
-                               .vrId = ifnet->VrIndex,
-                               .ifIndex = ifnet->IfIndex,
-                               .vrfIndex = ifnet->VrfIndex};
-        std::copy_n(static_cast<const uint8_t *>(source.key), source.size, rule.key);
+        rule.suppBy = source.by;
+        std::memcpy(rule.key, source.key.bytes, sizeof rule.key);
         uint32_t verdict = ARP_SUPP_PASS;
         ARP_SEC_SUPP_ProcSpeedLimit(&rule, &verdict, packet->uiSrcIp, packet->uiDstIp, 1, ctx);
         if (verdict != ARP_SUPP_PASS) {

@@ -1,0 +1,140 @@
+// What one request costs on its way in and its reply on its way out: nanoseconds for each step.
+
+#include <chrono>
+#include <cstdio>
+
+#include "board.h"
+#include "frame/arp_bas_pipe.h"
+#include "frame/arp_core.h"
+#include "frame/message.h"
+#include "haf_board.h"
+#include "interface/arp_bas_ifnet.h"
+#include "mbuf_board.h"
+#include "protocol/arp_bas_packet.h"
+#include "protocol/arp_cor_protocol.h"
+#include "protocol/arp_cor_protocol_packet.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint32_t LINK_LAYER = 0x24001;
+constexpr uint32_t OWN_IP = 0x0A000001, MASK = 0xFFFF0000;
+constexpr ARP_MAC OWN_MAC = {{2, 0, 0, 0, 0, 1}}, HOST_MAC = {{2, 0, 0, 0, 0, 7}};
+
+template <class Step>
+void Measure(const char *what, Step step)
+{
+    constexpr uint32_t TIMES = 2'000'000;
+    for (uint32_t i = 0; i < TIMES / 10; i++) {
+        step(i);  // warms up
+    }
+    const auto start = std::chrono::steady_clock::now();
+    for (uint32_t i = 0; i < TIMES; i++) {
+        step(i);
+        asm volatile("" ::: "memory");  // no test is taken out of the loop
+    }
+    const std::chrono::duration<double, std::nano> taken = std::chrono::steady_clock::now() - start;
+    std::printf("%-58s %8.1f ns\n", what, taken.count() / TIMES);
+}
+
+/// A pipe to the link-layer adapter.
+void OpenPipe(board::Instance &arp, ARP_COMP_CB *ctx)
+{
+    arp.Peer(LINK_LAYER);
+    ctx->pipe->SendPipeId = ZEL_PipeOpen(ctx->CompPid, LINK_LAYER, ctx->CompCid);
+    ctx->pipe->SendPipeStatus = ARP_LLA_PIPE_READY;
+    arp.FindPipe(ctx->pipe->SendPipeId)->state = board::Pipe::OPEN;
+    arp.FindPipe(ctx->pipe->SendPipeId)->tokens = 1000;
+}
+
+ARP_IFNET *AddInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx);
+    ifnet->MacAddr = OWN_MAC;
+    ifnet->IfStatus = ARP_IF_PROTOCOL_UP;
+    const ARP_IF_IPADDR address{.ipAddr = OWN_IP, .ipMask = MASK};
+    ARP_POLICY_AddPolicyByAddIpAddr(ifnet, &address, ctx);
+    return ifnet;
+}
+
+}  // namespace
+
+int main()
+{
+    board::Instance arp({Arp_Construct, Arp_MsgProcessor, Arp_Destroy});
+    if (arp.Construct() != 0) {
+        return 1;
+    }
+    arp.Part<board::Availability>().StartWork(board::PRIMARY);
+    arp.recordsSent = false;
+    const board::Inside inside(arp);
+    ARP_COMP_CB *ctx = arp.Context();
+    ARP_VR_SearchOrCreateVrNode(0, ctx);
+    OpenPipe(arp, ctx);
+    ARP_IFNET *ifnet = nullptr;
+    for (uint32_t ifIndex = 1; ifIndex <= 100; ifIndex++) {
+        ifnet = AddInterface(ifIndex, ctx);
+    }
+
+    ARP_PKT_HDR request{.usHardType = ARP_HARD_ETHERNET,
+                        .usProtoType = ARP_PROTO_IPV4,
+                        .ucHardLen = 6,
+                        .ucProtoLen = 4,
+                        .usOpCode = ARP_OP_REQUEST,
+                        .aucSrcMac = HOST_MAC,
+                        .uiSrcIp = OWN_IP + 6,
+                        .uiDstIp = OWN_IP};
+    board::Packet &packet = arp.Part<board::Packets>().Receive(1);
+    packet.data.resize(60);
+    ARP_PROTOCOL_PRI_TransPktHTON(&request, packet.data.data());
+    packet.Common().receiveIfIndex = ifnet->IfIndex;
+    board::Record ethernet;
+    ethernet.Raw(4, {HOST_MAC.byte, HOST_MAC.byte + 6}).Raw(10, board::Bytes(6, 0xFF)).U32(16, ifnet->IfIndex);
+    packet.AddLink(0, 24, ethernet);
+    const MBUF *buffer = static_cast<MBUF *>(&packet);
+
+    ARP_LINK_INFO link;
+    uint32_t faults = 0;
+    Measure("a request read from its buffer", [&](uint32_t) {
+        link = {};
+        link.uiFlowId = ARP_NO_FLOW;
+        uint32_t fromL2vpn = 0;
+        ARP_PKT_POLICY_LIST list;
+        faults += ARP_PKT_PUB_GetMbufInfo(buffer, &link, ctx);
+        faults += ARP_PKT_PUB_GetLinkInfoFromMBuf(buffer, &link, ctx);
+        faults += ARP_PKT_PUB_GetPktFromMBuf(buffer, &request, ctx);
+        faults += ARP_PKT_PUB_GetL2VpnInfoFromMBuf(buffer, &link, &fromL2vpn, &request, ctx);
+        faults += ARP_PKT_PUB_GetPolicyInfoFromMBuf(buffer, &list, ctx) == 0;
+    });
+    Measure("its checks", [&](uint32_t) {
+        faults += ARP_PKT_PUB_CheckMbufInfo(link.uiIfIndex, link.uiVlanOrBdId, ctx);
+        faults += ARP_PKT_PUB_Probe_CheckIPAddrConflict(ifnet, &request, &link, ctx);
+        faults += ARP_PKT_PUB_CheckArpPktBasic(ifnet, &request, ctx);
+        faults += ARP_PKT_PUB_CheckForBdBindVlan(ifnet, nullptr, &link, ctx);
+        faults += ARP_PKT_PUB_CheckForVlanIF(ifnet, nullptr, &request, &link, ctx);
+        faults += ARP_PKT_PUB_MacValidateChk(ifnet, &request, &link, ctx);
+        faults += ARP_PKT_PUB_CheckArpBdVni(&link, ctx);
+        faults += ARP_PKT_PUB_L3_CheckEthDstMac(ifnet, &request, &link, ctx);
+        faults += ARP_PKT_PUB_L3_CheckSrcIPAddr(ifnet, &request, &link, ctx);
+    });
+    Measure("the question whether to suppress it", [&](uint32_t) {
+        faults += ARP_PROTOCOL_PRI_IsNeedToSuppress(&request, ifnet, ctx) &&
+                  ARP_PROTOCOL_PRI_SecSuppressArpPkt(&request, ifnet, &link, ctx) != ARP_SUPPRESS_PASS;
+    });
+    ARP_IF_POLICY source{.ipAddr = OWN_IP};
+    ARP_POLICY_GetPolicyByIPAddr(ifnet->IfIndex, &source, ctx);
+    Measure("its reply, sent", [&](uint32_t) {
+        link.ucReplySent = 0;
+        faults += ARP_PROTOCOL_PUB_SendReplyPkt(ifnet, &request, &link, &source, ctx);
+    });
+    ctx->packet->current = {};
+    Measure("a request of our own, sent", [&](uint32_t i) {
+        ARP_LINK_INFO out{.uiIfIndex = ifnet->IfIndex, .uiFlowId = ARP_NO_FLOW};
+        faults += ARP_PROTOCOL_PUB_SendRequestPkt(OWN_IP + 1 + i % 1000, &out, ctx);
+    });
+    if (faults != 0) {
+        std::printf("%u steps failed\n", faults);
+    }
+    return faults != 0;
+}
