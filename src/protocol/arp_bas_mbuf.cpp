@@ -636,6 +636,7 @@ void ARP_MBUF_BuildCombinePktCopyList(uint32_t count, ARP_MBUF_LINK_INFO *block,
         .U16(PACKET_LIST.number)
         .U16(static_cast<uint16_t>(8 + count * COPY_SIZE))  // the packets behind it count too
         .U16(ARP_PACKETS)
+        .At(8)
         .U16(COPY_SIZE)
         .U16(static_cast<uint16_t>(count));
     Show(PACKET_LIST.shownAs, 0, block, ctx);
