@@ -37,6 +37,7 @@ std::string Text(const ARP_MAC &mac);
 
 struct Host {
     std::string ip, mac;
+    bool operator==(const Host &) const = default;
 };
 
 constexpr const char *BROADCAST = "ff:ff:ff:ff:ff:ff";

@@ -20,5 +20,8 @@ uint32_t ARP_BAS_NAT_CheckDstIPIsIn(uint32_t vrId, uint32_t vrfIndex, uint32_t i
 /// Announces NAT addresses: on an interface that came up, and once a second in turn.
 void ARP_BAS_NAT_IfnetUp_SendGra(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_BAS_NAT_Time_SendGra(ARP_COMP_CB *ctx);
+
+/// 1 when addresses of NAT are announced on the interface.
+uint32_t ARP_BAS_NAT_IsGraIf(const ARP_VR_NODE *vr, uint32_t ifIndex);
 void ARP_BAS_NAT_DeleteNatGraByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_COR_NAT_ProcIfStateOrDel(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *ctx);

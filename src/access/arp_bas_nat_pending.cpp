@@ -33,3 +33,8 @@ void ARP_BAS_NAT_Time_SendGra(ARP_COMP_CB *) {}
 void ARP_BAS_NAT_DeleteNatGraByVr(ARP_VR_NODE *, ARP_COMP_CB *) {}
 
 void ARP_COR_NAT_ProcIfStateOrDel(uint32_t, uint32_t, ARP_COMP_CB *) {}
+
+uint32_t ARP_BAS_NAT_IsGraIf(const ARP_VR_NODE *, uint32_t)
+{
+    return 0;
+}

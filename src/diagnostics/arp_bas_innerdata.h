@@ -1,5 +1,7 @@
 #pragma once
 
+#include <initializer_list>
+
 #include "cmf.h"
 #include "context.h"
 #include "frame/text.h"
@@ -22,3 +24,13 @@ using ARP_INNER_DATA_PROC = uint32_t (*)(ARP_TextWriter &page, ARP_INNER_DATA_QR
 uint32_t ARP_MNT_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_MNT_DeInit(ARP_COMP_CB *ctx);
 uint32_t ARP_MNT_GetInnerData(ARP_COMP_CB *ctx, CMF_QUERY *query);
+
+/// A number that a display command takes, and its name in the answer to a wrong one.
+struct ARP_MNT_NUMBER {
+    uint32_t *value;
+    const char *name;
+};
+
+/// Reads all parameters of a command. False after it wrote which is wrong, or how the command is used.
+bool ARP_MNT_ReadNumbers(ARP_TextWriter &page, const ARP_INNER_DATA_QRY *query, const char *usage,
+                         std::initializer_list<ARP_MNT_NUMBER> numbers);

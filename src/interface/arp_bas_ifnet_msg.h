@@ -4,16 +4,14 @@
 #include "frame/types.h"
 
 struct ARP_IFNET;
-struct ARP_IFNET_GRA_CFG;
 struct ARP_LINK_INFO;
-struct ARP_VR_NODE;
 
 /// An interface's dealings with the peer device's backup.
 struct ARP_IF_RBP_CB {
     uint8_t smoothFlags;  // 0x1 begin pending, 0x2 end pending
     uint8_t smoothState;  // 2 idle, 1 full transfer
     uint16_t beginsSent, endsSent, beginsReceived, endsReceived;
-    uint32_t DelBackupEntryByVerNum;  // entries that a later transfer no longer had
+    uint32_t DelBackupEntryByVerNum;  // entries of an old version that were deleted
     uint32_t sequence;
     uint32_t mismatches;
     uint32_t itemVersion;  // stamped on entries received for the interface
@@ -25,12 +23,12 @@ struct ARP_IF_RBP_CB {
 uint32_t ARP_IFNET_RealUpdateMAC_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_IFNET_RealUpdateMAC_DeInit(ARP_COMP_CB *ctx);
 
-/// An interface has another MAC now: its entries follow and it is announced.
+/// An interface has another MAC now: its entries follow and it is announced, at most once in half a second.
 uint32_t ARP_IFNET_MacChange(uint32_t ifIndex, const ARP_MAC *mac, ARP_COMP_CB *ctx);
 void ARP_IFNET_DeleteMacUpdNodeByIfIndex(uint32_t ifIndex, ARP_COMP_CB *ctx);
 
-/// Gratuitous packets for an interface that came up: a number of rounds, at once or after some seconds, and their end.
-void ARP_IFNET_WaitSentTimersInit(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+/// Announces an interface that came up, again and again where its kind wants it: from now on, after some seconds, or
+/// once after some seconds and then with a pause. And ends that.
 void ARP_IFNET_WaitSendGratisArp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_IFNET_WaitSendGratisArpForTime(ARP_IFNET *ifnet, uint32_t seconds, ARP_COMP_CB *ctx);
 void ARP_IFNET_WaitSendGratisArpForODUK(ARP_IFNET *ifnet, uint32_t seconds, ARP_COMP_CB *ctx);
@@ -43,7 +41,7 @@ uint32_t ARP_IFNET_SendGratisPktByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_IFNET_GraSend_TimeOut(uintptr_t settings, uintptr_t unused, ARP_COMP_CB *ctx);
 void ARP_IFNET_WaitSndGrat_TimeOut(uintptr_t vr, uintptr_t unused, ARP_COMP_CB *ctx);
 
-/// 0 when the shared cap lets another gratuitous packet leave in this second.
+/// 0 when the interface may announce the address: a virtual one only where that isn't switched off.
 uint32_t ARP_IFNET_CheckIfGraSendFlag(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// The virtual circuit of a VLAN on the interface came up or went down.
@@ -57,10 +55,12 @@ uint32_t ARP_IFNET_SetAuthFlag(uint32_t ifIndex, uint32_t flag, ARP_COMP_CB *ctx
 
 /// Deletes the interface's own entry of an address.
 uint32_t ARP_IFNET_DelIfTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// The interface serves this VLAN or bridge domain now.
 void ARP_IFNET_SetIfBridgeId(ARP_IFNET *ifnet, uint32_t bridgeId, ARP_COMP_CB *ctx);
 
-/// 0 when a packet's port is an active member of the interface's bridge domain.
+/// 0 unless a packet came through a member port of the interface's bridge domain that is down.
 uint32_t ARP_IFNET_BDMemStateChk(const ARP_IFNET *ifnet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
-/// A main interface went: its sub-interfaces forget it.
+/// A main interface has another time for missing hosts: what its sub-interfaces counted is void.
 void ARP_IFNET_DelSubIfInfoByMainIf(uint32_t mainIfIndex, ARP_COMP_CB *ctx);

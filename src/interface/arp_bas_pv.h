@@ -5,7 +5,9 @@
 #include "frame/tree.h"
 #include "frame/types.h"
 
+class ARP_TextWriter;
 struct ARP_IFNET;
+struct ARP_INNER_DATA_QRY;
 struct ARP_VLAN_NODE;
 
 enum ARP_PV_STATE : uint8_t {
@@ -29,7 +31,8 @@ struct ARP_PV {
     uint32_t dynamicCount, backupCount;
     ARP_LIST entries;    // ARP_TBL_ENTRY: static ones first
     ARP_LIST suppHosts;  // ARP_BSUPP_NODE
-    ARP_LINK vlanLink;   // the VLAN's memberships, by port
+    ARP_VLAN_NODE *vlan;
+    ARP_LINK vlanLink;  // the VLAN's memberships, by port
 };
 
 /// Finds and walks the memberships of a port, by VLAN.
@@ -70,8 +73,17 @@ void ARP_PV_DelPVNotInBitmap(ARP_IFNET *port, const uint8_t *bitmap, ARP_COMP_CB
 void ARP_PV_SetPVByBitmap(ARP_IFNET *port, const uint8_t *members, const uint8_t *off, const uint8_t *down,
                           const uint8_t *forwarding, ARP_COMP_CB *ctx);
 
-/// The port went down: its entries go fast, or are announced without it.
+/// The port went down: its entries go at once where the interface wants it so.
 void ARP_PV_FastDelUnderPVDown(ARP_PV *pv, ARP_COMP_CB *ctx);
+
+/// Lets go of all entries of the membership; they stay in the table.
 uint32_t ARP_PV_ClearAllArpTableFromPV(ARP_PV *pv, ARP_COMP_CB *ctx);
+
+/// Static entries of a bridge domain hold only while their port forwards: announces or withdraws them.
 void ARP_PV_UpdateStaticArpTable(ARP_PV *pv, ARP_COMP_CB *ctx);
+
+/// Counts a port in or out of the VLAN's M-LAG ports, when it is one.
 void ARP_PV_CountMLagPort(uint32_t vrId, uint32_t ifIndex, ARP_VLAN_NODE *vlan, uint32_t add, ARP_COMP_CB *ctx);
+
+/// Display of the inner data.
+uint32_t ARP_MNT_GetPVInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -2,9 +2,12 @@
 
 #include "dux.h"
 #include "frame/list.h"
+#include "frame/tree.h"
 #include "frame/types.h"
 
+class ARP_TextWriter;
 struct ARP_IFNET;
+struct ARP_INNER_DATA_QRY;
 struct ARP_VR_NODE;
 struct ARP_FRPLY_VLAN_DATA;
 struct ARP_INSPECT_VLAN_DATA;
@@ -56,10 +59,20 @@ struct ARP_VLAN_NODE {
     ARP_SNP_VLAN_DATA *snooping;
     uint32_t evnId;
     uint32_t bdId;  // the bridge domain it is bound to, or 0
-    ARP_LIST subVlans;
+    ARP_LIST subVlans;   // ARP_VLAN_NODE, newest first
     ARP_LIST pvs;        // ARP_PV, by port
-    ARP_LINK groupLink;  // among the sub-VLANs of its super VLAN, or the VLANs of its EVN
+    ARP_LINK superLink;  // among the sub-VLANs of its super or principal VLAN
+    ARP_LINK evnLink;    // among the VLANs of its EVN
+    bool leaving;        // is being deleted: what it lets go of doesn't delete it again
 };
+
+/// Finds and walks the VLANs of a VR.
+inline uint32_t ARP_VLAN_RB_KeyCmp(const ARP_VLAN_NODE &vlan, const uint16_t &vlanId)
+{
+    return ARP_RBT_CompareValue(vlan.VlanID, vlanId);
+}
+
+using ARP_VLAN_TREE = ARP_RBT<&ARP_VLAN_NODE::node, ARP_VLAN_RB_KeyCmp>;
 
 /// A MAC that sits behind several ports of a VLAN.
 struct ARP_MULTIPORT_MAC {
@@ -73,10 +86,14 @@ struct ARP_MULTIPORT_MAC {
 ARP_VLAN_NODE *ARP_VLAN_GetVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 ARP_VLAN_NODE *ARP_VLAN_SearchOrCreateVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 
+constexpr uint16_t ARP_VLAN_MAX = 4094;
+
 /// A feature needs the VLAN, or no longer does: it is subscribed and lives as long as any needs it.
 ARP_VLAN_NODE *ARP_VLAN_AddVlanByAttr(const ARP_VLAN_KEY *key, uint16_t attributes, ARP_COMP_CB *ctx);
 void ARP_VLAN_DelVlanByAttr(const ARP_VLAN_KEY *key, uint16_t attributes, ARP_COMP_CB *ctx);
-void ARP_VLAN_AddVlanIfVlan(const ARP_VLAN_KEY *key, uint32_t ifIndex, ARP_COMP_CB *ctx);
+
+/// The VLAN gets its layer-3 interface, and loses it; sub-VLANs follow.
+ARP_VLAN_NODE *ARP_VLAN_AddVlanIfVlan(const ARP_VLAN_KEY *key, uint32_t ifIndex, ARP_COMP_CB *ctx);
 void ARP_VLAN_DelVlanIfVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 
 /// Deletes the VLAN when nothing needs it: 0 gone.
@@ -85,6 +102,15 @@ uint32_t ARP_VLAN_DestoryVlanByKey(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 void ARP_VLAN_DestoryVlanByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_VLAN_DestoryVlanByVrDown(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_VLAN_DestoryAllPVForVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+
+using ARP_VLAN_PROC = uint32_t (*)(ARP_VLAN_NODE *vlan, uintptr_t argument1, uintptr_t argument2, ARP_COMP_CB *ctx);
+
+/// Hands every VLAN from `cursor` on to the handler, VR by VR. An answer other than 0 ends the walk and is given back;
+/// the same cursor then starts with the VLAN that was refused.
+uint32_t ARP_VLAN_IterVlanToProc(ARP_VLAN_KEY *cursor, ARP_VLAN_PROC handler, uintptr_t argument1, uintptr_t argument2,
+                                 ARP_COMP_CB *ctx);
+
+/// What the interface manager made of the VLAN's subscription (`SubsStatus`).
 uint32_t ARP_VLAN_SetSubIfmStatus(const ARP_VLAN_KEY *key, uint8_t status, ARP_COMP_CB *ctx);
 uint32_t ARP_VLAN_IsNeedSubIfm(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_VLAN_SubIfm(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
@@ -107,9 +133,15 @@ uint8_t ARP_VLAN_GetProxyType(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);
 uint8_t ARP_VLAN_GetSpfFlag(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);
 uint8_t ARP_VLAN_GetFastReplyFlag(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);
 
-/// Sub-VLANs and the VLANs behind a mux VLAN.
+/// Sub-VLANs and the VLANs behind a mux VLAN. A VLAN has one super or principal VLAN at most.
 uint32_t ARP_VLAN_IsSubVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+uint32_t ARP_VLAN_LinkSubVlanToVlan(ARP_VLAN_NODE *sub, ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);
 uint32_t ARP_VLAN_ReleaseSubVlanFromVlan(ARP_VLAN_NODE *sub, ARP_COMP_CB *ctx);
 uint32_t ARP_VLAN_ReleaseAllSubVlan(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);
+
+/// Subscribe the sub-VLANs that aren't, and unsubscribe those that need it no more.
 void ARP_VLAN_SubIfmSubVlanList(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);
 void ARP_VLAN_UnSubIfmSubVlanList(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);
+
+/// Display of the inner data.
+uint32_t ARP_MNT_GetVlanInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -200,7 +200,7 @@ const ARP_USER_DYN_L2_USR *FindUser(const Miss &miss)
     if (!(vlan->VlanAttr & ARP_VLAN_SUPER)) {
         return ARP_USER_FindDynL2Usr(vlan->VrId, vlan->VlanID, miss.info->uiDstIp, miss.ctx);
     }
-    for (const ARP_VLAN_NODE &sub : ARP_LIST_Each<&ARP_VLAN_NODE::groupLink>(vlan->subVlans)) {
+    for (const ARP_VLAN_NODE &sub : ARP_LIST_Each<&ARP_VLAN_NODE::superLink>(vlan->subVlans)) {
         const ARP_USER_DYN_L2_USR *user =
             sub.SpfFlag ? ARP_USER_FindDynL2Usr(sub.VrId, sub.VlanID, miss.info->uiDstIp, miss.ctx) : nullptr;
         if (user) {

@@ -65,6 +65,7 @@ struct ARP_VR_NODE {
     uint8_t ReplyNoLearning;
     uint32_t SuppTime;
     uintptr_t graTimer;
+    uint32_t graResumeIf, graResumeIp;  // where an interrupted round goes on; 0 none
     uint32_t DynTblMax;
     ARP_SOCK_CB pwSocket, pktSrvSocket;
     ARP_LIST natRanges;    // ARP_NAT_NODE

@@ -1,0 +1,305 @@
+#include "interface/arp_bas_pv.h"
+
+#include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_innerdata.h"
+#include "frame/arp_bas_buffer.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_vlan.h"
+#include "mlag/arp_bas_dfs_fsm.h"
+#include "mlag/arp_bas_dfs_mlag_proc.h"
+#include "overlay/arp_bas_nvo3_l2proxy.h"
+#include "protocol/arp_bas_packet.h"
+#include "security/arp_bas_mff.h"
+#include "security/arp_bas_snp.h"
+#include "table/arp_bas_table_delete.h"
+#include "table/arp_bas_table_timer.h"
+
+namespace {
+
+constexpr uint32_t PV_NULL = 0x110001;
+constexpr uint8_t PV_GONE = 254;  // no membership has this state: never taken for a repeated report
+constexpr uint32_t MLAG_BY_DELETION = 4, MLAG_BY_DISCARD = 10, MLAG_BY_DOWN = 20;
+
+using Entries = ARP_LIST_Each<&ARP_TBL_ENTRY::pvLink>;
+
+uint16_t VlanOf(const ARP_PV &pv)
+{
+    return pv.key.vlanId;
+}
+
+bool HasBit(const uint8_t *bitmap, uint32_t vlanId)
+{
+    return (bitmap[vlanId / 8] >> (vlanId % 8)) & 1;
+}
+
+void LinkToVlan(ARP_PV &pv, ARP_VLAN_NODE &vlan)
+{
+    ARP_PV *after = ARP_LIST_First<&ARP_PV::vlanLink>(vlan.pvs);
+    while (after && after->key.ifIndex <= pv.key.ifIndex) {
+        after = ARP_LIST_Next<&ARP_PV::vlanLink>(vlan.pvs, after);
+    }
+    if (after) {
+        ARP_LIST_InsertBefore(vlan.pvs, after->vlanLink, pv.vlanLink);
+    } else {
+        ARP_LIST_Add(vlan.pvs, pv.vlanLink);
+    }
+    pv.vlan = &vlan;
+}
+
+/// What can't be reached through the port any more goes, and what other services keep for it.
+void DropIncomplete(ARP_PV *pv, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    ARP_TABLE_DelFakeTableByVlan(pv->key.vlanId, vrId, ctx);
+    ARP_NVO3_L2Proxy_DelSuppTableUnderPV(pv, ctx);
+}
+
+/// The M-LAG service compares the membership's state with the new one, so it is asked before that is stored.
+void FollowState(ARP_PV *pv, const ARP_PV_MEMBER &member, ARP_COMP_CB *ctx)
+{
+    switch (member.state) {
+    case ARP_PV_OFF:
+        ARP_MLAG_UpdateARPToPeerlinkByPV(pv, member.state, MLAG_BY_DISCARD, ctx);
+        ARP_TABLE_ChooseDelArpTableModeUnderPV(pv, ctx);
+        DropIncomplete(pv, member.vrId, ctx);
+        break;
+    case ARP_PV_DOWN:
+        ARP_MLAG_UpdateARPToPeerlinkByPV(pv, member.state, MLAG_BY_DOWN, ctx);
+        ARP_PV_TimeoutDynArpTable(pv, ARP_TBL_TIMEOUT_PV_DISCARD, ctx);
+        DropIncomplete(pv, member.vrId, ctx);
+        break;
+    case ARP_PV_FORWARDING:
+        ARP_MLAG_ExpirePeerLinkARPTblByPvMlag(pv, member.state, ctx);
+        break;
+    default:
+        break;
+    }
+}
+
+}  // namespace
+
+ARP_PV *ARP_PV_GetPV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *port = key ? ARP_IFNET_GetIfByIfIndex(key->ifIndex, ctx) : nullptr;
+    return port ? ARP_PV_TREE::Find(port->pvs, key->vlanId) : nullptr;
+}
+
+ARP_PV *ARP_PV_SearchOrCreatePV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx)
+{
+    if (ARP_PV *pv = ARP_PV_GetPV(key, ctx)) {
+        return pv;
+    }
+    ARP_IFNET *port = key ? ARP_IFNET_GetIfByIfIndex(key->ifIndex, ctx) : nullptr;
+    if (!port) {
+        return nullptr;
+    }
+    const ARP_VLAN_KEY vlanKey = {key->vlanId, port->VrIndex};
+    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&vlanKey, ctx);
+    ARP_PV *pv = vlan ? ARP_New<ARP_PV>(ARP_MEM_MAIN, ctx) : nullptr;
+    if (!pv) {
+        return nullptr;
+    }
+    pv->key = *key;
+    ARP_PV_TREE::Add(port->pvs, *pv, key->vlanId);
+    LinkToVlan(*pv, *vlan);
+    ARP_PV_CountMLagPort(vlan->VrId, key->ifIndex, vlan, 1, ctx);
+    return pv;
+}
+
+uint32_t ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx)
+{
+    if (!pv) {
+        return PV_NULL;
+    }
+    ARP_MLAG_UpdateARPToPeerlinkByPV(pv, PV_GONE, MLAG_BY_DELETION, ctx);
+    ARP_TABLE_DelArpTableUnderPV(pv, ctx);
+    ARP_NVO3_L2Proxy_DelSuppTableUnderPV(pv, ctx);
+    ARP_PV_ClearAllArpTableFromPV(pv, ctx);
+    ARP_SNP_ProcPVDelete(pv->key.ifIndex, pv->key.vlanId, ctx);
+
+    ARP_LIST_Remove(pv->vlan->pvs, pv->vlanLink);
+    ARP_PV_CountMLagPort(pv->vlan->VrId, pv->key.ifIndex, pv->vlan, 0, ctx);
+    if (ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(pv->key.ifIndex, ctx)) {
+        ARP_PV_TREE::Remove(port->pvs, *pv);
+    }
+    ARP_Free(pv);
+    return 0;
+}
+
+uint32_t ARP_PV_DelAllPVFromPortIfnet(ARP_IFNET *port, ARP_COMP_CB *ctx)
+{
+    ARP_PV_TREE::Walk(port->pvs, VlanOf, [&](ARP_PV &pv) { ARP_PV_Destory(&pv, ctx); });
+    return 0;
+}
+
+uint32_t ARP_PV_SetState(ARP_PV *pv, uint8_t state, ARP_COMP_CB *)
+{
+    if (!pv) {
+        return PV_NULL;
+    }
+    pv->state = state;
+    return 0;
+}
+
+uint32_t ARP_PV_CheckPV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx)
+{
+    const ARP_PV *pv = ARP_PV_GetPV(key, ctx);
+    if (!pv) {
+        return ARP_DROP_NO_PV;
+    }
+    return pv->state == ARP_PV_FORWARDING ? 0U : ARP_DROP_PV_DOWN;
+}
+
+uint32_t ARP_PV_TimeoutDynArpTable(ARP_PV *pv, uint32_t mode, ARP_COMP_CB *ctx)
+{
+    if (!pv) {
+        return PV_NULL;
+    }
+    for (ARP_TBL_ENTRY &entry : Entries(pv->entries)) {
+        ARP_TABLE_TimeoutDynArpTable(&entry, mode, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, ARP_COMP_CB *ctx)
+{
+    ARP_Debug_EventText(key->ifIndex, key->vlanId, member->vrId, ctx,
+                        "ARP Rev PV msg Act = 0x%x, State = 0x%x, Port = 0x%x, Vlan = 0x%x", member->add, member->state,
+                        key->ifIndex, key->vlanId);
+    if (member->add == 0) {
+        ARP_PV_Destory(ARP_PV_GetPV(key, ctx), ctx);
+        return 0;
+    }
+    ARP_PV *pv = member->add == 1 ? ARP_PV_SearchOrCreatePV(key, ctx) : nullptr;
+    if (!pv) {
+        return ARP_RESULT_FAIL;
+    }
+    FollowState(pv, *member, ctx);
+    pv->state = member->state;
+    ARP_PV_UpdateStaticArpTable(pv, ctx);
+    if (pv->state == ARP_PV_FORWARDING) {
+        ARP_MFF_ProcPVAdd(key->ifIndex, key->vlanId, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_PV_GetPVBitmap(const ARP_IFNET *port, uint8_t state, uint8_t *bitmap, ARP_COMP_CB *)
+{
+    for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
+        if (pv.state == state) {
+            bitmap[pv.key.vlanId / 8] |= static_cast<uint8_t>(1 << (pv.key.vlanId % 8));
+        }
+    }
+    return 0;
+}
+
+void ARP_PV_DelPVNotInBitmap(ARP_IFNET *port, const uint8_t *bitmap, ARP_COMP_CB *ctx)
+{
+    ARP_PV_TREE::Walk(port->pvs, VlanOf, [&](ARP_PV &pv) {
+        if (!HasBit(bitmap, pv.key.vlanId)) {
+            ARP_PV_Destory(&pv, ctx);
+        }
+    });
+}
+
+void ARP_PV_SetPVByBitmap(ARP_IFNET *port, const uint8_t *members, const uint8_t *off, const uint8_t *down,
+                          const uint8_t *forwarding, ARP_COMP_CB *ctx)
+{
+    for (uint16_t vlanId = 1; vlanId <= ARP_VLAN_MAX; vlanId++) {
+        const ARP_PV_KEY key = {port->IfIndex, vlanId};
+        ARP_PV *pv = HasBit(members, vlanId) ? ARP_PV_SearchOrCreatePV(&key, ctx) : nullptr;
+        if (!pv) {
+            continue;
+        }
+        if (HasBit(off, vlanId)) {
+            pv->state = ARP_PV_OFF;
+        }
+        if (HasBit(down, vlanId)) {
+            pv->state = ARP_PV_DOWN;
+            ARP_PV_FastDelUnderPVDown(pv, ctx);
+        }
+        if (HasBit(forwarding, vlanId)) {
+            pv->state = ARP_PV_FORWARDING;
+            port->IfStatus |= ARP_IF_LINK_UP;
+        }
+    }
+}
+
+void ARP_PV_FastDelUnderPVDown(ARP_PV *pv, ARP_COMP_CB *ctx)
+{
+    if (ARP_TABLE_IsFastDelUnderPV(pv, ctx) != 1) {
+        return;
+    }
+    for (ARP_TBL_ENTRY &entry : Entries(pv->entries)) {
+        const bool foundHere = entry.key.ArpType == ARP_TBL_TYPE_STATIC && !(entry.FixFlag & ARP_TBL_FIX_INTERFACE) &&
+                               entry.IfIndex != 0;
+        if (entry.key.ArpType == ARP_TBL_TYPE_DYNAMIC || foundHere) {
+            ARP_TABLE_DelArpTableNoFresh(&entry, ARP_IFNET_GetIfByIfIndex(entry.IfIndex, ctx), ctx);
+        }
+    }
+}
+
+uint32_t ARP_PV_ClearAllArpTableFromPV(ARP_PV *pv, ARP_COMP_CB *)
+{
+    if (!pv) {
+        return PV_NULL;
+    }
+    for (ARP_TBL_ENTRY &entry : Entries(pv->entries)) {
+        ARP_LIST_Remove(pv->entries, entry.pvLink);
+        entry.pv = nullptr;
+    }
+    pv->staticCount = 0;
+    pv->dynamicCount = pv->backupCount = 0;
+    return 0;
+}
+
+void ARP_PV_UpdateStaticArpTable(ARP_PV *pv, ARP_COMP_CB *ctx)
+{
+    const bool forwarding = pv->state == ARP_PV_FORWARDING;
+    for (ARP_TBL_ENTRY &entry : Entries(pv->entries)) {
+        if (entry.key.ArpType != ARP_TBL_TYPE_STATIC || !(entry.FixFlag & ARP_TBL_FIX_BD_VLAN)) {
+            continue;
+        }
+        ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(entry.IfIndex, ctx);
+        if (ifnet && ifnet->IfPhyType == ARP_IF_VBDIF && (!forwarding || (ifnet->IfStatus & ARP_IF_PROTOCOL_UP))) {
+            ARP_BUFFER_WriteTbl(&entry, forwarding ? ARP_CHANGE_ADD : ARP_CHANGE_DELETE, ARP_TO_EUM | ARP_TO_VSTM,
+                                ifnet, ctx);
+        }
+    }
+}
+
+void ARP_PV_CountMLagPort(uint32_t vrId, uint32_t ifIndex, ARP_VLAN_NODE *vlan, uint32_t add, ARP_COMP_CB *ctx)
+{
+    const ARP_DFS_CB *dfs = ifIndex == 0 ? nullptr : ARP_DFS_GetDfsCbByVrId(vrId, ctx);
+    if (!dfs || ARP_DFS_GetMlagIdByMlagIfindex(dfs, ifIndex) == 0) {
+        return;
+    }
+    if (add) {
+        vlan->mLagPortCnt++;
+    } else if (vlan->mLagPortCnt > 0) {
+        vlan->mLagPortCnt--;
+    }
+}
+
+uint32_t ARP_MNT_GetPVInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    uint32_t ifIndex, vlanId;
+    if (!ARP_MNT_ReadNumbers(page, query, "pv <portindex> <vlanid>", {{&ifIndex, "port index"}, {&vlanId, "vlanid"}})) {
+        return 0;
+    }
+    const ARP_PV_KEY key = {ifIndex, static_cast<uint16_t>(vlanId)};
+    const ARP_PV *pv = ARP_PV_GetPV(&key, ctx);
+    if (!pv) {
+        page.Add("Info: The PV does not exist.\r\n\r\n");
+        return 0;
+    }
+    page.Add("  PortIndex      = 0x%x \r\n", pv->key.ifIndex)
+        .Add("  VlanID         = 0x%x \r\n", pv->key.vlanId)
+        .Add("  State          = 0x%x \r\n", pv->state)
+        .Add("  PortServerType = 0x%x \r\n", pv->servType)
+        .Add("  ArpDynNum      = 0x%x \r\n", pv->dynamicCount)
+        .Add("  ArpStaNum      = 0x%x \r\n", pv->staticCount)
+        .Add("  ArpSuppNum     = 0x%x \r\n", pv->suppHosts.count)
+        .Add("\r\n");
+    return 0;
+}

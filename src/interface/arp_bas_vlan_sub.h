@@ -1,0 +1,17 @@
+#pragma once
+
+#include "interface/arp_bas_vlan.h"
+
+/// Puts VLANs behind a super VLAN; fails at the first one that can't be made. And takes them off it.
+uint32_t ARP_VLAN_AddSubVlan(ARP_VLAN_NODE *super, const uint16_t *vlanIds, uint32_t count, ARP_COMP_CB *ctx);
+void ARP_VLAN_DelSubVlan(ARP_VLAN_NODE *super, const uint16_t *vlanIds, uint32_t count, ARP_COMP_CB *ctx);
+
+/// A super VLAN is one until its last sub-VLAN is gone.
+ARP_VLAN_NODE *ARP_VLAN_AddSuperVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+void ARP_VLAN_DelSuperVlan(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);
+
+/// The principal of a mux VLAN, and the VLANs behind it.
+ARP_VLAN_NODE *ARP_VLAN_AddMuxVlanP(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+void ARP_VLAN_DelMuxVlanP(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+ARP_VLAN_NODE *ARP_VLAN_AddMuxVlanS(ARP_VLAN_NODE *principal, const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+void ARP_VLAN_DelMuxVlanS(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);

@@ -1,0 +1,154 @@
+#include "interface/arp_bas_vlan.h"
+
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
+#include "lab.h"
+
+namespace {
+
+using namespace lab;
+
+constexpr uint32_t VLANIF = 0x0859A7E1, AGGREGATION = 0x0859A7E0, POOL = 0x0859A7E2, MUX = 0x0D49A225,
+                   VLAN_SETTINGS = 0x0859B0E8;
+
+/// A super VLAN with these sub-VLANs.
+board::Record Aggregation(uint16_t super, const std::vector<uint16_t> &subs)
+{
+    board::Record record;
+    record.U32(0, 0).U16(4, super);
+    board::Bytes bitmap(512);
+    for (const uint16_t sub : subs) {
+        bitmap[sub / 8] |= static_cast<uint8_t>(1 << (sub % 8));
+    }
+    return record.Raw(6, bitmap);
+}
+
+const ARP_VLAN_NODE *Vlan(Device &device, uint16_t vlanId)
+{
+    const ARP_VLAN_KEY key = {vlanId, 0};
+    return device.Run([&](ARP_COMP_CB *ctx) { return ARP_VLAN_GetVlan(&key, ctx); });
+}
+
+/// What the interface manager tells of a port in VLANs.
+void TellMember(Device &device, uint32_t port, uint16_t vlanId, ARP_PV_STATE state, bool member = true)
+{
+    device.interfaces.Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = vlanId}, ARP_IFM_ATTR_PV_MEMBER,
+                             Wire().U32(port).U16(0).U16(static_cast<uint16_t>(vlanId << 4 | state << 1 | member)));
+    Device::Pass(0ms);
+}
+
+uint32_t Check(Device &device, uint32_t port, uint16_t vlanId)
+{
+    const ARP_PV_KEY key = {port, vlanId};
+    return device.Run([&](ARP_COMP_CB *ctx) { return ARP_PV_CheckPV(&key, ctx); });
+}
+
+struct VlanDevice : Device {
+    VlanDevice()
+    {
+        vlanIf = AddInterface({.phyType = ARP_IF_VLANIF}).ifIndex;
+        Management().Create(VLANIF, board::Record().U32(0, vlanIf).U32(4, 0).U16(8, 10));
+    }
+
+    uint32_t vlanIf;
+};
+
+TEST(Vlans, SubVlansAreServedByTheSuperVlansInterfaceAsLongAsTheyBelongToIt)
+{
+    VlanDevice device;
+    std::vector<uint16_t> subs;
+    for (uint16_t vlanId = 100; vlanId < 501; vlanId++) {
+        subs.push_back(vlanId);
+    }
+    const size_t before = device.interfaces.Subscriptions();
+    EXPECT_EQ(device.Management().Create(AGGREGATION, Aggregation(10, subs)), 0u);
+    EXPECT_EQ(device.interfaces.Subscriptions() - before, 3 * subs.size());
+    const ARP_VLAN_KEY sub = {500, 0};
+    const ARP_IFNET *serving = device.Run([&](ARP_COMP_CB *ctx) { return ARP_VLAN_GetVlanIfByVlan(&sub, ctx); });
+    ASSERT_TRUE(serving);
+    EXPECT_EQ(serving->IfIndex, device.vlanIf);
+
+    device.Management().Set(AGGREGATION, Aggregation(10, {0, 100, 4095}));
+    EXPECT_TRUE(Vlan(device, 100));
+    EXPECT_FALSE(Vlan(device, 500));
+    device.Management().Delete(AGGREGATION, Aggregation(10, {}));
+    EXPECT_FALSE(Vlan(device, 100));
+    EXPECT_EQ(Vlan(device, 10)->VlanAttr, ARP_VLAN_HAS_IF);
+    device.Management().Delete(VLANIF, board::Record().U32(0, device.vlanIf).U32(4, 0).U16(8, 10));
+    EXPECT_FALSE(Vlan(device, 10));
+    device.ExpectCleanEnd();
+}
+
+TEST(Vlans, MuxVlansAndPoolsLeaveNothingBehind)
+{
+    VlanDevice device;
+    const board::Record mux = board::Record().U32(0, 0).U16(4, 20).U16(6, 10);
+    device.Management().Create(MUX, mux);
+    EXPECT_EQ(Vlan(device, 20)->SuperVlanId, 10);
+    EXPECT_EQ(Vlan(device, 10)->VlanAttr, ARP_VLAN_HAS_IF | ARP_VLAN_MUX_PRINCIPAL);
+    device.Management().Delete(MUX, mux);
+    EXPECT_FALSE(Vlan(device, 20));
+
+    device.Management().Create(POOL, board::Record().U16(0, 30).U32(4, Ip("192.0.2.10")).U32(8, Ip("192.0.2.20")));
+    EXPECT_EQ(Vlan(device, 30)->IpPoolAddrEnd, Ip("192.0.2.20"));
+    device.Management().Create(AGGREGATION, Aggregation(10, {30}));
+    device.Management().Delete(AGGREGATION, Aggregation(10, {}));
+    EXPECT_FALSE(Vlan(device, 30));
+
+    const auto settings = [](uint32_t proxy, uint32_t l2Proxy) {
+        return board::Record().U32(0, 0).U16(4, 40).U32(6, proxy).U32(14, l2Proxy);
+    };
+    device.Management().Create(VLAN_SETTINGS, settings(1, 1));
+    EXPECT_TRUE(Vlan(device, 40));
+    device.Management().Set(VLAN_SETTINGS, settings(0, 0));
+    EXPECT_FALSE(Vlan(device, 40));
+    device.ExpectCleanEnd();
+}
+
+TEST(Vlans, PortsForwardWhereTheInterfaceManagerSaysSo)
+{
+    VlanDevice device;
+    TellMember(device, 77, 10, ARP_PV_FORWARDING);
+    TellMember(device, 55, 10, ARP_PV_FORWARDING);
+    TellMember(device, 66, 10, ARP_PV_DOWN);
+    EXPECT_EQ(Check(device, 55, 10), 0u);
+    EXPECT_EQ(Check(device, 66, 10), 0x50006u);
+    EXPECT_EQ(Check(device, 88, 10), 0x50005u);
+    std::vector<uint32_t> ports;
+    for (const ARP_PV &pv : ARP_LIST_Each<&ARP_PV::vlanLink>(Vlan(device, 10)->pvs)) {
+        ports.push_back(pv.key.ifIndex);
+    }
+    EXPECT_EQ(ports, (std::vector<uint32_t>{55, 66, 77}));
+
+    TellMember(device, 55, 10, ARP_PV_OFF, false);
+    EXPECT_EQ(Check(device, 55, 10), 0x50005u);
+    device.Management().Delete(VLANIF, board::Record().U32(0, device.vlanIf).U32(4, 0).U16(8, 10));
+    EXPECT_EQ(Check(device, 77, 10), 0x50005u);
+    device.ExpectCleanEnd();
+}
+
+TEST(Vlans, StandbyRebuildsMembershipsFromBitmaps)
+{
+    VlanDevice device;
+    device.Management().Create(AGGREGATION, Aggregation(10, {11, 12, 13}));
+    const uint32_t portIndex = device.AddInterface({.address = ""}).ifIndex;
+    device.Run([&](ARP_COMP_CB *ctx) {
+        ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(portIndex, ctx);
+        uint8_t all[512], off[512] = {}, down[512] = {}, forwarding[512] = {};
+        std::fill(std::begin(all), std::end(all), uint8_t{0xFF});
+        down[1] = 1 << (12 - 8);
+        forwarding[1] = 1 << (13 - 8);
+        ARP_PV_SetPVByBitmap(port, all, off, down, forwarding, ctx);
+        EXPECT_EQ(port->pvs.count, 4u);
+        uint8_t told[512] = {};
+        ARP_PV_GetPVBitmap(port, ARP_PV_FORWARDING, told, ctx);
+        EXPECT_TRUE(std::equal(std::begin(told), std::end(told), forwarding));
+        ARP_PV_DelPVNotInBitmap(port, down, ctx);
+        EXPECT_EQ(port->pvs.count, 1u);
+        return 0;
+    });
+    EXPECT_EQ(Check(device, portIndex, 12), 0x50006u);
+    device.ExpectCleanEnd();
+}
+
+}  // namespace
