@@ -555,7 +555,7 @@ uint32_t ARP_IFNET_DelIfTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ct
 {
     const ARP_TBL_KEY key = {ipAddr, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_IF, 0};
     if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableByIfNew(&key, ifnet)) {
-        ARP_TABLE_DelArpTable(entry, ifnet, ctx);
+        ARP_TABLE_DelArpTable(entry, ctx);
     }
     return 0;
 }

@@ -234,7 +234,7 @@ void ARP_PV_FastDelUnderPVDown(ARP_PV *pv, ARP_COMP_CB *ctx)
         const bool foundHere = entry.key.ArpType == ARP_TBL_TYPE_STATIC && !(entry.FixFlag & ARP_TBL_FIX_INTERFACE) &&
                                entry.IfIndex != 0;
         if (entry.key.ArpType == ARP_TBL_TYPE_DYNAMIC || foundHere) {
-            ARP_TABLE_DelArpTableNoFresh(&entry, ARP_IFNET_GetIfByIfIndex(entry.IfIndex, ctx), ctx);
+            ARP_TABLE_DelArpTableNoFresh(&entry, ctx);
         }
     }
 }
