@@ -1,0 +1,83 @@
+#include "lab.h"
+
+#include "interface/arp_bas_ifnet.h"
+#include "table/arp_bas_policy.h"
+
+namespace {
+
+using namespace lab;
+
+const ARP_IFNET *Find(Device &device, uint32_t ifIndex)
+{
+    return device.Run([=](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(ifIndex, ctx); });
+}
+
+TEST(InterfaceUpdates, EachStateHasItsBitAndNonsenseChangesNone)
+{
+    constexpr uint8_t UP = ARP_IF_PROTOCOL_UP, LINK = ARP_IF_LINK_UP, INFO = ARP_IF_INFO_UP, PORT = ARP_IF_PORT_UP,
+                      OFF = ARP_IF_SWITCHED_OFF;
+    const struct {
+        uint16_t attribute;
+        Wire value;
+        int status;
+    } steps[] = {
+        {ARP_IFM_ATTR_STATE, Wire().U32(2), UP | LINK},
+        {ARP_IFM_ATTR_STATE, Wire().U16(0), UP | LINK},
+        {ARP_IFM_ATTR_STATE, Wire().U32(0), LINK},
+        {ARP_IFM_ATTR_STATE, Wire().U32(1), UP | LINK},
+        {ARP_IFM_ATTR_PORT_STATE, Wire().U32(0), UP},
+        {ARP_IFM_ATTR_PORT_STATE, Wire().U32(7), UP},
+        {ARP_IFM_ATTR_INFO_STATE, Wire().U32(1), UP | INFO},
+        {ARP_IFM_ATTR_ON_OFF, Wire().U32(0), UP | INFO | OFF},
+        {ARP_IFM_ATTR_ON_OFF, Wire().U8(1), UP | INFO | OFF},
+        {ARP_IFM_ATTR_ON_OFF, Wire().U32(7), UP | INFO},
+        {ARP_IFM_ATTR_PORT_LINK, Wire().U32(1), UP | INFO | PORT},
+        {ARP_IFM_ATTR_PORT_LINK, Wire().U32(0), UP | INFO},
+    };
+    Device device;
+    const uint32_t ifIndex = device.AddInterface().ifIndex;
+    for (const auto &step : steps) {
+        device.interfaces.Set({.ifIndex = ifIndex}, step.attribute, step.value);
+        board::Run();
+        EXPECT_EQ(Find(device, ifIndex)->IfStatus, step.status) << &step - steps;
+    }
+}
+
+TEST(InterfaceUpdates, AnAddressListThatIsTooLongChangesNothing)
+{
+    Device device;
+    const uint32_t ifIndex = device.AddInterface({.address = "192.0.2.1/24"}).ifIndex;
+    std::vector<std::string> addresses;
+    for (uint32_t i = 0; i <= ARP_IF_MAX_IP; i++) {
+        addresses.push_back("10." + std::to_string(i / 250) + "." + std::to_string(i % 250) + ".1/24");
+    }
+    device.interfaces.SetAddresses(ifIndex, addresses);
+    board::Run();
+    EXPECT_EQ(Find(device, ifIndex)->policies.count, 2u);  // the address and its network
+    addresses.pop_back();
+    device.interfaces.SetAddresses(ifIndex, addresses);
+    board::Run();
+    EXPECT_EQ(Find(device, ifIndex)->policies.count, 2 * ARP_IF_MAX_IP);
+}
+
+TEST(InterfaceUpdates, SubInterfacesGoDownWithTheirMainInterface)
+{
+    constexpr uint32_t COUNT = 200;
+    Device device;
+    Wire down;
+    down.U32(0);
+    for (uint32_t i = 0; i < COUNT; i++) {
+        down.U32(device.AddInterface({.address = ""}).ifIndex);
+    }
+    const Port other = device.AddInterface();
+    device.interfaces.Notify({.type = ARP_IFM_KEY_SPREAD, .vrId = 0xFFFFFFFF}, ARP_IFM_ATTR_SPREAD, down);
+    board::Run();
+    uint32_t stillUp = 0;
+    for (uint32_t ifIndex = 1; ifIndex <= COUNT; ifIndex++) {
+        stillUp += Find(device, ifIndex)->IfStatus != 0;
+    }
+    EXPECT_EQ(stillUp, 0u);
+    EXPECT_TRUE(Find(device, other.ifIndex)->IfStatus & ARP_IF_PROTOCOL_UP);
+}
+
+}  // namespace

@@ -1,0 +1,74 @@
+#include "lab.h"
+
+#include "diagnostics/arp_bas_innerdata.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+using namespace lab;
+
+TEST(VirtualRouters, AreShownOneAPageInTheOrderOfTheirIds)
+{
+    Device device;
+    device.Run([](ARP_COMP_CB *ctx) {
+        for (const uint32_t vrId : {5, 1, 3, 5}) {
+            ARP_VR_SearchOrCreateVrNode(vrId, ctx);
+        }
+        std::vector<std::string> heads;
+        for (ARP_INNER_DATA_QRY query{.uiEnd = 0}; query.uiEnd == 0; query.uiIndex++) {
+            char text[2048] = {};
+            ARP_TextWriter page(text, sizeof text);
+            query.uiEnd = 1;
+            EXPECT_EQ(ARP_MNT_GetVrInfo(page, &query, ctx), 0u);
+            EXPECT_FALSE(page.Cut());
+            heads.push_back(std::string(text).substr(0, std::string(text).find('\r')));
+        }
+        const std::vector<std::string> expected = {"  VrID            = 1 ", "  VrID            = 3 ",
+                                                   "  VrID            = 5 ", ""};
+        EXPECT_EQ(heads, expected);
+    });
+}
+
+TEST(VirtualRouters, AConfiguredMaximumCountsWhatWasLearntOnly)
+{
+    Device device;
+    device.Run([](ARP_COMP_CB *ctx) {
+        constexpr uint32_t VR = 4;
+        EXPECT_EQ(ARP_VR_IncArpEntryCnt(VR, ARP_TBL_TYPE_DYNAMIC, ctx), ARP_RESULT_FAIL);  // no such VR
+        ARP_VR_SetMaxArpEntrySpec(VR, 4, ctx);
+        for (const uint32_t type : {ARP_TBL_TYPE_STATIC, ARP_TBL_TYPE_FAKE, ARP_TBL_TYPE_IF, ARP_TBL_TYPE_DYNAMIC,
+                                    ARP_TBL_TYPE_BACKUP, ARP_TBL_TYPE_CTL}) {
+            ARP_VR_IncArpEntryCnt(VR, type, ctx);
+            ARP_VR_IncArpEntryCnt(VR, ARP_TBL_TYPE_STATIC, ctx);
+        }
+        EXPECT_EQ(ARP_VR_CheckSpec(VR, ctx), 0u);
+        ARP_VR_IncArpEntryCnt(VR, ARP_TBL_TYPE_RD, ctx);
+        EXPECT_NE(ARP_VR_CheckSpec(VR, ctx), 0u);
+        ARP_VR_ResetMaxArpEntrySpec(VR, ctx);
+        EXPECT_EQ(ARP_VR_CheckSpec(VR, ctx), 0u);
+        ARP_VR_DecArpEntryCnt(VR, ARP_TBL_TYPE_RD, ctx);
+        ARP_VR_DecArpEntryCnt(VR, ARP_TBL_TYPE_RD, ctx);
+        EXPECT_EQ(ARP_VR_GetVrNode(VR, ctx)->RedirectArpNum, 0u);
+    });
+}
+
+TEST(VirtualRouters, TakeTheirTimersAndRecordsWithThem)
+{
+    Device device;
+    device.Run([](ARP_COMP_CB *ctx) {
+        for (const uint32_t vrId : {7, 8}) {
+            ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(vrId, ctx);
+            vr->GrattsEnable = 1;
+            EXPECT_EQ(ARP_VR_UpdateGraSendTimer(vr, ctx), 0u);
+            EXPECT_NE(vr->graTimer, 0u);
+            vr->hostAlarmCount = 1;
+            ARP_VR_StartHostAlarmSendTimer(vr, ctx);
+        }
+        ARP_VR_Delete(7, ctx);
+        EXPECT_EQ(ARP_VR_GetVrNode(7, ctx), nullptr);
+    });
+    device.Pass(10min);
+    device.ExpectCleanEnd();
+}
+
+}  // namespace
