@@ -372,9 +372,11 @@ uint32_t ARP_POLICY_DelPolicyByIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *)
 uint32_t ARP_POLICY_GetPolicyByIPAddr(uint32_t ifIndex, ARP_IF_POLICY *policy, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    if (!ifnet) {
-        return ARP_POLICY_NO_IF;
-    }
+    return ifnet ? ARP_POLICY_GetPolicyByIPAddr(ifnet, policy) : ARP_POLICY_NO_IF;
+}
+
+uint32_t ARP_POLICY_GetPolicyByIPAddr(const ARP_IFNET *ifnet, ARP_IF_POLICY *policy)
+{
     const uint32_t ipAddr = policy->ipAddr;
     if (const ARP_IF_POLICY *vrrp = FindAddress(ifnet, ipAddr, IsVrrp)) {
         return CopyOut(vrrp, policy);

@@ -56,6 +56,7 @@ uint32_t ARP_POLICY_DelPolicyByIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 /// What decides about `policy->ipAddr` on an interface: a VRRP address, an own one, or the network it lies in, which
 /// has matchType ARP_POLICY_MATCH_NETWORK. ARP_POLICY_NO_IF, ARP_POLICY_NOT_FOUND: nothing does.
 uint32_t ARP_POLICY_GetPolicyByIPAddr(uint32_t ifIndex, ARP_IF_POLICY *policy, ARP_COMP_CB *ctx);
+uint32_t ARP_POLICY_GetPolicyByIPAddr(const ARP_IFNET *ifnet, ARP_IF_POLICY *policy);
 
 /// The smallest network that holds `policy->ipAddr`.
 uint32_t ARP_POLICY_GetMaxMatchPolicyByIPAddr(const ARP_IFNET *ifnet, ARP_IF_POLICY *policy);
