@@ -1,0 +1,105 @@
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_limit.h"
+#include "protocol/arp_cor_protocol.h"
+#include "sender.h"
+#include "statistics/arp_bas_stat.h"
+#include "table/arp_bas_policy.h"
+
+namespace {
+
+const lab::Host HOST{"192.0.2.7", "02:00:00:00:00:07"}, OWN{"192.0.2.1", "02:00:00:00:00:01"};
+
+struct Talk : testing::Test {
+    Sender device;
+    lab::Port port{device, IF};
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(IF, device.Context());
+    ARP_LINK_INFO link{.uiIfIndex = IF, .uiWorkIfIndex = IF, .uiFlowId = ARP_NO_FLOW};
+
+    uint32_t Ask(const std::string &ip)
+    {
+        return device.Run([&](ARP_COMP_CB *ctx) { return ARP_PROTOCOL_PUB_SendRequestPkt(lab::Ip(ip), &link, ctx); });
+    }
+
+    uint32_t Answer(const lab::Packet &question, const ARP_IF_POLICY &source)
+    {
+        ARP_PKT_HDR request;
+        ARP_PROTOCOL_PRI_TransPktNTOH(question.Bytes().data(), &request);
+        return device.Run(
+            [&](ARP_COMP_CB *ctx) { return ARP_PROTOCOL_PUB_SendReplyPkt(ifnet, &request, &link, &source, ctx); });
+    }
+};
+
+lab::Packet Question(const lab::Host &from, const std::string &asks, const std::string &mac = lab::NO_MAC)
+{
+    lab::Packet packet = lab::Request(from, asks);
+    packet.from = from.mac;
+    packet.target.mac = mac;
+    packet.to = mac == lab::NO_MAC ? lab::BROADCAST : mac;
+    return packet;
+}
+
+TEST_F(Talk, AsksFromTheAddressThatFacesTheTarget)
+{
+    device.interfaces.SetAddresses(IF, {"192.0.2.1/24", "198.51.100.1/24"});
+    board::Run();
+    EXPECT_EQ(port.TakeSent().size(), 1u);  // the new address announces itself
+    EXPECT_EQ(Ask("192.0.2.7"), 0u);
+    EXPECT_EQ(Ask("198.51.100.7"), 0u);
+    link.aucDstMac = lab::Mac(HOST.mac);
+    EXPECT_EQ(Ask(HOST.ip), 0u);
+    EXPECT_EQ(port.TakeSent(),
+              (std::vector{Question(OWN, "192.0.2.7"), Question({"198.51.100.1", OWN.mac}, "198.51.100.7"),
+                           Question(OWN, HOST.ip, HOST.mac)}));
+}
+
+TEST_F(Talk, AsksForTheLocalEndOfALayer2Vpn)
+{
+    ARP_IF_CE_LOCAL ends{.IpInterworking = ARP_CE_INTERWORKING};
+    ifnet->ceLocal = &ends;
+    EXPECT_NE(Ask(HOST.ip), 0u);
+    ends.LocalCeIp = lab::Ip("192.0.2.9");
+    EXPECT_EQ(Ask(HOST.ip), 0u);
+    ifnet->ceLocal = nullptr;
+    EXPECT_EQ(port.TakeSent(), std::vector{Question({"192.0.2.9", OWN.mac}, HOST.ip)});
+}
+
+TEST_F(Talk, SaysNothingWithoutAnAddressOrAMac)
+{
+    ifnet->MacAddr = {};
+    EXPECT_NE(Answer(lab::Request(HOST, OWN.ip), {}), 0u);
+    EXPECT_EQ(device.Run([&](ARP_COMP_CB *ctx) {
+        return ARP_PROTOCOL_PUB_SendGratisPkt(ifnet, lab::Ip(OWN.ip), ifnet->MacAddr, ctx);
+    }),
+              ARP_RESULT_FAIL);
+    device.interfaces.SetAddresses(IF, {});
+    board::Run();
+    EXPECT_NE(Ask(HOST.ip), 0u);
+    ifnet->IpUnnumber = 1;
+    EXPECT_EQ(Ask(HOST.ip), ARP_RESULT_FAIL);
+    EXPECT_EQ(port.TakeSent(), std::vector<lab::Packet>{});
+    EXPECT_EQ(device.Context()->stat->pkt.counter[ARP_PKT_STAT_MACERR], 3u);
+}
+
+TEST_F(Talk, AnswersARequestOnce)
+{
+    const ARP_IF_POLICY source{.mac = lab::Mac(OWN.mac)};
+    EXPECT_EQ(Answer(lab::Request(HOST, OWN.ip), source), 0u);
+    EXPECT_EQ(Answer(lab::Request(HOST, OWN.ip), source), ARP_RESULT_FAIL);
+    lab::Packet answer = lab::Reply(OWN, HOST);
+    answer.from = OWN.mac;
+    EXPECT_EQ(port.TakeSent(), std::vector{answer});
+}
+
+TEST_F(Talk, DropsWhatTheRatesForbid)
+{
+    const ARP_PKT_HDR packet{.usOpCode = ARP_OP_REQUEST, .uiSrcIp = 1, .uiDstIp = 2};
+    for (const uint32_t verdict : {ARP_SUPPRESS_PASS, ARP_SUPPRESS}) {
+        device.Context()->protocol->CurSuppVerdict = verdict;
+        const uint32_t code = device.Run(
+            [&](ARP_COMP_CB *ctx) { return ARP_PROTOCOL_PRI_CheckCurrSecSuppress(&packet, ifnet, &link, ctx); });
+        EXPECT_EQ(code, verdict == ARP_SUPPRESS ? ARP_DROP_SPEED_LIMIT : 0u);
+        EXPECT_EQ(device.Context()->stat->pkt.counter[ARP_PKT_STAT_CHKSUPP], verdict == ARP_SUPPRESS);
+    }
+}
+
+}  // namespace
