@@ -5,6 +5,7 @@
 
 #include "board.h"
 #include "frame/arp_core.h"
+#include "frame/arp_if_msg_proc.h"
 #include "haf_board.h"
 #include "interface/arp_bas_ifnet.h"
 #include "table/arp_bas_policy.h"
@@ -65,11 +66,15 @@ int main()
         }
     }
     MeasureAll(ifnet, ctx);
+    uint8_t told[ARP_IF_MAX_VRRP_IP * 8] = {};
+    WireWriter list(told, sizeof told);
     for (uint32_t i = 0; i < ARP_IF_MAX_VRRP_IP; i++) {
-        const ARP_IF_IPADDR address = {.ipAddr = NET | (i % 256) << 8 | (200 + i / 256),
-                                       .ipMask = 0xFFFFFFFF,
-                                       .vrrpId = static_cast<uint8_t>(i % 255 + 1)};
-        ARP_POLICY_AddPolicyByAddVrrpIpAddr(ifnet, &address, ctx);
+        list.U32(NET | (i % 256) << 8 | (200 + i / 256)).U8(static_cast<uint8_t>(i % 255 + 1)).U8(0).U16(0);
     }
+    ARP_IFM_UPDATE_ITEM item = {.ifIndex = ifIndex, .value = WireReader(told, sizeof told)};
+    const auto start = std::chrono::steady_clock::now();
+    ARP_MSG_PUB_ProcVrrpIp(&item, ctx);
+    const std::chrono::duration<double, std::milli> taken = std::chrono::steady_clock::now() - start;
+    std::printf("%u VRRP addresses more in %.1f ms\n", ARP_IF_MAX_VRRP_IP, taken.count());
     MeasureAll(ifnet, ctx);
 }

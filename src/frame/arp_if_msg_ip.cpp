@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <bitset>
 #include <span>
 
 #include "backup/arp_bas_rbpadp.h"
@@ -282,12 +283,18 @@ void DeleteSuppressionHosts(const ARP_IFNET *ifnet, const ARP_IF_IPADDR &address
     }
 }
 
-uint32_t AddVrrp(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
+void AddVrrp(ARP_IFNET *ifnet, const ARP_IP_SET &added, ARP_COMP_CB *ctx)
 {
-    ARP_TABLE_DelTableByVrrpIp(ifnet, address->ipAddr, ctx);
-    ARP_TABLE_DelArpTableByVMac(ifnet, address->vrrpId, ctx);
-    DeleteSuppressionHosts(ifnet, *address, ctx);
-    return ARP_POLICY_AddPolicyByAddVrrpIpAddr(ifnet, address, ctx);
+    std::bitset<256> cleared;  // groups whose MAC no entry has any more
+    for (const ARP_IF_IPADDR &address : All(added)) {
+        ARP_TABLE_DelTableByVrrpIp(ifnet, address.ipAddr, ctx);
+        if (!cleared[address.vrrpId]) {
+            ARP_TABLE_DelArpTableByVMac(ifnet, address.vrrpId, ctx);
+            cleared.set(address.vrrpId);
+        }
+        DeleteSuppressionHosts(ifnet, address, ctx);
+        ARP_POLICY_AddPolicyByAddVrrpIpAddr(ifnet, &address, ctx);
+    }
 }
 
 /// An attribute with masks only adds.
@@ -307,7 +314,7 @@ uint32_t ChangeVrrp(const ARP_IFM_UPDATE_ITEM *item, const AddressFormat &format
     if (lists.removed.count) {
         ForgetLostConflicts(ifnet, ctx);
     }
-    ForEach(lists.added, AddVrrp, ifnet, ctx);
+    AddVrrp(ifnet, lists.added, ctx);
     ARP_MISS_Amer_DelAmerNodeByIf(ifnet, ctx);
     if (lists.added.count) {
         AskBackupPeer(ifnet, ctx);
