@@ -182,7 +182,7 @@ void CheckEntry(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, const ARP_IP_SET &added,
     }
 }
 
-void AddOwn(ARP_IFNET *ifnet, const ARP_IP_SET &added, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_AddIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, ARP_COMP_CB *ctx)
 {
     ForEach(added, ARP_POLICY_AddPolicyByAddIpAddr, ifnet, ctx);
     ARP_TBL_IF_TREE::Walk(
@@ -195,7 +195,7 @@ uint32_t MakeOwnEntry(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_C
     return ARP_TABLE_AddIfTable(ifnet, address->ipAddr, ctx);
 }
 
-void CleanUpAfterOwn(ARP_IFNET *ifnet, const ARP_IP_SET &removed, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_DelIp(ARP_IFNET *ifnet, const ARP_IP_SET &removed, ARP_COMP_CB *ctx)
 {
     ForEach(removed, ARP_TABLE_DelArpTableByDelIfIp, ifnet, ctx);
     ARP_USER_TRACE_DelUsrTraceByIf(ifnet, 0, ctx);
@@ -210,14 +210,14 @@ void CleanUpAfterOwn(ARP_IFNET *ifnet, const ARP_IP_SET &removed, ARP_COMP_CB *c
     }
 }
 
-void ChangeOwn(ARP_IFNET *ifnet, const ARP_IP_SET &added, const ARP_IP_SET &removed, ARP_COMP_CB *ctx)
+void ARP_MSG_PRI_ProcIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, const ARP_IP_SET &removed, ARP_COMP_CB *ctx)
 {
     ForEach(removed, ARP_POLICY_DelPolicyByIPAddr, ifnet, ctx);
     if (added.count) {
-        AddOwn(ifnet, added, ctx);
+        ARP_MSG_PUB_AddIp(ifnet, added, ctx);
     }
     if (removed.count) {
-        CleanUpAfterOwn(ifnet, removed, ctx);
+        ARP_MSG_PUB_DelIp(ifnet, removed, ctx);
     }
     if (added.count) {
         if (ifnet->IfPhyType != ARP_IF_SILENT) {
@@ -240,7 +240,7 @@ void ChangeOwn(ARP_IFNET *ifnet, const ARP_IP_SET &added, const ARP_IP_SET &remo
 // ---- VRRP addresses
 
 /// The own address behind a virtual one shows itself again.
-uint32_t RemoveVrrp(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_DelVrrpIp(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
 {
     ARP_POLICY_DelPolicyByIPAddrForVrrp(ifnet, address, ctx);
     if (ARP_POLICY_IsIfNormalIp(ifnet, address->ipAddr, ctx) && ARP_IFNET_IsUp(ifnet, ctx)) {
@@ -283,7 +283,7 @@ void DeleteSuppressionHosts(const ARP_IFNET *ifnet, const ARP_IF_IPADDR &address
     }
 }
 
-void AddVrrp(ARP_IFNET *ifnet, const ARP_IP_SET &added, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_AddVrrpIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, ARP_COMP_CB *ctx)
 {
     std::bitset<256> cleared;  // groups whose MAC no entry has any more
     for (const ARP_IF_IPADDR &address : All(added)) {
@@ -298,7 +298,8 @@ void AddVrrp(ARP_IFNET *ifnet, const ARP_IP_SET &added, ARP_COMP_CB *ctx)
 }
 
 /// An attribute with masks only adds.
-uint32_t ChangeVrrp(const ARP_IFM_UPDATE_ITEM *item, const AddressFormat &format, bool removes, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PRI_ProcVrrpIp(const ARP_IFM_UPDATE_ITEM *item, const AddressFormat &format, bool removes,
+                                ARP_COMP_CB *ctx)
 {
     AddressLists lists(format.limit, ctx);
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(item->ifIndex, ctx);
@@ -310,11 +311,11 @@ uint32_t ChangeVrrp(const ARP_IFM_UPDATE_ITEM *item, const AddressFormat &format
     if (removes) {
         ARP_MSG_PRI_GetVrrpIpDelSet(&lists.received, &lists.current, &lists.removed, ctx);
     }
-    ForEach(lists.removed, RemoveVrrp, ifnet, ctx);
+    ForEach(lists.removed, ARP_MSG_PUB_DelVrrpIp, ifnet, ctx);
     if (lists.removed.count) {
         ForgetLostConflicts(ifnet, ctx);
     }
-    AddVrrp(ifnet, lists.added, ctx);
+    ARP_MSG_PUB_AddVrrpIp(ifnet, lists.added, ctx);
     ARP_MISS_Amer_DelAmerNodeByIf(ifnet, ctx);
     if (lists.added.count) {
         AskBackupPeer(ifnet, ctx);
@@ -364,16 +365,16 @@ uint32_t ARP_MSG_PUB_ProcIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
     if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_MSG_PUB_ProcIp uiIfIndex = %u.", ifnet->IfIndex);
     }
-    ChangeOwn(ifnet, lists.added, lists.removed, ctx);
+    ARP_MSG_PRI_ProcIp(ifnet, lists.added, lists.removed, ctx);
     return ARP_RESULT_OK;
 }
 
 uint32_t ARP_MSG_PUB_ProcVrrpIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
-    return ChangeVrrp(item, VRRP_ADDRESS, true, ctx);
+    return ARP_MSG_PRI_ProcVrrpIp(item, VRRP_ADDRESS, true, ctx);
 }
 
 uint32_t ARP_MSG_PUB_ProcVrrpIpMask(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
-    return ChangeVrrp(item, VRRP_ADDRESS_WITH_MASK, false, ctx);
+    return ARP_MSG_PRI_ProcVrrpIp(item, VRRP_ADDRESS_WITH_MASK, false, ctx);
 }

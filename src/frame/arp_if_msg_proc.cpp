@@ -70,7 +70,7 @@ bool AnnounceSoon(ARP_IFNET *ifnet, bool wasUp, ARP_COMP_CB *ctx)
     return true;
 }
 
-void IfUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_ProcIfStateUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const bool wasUp = ifnet->IfStatus & ARP_IF_PROTOCOL_UP;
     ifnet->IfStatus |= ARP_IF_PROTOCOL_UP;
@@ -106,7 +106,7 @@ bool LosesEntriesAtOnce(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     return ifnet->TblDelMode == 1 || (main && main->TblDelMode == 1);
 }
 
-void IfDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_ProcIfStateDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ifnet->IfStatus &= ~ARP_IF_PROTOCOL_UP;
     ARP_PKT_SND_DelIfFromSndQueue(ifnet, ctx);
@@ -125,7 +125,7 @@ void IfDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ifnet->rbpRequestPending = 0;
 }
 
-void LinkUp(ARP_IFNET *port, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_ProcPortPhyStateUp(ARP_IFNET *port, ARP_COMP_CB *ctx)
 {
     ARP_IFNET_DelSpreadIf(port->IfIndex, ctx);
     ARP_IFNET_SaveBdMemIfIndex(&ctx->ifm->memberUp, port->IfIndex, ctx);
@@ -138,7 +138,7 @@ void LinkUp(ARP_IFNET *port, ARP_COMP_CB *ctx)
     }
 }
 
-void LinkDown(ARP_IFNET *port, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_ProcPortPhyStateDown(ARP_IFNET *port, ARP_COMP_CB *ctx)
 {
     ARP_PKT_SND_DelIfFromSndQueue(port, ctx);
     ARP_IFNET_SaveBdMemIfIndex(&ctx->ifm->memberDown, port->IfIndex, ctx);
@@ -154,7 +154,7 @@ void LinkDown(ARP_IFNET *port, ARP_COMP_CB *ctx)
     }
 }
 
-void InfoUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_ProcIfInfoStateUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const uint8_t before = ifnet->IfStatus;
     ifnet->IfStatus |= ARP_IF_INFO_UP;
@@ -164,7 +164,7 @@ void InfoUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
 }
 
-void InfoDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_ProcIfInfoStateDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (ARP_BIM_IsBlackHole(ctx)) {
         return;
@@ -207,27 +207,27 @@ void DebugState(const ARP_IFNET *ifnet, const char *state, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ProcIfState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_ProcIfState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
     return ChangeState(
         item,
         [](ARP_IFNET *ifnet, ARP_COMP_CB *ctx) {
             DebugState(ifnet, "DOWN", ctx);
-            IfDown(ifnet, ctx);
+            ARP_MSG_PUB_ProcIfStateDown(ifnet, ctx);
         },
         [](ARP_IFNET *ifnet, ARP_COMP_CB *ctx) {
             DebugState(ifnet, "UP", ctx);
-            IfUp(ifnet, ctx);
+            ARP_MSG_PUB_ProcIfStateUp(ifnet, ctx);
         },
         ctx);
 }
 
-uint32_t ProcIfInfoState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_ProcIfInfoState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
-    return ChangeState(item, InfoDown, InfoUp, ctx);
+    return ChangeState(item, ARP_MSG_PUB_ProcIfInfoStateDown, ARP_MSG_PUB_ProcIfInfoStateUp, ctx);
 }
 
-uint32_t ProcIfPortLinkState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_ProcIfPortLinkState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
     return ChangeState(
         item, [](ARP_IFNET *ifnet, ARP_COMP_CB *) { ifnet->IfStatus &= ~ARP_IF_PORT_UP; },
@@ -239,7 +239,7 @@ uint32_t ProcIfPortLinkState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 }
 
 /// The standby gets every message of this kind, also one that changes nothing.
-uint32_t ProcPortPhyState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_ProcPortPhyState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
     if (item->value.Length() == 0) {
         return ARP_RESULT_OK;
@@ -250,16 +250,16 @@ uint32_t ProcPortPhyState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
         return port ? ARP_RESULT_FAIL : ARP_IFNET_UNKNOWN;
     }
     if (state == UP) {
-        LinkUp(port, ctx);
+        ARP_MSG_PUB_ProcPortPhyStateUp(port, ctx);
     } else if (state == DOWN) {
-        LinkDown(port, ctx);
+        ARP_MSG_PUB_ProcPortPhyStateDown(port, ctx);
     }
     BackUp(port, ctx);
     return ARP_RESULT_OK;
 }
 
 /// Any state but 0 means on.
-uint32_t ProcOnOffState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_ProcOnOffState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
     const uint32_t state = item->value.U32(0);
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(item->ifIndex, ctx);
@@ -281,7 +281,7 @@ uint32_t ProcOnOffState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 }
 
 /// A member of a bridge domain that ceases to be the designated forwarder has its hosts probed.
-uint32_t ProcEvpnDfState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_ProcEvpnDfState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
     constexpr uint8_t PRIMARY = 1, NONE = 0, UNKNOWN = 255;
     if (item->value.Length() == 0) {
@@ -300,7 +300,7 @@ uint32_t ProcEvpnDfState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ProcVrrpState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_ProcVrrpState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
     constexpr size_t ELEMENT = 4;
     if (item->value.Length() == 0) {
@@ -320,7 +320,7 @@ uint32_t ProcVrrpState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 
 // ---- name, MAC and port/VLAN membership
 
-uint32_t ProcIfName(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_ProcIfName(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t METRIC_CLASS = 551;
     if (item->value.Length() == 0) {
@@ -340,13 +340,13 @@ uint32_t ProcIfName(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ProcMacChg(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_ProcMacChg(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
     const ARP_MAC mac = item->value.Mac(0);
     return item->value ? ARP_IFNET_MacChange(item->ifIndex, &mac, ctx) : ARP_RESULT_FAIL;
 }
 
-uint32_t ProcPVMem(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_ProcPVMem(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
     constexpr size_t MEMBERS_AT = 6;
     if (item->value.Length() == 0) {
@@ -413,7 +413,7 @@ void FlushPort(const ARP_PV_KEY &key, uint32_t vrId, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ProcVlanFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_ProcVlanFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
     ARP_VLAN_KEY vlan;
     ARP_IFNET *vlanIf = VlanIfOf(item, &vlan, ctx);
@@ -433,7 +433,7 @@ uint32_t ProcVlanFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ProcVlanTrillFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_ProcVlanTrillFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
     constexpr uint16_t BY_VLAN = 1, BY_NICKNAME = 2;
     ARP_VLAN_KEY vlan;
@@ -454,7 +454,7 @@ uint32_t ProcVlanTrillFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ProcIfFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_ProcIfFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(item->ifIndex, ctx);
     if (!ifnet) {
@@ -475,7 +475,7 @@ uint32_t ProcIfFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ProcAdminIfFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_ProcAdminIfFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Receive ARP_MSG_PUB_ProcAdminIfFlush");
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(item->ifIndex, ctx);
@@ -491,7 +491,7 @@ uint32_t ProcAdminIfFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 
 // ---- sub-interfaces that go down with their main interface
 
-uint32_t ProcMainSubSpread(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+uint32_t ARP_MSG_PUB_ProcMainSubSpread(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
     const size_t length = item->value.Length();
     if (length == 0) {
@@ -521,13 +521,13 @@ void TakeDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const uint8_t before = ifnet->IfStatus;
     if (ifnet->IfStatus & ARP_IF_PROTOCOL_UP) {
-        IfDown(ifnet, ctx);
+        ARP_MSG_PUB_ProcIfStateDown(ifnet, ctx);
     }
     if (ifnet->IfStatus & ARP_IF_LINK_UP) {
-        LinkDown(ifnet, ctx);
+        ARP_MSG_PUB_ProcPortPhyStateDown(ifnet, ctx);
     }
     if (ifnet->IfStatus & ARP_IF_INFO_UP) {
-        InfoDown(ifnet, ctx);
+        ARP_MSG_PUB_ProcIfInfoStateDown(ifnet, ctx);
     }
     ifnet->IfStatus &= ~ARP_IF_PORT_UP;
     if (ifnet->IfStatus != before) {
@@ -537,7 +537,7 @@ void TakeDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 // ---- hosts behind a member that ceased to be the designated forwarder
 
-void ProbeHost(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_BDMemDfChgProbeTable(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     constexpr uint16_t REASON = ARP_TBL_REASON_COUNT;  // has no text of its own
     if (entry->DelFlag != 1) {
@@ -551,7 +551,7 @@ void ProbeHost(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     ARP_TABLE_UpdateTableTimer(entry, ifnet->BrdcstProbInterval, ARP_TIMER_PUB_GetCurSecond(), ctx);
 }
 
-void ProbeHosts(const ARP_IFNET *ifnet, const DUX_RBT_TREE &members, ARP_COMP_CB *ctx)
+void ARP_ChgArpTblToProbe(const ARP_IFNET *ifnet, const DUX_RBT_TREE &members, ARP_COMP_CB *ctx)
 {
     uint32_t lastMember = 0;  // entries come in runs from one port
     for (ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::First(ifnet->linkedEntries); entry;
@@ -561,30 +561,30 @@ void ProbeHosts(const ARP_IFNET *ifnet, const DUX_RBT_TREE &members, ARP_COMP_CB
         }
         if (entry->WorkIfIndex == lastMember || ARP_IFM_CHANGED_TREE::Find(members, entry->WorkIfIndex)) {
             lastMember = entry->WorkIfIndex;
-            ProbeHost(ifnet, entry, ctx);
+            ARP_BDMemDfChgProbeTable(ifnet, entry, ctx);
         }
     }
 }
 
 constexpr ARP_MSG_PROC<ARP_IFM_ATTR_PROC> g_astArpIfmSubsInfo[] = {
-    {ARP_IFM_ATTR_NAME, ProcIfName},
+    {ARP_IFM_ATTR_NAME, ARP_MSG_PUB_ProcIfName},
     {ARP_IFM_ATTR_IP, ARP_MSG_PUB_ProcIp},
-    {ARP_IFM_ATTR_STATE, ProcIfState},
-    {ARP_IFM_ATTR_PORT_STATE, ProcPortPhyState},
-    {ARP_IFM_ATTR_PV_MEMBER, ProcPVMem},
-    {ARP_IFM_ATTR_VLAN_FLUSH, ProcVlanFlush},
+    {ARP_IFM_ATTR_STATE, ARP_MSG_PUB_ProcIfState},
+    {ARP_IFM_ATTR_PORT_STATE, ARP_MSG_PUB_ProcPortPhyState},
+    {ARP_IFM_ATTR_PV_MEMBER, ARP_MSG_PUB_ProcPVMem},
+    {ARP_IFM_ATTR_VLAN_FLUSH, ARP_MSG_PUB_ProcVlanFlush},
     {ARP_IFM_ATTR_VRRP_IP, ARP_MSG_PUB_ProcVrrpIp},
-    {ARP_IFM_ATTR_ADMIN_FLUSH, ProcAdminIfFlush},
-    {ARP_IFM_ATTR_VRRP_STATE, ProcVrrpState},
-    {ARP_IFM_ATTR_MAC, ProcMacChg},
-    {ARP_IFM_ATTR_ON_OFF, ProcOnOffState},
-    {ARP_IFM_ATTR_VLAN_TRILL_FLUSH, ProcVlanTrillFlush},
-    {ARP_IFM_ATTR_INFO_STATE, ProcIfInfoState},
-    {ARP_IFM_ATTR_PORT_LINK, ProcIfPortLinkState},
+    {ARP_IFM_ATTR_ADMIN_FLUSH, ARP_MSG_PUB_ProcAdminIfFlush},
+    {ARP_IFM_ATTR_VRRP_STATE, ARP_MSG_PUB_ProcVrrpState},
+    {ARP_IFM_ATTR_MAC, ARP_MSG_PUB_ProcMacChg},
+    {ARP_IFM_ATTR_ON_OFF, ARP_MSG_PUB_ProcOnOffState},
+    {ARP_IFM_ATTR_VLAN_TRILL_FLUSH, ARP_MSG_PUB_ProcVlanTrillFlush},
+    {ARP_IFM_ATTR_INFO_STATE, ARP_MSG_PUB_ProcIfInfoState},
+    {ARP_IFM_ATTR_PORT_LINK, ARP_MSG_PUB_ProcIfPortLinkState},
     {ARP_IFM_ATTR_VRRP_IP_MASK, ARP_MSG_PUB_ProcVrrpIpMask},
-    {ARP_IFM_ATTR_SPREAD, ProcMainSubSpread},
-    {ARP_IFM_ATTR_IF_FLUSH, ProcIfFlush},
-    {ARP_IFM_ATTR_EVPN_DF, ProcEvpnDfState},
+    {ARP_IFM_ATTR_SPREAD, ARP_MSG_PUB_ProcMainSubSpread},
+    {ARP_IFM_ATTR_IF_FLUSH, ARP_MSG_PUB_ProcIfFlush},
+    {ARP_IFM_ATTR_EVPN_DF, ARP_MSG_PUB_ProcEvpnDfState},
 };
 
 }  // namespace
@@ -600,7 +600,7 @@ void ARP_TABLE_ChgArpTblToProbeDfChg(ARP_COMP_CB *ctx)
     for (const ARP_IFM_CHANGED *bd = ARP_IFM_CHANGED_TREE::First(changes.bds); bd;
          bd = ARP_IFM_CHANGED_TREE::Next(changes.bds, *bd)) {
         if (const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->id, ctx)) {
-            ProbeHosts(ifnet, changes.members, ctx);
+            ARP_ChgArpTblToProbe(ifnet, changes.members, ctx);
         }
     }
 }

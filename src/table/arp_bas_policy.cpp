@@ -168,7 +168,7 @@ bool IsSame(const ARP_IF_POLICY &policy1, const ARP_IF_POLICY &policy2)
            policy1.policyType == policy2.policyType && policy1.matchType == policy2.matchType;
 }
 
-uint32_t Add(ARP_IFNET *ifnet, const ARP_IF_POLICY &policy, ARP_COMP_CB *ctx)
+uint32_t ARP_POLICY_AddPolicy(ARP_IFNET *ifnet, const ARP_IF_POLICY &policy, ARP_COMP_CB *ctx)
 {
     if (ARP_IF_POLICY *old = FindAddress(ifnet, policy.ipAddr, [&](auto &other) { return IsSame(other, policy); })) {
         old->references += IsNetwork(policy);
@@ -191,7 +191,7 @@ uint32_t Add(ARP_IFNET *ifnet, const ARP_IF_POLICY &policy, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-void Delete(ARP_IFNET *ifnet, ARP_IF_POLICY *policy)
+void ARP_POLICY_DelPolicy(ARP_IFNET *ifnet, ARP_IF_POLICY *policy)
 {
     ARP_IF_POLICY *next = Next(ifnet, policy);
     if (AddressTree::Linked(*policy)) {
@@ -212,7 +212,7 @@ void DropReference(ARP_IFNET *ifnet, ARP_IF_POLICY *network)
     if (network->references > 1) {
         network->references--;
     } else {
-        Delete(ifnet, network);
+        ARP_POLICY_DelPolicy(ifnet, network);
     }
 }
 
@@ -272,12 +272,12 @@ uint32_t ARP_POLICY_AddPolicyByAddIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *
                             .primary = address->primary,
                             .matchType = ARP_POLICY_MATCH_ADDRESS,
                             .policyType = ARP_POLICY_TYPE_IF};
-    if (uint32_t result = Add(ifnet, policy, ctx)) {
+    if (uint32_t result = ARP_POLICY_AddPolicy(ifnet, policy, ctx)) {
         return result;
     }
     policy.ipAddr &= policy.ipMask;
     policy.matchType = ARP_POLICY_MATCH_NETWORK;
-    if (uint32_t result = Add(ifnet, policy, ctx)) {
+    if (uint32_t result = ARP_POLICY_AddPolicy(ifnet, policy, ctx)) {
         return result;
     }
     if (address->unnumbered) {
@@ -308,7 +308,7 @@ uint32_t ARP_POLICY_DelPolicyByIPAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *add
                 found = true;
             }
         } else if (policy.ipAddr == ipAddr ? goes : policy.ipAddr == network && unnumbered && mask != PAIR_MASK) {
-            Delete(ifnet, &policy);
+            ARP_POLICY_DelPolicy(ifnet, &policy);
             found = true;
         }
     }
@@ -331,7 +331,7 @@ uint32_t ARP_POLICY_AddPolicyByAddVrrpIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPAD
                             .matchType = ARP_POLICY_MATCH_ADDRESS,
                             .policyType = ARP_POLICY_TYPE_VRRP};
     ARP_VRRP_GetVMacByVid(address->vrrpId, &policy.mac);
-    if (uint32_t result = Add(ifnet, policy, ctx)) {
+    if (uint32_t result = ARP_POLICY_AddPolicy(ifnet, policy, ctx)) {
         return result;
     }
     if (AnnouncesVrrp(ifnet)) {
@@ -347,7 +347,7 @@ uint32_t ARP_POLICY_DelPolicyByIPAddrForVrrp(ARP_IFNET *ifnet, const ARP_IF_IPAD
     uint32_t result = ARP_POLICY_NOT_FOUND;
     while (ARP_IF_POLICY *policy = FindAddress(ifnet, address->ipAddr, IsVrrp)) {
         const ARP_IF_POLICY gone = *policy;
-        Delete(ifnet, policy);
+        ARP_POLICY_DelPolicy(ifnet, policy);
         if (AnnouncesVrrp(ifnet)) {
             Announce(ifnet, gone, ARP_CHANGE_DELETE, ctx);
         }
@@ -363,7 +363,7 @@ uint32_t ARP_POLICY_DelPolicyByIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *)
         return ARP_POLICY_NULL;
     }
     for (ARP_IF_POLICY &policy : Policies(ifnet->policies)) {
-        Delete(ifnet, &policy);
+        ARP_POLICY_DelPolicy(ifnet, &policy);
     }
     ifnet->IpUnnumber = 0;
     return ARP_RESULT_OK;

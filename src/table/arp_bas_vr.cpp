@@ -62,7 +62,7 @@ void SetDefaults(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     vr->PktPayloadVal = 0xFFFFFFFF;
 }
 
-void AddInSequence(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+void ARP_VR_AddInSequence(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     for (ARP_VR_NODE &next : Vrs(ctx->vr->vrs)) {
         if (next.vrId > vr->vrId) {
@@ -177,7 +177,7 @@ ARP_VR_NODE *ARP_VR_SearchOrCreateVrNode(uint32_t vrId, ARP_COMP_CB *ctx)
     SetDefaults(vr, ctx);
     ARP_TLMT_VrMngInit(vr, ctx);
     ARP_Sock_Init(vr, ctx);
-    AddInSequence(vr, ctx);
+    ARP_VR_AddInSequence(vr, ctx);
     ARP_PUB_DEBUG_Init(vr);
     vr->dfs = ARP_DFS_CreateDfsEntry(vrId, ctx);
     return vr;
