@@ -1,4 +1,6 @@
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
+#include "interface/arp_bas_vlan.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_bas_packet.h"
@@ -129,6 +131,90 @@ TEST(Checks, LetThroughOnlyWhatANeighbourMaySend)
     for (const Case &test : cases) {
         EXPECT_EQ(Judge(test), test.verdict) << test.what;
     }
+}
+
+TEST(Checks, AskTheMemberPortBehindAVlanInterface)
+{
+    constexpr uint32_t PORT = 3, BLOCKED = 4, UNKNOWN = 5, ALL_TAGS = 10;
+    const ARP_PKT_HDR request{.usOpCode = 1, .aucSrcMac = lab::Mac(HOST.mac), .uiSrcIp = lab::Ip(HOST.ip)};
+    ARP_PKT_HDR probe = request, strange = request;
+    probe.uiSrcIp = 0;
+    strange.usOpCode = 3;
+    const ARP_MAC from = request.aucSrcMac;
+    const struct {
+        const char *what;
+        uint32_t verdict;
+        ARP_PKT_HDR packet;
+        ARP_LINK_INFO link;  // flow 0 here: none
+        uint32_t productType = 0;
+    } cases[] = {
+        {"a port that forwards", 0, request, {.uiWorkIfIndex = PORT, .aucSrcMac = from}},
+        {"a blocked port", ARP_DROP_PV_DOWN, request, {.uiWorkIfIndex = BLOCKED, .aucSrcMac = from}},
+        {"a blocked port with leave", 0, request, {.uiWorkIfIndex = BLOCKED, .aucSrcMac = from, .uiSpecialTlv = 1}},
+        {"a port of another VLAN", ARP_DROP_NO_PV, request, {.uiWorkIfIndex = UNKNOWN, .uiSpecialTlv = 1}},
+        {"a tunnel", 0, request, {.aucSrcMac = from, .ucTunnelFlag = 1}},
+        {"an inner tag", ARP_DROP_CE_VLAN, request, {.uiWorkIfIndex = PORT, .usCeVid = 30, .aucSrcMac = from}},
+        {"an inner tag where they are taken",
+         0,
+         request,
+         {.uiWorkIfIndex = PORT, .usCeVid = 30, .aucSrcMac = from},
+         ALL_TAGS},
+        {"an unknown operation", ARP_DROP_OPCODE, strange, {.uiWorkIfIndex = PORT}},
+        {"no sender", ARP_DROP_IP_INVALID, probe, {.uiWorkIfIndex = PORT}},
+        {"another host's frame, on a port that minds", ARP_DROP_MAC_MISMATCH, request, {.uiWorkIfIndex = PORT}},
+    };
+    for (const auto &test : cases) {
+        lab::Device device({.productType = test.productType});
+        const lab::Port port = device.AddInterface({.phyType = ARP_IF_VLANIF});
+        device.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_VLAN_KEY key{10, 0};
+            ARP_VLAN_NODE *vlan = ARP_VLAN_SearchOrCreateVlan(&key, ctx);
+            ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx);
+            for (const uint32_t member : {PORT, BLOCKED, UNKNOWN}) {
+                ARP_IFNET_SearchOrCreatePort(&member, 0, ctx)->ArpMacValid = ARP_MAC_VALID_SOURCE;
+            }
+            for (const uint32_t member : {PORT, BLOCKED}) {
+                const ARP_PV_KEY pv{member, 10};
+                ARP_PV_SetState(ARP_PV_SearchOrCreatePV(&pv, ctx), member == PORT ? ARP_PV_FORWARDING : ARP_PV_DOWN,
+                                ctx);
+            }
+            ARP_LINK_INFO link = test.link;
+            link.uiIfIndex = port.ifIndex;
+            link.uiFlowId = ARP_NO_FLOW;
+            uint32_t verdict = ARP_PKT_PUB_CheckForVlanIF(ifnet, vlan, &test.packet, &link, ctx);
+            verdict = verdict ? verdict : ARP_PKT_PUB_MacValidateChk(ifnet, &test.packet, &link, ctx);
+            EXPECT_EQ(verdict, test.verdict) << test.what;
+        });
+    }
+}
+
+TEST(Checks, KeepTheHostsOfASubVlanInItsPool)
+{
+    constexpr uint16_t SUPER = 10, POOLED = 11, OPEN = 12;
+    lab::Device device;
+    const lab::Port port = device.AddInterface({.phyType = ARP_IF_VLANIF});
+    device.Run([&](ARP_COMP_CB *ctx) {
+        ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx);
+        ifnet->IfVlanID = SUPER;
+        for (const uint16_t vlanId : {SUPER, POOLED, OPEN}) {
+            const ARP_VLAN_KEY key{vlanId, 0};
+            ARP_VLAN_NODE *vlan = ARP_VLAN_SearchOrCreateVlan(&key, ctx);
+            vlan->VlanAttr = vlanId == SUPER ? ARP_VLAN_SUPER : ARP_VLAN_SUB;
+            vlan->SuperVlanId = vlanId == SUPER ? 0 : SUPER;
+            vlan->IpPoolAddrBeg = vlanId == POOLED ? lab::Ip("192.0.2.10") : 0;
+            vlan->IpPoolAddrEnd = vlanId == POOLED ? lab::Ip("192.0.2.20") : 0;
+        }
+        const auto judge = [&](const char *sender, uint16_t vlanId) {
+            const ARP_PKT_HDR packet{.usOpCode = 1, .aucSrcMac = lab::Mac(HOST.mac), .uiSrcIp = lab::Ip(sender)};
+            ARP_LINK_INFO link{.uiIfIndex = port.ifIndex, .uiVlanOrBdId = vlanId};
+            return ARP_PKT_PUB_L3_CheckSrcIPAddr(ifnet, &packet, &link, ctx);
+        };
+        EXPECT_EQ(judge("192.0.2.9", POOLED), ARP_DROP_IP_POOL);
+        EXPECT_EQ(judge("192.0.2.10", POOLED), 0u);
+        EXPECT_EQ(judge("192.0.2.20", POOLED), 0u);
+        EXPECT_EQ(judge("192.0.2.21", POOLED), ARP_DROP_IP_POOL);
+        EXPECT_EQ(judge("192.0.2.21", OPEN), 0u);
+    });
 }
 
 TEST(Checks, TakeOnlyArpForIpv4OverEthernet)
