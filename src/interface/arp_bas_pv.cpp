@@ -14,6 +14,7 @@
 #include "security/arp_bas_snp.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_timer.h"
+#include "table/arp_table_walk.h"
 
 namespace {
 
@@ -155,9 +156,7 @@ uint32_t ARP_PV_TimeoutDynArpTable(ARP_PV *pv, uint32_t mode, ARP_COMP_CB *ctx)
     if (!pv) {
         return PV_NULL;
     }
-    for (ARP_TBL_ENTRY &entry : Entries(pv->entries)) {
-        ARP_TABLE_TimeoutDynArpTable(&entry, mode, ctx);
-    }
+    ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) { ARP_TABLE_TimeoutDynArpTable(entry, mode, ctx); });
     return 0;
 }
 
@@ -230,13 +229,13 @@ void ARP_PV_FastDelUnderPVDown(ARP_PV *pv, ARP_COMP_CB *ctx)
     if (ARP_TABLE_IsFastDelUnderPV(pv, ctx) != 1) {
         return;
     }
-    for (ARP_TBL_ENTRY &entry : Entries(pv->entries)) {
-        const bool foundHere = entry.key.ArpType == ARP_TBL_TYPE_STATIC && !(entry.FixFlag & ARP_TBL_FIX_INTERFACE) &&
-                               entry.IfIndex != 0;
-        if (entry.key.ArpType == ARP_TBL_TYPE_DYNAMIC || foundHere) {
-            ARP_TABLE_DelArpTableNoFresh(&entry, ctx);
+    ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) {
+        const bool foundHere = entry->key.ArpType == ARP_TBL_TYPE_STATIC && !(entry->FixFlag & ARP_TBL_FIX_INTERFACE) &&
+                               entry->IfIndex != 0;
+        if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC || foundHere) {
+            ARP_TABLE_DelArpTableNoFresh(entry, ctx);
         }
-    }
+    });
 }
 
 uint32_t ARP_PV_ClearAllArpTableFromPV(ARP_PV *pv, ARP_COMP_CB *)

@@ -13,6 +13,7 @@
 #include "statistics/arp_bas_stat.h"
 #include "table/arp_bas_table_timer.h"
 #include "table/arp_bas_vr.h"
+#include "table/arp_table_walk.h"
 
 namespace {
 
@@ -305,10 +306,9 @@ uint32_t ARP_VLAN_TimeoutDynArpTable(const ARP_VLAN_KEY *key, uint32_t mode, ARP
     if (!ifnet) {
         return 0;
     }
-    const auto keyOf = [](const ARP_TBL_ENTRY &entry) { return entry.key; };
-    ARP_TBL_IF_TREE::Walk(ifnet->linkedEntries, keyOf, [&](ARP_TBL_ENTRY &entry) {
-        if (entry.ArpStatusFlag != ARP_TBL_STATUS_FAKE && entry.BridgeID == key->vlanId) {
-            ARP_TABLE_TimeoutDynArpTable(&entry, mode, ctx);
+    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE && entry->BridgeID == key->vlanId) {
+            ARP_TABLE_TimeoutDynArpTable(entry, mode, ctx);
         }
     });
     return 0;

@@ -6,6 +6,7 @@
 #include "statistics/arp_stat_history.h"
 #include "table/arp_bas_table_reset.h"
 #include "table/arp_bas_vr.h"
+#include "table/arp_table_walk.h"
 
 namespace {
 
@@ -31,12 +32,11 @@ void ResetEntries(uint32_t vrId, const ARP_MULTIPORT_MAC &record, Condition cond
     if (!ifnet) {
         return;
     }
-    const auto keyOf = [](const ARP_TBL_ENTRY &entry) { return entry.key; };
-    ARP_TBL_IF_TREE::Walk(ifnet->linkedEntries, keyOf, [&](ARP_TBL_ENTRY &entry) {
-        if (entry.BridgeID == record.vlanId && entry.MacAddr == record.mac && condition(entry)) {
-            entry.reason = ARP_TBL_REASON_MULTIPORT;
-            ARP_STAT_CreateTblHistory(&entry, ARP_HISTORY_MODIFY, ctx);
-            ARP_TABLE_ProcResetShortStaticTable(&entry, ctx);
+    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (entry->BridgeID == record.vlanId && entry->MacAddr == record.mac && condition(*entry)) {
+            entry->reason = ARP_TBL_REASON_MULTIPORT;
+            ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
+            ARP_TABLE_ProcResetShortStaticTable(entry, ctx);
         }
     });
 }

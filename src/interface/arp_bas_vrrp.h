@@ -18,8 +18,7 @@ struct ARP_LBRG_ENTRY {
     ARP_LINK link;
     uint8_t groupId;
     uint8_t state;  // 2 master
-    uint16_t memberCount;
-    ARP_LIST members;
+    ARP_LIST members;  // ARP_LBRG_MEMBER, newest first
 };
 
 struct ARP_LBRG_MEMBER {
@@ -31,7 +30,7 @@ uint32_t ARP_IFNET_DestoryVipCfg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_IFNET_DestoryLbrgEntry(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 ARP_LBRG_ENTRY *ARP_IFNET_LookUpLbrgNode(const ARP_IFNET *ifnet, uint8_t groupId, ARP_COMP_CB *ctx);
 
-/// The n-th member, counted from 1.
+/// The n-th member, counted from 1; null beyond the last one.
 ARP_LBRG_MEMBER *ARP_IFNET_GetLbrgMemNodeByNum(const ARP_LBRG_ENTRY *group, uint32_t number, ARP_COMP_CB *ctx);
 
 /// Configuration of virtual addresses and load-balancing groups.

@@ -94,7 +94,7 @@ uint32_t FindRequestSource(const ARP_IFNET *ifnet, uint32_t targetIp, const ARP_
 void ARP_PROTOCOL_PRI_SetLbrgMacAdd(const ARP_LBRG_ENTRY *group, uint8_t vrrpId, ARP_PKT_HDR *reply,
                                     ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
-    const uint32_t number = reply->uiDstIp % (group->memberCount + 1u);
+    const uint32_t number = reply->uiDstIp % (group->members.count + 1u);
     if (const ARP_LBRG_MEMBER *member = ARP_IFNET_GetLbrgMemNodeByNum(group, number, ctx)) {
         ARP_VRRP_GetVMacByVid(member->vrrpId, &reply->aucSrcMac);
     }

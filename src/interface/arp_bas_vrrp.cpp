@@ -1,0 +1,193 @@
+#include "interface/arp_bas_vrrp.h"
+
+#include "frame/memory.h"
+#include "frame/wire.h"
+#include "interface/arp_bas_ifm.h"
+#include "interface/arp_bas_ifnet.h"
+
+namespace {
+
+constexpr uint8_t MASTER = 2;
+
+using Vips = ARP_LIST_Each<&ARP_VRRP_VIP_NODE::link>;
+using Groups = ARP_LIST_Each<&ARP_LBRG_ENTRY::link>;
+using Members = ARP_LIST_Each<&ARP_LBRG_MEMBER::link>;
+
+ARP_IFNET *Find(HostReader &record, ARP_COMP_CB *ctx)
+{
+    return ARP_IFNET_GetIfByIfIndex(record.U32(0), ctx);
+}
+
+void AddVip(ARP_IFNET *ifnet, uint32_t ipAddr, uint8_t vrrpId, ARP_COMP_CB *ctx)
+{
+    for (const ARP_VRRP_VIP_NODE &vip : Vips(ifnet->vips)) {
+        if (vip.ipAddr == ipAddr) {
+            return;
+        }
+    }
+    if (auto *vip = ARP_New<ARP_VRRP_VIP_NODE>(ARP_MEM_IFNET, ctx)) {
+        vip->ipAddr = ipAddr;
+        vip->vrrpId = vrrpId;
+        ARP_LIST_AddFirst(ifnet->vips, vip->link);
+    }
+}
+
+ARP_LBRG_MEMBER *FindMember(const ARP_LBRG_ENTRY *group, uint8_t vrrpId)
+{
+    for (ARP_LBRG_MEMBER &member : Members(group->members)) {
+        if (member.vrrpId == vrrpId) {
+            return &member;
+        }
+    }
+    return nullptr;
+}
+
+void FreeGroup(ARP_IFNET *ifnet, ARP_LBRG_ENTRY &group)
+{
+    ARP_LIST_FreeAll<&ARP_LBRG_MEMBER::link>(group.members);
+    ARP_LIST_Free<&ARP_LBRG_ENTRY::link>(ifnet->lbrgs, group);
+}
+
+/// The state of an interface's groups is told as long as it has any.
+void SubscribeState(uint32_t operation, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ARP_IFM_SubCondOK(ctx)) {
+        const ARP_IFM_KEY key = {.KeyType = ARP_IFM_KEY_IF, .IfIndex = ifnet->IfIndex};
+        ARP_IFM_SubsVrrpState(operation, &key, 1, ctx);
+    }
+}
+
+}  // namespace
+
+uint32_t ARP_IFNET_DestoryVipCfg(ARP_IFNET *ifnet, ARP_COMP_CB *)
+{
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_LIST_FreeAll<&ARP_VRRP_VIP_NODE::link>(ifnet->vips);
+    return 0;
+}
+
+uint32_t ARP_IFNET_DestoryLbrgEntry(ARP_IFNET *ifnet, ARP_COMP_CB *)
+{
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    for (ARP_LBRG_ENTRY &group : Groups(ifnet->lbrgs)) {
+        FreeGroup(ifnet, group);
+    }
+    return 0;
+}
+
+ARP_LBRG_ENTRY *ARP_IFNET_LookUpLbrgNode(const ARP_IFNET *ifnet, uint8_t groupId, ARP_COMP_CB *)
+{
+    for (ARP_LBRG_ENTRY &group : Groups(ifnet->lbrgs)) {
+        if (group.groupId == groupId) {
+            return &group;
+        }
+    }
+    return nullptr;
+}
+
+ARP_LBRG_MEMBER *ARP_IFNET_GetLbrgMemNodeByNum(const ARP_LBRG_ENTRY *group, uint32_t number, ARP_COMP_CB *)
+{
+    for (ARP_LBRG_MEMBER &member : Members(group->members)) {
+        if (--number == 0) {
+            return &member;
+        }
+    }
+    return nullptr;
+}
+
+uint32_t ARP_SH_CFG_Create_VrrpVip(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 16);
+    if (ARP_IFNET *ifnet = Find(fields, ctx)) {
+        AddVip(ifnet, fields.U32(8), fields.U8(4), ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_VrrpVip(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 16);
+    const uint8_t vrrpId = fields.U8(4);
+    const uint32_t ipAddr = fields.U32(8);
+    ARP_IFNET *ifnet = Find(fields, ctx);
+    if (!ifnet) {
+        return 0;
+    }
+    for (ARP_VRRP_VIP_NODE &vip : Vips(ifnet->vips)) {
+        if (ipAddr != 0 ? vip.ipAddr == ipAddr : vip.vrrpId == vrrpId) {
+            ARP_LIST_Free<&ARP_VRRP_VIP_NODE::link>(ifnet->vips, vip);
+        }
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_LbrgEntry(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 5);
+    const uint8_t groupId = fields.U8(4);
+    ARP_IFNET *ifnet = Find(fields, ctx);
+    if (!ifnet) {
+        return 0;
+    }
+    if (!ARP_IFNET_LookUpLbrgNode(ifnet, groupId, ctx)) {
+        if (auto *group = ARP_New<ARP_LBRG_ENTRY>(ARP_MEM_MAIN, ctx)) {
+            group->groupId = groupId;
+            group->state = MASTER;
+            ARP_LIST_AddFirst(ifnet->lbrgs, group->link);
+        }
+    }
+    if (ifnet->lbrgs.count != 0) {
+        SubscribeState(ARP_IFM_SUBSCRIBE, ifnet, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_LbrgEntry(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 5);
+    ARP_IFNET *ifnet = Find(fields, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    if (ARP_LBRG_ENTRY *group = ARP_IFNET_LookUpLbrgNode(ifnet, fields.U8(4), ctx)) {
+        FreeGroup(ifnet, *group);
+    }
+    if (ifnet->lbrgs.count == 0) {
+        SubscribeState(ARP_IFM_UNSUBSCRIBE, ifnet, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_LbrgMem(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 6);
+    const uint8_t vrrpId = fields.U8(4);
+    const ARP_IFNET *ifnet = Find(fields, ctx);
+    ARP_LBRG_ENTRY *group = ifnet ? ARP_IFNET_LookUpLbrgNode(ifnet, fields.U8(5), ctx) : nullptr;
+    if (!group || FindMember(group, vrrpId)) {
+        return 0;
+    }
+    if (auto *member = ARP_New<ARP_LBRG_MEMBER>(ARP_MEM_MAIN, ctx)) {
+        member->vrrpId = vrrpId;
+        ARP_LIST_AddFirst(group->members, member->link);
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_LbrgMem(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 6);
+    const ARP_IFNET *ifnet = Find(fields, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_LBRG_ENTRY *group = ARP_IFNET_LookUpLbrgNode(ifnet, fields.U8(5), ctx);
+    if (ARP_LBRG_MEMBER *member = group ? FindMember(group, fields.U8(4)) : nullptr) {
+        ARP_LIST_Free<&ARP_LBRG_MEMBER::link>(group->members, *member);
+    }
+    return 0;
+}
