@@ -31,11 +31,10 @@ struct ARP_PIPE_BLOCK {
     uint32_t SendPipeStatus;  // ARP_LLA_PIPE_STATE
     uintptr_t retryTimer;
     uint32_t PipeReopenCnt;
-    uint8_t *workArea;              // ARP_PIPE_WORK_AREA bytes that sending needs
-    MBUF_RECV_ENTRY *receiveTable;  // ARP_PIPE_BATCH of them
-    ARP_LIST nodes;                 // ARP_PIPE_NODE, oldest first
-    uint32_t closeCount;            // closed by the component
-    uint32_t controlMsgCount;
+    ARP_LIST nodes;                                   // ARP_PIPE_NODE, oldest first
+    alignas(8) uint8_t workArea[ARP_PIPE_WORK_AREA];  // that sending needs
+    MBUF_RECV_ENTRY receiveTable[ARP_PIPE_BATCH];
+    uint8_t *receiveBuffers;  // what the table's entries point to
 };
 
 uint32_t ARP_PIPE_Init(ARP_COMP_CB *ctx);
@@ -44,6 +43,9 @@ uint32_t ARP_PIPE_DeInit(ARP_COMP_CB *ctx);
 /// The platform's callback: received packets wait on a pipe.
 void ARP_PipeProc(uint32_t pipe, uint32_t data, uint32_t event, ARP_COMP_CB *ctx);
 void ARP_SH_DISPATCH_ProcPipeMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+
+/// Receives the packets that wait on a pipe, at most ARP_PIPE_BATCH, and shows each to all who want to see it.
+uint32_t ARP_SH_DISPATCH_PipeDataProc(uint32_t pipe, ARP_COMP_CB *ctx);
 
 /// The pipe to the link-layer adapter. A refused one is asked for again every second.
 uint32_t ARP_PIPE_LLA_OpenPipe(ARP_COMP_CB *ctx);

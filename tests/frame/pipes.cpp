@@ -1,0 +1,84 @@
+#include "frame/arp_bas_pipe.h"
+#include "lab.h"
+#include "protocol/arp_cor_protocol.h"
+#include "statistics/arp_bas_stat.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr uint32_t ADAPTER = lab::Device::Pid(ARP_COMP_TYPE_LLA), LINE_CARD = lab::Device::Pid(ARP_COMP_TYPE_LDM);
+
+class Pipes : public testing::Test {
+protected:
+    /// The state in which a peer's request to open a pipe ends.
+    board::Pipe::State Open(uint32_t peer)
+    {
+        const uint32_t pipe = device.OpenPipe(peer);
+        board::Run();
+        return device.FindPipe(pipe)->state;
+    }
+
+    uint32_t SendPipe()
+    {
+        return device.Run([](ARP_COMP_CB *ctx) { return ARP_PIPE_GetLLAPipeId(ctx); });
+    }
+
+    lab::Device device;
+};
+
+TEST_F(Pipes, AreAcceptedFromPresentLineCardsOnly)
+{
+    EXPECT_EQ(Open(LINE_CARD), board::Pipe::OPEN);
+    EXPECT_EQ(Open(LINE_CARD + 1), board::Pipe::REFUSED);  // not in the deployment
+    EXPECT_EQ(Open(ADAPTER), board::Pipe::REQUESTED);      // no answer
+
+    const uint32_t pipe = device.OpenPipe(LINE_CARD);
+    board::Run();
+    device.Partner(ARP_COMP_TYPE_LDM).Leave();
+    board::Run();
+    EXPECT_EQ(device.FindPipe(pipe)->state, board::Pipe::CLOSED);
+    EXPECT_EQ(Open(LINE_CARD), board::Pipe::REFUSED);
+    device.Partner(ARP_COMP_TYPE_LDM).Return();
+    board::Run();
+    EXPECT_EQ(Open(LINE_CARD), board::Pipe::OPEN);
+    device.ExpectCleanEnd();
+}
+
+TEST_F(Pipes, ToTheAdapterAreOpenedAgainUntilOneStands)
+{
+    const uint32_t first = SendPipe();
+    ASSERT_NE(first, ARP_PIPE_NONE);
+
+    // The answer to the close comes when the next pipe is open already.
+    device.Run([](ARP_COMP_CB *ctx) {
+        ARP_PIPE_LLA_ClosePipe(ctx);
+        ARP_PIPE_LLA_OpenPipe(ctx);
+        EXPECT_EQ(ARP_PIPE_GetLLAPipeId(ctx), ARP_PIPE_NONE);  // asked for, not answered
+    });
+    board::Run();
+    const uint32_t second = SendPipe();
+    EXPECT_NE(second, ARP_PIPE_NONE);
+    EXPECT_NE(second, first);
+
+    device.Partner(ARP_COMP_TYPE_LLA).Leave();
+    board::Run();
+    EXPECT_EQ(SendPipe(), ARP_PIPE_NONE);
+    EXPECT_EQ(device.FindPipe(second)->state, board::Pipe::CLOSED);
+
+    device.refusesPipes = true;
+    const size_t before = device.Pipes().size();
+    device.Partner(ARP_COMP_TYPE_LLA).Return();
+    device.Pass(3500ms);
+    EXPECT_EQ(device.Pipes().size() - before, 4u);  // at once and every second
+    EXPECT_EQ(SendPipe(), ARP_PIPE_NONE);
+    device.refusesPipes = false;
+    device.Refuse({.call = "ZEL_PipeOpen"});
+    device.Pass(1s);
+    EXPECT_EQ(SendPipe(), ARP_PIPE_NONE);
+    device.Pass(1s);
+    EXPECT_NE(SendPipe(), ARP_PIPE_NONE);
+    device.ExpectCleanEnd();
+}
+
+}  // namespace
