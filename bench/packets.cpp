@@ -128,6 +128,12 @@ int main()
         link.ucReplySent = 0;
         faults += ARP_PROTOCOL_PUB_SendReplyPkt(ifnet, &request, &link, &source, ctx);
     });
+    Measure("a request taken, judged and answered by the engine", [&](uint32_t) {
+        link.ucReplySent = 0;
+        ctx->protocol->CurSuppVerdict = ARP_SUPPRESS_PASS;
+        ARP_PROTOCOL_PUB_ProcArpPkt(&request, &link, ctx);
+        faults += link.ucReplySent == 0;
+    });
     ctx->packet->current = {};
     Measure("a request of our own, sent", [&](uint32_t i) {
         ARP_LINK_INFO out{.uiIfIndex = ifnet->IfIndex, .uiFlowId = ARP_NO_FLOW};
