@@ -107,7 +107,7 @@ std::ostream &operator<<(std::ostream &out, const Packet &packet)
     return out;
 }
 
-void Port::Queue(const Packet &packet)
+board::Packet &Port::Queue(const Packet &packet)
 {
     board::Packet &buffer = device->Part<board::Packets>().Receive(device->receivePipe);
     buffer.data = packet.Bytes();
@@ -122,6 +122,7 @@ void Port::Queue(const Packet &packet)
     } else if (packet.outerVlan) {
         buffer.AddLink(TAG_LINK, 16, board::Record().U16(4, packet.outerVlan).U32(8, ifIndex));
     }
+    return buffer;
 }
 
 void Port::Receive(const Packet &packet)

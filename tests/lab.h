@@ -67,8 +67,8 @@ public:
     Port(Device &device, uint32_t ifIndex) : ifIndex(ifIndex), device(&device) {}
 
     void Receive(const Packet &packet);
-    /// Puts a packet into the next batch.
-    void Queue(const Packet &packet);
+    /// Puts a packet into the next batch; until then its buffer may be changed.
+    board::Packet &Queue(const Packet &packet);
     /// Takes out what left by this interface, oldest first.
     std::vector<Packet> TakeSent();
 

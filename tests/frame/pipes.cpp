@@ -1,4 +1,5 @@
 #include "frame/arp_bas_pipe.h"
+#include "interface/arp_bas_ifnet.h"
 #include "lab.h"
 #include "protocol/arp_cor_protocol.h"
 #include "statistics/arp_bas_stat.h"
@@ -78,6 +79,38 @@ TEST_F(Pipes, ToTheAdapterAreOpenedAgainUntilOneStands)
     EXPECT_EQ(SendPipe(), ARP_PIPE_NONE);
     device.Pass(1s);
     EXPECT_NE(SendPipe(), ARP_PIPE_NONE);
+    device.ExpectCleanEnd();
+}
+
+TEST_F(Pipes, DeliverBatchesThatAreHandledToTheirEnd)
+{
+    lab::Port port = device.AddInterface({.address = "192.0.2.1/24"}), other = device.AddInterface({.address = ""});
+    const auto request = [](uint32_t i) {
+        char mac[18];
+        std::snprintf(mac, sizeof mac, "02:00:00:00:01:%02x", i);
+        return lab::Request({"192.0.2." + std::to_string(i), mac}, "192.0.2.1");
+    };
+    constexpr uint32_t HOSTS = 2 * ARP_PIPE_BATCH + 10;
+    for (uint32_t i = 2; i < HOSTS + 2; i++) {
+        port.Queue(request(i));
+        if (i % 50 == 0) {
+            port.Queue(request(i)).data.resize(20);  // cut off
+        }
+    }
+    board::Run();
+    EXPECT_EQ(port.TakeSent().size(), HOSTS);
+
+    // Some packets are for other interfaces than the one they came in on.
+    port.Queue(request(7)).info[MBUF_INFO_POLICY] =
+        board::Record(20).U8(4, 2).U32(12, other.ifIndex).U32(16, other.ifIndex);
+    board::Run();
+    EXPECT_EQ(port.TakeSent().size(), 0u);
+    const ARP_IFNET *ifnet = device.Run([&](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(other.ifIndex, ctx); });
+    EXPECT_EQ(ifnet->pktStat->counter[ARP_PKT_STAT_RCVREQ], 2u);
+
+    device.Part<board::Packets>().discards = true;
+    port.Receive(request(7));
+    EXPECT_EQ(port.TakeSent().size(), 0u);
     device.ExpectCleanEnd();
 }
 
