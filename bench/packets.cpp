@@ -38,6 +38,35 @@ void Measure(const char *what, Step step)
     std::printf("%-58s %8.1f ns\n", what, taken.count() / TIMES);
 }
 
+/// Requests from a thousand hosts, a batch at a time, from the line card's pipe to the replies.
+void MeasureAnswers(const board::Packet &request, board::Instance &arp, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t PIPE = 77, HOSTS = 1000, BATCHES = 20'000;
+    auto &packets = arp.Part<board::Packets>();
+    uint32_t answered = 0;
+    packets.onSent = [&](const board::Packet &packet) { answered += packet.data[7] == ARP_OP_REPLY; };
+    std::chrono::steady_clock::duration taken{};
+    for (uint32_t batch = 0; batch < BATCHES; batch++) {
+        for (uint32_t i = 0; i < ARP_PIPE_BATCH; i++) {
+            const uint32_t host = 10 + (batch * ARP_PIPE_BATCH + i) % HOSTS;
+            board::Packet &packet = packets.Receive(PIPE);
+            packet.data = request.data;
+            packet.info = request.info;
+            for (uint8_t *bytes : {&packet.data[12], &packet.data[16], &packet.info[MBUF_INFO_LINK][12]}) {
+                bytes[0] = static_cast<uint8_t>(host >> 8);  // the ends of its MAC, its address and the frame's MAC
+                bytes[1] = static_cast<uint8_t>(host);
+            }
+        }
+        const auto start = std::chrono::steady_clock::now();
+        ARP_PipeProc(PIPE, 0, 0, ctx);
+        taken += std::chrono::steady_clock::now() - start;
+    }
+    packets.onSent = nullptr;
+    const double seconds = std::chrono::duration<double>(taken).count();
+    std::printf("%u requests from %u hosts: %u answered, %.0f a second\n", BATCHES * ARP_PIPE_BATCH, HOSTS, answered,
+                answered / seconds);
+}
+
 /// A pipe to the link-layer adapter.
 void OpenPipe(board::Instance &arp, ARP_COMP_CB *ctx)
 {
@@ -135,6 +164,7 @@ int main()
         faults += link.ucReplySent == 0;
     });
     ctx->packet->current = {};
+    MeasureAnswers(packet, arp, ctx);
     Measure("a request of our own, sent", [&](uint32_t i) {
         ARP_LINK_INFO out{.uiIfIndex = ifnet->IfIndex, .uiFlowId = ARP_NO_FLOW};
         faults += ARP_PROTOCOL_PUB_SendRequestPkt(OWN_IP + 1 + i % 1000, &out, ctx);

@@ -1,10 +1,8 @@
 #pragma once
 
-#include "frame/arp_bas_pipe.h"
 #include "lab.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
-#include "table/arp_bas_vr.h"
 
 constexpr uint32_t IF = 7;
 
@@ -13,20 +11,7 @@ struct Sender : lab::Device {
     explicit Sender(uint32_t productType = 0, uint8_t phyType = 1) : Device({.productType = productType})
     {
         AddInterface({.phyType = phyType, .ifIndex = IF});
-        OpenPipe();
-    }
-
-    void OpenPipe()
-    {
-        Run([&](ARP_COMP_CB *ctx) {
-            ARP_VR_SearchOrCreateVrNode(0, ctx);
-            if (ARP_PIPE_GetLLAPipeId(ctx) == ARP_PIPE_NONE) {
-                ctx->pipe->SendPipeId = ZEL_PipeOpen(ctx->CompPid, Pid(ARP_COMP_TYPE_LLA), ctx->CompCid);
-                ctx->pipe->SendPipeStatus = ARP_LLA_PIPE_READY;
-            }
-        });
-        board::Run();
-        Part<board::Packets>().TakeSent();
+        Part<board::Packets>().TakeSent();  // its announcement
     }
 
     uint32_t Send(const ARP_PKT_HDR &packet, ARP_LINK_INFO &link)

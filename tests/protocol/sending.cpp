@@ -1,10 +1,12 @@
 #include <numeric>
 
+#include "frame/arp_bas_pipe.h"
 #include "interface/arp_bas_ifnet.h"
 #include "protocol/arp_bas_mbuf.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "sender.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -231,6 +233,7 @@ TEST(Sending, PutsBehindThePacketWhatBelongsThere)
         return behind;
     };
     const auto sent = [&] { return device.Sent(Packet(2, HOST), {.uiIfIndex = IF, .uiFlowId = ARP_NO_FLOW}).data; };
+    ARP_VR_SearchOrCreateVrNode(0, device.Context());  // without one the settings don't count
     ARP_PACKET_BLOCK &packet = *device.Context()->packet;
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(IF, device.Context());
 
