@@ -1,5 +1,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_limit.h"
+#include "interface/arp_bas_vrrp.h"
 #include "protocol/arp_cor_protocol.h"
 #include "sender.h"
 #include "statistics/arp_bas_stat.h"
@@ -88,6 +89,31 @@ TEST_F(Talk, AnswersARequestOnce)
     lab::Packet answer = lab::Reply(OWN, HOST);
     answer.from = OWN.mac;
     EXPECT_EQ(port.TakeSent(), std::vector{answer});
+}
+
+TEST_F(Talk, SharesTheHostsOfAVirtualAddressAmongItsGroup)
+{
+    constexpr uint8_t GROUP = 7;
+    device.Run([&](ARP_COMP_CB *ctx) {
+        ARP_SH_CFG_Create_LbrgEntry(ctx, board::Record(5).U32(0, IF).U8(4, GROUP).data(), nullptr);
+        for (const uint8_t member : {3, 2, 1}) {
+            ARP_SH_CFG_Create_LbrgMem(ctx, board::Record(6).U32(0, IF).U8(4, member).U8(5, GROUP).data(), nullptr);
+        }
+    });
+    const ARP_IF_POLICY source{
+        .mac = lab::Mac("00:00:5e:00:01:07"), .vrrpId = GROUP, .policyType = ARP_POLICY_TYPE_VRRP};
+    const std::string answers[] = {"07", "01", "02", "03", "07"};
+    for (uint32_t host = 0; host < std::size(answers); host++) {
+        link.ucReplySent = 0;
+        EXPECT_EQ(Answer(lab::Request({"192.0.2." + std::to_string(host + 8), HOST.mac}, "192.0.2.100"), source), 0u);
+        const std::vector<lab::Packet> sent = port.TakeSent();
+        ASSERT_EQ(sent.size(), 1u);
+        EXPECT_EQ(sent[0].sender.mac, "00:00:5e:00:01:" + answers[host]);
+        EXPECT_EQ(sent[0].from, "00:00:5e:00:01:07");
+    }
+    ARP_IFNET_LookUpLbrgNode(ifnet, GROUP, device.Context())->state = 1;  // another device is the master now
+    link.ucReplySent = 0;
+    EXPECT_EQ(Answer(lab::Request(HOST, "192.0.2.100"), source), ARP_RESULT_FAIL);
 }
 
 TEST_F(Talk, DropsWhatTheRatesForbid)
