@@ -155,10 +155,9 @@ uint32_t ARP_COMMON_DynSo_Init(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_COMMON_DynSo_DeInit(ARP_COMP_CB *ctx)
+uint32_t ARP_COMMON_DynSo_DeInit(ARP_COMP_CB *)
 {
-    *ctx->routePolicy = {};  // the library stays open
-    return ARP_RESULT_OK;
+    return ARP_RESULT_OK;  // the library stays open: VRs that end later still give back what they have of it
 }
 
 uint8_t *ARP_COMMON_GetRecFromDB(const ARP_DB_QUERY *query, uint32_t *count, ARP_COMP_CB *ctx)

@@ -9,6 +9,7 @@
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_vlan.h"
 #include "interface/arp_bas_vlan_mac.h"
+#include "interface/arp_bas_vlink.h"
 #include "management/arp_bas_cfg.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "overlay/arp_bas_bd.h"
@@ -86,6 +87,7 @@ void Free(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     ARP_BAS_NAT_DestroyNatList(vr, ctx);
     ARP_COR_TE_DeleteAll(vr->vrId, ctx);
     ARP_BD_DelByVr(vr, ctx);
+    ARP_VLINK_POLICY_DeInit(vr, ctx);
     ARP_TIMER_PUB_RemoveTimer(&vr->graTimer, ctx);
     ARP_IFNET_DestoryIfGraCfg(vr, ctx);
     ARP_BAS_NAT_DeleteNatGraByVr(vr, ctx);
@@ -145,7 +147,7 @@ uint32_t ARP_VR_PUB_Init(ARP_COMP_CB *ctx)
 
 uint32_t ARP_VR_PUB_Destroy(ARP_COMP_CB *ctx)
 {
-    while (ARP_VR_NODE *vr = ARP_LIST_First<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+    while (ARP_VR_NODE *vr = ARP_LIST_Last<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         Free(vr, ctx);
     }
     return 0;

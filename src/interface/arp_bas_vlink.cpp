@@ -1,0 +1,252 @@
+#include "interface/arp_bas_vlink.h"
+
+#include "acl.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_innerdata.h"
+#include "frame/arp_bas_partner.h"
+#include "frame/arp_common.h"
+#include "frame/memory.h"
+#include "frame/wire.h"
+#include "interface/arp_bas_ifnet.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+enum VLINK : uint8_t { VLINK_OFF, VLINK_ON, VLINK_WITH_POLICY };  // VlinkFlag of an interface
+
+using Policies = ARP_LIST_Each<&ARP_VLINK_POLICY::link>;
+
+ARP_VLINK_POLICY *FindPolicy(uint32_t vrId, uint32_t policyId, ARP_COMP_CB *ctx)
+{
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (!vr) {
+        return nullptr;
+    }
+    for (ARP_VLINK_POLICY &policy : Policies(vr->vlinkPolicies)) {
+        if (policy.policyId == policyId) {
+            return &policy;
+        }
+    }
+    return nullptr;
+}
+
+/// The VR's instance of the route-policy library, when the machine has that, with the access lists that all share.
+uint32_t OpenLibrary(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    ARP_VR_NODE *first = ARP_VR_SearchOrCreateVrNode(0, ctx);
+    if (!first) {
+        return ARP_RESULT_FAIL;
+    }
+    const uint32_t memory = ctx->memHandle[ARP_MEM_VLINK];
+    if (first->ACLHandle == 0) {
+        first->ACLHandle = ACL_Init(memory, ctx->CompCid, "ARP");
+        if (first->ACLHandle == 0) {
+            return ARP_RESULT_FAIL;
+        }
+    }
+    if (ctx->routePolicy->Initialize && vr->routePolicy == 0) {
+        const RTP_PARA parameter = {vr->vrId, first->ACLHandle, memory, ctx->CompCid, 1};
+        vr->routePolicy = ctx->routePolicy->Initialize(&parameter);
+    }
+    return 0;
+}
+
+void CloseLibrary(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    if (vr->routePolicy != 0 && ctx->routePolicy->Deinitialize) {
+        ctx->routePolicy->Deinitialize(vr->routePolicy);
+    }
+    vr->routePolicy = 0;
+    for (const ARP_VR_NODE &other : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        if (other.vlinkPolicies.count != 0) {
+            return;
+        }
+    }
+    ARP_VR_NODE *first = ARP_VR_GetVrNode(0, ctx);
+    if (first && first->ACLHandle != 0) {
+        ACL_DestroyAll(first->ACLHandle);
+        first->ACLHandle = 0;
+    }
+}
+
+uint32_t Report(const char *change, uint32_t result, const ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    ARP_Debug_EventText(0, 0, vr->vrId, ctx, "[ARP]%s Vlink Policy, RetCode = 0x%x", change, result);
+    return result == 0 ? 0 : ARP_RESULT_FAIL;
+}
+
+uint32_t CreatePolicyConfig(const ARP_VR_NODE *vr, uint32_t policyId, ARP_COMP_CB *ctx)
+{
+    const auto create = ctx->routePolicy->CreateConfig;
+    return create && vr->routePolicy ? Report("Create", create(vr->routePolicy, 0, policyId), vr, ctx) : 0;
+}
+
+uint32_t UpdatePolicyConfig(const ARP_VR_NODE *vr, uint32_t policyId, ARP_COMP_CB *ctx)
+{
+    const auto update = ctx->routePolicy->UpdateConfig;
+    return update && vr->routePolicy ? Report("Update", update(vr->routePolicy, 0, policyId, 1), vr, ctx) : 0;
+}
+
+void FreePolicy(ARP_VR_NODE *vr, ARP_VLINK_POLICY &policy, ARP_COMP_CB *ctx)
+{
+    if (ctx->routePolicy->DestroyConfig && vr->routePolicy != 0) {
+        Report("Destroy", ctx->routePolicy->DestroyConfig(vr->routePolicy, 0, policy.policyId, 1), vr, ctx);
+    }
+    ARP_LIST_Free<&ARP_VLINK_POLICY::link>(vr->vlinkPolicies, policy);
+}
+
+uint32_t AddPolicy(uint32_t vrId, uint32_t policyId, ARP_COMP_CB *ctx)
+{
+    if (ARP_VLINK_POLICY *policy = FindPolicy(vrId, policyId, ctx)) {
+        policy->references++;
+        return 0;
+    }
+    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(vrId, ctx);
+    auto *policy = vr ? ARP_New<ARP_VLINK_POLICY>(ARP_MEM_VLINK, ctx) : nullptr;
+    if (!policy) {
+        return ARP_RESULT_FAIL;
+    }
+    policy->policyId = policyId;
+    policy->references = 1;
+    ARP_LIST_Add(vr->vlinkPolicies, policy->link);
+    OpenLibrary(vr, ctx);
+    CreatePolicyConfig(vr, policyId, ctx);
+    return 0;
+}
+
+struct IfVlink {
+    explicit IfVlink(const uint8_t *record)
+    {
+        HostReader fields(record, 20);
+        vrId = fields.U32(0);
+        ifIndex = fields.U32(4);
+        policyId = fields.U32(8);
+        on = fields.U32(12) == 1;
+    }
+
+    uint32_t vrId, ifIndex, policyId;
+    bool on;
+};
+
+}  // namespace
+
+uint32_t ARP_VLINK_POLICY_DeletePolicy(uint32_t vrId, uint32_t policyId, ARP_COMP_CB *ctx)
+{
+    ARP_VLINK_POLICY *policy = FindPolicy(vrId, policyId, ctx);
+    if (!policy) {
+        return 0;
+    }
+    if (policy->references > 1) {
+        policy->references--;
+        return 0;
+    }
+    ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    FreePolicy(vr, *policy, ctx);
+    if (vr->vlinkPolicies.count == 0) {
+        CloseLibrary(vr, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_VLINK_POLICY_DeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    for (ARP_VLINK_POLICY &policy : Policies(vr->vlinkPolicies)) {
+        FreePolicy(vr, policy, ctx);
+    }
+    CloseLibrary(vr, ctx);
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    const IfVlink wanted(record);
+    if (!wanted.on) {
+        return 0;
+    }
+    ARP_IFNET *ifnet = ARP_IFNET_SearchOrCreateIfnet(&wanted.ifIndex, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    ifnet->VlinkFlag = wanted.policyId == ARP_VLINK_NO_POLICY ? VLINK_ON : VLINK_WITH_POLICY;
+    if (wanted.policyId == ifnet->VlinkPolicyId) {
+        return 0;
+    }
+    if (ifnet->VlinkPolicyId != ARP_VLINK_NO_POLICY) {
+        ARP_VLINK_POLICY_DeletePolicy(wanted.vrId, ifnet->VlinkPolicyId, ctx);
+    }
+    if (wanted.policyId != ARP_VLINK_NO_POLICY) {
+        AddPolicy(wanted.vrId, wanted.policyId, ctx);
+    }
+    ifnet->VlinkPolicyId = wanted.policyId;
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    const IfVlink removed(record);
+    ARP_IFNET *ifnet = removed.on ? ARP_IFNET_GetIfByIfIndex(removed.ifIndex, ctx) : nullptr;
+    if (!ifnet || ifnet->VlinkPolicyId != removed.policyId) {
+        return 0;
+    }
+    if (removed.policyId != ARP_VLINK_NO_POLICY) {
+        ARP_VLINK_POLICY_DeletePolicy(removed.vrId, removed.policyId, ctx);
+    }
+    ifnet->VlinkFlag = VLINK_OFF;
+    ifnet->VlinkPolicyId = ARP_VLINK_NO_POLICY;
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Info_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    const IfVlink changed(record);
+    if (changed.on && FindPolicy(changed.vrId, changed.policyId, ctx)) {
+        UpdatePolicyConfig(ARP_VR_GetVrNode(changed.vrId, ctx), changed.policyId, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_SysVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 8);
+    if (!ARP_Partner_IsMainboard(ctx) || fields.U32(4) != 1) {
+        return 0;
+    }
+    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(fields.U32(0), ctx);
+    if (!vr) {
+        return ARP_RESULT_FAIL;
+    }
+    vr->VlinkFlag = 1;
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_SysVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 8);
+    const bool applies = ARP_Partner_IsMainboard(ctx) && fields.U32(4) == 1;
+    if (ARP_VR_NODE *vr = applies ? ARP_VR_GetVrNode(fields.U32(0), ctx) : nullptr) {
+        vr->VlinkFlag = 0;
+    }
+    return 0;
+}
+
+uint32_t ARP_MNT_GetVlinkPolicy(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    uint32_t vrId;
+    if (!ARP_MNT_ReadNumbers(page, query, "vlink-policy <vsId>", {{&vrId, "vrId"}})) {
+        return 0;
+    }
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (!vr || vr->vlinkPolicies.count == 0) {
+        page.Add(vr ? "Info: No data.\r\n\r\n" : "Info: The VS does not exist.\r\n\r\n");
+        return 0;
+    }
+    uint32_t index = 0;
+    for (const ARP_VLINK_POLICY &policy : Policies(vr->vlinkPolicies)) {
+        if (index++ == query->uiIndex) {
+            page.Add("  PolicyId            = 0x%x \r\n", policy.policyId)
+                .Add("  ReferNum            = 0x%x \r\n", policy.references);
+            query->uiEnd = 0;
+        }
+    }
+    return 0;
+}
