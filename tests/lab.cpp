@@ -248,6 +248,24 @@ const ARP_TBL_ENTRY *Device::Entry(const std::string &ip)
     });
 }
 
+std::vector<std::string> Device::Show(ARP_INNER_DATA_PROC command, std::vector<std::string> arguments)
+{
+    std::vector<std::string> pages;
+    ARP_INNER_DATA_QRY query = {.uiArgc = static_cast<uint32_t>(arguments.size())};
+    for (size_t i = 0; i < arguments.size(); i++) {
+        query.apcArgs[i] = arguments[i].data();
+    }
+    while (!query.uiEnd) {
+        char text[2048];
+        ARP_TextWriter page(text, sizeof text);
+        query.uiEnd = query.uiStep = 1;
+        EXPECT_EQ(Run([&](ARP_COMP_CB *ctx) { return command(page, &query, ctx); }), 0u);
+        pages.push_back(text);
+        query.uiIndex += query.uiStep;
+    }
+    return pages;
+}
+
 void Device::ExpectCleanEnd()
 {
     EXPECT_EQ(Destroy(), 0u);

@@ -19,6 +19,7 @@
 
 #include "cmf_board.h"
 #include "context.h"
+#include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_partner.h"
 #include "haf_board.h"
 #include "interface_manager.h"
@@ -151,6 +152,9 @@ public:
 
     /// What the table holds for an address, or null.
     const ARP_TBL_ENTRY *Entry(const std::string &ip);
+
+    /// The pages of a display command, until it has no more to show.
+    std::vector<std::string> Show(ARP_INNER_DATA_PROC command, std::vector<std::string> arguments = {});
 
     /// Destroys the component and expects that nothing was left or went wrong.
     void ExpectCleanEnd();

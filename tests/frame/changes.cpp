@@ -13,7 +13,7 @@ constexpr uint32_t SUBSCRIBER = lab::Device::Pid(ARP_COMP_TYPE_FES);
 
 class Changes : public testing::Test {
 protected:
-    lab::Device device;
+    lab::Device device{{.partners = {ARP_COMP_TYPE_FES, ARP_COMP_TYPE_EUM}}};
     lab::Port port = device.AddInterface({.address = "192.0.2.1/24", .mac = "02:00:00:00:00:01"});
     ARP_IFNET &ifnet = *device.Run([&](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx); });
 
@@ -224,6 +224,39 @@ TEST_F(Changes, WaitWhileTheirDestinationRefusesMessages)
     device.Peer(SUBSCRIBER).SetFlowControl(true);
     EXPECT_FALSE(ask());
     device.ExpectCleanEnd();  // with a change waiting and the timer running
+}
+
+TEST_F(Changes, OfADestinationThatLeavesAreForgotten)
+{
+    constexpr uint32_t USERS = lab::Device::Pid(ARP_COMP_TYPE_EUM);
+    ARP_TBL_ENTRY entry = Host();
+    Cache(ARP_TO_EUM, USERS);
+    device.Run([&](ARP_COMP_CB *ctx) {
+        ARP_BUFFER_WriteTbl(&entry, ARP_CHANGE_ADD, ARP_TO_ALL, &ifnet, ctx);
+        ARP_BUFFER_Flush(ctx);
+        EXPECT_EQ(ARP_TBL_CACHE_IsCacheEmpty(USERS, ctx), 0u);
+    });
+    device.Peer(USERS).Leave();
+    device.Pass(10s);  // beyond the time it had to answer
+    device.Run([&](ARP_COMP_CB *ctx) { EXPECT_EQ(ARP_CACHE_LookupMsgCache(USERS, ctx), nullptr); });
+}
+
+TEST_F(Changes, AreShownByTheirDestinations)
+{
+    Cache(ARP_TO_STANDBY, 26).FlowCtrlCnt = 3;
+    Cache(ARP_TO_FES, 27);
+    const std::vector<std::string> pages = device.Show(ARP_MNT_GetMsgCache);
+    ASSERT_EQ(pages.size(), 3u);
+    EXPECT_EQ(pages[0],
+              "  DstPid         = 0x1a \r\n  FlowCtrlFlag   = 0 \r\n  MsgCacheType   = 1 \r\n"
+              "  TblType        = 1 \r\n  TransNo        = 0 \r\n  FlowCtrlCnt    = 3 \r\n"
+              "  ReFlowCtrlCnt  = 0 \r\n  SndSuccCnt     = 0 \r\n  SndFailCnt     = 0 \r\n"
+              "  TblNodesCnt    = 0 \r\n  TnlNodesCnt    = 0 \r\n  GMacNodesCnt   = 0 \r\n"
+              "  stSessionTree  = 0 \r\n  \r\n");
+    EXPECT_EQ(pages[2], "");
+    EXPECT_EQ(device.Show(ARP_MNT_GetMsgCache, {"27"}), std::vector{pages[1]});
+    EXPECT_EQ(device.Show(ARP_MNT_GetMsgCache, {"28"}),
+              std::vector<std::string>{"Info: The msg-cashe does not exist.\r\n\r\n"});
 }
 
 }  // namespace

@@ -114,4 +114,29 @@ TEST_F(Pipes, DeliverBatchesThatAreHandledToTheirEnd)
     device.ExpectCleanEnd();
 }
 
+TEST_F(Pipes, AreShownOneAPage)
+{
+    const uint32_t sendPipe = SendPipe();
+    const std::vector<std::string> pages = device.Show(ARP_MNT_GetLlaPipeInfo);
+    ASSERT_EQ(pages.size(), 2u);
+    const ARP_PIPE_NODE &node =
+        *device.Run([](ARP_COMP_CB *ctx) { return ARP_LIST_First<&ARP_PIPE_NODE::link>(ctx->pipe->nodes); });
+    EXPECT_EQ(pages[0], ARP_Text<1024>("  LLA SendPipeId      = 0x%x \r\n"
+                                       "  LLA SendServiceId   = 0x%x \r\n"
+                                       "  LLA SendPipeStatus  = 0x2 \r\n"
+                                       "  LLA RevPipeId       = 0x0 \r\n"
+                                       "  LLA RevServiceId    = 0x0 \r\n"
+                                       "  \r\n"
+                                       "  Pid                 = 0x%x \r\n"
+                                       "  RevPipeId           = 0x%x \r\n"
+                                       "  RevServiceId        = 0x1 \r\n"
+                                       "  SendPipeId          = 0x0 \r\n"
+                                       "  SendServiceId       = 0x0 \r\n"
+                                       "  SendPipeStatus      = 0x0 \r\n"
+                                       "  \r\n",
+                                       sendPipe, device.place.cid, LINE_CARD, node.RevPipeId)
+                            .text);
+    EXPECT_EQ(pages[1], "");
+}
+
 }  // namespace
