@@ -17,6 +17,8 @@ struct ARP_BIM_BLOCK {
 uint32_t ARP_BIM_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_BIM_DeInit(ARP_COMP_CB *ctx);
 
+constexpr char ARP_BIM_TABLE[] = "ARP_CACHE_DATA";  // of the warm-restart store
+
 /// Writes an entry to the warm-restart store.
 uint32_t ARP_BIM_UpdataData(const char *table, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 

@@ -166,9 +166,7 @@ uint32_t ARP_IFNET_DeInit(ARP_COMP_CB *ctx)
     while (ARP_IFNET *ifnet = ARP_IFNET_TREE::First(ctx->ifnet->interfaces)) {
         ReleaseAddresses(ifnet, ctx);
         ReleaseSettings(ifnet, ctx);
-        while (DUX_RBT_NODE *node = DUX_RBT_FirstNode(&ifnet->ownEntries)) {
-            ARP_TABLE_DelArpTable(RecordOf<&ARP_TBL_ENTRY::node>(node), ctx);
-        }
+        ARP_TABLE_ForgetIfnet(ifnet, ctx);
         Free(ifnet, ctx);
     }
     return 0;

@@ -4,12 +4,18 @@
 
 struct ARP_BD_NODE;
 struct ARP_BSUPP_NODE;
-struct ARP_HOST_ALARM_KEY;
 struct ARP_IFNET;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 struct ARP_TBL_ENTRY;
 struct ARP_VR_NODE;
+
+/// Whose moves between devices an alarm is about.
+struct ARP_HOST_ALARM_KEY {
+    uint32_t vrId;
+    uint32_t bdId;
+    uint32_t hostIp;
+};
 
 /// Sees every received packet of a bridge domain; the protocol engine goes on with it in any case.
 uint32_t ARP_NVO3_ReceiveArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);

@@ -27,7 +27,7 @@ void ARP_TABLE_RemoveSupp2WaitList(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 
 /// The job that empties the suppression wait list.
 uint32_t ARP_TABLE_ProcSuppTbl(uintptr_t argument, ARP_COMP_CB *ctx);
-void ARP_TABLE_ProcHostConflictByUpd(ARP_TBL_ENTRY *entry, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
+void ARP_TABLE_ProcHostConflictByUpd(const ARP_TBL_ENTRY *entry, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 
 /// An entry was added or changed: the local host that stands for it follows.
 void ARP_TABLE_ProcLocBSuppByAdd(ARP_TBL_ENTRY *entry, uint32_t previousOutIfIndex, ARP_COMP_CB *ctx);

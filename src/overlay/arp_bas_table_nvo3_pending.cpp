@@ -22,7 +22,7 @@ uint32_t ARP_TABLE_ProcSuppTbl(uintptr_t, ARP_COMP_CB *)
     return 0;
 }
 
-void ARP_TABLE_ProcHostConflictByUpd(ARP_TBL_ENTRY *, ARP_BSUPP_NODE *, ARP_COMP_CB *) {}
+void ARP_TABLE_ProcHostConflictByUpd(const ARP_TBL_ENTRY *, const ARP_BSUPP_NODE *, ARP_COMP_CB *) {}
 
 void ARP_TABLE_ProcLocBSuppByAdd(ARP_TBL_ENTRY *, uint32_t, ARP_COMP_CB *) {}
 

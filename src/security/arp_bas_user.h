@@ -30,6 +30,15 @@ struct ARP_USER_DYN_L2_USR {
     ARP_LINK gatewayLink;
 };
 
+/// The users of a VLAN.
+struct ARP_USER_VLAN_NODE {
+    DUX_RBT_NODE node;
+    uint32_t vrId;
+    uint16_t vlanId;
+    DUX_RBT_TREE users;  // ARP_USER_DYN_L2_USR
+    ARP_LIST gateways;
+};
+
 /// A user behind a DHCP relay on a sub-interface.
 struct ARP_USER_RELAY_USR {
     DUX_RBT_NODE node;
@@ -61,7 +70,8 @@ struct ARP_USER_MATCH_KEY {
 uint32_t ARP_USER_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_USER_DeInit(ARP_COMP_CB *ctx);
 
-/// The user of a VLAN with this address, or null.
+/// The users of a VLAN, or null when it has none; one of them, by address.
+ARP_USER_VLAN_NODE *ARP_USER_FindVlan(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);
 ARP_USER_DYN_L2_USR *ARP_USER_FindDynL2Usr(uint32_t vrId, uint16_t vlanId, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// The user with this address behind a VLAN interface, or null.

@@ -31,3 +31,8 @@ uint32_t ARP_USER_DelRelayUsrByKey(uint32_t, uint32_t, ARP_COMP_CB *)
 }
 
 void ARP_USER_RelaySendPktTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *) {}
+
+ARP_USER_VLAN_NODE *ARP_USER_FindVlan(uint32_t, uint16_t, ARP_COMP_CB *)
+{
+    return nullptr;
+}

@@ -27,6 +27,7 @@ uint32_t ARP_TABLE_ProcJob(uintptr_t argument, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelTableByIfnet(ARP_IFNET *ifnet, uint32_t reason, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelTableUnderIfnetSlowly(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelArpTableByDelIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_TABLE_ForgetIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);  // at the component's end: tells nobody
 uint32_t ARP_TABLE_DelArpTableByVpnChange(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelArpPolicyTable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
@@ -41,14 +42,12 @@ uint32_t ARP_TABLE_DelArpTableUnderPVFast(ARP_PV *pv, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_IsFastDelUnderPV(const ARP_PV *pv, ARP_COMP_CB *ctx);
 ARP_TBL_ENTRY *ARP_TABLE_GetFirstArpTableUnderPV(const ARP_PV *pv, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelTableUnderPort(ARP_IFNET *port, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_DelTableUnderPortSlowly(ARP_IFNET *port, ARP_COMP_CB *ctx);
 
 /// What goes with VLANs, their flushes and their virtual circuits.
 uint32_t ARP_TABLE_DelFakeTableByVlan(uint16_t vlanId, uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelTblBySubVlan(ARP_VLAN_NODE *vlan, uint16_t subVlanId, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelTableByFlush(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelTableByL3IfFlush(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_DelTableProcForFlush(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelTblByDot1q(ARP_IFNET *ifnet, uint16_t first, uint16_t last, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelArpTableByVCDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 

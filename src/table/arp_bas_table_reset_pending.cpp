@@ -30,16 +30,6 @@ uint32_t ARP_TABLE_ResetBackupTblByIf(ARP_IFNET *, ARP_COMP_CB *)
     return 0;
 }
 
-uint32_t ARP_TABLE_ProcResetShortStaticTable(ARP_TBL_ENTRY *, ARP_COMP_CB *)
-{
-    return 0;
-}
-
-uint32_t ARP_TABLE_ResetShortStaticTable(ARP_TBL_ENTRY *, ARP_COMP_CB *)
-{
-    return 0;
-}
-
 void ARP_TABLE_RenewExpireTime(ARP_COMP_CB *) {}
 
 void ARP_TABLE_RenewBackupEntry(ARP_IFNET *, ARP_COMP_CB *) {}

@@ -25,7 +25,16 @@ void ARP_TABLE_RemoveTableTimer(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// Forgets the timer that is firing.
 uint32_t ARP_TABLE_ResetTimerHandle(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_SwitchTableTimer(ARP_TBL_ENTRY *entry, uint32_t interval, uint32_t change, ARP_COMP_CB *ctx);
+
+/// Entries that live less than 30 seconds have a wheel of their own, where the product wants one.
+enum ARP_TABLE_WHEEL_CHANGE : uint32_t {
+    ARP_TABLE_TO_SHORT_WHEEL = 1,
+    ARP_TABLE_TO_MAIN_WHEEL = 2,
+    ARP_TABLE_WITHIN_SHORT_WHEEL = 3,
+};
+
+/// Moves an entry's timer, if it has one, as the life of entries on its interface changes.
+void ARP_TABLE_SwitchTableTimer(ARP_TBL_ENTRY *entry, uint32_t interval, uint32_t change, ARP_COMP_CB *ctx);
 
 /// Makes entries time out now: one, those on a layer-3 interface, those of a port's VLANs.
 uint32_t ARP_TABLE_TimeoutDynArpTable(ARP_TBL_ENTRY *entry, uint32_t cause, ARP_COMP_CB *ctx);

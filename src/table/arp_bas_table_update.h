@@ -5,7 +5,8 @@
 struct ARP_MAC_UPD_INFO;
 struct ARP_PV_KEY;
 
-/// Brings an entry in line with new data: type, place, MAC, tunnel and times. 0 also when the update was refused.
+/// Brings an entry in line with new data: type, place, MAC, tunnel and times. 0 also when the update was refused. The
+/// entry may be gone afterwards and another one in its place: look it up again.
 uint32_t ARP_TABLE_UpdateBDArp(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *data, uint32_t targetType,
                                ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_UpdateBDArpEx(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *data, uint32_t targetType,
@@ -15,7 +16,7 @@ uint32_t ARP_TABLE_UpdateBDArpEx(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const A
 uint32_t ARP_TABLE_IsNeedUpdate(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, uint32_t targetType, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_IsNeedUpdateWithoutSupp(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
 
-/// Data into entry, entry into data, and the tunnel alone.
+/// Data into entry, entry into data, and the tunnel alone. An entry that is linked keeps its interface.
 void ARP_TABLE_SetTableEthInfo(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
 void ARP_TABLE_SetTempDataInfo(const ARP_TBL_ENTRY *entry, ARP_TBL_DATA *data);
 void ARP_TABLE_UpdateTableTunnelInfo(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
@@ -28,16 +29,19 @@ uint32_t ARP_TABLE_UpdateTableWithPVKey(ARP_TBL_ENTRY *entry, const ARP_PV_KEY *
 /// An unbound static entry takes the interface and port that a packet of its host came in on.
 void ARP_TABLE_UpdateShortStaticTblWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *data,
                                           ARP_COMP_CB *ctx);
+
+/// 1 when the interface's rules let an entry follow its MAC to where the forwarding plane sees it.
 uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// An entry of the backup peer.
-uint32_t ARP_TABLE_AddOrUpdateBackupTbl(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
+/// An entry of the backup peer; fails for an address that no host of the interface can have.
+uint32_t ARP_TABLE_AddOrUpdateBackupTbl(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, const ARP_TBL_DATA *data,
+                                        ARP_COMP_CB *ctx);
 
 /// Apply replies that were kept while strict rules held them back.
 uint32_t ARP_TABLE_UpdateBySecPktWhenTimeout(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_UpdateBySecPktWhenCfgDisable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// A learnt entry becomes the static one that was configured for its address.
+/// A learnt entry becomes the static one that was configured for its address, or gives way to it.
 uint32_t ARP_TABLE_SetStaticByDyn(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx);
 
 /// Tells user management and the host-route service of an entry, or of all learnt ones after a MAC change.
@@ -47,11 +51,16 @@ void ARP_TABLE_FlushToEumForMacChange(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 /// Fills an entry image for a virtual address.
 void ARP_TABLE_SetTblByVrrpInfo(ARP_TBL_ENTRY *image, const ARP_IFNET *ifnet, uint32_t ipAddr, const ARP_MAC &mac);
 
-/// Puts an entry from the warm-restart store into its tree, or frees it.
+/// Puts an entry from the warm-restart store into its tree and counts it, or frees it.
 uint32_t ARP_TABLE_AddNodeByType(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Tunnels of entries: 1 when data lead through another one, when two entries have the same, when data tell the same.
 uint8_t ARP_TABLE_GetEncapType(uint8_t tunnelType);
 uint32_t ARP_TABLE_IsTnlChange(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_IsTnlInfoSame(const ARP_TBL_ENTRY *entry1, const ARP_TBL_ENTRY *entry2, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_IsTnlInfoSameInTemp(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data);
 uint8_t ARP_TABLE_GET_TNLType(const ARP_TBL_ENTRY *entry);
+
+/// Puts an entry on the list of a VXLAN tunnel, off the one that it was on; and off any.
+void ARP_TABLE_AddTbl2TnlSrvList(ARP_TBL_ENTRY *entry, ARP_LIST *tunnelEntries);
 void ARP_TABLE_RemoveTbl2TnlSrvList(ARP_TBL_ENTRY *entry);

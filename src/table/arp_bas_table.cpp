@@ -1,0 +1,428 @@
+#include "table/arp_bas_table.h"
+
+#include <algorithm>
+#include <iterator>
+#include <span>
+
+#include "diagnostics/arp_bas_blackbox.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
+#include "management/arp_bas_cfg.h"
+#include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_delete.h"
+#include "table/arp_bas_table_timer.h"
+#include "table/arp_bas_table_valid.h"
+#include "table/arp_bas_vr.h"
+#include "table/arp_table_entry.h"
+#include "table/arp_table_walk.h"
+
+namespace {
+
+constexpr uint32_t MAX_DYNAMIC = 131072, MAX_STATIC = 16384;
+constexpr uint32_t EXPIRE_PERCENT = 80;
+constexpr uint8_t DYNAMIC_FIRST[] = {ARP_TBL_TYPE_DYNAMIC, ARP_TBL_TYPE_BACKUP, ARP_TBL_TYPE_CTL, ARP_TBL_TYPE_RD};
+constexpr uint32_t WHEEL_SECONDS = 1200;  // that the wheel of timers has room for at first
+
+constexpr const char *REASON_NAMES[] = {
+    "Other",         "Packet",      "Remote",       "Expire",   "PV Del",
+    "Del IP",        "If Down",     "Reset",        "If Del",   "Mac Msg",
+    "PV Down",       "Check Fail",  "CFG",          "VPN Change", "Miss Msg",
+    "VLAN Flush",    "VRRP",        "Multiport",    "Local Ce", "Rgm Msg",
+    "PV Discard",    "Controller",  "Sub VLAN Del", "Dot1q Del", "Port Link Change",
+    "Redirect",      "IF Down Res", "Expire Res",   "BD Member Down", "Dataagt",
+    "DFS",           "Gratuitous ARP", "BdBindVlan Delete",
+};
+static_assert(std::size(REASON_NAMES) == ARP_TBL_REASON_COUNT);
+
+void SetLimits(ARP_TABLE_BLOCK &block)
+{
+    block.maxDynamic = block.askedMaxDynamic = MAX_DYNAMIC;
+    block.maxStatic = MAX_STATIC;
+    block.maxComponent = 0;
+    block.expirePercent = EXPIRE_PERCENT;
+}
+
+/// Empties the wait list; frees what only that still held.
+void EmptyWaitList(ARP_COMP_CB *ctx)
+{
+    while (ARP_TBL_ENTRY *entry = ARP_LIST_First<&ARP_TBL_ENTRY::waitLink>(ctx->table->waitList)) {
+        ARP_TABLE_RemoveTbl2WaitList(entry, ctx);
+        if (!ARP_TBL_TREE::Linked(*entry)) {
+            ARP_TABLE_FreeTable(entry, ctx);
+        }
+    }
+}
+
+ARP_TBL_ENTRY *FindOwn(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, std::span<const uint8_t> types)
+{
+    if (!ifnet || !key) {
+        return nullptr;
+    }
+    ARP_TBL_KEY typed = *key;
+    for (const uint8_t type : types) {
+        typed.ArpType = type;
+        if (ARP_TBL_ENTRY *entry = ARP_TBL_TREE::Find(ifnet->ownEntries, typed)) {
+            return entry;
+        }
+    }
+    return nullptr;
+}
+
+
+/// The first entry at or after a place in a tree that may be announced.
+template <class IsValid>
+ARP_TBL_ENTRY *FirstToSend(const DUX_RBT_TREE &tree, ARP_TBL_ENTRY *entry, IsValid isValid, ARP_COMP_CB *ctx)
+{
+    while (entry && (entry->DelFlag == 1 || !isValid(entry, ctx))) {
+        entry = ARP_TBL_TREE::Next(tree, *entry);
+    }
+    return entry;
+}
+
+/// The first entry that interfaces own, from this one on.
+ARP_TBL_ENTRY *FirstOwn(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    while (ifnet && ifnet->ownEntries.count == 0) {
+        ifnet = ARP_IFNET_TREE::Next(ctx->ifnet->interfaces, *ifnet);
+    }
+    return ifnet ? ARP_TBL_TREE::First(ifnet->ownEntries) : nullptr;
+}
+
+using Compare = uint32_t (*)(const ARP_TBL_FLUSH_COND *condition, const ARP_TBL_ENTRY *entry);
+
+constexpr ARP_MSG_PROC<Compare> g_astArpTblScanCond[] = {
+    {0, [](const ARP_TBL_FLUSH_COND *, const ARP_TBL_ENTRY *) { return ARP_RESULT_OK; }},
+    {1,
+     [](const ARP_TBL_FLUSH_COND *condition, const ARP_TBL_ENTRY *entry) {
+         const bool matches = entry->BridgeID == condition->vlanId && entry->key.VrIndex == condition->vrId;
+         return matches ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+     }},
+    {2,
+     [](const ARP_TBL_FLUSH_COND *condition, const ARP_TBL_ENTRY *entry) {
+         return entry->EgressNickName == condition->nickName ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+     }},
+};
+
+}  // namespace
+
+uint32_t ARP_TABLE_Init(ARP_COMP_CB *ctx)
+{
+    *ctx->table = {};
+    SetLimits(*ctx->table);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_TABLE_DeInit(ARP_COMP_CB *ctx)
+{
+    ARP_TABLE_BLOCK &block = *ctx->table;
+    EmptyWaitList(ctx);
+    while (ARP_TBL_ENTRY *entry = ARP_TBL_TREE::First(block.staticEntries)) {
+        ARP_TABLE_FreeTable(entry, ctx);
+    }
+    while (ARP_TBL_ENTRY *parked = ARP_TBL_TREE::First(block.invalidStatic)) {
+        ARP_TBL_TREE::Remove(block.invalidStatic, *parked);
+        ARP_Free(parked->tunnel);
+        ARP_Free(parked);
+    }
+    ARP_TIMER_PUB_RemoveTimer(&block.delByFlagTimer, ctx);
+    block = {};
+    SetLimits(block);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_TABLE_WaitCb_Init(ARP_COMP_CB *ctx)
+{
+    ctx->table->waitList = {};
+    ctx->table->suppWaitList = {};
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_TABLE_WaitCb_DeInit(ARP_COMP_CB *ctx)
+{
+    EmptyWaitList(ctx);
+    ARP_LIST &hosts = ctx->table->suppWaitList;
+    while (hosts.count != 0) {
+        ARP_LIST_Remove(hosts, *hosts.head.next);
+    }
+    return ARP_RESULT_OK;
+}
+
+const char *ARP_TABLE_GetReasonName(uint32_t reason)
+{
+    return REASON_NAMES[reason < std::size(REASON_NAMES) ? reason : 0];
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_LookupTable(const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
+{
+    return key ? ARP_TBL_TREE::Find(ctx->table->staticEntries, *key) : nullptr;
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_LookupStaticTable(const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
+{
+    if (!key) {
+        return nullptr;
+    }
+    ARP_TBL_KEY staticKey = *key;
+    staticKey.ArpType = ARP_TBL_TYPE_STATIC;
+    return ARP_TBL_TREE::Find(ctx->table->staticEntries, staticKey);
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_LookupDTable(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *)
+{
+    return FindOwn(ifnet, key, std::span(DYNAMIC_FIRST, 1));
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_LookupDyRdTbl(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *)
+{
+    constexpr uint8_t TYPES[] = {ARP_TBL_TYPE_DYNAMIC, ARP_TBL_TYPE_RD};
+    return FindOwn(ifnet, key, TYPES);
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_LookupSBDOTbl(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
+{
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupStaticTable(key, ctx);
+    return entry ? entry : FindOwn(ifnet, key, DYNAMIC_FIRST);
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_LookupSDTbl(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
+{
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, key, ctx);
+    const bool fits =
+        entry && (entry->key.ArpType == ARP_TBL_TYPE_STATIC || entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC);
+    return fits ? entry : nullptr;
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_LookupBDOTbl(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
+{
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, key, ctx);
+    return entry && entry->key.ArpType != ARP_TBL_TYPE_STATIC ? entry : nullptr;
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_LookupTableByIf(const ARP_TBL_KEY *key, const ARP_IFNET *ifnet, ARP_COMP_CB *)
+{
+    return key && ifnet ? ARP_TBL_IF_TREE::Find(ifnet->linkedEntries, *key) : nullptr;
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_LookupTableByIfNew(const ARP_TBL_KEY *key, const ARP_IFNET *ifnet)
+{
+    return key && ifnet ? ARP_TBL_TREE::Find(ifnet->ownEntries, *key) : nullptr;
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_LookupTableWithoutType(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
+{
+    if (!ifnet || !key) {
+        return nullptr;
+    }
+    ARP_TBL_KEY ownAddress = *key;
+    ownAddress.ArpType = ARP_TBL_TYPE_IF;
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableByIf(&ownAddress, ifnet, ctx);
+    return entry ? entry : ARP_TABLE_LookupSBDOTbl(ifnet, key, ctx);
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_LookupTableWithoutTypeByIp(const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
+{
+    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutType(&ifnet, key, ctx)) {
+            return entry;
+        }
+    }
+    return nullptr;
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_LookupDTblByIp(const ARP_TBL_KEY *key, ARP_IFNET **ifnet, ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET &candidate : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        ARP_TBL_ENTRY *entry = ARP_TABLE_LookupDTable(&candidate, key, ctx);
+        if (entry && !ARP_ENTRY_IsIncomplete(entry)) {
+            *ifnet = &candidate;
+            return entry;
+        }
+    }
+    return nullptr;
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_FindPlace(const ARP_TBL_PLACE &place, ARP_COMP_CB *ctx)
+{
+    if (place.ownerIfIndex == 0) {
+        return ARP_TABLE_LookupTable(&place.key, ctx);
+    }
+    return ARP_TABLE_LookupTableByIfNew(&place.key, ARP_IFNET_GetIfByIfIndex(place.ownerIfIndex, ctx));
+}
+
+uint32_t ARP_TABLE_GetKeyByTbl(const ARP_TBL_ENTRY *entry, ARP_TBL_RESUME_KEY *key)
+{
+    if (!entry || !key) {
+        return ARP_RESULT_FAIL;
+    }
+    *key = {entry->key.IpAddr, entry->key.VrIndex, entry->key.VrfIndex, entry->key.ArpType, entry->IfIndex};
+    return ARP_RESULT_OK;
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_GetNextTblByKey(const ARP_TBL_RESUME_KEY *key, ARP_COMP_CB *ctx)
+{
+    if (!key) {
+        return nullptr;
+    }
+    const ARP_TBL_KEY last = {key->ipAddr, key->vrId, key->vrfIndex, static_cast<uint8_t>(key->type)};
+    const bool amongStatic = key->type <= ARP_TBL_TYPE_STATIC;
+    if (amongStatic) {
+        const DUX_RBT_TREE &tree = ctx->table->staticEntries;
+        ARP_TBL_ENTRY *next = ARP_TBL_TREE::After(tree, last);
+        if (ARP_TBL_ENTRY *entry = FirstToSend(tree, next, ARP_TABLE_IsValidTableInSmoothAndVerify, ctx)) {
+            return entry;
+        }
+    }
+    const DUX_RBT_TREE &interfaces = ctx->ifnet->interfaces;
+    ARP_IFNET *ifnet =
+        amongStatic ? ARP_IFNET_TREE::First(interfaces) : ARP_IFNET_TREE::AtOrAfter(interfaces, key->ifIndex);
+    for (; ifnet; ifnet = ARP_IFNET_TREE::Next(interfaces, *ifnet)) {
+        const DUX_RBT_TREE &tree = ifnet->ownEntries;
+        const bool goesOn = !amongStatic && ifnet->IfIndex == key->ifIndex;
+        ARP_TBL_ENTRY *next = goesOn ? ARP_TBL_TREE::After(tree, last) : ARP_TBL_TREE::First(tree);
+        if (ARP_TBL_ENTRY *entry = FirstToSend(tree, next, ARP_TABLE_IsValidTable, ctx)) {
+            return entry;
+        }
+    }
+    return nullptr;
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_GetNextTblByNode(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (!entry) {
+        return nullptr;
+    }
+    const DUX_RBT_TREE &interfaces = ctx->ifnet->interfaces;
+    if (entry->key.ArpType == ARP_TBL_TYPE_STATIC) {
+        ARP_TBL_ENTRY *next = ARP_TBL_TREE::Next(ctx->table->staticEntries, *entry);
+        return next ? next : FirstOwn(ARP_IFNET_TREE::First(interfaces), ctx);
+    }
+    if (!entry->owner) {
+        return nullptr;
+    }
+    ARP_TBL_ENTRY *next = ARP_TBL_TREE::Next(entry->owner->ownEntries, *entry);
+    return next ? next : FirstOwn(ARP_IFNET_TREE::Next(interfaces, *entry->owner), ctx);
+}
+
+uint32_t ARP_TABLE_GetCurLearnNum(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx)
+{
+    uint32_t count = 0;
+    for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
+        count += (entry.limited & ARP_TBL_LIMITED_BY_IF) && (vlanId == 0 || entry.limitVlan == vlanId);
+    }
+    const ARP_PV_KEY key = {ifnet->IfIndex, vlanId};
+    const ARP_PV *pv = vlanId ? ARP_PV_GetPV(&key, ctx) : nullptr;
+    if (pv) {
+        for (const ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::pvLink>(pv->entries)) {
+            count += (entry.limited & ARP_TBL_LIMITED_BY_PV) != 0;
+        }
+    }
+    return count;
+}
+
+uint32_t ARP_TABLE_GetFakeArpByIf(const ARP_IFNET *ifnet)
+{
+    return ifnet->fakeEntries.count;
+}
+
+uint32_t ARP_TABLE_IF_FlushByCond(ARP_IFNET *ifnet, const ARP_TBL_FLUSH_COND *condition, ARP_COMP_CB *ctx)
+{
+    const Compare compare = ARP_FindProc(g_astArpTblScanCond, condition->type);
+    if (!compare) {
+        return ARP_RESULT_OK;
+    }
+    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (ARP_ENTRY_IsIncomplete(entry)) {
+            ARP_TABLE_DelArpTableNoFresh(entry, ctx);
+        } else if (compare(condition, entry) == ARP_RESULT_OK) {
+            ARP_TABLE_TimeoutDynArpTable(entry, ARP_TBL_TIMEOUT_FLUSH, ctx);
+        }
+    });
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_TABLE_GetDynEntryNum(const ARP_COMP_CB *ctx)
+{
+    return ctx->table->dynamicCount;
+}
+
+uint32_t ARP_TABLE_GetStaticEntryNum(const ARP_COMP_CB *ctx)
+{
+    return ctx->table->staticCount;
+}
+
+uint32_t ARP_TABLE_GetBackupEntryNum(const ARP_COMP_CB *ctx)
+{
+    return ctx->table->backupCount;
+}
+
+uint32_t ARP_TABLE_GetRemoteEntryNum(const ARP_COMP_CB *ctx)
+{
+    return ctx->table->controlCount;
+}
+
+uint32_t ARP_TABLE_GetRedirectEntryNum(const ARP_COMP_CB *ctx)
+{
+    return ctx->table->redirectCount;
+}
+
+uint32_t ARP_TABLE_GetMngDynEntryNum(const ARP_COMP_CB *ctx)
+{
+    return ctx->table->mngDynamicCount;
+}
+
+uint32_t ARP_TABLE_GetLearntEntryNum(const ARP_COMP_CB *ctx)
+{
+    const ARP_TABLE_BLOCK &block = *ctx->table;
+    return block.dynamicCount + block.backupCount + block.controlCount + block.redirectCount;
+}
+
+uint32_t ARP_TABLE_Get_TotalNum(const ARP_COMP_CB *ctx)
+{
+    uint32_t total = ctx->table->staticEntries.count;
+    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        total += ifnet.ownEntries.count;
+    }
+    return total;
+}
+
+uint32_t ARP_TABLE_GetMaxDynEntryNum(const ARP_COMP_CB *ctx)
+{
+    return ctx->table->maxDynamic;
+}
+
+uint32_t ARP_TABLE_GetMaxComponentEntryNum(const ARP_COMP_CB *ctx)
+{
+    return ctx->table->maxComponent;
+}
+
+uint32_t ARP_TABLE_GetExpirePercent(const ARP_COMP_CB *ctx)
+{
+    return ctx->table->expirePercent;
+}
+
+void ARP_TABLE_SetMaxDynEntryNum(uint32_t number, ARP_COMP_CB *ctx)
+{
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(0, ctx);
+    ctx->table->maxDynamic = vr && vr->DynTblMax ? vr->DynTblMax : number;
+    ctx->table->askedMaxDynamic = number;
+    if (number > uint64_t{WHEEL_SECONDS} * ctx->spec->agingRateLmt) {
+        ARP_TIMER_PUB_LocalTwl_QueueReset(ctx);
+    }
+}
+
+void ARP_TABLE_SetMaxStaEntryNum(uint32_t number, ARP_COMP_CB *ctx)
+{
+    ctx->table->maxStatic = number;
+}
+
+void ARP_TABLE_SetMaxComponentEntryNum(uint32_t number, ARP_COMP_CB *ctx)
+{
+    ctx->table->maxComponent = number;
+}
+
+void ARP_TABLE_SetExpirePercent(uint32_t percent, ARP_COMP_CB *ctx)
+{
+    ctx->table->expirePercent = percent;
+}

@@ -1,0 +1,244 @@
+#include "table/arp_bas_table_delete.h"
+
+#include "backup/arp_bas_rbpbuffer.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "frame/arp_bas_buffer.h"
+#include "frame/arp_bas_cache.h"
+#include "frame/arp_sch_job.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_vlink.h"
+#include "mlag/arp_bas_dfs_buffer.h"
+#include "overlay/arp_bas_nvo3.h"
+#include "overlay/arp_bas_table_nvo3.h"
+#include "overlay/arp_bas_table_vxlan.h"
+#include "protocol/arp_bas_packet.h"
+#include "protocol/arp_cor_protocol_func.h"
+#include "security/arp_bas_detect.h"
+#include "security/arp_bas_sec_table.h"
+#include "statistics/arp_stat_history.h"
+#include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_timer.h"
+#include "table/arp_bas_table_tunnel.h"
+#include "table/arp_bas_table_update.h"
+#include "table/arp_bas_table_valid.h"
+#include "table/arp_bas_vr.h"
+#include "table/arp_table_entry.h"
+#include "table/arp_table_walk.h"
+
+namespace {
+
+constexpr uint32_t ENTRY_MISSING = 0x10001;
+constexpr uint32_t DETACH = 2;            // an entry from its tunnel
+constexpr uint32_t LONGEST_RUN = 99;      // of the job, milliseconds
+constexpr uint32_t HEARD_BIT = 2;         // ARP_TBL_CPLX_HEARD, as ARP_TABLE_UpdateTableAndFlag counts the bits
+constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
+
+uint32_t Milliseconds()
+{
+    uint32_t high = 0, low = 0;
+    DUX_MillSecNow(&high, &low);
+    return low;
+}
+
+/// Fewer entries: the alarms of too many may end.
+void FreeAndReview(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    ARP_TABLE_FreeTable(entry, ctx);
+    ARP_PROTOCOL_FUNC_AlarmExceedEntriesResume(ctx);
+    ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntriesResume(ctx);
+}
+
+void Withdraw(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (entry->ifnet->AuthFlag == ARP_IF_AUTH_VLINK) {
+        ARP_VLINK_VIPDETCT_ProcTblDel(entry->ifnet, entry, ctx);
+    }
+    ARP_TABLE_ReleaseFromIfAndPV(entry, ctx);
+}
+
+/// Makes the entry of an overlay host lead to the device that still announces it; false when none does.
+bool Redirect(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    const ARP_TBL_PLACE place = {entry, entry->key, entry->owner->IfIndex};
+    ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
+    entry->DelFlag = 0;
+    ARP_DFS_BUFFER_WriteTbl(entry->ifnet, entry, 0, ARP_CHANGE_DELETE, ctx);
+    if (ARP_TABLE_UpdateTableAndFlag(entry, HEARD_BIT, ARP_TBL_TYPE_RD, ctx) == ARP_RESULT_OK ||
+        !ARP_TABLE_FindPlace(place, ctx)) {
+        return true;
+    }
+    entry->DelFlag = 1;
+    return false;
+}
+
+/// Hosts that another device still announces keep an entry, which leads there.
+bool StaysForRemote(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *ifnet = entry->ifnet;
+    if (!ifnet || !(ifnet->IfStatus & ARP_IF_PROTOCOL_UP) || entry->reason == ARP_TBL_REASON_DEL_IP) {
+        return false;
+    }
+    if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && (entry->key.CplxType & ARP_TBL_CPLX_SUPP_HOST)) {
+        return Redirect(entry, ctx);
+    }
+    if (entry->key.ArpType == ARP_TBL_TYPE_RD && (entry->key.CplxType & ARP_TBL_CPLX_HEARD)) {
+        ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
+        entry->DelFlag = 0;
+        entry->key.CplxType &= ~ARP_TBL_CPLX_HEARD;
+        ARP_TABLE_RemoveTableTimer(entry, ctx);
+        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY | TO_USERS, entry->ifnet, ctx);
+        return true;
+    }
+    return false;
+}
+
+void Announce(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    ARP_TBL_CACHE_DispatchToSendCache(entry, ctx);
+    entry->DelFlag = 0;
+    entry->announceOnly = 0;
+    entry->SendFlag &= ~ARP_TO_ALL;
+}
+
+void DeleteQueued(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = entry->ifnet;
+    const ARP_TBL_KEY key = entry->key;
+    if (ifnet) {
+        ARP_RBPBUFFER_WriteTbl(ifnet, entry, ARP_CHANGE_DELETE, ctx);
+        ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, ARP_CHANGE_DELETE, ctx);
+    }
+    ARP_TBL_CACHE_DispatchToSendCache(entry, ctx);
+    if (key.ArpType != ARP_TBL_TYPE_IF) {
+        ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
+    }
+    ARP_TABLE_ReleaseFromIfnetAndPVByDel(entry, ctx);
+    FreeAndReview(entry, ctx);
+    if (ifnet) {
+        ARP_TABLE_RecoverTbl(ifnet, key.IpAddr, key.ArpType, ctx);
+    }
+}
+
+}  // namespace
+
+void ARP_TABLE_FreeTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (entry->BridgeType == ARP_LINK_KIND_BD) {
+        ARP_NVO3_ClearDfsHostConflictAlarm(entry->key.VrIndex, entry->BridgeID, entry->key.IpAddr, ctx);
+    }
+    ARP_TABLE_RemoveTbl2WaitList(entry, ctx);
+    ARP_TABLE_ReleaseFromFakeList(entry, ctx);
+    ARP_TABLE_RemoveTableTimer(entry, ctx);
+    if (entry->owner) {
+        ARP_SEC_ReplyPkt_SearchAndDelete(entry->owner->IfIndex, entry->key.IpAddr, ctx);
+    }
+    ARP_ENTRY_UntieFromPV(entry, ctx);
+    ARP_ENTRY_UntieFromIf(entry, ctx);
+    ARP_ENTRY_TakeOut(entry, ctx);
+    ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
+    ARP_TABLE_RemoveTbl2TnlSrvList(entry);
+    ARP_DETECT_SetDetectFlag(entry, 1, ctx);
+    ARP_Free(entry->tunnel);
+    ARP_Free(entry);
+    ctx->table->freedEntries++;
+    ctx->table->freedTotal++;
+}
+
+uint32_t ARP_TABLE_DelArpTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (!entry) {
+        return ENTRY_MISSING;
+    }
+    ARP_IFNET *ifnet = entry->ifnet;
+    const ARP_TBL_KEY key = entry->key;
+    if (ifnet) {
+        Withdraw(entry, ctx);
+    }
+    FreeAndReview(entry, ctx);
+    ARP_TABLE_RefreshRdAndFlowTbl(key.ArpType, key.IpAddr, ifnet, key.VrIndex, key.VrfIndex, ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_TABLE_DelArpTableNoFresh(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (!entry) {
+        return ENTRY_MISSING;
+    }
+    if (entry->ifnet) {
+        Withdraw(entry, ctx);
+    } else {
+        entry->VeriFlag = 0;
+        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_DELETE, ARP_TO_FES, nullptr, ctx);
+    }
+    FreeAndReview(entry, ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_TABLE_DelStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (!entry) {
+        return ENTRY_MISSING;
+    }
+    if (entry->TblControlFlag & ARP_TBL_CONTROL_INVALID) {
+        entry->FlushFilterFlag = ARP_TO_ALL & ~ARP_TO_FES;  // nobody else ever heard of it
+    }
+    if (ARP_VR_NODE *vr = ARP_VR_GetVrNode(entry->key.VrIndex, ctx)) {
+        const ARP_HOST_ALARM_KEY key = {entry->key.VrIndex, entry->BridgeID, entry->key.IpAddr};
+        ARP_NVO3_DelChgAlarmNode(vr, &key, ctx);
+    }
+    entry->reason = ARP_TBL_REASON_CFG;
+    ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
+    return ARP_TABLE_DelArpTable(entry, ctx);
+}
+
+void ARP_TABLE_SetSendFlagByIfAndTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (ARP_ENTRY_IsIncomplete(entry)) {
+        return;
+    }
+    const ARP_IFNET *ifnet = entry->ifnet;
+    const bool isDeleted = entry->DelFlag == 1;
+    entry->SendFlag |= ARP_TO_TELEMETRY;
+    if (entry->key.ArpType == ARP_TBL_TYPE_IF) {
+        const bool isDistributed = ifnet && ifnet->DistriEnable == 1;
+        if (entry->BridgeType == ARP_LINK_KIND_BD && (isDeleted || !isDistributed)) {
+            entry->SendFlag |= TO_USERS;
+        }
+    } else if (!(entry->TblControlFlag & ARP_TBL_CONTROL_INVALID) || isDeleted) {
+        entry->SendFlag |= ARP_TO_TABLES;
+        if (entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED) {
+            entry->TblControlFlag &= ~ARP_TBL_CONTROL_DETECTED;
+            entry->SendFlag |= ARP_TO_ALL;
+        }
+        if (ifnet) {
+            entry->SendFlag |= ifnet->AuthFlag == ARP_IF_AUTH_HOSTS ? ARP_TO_EUM : 0;
+            entry->SendFlag |= ifnet->IfPhyType == ARP_IF_VBDIF ? ARP_TO_VSTM : 0;
+        }
+    }
+    if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_TABLE_SetSendFlag Flag=%u", entry->SendFlag);
+    }
+}
+
+uint32_t ARP_TABLE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
+{
+    const ARP_LIST &waiting = ctx->table->waitList;
+    const uint32_t start = Milliseconds();
+    for (uint32_t left = waiting.count; left > 0; left--) {
+        ARP_TBL_ENTRY *entry = ARP_LIST_First<&ARP_TBL_ENTRY::waitLink>(waiting);
+        if (!entry) {
+            break;  // what came before took the others along
+        }
+        ARP_TABLE_RemoveTbl2WaitList(entry, ctx);
+        if (entry->DelFlag != 1 || entry->announceOnly == 1) {
+            Announce(entry, ctx);
+        } else if (!StaysForRemote(entry, ctx)) {
+            DeleteQueued(entry, ctx);
+        }
+        if (Milliseconds() - start > LONGEST_RUN) {
+            break;
+        }
+    }
+    return waiting.count != 0 ? ARP_COR_JOB_Create(ARP_JOB_TABLE, 0, ctx) : ARP_RESULT_OK;
+}

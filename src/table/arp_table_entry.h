@@ -1,0 +1,61 @@
+#pragma once
+
+#include "table/arp_bas_table.h"
+
+// What holds an entry and what counts it. Everything that ties or unties one goes through here and is noted in the
+// entry, so that trees, lists and counters stay in step whatever happens to it. None of this tells anybody.
+
+/// Puts an entry into the tree of its type, for all but static ones the owner's, and counts it. False when its key is
+/// there already.
+bool ARP_ENTRY_Store(ARP_TBL_ENTRY *entry, ARP_IFNET *owner, ARP_COMP_CB *ctx);
+void ARP_ENTRY_TakeOut(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Ties an entry to an interface, and unties it.
+bool ARP_ENTRY_TieToIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_ENTRY_UntieFromIf(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Hangs an entry from a port/VLAN, static ones first, and takes it off.
+void ARP_ENTRY_TieToPV(ARP_TBL_ENTRY *entry, ARP_PV *pv, ARP_COMP_CB *ctx);
+void ARP_ENTRY_UntieFromPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Hangs an entry from the port/VLAN that its fields name now. ARP_RESULT_FAIL when there is none.
+uint32_t ARP_ENTRY_FollowPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Notes whether an entry of a bridge domain hangs from its port under the outer VLAN.
+void ARP_ENTRY_MarkPortVlan(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Counts an entry in the limits on learnt hosts that it falls under now, and no more in others. Call it after its
+/// status or outer VLAN changed.
+void ARP_ENTRY_FollowLimits(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// How much of an entry data are compared with: all; all but the tunnel's id, which control entries choose themselves;
+/// only what other devices tell of an overlay host, not its place here.
+enum ARP_ENTRY_COMPARE { ARP_ENTRY_COMPARE_ALL, ARP_ENTRY_COMPARE_FLOW, ARP_ENTRY_COMPARE_HOST };
+
+bool ARP_ENTRY_Differs(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_ENTRY_COMPARE compare);
+
+/// The entry was changed now.
+void ARP_ENTRY_Touch(ARP_TBL_ENTRY *entry);
+
+/// A static entry that was found on an interface without being configured for it.
+inline bool ARP_ENTRY_IsUnboundStatic(const ARP_TBL_ENTRY *entry)
+{
+    return entry->key.ArpType == ARP_TBL_TYPE_STATIC && !(entry->FixFlag & ARP_TBL_FIX_INTERFACE) &&
+           entry->IfIndex != 0;
+}
+
+inline bool ARP_ENTRY_IsIncomplete(const ARP_TBL_ENTRY *entry)
+{
+    return entry->ArpStatusFlag == ARP_TBL_STATUS_FAKE;
+}
+
+/// Waits for the table job to delete it.
+inline bool ARP_ENTRY_IsDoomed(const ARP_TBL_ENTRY *entry)
+{
+    return entry->DelFlag == 1 && entry->waitLink.Linked();
+}
+
+inline bool ARP_ENTRY_HasTunnel(const ARP_TBL_ENTRY *entry)
+{
+    return entry->Encaptype >= ARP_TBL_ENCAP_IPV4 && entry->Encaptype <= ARP_TBL_ENCAP_IPV6 && entry->tunnel;
+}
