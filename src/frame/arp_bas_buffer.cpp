@@ -105,7 +105,7 @@ uint32_t ARP_BUFFER_WriteTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t rece
         return ARP_RESULT_OK;
     }
     entry->SendFlag &= ~receivers;
-    if (!(entry->SendFlag & ARP_TO_ALL)) {
+    if (!(entry->SendFlag & ARP_TO_ALL) && entry->DelFlag != 1) {
         ARP_TABLE_RemoveTbl2WaitList(entry, ctx);  // nobody else waits for it there
     }
     if (ARP_BUFFER_BuildTempBuffTbl(entry, change, told, NextRecord(ctx), ctx) == ARP_RESULT_OK) {

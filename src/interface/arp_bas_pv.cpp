@@ -14,6 +14,7 @@
 #include "security/arp_bas_snp.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_timer.h"
+#include "table/arp_table_entry.h"
 #include "table/arp_table_walk.h"
 
 namespace {
@@ -230,25 +231,20 @@ void ARP_PV_FastDelUnderPVDown(ARP_PV *pv, ARP_COMP_CB *ctx)
         return;
     }
     ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) {
-        const bool foundHere = entry->key.ArpType == ARP_TBL_TYPE_STATIC && !(entry->FixFlag & ARP_TBL_FIX_INTERFACE) &&
-                               entry->IfIndex != 0;
-        if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC || foundHere) {
+        if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC || ARP_ENTRY_IsUnboundStatic(entry)) {
             ARP_TABLE_DelArpTableNoFresh(entry, ctx);
         }
     });
 }
 
-uint32_t ARP_PV_ClearAllArpTableFromPV(ARP_PV *pv, ARP_COMP_CB *)
+uint32_t ARP_PV_ClearAllArpTableFromPV(ARP_PV *pv, ARP_COMP_CB *ctx)
 {
     if (!pv) {
         return PV_NULL;
     }
     for (ARP_TBL_ENTRY &entry : Entries(pv->entries)) {
-        ARP_LIST_Remove(pv->entries, entry.pvLink);
-        entry.pv = nullptr;
+        ARP_ENTRY_UntieFromPV(&entry, ctx);
     }
-    pv->staticCount = 0;
-    pv->dynamicCount = pv->backupCount = 0;
     return 0;
 }
 

@@ -187,6 +187,29 @@ struct ARP_TBL_ENTRY {
     ARP_LIST *tunnelList;  // that tunnel's list, or null
 };
 
+/// A static entry that was found on an interface without being configured for it.
+inline bool ARP_ENTRY_IsUnboundStatic(const ARP_TBL_ENTRY *entry)
+{
+    return entry->key.ArpType == ARP_TBL_TYPE_STATIC && !(entry->FixFlag & ARP_TBL_FIX_INTERFACE) &&
+           entry->IfIndex != 0;
+}
+
+inline bool ARP_ENTRY_IsIncomplete(const ARP_TBL_ENTRY *entry)
+{
+    return entry->ArpStatusFlag == ARP_TBL_STATUS_FAKE;
+}
+
+/// Waits for the table job to delete it.
+inline bool ARP_ENTRY_IsDoomed(const ARP_TBL_ENTRY *entry)
+{
+    return entry->DelFlag == 1 && entry->waitLink.Linked();
+}
+
+inline bool ARP_ENTRY_HasTunnel(const ARP_TBL_ENTRY *entry)
+{
+    return entry->Encaptype >= ARP_TBL_ENCAP_IPV4 && entry->Encaptype <= ARP_TBL_ENCAP_IPV6 && entry->tunnel;
+}
+
 /// What a packet, a peer or a configuration tells about an address. Zeroed before it is filled.
 struct ARP_TBL_DATA {
     uint32_t IfIndex;

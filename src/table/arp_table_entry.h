@@ -3,7 +3,8 @@
 #include "table/arp_bas_table.h"
 
 // What holds an entry and what counts it. Everything that ties or unties one goes through here and is noted in the
-// entry, so that trees, lists and counters stay in step whatever happens to it. None of this tells anybody.
+// entry, so that trees, lists and counters stay in step whatever happens to it. None of this tells anybody. For the
+// table's own modules, and for whoever frees what an entry hangs from.
 
 /// Puts an entry into the tree of its type, for all but static ones the owner's, and counts it. False when its key is
 /// there already.
@@ -36,26 +37,3 @@ bool ARP_ENTRY_Differs(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP
 
 /// The entry was changed now.
 void ARP_ENTRY_Touch(ARP_TBL_ENTRY *entry);
-
-/// A static entry that was found on an interface without being configured for it.
-inline bool ARP_ENTRY_IsUnboundStatic(const ARP_TBL_ENTRY *entry)
-{
-    return entry->key.ArpType == ARP_TBL_TYPE_STATIC && !(entry->FixFlag & ARP_TBL_FIX_INTERFACE) &&
-           entry->IfIndex != 0;
-}
-
-inline bool ARP_ENTRY_IsIncomplete(const ARP_TBL_ENTRY *entry)
-{
-    return entry->ArpStatusFlag == ARP_TBL_STATUS_FAKE;
-}
-
-/// Waits for the table job to delete it.
-inline bool ARP_ENTRY_IsDoomed(const ARP_TBL_ENTRY *entry)
-{
-    return entry->DelFlag == 1 && entry->waitLink.Linked();
-}
-
-inline bool ARP_ENTRY_HasTunnel(const ARP_TBL_ENTRY *entry)
-{
-    return entry->Encaptype >= ARP_TBL_ENCAP_IPV4 && entry->Encaptype <= ARP_TBL_ENCAP_IPV6 && entry->tunnel;
-}
