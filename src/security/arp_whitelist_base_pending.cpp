@@ -24,3 +24,8 @@ uint32_t ARP_Whitelist_CMF_Del(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
 {
     return 0;
 }
+
+uint32_t ARP_WhiteList_CanAdd(uint32_t, uint32_t, ARP_COMP_CB *)
+{
+    return 0;
+}

@@ -11,6 +11,7 @@
 #include "interface/arp_bas_ifnet_limit.h"
 #include "management/arp_bas_cfg.h"
 #include "overlay/arp_bas_nvo3.h"
+#include "security/arp_bas_sec_limit.h"
 #include "ssp.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_log_alarm_failure.h"
@@ -236,8 +237,7 @@ void ARP_ALARM_DleArpLimitAlarm(uint32_t ifIndex, uint32_t clearReason, ARP_COMP
 
 void ARP_CancelARPLimitAlarm(const ARP_IF_TBL_LIMIT *limit, uint32_t learntNum, uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    const uint32_t recovery = limit->alarmPercent > 5 ? limit->limit * (limit->alarmPercent - 5) / 100 : 0;
-    if (learntNum <= recovery) {
+    if (learntNum <= ARP_SEC_GetArpLimitRecoverValue(limit->alarmPercent, limit->limit)) {
         ARP_ALARM_DleArpLimitAlarm(ifIndex, ARP_LIMIT_CLEAR_COUNT, ctx);
     }
 }

@@ -39,7 +39,6 @@
 namespace {
 
 constexpr uint32_t ENTRY_MISSING = 0x10001, PV_MISSING = 0x30001;
-constexpr uint32_t KEEP_INCOMPLETE = 1, MAKE_ROOM = 0;  // whether an incomplete entry may give way to the new one
 constexpr uint32_t VR_STAT_LEARNT = 3, VR_STAT_REFUSED = 4;
 constexpr uint32_t HOST_WITHOUT_PLACE = 5;
 constexpr uint32_t CONFIRM_SECONDS = 60;
@@ -64,9 +63,9 @@ ARP_TBL_ENTRY *Create(const ARP_TBL_KEY &key, ARP_IFNET *owner, ARP_COMP_CB *ctx
 }
 
 /// False when the table is full for another entry on the interface.
-bool HasRoom(uint32_t mode, uint32_t type, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+bool HasRoom(ARP_SEC_ROOM room, uint32_t type, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (ARP_SEC_PUB_CheckArpSpec(mode, ifnet, ctx) == 0) {
+    if (ARP_SEC_PUB_CheckArpSpec(room, ifnet, ctx) == 0) {
         return true;
     }
     ARP_PADS_BuildExcpNode(ARP_EXCP_ARP_EXCEED, ARP_PADS_BOTH, {}, ctx);
@@ -134,7 +133,7 @@ ARP_TBL_ENTRY *ARP_TABLE_SearchOrCreateStaticTable(const ARP_TBL_KEY *key, ARP_I
     if (ARP_TBL_ENTRY *entry = ARP_TBL_TREE::Find(ctx->table->staticEntries, staticKey)) {
         return entry;
     }
-    if (ARP_SEC_PUB_CheckArpComponentEntrySpec(MAKE_ROOM, ifnet, ctx) != 0) {
+    if (ARP_SEC_PUB_CheckArpComponentEntrySpec(ARP_SEC_MAKE_ROOM, ifnet, ctx) != 0) {
         return nullptr;
     }
     return Create(staticKey, nullptr, ctx);
@@ -174,7 +173,7 @@ uint32_t ARP_TABLE_AddIfTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ct
 ARP_TBL_ENTRY *ARP_TABLE_AddFakeTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!key || !ifnet || ifnet->IfPhyType == ARP_IF_SILENT ||
-        !HasRoom(KEEP_INCOMPLETE, ARP_TBL_TYPE_DYNAMIC, ifnet, ctx)) {
+        !HasRoom(ARP_SEC_KEEP_INCOMPLETE, ARP_TBL_TYPE_DYNAMIC, ifnet, ctx)) {
         return nullptr;
     }
     ARP_TBL_KEY dynamicKey = *key;
@@ -206,7 +205,7 @@ uint32_t ARP_TABLE_AddBDTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, const AR
         return ARP_RESULT_FAIL;
     }
     if (ARP_SEC_PROTOCOL_PUB_CheckArpLimit(data, key->IpAddr, ifnet, ctx) != 0 ||
-        !HasRoom(MAKE_ROOM, key->ArpType, ifnet, ctx)) {
+        !HasRoom(ARP_SEC_MAKE_ROOM, key->ArpType, ifnet, ctx)) {
         return ARP_RESULT_OK;
     }
     ARP_TBL_KEY ownKey = *key;
