@@ -447,7 +447,7 @@ void SendAtConstantRate(uint32_t vrId, ARP_COMP_CB *ctx)
     if (vr && vr->constSend) {
         ARP_ConstantSend_TimeoutProc(vr, ctx);
     } else if (vr) {
-        ctx->dispatch->staleConstantTicks++;
+        vr->constSendStaleTicks++;
     }
 }
 

@@ -40,7 +40,6 @@ struct ARP_DISPATCH_BLOCK {
     ARP_LEARN_RATE *learnRate;
     uint16_t RcvTotalPkt;   // ARP packets received in this second
     uint16_t vipDetectNum;  // virtual addresses asked for in this second
-    uint32_t staleConstantTicks;
 };
 
 /// Every message that is for none of the platform's own services: leads it to its handler.

@@ -121,9 +121,9 @@ struct ARP_IFNET : ARP_IFNET_SETTINGS {
     DUX_RBT_TREE policyTree;     // the first one of each address
     uint64_t networkPrefixes;    // prefix lengths of its networks, and of its VRRP addresses, one bit each
     uint64_t vrrpPrefixes;
-    ARP_LIST limits;          // ARP_IF_TBL_LIMIT
-    ARP_LIST ipConflicts;     // ARP_IP_CONFLICT_NODE
-    ARP_LIST macIpConflicts;  // ARP_MAC_IP_CONFLICT_NODE
+    ARP_LIST limits;           // ARP_IF_TBL_LIMIT
+    DUX_RBT_TREE ipConflicts;  // ARP_IP_CONFLICT_NODE
+    ARP_LIST macIpConflicts;   // ARP_MAC_IP_CONFLICT_NODE
     ARP_LIST userTraces;
     uintptr_t waitSendTimer;
     DUX_RBT_TREE penalties;  // ARP_MISS_AMER_NODE
@@ -136,7 +136,6 @@ struct ARP_IFNET : ARP_IFNET_SETTINGS {
     ARP_LIST rbpBuffer;
     ARP_LIST *dot1qRanges;  // ARP_IF_DOT1Q_RANGE, or null
     ARP_VIPDETCT_BLOCK *vipDetect;
-    DUX_RBT_NODE sndQueueNode;
     ARP_LINK sndQueueLink;
     ARP_PKT_SND_QUEUE *sndQueue;
 };

@@ -1,14 +1,33 @@
 #pragma once
 
 #include "cmf.h"
+#include "dux.h"
 #include "frame/list.h"
 #include "frame/types.h"
 
 struct ARP_IF_POLICY;
 struct ARP_IFNET;
-struct ARP_IP_CONFLICT_NODE;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
+
+/// Another host claims an address of an interface. Lives until the host was silent for some seconds.
+struct ARP_IP_CONFLICT_NODE {
+    DUX_RBT_NODE node;  // the interface's, by address
+    uint32_t ifIndex;
+    uint32_t ipAddr;
+    uint16_t peVid, ceVid;
+    uint16_t hardType, protoType;  // of the last claim, as all that follows: the answer takes them over
+    uint8_t hardLen, protoLen;
+    ARP_MAC mac;
+    uint32_t vlanOrBdId;
+    uint32_t workIfIndex;
+    uint32_t flowId;
+    uint32_t lastSecond;
+    uint32_t count;       // of claims
+    uint32_t suppressed;  // those that were not answered at once
+    uint32_t alarmSecond;
+    uintptr_t timer;
+};
 
 /// The alarm of a conflict record: on the platform, or refused by it.
 enum ARP_CONFLICT_STATE : uint8_t {
@@ -18,34 +37,40 @@ enum ARP_CONFLICT_STATE : uint8_t {
     ARP_CONFLICT_NOT_CLEARED = 4,
 };
 
-/// Another host uses the interface's own MAC.
-struct ARP_MAC_CONFLICT_NODE {
-    ARP_LINK link;  // of the component's list, oldest first
+/// What tells one conflict over a MAC from the others.
+struct ARP_CONFLICT_KEY {
     uint32_t ifIndex;
-    ARP_MAC mac;
-    uint8_t state;  // ARP_CONFLICT_STATE
     uint32_t srcIp;
-    uint16_t peVid, ceVid;
-    uint32_t workIfIndex;
-    uint32_t vrId;
-    uint32_t updateSecond;
+    ARP_MAC mac;
 };
 
-/// Another host uses the interface's own MAC together with its address.
-struct ARP_MAC_IP_CONFLICT_NODE {
-    ARP_LINK link;    // of the component's list, oldest first
-    ARP_LINK ifLink;  // of the interface's; in none once the interface let it go
-    uint32_t ifIndex;
-    uint32_t srcIp;
-    ARP_MAC mac;
-    ARP_MAC dstMac;
-    uint32_t dstIp;
+/// Another host uses the interface's own MAC. All are in ctx->log->macConflict.
+struct ARP_MAC_CONFLICT_NODE : ARP_CONFLICT_KEY {
+    ARP_LINK link;      // oldest first
+    DUX_RBT_NODE node;  // by key
     uint16_t peVid, ceVid;
     uint32_t workIfIndex;
     uint32_t vrId;
     uint32_t updateSecond;
     uint8_t state;  // ARP_CONFLICT_STATE
 };
+
+/// Another host uses the interface's own MAC together with its address. All are in ctx->log->macIpConflict.
+struct ARP_MAC_IP_CONFLICT_NODE : ARP_MAC_CONFLICT_NODE {
+    ARP_LINK ifLink;  // of the interface's; in none once the interface let it go
+    ARP_MAC dstMac;
+    uint32_t dstIp;
+};
+
+/// The record of a conflict, which becomes the newest one of the present second; a new one when there is none, null
+/// without memory. They know nothing of alarms and limits: the standby board keeps the primary's records with them.
+ARP_MAC_CONFLICT_NODE *ARP_PROTOCOL_FUNC_KeepMacConflict(const ARP_CONFLICT_KEY &key, ARP_COMP_CB *ctx);
+ARP_MAC_IP_CONFLICT_NODE *ARP_PROTOCOL_FUNC_KeepMacIpConflict(const ARP_CONFLICT_KEY &key, ARP_COMP_CB *ctx);
+
+/// Forget one of these records, if it is there; and all.
+void ARP_PROTOCOL_FUNC_ForgetMacConflict(const ARP_CONFLICT_KEY &key, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_ForgetMacIpConflict(const ARP_CONFLICT_KEY &key, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_ForgetAllConflicts(ARP_COMP_CB *ctx);
 
 /// A host that claimed one of our addresses. Two are the same when vlanOrBdId, vrId, bridgeKind and mac are.
 struct ARP_DUP_MAC_RECORD {
@@ -62,6 +87,7 @@ struct ARP_DUP_MAC_RECORD {
 
 struct ARP_DUP_MAC_NODE {
     ARP_LINK link;
+    DUX_RBT_NODE node;  // by what makes two the same
     ARP_DUP_MAC_RECORD record;
     uint32_t startSecond;
     uint32_t remainingSeconds;
@@ -71,6 +97,7 @@ constexpr uint32_t ARP_DUP_MAC_SECONDS = 180;
 
 struct ARP_DUP_MAC_BLOCK {
     ARP_LIST nodes;  // ARP_DUP_MAC_NODE, oldest first; at most spec->dupMacBackupLimit
+    DUX_RBT_TREE byKey;
 };
 
 uint32_t ARP_DupMac_Init(ARP_COMP_CB *ctx);
@@ -79,6 +106,12 @@ uint32_t ARP_DupMac_DeInit(ARP_COMP_CB *ctx);
 /// Records that the packet's sender uses an address of ours.
 uint32_t ARP_PROTOCOL_FUNC_DealDupMac(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 ARP_DUP_MAC_NODE *ARP_PROTOCOL_FUNC_GetMacDupRecord(const ARP_DUP_MAC_RECORD *record, ARP_COMP_CB *ctx);
+
+/// Keep and forget a record as the primary board told it: nobody else hears of it.
+void ARP_PROTOCOL_FUNC_KeepDupMac(const ARP_DUP_MAC_RECORD &record, uint32_t remainingSeconds, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_ForgetDupMac(const ARP_DUP_MAC_RECORD &record, ARP_COMP_CB *ctx);
+
+/// Forgets those of a VR.
 uint32_t ARP_PROTOCOL_FUNC_DelVrDupItem(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Every second on the primary board; and once when a board becomes primary.

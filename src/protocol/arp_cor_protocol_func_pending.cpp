@@ -20,6 +20,26 @@ ARP_DUP_MAC_NODE *ARP_PROTOCOL_FUNC_GetMacDupRecord(const ARP_DUP_MAC_RECORD *, 
     return nullptr;
 }
 
+void ARP_PROTOCOL_FUNC_KeepDupMac(const ARP_DUP_MAC_RECORD &, uint32_t, ARP_COMP_CB *) {}
+
+void ARP_PROTOCOL_FUNC_ForgetDupMac(const ARP_DUP_MAC_RECORD &, ARP_COMP_CB *) {}
+
+ARP_MAC_CONFLICT_NODE *ARP_PROTOCOL_FUNC_KeepMacConflict(const ARP_CONFLICT_KEY &, ARP_COMP_CB *)
+{
+    return nullptr;
+}
+
+ARP_MAC_IP_CONFLICT_NODE *ARP_PROTOCOL_FUNC_KeepMacIpConflict(const ARP_CONFLICT_KEY &, ARP_COMP_CB *)
+{
+    return nullptr;
+}
+
+void ARP_PROTOCOL_FUNC_ForgetMacConflict(const ARP_CONFLICT_KEY &, ARP_COMP_CB *) {}
+
+void ARP_PROTOCOL_FUNC_ForgetMacIpConflict(const ARP_CONFLICT_KEY &, ARP_COMP_CB *) {}
+
+void ARP_PROTOCOL_FUNC_ForgetAllConflicts(ARP_COMP_CB *) {}
+
 uint32_t ARP_PROTOCOL_FUNC_DelVrDupItem(uint32_t, ARP_COMP_CB *)
 {
     return 0;

@@ -180,14 +180,7 @@ uint32_t ARP_LOG_PUB_DeInit(ARP_COMP_CB *ctx)
     ARP_TIMER_PUB_RemoveTimer(&log.timer, ctx);
     ARP_LIST_FreeAll<&ARP_LOG_RCV_ERR_MSG::link>(log.rcvErrMsgs);
     ARP_LIST_FreeAll<&ARP_IF_LIMIT_ALARM::link>(log.limitAlarms);
-    ARP_LIST_FreeAll<&ARP_MAC_CONFLICT_NODE::link>(log.macConflicts);
-    for (ARP_MAC_IP_CONFLICT_NODE &conflict : ARP_LIST_Each<&ARP_MAC_IP_CONFLICT_NODE::link>(log.macIpConflicts)) {
-        if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(conflict.ifIndex, ctx)) {
-            ARP_LIST_Remove(ifnet->macIpConflicts, conflict.ifLink);
-        }
-        ARP_LIST_Free<&ARP_MAC_IP_CONFLICT_NODE::link>(log.macIpConflicts, conflict);
-    }
-    log.macConflict.num = log.macIpConflict.num = 0;
+    ARP_PROTOCOL_FUNC_ForgetAllConflicts(ctx);
     return ARP_RESULT_OK;
 }
 

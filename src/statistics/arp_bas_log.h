@@ -37,10 +37,11 @@ struct ARP_LOG_SPDLMT_REC {
     uint32_t packetNum;      // in the current window
 };
 
-/// How many alarms of a conflict kind are kept, and how long one lasts without a new conflict.
+/// The conflicts of a kind: how many are kept, and how long one lasts without a new conflict.
 struct ARP_CONFLICT_ALARM {
+    ARP_LIST records;  // oldest first
+    DUX_RBT_TREE byKey;
     uint32_t maxNum;
-    uint32_t num;
     uint32_t resolveSeconds;
 };
 
@@ -63,12 +64,10 @@ struct ARP_LOG_BLOCK {
     uint32_t vmacLogSecond;
     uint32_t vmacLogNum;
 
-    uint32_t exceedSecond;  // when the alarm of too many entries was last raised; 0: it is not
-    ARP_LIST limitAlarms;   // ARP_IF_LIMIT_ALARM
-    ARP_LIST macConflicts;  // ARP_MAC_CONFLICT_NODE and ARP_MAC_IP_CONFLICT_NODE, oldest first
-    ARP_LIST macIpConflicts;
-    ARP_CONFLICT_ALARM macConflict;
-    ARP_CONFLICT_ALARM macIpConflict;
+    uint32_t exceedSecond;             // when the alarm of too many entries was last raised; 0: it is not
+    ARP_LIST limitAlarms;              // ARP_IF_LIMIT_ALARM
+    ARP_CONFLICT_ALARM macConflict;    // ARP_MAC_CONFLICT_NODE
+    ARP_CONFLICT_ALARM macIpConflict;  // ARP_MAC_IP_CONFLICT_NODE
     ARP_LIST macMismatches;
     DUX_RBT_TREE failures;  // alarms of next hops without an entry
 

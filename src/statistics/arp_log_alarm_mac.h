@@ -13,12 +13,6 @@ uint32_t ARP_ALARM_MacIpConflict(const ARP_MAC_IP_CONFLICT_NODE *conflict, ARP_C
 uint32_t ARP_ALARM_MacIpConflictResolved(const ARP_MAC_IP_CONFLICT_NODE *conflict, uint32_t clearCause,
                                          ARP_COMP_CB *ctx);
 
-/// Count the records of the two lists.
-void ARP_ALARM_MacConflictCountInc(ARP_COMP_CB *ctx);
-void ARP_ALARM_MacConflictCountDec(ARP_COMP_CB *ctx);
-void ARP_ALARM_MacIpConflictCountInc(ARP_COMP_CB *ctx);
-void ARP_ALARM_MacIpConflictCountDec(ARP_COMP_CB *ctx);
-
 /// A static entry's address was seen with another MAC; it is right again; it was configured anew.
 uint32_t ARP_ALARM_MacMismatchAdd(const ARP_TBL_ENTRY *entry, const ARP_MAC &mac, ARP_COMP_CB *ctx);
 void ARP_ALARM_MacMismatchDel(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);

@@ -20,14 +20,6 @@ uint32_t ARP_ALARM_MacIpConflictResolved(const ARP_MAC_IP_CONFLICT_NODE *, uint3
     return 0;
 }
 
-void ARP_ALARM_MacConflictCountInc(ARP_COMP_CB *) {}
-
-void ARP_ALARM_MacConflictCountDec(ARP_COMP_CB *) {}
-
-void ARP_ALARM_MacIpConflictCountInc(ARP_COMP_CB *) {}
-
-void ARP_ALARM_MacIpConflictCountDec(ARP_COMP_CB *) {}
-
 uint32_t ARP_ALARM_MacMismatchAdd(const ARP_TBL_ENTRY *, const ARP_MAC &, ARP_COMP_CB *)
 {
     return 0;

@@ -73,10 +73,11 @@ struct ARP_VR_NODE {
     uint32_t arpStat[18];  // events 1 to 18
     uint8_t DupMacEnable;
     uint8_t constSendEnable;
-    uint8_t constSendStage;
-    uint16_t constSendRate;
-    uint32_t constSendStart;
-    ARP_CONSTANT_SEND_CB *constSend;
+    uint8_t constSendFailure;  // why it could not be switched on; 0: it could
+    uint16_t constSendRate;    // packets in 10 ms, at most 255
+    uint32_t constSendTicks, constSendStaleTicks;
+    uint32_t constSendClock;          // milliseconds at the last tick, low word
+    ARP_CONSTANT_SEND_CB *constSend;  // while it is on, and until what waited has left
     ARP_VR_DEBUG debug;
     DUX_RBT_TREE teNodes;    // ARP_TE_NODE
     ARP_EVPN_VR vstm;        // host exchange with the host-route service
@@ -85,9 +86,10 @@ struct ARP_VR_NODE {
     ARP_LIST telemetryCollect, telemetryFilters, telemetryRecords;
     uint8_t dualPathFlag;  // pseudowire paths must be computed again
     uint32_t dualPathTime;
-    uint8_t ExSpecAlarmFlag;  // the alarm on its dynamic entries is raised
-    uint16_t BcstSndMax;
-    uint16_t hostMovePeriod;  // seconds
+    uint8_t ExSpecAlarmFlag;   // the alarm on its dynamic entries is raised
+    uint16_t BcstSndMax;       // packets a second from the send queues of its interfaces; 0: as many as usual
+    uint32_t queueSentInTick;  // of them in this tick
+    uint16_t hostMovePeriod;   // seconds
     uint16_t hostMoveCount;
     DUX_RBT_TREE hostConflicts, hostAlarms;
     uint32_t hostAlarmCount;
