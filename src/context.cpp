@@ -44,6 +44,7 @@
 // mlag
 // access
 #include "access/arp_bras_user.h"
+#include "access/arp_bas_eum.h"
 // statistics
 #include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_kpi.h"

@@ -76,6 +76,7 @@ enum ARP_MEM : uint8_t {
     /* mlag */ \
     /* access */ \
     BLOCK(ARP_BRAS_BLOCK, bras) \
+    BLOCK(ARP_EUM_SESSION, eum) \
     /* statistics */ \
     BLOCK(ARP_STAT_BLOCK, stat) \
     BLOCK(ARP_HISTORY_BLOCK, history) \

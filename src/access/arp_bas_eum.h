@@ -3,6 +3,38 @@
 #include "frame/wire.h"
 
 struct ARP_MSG_CACHE;
+
+enum ARP_EUM_AUTH_STATE : uint8_t {
+    ARP_EUM_IDLE = 0,
+    ARP_EUM_CONTACTED = 1,
+    ARP_EUM_SMOOTHING = 2,
+    ARP_EUM_IN_STEP = 3,
+    ARP_EUM_VERIFYING = 4,
+};
+
+/// What user management is told besides entries (`subType`).
+constexpr uint32_t ARP_EUM_SMOOTH_END = 5, ARP_EUM_VERIFY_END = 8;
+
+/// What was sent to user management and came from it.
+enum ARP_EUM_COUNT : uint32_t {
+    ARP_EUM_SENT_ASSOCIATION = 0,
+    ARP_EUM_PASSED = 1,
+    ARP_EUM_FAILED = 2,
+    ARP_EUM_SENT_DEASSOCIATION = 3,
+    ARP_EUM_DEASSOCIATED = 4,
+    ARP_EUM_NOTIFIED = 5,
+    ARP_EUM_SENT_MESSAGES = 6,
+    ARP_EUM_RECEIVED_MESSAGES = 7,
+    ARP_EUM_COUNTS = 8,
+};
+
+/// The session with user management.
+struct ARP_EUM_SESSION {
+    uint8_t ucAuthState;  // ARP_EUM_AUTH_STATE
+    uint32_t auiMsgCnt[ARP_EUM_COUNTS];
+    uintptr_t uiVerifyTimer, uiVerifyDataTimer;
+};
+
 uint32_t ARP_EUM_Init(ARP_COMP_CB *ctx);
 
 /// Ends the session with the user manager; also when it goes away.
@@ -38,5 +70,5 @@ uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx);
 /// 1 when the interface's hosts must be authorised.
 uint32_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx);
 
-/// Where the session with the user manager stands: 0 idle, 1 contacted, 2 smoothing, 3 in step, 4 verifying.
+/// Where the session with the user manager stands (ARP_EUM_AUTH_STATE).
 uint8_t ARP_EUM_GetAuthState(const ARP_COMP_CB *ctx);

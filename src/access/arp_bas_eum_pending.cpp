@@ -1,5 +1,7 @@
 #include "access/arp_bas_eum.h"
 
+#include "context.h"
+
 uint32_t ARP_EUM_Init(ARP_COMP_CB *)
 {
     return 0;
@@ -29,11 +31,6 @@ void ARP_EUM_ProcRealPushDataMsg(const ZEL_MSG *, ARP_COMP_CB *) {}
 void ARP_EUM_ProcNotifyUserMsg(const ZEL_MSG *, ARP_COMP_CB *) {}
 
 void ARP_EUM_ProcCsmRegMsg(const ZEL_MSG *, ARP_COMP_CB *) {}
-
-uint32_t ARP_EUM_SendAuthMsgToEum(ZEL_MSG *, uint32_t, ARP_MSG_CACHE *, uint32_t, ARP_COMP_CB *)
-{
-    return 0;
-}
 
 uint32_t ARP_EUM_SendSmoothMsg(const ZEL_MSG *, uint32_t, ARP_COMP_CB *)
 {

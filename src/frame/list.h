@@ -77,6 +77,13 @@ auto *ARP_LIST_Last(const ARP_LIST &list)
     return RecordOf<Member>(last == &list.head ? nullptr : last);
 }
 
+template <auto Member>
+auto *ARP_LIST_Previous(const ARP_LIST &list, const typename MemberOf<Member>::RecordType *record)
+{
+    const ARP_LINK *previous = (record->*Member).previous;
+    return RecordOf<Member>(previous == &list.head ? nullptr : previous);
+}
+
 /// for (ARP_PV &pv : ARP_LIST_Each<&ARP_PV::ifLink>(list)): the step may remove the record it stands on, no other.
 template <auto Member>
 class ARP_LIST_Each {

@@ -74,6 +74,13 @@ bool ARP_MSG_IsFromPartner(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     return true;
 }
 
+uint32_t ARP_MSG_Send(ZEL_MSG *message, uint32_t destination, uint8_t subInterface, uint32_t length, uint32_t kind)
+{
+    DMS_ZEL_MSG_SET_INTF(message, ARP_MSG_INTF_CTL);
+    DMS_ZEL_MSG_SET_SUB_INTF(message, subInterface);
+    return ZEL_SEND_MSG(destination, kind, ARP_MSG_IID(subInterface), message, length);
+}
+
 ARP_OutMessage::ARP_OutMessage(ZEL_MSG *allocated) : message_(allocated)
 {
     if (message_) {
@@ -92,8 +99,5 @@ uint32_t ARP_OutMessage::Send(uint32_t destination, uint8_t subInterface, uint32
 {
     ZEL_MSG *message = message_;
     message_ = nullptr;
-    DMS_ZEL_MSG_SET_INTF(message, ARP_MSG_INTF_CTL);
-    DMS_ZEL_MSG_SET_SUB_INTF(message, subInterface);
-    return ZEL_SEND_MSG(destination, kind, ARP_MSG_IID(subInterface), message,
-                        length ? length : DMS_MsgLenGet(message));
+    return ARP_MSG_Send(message, destination, subInterface, length ? length : DMS_MsgLenGet(message), kind);
 }

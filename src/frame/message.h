@@ -76,6 +76,10 @@ private:
 /// True when who sent the message may send on its sub-interface. Drop it otherwise, without an answer.
 bool ARP_MSG_IsFromPartner(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
+/// Sends the first `length` bytes of a message. It is gone, whatever comes back.
+uint32_t ARP_MSG_Send(ZEL_MSG *message, uint32_t destination, uint8_t subInterface, uint32_t length,
+                      uint32_t kind = ZEL_SEND_USUAL);
+
 /// A message on its way out: zeroed, then written, then sent. Given back when it isn't sent.
 ///     ARP_OutMessage message(ZEL_MsgAlloc_F(ctx->CompPid, 24));
 ///     if (!message) return ...;

@@ -8,24 +8,26 @@ struct ARP_IFNET;
 struct ARP_MSG_CACHE;
 struct ARP_TBL_ENTRY;
 
-/// Hands entry changes to user management; they wait in its cache until they can leave.
+/// Hands entry changes to the cache of user management, and sends what waits there and was not sent yet.
 uint32_t ARP_QINQ_FlushTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx);
 void ARP_QINQ_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
-/// Everything sent counts as unanswered again; the cache's retry timer.
+/// Everything sent counts as unanswered: it will be sent again.
 void ARP_QINQ_ResetAuthState(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
-void ARP_QINQ_CreateOrResetTime(ARP_MSG_CACHE *cache, uint32_t restart, ARP_COMP_CB *ctx);
 
-/// Applies one item that user management sent and gives its whole length.
+/// Applies one item that user management sent: an answer, or its own wish. Gives its whole length.
 uint32_t ARP_QinQ_ParseUserData(ARP_MSG_CACHE *cache, WireReader item, uint32_t userType, uint32_t transaction,
                                 uint32_t isAnswer, ARP_COMP_CB *ctx);
+
+/// Counts what went to user management and came from it (ARP_EUM_COUNT).
+void ARP_QINQ_Msg_Stat(uint32_t kind, ARP_COMP_CB *ctx);
 
 /// Queues an interface's entries for user management, and hosts of bridge domains for the host-route service.
 void ARP_QINQ_LinkTable2EumCache(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_LinkL2BdSuppTbl2VstmCache(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
 void ARP_LinkAllL2BdSuppTbl2VstmCache(ARP_COMP_CB *ctx);
 
-/// 1 when the entry may be told to user management.
+/// 1 when the entry may be told to services: a static one must hold and be reachable.
 uint32_t ARP_QINQ_StaticTblCheck(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// 1 when a packet must be dropped because its sender can't be authenticated now.

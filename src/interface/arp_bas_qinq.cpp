@@ -1,0 +1,448 @@
+#include "interface/arp_bas_qinq.h"
+
+#include "access/arp_bas_eum.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "frame/arp_bas_cache.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/arp_common.h"
+#include "frame/arp_sch_job.h"
+#include "frame/message.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
+#include "mlag/arp_bas_dfs_fsm.h"
+#include "overlay/arp_bas_bd.h"
+#include "overlay/arp_bas_nvo3_data.h"
+#include "overlay/arp_bas_table_nvo3.h"
+#include "statistics/arp_stat_history.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_delete.h"
+#include "table/arp_bas_table_valid.h"
+#include "table/arp_bas_vr.h"
+#include "table/arp_table_walk.h"
+
+namespace {
+
+constexpr uint32_t MESSAGE_LENGTH = 24'640, HEAD = 12, FULL = 24'504;
+constexpr uint32_t LONGEST_ITEM = 100;
+constexpr uint64_t LONGEST_RUN = 99;  // milliseconds
+constexpr uint32_t ANSWER_WITHIN = 5;  // seconds
+constexpr uint8_t IN_BRIDGE_DOMAIN = 4;  // BridgeType
+constexpr uint8_t IPV6_TUNNEL = 42;
+constexpr uint16_t ONLY_SUPP_HOST = ARP_TBL_CPLX_SUPP_HOST;
+
+enum NOTIFY : uint16_t { ASSOCIATE = 1, DEASSOCIATE = 2 };
+enum TLV : uint16_t { ITEM = 14, PLACE = 19, BRIDGE_DOMAIN = 20, IPV6_VTEP = 32, UNNUMBERED = 34 };
+
+enum USER_TYPE : uint32_t {
+    USER_OWN_ADDRESS = 0x1,
+    USER_SUPP_HOST = 0x2,
+    USER_ENTRY = 0x4,
+    USER_STATIC = 0x8,
+    USER_REDIRECT = 0x10,
+    USER_MOVED = 0x20,
+    USER_BEHIND_PEER_LINK = 0x40,
+    USER_REDIRECT_ACTIVE = 0x80,
+    USER_ON_PORT_VLAN = 0x100,
+};
+
+bool IsOnPortVlan(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
+{
+    const ARP_PV_KEY key = {record.WorkIfIndex, record.PeVid};
+    return ARP_PV_GetPV(&key, ctx);
+}
+
+uint32_t UserTypeOf(const ARP_BUFF_TBL &record, NOTIFY notify, ARP_COMP_CB *ctx)
+{
+    uint32_t type = 0;
+    if (ARP_DFS_CheckIsPeerlinkIf(record.VrIndex, record.WorkIfIndex, ctx)) {
+        type = USER_BEHIND_PEER_LINK;
+    }
+    if (record.BridgeType != IN_BRIDGE_DOMAIN) {
+        return type | (record.ArpType == ARP_TBL_TYPE_STATIC ? USER_STATIC : 0U);
+    }
+    type |= record.hostKind ? USER_SUPP_HOST : USER_ENTRY;
+    if (IsOnPortVlan(record, ctx)) {
+        type |= USER_ON_PORT_VLAN;
+    }
+    if (record.ArpType == ARP_TBL_TYPE_IF) {
+        type |= USER_OWN_ADDRESS;
+    } else if (record.ArpType == ARP_TBL_TYPE_RD) {
+        type |= USER_REDIRECT | (record.ActiveMode ? USER_REDIRECT_ACTIVE : 0U);
+    }
+    if (record.moveFlag == 1 && notify == ASSOCIATE) {
+        type |= USER_MOVED;
+    }
+    return type;
+}
+
+/// Such hosts are known from elsewhere: user management takes them as they are.
+bool NeedsNoAuthentication(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
+{
+    return record.ArpType == ARP_TBL_TYPE_STATIC || record.TableSubType == ARP_TBL_SUB_REMOTE_BD ||
+           (ARP_Check_IsPortVlan(record.WorkIfIndex, record.PeVid, ctx) &&
+            ARP_BD_GetBdIdByVlanId(record.VrIndex, record.PeVid, ctx) != 0);
+}
+
+void WritePlace(WireWriter &out, const ARP_BUFF_TBL &record, const ARP_IFNET *ifnet, NOTIFY notify, ARP_COMP_CB *ctx)
+{
+    const uint32_t type = UserTypeOf(record, notify, ctx);
+    const bool isInDomain = record.BridgeType == IN_BRIDGE_DOMAIN;
+    const bool hidesPort = isInDomain && ((type & USER_BEHIND_PEER_LINK) ||
+                                          (record.ArpType == ARP_TBL_TYPE_STATIC && ARP_Common_IsRouter(ctx) && ifnet &&
+                                           ifnet->IfPhyType == ARP_IF_VBDIF));
+    out.U16(PLACE).U16(28).U32(hidesPort ? 0 : record.WorkIfIndex).U32(record.uiWorkMainIfIndex);
+    if (isInDomain) {
+        out.U32(record.TunnelEncapId).U32(record.TunnellDstIp).U32(type).U8(record.TunnelType);
+        out.U8(NeedsNoAuthentication(record, ctx)).Mac(record.MacAddr);
+    } else {
+        out.Zeros(8).U32(type).Zeros(8);
+    }
+}
+
+/// One item: the host, and what it comes with, each part counted in its head.
+void WriteItem(WireWriter &out, const ARP_BUFF_TBL &record, NOTIFY notify, ARP_COMP_CB *ctx)
+{
+    const size_t start = out.Length();
+    uint16_t parts = 0;
+    out.U16(ITEM).U16(0).U16(notify).U16(0).U32(record.IpAddr).U32(record.VrIndex).U32(record.VrfIndex);
+    out.U32(record.IfIndex).U16(record.PeVid).U16(record.CeVid).U16(0).U16(0);
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(record.IfIndex, ctx);
+    if (record.BridgeType == IN_BRIDGE_DOMAIN || record.BridgeType == 0) {
+        WritePlace(out, record, ifnet, notify, ctx);
+        parts++;
+    }
+    if (record.BridgeType == IN_BRIDGE_DOMAIN) {
+        out.U16(BRIDGE_DOMAIN).U16(4).U32(record.BridgeID);
+        parts++;
+        if (record.TunnelType == IPV6_TUNNEL) {
+            out.U16(IPV6_VTEP).U16(16).Bytes(record.TunnellDstIpv6, 16);
+            parts++;
+        }
+    }
+    if (ifnet && ifnet->IpUnnumber == 1) {
+        out.U16(UNNUMBERED).U16(4).U8(1).Zeros(3);
+        parts++;
+    }
+    const size_t end = out.Length();
+    out.At(start + 2).U16(static_cast<uint16_t>(end - start - 4)).At(start + 30).U16(parts).At(end);
+    ARP_QINQ_Msg_Stat(notify == ASSOCIATE ? ARP_EUM_SENT_ASSOCIATION : ARP_EUM_SENT_DEASSOCIATION, ctx);
+}
+
+/// A host that changed is taken back first.
+void WriteItems(WireWriter &out, const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
+{
+    if (record.operation != ARP_BUFF_ADD) {
+        WriteItem(out, record, DEASSOCIATE, ctx);
+    }
+    if (record.operation != ARP_BUFF_DELETE) {
+        WriteItem(out, record, ASSOCIATE, ctx);
+    }
+}
+
+/// The list holds what was sent before what wasn't: the oldest change that has not left.
+ARP_TBL_CACHE_NODE *FirstUnsent(const ARP_MSG_CACHE *cache)
+{
+    ARP_TBL_CACHE_NODE *first = nullptr;
+    for (ARP_TBL_CACHE_NODE *node = ARP_LIST_Last<&ARP_TBL_CACHE_NODE::sendLink>(cache->sendList);
+         node && !node->record.authSent;
+         node = ARP_LIST_Previous<&ARP_TBL_CACHE_NODE::sendLink>(cache->sendList, node)) {
+        first = node;
+    }
+    return first;
+}
+
+/// Sends as many changes as a message takes and gives the first one that is left. False: held back, they wait.
+bool SendMessage(ARP_MSG_CACHE *cache, ARP_TBL_CACHE_NODE **next, ARP_COMP_CB *ctx)
+{
+    ZEL_MSG *message = ARP_CACHE_FlowCtrlMalloc(ctx->CompPid, cache->DstPid, MESSAGE_LENGTH, ctx);
+    if (!message) {
+        return false;
+    }
+    std::memset(message, 0, MESSAGE_LENGTH);
+    WireWriter out(message, MESSAGE_LENGTH);
+    out.At(HEAD);
+    for (ARP_TBL_CACHE_NODE *node = *next; node && out.Length() <= FULL; *next = node) {
+        const uint32_t items = node->record.operation == ARP_BUFF_MODIFY ? 2 : 1;
+        if (out.Room() < items * LONGEST_ITEM) {
+            break;
+        }
+        WriteItems(out, node->record, ctx);
+        node->record.authSent = 1;
+        node->record.sentTransNo = cache->TransNo;
+        node = ARP_LIST_Next<&ARP_TBL_CACHE_NODE::sendLink>(cache->sendList, node);
+    }
+    ARP_EUM_SendAuthMsgToEum(message, static_cast<uint32_t>(out.Length()), cache, cache->TransNo, ctx);
+    return true;
+}
+
+/// Nothing waits any more: a transfer or verification that runs is complete.
+void EndTransfer(ARP_COMP_CB *ctx)
+{
+    if (ARP_EUM_GetAuthState(ctx) == ARP_EUM_SMOOTHING) {
+        ARP_EUM_SendSmoothMsg(nullptr, ARP_EUM_SMOOTH_END, ctx);
+        ARP_EUM_CreatOrResetSmoothTimer(ctx);
+    }
+    if (ARP_EUM_GetAuthState(ctx) == ARP_EUM_VERIFYING && ctx->eum->uiVerifyDataTimer == 0 &&
+        ctx->eum->uiVerifyTimer == 0) {
+        ARP_EUM_SendVerifyMsg(nullptr, ARP_EUM_VERIFY_END, ctx);
+        ARP_EUM_CreatOrResetVerifyTimer(ctx);
+    }
+}
+
+void AwaitAnswers(ARP_MSG_CACHE *cache, bool restart, ARP_COMP_CB *ctx)
+{
+    if (cache->retryTimer == 0) {
+        ARP_TIMER_PUB_CreateTimer(ANSWER_WITHIN, ARP_CACHE_ProcTimeout, reinterpret_cast<uintptr_t>(cache), 0,
+                                  ARP_TIMER_ONCE, &cache->retryTimer, ctx);
+    } else if (restart) {
+        ARP_TIMER_PUB_ResetTimer(cache->retryTimer, ANSWER_WITHIN, ctx);
+    }
+}
+
+// ---- what user management answers and wants
+
+/// An item as it was received.
+struct User {
+    User(WireReader item, uint32_t hostKind)
+        : isAssociation(item.U16(4) == ASSOCIATE), passed(item.U16(28) == 1),
+          key{.IfIndex = item.U32(20),
+              .IpAddr = item.U32(8),
+              .hostKind = static_cast<uint8_t>(hostKind),
+              .VrIndex = item.U32(12),
+              .VrfIndex = item.U32(16)}
+    {
+        uint16_t parts = item.U16(30);
+        for (WireItems part(item.From(32)); parts > 0 && part.Next(); parts--) {
+            if (part.type == BRIDGE_DOMAIN && part.value.Length() >= 4) {
+                key.BridgeID = part.value.U32(0);
+                return;
+            }
+        }
+    }
+
+    ARP_TBL_KEY EntryKey() const
+    {
+        return {.IpAddr = key.IpAddr, .VrIndex = key.VrIndex, .VrfIndex = key.VrfIndex};
+    }
+
+    bool isAssociation, passed;
+    ARP_BUFF_TBL key;
+};
+
+/// The host may not use the network: its entry goes, and user management isn't told of that.
+void Refuse(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    entry->FlushFilterFlag = ARP_TO_EUM;
+    entry->reason = ARP_TBL_REASON_CHECK_FAIL;
+    ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
+    ARP_TABLE_DelArpTableNoFresh(entry, ctx);
+}
+
+void AssociationFailed(ARP_MSG_CACHE *cache, const User &user, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t CLEARED_BIT = ARP_TBL_CPLX_HEARD;
+    ARP_QINQ_Msg_Stat(ARP_EUM_FAILED, ctx);
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(user.key.IfIndex, ctx);
+    if (!ifnet) {
+        return;
+    }
+    const ARP_TBL_KEY key = user.EntryKey();
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
+    if (entry && (entry->key.ArpType == ARP_TBL_TYPE_STATIC || entry->key.CplxType == ONLY_SUPP_HOST)) {
+        return;  // asked again later
+    }
+    if (entry && (entry->key.CplxType & ARP_TBL_CPLX_SUPP_HOST)) {
+        ARP_TABLE_UpdateTableAndFlag(entry, CLEARED_BIT, ARP_TBL_TYPE_RD, ctx);
+        return;
+    }
+    ARP_TBL_CACHE_DeleteNode(&user.key, cache, ctx);
+    if (entry && (ifnet->IfPhyType != ARP_IF_VLANIF || ifnet->AuthFlag == ARP_IF_AUTH_HOSTS)) {
+        Refuse(entry, ctx);
+    }
+}
+
+void DeleteHostOfDomain(ARP_MSG_CACHE *cache, const User &user, uint32_t count, ARP_COMP_CB *ctx)
+{
+    ARP_QINQ_Msg_Stat(count, ctx);
+    ARP_BD_NODE *bd = ARP_BD_GetBD(user.key.VrIndex, user.key.BridgeID, ctx);
+    ARP_BSUPP_NODE *host = bd ? ARP_NVO3_BSUPP_GetNode(bd, user.key.IpAddr, ctx) : nullptr;
+    if (host && host->ucIsL2Local == 1) {
+        ARP_TBL_CACHE_DeleteNode(&user.key, cache, ctx);
+        ARP_NVO3_BSUPP_DelNode(bd, host, ctx);
+    }
+}
+
+void DeleteEntries(ARP_MSG_CACHE *cache, const User &user, ARP_COMP_CB *ctx)
+{
+    ARP_QINQ_Msg_Stat(ARP_EUM_NOTIFIED, ctx);
+    const ARP_TBL_KEY key = user.EntryKey();
+    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        if (ifnet.VrIndex != key.VrIndex || ifnet.VrfIndex != key.VrfIndex) {
+            continue;
+        }
+        if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupBDOTbl(&ifnet, &key, ctx)) {
+            ARP_TBL_CACHE_DeleteNode(&user.key, cache, ctx);
+            Refuse(entry, ctx);
+        }
+    }
+}
+
+void ProcAnswer(ARP_MSG_CACHE *cache, const User &user, uint32_t transaction, ARP_COMP_CB *ctx)
+{
+    const ARP_TBL_CACHE_NODE *node = ARP_TBL_CACHE_LookupNode(&user.key, cache, ctx);
+    if (!node || !node->record.authSent || node->record.sentTransNo != transaction) {
+        return;
+    }
+    if (!user.isAssociation || user.passed) {
+        ARP_QINQ_Msg_Stat(user.isAssociation ? ARP_EUM_PASSED : ARP_EUM_DEASSOCIATED, ctx);
+        ARP_TBL_CACHE_DeleteNode(&user.key, cache, ctx);
+    } else if (user.key.hostKind) {
+        DeleteHostOfDomain(cache, user, ARP_EUM_FAILED, ctx);
+    } else {
+        AssociationFailed(cache, user, ctx);
+    }
+}
+
+/// An own address is told only for a bridge domain whose gateway is this device alone.
+bool IsOwnAddressTold(ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    return ifnet->IfPhyType == ARP_IF_VBDIF && (ifnet->IfStatus & ARP_IF_PROTOCOL_UP) && ifnet->DistriEnable != 1 &&
+           entry->BridgeType == IN_BRIDGE_DOMAIN &&
+           ARP_POLICY_SendAllVrrpIpToEum(ifnet, entry->key.IpAddr, ctx) == 0;
+}
+
+}  // namespace
+
+uint32_t ARP_QINQ_FlushTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx)
+{
+    return ARP_TBL_CACHE_StoreNodeBuff(changes, count, cache, ctx);
+}
+
+void ARP_QINQ_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+{
+    if (ARP_TBL_CACHE_IsCacheEmpty(cache->DstPid, ctx)) {
+        EndTransfer(ctx);
+        return;
+    }
+    const uint64_t start = ZEL_GetUptimeMillSec();
+    cache->TransNo++;
+    ARP_TBL_CACHE_NODE *next = FirstUnsent(cache);
+    const bool sends = next;
+    while (next) {
+        if (!SendMessage(cache, &next, ctx)) {
+            return;
+        }
+        if (next && ZEL_GetUptimeMillSec() - start > LONGEST_RUN) {
+            ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
+            return;
+        }
+    }
+    if (cache->table.count != 0) {
+        AwaitAnswers(cache, sends, ctx);
+    }
+}
+
+void ARP_QINQ_ResetAuthState(ARP_MSG_CACHE *cache, ARP_COMP_CB *)
+{
+    for (ARP_TBL_CACHE_NODE &node : ARP_RBT_Each<&ARP_TBL_CACHE_NODE::node>(cache->table)) {
+        node.record.authSent = 0;
+    }
+}
+
+uint32_t ARP_QinQ_ParseUserData(ARP_MSG_CACHE *cache, WireReader item, uint32_t userType, uint32_t transaction,
+                                uint32_t isAnswer, ARP_COMP_CB *ctx)
+{
+    const User user(item, userType == 1);
+    ARP_Debug_EventText(user.key.IfIndex, 0, user.key.VrIndex, ctx,
+                        "ARP_QinQ_ParseUserData. IfIndex = x%x, IpAddress = x%x, UserType = %u, AckFlag = %u",
+                        user.key.IfIndex, user.key.IpAddr, userType, isAnswer);
+    if (isAnswer) {
+        ProcAnswer(cache, user, transaction, ctx);
+    } else if (user.key.hostKind) {
+        DeleteHostOfDomain(cache, user, ARP_EUM_NOTIFIED, ctx);
+    } else {
+        DeleteEntries(cache, user, ctx);
+    }
+    return item.U16(2) + 4u;
+}
+
+void ARP_QINQ_Msg_Stat(uint32_t kind, ARP_COMP_CB *ctx)
+{
+    if (kind < ARP_EUM_COUNTS) {
+        ctx->eum->auiMsgCnt[kind]++;
+    }
+}
+
+void ARP_QINQ_LinkTable2EumCache(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ifnet->AuthFlag != ARP_IF_AUTH_HOSTS && ifnet->AuthFlag != ARP_IF_AUTH_VLINK) {
+        return;
+    }
+    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (entry->DelFlag == 1 || entry->ArpStatusFlag == ARP_TBL_STATUS_FAKE ||
+            (entry->key.ArpType == ARP_TBL_TYPE_IF && !IsOwnAddressTold(ifnet, entry, ctx)) ||
+            !ARP_QINQ_StaticTblCheck(ifnet, entry, ctx)) {
+            return;
+        }
+        if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && (entry->FixFlag & ARP_TBL_FIX_INTERFACE) &&
+            !(entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED)) {
+            entry->TblControlFlag |= ARP_TBL_CONTROL_DETECTED;
+            ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
+        }
+        if (ifnet->AuthFlag == ARP_IF_AUTH_HOSTS || (entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED)) {
+            entry->SendFlag |= ARP_TO_EUM;
+            ARP_TABLE_LinkTbl2WaitList(entry, 0, ctx);
+        }
+    });
+}
+
+void ARP_LinkL2BdSuppTbl2VstmCache(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+{
+    if (!(bd->BdAttr & ARP_BD_L2_PROXY) || bd->collectHostEnable != 1) {
+        return;
+    }
+    for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
+        host.withdrawMark = 0;
+        if (host.ucIsL2Local == 1) {
+            ARP_TABLE_LinkSuppTbl2WaitList(&host, 0, ctx);
+        }
+    }
+}
+
+void ARP_LinkAllL2BdSuppTbl2VstmCache(ARP_COMP_CB *ctx)
+{
+    for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        for (ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr.bds)) {
+            ARP_LinkL2BdSuppTbl2VstmCache(&bd, ctx);
+        }
+    }
+}
+
+uint32_t ARP_QINQ_StaticTblCheck(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (entry->key.ArpType != ARP_TBL_TYPE_STATIC) {
+        return 1;
+    }
+    if (entry->TblControlFlag & ARP_TBL_CONTROL_INVALID) {
+        return 0;
+    }
+    if (ifnet->IfPhyType != ARP_IF_VBDIF) {
+        return 1;
+    }
+    if (!(ifnet->IfStatus & ARP_IF_PROTOCOL_UP)) {
+        return 0;
+    }
+    if (entry->FixFlag & ARP_TBL_FIX_BD_VLAN) {
+        const ARP_PV_KEY key = {entry->WorkIfIndex, entry->PeVid};
+        return ARP_PV_CheckPV(&key, ctx) == 0;
+    }
+    const ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(entry->WorkIfIndex, ctx);
+    return !port || (port->IfStatus & ARP_IF_LINK_UP);
+}
+
+uint32_t ARP_QINQ_IsPktDiscardForTrm(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const uint8_t state = ARP_EUM_GetAuthState(ctx);
+    return ifnet->AuthFlag == ARP_IF_AUTH_HOSTS && state != ARP_EUM_IN_STEP && state != ARP_EUM_VERIFYING;
+}
