@@ -2,6 +2,7 @@
 
 #include "context.h"
 
+struct ARP_BUFF_TBL;
 struct ARP_TBL_ENTRY;
 
 enum ARP_BIM_SUPPORT : uint8_t { ARP_BIM_UNKNOWN = 0, ARP_BIM_SUPPORTED = 1, ARP_BIM_UNSUPPORTED = 2 };
@@ -9,9 +10,11 @@ enum ARP_BIM_RESTORE : uint8_t { ARP_BIM_NOT_RESTORED = 0, ARP_BIM_RESTORED = 1,
 
 /// Where the warm restart stands.
 struct ARP_BIM_BLOCK {
-    uint8_t SupportFlag;     // ARP_BIM_SUPPORT: whether the platform keeps entries for us
-    uint8_t FinishFlag;      // ARP_BIM_RESTORE
-    uint32_t blackHoleOver;  // 1 once interfaces that stay down lose their entries again
+    uint8_t SupportFlag;      // ARP_BIM_SUPPORT: whether the platform keeps entries for us
+    uint8_t FinishFlag;       // ARP_BIM_RESTORE
+    uint32_t CompatibleFlag;  // not 0: this version can read what is stored
+    uint32_t blackHoleOver;   // 1 once interfaces that stay down lose their entries again
+    uintptr_t rewriteTimer;   // goes on with a rewrite of the whole table
 };
 
 uint32_t ARP_BIM_Init(ARP_COMP_CB *ctx);
@@ -19,11 +22,17 @@ uint32_t ARP_BIM_DeInit(ARP_COMP_CB *ctx);
 
 constexpr char ARP_BIM_TABLE[] = "ARP_CACHE_DATA";  // of the warm-restart store
 
-/// Writes an entry to the warm-restart store.
+/// Writes an entry to the warm-restart store; one whose interface is gone is not written.
 uint32_t ARP_BIM_UpdataData(const char *table, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Writes or deletes the entry of a change there, while the platform keeps entries for us.
+void ARP_BIM_CreateOrDeleteDataToBim(const ARP_BUFF_TBL *change, uint32_t isDelete, ARP_COMP_CB *ctx);
 
 /// Takes an entry out of the warm-restart store.
 void ARP_BIM_DelTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Writes what changed while entries were restored, or all when this version can't read what is stored.
+void ARP_BIM_UpdateData_All(ARP_COMP_CB *ctx);
 
 /// 1 from a warm restart on until its black-hole period is over: entries then outlive interfaces that are down.
 uint32_t ARP_BIM_IsBlackHole(const ARP_COMP_CB *ctx);
