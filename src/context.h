@@ -63,6 +63,7 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_PKT_SND_BLOCK, sendQueue) \
     BLOCK(ARP_RM_BLOCK, rm) \
     /* forwarding */ \
+    BLOCK(ARP_FES_BLOCK, fes) \
     /* management */ \
     BLOCK(ARP_SPEC_BLOCK, spec) \
     BLOCK(ARP_DEPLOY_BLOCK, deploy) \

@@ -1,12 +1,65 @@
 #pragma once
 
-#include "frame/wire.h"
+#include "frame/list.h"
+#include "frame/message.h"
 
-struct ARP_MSG_CACHE;
 struct ARP_PARTNER_ITEM;
 struct HAF_PARTNER;
 
-/// Sets up the empty list of subscribers.
+/// The tables that a forwarding-entry service can subscribe to.
+enum ARP_FES_DATA_ID : uint16_t {
+    ARP_FES_DATA_ARP = 7,
+    ARP_FES_DATA_SESSION = 17,
+    ARP_FES_DATA_GATEWAY_MAC = 61,
+    ARP_FES_DATA_EVENT = 108,  // which notices we want from the forwarding engines
+    ARP_FES_DATA_DUP_MAC = 227,
+};
+
+/// How far a table has come on its way to a subscriber in full.
+enum ARP_FES_SMOOTH_STATE : uint8_t {
+    ARP_FES_NEW = 0,
+    ARP_FES_BEGIN_SENT = 2,
+    ARP_FES_BEGIN_ACKED = 3,
+    ARP_FES_END_SENT = 4,
+    ARP_FES_END_ACKED = 5,
+};
+
+enum ARP_FES_PROC_FLAG : uint8_t { ARP_FES_SMOOTHING = 0x1, ARP_FES_VERIFYING = 0x2 };
+
+struct ARP_FES_TBL_NODE {
+    ARP_LINK link;
+    uint16_t TblId;    // ARP_FES_DATA_ID
+    uint8_t InSmooth;  // ARP_FES_SMOOTH_STATE
+};
+
+/// An instance of the forwarding-entry service that takes tables from us.
+struct ARP_FES_SUB_NODE {
+    ARP_LINK link;
+    uint32_t CommPid;
+    uint32_t MsgTranNo;                // of its last message; its answer carries it
+    uint32_t RealSeqNo;                // of the next message with changes
+    uint32_t BatchSeqNo;               // of the next batch begin, batch end or message with verification data
+    uint32_t UpdateArpCnt, DelArpCnt;  // items that were put into messages
+    uint32_t UpdatMffMacCnt, DelMffMacCnt;
+    uint32_t UpdateSessionCnt, DelSessionCnt;
+    uint32_t UpdateDupMacCnt, DelDupMacCnt;
+    uint32_t UpdateTnlCnt, DelTnlCnt;
+    uint8_t IsEventSent;  // 1 once it has the events
+    uint8_t ProcFlag;     // ARP_FES_PROC_FLAG
+    ARP_LIST tables;      // ARP_FES_TBL_NODE, newest first
+    uintptr_t VerifySndTimer, VerifyStopTimer;
+    uint32_t DataType;  // where its verification stands: the kind of data, and the key of the last item
+    uint32_t verifyKey[10];
+    uint32_t VerifySndSecond;  // when that began
+    uint32_t seqErrCount;
+    uint32_t seqErrLogSecond;  // when such an error was last logged
+};
+
+struct ARP_FES_BLOCK {
+    ARP_LIST subscribers;    // ARP_FES_SUB_NODE, newest first
+    uintptr_t waitAckTimer;  // repeats what did not get through
+};
+
 uint32_t ARP_FES_Init(ARP_COMP_CB *ctx);
 
 /// Stops the wait for acknowledgements and forgets every subscriber.
@@ -26,8 +79,39 @@ uint32_t ARP_FES_ProcFesSeqErrMsg(HostReader body, uint32_t sender, ARP_COMP_CB 
 /// Grants (state 0) or withdraws (1) the service of a partner; fails on a malformed item.
 uint32_t ARP_FES_ProcServiceNotifyMsg(const ZEL_MSG *message, ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 
-/// Remembers the number of the message that is being handled, for its answer.
-void ARP_FES_SaveMsgTransNo(uint32_t sender, uint32_t transaction, ARP_COMP_CB *ctx);
+/// Remembers the number of the message that is being handled, for its answer; gives the subscriber, or null.
+ARP_FES_SUB_NODE *ARP_FES_SaveMsgTransNo(uint32_t sender, uint32_t transaction, ARP_COMP_CB *ctx);
+
+/// A subscriber and one of its tables, or null.
+ARP_FES_SUB_NODE *ARP_FES_LookUpSubNode(uint32_t pid, ARP_COMP_CB *ctx);
+ARP_FES_TBL_NODE *ARP_FES_LookTblNode(const ARP_FES_SUB_NODE *subscriber, uint16_t tableId);
+
+/// Forgets a subscriber with all that waits for it.
+void ARP_FES_DelSubNode(uint32_t pid, ARP_COMP_CB *ctx);
+
+constexpr uint8_t ARP_FES_BATCH_BEGIN = 18, ARP_FES_BATCH_END = 19;
+
+/// Sends a batch begin or end for a table. The caller moves the table on whatever comes back: a message that was
+/// refused is repeated.
+uint32_t ARP_FES_SendSmoothMsgToFES(uint8_t type, ARP_FES_SUB_NODE *subscriber, uint16_t tableId, ARP_COMP_CB *ctx);
+
+/// Sends a table in full from its beginning, whatever was on its way before.
+void ARP_FES_BeginSmoothing(ARP_FES_SUB_NODE *subscriber, ARP_FES_TBL_NODE *table, ARP_COMP_CB *ctx);
+
+/// Moves a table on; an acknowledgement that it then waits for is waited for.
+void ARP_FES_UpdateSmoothStatus(ARP_FES_TBL_NODE *table, uint8_t state, ARP_COMP_CB *ctx);
+
+/// Ends the batch of a table that has been sent in full; nothing in any other state and while it is being verified.
+void ARP_FES_SendSmoothEndmsg(uint16_t tableId, uint32_t pid, ARP_COMP_CB *ctx);
+
+/// Tries again what did not get through: in three seconds, and now.
+void ARP_FES_StartWaitAckTimer(ARP_COMP_CB *ctx);
+void ARP_FES_ProcWaitAckTimeout(ARP_COMP_CB *ctx);
+
+/// Sends a message on this channel and counts it.
+uint32_t ARP_FES_Send(ARP_OutMessage &message, uint32_t length, uint32_t pid, ARP_COMP_CB *ctx);
 
 /// 1 while the table is being sent to a subscriber in full.
 uint32_t ARP_FES_IsSmoothing(uint32_t pid, ARP_COMP_CB *ctx);
+
+constexpr uint8_t ARP_FES_FLAG_OWN = 0x04;  // in every message that we send on this channel

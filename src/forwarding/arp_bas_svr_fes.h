@@ -1,6 +1,6 @@
 #pragma once
 
-#include "frame/wire.h"
+#include "frame/types.h"
 
 struct ARP_BUFF_TBL;
 struct ARP_DUP_MAC_NODE;
@@ -29,10 +29,14 @@ uint32_t ARP_FES_SendSessionToFes(ARP_MSG_CACHE *cache, const ARP_SESSION_KEY *s
 uint32_t ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *cache, const ARP_DUP_MAC_NODE *record, uint32_t kind, ARP_COMP_CB *ctx);
 
 /// Tells a destination that port groups came (operation 1) or went.
-uint32_t ARP_FES_SendEventTblToFes(ARP_MSG_CACHE *cache, uint32_t operation, const uint32_t *portGroups,
-                                   uint32_t count, ARP_COMP_CB *ctx);
+uint32_t ARP_FES_SendEventTblToFes(ARP_MSG_CACHE *cache, uint32_t operation, const uint32_t *portGroups, uint32_t count,
+                                   ARP_COMP_CB *ctx);
 
-/// A destination asks for a comparison of its tables with ours, or for its end. `sender` sent the whole message.
-uint32_t ARP_FES_ProcFesVerifyReqMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx);
-uint32_t ARP_FES_ProcVerifyStopReqMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx);
-uint32_t ARP_FES_ProcVerifyDataStopAckMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx);
+/// Sends a subscriber a whole table (ARP_FES_DATA_ID), and the end of its batch behind the last item.
+void ARP_FES_SmoothTableToFes(uint32_t pid, uint16_t tableId, ARP_COMP_CB *ctx);
+
+/// Sends all that waits for a destination, and ends the batches behind it. False when something is left.
+bool ARP_FES_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+
+/// Forgets what waits of a table that its subscriber gave up.
+void ARP_FES_DropTable(ARP_MSG_CACHE *cache, uint16_t tableId, ARP_COMP_CB *ctx);

@@ -17,6 +17,7 @@
 #include "forwarding/arp_bas_fei.h"
 #include "forwarding/arp_bas_fes.h"
 #include "forwarding/arp_bas_svr_fes.h"
+#include "forwarding/arp_fes_verify.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_partner.h"

@@ -96,8 +96,7 @@ ARP_PARTNER_ITEM *FindPartner(const DEPLOY_CLASS &deploy, const uint8_t *record,
 void DeletePartner(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     if (partner->ComType == ARP_COMP_TYPE_FES) {
-        const HAF_PARTNER gone = {.pid = partner->Pid, .status = ARP_PARTNER_GONE};
-        ARP_FES_ProcFESStatusChange(partner, &gone, ctx);  // nobody tells us any more
+        ARP_FES_DelSubNode(partner->Pid, ctx);  // nobody tells us any more that it has gone
     }
     ARP_Partner_DeleteNode(partner, ctx);
 }

@@ -9,6 +9,16 @@ struct ARP_VLAN_NODE;
 
 constexpr uint32_t ARP_MFF_SERVERS = 16;
 
+/// A gateway of a VLAN; its MAC is all zero until it answers.
+struct ARP_MFF_GW {
+    ARP_LINK link;
+    uint32_t GwayIp;
+    ARP_MAC MacAddr;
+    uint32_t DetectTime;  // seconds; of the last request for it, 0: none
+    uint32_t Ifindex;     // the port that it sits behind, or 0
+    uint32_t UserCnt;     // what needs it
+};
+
 /// MAC-forced forwarding of one VLAN.
 struct ARP_MFF_VLAN_DATA {
     uintptr_t GwayDetectTimer;
@@ -21,7 +31,7 @@ struct ARP_MFF_VLAN_DATA {
     uint16_t batchCount;
     uint32_t detectCursor;
     uint32_t ServerIp[ARP_MFF_SERVERS];
-    ARP_LIST staticGateways, dynamicGateways;
+    ARP_LIST staticGateways, dynamicGateways;  // ARP_MFF_GW, by address
     ARP_LIST macTraces;
 };
 
