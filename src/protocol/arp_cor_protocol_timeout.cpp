@@ -125,12 +125,13 @@ bool IsProbedManagement(const ARP_IFNET *ifnet, const ARP_COMP_CB *ctx)
     return ctx->spec->word[ARP_SPEC_PROBE_MANAGEMENT] != 0 && ARP_IFNET_IsManagement(ifnet);
 }
 
-/// True when the last probe may still be on its way: it waits to be sent, or was sent only now.
-bool IsAnswerStillPossible(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+/// False while the last probe may still be on its way: it waits to be sent, or was sent only now.
+bool ARP_PROTOCOL_PUB_IsNeedExpireForConstantSnd(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t ANSWER_TIME = 500;  // milliseconds
-    return IsProbeListed(entry, ctx) ||
-           (entry->ConstSendCnt != 0 && !ARP_COMMON_TimeCmp(entry->ConstSendCnt, ctx->timer->lastTimeLow, ANSWER_TIME));
+    return !IsProbeListed(entry, ctx) &&
+           (entry->ConstSendCnt == 0 ||
+            ARP_COMMON_TimeCmp(entry->ConstSendCnt, ctx->timer->lastTimeLow, ANSWER_TIME) != 0);
 }
 
 void ARP_PROTOCOL_PUB_ProcTimeoutProbeOver(const Timeout &timeout)
@@ -140,7 +141,7 @@ void ARP_PROTOCOL_PUB_ProcTimeoutProbeOver(const Timeout &timeout)
     if (key.ArpType == ARP_TBL_TYPE_DYNAMIC && ARP_Whitelist_Tbl_DynNotExpire(entry, &detect, ctx) == 0) {
         return;
     }
-    if (IsAnswerStillPossible(entry, ctx)) {
+    if (!ARP_PROTOCOL_PUB_IsNeedExpireForConstantSnd(entry, ctx)) {
         RetrySoon(timeout);
         ARP_Debug_EventText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx, "ARP table delay to expire, ip=0x%x", key.IpAddr);
         return;
