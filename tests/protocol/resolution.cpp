@@ -33,7 +33,7 @@ Packet Asks(const std::string &ip, const std::string &mac = "")
 }
 
 struct Resolution : testing::Test {
-    Device device{{.partners = {ARP_COMP_TYPE_FES}}};
+    Device device{{.expireTime = 300, .partners = {ARP_COMP_TYPE_FES}}};
     Port port = device.AddInterface({.address = OWN.ip + "/24", .mac = OWN.mac});
 
     Resolution()
@@ -112,36 +112,38 @@ TEST_F(Resolution, FollowsAHostToItsNewMac)
     EXPECT_EQ(Entry(HOST.ip), HOST.mac);
 }
 
-/// What left and when, in seconds from now, until the entry is gone.
-std::vector<std::pair<int, Packet>> Watch(Resolution &test, const std::string &ip)
+/// What happens to a silent host, in seconds from now.
+std::string Fate(Resolution &test, const Host &host)
 {
-    std::vector<std::pair<int, Packet>> sent;
-    for (int second = 1; second < 5000 && test.Entry(ip) != "none"; second++) {
+    std::string fate;
+    for (int second = 1; second < 1000; second++) {
         test.device.Pass(1s);
-        for (const Packet &packet : test.port.TakeSent()) {
-            sent.emplace_back(second, packet);
+        for (const Packet &question : test.port.TakeSent()) {
+            fate += std::to_string(second) + (question == Asks(host.ip, host.mac) ? " asked, "
+                                              : question == Asks(host.ip)         ? " everybody asked, "
+                                                                                  : " ?, ");
+        }
+        if (test.Entry(host.ip) == "none") {
+            return fate + std::to_string(second) + " forgotten";
         }
     }
-    return sent;
+    return fate + "kept";
 }
 
 TEST_F(Resolution, AsksASilentHostThreeTimesAndForgetsIt)
 {
     port.Receive(Request(HOST, OWN.ip));
-    port.TakeSent();
-    device.Pass(600s);
+    device.Pass(200s);
     port.Receive(Request(HOST, OWN.ip));  // heard of in between
     port.TakeSent();
-    const std::vector<std::pair<int, Packet>> asked{
-        {1185, Asks(HOST.ip, HOST.mac)}, {1190, Asks(HOST.ip, HOST.mac)}, {1195, Asks(HOST.ip)}};
-    EXPECT_EQ(Watch(*this, HOST.ip), asked);
+    EXPECT_EQ(Fate(*this, HOST), "285 asked, 290 asked, 295 everybody asked, 300 forgotten");
 }
 
 TEST_F(Resolution, KeepsAHostThatAnswers)
 {
     port.Receive(Request(HOST, OWN.ip));
     port.TakeSent();
-    for (int second = 0; second < 5000; second++) {
+    for (int second = 0; second < 1000; second++) {
         device.Pass(1s);
         for (const Packet &question : port.TakeSent()) {
             EXPECT_EQ(question, Asks(HOST.ip, HOST.mac));
