@@ -40,6 +40,7 @@
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_cor_ha.h"
 // security
+#include "security/arp_bas_arp_link.h"
 #include "security/arp_bas_sec_suppresser.h"
 // overlay
 // mlag

@@ -2,6 +2,7 @@
 
 #include "cmf.h"
 #include "dux.h"
+#include "frame/tree.h"
 #include "frame/types.h"
 
 struct ARP_IFNET;
@@ -21,6 +22,17 @@ struct ARP_LINK_NODE {
     uint32_t uiSrvAck;  // 0: the interface manager does not take the states
     uint32_t uiDetectSrcAddr;
     uint32_t uiSmthTransId;
+};
+
+inline uint32_t ARP_LINK_CompareIndex(const ARP_LINK_NODE &link, const uint32_t &ifIndex)
+{
+    return ARP_RBT_CompareValue(link.IfIndex, ifIndex);
+}
+
+using ARP_LINK_TREE = ARP_RBT<&ARP_LINK_NODE::node, ARP_LINK_CompareIndex>;
+
+struct ARP_LINK_BLOCK {
+    DUX_RBT_TREE links;  // ARP_LINK_NODE, by interface
 };
 
 uint32_t ARP_LINK_Init(ARP_COMP_CB *ctx);
