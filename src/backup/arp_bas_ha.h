@@ -5,8 +5,11 @@
 struct ARP_BUFF_TBL;
 struct ARP_MSG_CACHE;
 
-/// Sends a new standby all that it must know, in a fixed order; entries and suppression hosts go on in later messages.
+/// Sends a new standby all that it must know, in a fixed order; entries go on in later messages.
 void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx);
+
+/// Forgets how far the exchange of entries with the other board was. The entries stay.
+void ARP_HA_ResetBatch(ARP_COMP_CB *ctx);
 
 /// Sends the entry changes that wait for the standby.
 void ARP_HA_FlushSendArpTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
@@ -15,13 +18,13 @@ void ARP_HA_FlushSendArpTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 void ARP_HA_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
 /// Hands entry changes to the standby; they wait in its cache until they can leave.
-uint32_t ARP_HA_FlushTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx);
+void ARP_HA_FlushTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx);
 
 /// A backup message of typed records, `body` from offset 12 on.
-uint32_t ARP_HA_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx);
+void ARP_HA_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx);
 
-/// A backup message of entries, `body` from offset 12 on.
-uint32_t ARP_HA_ProcNewBackupMsg(const ZEL_MSG *message, WireReader body, ARP_COMP_CB *ctx);
+/// A message of the numbered stream of entries, `body` from offset 12 on.
+void ARP_HA_ProcNewBackupMsg(const ZEL_MSG *message, WireReader body, ARP_COMP_CB *ctx);
 
 /// Tells the standby that a batch begins (code 1) or ended (3).
 void ARP_HA_SendSmthBackupMsg(uint32_t code, ARP_COMP_CB *ctx);

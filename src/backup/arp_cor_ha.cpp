@@ -33,16 +33,12 @@ constexpr uint32_t PIPE_TOKENS[] = {512, 64512, 1, 512};  // the platform's numb
 constexpr uint32_t LOW_PRIORITY_AREA = 1, LOW_PRIORITY_NUMBER = 100;
 constexpr uint32_t CYCLE_CHECK_PERIODS = 1800;  // between two checks of the table
 
-/// Forgets how far the exchange with the other board was. The standby's copies of entries stay.
-void ResetBatch(ARP_COMP_CB *ctx)
+/// The exchange with the other board ends, or begins anew.
+void EndExchange(ARP_COMP_CB *ctx)
 {
-    ARP_HA_BLOCK &ha = *ctx->backup;
-    ARP_TIMER_PUB_RemoveTimer(&ha.controlTimer, ctx);
-    ARP_TIMER_PUB_RemoveTimer(&ha.keepAliveTimer, ctx);
-    ha.lastBatchEnd = {};
-    ha.batchState = ARP_HA_BATCH_NONE;
-    ha.realSeqNo = ha.batchSeqNo = 1;
-    ha.retryCount = ha.batchGeneration = ha.seqErrCount = ha.expiredEntryCount = 0;
+    ARP_HA_ResetBatch(ctx);
+    ARP_TIMER_PUB_RemoveTimer(&ctx->backup->keepAliveTimer, ctx);
+    ctx->backup->lastBatchEnd = {};
 }
 
 /// A new standby must not be reported ready because the last one almost was.
@@ -144,9 +140,7 @@ uint32_t ARP_HA_CanRealBackup(const ARP_COMP_CB *ctx)
 uint32_t ARP_HA_Init(ARP_COMP_CB *ctx)
 {
     ARP_HA_BLOCK &ha = *ctx->backup;
-    ha.pendingNotices = 0;
-    ha.noticeTimer = ha.subscribeTimer = 0;
-    ha.subscribe = ha.unsubscribe = {};
+    ha = {.realSeqNo = 1, .batchSeqNo = 1};
     ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, SendNotices, 0, 0, ARP_TIMER_PERIODIC, &ha.noticeTimer, ctx);
     const uint32_t ready = QMB_HA_Init(&ctx->ha, 250, NoBatchToDo, ctx);
     const uint32_t registered = QMB_HA_RegisterTlv2(&ctx->ha, 0, ARP_HA_BdSuppTlvCmp_, ARP_HA_BdSuppTlvBackup_, 0);
@@ -158,7 +152,7 @@ uint32_t ARP_HA_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_HA_BLOCK &ha = *ctx->backup;
     QMB_HA_DeInit(&ctx->ha);
-    ResetBatch(ctx);
+    EndExchange(ctx);
     ARP_TIMER_PUB_RemoveTimer(&ha.noticeTimer, ctx);
     ARP_TIMER_PUB_RemoveTimer(&ha.subscribeTimer, ctx);
     EmptySlot(ha.subscribe);
@@ -199,7 +193,7 @@ uint32_t ARP_HA_SspPromptPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     ctx->SlaveCompCid = 0;
     ctx->CompWorkMode = ARP_HA_PRIMARY;
     ctx->CompHaStage = ARP_HA_NO_STANDBY;
-    ResetBatch(ctx);
+    EndExchange(ctx);
     ARP_TIMER_PUB_Start(ctx);
     ARP_VR_StartGraTimer(ctx);
     ARP_VR_StartHostAlarmTimer(ctx);
@@ -214,7 +208,7 @@ uint32_t ARP_HA_SspStopPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
 {
     ARP_CACHE_DeleteMsgCacheByPid(ctx->SlaveCompCid, ctx);
     ARP_DFS_Ha_Exit(ctx);
-    ResetBatch(ctx);
+    EndExchange(ctx);
     ctx->backup->lastSeqErr = {};
     ForgetReadyNotice(ctx);
     ctx->CompWorkMode = ARP_HA_STANDBY;
@@ -234,11 +228,12 @@ uint32_t ARP_HA_SspNewBackupMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     if (!ARP_HA_IsPrimaryState(ctx) || HAF_GetBackupCompCid(message, &standby) != 0) {
         return ARP_RESULT_FAIL;
     }
+    ARP_CACHE_DeleteMsgCacheByPid(ctx->SlaveCompCid, ctx);  // of one that went without a word
+    EndExchange(ctx);
+    ForgetReadyNotice(ctx);
     ctx->SlaveCompCid = standby;
     ARP_CACHE_SearchOrCreateMsgCache(standby, ARP_TO_STANDBY, ctx);
-    ForgetReadyNotice(ctx);
     ctx->CompHaStage = ARP_HA_STANDBY_BEHIND;
-    ctx->backup->batchState = ARP_HA_BATCH_NONE;
     ARP_HA_BringUpToDate(ctx);
     ARP_SCH_SOCK_NewBackup(ctx);
     ARP_PADS_BuildRunStateNode(ARP_RUN_MASTER_SND_BTCH_S, ARP_PADS_START, {standby}, ctx);
@@ -259,7 +254,7 @@ uint32_t ARP_HA_SspBackupGoneMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     ForgetReadyNotice(ctx);
     ctx->CompHaStage = ARP_HA_STANDBY_BEHIND;
     ctx->SlaveCompCid = 0;
-    ResetBatch(ctx);
+    EndExchange(ctx);
     ctx->backup->lastSeqErr = {};
     return ARP_RESULT_OK;
 }

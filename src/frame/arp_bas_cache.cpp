@@ -136,14 +136,6 @@ bool TakesEntries(const ARP_MSG_CACHE &cache)
     return cache.MsgCacheType != ARP_TO_FES || (cache.TblType & ARP_CACHE_ARP);
 }
 
-void StartRetryTimer(ARP_MSG_CACHE &cache, ARP_COMP_CB *ctx)
-{
-    if (!cache.retryTimer) {
-        ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, ARP_CACHE_ProcTimeout, reinterpret_cast<uintptr_t>(&cache), 0,
-                                  ARP_TIMER_ONCE, &cache.retryTimer, ctx);
-    }
-}
-
 // ---- merging changes of one entry
 
 /// A host with a MAC of our own interface is ourselves: whoever holds it must let it go.
@@ -361,9 +353,17 @@ ZEL_MSG *ARP_CACHE_FlowCtrlMalloc(uint32_t ownPid, uint32_t destination, uint32_
     ARP_CACHE_SetMsgInfo(cache, ARP_CACHE_CNT_FLOW_CTRL);
     if (const uint32_t kind = ConsumerOf(*cache).flowCtrlKind) {
         ARP_LOG_MsgFlowCtrl(destination, kind, ctx);
-        StartRetryTimer(*cache, ctx);
+        ARP_CACHE_StartRetryTimer(cache, ctx);
     }
     return nullptr;
+}
+
+void ARP_CACHE_StartRetryTimer(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+{
+    if (!cache->retryTimer) {
+        ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, ARP_CACHE_ProcTimeout, reinterpret_cast<uintptr_t>(cache), 0,
+                                  ARP_TIMER_ONCE, &cache->retryTimer, ctx);
+    }
 }
 
 uint32_t ARP_TBL_CACHE_DispatchBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx)
@@ -389,7 +389,7 @@ uint32_t ARP_TBL_CACHE_StoreNodeBuff(const ARP_BUFF_TBL *records, uint32_t count
         return ARP_RESULT_OK;
     }
     if (consumer.type == ARP_TO_EUM) {
-        StartRetryTimer(*cache, ctx);  // until it answers
+        ARP_CACHE_StartRetryTimer(cache, ctx);  // until it answers
     }
     ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
     return ARP_RESULT_OK;

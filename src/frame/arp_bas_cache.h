@@ -123,6 +123,9 @@ void ARP_CACHE_SndMsgFail(uint32_t destination, ARP_COMP_CB *ctx);
 /// comes back to it.
 ZEL_MSG *ARP_CACHE_FlowCtrlMalloc(uint32_t ownPid, uint32_t destination, uint32_t length, ARP_COMP_CB *ctx);
 
+/// Lets the job come back to a cache whose changes could not be sent, in 5 seconds.
+void ARP_CACHE_StartRetryTimer(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+
 /// Stores changes in every cache whose destination takes them; in one cache; and a single entry that left a wait list.
 uint32_t ARP_TBL_CACHE_DispatchBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx);
 uint32_t ARP_TBL_CACHE_StoreNodeBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_MSG_CACHE *cache,

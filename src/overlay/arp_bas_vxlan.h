@@ -42,3 +42,6 @@ uint32_t ARP_VXLAN_CheckVxlanVniForPkt(const ARP_LINK_INFO *link, ARP_COMP_CB *c
 
 /// The record of this VNI on the tunnel with this key, or null.
 ARP_VXLAN_TNL_VNI *ARP_VXLAN_FindVxlanTnl(const ARP_VXLAN_BASE_INFO *info, ARP_COMP_CB *ctx);
+
+/// Keeps a tunnel index, which the primary board gave, from being given again here.
+void ARP_VXLAN_SpecifyAllocOneResId(uint32_t index, ARP_COMP_CB *ctx);

@@ -21,3 +21,5 @@ ARP_VXLAN_TNL_VNI *ARP_VXLAN_FindVxlanTnl(const ARP_VXLAN_BASE_INFO *, ARP_COMP_
 {
     return nullptr;
 }
+
+void ARP_VXLAN_SpecifyAllocOneResId(uint32_t, ARP_COMP_CB *) {}

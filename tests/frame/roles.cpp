@@ -26,6 +26,7 @@ TEST(Roles, FollowThePlatformAndKeepTrackOfTheOtherBoard)
     };
     Component arp;
     const ARP_COMP_CB &ctx = arp.Start();
+    arp.Refuse({.call = "HAF_SendBackupReady", .times = board::ALWAYS});  // here only the platform decides
     for (const Step &step : STEPS) {
         step.tell(arp.Board());
         const uint32_t ticks = ctx.timer->TimerCnt;

@@ -1,0 +1,416 @@
+// The numbered stream of entries from the primary board to the standby. A batch brings the whole table between a begin
+// and an end that the standby acknowledges; after it, changes follow one by one. The standby reports a gap in the
+// numbers, and the primary begins anew.
+
+#include "backup/arp_bas_ha.h"
+
+#include <algorithm>
+
+#include "backup/arp_bas_ha_msg.h"
+#include "backup/arp_bas_ha_table.h"
+#include "backup/arp_cor_ha.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_pads.h"
+#include "frame/arp_bas_cache.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/arp_sch_job.h"
+#include "frame/memory.h"
+#include "protocol/arp_bas_msg_snd.h"
+#include "table/arp_bas_table.h"
+
+namespace {
+
+enum ARP_HA_CTL_CODE : uint16_t {
+    ARP_HA_BATCH_BEGIN = 1,
+    ARP_HA_BATCH_RECORDS = 2,  // these two also name the numbers that have a gap
+    ARP_HA_BATCH_END = 3,
+    ARP_HA_REAL_RECORDS = 4,
+    ARP_HA_SEQ_ERR = 5,
+    ARP_HA_KEEP_ALIVE = 6,
+};
+
+constexpr uint16_t NUMBERED = 5;  // stands where other messages tell the type of their records
+constexpr size_t AT_CODE = 16, AT_GAP = 24;
+constexpr uint32_t HEAD_LENGTH = 24, REPORT_LENGTH = 32;
+constexpr uint16_t CONTROL_BODY = 8;
+constexpr uint32_t MOST_RECORDS = 212;  // in one message
+constexpr uint32_t RETRY_SECONDS = 5, MOST_RETRIES = 6;
+constexpr uint32_t LONGEST_RUN = 99;  // milliseconds
+
+uint32_t Milliseconds()
+{
+    uint32_t high = 0, low = 0;
+    DUX_MillSecNow(&high, &low);
+    return low;
+}
+
+void ARP_HA_BuildCtlMsg(const ARP_OutMessage &message, uint16_t code, uint16_t recordLength)
+{
+    ARP_HA_BuildMsgTypeLen(message, NUMBERED, recordLength ? recordLength : CONTROL_BODY);
+    message.Write().At(AT_CODE).U16(code).U16(recordLength);
+}
+
+void ARP_HA_ProcSendCtlTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx);
+
+/// The longer the other board doesn't answer, the later the next attempt.
+void StartControlTimer(ARP_COMP_CB *ctx)
+{
+    ARP_HA_BLOCK &ha = *ctx->backup;
+    ha.retryCount = std::min(ha.retryCount + 1, MOST_RETRIES);
+    if (!ha.controlTimer) {
+        ARP_TIMER_PUB_CreateTimer(ha.retryCount * RETRY_SECONDS, ARP_HA_ProcSendCtlTimeout, 0, 0, ARP_TIMER_ONCE,
+                                  &ha.controlTimer, ctx);
+    }
+}
+
+void StopControlTimer(ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_PUB_RemoveTimer(&ctx->backup->controlTimer, ctx);
+    ctx->backup->retryCount = 0;
+}
+
+// ---- the primary
+
+/// Sends the begin or the end of a batch until the standby acknowledges it.
+void SendFrame(uint16_t code, ARP_COMP_CB *ctx)
+{
+    ARP_HA_BLOCK &ha = *ctx->backup;
+    ARP_OutMessage message(ARP_CACHE_FlowCtrlMalloc(ctx->CompPid, ctx->SlaveCompCid, HEAD_LENGTH, ctx));
+    if (!message) {
+        if (ha.batchState == ARP_HA_BATCH_BEGIN_SENT || ha.batchState == ARP_HA_BATCH_END_SENT) {
+            StartControlTimer(ctx);  // the end of flow control brings back only what never left
+        }
+        return;
+    }
+    if (code == ARP_HA_BATCH_BEGIN) {
+        ha.realSeqNo = ha.batchSeqNo = 1;  // the standby counts anew from here
+    }
+    ARP_HA_BuildCtlMsg(message, code, 0);
+    const uint32_t result = ARP_HA_NewSendMsg(ctx->SlaveCompCid, message, HEAD_LENGTH, ha.batchSeqNo, ctx);
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Smooth type 0x%x, Ret = 0x%x", code, result);
+    ha.batchSeqNo += result == 0;
+    ha.batchState = code == ARP_HA_BATCH_BEGIN ? ARP_HA_BATCH_BEGIN_SENT : ARP_HA_BATCH_END_SENT;
+    StartControlTimer(ctx);
+}
+
+/// Sends as many waiting changes as go into one message. False: they have to wait.
+bool SendRecords(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+{
+    ARP_HA_BLOCK &ha = *ctx->backup;
+    const uint32_t count = std::min(cache->table.count, MOST_RECORDS);
+    const uint32_t length = HEAD_LENGTH + count * ARP_HA_TBL_RECORD;
+    ARP_OutMessage message(ARP_CACHE_FlowCtrlMalloc(ctx->CompPid, cache->DstPid, length, ctx));
+    if (!message) {
+        return false;
+    }
+    const bool isBatch = ha.batchState != ARP_HA_BATCH_DONE;
+    ARP_HA_BuildCtlMsg(message, isBatch ? ARP_HA_BATCH_RECORDS : ARP_HA_REAL_RECORDS, ARP_HA_TBL_RECORD);
+    WireWriter records = message.Write();
+    records.At(HEAD_LENGTH);
+    for (const ARP_TBL_CACHE_NODE &node : ARP_RBT_Each<&ARP_TBL_CACHE_NODE::node>(cache->table)) {
+        if (records.Room() == 0) {
+            break;
+        }
+        ARP_HA_BuildBackupArpTbl(records, node.record);
+    }
+    uint32_t &number = isBatch ? ha.batchSeqNo : ha.realSeqNo;
+    if (ARP_HA_NewSendMsg(cache->DstPid, message, length, number, ctx) != 0) {
+        ARP_CACHE_StartRetryTimer(cache, ctx);
+        return false;
+    }
+    number++;
+    for (uint32_t i = 0; i < count; i++) {
+        auto *node = RecordOf<&ARP_TBL_CACHE_NODE::node>(DUX_RBT_FirstNode(&cache->table));
+        ARP_TBL_CACHE_RemoveFromCacheNode(node, cache, ctx);
+        ARP_Free(node);
+    }
+    return true;
+}
+
+void ARP_HA_ProcSendKeepAliveMsg(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    ARP_HA_BLOCK &ha = *ctx->backup;
+    if (ARP_HA_CanBackup(ctx) != ARP_RESULT_OK) {
+        return;
+    }
+    if (ha.batchState == ARP_HA_BATCH_RUNNING) {  // its last entries may have been for others only: then it ends here
+        ARP_HA_FlushSendTree(ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx), ctx);
+    }
+    if (ha.batchState != ARP_HA_BATCH_DONE) {
+        return;
+    }
+    ARP_OutMessage message(ARP_CACHE_FlowCtrlMalloc(ctx->CompPid, ctx->SlaveCompCid, HEAD_LENGTH, ctx));
+    if (!message) {
+        return;
+    }
+    ARP_HA_BuildCtlMsg(message, ARP_HA_KEEP_ALIVE, 0);
+    ha.realSeqNo += ARP_HA_NewSendMsg(ctx->SlaveCompCid, message, HEAD_LENGTH, ha.realSeqNo, ctx) == 0;
+}
+
+/// What a message of the stream brings, or the acknowledgement of one.
+struct EntryMessage {
+    const ZEL_MSG *message;
+    WireReader body;
+    uint32_t number;
+    ARP_COMP_CB *ctx;
+};
+
+void ARP_HA_ProcPushBeginAckMsg(EntryMessage &told)
+{
+    if (told.ctx->backup->batchState == ARP_HA_BATCH_BEGIN_SENT) {
+        StopControlTimer(told.ctx);
+        told.ctx->backup->batchState = ARP_HA_BATCH_RUNNING;
+        ARP_HA_BatchBackupArpEntry(told.ctx);
+    }
+}
+
+void ARP_HA_ProcPushEndAckMsg(EntryMessage &told)
+{
+    if (told.ctx->backup->batchState == ARP_HA_BATCH_END_SENT) {
+        StopControlTimer(told.ctx);
+        told.ctx->backup->batchState = ARP_HA_BATCH_DONE;
+    }
+}
+
+void ARP_HA_ErrMsgRsp(EntryMessage &told)
+{
+    ARP_COMP_CB *ctx = told.ctx;
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Seq err rsp");
+    ARP_CACHE_DeleteTblMsgCache(ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx), ctx);
+    ARP_HA_ResetBatch(ctx);
+    ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_BEGIN, ctx);
+}
+
+// ---- the standby
+
+bool ReportsGap(const ARP_COMP_CB *ctx)
+{
+    return ctx->backup->batchState == ARP_HA_BATCH_SEQ_ERR || ctx->backup->batchState == ARP_HA_REAL_SEQ_ERR;
+}
+
+/// Reports a gap, and again until a new batch begins.
+void ARP_HA_ProSeqErrMsg(uint16_t gap, ARP_COMP_CB *ctx)
+{
+    ARP_HA_BLOCK &ha = *ctx->backup;
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Seq err, ha status = 0x%x", ha.batchState);
+    if (ReportsGap(ctx) && ha.controlTimer) {
+        return;
+    }
+    ha.batchState = gap == ARP_HA_BATCH_RECORDS ? ARP_HA_BATCH_SEQ_ERR : ARP_HA_REAL_SEQ_ERR;
+    StartControlTimer(ctx);
+    ARP_OutMessage message(ARP_CACHE_FlowCtrlMalloc(ctx->CompPid, ctx->MastCompCid, REPORT_LENGTH, ctx));
+    if (message) {
+        ARP_HA_BuildCtlMsg(message, ARP_HA_SEQ_ERR, 0);
+        message.Write().At(AT_GAP).U16(gap);
+        ARP_HA_NewSendMsg(ctx->MastCompCid, message, REPORT_LENGTH, 0, ctx);
+    }
+}
+
+/// True when nothing is missing before the message.
+bool IsNext(const EntryMessage &told, uint32_t &expected, uint16_t gap)
+{
+    if (told.number == expected) {
+        expected++;
+        return true;
+    }
+    ARP_HA_BLOCK &ha = *told.ctx->backup;
+    ZEL_SystimeGet(&ha.lastSeqErr);
+    ha.seqErrCount++;
+    ARP_HA_ProSeqErrMsg(gap, told.ctx);
+    return false;
+}
+
+void ARP_HA_ProcPushBeginMsg(EntryMessage &told)
+{
+    ARP_COMP_CB *ctx = told.ctx;
+    ARP_HA_BLOCK &ha = *ctx->backup;
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Push begin");
+    StopControlTimer(ctx);
+    ha.batchState = ARP_HA_BATCH_RUNNING;
+    ha.realSeqNo = 1;
+    ha.batchSeqNo = told.number + 1;
+    ha.batchGeneration++;
+    ha.expiredEntryCount = 0;
+    ARP_HA_InitTblItem(ctx);
+    ARP_SH_TRANS_PUB_ReplyAckMsg(told.message, ctx);
+    ARP_PADS_BuildRunStateNode(ARP_RUN_SLAVE_RCV_BTCH_S, ARP_PADS_START, {ctx->MastCompCid}, ctx);
+}
+
+void ARP_HA_ProcPushEndMsg(EntryMessage &told)
+{
+    ARP_COMP_CB *ctx = told.ctx;
+    ARP_HA_BLOCK &ha = *ctx->backup;
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Push end, ha status = 0x%x", ha.batchState);
+    if (ReportsGap(ctx) || !IsNext(told, ha.batchSeqNo, ARP_HA_BATCH_RECORDS)) {
+        return;  // entries are missing: without them, live ones would be deleted now
+    }
+    ha.batchState = ARP_HA_BATCH_DONE;
+    ZEL_SystimeGet(&ha.lastBatchEnd);
+    ARP_SH_TRANS_PUB_ReplyAckMsg(told.message, ctx);
+    ARP_HA_ExpireTbl(ctx);
+    ARP_PADS_BuildRunStateNode(ARP_RUN_SLAVE_RCV_BTCH_E, ARP_PADS_END, {ctx->MastCompCid}, ctx);
+}
+
+void Apply(EntryMessage &told)
+{
+    if (ReportsGap(told.ctx)) {
+        ARP_MNT_BB_AddText(told.ctx->CompCid, told.ctx, "Batch status is not right");
+    } else {
+        ARP_HA_ProcNewTblBackup(told.body, told.ctx);
+    }
+}
+
+void ProcBatchRecords(EntryMessage &told)
+{
+    if (IsNext(told, told.ctx->backup->batchSeqNo, ARP_HA_BATCH_RECORDS)) {
+        Apply(told);
+    }
+}
+
+void ProcRealRecords(EntryMessage &told)
+{
+    if (IsNext(told, told.ctx->backup->realSeqNo, ARP_HA_REAL_RECORDS)) {
+        Apply(told);
+    }
+}
+
+void ProcKeepAlive(EntryMessage &told)
+{
+    IsNext(told, told.ctx->backup->realSeqNo, ARP_HA_REAL_RECORDS);
+}
+
+// ---- who handles what: a board never takes for itself what is meant for the other role
+
+struct EntryMessageProc {
+    uint16_t code;  // ARP_HA_CTL_CODE
+    uint8_t flag;
+    ARP_HA_ROLE role;
+    void (*proc)(EntryMessage &told);
+};
+
+constexpr EntryMessageProc ENTRY_MESSAGES[] = {
+    {ARP_HA_BATCH_BEGIN, 0, ARP_HA_STANDBY, ARP_HA_ProcPushBeginMsg},
+    {ARP_HA_BATCH_RECORDS, 0, ARP_HA_STANDBY, ProcBatchRecords},
+    {ARP_HA_BATCH_END, 0, ARP_HA_STANDBY, ARP_HA_ProcPushEndMsg},
+    {ARP_HA_REAL_RECORDS, 0, ARP_HA_STANDBY, ProcRealRecords},
+    {ARP_HA_KEEP_ALIVE, 0, ARP_HA_STANDBY, ProcKeepAlive},
+    {ARP_HA_BATCH_BEGIN, ARP_MSG_FLAG_ACK, ARP_HA_PRIMARY, ARP_HA_ProcPushBeginAckMsg},
+    {ARP_HA_BATCH_END, ARP_MSG_FLAG_ACK, ARP_HA_PRIMARY, ARP_HA_ProcPushEndAckMsg},
+    {ARP_HA_SEQ_ERR, 0, ARP_HA_PRIMARY, ARP_HA_ErrMsgRsp},
+};
+
+/// Messages of records that carry no numbers.
+constexpr ARP_MSG_PROC<void (*)(WireReader body, ARP_COMP_CB *ctx)> g_astArpHaProcBackupMsgFunc[] = {
+    {ARP_HA_TYPE_ENTRY, ARP_HA_ProcTblBackupMsg},
+};
+
+void ARP_HA_ProcSendCtlTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    ctx->backup->controlTimer = 0;
+    switch (ctx->backup->batchState) {
+    case ARP_HA_BATCH_BEGIN_SENT:
+        SendFrame(ARP_HA_BATCH_BEGIN, ctx);
+        break;
+    case ARP_HA_BATCH_END_SENT:
+        SendFrame(ARP_HA_BATCH_END, ctx);
+        break;
+    case ARP_HA_BATCH_SEQ_ERR:
+        ARP_HA_ProSeqErrMsg(ARP_HA_BATCH_RECORDS, ctx);
+        break;
+    case ARP_HA_REAL_SEQ_ERR:
+        ARP_HA_ProSeqErrMsg(ARP_HA_REAL_RECORDS, ctx);
+        break;
+    }
+}
+
+}  // namespace
+
+void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx)
+{
+    ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_BEGIN, ctx);
+    if (!ctx->backup->keepAliveTimer) {
+        ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, ARP_HA_ProcSendKeepAliveMsg, 0, 0, ARP_TIMER_PERIODIC,
+                                  &ctx->backup->keepAliveTimer, ctx);
+    }
+    ARP_HA_AddSspMsgInfo(ARP_HA_NOTICE_READY, ctx);
+}
+
+void ARP_HA_ResetBatch(ARP_COMP_CB *ctx)
+{
+    ARP_HA_BLOCK &ha = *ctx->backup;
+    StopControlTimer(ctx);
+    ha.batchState = ARP_HA_BATCH_NONE;
+    ha.realSeqNo = ha.batchSeqNo = 1;
+    ha.batchGeneration = ha.seqErrCount = ha.expiredEntryCount = 0;
+}
+
+void ARP_HA_FlushSendArpTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+{
+    const uint32_t start = Milliseconds();
+    while (cache->table.count != 0) {
+        if (!SendRecords(cache, ctx)) {
+            return;
+        }
+        if (Milliseconds() - start > LONGEST_RUN) {
+            ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
+            return;
+        }
+    }
+    if (ctx->table->waitList.count == 0) {
+        ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_END, ctx);
+    }
+}
+
+void ARP_HA_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+{
+    if (cache && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+        ARP_HA_FlushSendArpTree(cache, ctx);
+    }
+}
+
+void ARP_HA_FlushTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx)
+{
+    if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+        ARP_TBL_CACHE_StoreNodeBuff(changes, count, cache, ctx);
+    }
+}
+
+void ARP_HA_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx)
+{
+    const auto proc = ARP_FindProc(g_astArpHaProcBackupMsgFunc, body.U16(0));
+    if (proc && !ARP_HA_IsPrimaryState(ctx)) {
+        proc(body, ctx);
+    }
+}
+
+void ARP_HA_ProcNewBackupMsg(const ZEL_MSG *message, WireReader body, ARP_COMP_CB *ctx)
+{
+    const uint16_t type = body.U16(0), code = body.U16(AT_CODE - ARP_HA_AT_TYPE);
+    WireReader head(message);
+    const uint8_t flag = head.U8(ARP_MSG_AT_FLAG) & ARP_MSG_FLAG_ACK;
+    const uint32_t number = head.U32(8);
+    if (type != NUMBERED || (ARP_HA_IsPrimaryState(ctx) && ARP_HA_CanBackup(ctx) != ARP_RESULT_OK)) {
+        return;
+    }
+    for (const EntryMessageProc &row : ENTRY_MESSAGES) {
+        if (row.code == code && row.flag == flag && row.role == ctx->CompWorkMode) {
+            ctx->MastCompCid = DMS_MsgSendCidGet(message);
+            EntryMessage told = {message, body, number, ctx};
+            row.proc(told);
+            return;
+        }
+    }
+}
+
+void ARP_HA_SendSmthBackupMsg(uint32_t code, ARP_COMP_CB *ctx)
+{
+    const bool isTimely = code == ARP_HA_BATCH_BEGIN || ctx->backup->batchState == ARP_HA_BATCH_RUNNING;
+    if (isTimely && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+        SendFrame(static_cast<uint16_t>(code), ctx);
+    }
+}
+
+uint32_t ARP_HA_IsSmoothing(const ARP_COMP_CB *ctx)
+{
+    return ctx->backup->batchState != ARP_HA_BATCH_NONE || ctx->backup->controlTimer;
+}

@@ -1,0 +1,36 @@
+#include "backup/arp_bas_ha_msg.h"
+
+#include "diagnostics/arp_bas_debug.h"
+#include "frame/arp_bas_cache.h"
+
+namespace {
+
+constexpr uint8_t RECORDS = 3, ENTRIES = 4;  // the two streams
+
+uint32_t Send(uint32_t destination, ARP_OutMessage &message, uint32_t length, uint8_t stream, uint32_t number,
+              ARP_COMP_CB *ctx)
+{
+    message.Write().U16(static_cast<uint16_t>(length)).U8(0).U8(stream).Zeros(4).U32(number);
+    ARP_Debug_EventForMsg(ARP_DEBUG_SENT, destination, message.Get(), ctx);
+    const uint32_t result = message.Send(destination, ARP_SUBINTF_ARP_HA, length);
+    ARP_CACHE_SetMsgInfoByPid(destination, result == 0 ? ARP_CACHE_CNT_SENT : ARP_CACHE_CNT_SEND_FAIL, ctx);
+    return result;
+}
+
+}  // namespace
+
+void ARP_HA_BuildMsgTypeLen(const ARP_OutMessage &message, uint16_t type, uint16_t length)
+{
+    message.Write().At(ARP_HA_AT_TYPE).U16(type).U16(length);
+}
+
+uint32_t ARP_HA_SendMsg(uint32_t destination, ARP_OutMessage &message, uint32_t length, ARP_COMP_CB *ctx)
+{
+    return Send(destination, message, length, RECORDS, 0, ctx);
+}
+
+uint32_t ARP_HA_NewSendMsg(uint32_t destination, ARP_OutMessage &message, uint32_t length, uint32_t number,
+                           ARP_COMP_CB *ctx)
+{
+    return Send(destination, message, length, ENTRIES, number, ctx);
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "frame/wire.h"
+
+struct ARP_BUFF_TBL;
+
+constexpr uint16_t ARP_HA_TBL_RECORD = 116;  // bytes of an entry on its way to the standby
+
+/// Writes the record of an entry change.
+void ARP_HA_BuildBackupArpTbl(WireWriter &writer, const ARP_BUFF_TBL &change);
+
+/// Queues the whole table for the standby.
+void ARP_HA_BatchBackupArpEntry(ARP_COMP_CB *ctx);
+
+/// Apply records on the standby: the first to messages of the numbered stream, the second to those of typed records,
+/// `body` from offset 12 on.
+void ARP_HA_ProcNewTblBackup(WireReader body, ARP_COMP_CB *ctx);
+void ARP_HA_ProcTblBackupMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// A batch begins on the standby, and ends: what it did not bring is deleted.
+void ARP_HA_InitTblItem(ARP_COMP_CB *ctx);
+void ARP_HA_ExpireTbl(ARP_COMP_CB *ctx);
