@@ -60,6 +60,47 @@ TEST(InterfaceUpdates, AnAddressListThatIsTooLongChangesNothing)
     EXPECT_EQ(Find(device, ifIndex)->policies.count, 2 * ARP_IF_MAX_IP);
 }
 
+/// The virtual address was the interface's own: whoever learnt the virtual MAC must learn the other one.
+TEST(InterfaceUpdates, AnOwnAddressAnnouncesItselfWhenVrrpLeavesIt)
+{
+    Device device;
+    Port port = device.AddInterface({.address = "192.0.2.1/24", .mac = "02:00:00:00:00:01"});
+    const Wire own = Wire().U32(Ip("192.0.2.1")).U8(7).U8(0).U16(0),
+               other = Wire().U32(Ip("192.0.2.9")).U8(8).U8(0).U16(0);
+    device.interfaces.Set({.ifIndex = port.ifIndex}, ARP_IFM_ATTR_VRRP_IP, Wire().Raw(own).Raw(other));
+    board::Run();
+    device.Pass(5s);
+    port.TakeSent();
+    device.interfaces.Set({.ifIndex = port.ifIndex}, ARP_IFM_ATTR_VRRP_IP, {});
+    board::Run();
+    const std::vector<Packet> sent = port.TakeSent();
+    ASSERT_EQ(sent.size(), 1u);
+    EXPECT_EQ(sent[0].sender, (Host{"192.0.2.1", "02:00:00:00:00:01"}));
+    EXPECT_EQ(sent[0].target.ip, "192.0.2.1");
+    device.ExpectCleanEnd();
+}
+
+TEST(InterfaceUpdates, ANewOwnAddressTakesThePlaceOfTheNeighbourThatHadIt)
+{
+    Device device;
+    Port port = device.AddInterface({.address = "192.0.2.1/24"});
+    for (const char *neighbour : {"192.0.2.7", "192.0.2.8"}) {
+        port.Receive(Request({neighbour, "02:00:00:00:00:07"}, "192.0.2.1"));
+        ASSERT_EQ(device.Entry(neighbour)->key.ArpType, ARP_TBL_TYPE_DYNAMIC);
+    }
+    device.interfaces.SetAddresses(port.ifIndex, {"192.0.2.1/24", "192.0.2.7/24"});
+    board::Run();
+    EXPECT_EQ(device.Entry("192.0.2.7")->key.ArpType, ARP_TBL_TYPE_IF);
+    EXPECT_EQ(device.Entry("192.0.2.8")->key.ArpType, ARP_TBL_TYPE_DYNAMIC);
+    device.interfaces.SetAddresses(port.ifIndex, {"198.51.100.1/24"});
+    board::Run();
+    device.Pass(5s);
+    for (const char *gone : {"192.0.2.1", "192.0.2.7", "192.0.2.8"}) {
+        EXPECT_EQ(device.Entry(gone), nullptr) << gone;
+    }
+    device.ExpectCleanEnd();
+}
+
 TEST(InterfaceUpdates, SubInterfacesGoDownWithTheirMainInterface)
 {
     constexpr uint32_t COUNT = 200;
