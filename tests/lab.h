@@ -52,7 +52,11 @@ struct Packet {
     uint16_t outerVlan = 0, innerVlan = 0;
 
     board::Bytes Bytes() const;
-    bool operator==(const Packet &) const = default;
+
+    bool operator==(const Packet &other) const
+    {
+        return Bytes() == other.Bytes();
+    }
 };
 
 Packet Request(const Host &from, const std::string &asks);

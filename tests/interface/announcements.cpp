@@ -1,0 +1,74 @@
+// What an interface says of itself without being asked.
+
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_msg.h"
+#include "lab.h"
+
+namespace {
+
+using namespace lab;
+
+TEST(Announcements, NewMacsAreToldAtMostTwiceASecond)
+{
+    Device device;
+    Port port = device.AddInterface({.address = "192.0.2.1/24"});
+    device.Pass(5s);
+    port.TakeSent();
+    const auto change = [&](const char *mac) { device.interfaces.SetMac(port.ifIndex, Mac(mac)); };
+    const std::vector<Packet> first = {Gratuitous({"192.0.2.1", "02:00:00:00:00:02"})},
+                              second = {Gratuitous({"192.0.2.1", "02:00:00:00:00:03"})};
+    change("02:00:00:00:00:02");
+    EXPECT_TRUE(port.TakeSent().empty());
+    device.Pass(100ms);
+    EXPECT_EQ(port.TakeSent(), first);
+    device.Pass(100ms);
+    change("02:00:00:00:00:03");
+    EXPECT_TRUE(port.TakeSent().empty());
+    device.Pass(400ms);
+    EXPECT_EQ(port.TakeSent(), second);
+    change("02:00:00:00:00:03");
+    device.Pass(5s);
+    EXPECT_TRUE(port.TakeSent().empty());
+    device.ExpectCleanEnd();
+}
+
+std::vector<std::string> ManyAddresses(const std::string &net, uint32_t count)
+{
+    std::vector<std::string> addresses;
+    for (uint32_t i = 1; i <= count; i++) {
+        addresses.push_back(net + std::to_string(i / 256) + "." + std::to_string(i % 256) + "/16");
+    }
+    return addresses;
+}
+
+TEST(Announcements, RoundsOfManyAddressesShareWhatMayLeaveInASecond)
+{
+    constexpr uint32_t SETTINGS = 0x0859b3b3, ON = 1, EACH = 260;
+    constexpr auto INTERVAL = 60s;
+    Device device;
+    Port ports[] = {device.AddInterface({.address = ""}), device.AddInterface({.address = ""})};
+    device.interfaces.SetAddresses(ports[0].ifIndex, ManyAddresses("10.1.", EACH));
+    device.interfaces.SetAddresses(ports[1].ifIndex, ManyAddresses("10.2.", EACH));
+    device.Pass(5s);
+    const auto sent = [&] {
+        return ports[0].TakeSent().size() + ports[1].TakeSent().size();
+    };
+    sent();
+    for (const Port &port : ports) {
+        device.Management().Create(SETTINGS,
+                                   board::Record().U32(4, port.ifIndex).U32(8, ON).U32(12, INTERVAL.count()));
+    }
+    device.Pass(INTERVAL - 1s);
+    EXPECT_EQ(sent(), 0u);
+    device.Pass(1s);
+    EXPECT_EQ(sent(), 500u);
+    device.Pass(3s);
+    EXPECT_EQ(sent(), 2 * EACH - 500);
+    device.Pass(INTERVAL - 4s);
+    EXPECT_EQ(sent(), 0u);
+    device.Pass(10s);
+    EXPECT_EQ(sent(), 2 * EACH);
+    device.ExpectCleanEnd();
+}
+
+}  // namespace
