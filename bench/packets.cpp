@@ -14,12 +14,13 @@
 #include "protocol/arp_cor_protocol.h"
 #include "protocol/arp_cor_protocol_packet.h"
 #include "table/arp_bas_policy.h"
+#include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
 
-constexpr uint32_t LINK_LAYER = 0x24001;
-constexpr uint32_t OWN_IP = 0x0A000001, MASK = 0xFFFF0000;
+constexpr uint32_t LINK_LAYER = 0x24001, INTERFACES = 100;
+constexpr uint32_t OWN_IP = 0x0A000001, MASK = 0xFF000000;
 constexpr ARP_MAC OWN_MAC = {{2, 0, 0, 0, 0, 1}}, HOST_MAC = {{2, 0, 0, 0, 0, 7}};
 
 template <class Step>
@@ -38,22 +39,29 @@ void Measure(const char *what, Step step)
     std::printf("%-58s %8.1f ns\n", what, taken.count() / TIMES);
 }
 
-/// Requests from a thousand hosts, a batch at a time, from the line card's pipe to the replies.
-void MeasureAnswers(const board::Packet &request, board::Instance &arp, ARP_COMP_CB *ctx)
+/// Requests from learnt hosts in no order, a batch at a time, from the line card's pipe to the replies.
+void MeasureAnswers(uint32_t hosts, const board::Packet &request, board::Instance &arp, ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t PIPE = 77, HOSTS = 1000, BATCHES = 20'000;
+    constexpr uint32_t PIPE = 77, BATCHES = 20'000, STEP = 7919;
+    const uint32_t learning = hosts / ARP_PIPE_BATCH;
     auto &packets = arp.Part<board::Packets>();
     uint32_t answered = 0;
     packets.onSent = [&](const board::Packet &packet) { answered += packet.data[7] == ARP_OP_REPLY; };
     std::chrono::steady_clock::duration taken{};
-    for (uint32_t batch = 0; batch < BATCHES; batch++) {
+    for (uint32_t batch = 0; batch < learning + BATCHES; batch++) {
+        if (batch == learning) {
+            taken = {};
+            answered = 0;
+        }
         for (uint32_t i = 0; i < ARP_PIPE_BATCH; i++) {
-            const uint32_t host = 10 + (batch * ARP_PIPE_BATCH + i) % HOSTS;
+            const uint32_t host = 10 + uint64_t{batch * ARP_PIPE_BATCH + i} * STEP % hosts;
             board::Packet &packet = packets.Receive(PIPE);
             packet.data = request.data;
             packet.info = request.info;
+            packet.Common().receiveIfIndex = 1 + host % INTERFACES;
             for (uint8_t *bytes : {&packet.data[12], &packet.data[16], &packet.info[MBUF_INFO_LINK][12]}) {
-                bytes[0] = static_cast<uint8_t>(host >> 8);  // the ends of its MAC, its address and the frame's MAC
+                bytes[-1] = static_cast<uint8_t>(host >> 16);  // the ends of its MAC, its address and the frame's MAC
+                bytes[0] = static_cast<uint8_t>(host >> 8);
                 bytes[1] = static_cast<uint8_t>(host);
             }
         }
@@ -63,8 +71,8 @@ void MeasureAnswers(const board::Packet &request, board::Instance &arp, ARP_COMP
     }
     packets.onSent = nullptr;
     const double seconds = std::chrono::duration<double>(taken).count();
-    std::printf("%u requests from %u hosts: %u answered, %.0f a second\n", BATCHES * ARP_PIPE_BATCH, HOSTS, answered,
-                answered / seconds);
+    std::printf("%u requests from %u of %u learnt hosts: %u answered, %.0f a second\n", BATCHES * ARP_PIPE_BATCH, hosts,
+                ctx->table->dynamicCount, answered, answered / seconds);
 }
 
 /// A pipe to the link-layer adapter.
@@ -102,7 +110,7 @@ int main()
     ARP_VR_SearchOrCreateVrNode(0, ctx);
     OpenPipe(arp, ctx);
     ARP_IFNET *ifnet = nullptr;
-    for (uint32_t ifIndex = 1; ifIndex <= 100; ifIndex++) {
+    for (uint32_t ifIndex = 1; ifIndex <= INTERFACES; ifIndex++) {
         ifnet = AddInterface(ifIndex, ctx);
     }
 
@@ -164,7 +172,9 @@ int main()
         faults += link.ucReplySent == 0;
     });
     ctx->packet->current = {};
-    MeasureAnswers(packet, arp, ctx);
+    for (const uint32_t hosts : {1'000, 10'000, 100'000}) {
+        MeasureAnswers(hosts, packet, arp, ctx);
+    }
     Measure("a request of our own, sent", [&](uint32_t i) {
         ARP_LINK_INFO out{.uiIfIndex = ifnet->IfIndex, .uiFlowId = ARP_NO_FLOW};
         faults += ARP_PROTOCOL_PUB_SendRequestPkt(OWN_IP + 1 + i % 1000, &out, ctx);
