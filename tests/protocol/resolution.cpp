@@ -1,7 +1,9 @@
 // How the device resolves addresses: what it answers, learns, asks and forgets.
 
+#include "frame/arp_cpu.h"
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_limit.h"
 #include "lab.h"
 #include "protocol/arp_bas_miss.h"
 #include "statistics/arp_bas_stat.h"
@@ -100,6 +102,52 @@ TEST_F(Resolution, CompletesAnEntryWithTheReply)
     EXPECT_EQ(Entry(HOST.ip), HOST.mac);
 }
 
+TEST(Learning, TakesWhatConcernsTheDevice)
+{
+    using Settings = void (*)(ARP_IFNET & ifnet, ARP_VR_NODE & vr);
+    const Settings usual = [](ARP_IFNET &, ARP_VR_NODE &) {};
+    const Settings anything = [](ARP_IFNET &, ARP_VR_NODE &vr) { vr.LooseLearnEn = 1; };
+    const Settings nothing = [](ARP_IFNET &ifnet, ARP_VR_NODE &) { ifnet.ArpLearnCheck = 1; };
+    const struct {
+        const char *what;
+        Settings settings;
+        Packet packet;
+        bool isAnswered, isLearnt;
+    } cases[] = {
+        {"a request to us", usual, Request(HOST, OWN.ip), true, true},
+        {"a request to us, where nothing is learnt", nothing, Request(HOST, OWN.ip), true, false},
+        {"a request to another host", usual, Request(HOST, OTHER.ip), false, false},
+        {"a request to another host, where anything teaches", anything, Request(HOST, OTHER.ip), false, true},
+        {"a reply to us that nobody asked for", usual, Reply(HOST, OWN), false, true},
+        {"a reply for all to see", usual, InFrame(Reply(HOST, OTHER), HOST.mac), false, false},
+        {"an announcement", usual, Gratuitous(HOST), false, false},
+        {"an announcement, where anything teaches", anything, Gratuitous(HOST), false, true},
+    };
+    for (const auto &test : cases) {
+        Device device;
+        Port port = device.AddInterface({.address = OWN.ip + "/24", .mac = OWN.mac});
+        device.Pass(30s);
+        port.TakeSent();
+        device.Run([&](ARP_COMP_CB *ctx) {
+            test.settings(*ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx), *ARP_VR_SearchOrCreateVrNode(0, ctx));
+        });
+        port.Receive(test.packet);
+        EXPECT_EQ(!port.TakeSent().empty(), test.isAnswered) << test.what;
+        EXPECT_EQ(device.Entry(HOST.ip) != nullptr, test.isLearnt) << test.what;
+    }
+}
+
+TEST_F(Resolution, FindsAHostAgainBehindAnotherInterface)
+{
+    Port elsewhere = device.AddInterface({.address = "192.0.2.2/24", .mac = "02:00:00:00:00:02"});
+    port.Receive(Request(HOST, OWN.ip));
+    elsewhere.Receive(Request(HOST, "192.0.2.2"));
+    device.Run([&](ARP_COMP_CB *ctx) {
+        EXPECT_EQ(ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx)->ArpDynNum, 0u);
+        EXPECT_EQ(ARP_IFNET_GetIfByIfIndex(elsewhere.ifIndex, ctx)->ArpDynNum, 1u);
+    });
+}
+
 TEST_F(Resolution, FollowsAHostToItsNewMac)
 {
     const std::string newMac = "02:00:00:00:00:77";
@@ -151,6 +199,65 @@ TEST_F(Resolution, KeepsAHostThatAnswers)
         }
     }
     EXPECT_EQ(Entry(HOST.ip), HOST.mac);
+}
+
+TEST_F(Resolution, LetsHostsRestWhileTheBoardIsLoaded)
+{
+    port.Receive(Request(HOST, OWN.ip));
+    port.TakeSent();
+    device.Context()->cpu->CpuOverState = 4;
+    EXPECT_EQ(Fate(*this, HOST), "kept");
+    device.Context()->cpu->CpuOverState = 1;
+    EXPECT_NE(Fate(*this, HOST), "kept");
+}
+
+TEST_F(Resolution, AsksForAMissingAddressAsOftenAsItsKindWants)
+{
+    constexpr uint8_t USUAL = 0, ALWAYS = 1, ONCE_MORE = 2;
+    const std::pair<uint8_t, std::string> kinds[] = {{USUAL, "1000"}, {ALWAYS, "1111"}, {ONCE_MORE, "1100"}};
+    for (const auto &[kind, expected] : kinds) {
+        std::string asked;
+        for (int i = 0; i < 4; i++) {
+            Miss(HOST.ip, kind);
+            asked += std::to_string(port.TakeSent().size());
+        }
+        EXPECT_EQ(asked, expected) << int{kind};
+        device.Pass(60s);
+    }
+    device.Run([&](ARP_COMP_CB *ctx) { ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx)->SubIfVlanType = 2; });
+    Miss(HOST.ip);
+    EXPECT_EQ(port.TakeSent(), Packets{});  // its VLANs would all hear it
+    EXPECT_EQ(Entry(HOST.ip), "asked");
+}
+
+TEST_F(Resolution, AnswersOneEndOfALayer2VpnForTheOther)
+{
+    const std::string remote = "192.0.2.9";
+    const struct {
+        const char *what;
+        ARP_IF_CE_LOCAL ends;
+        std::string asks;
+        bool isAnswered;
+    } cases[] = {
+        {"for the remote end", {.configured = ARP_CE_HAS_IP, .RemoteCeIp = Ip(remote)}, remote, true},
+        {"for another address", {.configured = ARP_CE_HAS_IP, .RemoteCeIp = Ip(remote)}, OTHER.ip, false},
+        {"for any while the remote end is unknown", {.configured = ARP_CE_HAS_IP}, OTHER.ip, true},
+        {"an announcement", {.configured = ARP_CE_HAS_IP}, HOST.ip, false},
+        {"for the remote end when the local one is unknown", {.RemoteCeIp = Ip(remote)}, remote, true},
+        {"for any when both are unknown", {}, OTHER.ip, false},
+    };
+    for (const auto &test : cases) {
+        device.Run([&](ARP_COMP_CB *ctx) {
+            ARP_IF_CE_LOCAL *ce = ARP_IFNET_GetOrCreateCeLocal(ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx), ctx);
+            *ce = test.ends;
+            ce->IpInterworking = ARP_CE_INTERWORKING;
+            ce->LocalCeIp = Ip(HOST.ip);
+        });
+        const Packets answer{
+            {.operation = 2, .sender = {test.asks, OWN.mac}, .target = HOST, .from = OWN.mac, .to = HOST.mac}};
+        EXPECT_EQ(Received(Request(HOST, test.asks)), test.isAnswered ? answer : Packets{}) << test.what;
+        EXPECT_EQ(Entry(HOST.ip), HOST.mac);
+    }
 }
 
 TEST_F(Resolution, WaitsLongerForAnAddressThatKeepsMissing)
