@@ -211,6 +211,15 @@ TEST_F(Resolution, LetsHostsRestWhileTheBoardIsLoaded)
     EXPECT_NE(Fate(*this, HOST), "kept");
 }
 
+TEST_F(Resolution, AsksShortLivedHostsAfterTenDelaysWhateverTheLoad)
+{
+    device.place.cpuLoad = 85;
+    device.Run([&](ARP_COMP_CB *ctx) { ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx)->detect.ArpExpireTime = 20; });
+    port.Receive(Request(HOST, OWN.ip));
+    port.TakeSent();
+    EXPECT_EQ(Fate(*this, HOST), "55 asked, 60 asked, 65 everybody asked, 70 forgotten");
+}
+
 TEST_F(Resolution, AsksForAMissingAddressAsOftenAsItsKindWants)
 {
     constexpr uint8_t USUAL = 0, ALWAYS = 1, ONCE_MORE = 2;
@@ -278,6 +287,40 @@ TEST_F(Resolution, WaitsLongerForAnAddressThatKeepsMissing)
     Miss(HOST.ip);
     port.Receive(Reply(HOST, OWN));
     device.Run([&](ARP_COMP_CB *ctx) { EXPECT_EQ(ctx->miss->penalties.count, 0u); });
+}
+
+TEST_F(Resolution, SpreadsRequestsFurtherWhereManyVlansEnd)
+{
+    constexpr uint32_t QINQ = 0x0836A2AA, MAIN = 900;
+    const struct {
+        uint16_t vlanPairs;
+        uint8_t step;
+        std::vector<uint32_t> waits;  // after the first three, to the longest
+    } cases[] = {{3072, 20, {5, 25, 45, 60, 60}},
+                 {3073, 5, {5, 20, 35, 50, 65, 80, 95, 110, 125, 140, 155, 170, 180, 180}},
+                 {3073, 70, {5, 75, 145, 180, 180}}};
+    uint32_t subIf = 100;
+    for (const auto &test : cases) {
+        device.AddInterface({.address = "", .ifIndex = ++subIf});
+        device.Management().Create(QINQ, board::Record()
+                                             .U32(4, subIf)
+                                             .U16(12, 1)
+                                             .U16(14, 1)
+                                             .U16(16, 1)
+                                             .U16(18, test.vlanPairs)
+                                             .U32(24, MAIN + subIf)
+                                             .U8(28, 0));
+        device.Run([&](ARP_COMP_CB *ctx) {
+            ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(subIf, ctx);
+            ifnet->MissAmerStep = test.step;
+            std::vector<uint32_t> waits;
+            for (size_t i = 0; i < 3 + test.waits.size(); i++) {
+                waits.push_back(ARP_MISS_Amer_GetMissAmerceTime(ifnet, 1, ctx));
+            }
+            waits.erase(waits.begin(), waits.begin() + 3);
+            EXPECT_EQ(waits, test.waits) << test.vlanPairs << ", " << int{test.step};
+        });
+    }
 }
 
 TEST_F(Resolution, RemembersOnlySoManyMissingAddresses)
