@@ -262,7 +262,7 @@ bool UpdateLearnt(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, uint32_t isRep
         !ARP_PROTOCOL_CheckDhcpUser(entry, received) || !ARP_SEC_PUB_CheckIfnetEthTag(ifnet, link->usPeVid, ctx)) {
         return false;
     }
-    if (entry->ArpStatusFlag == ARP_TBL_STATUS_FAKE) {
+    if (ARP_ENTRY_IsIncomplete(entry)) {
         ARP_PROTOCOL_DelSameTbl(entry->key, packet, ctx);
     }
     if (!ARP_PROTOCOL_CheckUpdateRemote(entry, received)) {

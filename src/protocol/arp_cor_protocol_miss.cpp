@@ -330,7 +330,7 @@ uint32_t ARP_PROTOCOL_PRI_MissForDynArpEntry(const Miss &miss)
         return 0;
     }
     if (entry && entry->IfIndex == ifnet->IfIndex) {
-        if (entry->ArpStatusFlag == ARP_TBL_STATUS_FAKE) {
+        if (ARP_ENTRY_IsIncomplete(entry)) {
             if (!AskAgain(entry, miss, penalty)) {
                 return 0;
             }

@@ -162,8 +162,7 @@ void ARP_PROTOCOL_BuildTblData(const ARP_TBL_ENTRY *entry, const Sighting &seen,
 
 bool ARP_PROTOCOL_UpdateTableTimeStampChk(const ARP_TBL_ENTRY *entry)
 {
-    return !IsBoundStatic(entry) && entry->key.ArpType != ARP_TBL_TYPE_CTL &&
-           entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE;
+    return !IsBoundStatic(entry) && entry->key.ArpType != ARP_TBL_TYPE_CTL && !ARP_ENTRY_IsIncomplete(entry);
 }
 
 void Refresh(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

@@ -338,7 +338,7 @@ void ARP_PROTOCOL_PUB_ProcTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ct
     if (ARP_TABLE_UpdateBySecPktWhenTimeout(entry, ifnet, ctx) == 0) {
         return;
     }
-    if (entry->ArpStatusFlag == ARP_TBL_STATUS_FAKE) {
+    if (ARP_ENTRY_IsIncomplete(entry)) {
         ARP_PROTOCOL_PUB_ProcTimeoutForFakeArp(timeout);
         return;
     }
