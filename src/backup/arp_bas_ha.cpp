@@ -127,24 +127,30 @@ bool SendRecords(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
     return true;
 }
 
-void ARP_HA_ProcSendKeepAliveMsg(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+void KeepAlive(ARP_COMP_CB *ctx)
 {
     ARP_HA_BLOCK &ha = *ctx->backup;
-    if (ARP_HA_CanBackup(ctx) != ARP_RESULT_OK) {
-        return;
-    }
-    if (ha.batchState == ARP_HA_BATCH_RUNNING) {  // its last entries may have been for others only: then it ends here
-        ARP_HA_FlushSendTree(ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx), ctx);
-    }
-    if (ha.batchState != ARP_HA_BATCH_DONE) {
-        return;
-    }
     ARP_OutMessage message(ARP_CACHE_FlowCtrlMalloc(ctx->CompPid, ctx->SlaveCompCid, HEAD_LENGTH, ctx));
-    if (!message) {
-        return;
+    if (message) {
+        ARP_HA_BuildCtlMsg(message, ARP_HA_KEEP_ALIVE, 0);
+        ha.realSeqNo += ARP_HA_NewSendMsg(ctx->SlaveCompCid, message, HEAD_LENGTH, ha.realSeqNo, ctx) == 0;
     }
-    ARP_HA_BuildCtlMsg(message, ARP_HA_KEEP_ALIVE, 0);
-    ha.realSeqNo += ARP_HA_NewSendMsg(ctx->SlaveCompCid, message, HEAD_LENGTH, ha.realSeqNo, ctx) == 0;
+}
+
+/// Looks after the exchange every 5 seconds: the standby notices what it missed, and no batch gets stuck.
+void ARP_HA_ProcSendKeepAliveMsg(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    switch (ctx->backup->batchState) {
+    case ARP_HA_BATCH_NONE:  // no message was to be had for its begin
+        ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_BEGIN, ctx);
+        break;
+    case ARP_HA_BATCH_RUNNING:  // its last entries may have been for others only
+        ARP_HA_FlushSendTree(ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx), ctx);
+        break;
+    case ARP_HA_BATCH_DONE:
+        KeepAlive(ctx);
+        break;
+    }
 }
 
 /// What a message of the stream brings, or the acknowledgement of one.

@@ -1,7 +1,11 @@
+#include "backup/arp_bas_ha_table.h"
 #include "backup/arp_cor_ha.h"
 #include "frame/arp_bas_buffer.h"
+#include "frame/arp_bas_cache.h"
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
+#include "interface/arp_bas_vlan.h"
 #include "lab.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
@@ -56,42 +60,386 @@ struct Half : lab::Device {
     }
 };
 
-class Standby : public testing::Test {
-protected:
+/// Both boards and the link between them.
+struct Boards {
     Half primary{0x08590001, board::PRIMARY}, standby{0x08590101, board::STANDBY};
-    /// Counts the messages between them; true: this one gets lost.
-    std::function<bool()> loses = [] { return false; };
-    int messages = 0;
+    int messages = 0;  // so far
+    int firstLost = 0, lost = 0;
 
     void Connect(Half &from, Half &to)
     {
         from.Peer(to.place.cid).onMessage = [this, &from, &to](const board::Message &message) {
             messages++;
-            if (!loses()) {
+            if (messages < firstLost || messages >= firstLost + lost) {
                 to.Peer(from.place.cid).Send(message.receiveId, message.bytes);
             }
         };
     }
 
-    Standby()
+    Boards()
     {
         Connect(primary, standby);
         Connect(standby, primary);
     }
+
+    /// The standby joins; hosts come, move and go, before it is up to date and after.
+    void LiveThroughChanges()
+    {
+        primary.Learn(2, 500);
+        primary.Board().NewStandby(standby.place.cid);
+        board::Run();
+        primary.Forget(2, 10);
+        lab::Device::Pass(1s);
+        primary.Learn(400, 300, 8);
+        primary.Forget(12, 90);
+        lab::Device::Pass(6s);
+        primary.Learn(20, 10, 9);
+    }
 };
 
-TEST_F(Standby, HoldsWhatThePrimaryHolds)
+TEST(Standby, HoldsWhatThePrimaryHolds)
 {
-    primary.Learn(2, 500);
-    primary.Board().NewStandby(standby.place.cid);
+    Boards boards;
+    boards.LiveThroughChanges();
     lab::Device::Pass(1s);
-    EXPECT_EQ(standby.Hosts().size(), 500u);
-    EXPECT_EQ(standby.Hosts(), primary.Hosts());
-    primary.Learn(400, 300, 8);
-    primary.Forget(2, 100);
+    EXPECT_EQ(boards.standby.Hosts().size(), 608u);
+    EXPECT_EQ(boards.standby.Hosts(), boards.primary.Hosts());
+    EXPECT_EQ(boards.standby.Context()->backup->seqErrCount, 0u);
+    boards.primary.ExpectCleanEnd();
+    boards.standby.ExpectCleanEnd();
+}
+
+TEST(Standby, CatchesUpWhicheverMessagesAreLost)
+{
+    for (const int lost : {1, 2, 5}) {
+        int messages = 1;
+        for (int first = 1; first <= messages; first++) {
+            Boards boards;
+            boards.firstLost = first;
+            boards.lost = lost;
+            boards.LiveThroughChanges();
+            lab::Device::Pass(2min);
+            EXPECT_EQ(boards.standby.Hosts(), boards.primary.Hosts()) << lost << " lost from " << first;
+            messages = std::min(boards.messages, 40);
+        }
+    }
+}
+
+TEST(Standby, CatchesUpWhateverThePlatformRefuses)
+{
+    for (const char *call : {"ZEL_MsgFlowCtrlAlloc_F", "ZEL_SEND_MSG"}) {
+        for (const uint32_t times : {1, 3}) {
+            for (uint32_t skip = 0; skip < 20; skip++) {
+                Boards boards;
+                const uint32_t destination = boards.standby.place.cid;
+                boards.primary.Refuse({.call = call, .subject = destination, .skip = skip, .times = times});
+                boards.LiveThroughChanges();
+                lab::Device::Pass(2min);
+                EXPECT_EQ(boards.standby.Hosts(), boards.primary.Hosts())
+                    << call << " refused " << times << " times after " << skip;
+            }
+        }
+    }
+}
+
+TEST(Standby, TakesWhatWaitedWhileItWasBusy)
+{
+    for (const bool isBusyFromStart : {true, false}) {
+        Boards boards;
+        board::Endpoint &link = boards.primary.Peer(boards.standby.place.cid);
+        link.SetFlowControl(isBusyFromStart);
+        boards.LiveThroughChanges();
+        link.SetFlowControl(true);
+        boards.primary.Learn(1000, 300);
+        boards.primary.Forget(1100, 50);
+        lab::Device::Pass(1min);
+        EXPECT_NE(boards.standby.Hosts(), boards.primary.Hosts());
+        link.SetFlowControl(false);
+        lab::Device::Pass(1s);
+        EXPECT_EQ(boards.standby.Hosts(), boards.primary.Hosts());
+    }
+}
+
+TEST(Standby, TakesOverInTheMiddleOfABatch)
+{
+    for (int last = 0; last < 12; last++) {
+        Boards boards;
+        boards.LiveThroughChanges();
+        lab::Device::Pass(1s);
+        const auto hosts = boards.primary.Hosts();
+        boards.firstLost = boards.messages + last;
+        boards.lost = 1000;
+        boards.primary.Board().NewStandby(boards.standby.place.cid);  // the same once more
+        lab::Device::Pass(1s);
+        boards.standby.Board().BecomePrimary();
+        lab::Device::Pass(10s);
+        EXPECT_EQ(boards.standby.Hosts(), hosts) << last;
+
+        boards.lost = 0;
+        boards.primary.Board().StopPrimary();
+        boards.standby.Learn(2000, 10);
+        boards.standby.Forget(500, 10);
+        boards.standby.Board().NewStandby(boards.primary.place.cid);
+        lab::Device::Pass(1s);
+        EXPECT_EQ(boards.primary.Hosts(), boards.standby.Hosts()) << last;
+        EXPECT_EQ(boards.primary.Hosts().size(), hosts.size());
+    }
+}
+
+/// A message of the numbered stream, told as its sender tells it.
+struct Told {
+    uint8_t flag = 0;
+    uint32_t number = 0;
+    uint16_t code = 0;
+    uint16_t recordLength = ARP_HA_TBL_RECORD;
+    std::vector<ARP_BUFF_TBL> records = {};
+
+    board::Bytes Bytes() const
+    {
+        board::Bytes bytes(24 + records.size() * recordLength);
+        WireWriter head(bytes.data(), 24);
+        head.U16(static_cast<uint16_t>(bytes.size())).U8(flag).U8(4).Zeros(4).U32(number);
+        head.U16(5).U16(recordLength).U16(code).U16(recordLength).Zeros(4);
+        for (size_t i = 0; i < records.size(); i++) {
+            board::Bytes record(ARP_HA_TBL_RECORD);
+            WireWriter writer(record.data(), record.size());
+            ARP_HA_BuildBackupArpTbl(writer, records[i]);
+            std::copy_n(record.begin(), recordLength, bytes.begin() + 24 + i * recordLength);
+        }
+        return bytes;
+    }
+};
+
+TEST(Standby, IsToldEveryFieldInItsPlace)
+{
+    lab::Device primary;
+    constexpr uint32_t OTHER = 0x08590102;
+    board::Endpoint &standby = primary.Peer(OTHER);
+    primary.Board().NewStandby(OTHER);
+    board::Run();
+    standby.TakeSent();
+    const ARP_BUFF_TBL change = {.IfIndex = 0x00010203,
+                                 .IpAddr = 0x04050607,
+                                 .operation = 8,
+                                 .ArpType = 9,
+                                 .receivers = ARP_TO_STANDBY,
+                                 .TblControlFlag = 11,
+                                 .MacAddr = {{14, 15, 16, 17, 18, 19}},
+                                 .VrIndex = 0x14151617,
+                                 .VrfIndex = 0x18191A1B,
+                                 .WorkIfIndex = 0x1C1D1E1F,
+                                 .uiWorkMainIfIndex = 0x48494A4B,
+                                 .CplxType = 0x0C0D,
+                                 .ActiveMode = 61,
+                                 .BridgeID = 0x4C4D4E4F,
+                                 .PeVid = 0x2223,
+                                 .CeVid = 0x2425,
+                                 .EgressNickName = 0x2627,
+                                 .TableSubType = 41,
+                                 .FlowId = 0x38393A3B,
+                                 .BridgeType = 10,
+                                 .NetRole = 60,
+                                 .TunnelType = 40,
+                                 .TunnelVrfId = 0x2C2D2E2F,
+                                 .TunnelId = 0x30313233,
+                                 .TunnelEncapId = 0x34353637,
+                                 .TunnelSrcIp = 0x40414243,
+                                 .TunnellDstIp = 0x44454647,
+                                 .LearnTime = 0x70717273};
+    primary.Run(
+        [&](ARP_COMP_CB *ctx) { ARP_TBL_CACHE_StoreNodeBuff(&change, 1, ARP_CACHE_LookupMsgCache(OTHER, ctx), ctx); });
+    board::Run();
+    const std::vector<board::Message> sent = standby.TakeSent();
+    ASSERT_EQ(sent.size(), 1u);
+    board::Bytes expected = {0, 140, 0, 4, 0, 0, 0, 0, 0, 0, 0, 2, 0, 5, 0, 116, 0, 2, 0, 116, 0, 0, 0, 0};
+    for (uint8_t at = 0; at < ARP_HA_TBL_RECORD; at++) {  // every byte tells its place, but for unused ones
+        const bool isUnused =
+            at == 32 || at == 33 || at == 42 || at == 43 || at == 62 || at == 63 || (at >= 80 && at < 112);
+        expected.push_back(isUnused ? 0 : at);
+    }
+    EXPECT_EQ(sent[0].bytes, expected);
+}
+
+class StandbyEntries : public testing::Test {
+protected:
+    static constexpr uint32_t PRIMARY = 0x08590002, VLANIF = 15, PORT = 77;
+    Half standby{0x08590101, board::STANDBY};
+    uint32_t number = 1;
+
+    StandbyEntries()
+    {
+        standby.AddInterface({.address = "", .phyType = ARP_IF_VLANIF, .ifIndex = VLANIF});
+        for (const uint16_t vlanId : {uint16_t{100}, uint16_t{200}}) {
+            const ARP_VLAN_KEY vlan = {vlanId, 0};
+            standby.Run([&](ARP_COMP_CB *ctx) { return ARP_VLAN_SearchOrCreateVlan(&vlan, ctx); });
+        }
+        Tell({.number = 1, .code = 1});
+    }
+
+    void Tell(const Told &told)
+    {
+        standby.Peer(PRIMARY).Send(CHANNEL, told.Bytes());
+    }
+
+    /// Tells of one entry and gives what became of it.
+    const ARP_TBL_ENTRY *Apply(const ARP_BUFF_TBL &record, uint16_t recordLength = ARP_HA_TBL_RECORD)
+    {
+        Tell({.number = number++, .code = 4, .recordLength = recordLength, .records = {record}});
+        board::Run();
+        return standby.Entry("10.0.0.7");
+    }
+
+    static ARP_BUFF_TBL Host()
+    {
+        return {.IfIndex = VLANIF,
+                .IpAddr = lab::Ip("10.0.0.7"),
+                .operation = ARP_BUFF_ADD,
+                .ArpType = ARP_TBL_TYPE_DYNAMIC,
+                .MacAddr = {{2, 0, 0, 0, 0, 7}},
+                .WorkIfIndex = PORT,
+                .BridgeID = 100,
+                .PeVid = 100,
+                .FlowId = 9,
+                .LearnTime = 50};
+    }
+};
+
+TEST_F(StandbyEntries, HangFromPortsThatOnlyThePrimaryKnew)
+{
+    const ARP_TBL_ENTRY *entry = Apply(Host());
+    ASSERT_TRUE(entry && entry->pv);
+    EXPECT_EQ(entry->pv->key.ifIndex, PORT);
+    EXPECT_EQ(entry->pv->key.vlanId, 100);
+    EXPECT_EQ(entry->pv->state, ARP_PV_FORWARDING);
+    EXPECT_EQ(entry->FlowId, 9u);
+    EXPECT_EQ(entry->LearnTime, 50u);
+
+    ARP_BUFF_TBL moved = Host();
+    moved.ArpType = ARP_TBL_TYPE_BACKUP;
+    moved.BridgeID = moved.PeVid = 200;
+    ASSERT_EQ(Apply(moved), entry);
+    EXPECT_EQ(entry->key.ArpType, ARP_TBL_TYPE_BACKUP);
+    EXPECT_EQ(entry->pv->key.vlanId, 200);
+    moved.operation = ARP_BUFF_DELETE;
+    EXPECT_EQ(Apply(moved), nullptr);
+}
+
+TEST_F(StandbyEntries, AreReadFromShortRecordsToo)
+{
+    const ARP_TBL_ENTRY *entry = Apply(Host(), 56);
+    ASSERT_TRUE(entry);
+    EXPECT_EQ(entry->FlowId, 0xFFFFFFFF);
+    EXPECT_EQ(entry->PeVid, 100);
+}
+
+TEST_F(StandbyEntries, LeadThroughIpv6Tunnels)
+{
+    ARP_BUFF_TBL record = Host();
+    record.TunnelType = 42;
+    record.TunnelSrcIpv6[15] = 1;
+    record.TunnellDstIpv6[0] = 2;
+    record.TunnelSrcIp = record.TunnellDstIp = 3;
+    const ARP_TBL_ENTRY *entry = Apply(record);
+    ASSERT_TRUE(entry && entry->tunnel);
+    EXPECT_EQ(entry->tunnel->TunnelSrcIpv6[15], 1);
+    EXPECT_EQ(entry->tunnel->TunnellDstIpv6[0], 2);
+    EXPECT_EQ(entry->tunnel->TunnelSrcIp | entry->tunnel->TunnellDstIp, 0u);
+}
+
+TEST_F(StandbyEntries, BindConfiguredOnesToWhereTheirHostsAre)
+{
+    ARP_BUFF_TBL record = Host();
+    record.ArpType = ARP_TBL_TYPE_STATIC;
+    EXPECT_EQ(Apply(record), nullptr);  // not configured here
+    ARP_TBL_ENTRY *entry = standby.Run([](ARP_COMP_CB *ctx) {
+        const ARP_TBL_KEY key = {.IpAddr = lab::Ip("10.0.0.7")};
+        return ARP_TABLE_SearchOrCreateStaticTable(&key, nullptr, ctx);
+    });
+    Apply(record);
+    EXPECT_EQ(entry->IfIndex, VLANIF);
+    EXPECT_TRUE(entry->TimerHandle);
+    for (const uint8_t fixed : {uint8_t{ARP_TBL_FIX_INTERFACE}, uint8_t{0}}) {
+        entry->FixFlag = fixed;
+        record.operation = ARP_BUFF_DELETE;
+        Apply(record);
+        EXPECT_EQ(entry->IfIndex, fixed ? VLANIF : 0u);
+    }
+}
+
+TEST_F(StandbyEntries, StayWhenTheyComeBackRightAfterABatchWithoutThem)
+{
+    Apply(Host());
+    Tell({.number = 1, .code = 1});
+    Tell({.number = 2, .code = 3});
+    number = 1;
+    EXPECT_TRUE(Apply(Host()));
+    Tell({.number = 1, .code = 1});
+    Tell({.number = 2, .code = 3});
+    board::Run();
+    EXPECT_EQ(standby.Context()->backup->expiredEntryCount, 1u);
+    EXPECT_FALSE(standby.Entry("10.0.0.7"));
+}
+
+TEST(Standby, ChangesNothingForBrokenAndForeignMessages)
+{
+    Boards boards;
+    boards.LiveThroughChanges();
     lab::Device::Pass(1s);
-    EXPECT_EQ(standby.Hosts().size(), 598u);
-    EXPECT_EQ(standby.Hosts(), primary.Hosts());
+    const auto hosts = boards.primary.Hosts();
+    const ARP_BUFF_TBL stranger = {.IfIndex = 5,
+                                   .IpAddr = lab::Ip("10.9.9.9"),
+                                   .operation = ARP_BUFF_ADD,
+                                   .ArpType = ARP_TBL_TYPE_DYNAMIC,
+                                   .MacAddr = {{2, 0, 0, 0, 0, 66}}};
+    const ARP_HA_BLOCK &at = *boards.standby.Context()->backup;
+    const uint32_t next = at.realSeqNo;
+    const board::Bytes good = Told{.number = next, .code = 4, .records = {stranger}}.Bytes();
+    const auto with = [&](size_t offset, uint8_t value) {
+        board::Bytes bytes = good;
+        bytes[offset] = value;
+        return bytes;
+    };
+    const board::Bytes toStandby[] = {
+        {},
+        {0, 2},
+        board::Bytes(good.begin(), good.end() - 1),  // tells more than it has
+        with(1, 23),                                 // tells less than its head
+        with(3, 5),                                  // no such stream
+        with(13, 6),                                 // nor type
+        with(17, 9),                                 // nor code
+        with(2, ARP_MSG_FLAG_ACK),
+        Told{.number = next, .code = 5}.Bytes(),  // meant for a primary
+    };
+    for (const board::Bytes &bytes : toStandby) {
+        boards.standby.Peer(boards.primary.place.cid).Send(CHANNEL, bytes);
+        board::Run();
+        EXPECT_EQ(boards.standby.Hosts(), hosts) << testing::PrintToString(bytes);
+        EXPECT_EQ(at.realSeqNo, next);
+    }
+    for (const uint16_t length : {0, 19, 117, 200}) {  // of a record
+        board::Bytes bytes = good;
+        WireWriter(bytes.data(), bytes.size()).At(14).U16(length);
+        boards.standby.Peer(boards.primary.place.cid).Send(CHANNEL, bytes);
+        board::Run();
+        EXPECT_EQ(boards.standby.Hosts(), hosts) << length;
+    }
+
+    const uint32_t real = boards.primary.Context()->backup->realSeqNo;
+    for (const uint32_t sender : {boards.standby.place.cid, 0x777u}) {
+        for (uint16_t code = 0; code < 8; code++) {
+            for (const uint8_t flag : {uint8_t{0}, ARP_MSG_FLAG_ACK}) {
+                if (code == 5 && flag == 0 && sender != 0x777) {
+                    continue;  // the one thing that a standby may say unasked
+                }
+                const Told told = {.flag = flag, .number = 1, .code = code, .records = {stranger}};
+                boards.primary.Peer(sender).Send(CHANNEL, told.Bytes());
+                board::Run();
+                EXPECT_EQ(boards.primary.Hosts(), hosts) << code;
+                EXPECT_EQ(boards.primary.Context()->backup->batchState, ARP_HA_BATCH_DONE);
+                EXPECT_EQ(boards.primary.Context()->backup->realSeqNo, real);
+            }
+        }
+    }
 }
 
 }  // namespace
