@@ -6,7 +6,6 @@ struct ARP_DUP_MAC_NODE;
 struct ARP_IFNET;
 struct ARP_IF_IPADDR;
 struct ARP_MAC_CONFLICT_NODE;
-struct ARP_MAC_IP_CONFLICT_NODE;
 struct ARP_VR_NODE;
 
 /// Which of an interface's items the standby gets, as a mask.
@@ -24,7 +23,7 @@ void ARP_HA_RealBackupDupMac(const ARP_DUP_MAC_NODE *record, uint32_t operation,
 
 /// Sends a conflict alarm to the standby: operation 0 new or changed, 1 gone.
 void ARP_HA_RealBackupMacConflictAlarm(const ARP_MAC_CONFLICT_NODE *record, uint32_t operation, ARP_COMP_CB *ctx);
-void ARP_HA_RealBackupMacIpConflictAlarm(const ARP_MAC_IP_CONFLICT_NODE *record, uint32_t operation, ARP_COMP_CB *ctx);
+void ARP_HA_RealBackupMacIpConflictAlarm(const ARP_MAC_CONFLICT_NODE *record, uint32_t operation, ARP_COMP_CB *ctx);
 
 /// Sends the state of a VR's entry-count alarms to the standby.
 void ARP_HA_RealBackupVrDynEntryExSpecAlarm(const ARP_VR_NODE *vr, ARP_COMP_CB *ctx);

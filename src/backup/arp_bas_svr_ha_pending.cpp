@@ -14,7 +14,7 @@ void ARP_HA_RealBackupDupMac(const ARP_DUP_MAC_NODE *, uint32_t, ARP_COMP_CB *) 
 
 void ARP_HA_RealBackupMacConflictAlarm(const ARP_MAC_CONFLICT_NODE *, uint32_t, ARP_COMP_CB *) {}
 
-void ARP_HA_RealBackupMacIpConflictAlarm(const ARP_MAC_IP_CONFLICT_NODE *, uint32_t, ARP_COMP_CB *) {}
+void ARP_HA_RealBackupMacIpConflictAlarm(const ARP_MAC_CONFLICT_NODE *, uint32_t, ARP_COMP_CB *) {}
 
 void ARP_HA_RealBackupVrDynEntryExSpecAlarm(const ARP_VR_NODE *, ARP_COMP_CB *) {}
 

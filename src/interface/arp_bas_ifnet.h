@@ -123,7 +123,6 @@ struct ARP_IFNET : ARP_IFNET_SETTINGS {
     uint64_t vrrpPrefixes;
     ARP_LIST limits;           // ARP_IF_TBL_LIMIT
     DUX_RBT_TREE ipConflicts;  // ARP_IP_CONFLICT_NODE
-    ARP_LIST macIpConflicts;   // ARP_MAC_IP_CONFLICT_NODE
     ARP_LIST userTraces;
     uintptr_t waitSendTimer;
     DUX_RBT_TREE penalties;  // ARP_MISS_AMER_NODE

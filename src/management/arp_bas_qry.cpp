@@ -574,3 +574,18 @@ uint32_t ARP_SH_QRY_DecodeCondition(const CMF_ATOM *condition, uint32_t count, c
     }
     return ARP_RESULT_OK;
 }
+
+ARP_QRY_POSITION ARP_QRY_GetPosition(const CMF_QUERY *query)
+{
+    ARP_QRY_POSITION position{};
+    if (CMF_GetOptionSize(query->request) == sizeof position) {
+        std::memcpy(&position, CMF_GetOptionData(query->request), sizeof position);
+    }
+    return position;
+}
+
+void ARP_QRY_GoOnAt(CMF_QUERY *query, const ARP_QRY_POSITION &position)
+{
+    CMF_AddOptionData(query->answer, &position, sizeof position);
+    CMF_SetRetCode(query->answer, 0, MORE_FOLLOWS);
+}

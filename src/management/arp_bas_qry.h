@@ -16,5 +16,21 @@ struct ARP_QRY_CONDITION {
 /// wider than its place, leaves the place as it is.
 uint32_t ARP_SH_QRY_DecodeCondition(const CMF_ATOM *condition, uint32_t count, const ARP_QRY_CONDITION *list);
 
+/// Where a query goes on that numbers what matches, from 1.
+struct ARP_QRY_POSITION {
+    uint32_t number;  // of the last match that was handled; 0: none
+    uint32_t again;   // 1: it comes once more
+    uint32_t kept;    // handed back as it came
+
+    bool IsPast(uint32_t match) const
+    {
+        return match < number || (match == number && again == 0);
+    }
+};
+
+/// The position that the page before left, and that for the next page.
+ARP_QRY_POSITION ARP_QRY_GetPosition(const CMF_QUERY *query);
+void ARP_QRY_GoOnAt(CMF_QUERY *query, const ARP_QRY_POSITION &position);
+
 /// Shows the ARP table: all of it, or by type, interface, VLAN, VPN, address or flow.
 uint32_t ARP_SH_QRY_ProcGetArpTable(ARP_COMP_CB *ctx, CMF_QUERY *query);

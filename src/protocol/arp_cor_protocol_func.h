@@ -5,7 +5,6 @@
 #include "frame/list.h"
 #include "frame/types.h"
 
-struct ARP_IF_POLICY;
 struct ARP_IFNET;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
@@ -29,49 +28,6 @@ struct ARP_IP_CONFLICT_NODE {
     uintptr_t timer;
 };
 
-/// The alarm of a conflict record: on the platform, or refused by it.
-enum ARP_CONFLICT_STATE : uint8_t {
-    ARP_CONFLICT_NEW = 0,
-    ARP_CONFLICT_RAISED = 1,
-    ARP_CONFLICT_NOT_RAISED = 2,
-    ARP_CONFLICT_NOT_CLEARED = 4,
-};
-
-/// What tells one conflict over a MAC from the others.
-struct ARP_CONFLICT_KEY {
-    uint32_t ifIndex;
-    uint32_t srcIp;
-    ARP_MAC mac;
-};
-
-/// Another host uses the interface's own MAC. All are in ctx->log->macConflict.
-struct ARP_MAC_CONFLICT_NODE : ARP_CONFLICT_KEY {
-    ARP_LINK link;      // oldest first
-    DUX_RBT_NODE node;  // by key
-    uint16_t peVid, ceVid;
-    uint32_t workIfIndex;
-    uint32_t vrId;
-    uint32_t updateSecond;
-    uint8_t state;  // ARP_CONFLICT_STATE
-};
-
-/// Another host uses the interface's own MAC together with its address. All are in ctx->log->macIpConflict.
-struct ARP_MAC_IP_CONFLICT_NODE : ARP_MAC_CONFLICT_NODE {
-    ARP_LINK ifLink;  // of the interface's; in none once the interface let it go
-    ARP_MAC dstMac;
-    uint32_t dstIp;
-};
-
-/// The record of a conflict, which becomes the newest one of the present second; a new one when there is none, null
-/// without memory. They know nothing of alarms and limits: the standby board keeps the primary's records with them.
-ARP_MAC_CONFLICT_NODE *ARP_PROTOCOL_FUNC_KeepMacConflict(const ARP_CONFLICT_KEY &key, ARP_COMP_CB *ctx);
-ARP_MAC_IP_CONFLICT_NODE *ARP_PROTOCOL_FUNC_KeepMacIpConflict(const ARP_CONFLICT_KEY &key, ARP_COMP_CB *ctx);
-
-/// Forget one of these records, if it is there; and all.
-void ARP_PROTOCOL_FUNC_ForgetMacConflict(const ARP_CONFLICT_KEY &key, ARP_COMP_CB *ctx);
-void ARP_PROTOCOL_FUNC_ForgetMacIpConflict(const ARP_CONFLICT_KEY &key, ARP_COMP_CB *ctx);
-void ARP_PROTOCOL_FUNC_ForgetAllConflicts(ARP_COMP_CB *ctx);
-
 /// A host that claimed one of our addresses. Two are the same when vlanOrBdId, vrId, bridgeKind and mac are.
 struct ARP_DUP_MAC_RECORD {
     uint32_t vrId;
@@ -83,13 +39,15 @@ struct ARP_DUP_MAC_RECORD {
     uint32_t encapId;
     uint32_t tunnelSrcIp;
     uint32_t tunnelDstIp;
+
+    bool operator==(const ARP_DUP_MAC_RECORD &) const = default;
 };
 
 struct ARP_DUP_MAC_NODE {
     ARP_LINK link;
     DUX_RBT_NODE node;  // by what makes two the same
     ARP_DUP_MAC_RECORD record;
-    uint32_t startSecond;
+    uint32_t startSecond;  // when the next one was right
     uint32_t remainingSeconds;
 };
 
@@ -127,17 +85,16 @@ void ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntriesResume(ARP_COMP_CB *ctx);
 void ARP_PROTOCOL_FUNC_AlarmExceedSuppEntries(uint32_t vrId, ARP_COMP_CB *ctx);
 void ARP_PROTOCOL_FUNC_AlarmExceedSuppEntriesResume(ARP_COMP_CB *ctx);
 
-/// Another host claims an address of `policy`: 0 with the conflict's record when the caller has to defend it. It then
-/// sends the answer and logs with `first` 1.
-uint32_t ARP_PROTOCOL_FUNC_CheckSendConflictPkt(ARP_IFNET *ifnet, const ARP_IF_POLICY *policy,
-                                                const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                                                ARP_IP_CONFLICT_NODE **conflict, ARP_COMP_CB *ctx);
-uint32_t ARP_PROTOCOL_PUB_SendReplyGratisPkt(ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx);
-uint32_t ARP_PROTOCOL_FUNC_LogIpConflict(uint32_t first, ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx);
+/// Another host claims an address of ours: the conflict when the caller has to defend it, or null. The caller then
+/// announces the address and logs with `first` 1.
+ARP_IP_CONFLICT_NODE *ARP_PROTOCOL_FUNC_CheckSendConflictPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
+                                                             const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+uint32_t ARP_PROTOCOL_PUB_SendReplyGratisPkt(const ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_LogIpConflict(uint32_t first, ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx);
 
-/// Reports a conflict that address detection found; always 0xFFFFFFFF.
-uint32_t ARP_PROTOCOL_FUNC_IP_CONFLICT_Check(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                                             const ARP_IF_POLICY *policy, ARP_COMP_CB *ctx);
+/// Reports a conflict that address detection found.
+void ARP_PROTOCOL_FUNC_IP_CONFLICT_Check(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                         ARP_COMP_CB *ctx);
 
 /// Raises the alarm of a packet that was dropped for the interface's own MAC; nothing for other reasons.
 void ARP_PROTOCOL_FUNC_AlarmConflictProc(uint32_t dropCode, ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
@@ -146,7 +103,7 @@ void ARP_PROTOCOL_FUNC_AlarmConflictProc(uint32_t dropCode, ARP_IFNET *ifnet, co
 /// Clear and forget the conflicts of an interface: all, and those of addresses that it lost.
 void ARP_PROTOCOL_FUNC_RemoveConflictNodeByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_PROTOCOL_FUNC_RemoveConflictNodeByIpAddr(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-void ARP_PROTOCOL_FUNC_RmMacIpConflictNodeByIf(ARP_IFNET *ifnet, uint32_t resolveKind, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_RmMacIpConflictNodeByIf(ARP_IFNET *ifnet, uint32_t clearCause, ARP_COMP_CB *ctx);
 void ARP_PROTOCOL_FUNC_RmMacIpConflictNode4IfIpChg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_PROTOCOL_FUNC_RmMacConflictNodeByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_PROTOCOL_FUNC_RmMacConflictNodeByMac(ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *ctx);

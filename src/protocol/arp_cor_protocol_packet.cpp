@@ -283,16 +283,14 @@ bool IsHarmlessClaim(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP
             ARP_POLICY_CheckVMacByVrrpId(vrrpId, packet->aucSrcMac, ctx) == 0);
 }
 
-/// Announces the address again unless that was done lately; the record of the conflict, or null.
-ARP_IP_CONFLICT_NODE *Defend(ARP_IFNET *ifnet, const ARP_IF_POLICY *policy, const ARP_PKT_HDR *packet,
-                             const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+/// Announces the address again unless that was done often; the conflict, or null.
+ARP_IP_CONFLICT_NODE *Defend(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
-    ARP_IP_CONFLICT_NODE *conflict = nullptr;
-    if (ARP_PROTOCOL_FUNC_CheckSendConflictPkt(ifnet, policy, packet, link, &conflict, ctx) != 0) {
-        return nullptr;
+    ARP_IP_CONFLICT_NODE *conflict = ARP_PROTOCOL_FUNC_CheckSendConflictPkt(ifnet, packet, link, ctx);
+    if (conflict) {
+        ARP_PROTOCOL_PUB_SendReplyGratisPkt(conflict, ctx);
+        ARP_PROTOCOL_FUNC_LogIpConflict(1, conflict, ctx);
     }
-    ARP_PROTOCOL_PUB_SendReplyGratisPkt(conflict, ctx);
-    ARP_PROTOCOL_FUNC_LogIpConflict(1, conflict, ctx);
     return conflict;
 }
 
@@ -306,7 +304,7 @@ uint32_t ARP_PKT_PUB_L3_CheckIPAddrConflict(ARP_IFNET *ifnet, const ARP_PKT_HDR 
     }
     const bool isHarmless = !vrrp ? IsHarmlessClaim(ifnet, packet, ctx) : !own ? packet->aucSrcMac == vrrp->mac : false;
     if (!isHarmless) {
-        if (ARP_IP_CONFLICT_NODE *conflict = Defend(ifnet, vrrp ? vrrp : own, packet, link, ctx)) {
+        if (ARP_IP_CONFLICT_NODE *conflict = Defend(ifnet, packet, link, ctx)) {
             ARP_ALARM_AddIpConflict(conflict, link->uiFlowId, ctx);
         }
         ARP_PKT_SRV_NotifyIpConflict(ifnet->IfIndex, ctx);
@@ -565,14 +563,13 @@ uint32_t ARP_PKT_PUB_Probe_CheckIPAddrConflict(ARP_IFNET *ifnet, const ARP_PKT_H
     }
     const ARP_IF_POLICY *own = nullptr, *vrrp = nullptr;
     ARP_POLICY_GetAllMatchPolicyByIp(ifnet, packet->uiDstIp, &own, &vrrp);
-    const ARP_IF_POLICY *claimed = vrrp ? vrrp : own;
-    if (!claimed) {
+    if (!own && !vrrp) {
         return 0;
     }
     ARP_PKT_HDR claim = *packet;
     claim.uiSrcIp = packet->uiDstIp;  // what the host will call itself
-    if (Defend(ifnet, claimed, &claim, link, ctx)) {
-        ARP_PROTOCOL_FUNC_IP_CONFLICT_Check(ifnet, &claim, link, claimed, ctx);
+    if (Defend(ifnet, &claim, link, ctx)) {
+        ARP_PROTOCOL_FUNC_IP_CONFLICT_Check(ifnet, &claim, link, ctx);
     }
     return ARP_DROP_IP_INVALID;
 }

@@ -6,9 +6,9 @@
 #include "frame/memory.h"
 #include "frame/text.h"
 #include "interface/arp_bas_ifnet.h"
-#include "protocol/arp_cor_protocol_func.h"
 #include "ssp.h"
 #include "statistics/arp_log_alarm.h"
+#include "statistics/arp_log_alarm_mac.h"
 #include "statistics/arp_stat_history.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
@@ -168,8 +168,9 @@ const char *OperationName(uint32_t historyKind)
 
 uint32_t ARP_LOG_PUB_Init(ARP_COMP_CB *ctx)
 {
-    *ctx->log = {.macConflict = {.maxNum = 1024, .resolveSeconds = 1800},
-                 .macIpConflict = {.maxNum = 1024, .resolveSeconds = 180}};
+    *ctx->log = {};
+    ctx->log->conflicts[ARP_CONFLICT_MAC] = {.maxNum = 1024, .resolveSeconds = 1800};
+    ctx->log->conflicts[ARP_CONFLICT_MAC_IP] = {.maxNum = 1024, .resolveSeconds = 180};
     ARP_TIMER_PUB_CreateTimer(TICK_SECONDS, ARP_LOG_Timeout, 0, 0, ARP_TIMER_PERIODIC, &ctx->log->timer, ctx);
     return ARP_RESULT_OK;
 }
@@ -180,7 +181,8 @@ uint32_t ARP_LOG_PUB_DeInit(ARP_COMP_CB *ctx)
     ARP_TIMER_PUB_RemoveTimer(&log.timer, ctx);
     ARP_LIST_FreeAll<&ARP_LOG_RCV_ERR_MSG::link>(log.rcvErrMsgs);
     ARP_LIST_FreeAll<&ARP_IF_LIMIT_ALARM::link>(log.limitAlarms);
-    ARP_PROTOCOL_FUNC_ForgetAllConflicts(ctx);
+    ARP_ALARM_ForgetAllConflicts(ctx);
+    ARP_ALARM_ForgetAllMismatches(ctx);
     return ARP_RESULT_OK;
 }
 

@@ -39,8 +39,7 @@ struct ARP_LOG_SPDLMT_REC {
 
 /// The conflicts of a kind: how many are kept, and how long one lasts without a new conflict.
 struct ARP_CONFLICT_ALARM {
-    ARP_LIST records;  // oldest first
-    DUX_RBT_TREE byKey;
+    ARP_LIST records;  // ARP_MAC_CONFLICT_NODE, oldest first
     uint32_t maxNum;
     uint32_t resolveSeconds;
 };
@@ -64,12 +63,12 @@ struct ARP_LOG_BLOCK {
     uint32_t vmacLogSecond;
     uint32_t vmacLogNum;
 
-    uint32_t exceedSecond;             // when the alarm of too many entries was last raised; 0: it is not
-    ARP_LIST limitAlarms;              // ARP_IF_LIMIT_ALARM
-    ARP_CONFLICT_ALARM macConflict;    // ARP_MAC_CONFLICT_NODE
-    ARP_CONFLICT_ALARM macIpConflict;  // ARP_MAC_IP_CONFLICT_NODE
-    ARP_LIST macMismatches;
-    DUX_RBT_TREE failures;  // alarms of next hops without an entry
+    uint32_t exceedSecond;            // when the alarm of too many entries was last raised; 0: it is not
+    ARP_LIST limitAlarms;             // ARP_IF_LIMIT_ALARM
+    ARP_CONFLICT_ALARM conflicts[2];  // by ARP_CONFLICT_KIND
+    DUX_RBT_TREE conflictsByKey;
+    DUX_RBT_TREE macMismatches;  // of static entries
+    DUX_RBT_TREE failures;       // alarms of next hops without an entry
 
     ZEL_SYSTIME rcvMbufTime;  // when a packet last came
 };

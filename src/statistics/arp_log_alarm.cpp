@@ -4,7 +4,6 @@
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "fm.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
@@ -13,6 +12,7 @@
 #include "overlay/arp_bas_nvo3.h"
 #include "security/arp_bas_sec_limit.h"
 #include "ssp.h"
+#include "statistics/arp_alarm_report.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_log_alarm_failure.h"
 #include "statistics/arp_log_alarm_mac.h"
@@ -24,9 +24,6 @@ namespace {
 constexpr uint32_t REPEAT_SECONDS = 300;  // a lasting alarm is raised again
 constexpr uint32_t REPEAT_TICKS = 5;
 constexpr uint8_t IF_LIMIT_ALARMED = 0x2;  // in an interface's IfExtFlag
-
-enum Action : uint32_t { RAISE = 1, CLEAR = 2 };
-constexpr uint32_t RAISED = 255, RESOLVED = 1;  // the cause
 
 /// Why the alarm of an interface's limit ends: text and code, by ARP_LIMIT_ALARM_CLEAR.
 constexpr struct {
@@ -40,28 +37,12 @@ constexpr struct {
     {"Turn off the alarm function for time out", 3},
 };
 
-ZEL_SYSTIME Now()
-{
-    ZEL_SYSTIME time{};
-    ZEL_GMT_SystimeGet(&time);
-    return time;
-}
-
-/// Raises (cause RAISED) or clears an alarm of the usual kind.
-template <class... Arguments>
-uint32_t Alarm(uint32_t action, uint32_t cause, uint32_t alarmId, ARP_COMP_CB *ctx, const char *signature,
-               Arguments... arguments)
-{
-    const ZEL_SYSTIME now = Now();
-    return FM_Alarm(ctx->CompCid, action, cause, 2, &now, alarmId, 0, 0, signature, arguments...);
-}
-
 void ExceedEntries(uint32_t action, uint32_t cause, uint32_t percent, ARP_COMP_CB *ctx)
 {
     const ARP_TABLE_BLOCK &table = *ctx->table;
-    Alarm(action, cause, 0x859200b, ctx, "%u%s%u%u%u", ctx->spec->slot, ctx->spec->slotName,
-          (table.maxDynamic + table.maxStatic) * percent / 100,
-          table.dynamicCount + table.backupCount + table.redirectCount, table.staticCount);
+    ARP_ALARM_Report(action, cause, 0x859200b, ctx, "%u%s%u%u%u", ctx->spec->slot, ctx->spec->slotName,
+                     (table.maxDynamic + table.maxStatic) * percent / 100,
+                     table.dynamicCount + table.backupCount + table.redirectCount, table.staticCount);
 }
 
 uint32_t DynamicKinds(const ARP_TABLE_BLOCK &table)
@@ -71,14 +52,14 @@ uint32_t DynamicKinds(const ARP_TABLE_BLOCK &table)
 
 void ExceedSpecs(uint32_t action, uint32_t cause, uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    Alarm(action, cause, 0x859202b, ctx, "%u%s%u%u%_VSID", ctx->spec->slot, ctx->spec->slotName, ctx->table->maxDynamic,
-          DynamicKinds(*ctx->table), vrId);
+    ARP_ALARM_Report(action, cause, 0x859202b, ctx, "%u%s%u%u%_VSID", ctx->spec->slot, ctx->spec->slotName,
+                     ctx->table->maxDynamic, DynamicKinds(*ctx->table), vrId);
 }
 
 void ExceedSupp(uint32_t action, uint32_t cause, uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    Alarm(action, cause, 0x859202d, ctx, "%u%s%u%u%_VSID", ctx->spec->slot, ctx->spec->slotName, ctx->table->maxDynamic,
-          ARP_NVO3_BSUPP_GetNum(ctx), vrId);
+    ARP_ALARM_Report(action, cause, 0x859202d, ctx, "%u%s%u%u%_VSID", ctx->spec->slot, ctx->spec->slotName,
+                     ctx->table->maxDynamic, ARP_NVO3_BSUPP_GetNum(ctx), vrId);
 }
 
 /// True when a lasting alarm is to be raised again; from then on its time counts anew.
@@ -142,7 +123,7 @@ ARP_IF_LIMIT_ALARM *FindLimitAlarm(uint32_t ifIndex, ARP_COMP_CB *ctx)
 
 uint32_t LimitAlarm(uint32_t action, uint32_t cause, const ARP_IF_LIMIT_ALARM &alarm, ARP_COMP_CB *ctx)
 {
-    const ZEL_SYSTIME now = Now();
+    const ZEL_SYSTIME now = ARP_ALARM_Now();
     const auto &reason = g_apLimitAlarmReason[alarm.clearReason];
     return FM_Alarm(ctx->CompCid, action, cause, 4, &now, 0x859201c, reason.code, 0, "%_T_4%u%u%s%_VSID",
                     &alarm.ifIndex, alarm.limit, alarm.learntNum, reason.text, alarm.vrId);
@@ -156,7 +137,7 @@ void ARP_ALARM_ArpLimitThresholdResolved(const ARP_IF_LIMIT_ALARM &alarm, ARP_CO
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Arp Limit alarm resolve, Vr=%u, ifIndex=%u LimitNumber=%u reason=%c.",
                        alarm.vrId, alarm.ifIndex, alarm.learntNum, '0' + alarm.clearReason);
     if (alarm.clearReason >= ARP_LIMIT_CLEAR_COUNT && alarm.clearReason <= ARP_LIMIT_CLEAR_TIMEOUT) {
-        LimitAlarm(CLEAR, RESOLVED, alarm, ctx);
+        LimitAlarm(ARP_ALARM_CLEAR, ARP_ALARM_RESOLVED, alarm, ctx);
     }
 }
 
@@ -164,48 +145,48 @@ void ARP_ALARM_ArpLimitThresholdResolved(const ARP_IF_LIMIT_ALARM &alarm, ARP_CO
 
 void ARP_ALARM_ExceedEntries(ARP_COMP_CB *ctx)
 {
-    ExceedEntries(RAISE, RAISED, 80, ctx);
+    ExceedEntries(ARP_ALARM_RAISE, ARP_ALARM_RAISED, 80, ctx);
 }
 
 void ARP_ALARM_ExceedEntriesResolved(ARP_COMP_CB *ctx)
 {
-    ExceedEntries(CLEAR, RESOLVED, 70, ctx);
+    ExceedEntries(ARP_ALARM_CLEAR, ARP_ALARM_RESOLVED, 70, ctx);
 }
 
 void ARP_ALARM_ExceedSpecsEntries(uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    ExceedSpecs(RAISE, RAISED, vrId, ctx);
+    ExceedSpecs(ARP_ALARM_RAISE, ARP_ALARM_RAISED, vrId, ctx);
 }
 
 void ARP_ALARM_ExceedSpecsEntriesResolved(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
     if (vr && vr->ExSpecAlarmFlag == 1) {
-        ExceedSpecs(CLEAR, RESOLVED, vrId, ctx);
+        ExceedSpecs(ARP_ALARM_CLEAR, ARP_ALARM_RESOLVED, vrId, ctx);
     }
 }
 
 void ARP_ALARM_ExceedSuppEntries(uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    ExceedSupp(RAISE, RAISED, vrId, ctx);
+    ExceedSupp(ARP_ALARM_RAISE, ARP_ALARM_RAISED, vrId, ctx);
 }
 
 void ARP_ALARM_ExceedSuppEntriesResolved(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
     if (vr && vr->suppAlarm == 1) {
-        ExceedSupp(CLEAR, RESOLVED, vrId, ctx);
+        ExceedSupp(ARP_ALARM_CLEAR, ARP_ALARM_RESOLVED, vrId, ctx);
     }
 }
 
 void ARP_ALARM_BatchFail(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    Alarm(RAISE, RAISED, 0x859200d, ctx, "%_T_4", &ifIndex);
+    ARP_ALARM_Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, 0x859200d, ctx, "%_T_4", &ifIndex);
 }
 
 void ARP_ALARM_BatchFailResv(uint32_t ifIndex, uint32_t clearCause, ARP_COMP_CB *ctx)
 {
-    Alarm(CLEAR, clearCause, 0x859200d, ctx, "%_T_4", &ifIndex);
+    ARP_ALARM_Report(ARP_ALARM_CLEAR, clearCause, 0x859200d, ctx, "%_T_4", &ifIndex);
 }
 
 uint32_t ARP_ALARM_ArpLimitThreshold(ARP_IF_LIMIT_ALARM *alarm, ARP_COMP_CB *ctx)
@@ -216,7 +197,7 @@ uint32_t ARP_ALARM_ArpLimitThreshold(ARP_IF_LIMIT_ALARM *alarm, ARP_COMP_CB *ctx
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Arp Limit alarm, Vr=%u, ifIndex=%u LimitNumber=%u.", alarm->vrId,
                        alarm->ifIndex, alarm->learntNum);
-    return LimitAlarm(RAISE, RAISED, *alarm, ctx);
+    return LimitAlarm(ARP_ALARM_RAISE, ARP_ALARM_RAISED, *alarm, ctx);
 }
 
 void ARP_ALARM_DleArpLimitAlarm(uint32_t ifIndex, uint32_t clearReason, ARP_COMP_CB *ctx)
@@ -256,8 +237,8 @@ void ARP_ALARM_ArpConfilct(uint32_t ipAddr, uint32_t ifIndex, uint32_t vrId, con
 {
     ARP_Debug_EventText(ifIndex, 0, vrId, ctx, "IP conflict. IfIndex = %u, SrcIp = %s, SrcMac = " ARP_MAC_FORMAT,
                         ifIndex, ARP_IpText(ipAddr).text, ARP_MAC_BYTES(mac));
-    Alarm(RAISE, RAISED, 0x8592010, ctx, "%_T_4%_ipv4%_T_6%u%u%_VSID", &ifIndex, ipAddr, &mac, uint32_t{peVid},
-          uint32_t{ceVid}, vrId);
+    ARP_ALARM_Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, 0x8592010, ctx, "%_T_4%_ipv4%_T_6%u%u%_VSID", &ifIndex, ipAddr,
+                     &mac, uint32_t{peVid}, uint32_t{ceVid}, vrId);
     SSP_EventLog(ctx->CompCid, 0x8590003, "%_T_4%_ipv4%_T_6%u%u%_VSID", &ifIndex, ipAddr, &mac, uint32_t{peVid},
                  uint32_t{ceVid}, vrId);
 }
@@ -265,21 +246,21 @@ void ARP_ALARM_ArpConfilct(uint32_t ipAddr, uint32_t ifIndex, uint32_t vrId, con
 void ARP_ALARM_ArpConfilctResolved(uint32_t ipAddr, uint32_t ifIndex, uint32_t vrId, const ARP_MAC &mac, uint16_t peVid,
                                    uint16_t ceVid, ARP_COMP_CB *ctx)
 {
-    Alarm(CLEAR, RESOLVED, 0x8592010, ctx, "%_T_4%_ipv4%_T_6%u%u%_VSID", &ifIndex, ipAddr, &mac, uint32_t{peVid},
-          uint32_t{ceVid}, vrId);
+    ARP_ALARM_Report(ARP_ALARM_CLEAR, ARP_ALARM_RESOLVED, 0x8592010, ctx, "%_T_4%_ipv4%_T_6%u%u%_VSID", &ifIndex,
+                     ipAddr, &mac, uint32_t{peVid}, uint32_t{ceVid}, vrId);
 }
 
 void ARP_ALARM_Timeout(ARP_COMP_CB *ctx)
 {
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
     ctx->log->tickNum++;
-    ARP_ALARM_MacIpConflictTimeout(now, ctx);
+    ARP_ALARM_ConflictTimeout(ARP_CONFLICT_MAC_IP, now, ctx);
     ARP_ALARM_MacMismatchTimeout(now, ctx);
     RepeatExceedEntries(now, ctx);
     ARP_ALARM_ArpFailureTimeout(ctx);
     RepeatExceedSpecs(now, ctx);
     RepeatExceedSupp(now, ctx);
-    ARP_ALARM_MacConflictTimeout(now, ctx);
+    ARP_ALARM_ConflictTimeout(ARP_CONFLICT_MAC, now, ctx);
     if (ctx->log->tickNum % REPEAT_TICKS == 0) {
         for (ARP_IF_LIMIT_ALARM &alarm : LimitAlarms(ctx->log->limitAlarms)) {
             ARP_ALARM_ArpLimitThreshold(&alarm, ctx);

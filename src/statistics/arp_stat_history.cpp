@@ -21,13 +21,6 @@ constexpr uint32_t CLASS_ID = 0x08592139;
 constexpr uint32_t ANSWER_LENGTH = 145;
 constexpr uint32_t ANSWER_MAX = 342;  // after this record's number an answer ends
 
-/// Where a query that did not fit into its answer goes on.
-struct Continuation {
-    uint32_t number;  // of the record, among those that match
-    uint32_t again;   // 1: it was refused, and comes first
-    uint32_t zero;
-};
-
 /// What the metrics count deletions under, by ARP_STAT_DEL_IDX; NONE: they don't.
 constexpr uint8_t NONE = 0xFF;
 constexpr uint8_t KPI_SLOT[ARP_STAT_DEL_COUNT] = {0, 1, 2, NONE, 3, 4, 5, NONE, NONE, 6, 7, 8, 9, NONE, NONE, NONE};
@@ -90,13 +83,6 @@ void ARP_STAT_History_SetInfo(const ARP_STAT_HISTORY &change, uint8_t (&answer)[
         .U8(change.location);
 }
 
-uint32_t StopAnswer(CMF_QUERY *query, const Continuation &next)
-{
-    CMF_AddOptionData(query->answer, &next, sizeof next);
-    CMF_SetRetCode(query->answer, 0, 2);
-    return ARP_RESULT_OK;
-}
-
 /// Where the metrics count an interface's deletions; made for one that does not report metrics yet.
 uint32_t *DeletionsOf(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
@@ -143,10 +129,7 @@ uint32_t ARP_STAT_GetHistoryInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
     const ARP_QRY_CONDITION conditions[] = {{1, &vrId, sizeof vrId}};
     ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
 
-    Continuation from{};
-    if (CMF_GetOptionSize(query->request) == sizeof from) {
-        std::memcpy(&from, CMF_GetOptionData(query->request), sizeof from);
-    }
+    const ARP_QRY_POSITION from = ARP_QRY_GetPosition(query);
     uint32_t number = 0;
     const ARP_LIST &records = ctx->history->records;
     for (const ARP_LINK *link = records.head.previous; link && link != &records.head; link = link->previous) {
@@ -155,16 +138,18 @@ uint32_t ARP_STAT_GetHistoryInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
             continue;
         }
         number++;
-        if (number < from.number || (number == from.number && from.again == 0)) {
+        if (from.IsPast(number)) {
             continue;
         }
         uint8_t answer[ANSWER_LENGTH] = {};
         ARP_STAT_History_SetInfo(*change, answer);
         if (CMF_AddRec(query->answer, answer, sizeof answer, CLASS_ID) != 0) {
-            return StopAnswer(query, {number, 1, 0});
+            ARP_QRY_GoOnAt(query, {number, 1, 0});
+            break;
         }
         if (number > ANSWER_MAX) {
-            return StopAnswer(query, {number, 0, 0});
+            ARP_QRY_GoOnAt(query, {number, 0, 0});
+            break;
         }
     }
     return ARP_RESULT_OK;

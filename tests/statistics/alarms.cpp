@@ -53,7 +53,7 @@ TEST(Alarms, OfAnInterfaceLimitEndWithTheirReason)
          1,
          "Reduce the number of learned ARP entries to the specified range"},
         {"a higher limit",
-         {.limit = 200, .learntNum = 190, .alarmPercent = 80},
+         {.limit = 200, .learntNum = 95, .alarmPercent = 80},
          100,
          3,
          "Increase the maximum number of ARP entries that an interface can learn"},
