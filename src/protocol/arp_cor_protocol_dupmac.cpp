@@ -108,7 +108,9 @@ struct Wanted {
 
 uint32_t ARP_DupMac_Init(ARP_COMP_CB *ctx)
 {
+    constexpr uint32_t LIMIT = 1000;  // unless the product settles for less
     *ctx->dupMac = {};
+    ctx->spec->dupMacBackupLimit = LIMIT;
     return ARP_RESULT_OK;
 }
 

@@ -360,7 +360,8 @@ TEST_F(Resolution, CountsEveryRefusalUnderItsOwnCode)
     };
     for (const auto &[packet, counter] : cases) {
         const ARP_PKT_STAT before = device.Context()->stat->pkt;
-        EXPECT_EQ(Received(packet), Packets{}) << packet;
+        const bool isDefended = counter == ARP_PKT_STAT_IPCONFLICT;
+        EXPECT_EQ(Received(packet).size(), isDefended) << packet;
         EXPECT_EQ(Entry(packet.sender.ip), packet.sender.ip == OWN.ip ? OWN.mac : "none") << packet;
         for (uint32_t i = ARP_PKT_STAT_MALLOCALL; i < ARP_PKT_STAT_SNDGRATIS; i++) {
             EXPECT_EQ(device.Context()->stat->pkt.counter[i] - before.counter[i], i == counter) << packet << ", " << i;

@@ -3,10 +3,12 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_limit.h"
+#include "protocol/arp_cor_protocol_func.h"
 #include "ssp_board.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_log_alarm.h"
 #include "table/arp_bas_table.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -35,6 +37,50 @@ TEST(Alarms, OfTooManyEntriesAreRaisedAgainWhileTheyLast)
     ctx.table->staticCount = 99;  // 70 percent: over
     board::Advance(3'600'000);
     EXPECT_EQ(TakeAlarms(arp, 0x859200b).size(), 0u);
+}
+
+TEST(Alarms, OfTooManyEntriesBeginAndEndAtTheirOwnCounts)
+{
+    constexpr uint32_t IN_ALL = 0x859200b, DYNAMIC = 0x859202b;
+    struct Counts {
+        uint32_t dynamic, fixed, control;
+    };
+    const struct {
+        const char *what;
+        Counts counts;
+        const char *inAll, *dynamic;
+    } cases[] = {
+        {"just below", {117'963, 0, 13'108}, "", ""},
+        {"static ones count in all", {101'580, 16'384, 0}, "+", ""},
+        {"control ones count among the dynamic ones", {101'580, 16'384, 29'492}, "", "+"},
+        {"not enough went", {86'836, 16'384, 37'683}, "", ""},
+        {"enough went", {86'835, 16'384, 37'683}, "-", "-"},
+    };
+    Component arp;
+    ARP_COMP_CB &ctx = arp.Start();
+    ctx.table->maxDynamic = 131'072;
+    ctx.table->maxStatic = 16'384;
+    for (const auto &[what, counts, inAll, dynamic] : cases) {
+        ctx.table->dynamicCount = counts.dynamic;
+        ctx.table->staticCount = counts.fixed;
+        ctx.table->controlCount = counts.control;
+        arp.Run([](ARP_COMP_CB *ctx) {
+            ARP_VR_SearchOrCreateVrNode(0, ctx);
+            ARP_PROTOCOL_FUNC_AlarmExceedEntries(ctx);
+            ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntries(0, ctx);
+            ARP_PROTOCOL_FUNC_AlarmExceedEntriesResume(ctx);
+            ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntriesResume(ctx);
+        });
+        const auto told = [&](uint32_t id) {
+            std::string all;
+            for (const board::Report &alarm : TakeAlarms(arp, id)) {
+                all += alarm.kind == board::Report::ALARM ? "+" : "-";
+            }
+            return all;
+        };
+        EXPECT_EQ(told(IN_ALL), inAll) << what;
+        EXPECT_EQ(told(DYNAMIC), dynamic) << what;
+    }
 }
 
 TEST(Alarms, OfAnInterfaceLimitEndWithTheirReason)
