@@ -1,15 +1,5 @@
 #include "table/arp_bas_table_valid.h"
 
-uint32_t ARP_TABLE_IsValidTable(const ARP_TBL_ENTRY *, ARP_COMP_CB *)
-{
-    return 1;
-}
-
-uint32_t ARP_TABLE_IsValidTableInSmoothAndVerify(const ARP_TBL_ENTRY *, ARP_COMP_CB *)
-{
-    return 1;
-}
-
 uint32_t ARP_TABLE_IsFlushToEum(const ARP_IFNET *, uint32_t, ARP_COMP_CB *)
 {
     return 0;

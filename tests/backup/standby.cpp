@@ -1,3 +1,4 @@
+#include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_ha_table.h"
 #include "backup/arp_cor_ha.h"
 #include "frame/arp_bas_buffer.h"
@@ -101,12 +102,27 @@ TEST(Standby, HoldsWhatThePrimaryHolds)
 {
     Boards boards;
     boards.LiveThroughChanges();
+    boards.primary.port.Receive(lab::Request({"10.0.100.1", "02:00:00:00:00:0a"}, "10.0.0.1"));
     lab::Device::Pass(1s);
-    EXPECT_EQ(boards.standby.Hosts().size(), 608u);
+    EXPECT_EQ(boards.standby.Hosts().size(), 609u);
     EXPECT_EQ(boards.standby.Hosts(), boards.primary.Hosts());
     EXPECT_EQ(boards.standby.Context()->backup->seqErrCount, 0u);
     boards.primary.ExpectCleanEnd();
     boards.standby.ExpectCleanEnd();
+}
+
+TEST(Standby, IsNotToldOfAddressesThatNobodyAnsweredFor)
+{
+    Boards boards;
+    boards.primary.Run([&](ARP_COMP_CB *ctx) {
+        const ARP_TBL_KEY key = {.IpAddr = lab::Ip("10.0.0.7")};
+        ARP_TABLE_AddFakeTable(&key, ARP_IFNET_GetIfByIfIndex(5, ctx), ctx);
+    });
+    boards.primary.Board().NewStandby(boards.standby.place.cid);
+    lab::Device::Pass(1s);
+    EXPECT_EQ(boards.primary.Hosts().size(), 1u);
+    EXPECT_EQ(boards.standby.Hosts().size(), 0u);
+    EXPECT_EQ(boards.standby.Context()->backup->batchState, ARP_HA_BATCH_DONE);
 }
 
 TEST(Standby, CatchesUpWhicheverMessagesAreLost)
@@ -330,6 +346,23 @@ TEST_F(StandbyEntries, AreReadFromShortRecordsToo)
     ASSERT_TRUE(entry);
     EXPECT_EQ(entry->FlowId, 0xFFFFFFFF);
     EXPECT_EQ(entry->PeVid, 100);
+}
+
+TEST_F(StandbyEntries, ComeWithoutNumbersToo)
+{
+    constexpr uint32_t LENGTH = 16 + ARP_HA_TBL_RECORD;
+    lab::Device primary;
+    board::Endpoint &link = primary.Peer(standby.place.cid);
+    link.Connect(standby, PRIMARY);
+    primary.Run([&](ARP_COMP_CB *ctx) {
+        ARP_OutMessage message(ZEL_MsgAlloc_F(ctx->CompPid, LENGTH));
+        ARP_HA_BuildMsgTypeLen(message, ARP_HA_TYPE_ENTRY, ARP_HA_TBL_RECORD);
+        WireWriter records = message.Write();
+        ARP_HA_BuildBackupArpTbl(records.At(16), Host());
+        return ARP_HA_SendMsg(link.Id(), message, LENGTH, ctx);
+    });
+    board::Run();
+    EXPECT_TRUE(standby.Entry("10.0.0.7"));
 }
 
 TEST_F(StandbyEntries, LeadThroughIpv6Tunnels)
