@@ -249,17 +249,17 @@ void MarkForSubscribers(const DUX_RBT_TREE &entries, ARP_COMP_CB *ctx)
 }
 
 /// The table job hands the entries to the cache, at its pace.
-void SmoothEntries(const Target &target)
+bool SmoothEntries(const Target &target)
 {
     ARP_VXLAN_FES_FlushVxlanTnlToCache(target.cache, target.ctx);
     MarkForSubscribers(target.ctx->table->staticEntries, target.ctx);
     for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(target.ctx->ifnet->interfaces)) {
         MarkForSubscribers(ifnet.ownEntries, target.ctx);
     }
-    FlushEntries(target);
+    return FlushEntries(target);
 }
 
-void SmoothGatewayMacs(const Target &target)
+bool SmoothGatewayMacs(const Target &target)
 {
     for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(target.ctx->vr->vrs)) {
         for (const ARP_VLAN_NODE &vlan : ARP_RBT_Each<&ARP_VLAN_NODE::node>(vr.vlans)) {
@@ -276,12 +276,12 @@ void SmoothGatewayMacs(const Target &target)
             }
         }
     }
-    ARP_FES_FlushMffSendTree(target);
+    return ARP_FES_FlushMffSendTree(target);
 }
 
 constexpr uint8_t SESSION_OF_BD = 1, SESSION_OF_INTERFACE = 2, IPV4 = 4;
 
-void SmoothSessions(const Target &target)
+bool SmoothSessions(const Target &target)
 {
     for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(target.ctx->vr->vrs)) {
         for (const ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr.bds)) {
@@ -297,24 +297,26 @@ void SmoothSessions(const Target &target)
             const ARP_SESSION_KEY session = {
                 .kind = SESSION_OF_INTERFACE, .family = IPV4, .IfIndex = ifnet.IfIndex, .operation = ARP_BUFF_ADD};
             if (ifnet.policies.count != 0) {
+                // This subscriber gets them all in one message, the others may miss new ones.
+                ARP_SESSION_CACHE_AddOrRenewNode(&target.cache->sessions, &session, target.ctx);
                 ARP_SESSION_CACHE_Dispatch(&session, ADD_SESSION, target.ctx);
             }
         }
     }
-    ARP_FES_FlushSessionSendTree(target);
+    return ARP_FES_FlushSessionSendTree(target);
 }
 
-void SmoothDupMacs(const Target &target)
+bool SmoothDupMacs(const Target &target)
 {
     for (const ARP_DUP_MAC_NODE &node : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(target.ctx->dupMac->nodes)) {
         ARP_CACHE_DupMacInsertNode(&target.cache->dupMacs, &node.record, node.remainingSeconds, ARP_BUFF_ADD,
                                    target.ctx);
     }
-    ARP_FES_FlushDupMacSendTree(target);
+    return ARP_FES_FlushDupMacSendTree(target);
 }
 
 /// The end follows only when the events could leave.
-bool SendAllEvents(const Target &target)
+bool SmoothEvents(const Target &target)
 {
     uint32_t *portGroups = nullptr;
     const uint32_t count = ARP_Partner_GetPortGrpList(&portGroups, target.ctx);
@@ -328,15 +330,10 @@ bool SendAllEvents(const Target &target)
     return true;
 }
 
-void SmoothEvents(const Target &target)
-{
-    SendAllEvents(target);
-}
-
 bool FlushEvents(const Target &target)
 {
     if (!target.subscriber->IsEventSent) {
-        return SendAllEvents(target);
+        return SmoothEvents(target);
     }
     target.EndBatch();
     return true;
@@ -350,8 +347,8 @@ void DropEntries(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 
 struct TableProc {
     uint16_t tableId;
-    void (*smooth)(const Target &target);
-    bool (*flush)(const Target &target);  // false when something is left
+    bool (*smooth)(const Target &target);  // sends the whole table; false when something is left, as the next one
+    bool (*flush)(const Target &target);   // sends what waits
     void (*drop)(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 };
 
