@@ -109,6 +109,10 @@ std::ostream &operator<<(std::ostream &out, const Packet &packet)
 
 board::Packet &Port::Queue(const Packet &packet)
 {
+    if (device->FindPipe(device->receivePipe)->state == board::Pipe::CLOSED) {  // a switch-over closes it
+        device->receivePipe = device->OpenPipe(Device::Pid(ARP_COMP_TYPE_LDM));
+        board::Run();
+    }
     board::Packet &buffer = device->Part<board::Packets>().Receive(device->receivePipe);
     buffer.data = packet.Bytes();
     buffer.Common().receiveIfIndex = ifIndex;

@@ -1,6 +1,7 @@
 #include "backup/arp_cor_ha.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_ha.h"
@@ -18,8 +19,6 @@
 #include "frame/arp_sch_socket.h"
 #include "frame/memory.h"
 #include "mlag/arp_bas_dfs_ha.h"
-#include "overlay/arp_bas_vstm.h"
-#include "overlay/arp_bas_vxlan_fsm.h"
 #include "pm.h"
 #include "statistics/arp_cor_pm.h"
 #include "table/arp_bas_table.h"
@@ -102,15 +101,16 @@ void RepeatSubscriptions(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     }
 }
 
-/// Two services keep the state of their registration while the board isn't primary: they begin anew.
+/// Nobody told this board of its partners while it wasn't primary. What these know of it is old, and its pipe to the
+/// link-layer adapter is closed: with their status, which comes next, everything begins anew.
 void ForgetRegistrations(ARP_COMP_CB *ctx)
 {
+    constexpr uint32_t REGISTERED_WITH[] = {ARP_COMP_TYPE_LLA, ARP_COMP_TYPE_IFM, ARP_COMP_TYPE_RBS,
+                                            ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM};
     for (ARP_PARTNER_ITEM &partner : ARP_LIST_Each<&ARP_PARTNER_ITEM::link>(ctx->partner->items)) {
-        const HAF_PARTNER gone = {partner.Pid, ARP_PARTNER_GONE};
-        if (partner.ComType == ARP_COMP_TYPE_VSTM) {
-            ARP_MSG_PUB_ProcVSTMStatusChange(&partner, &gone, ctx);
-        } else if (partner.ComType == ARP_COMP_TYPE_NVO3) {
-            ARP_MSG_PUB_ProcNVO3StatusChange(&partner, &gone, ctx);
+        if (std::ranges::find(REGISTERED_WITH, partner.ComType) != std::end(REGISTERED_WITH)) {
+            const HAF_PARTNER gone = {partner.Pid, ARP_PARTNER_GONE};
+            ARP_MSG_PUB_ProcCompStatusChange(&partner, &gone, ctx);
         }
     }
 }

@@ -2,6 +2,7 @@
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/component.h"
+#include "lab.h"
 
 namespace {
 
@@ -68,6 +69,23 @@ TEST(Roles, PartnersCountAsGoneUntilThePlatformReportsThem)
     peer.Leave();
     board::Run();
     EXPECT_EQ(partner->CompStatus, ARP_PARTNER_AVAILABLE);  // no business of a standby
+}
+
+TEST(Roles, ABoardThatBecomesPrimaryAgainKnowsItsInterfacesAndAnswers)
+{
+    using namespace lab;
+    const Host host = {"192.0.2.7", "02:00:00:00:00:07"}, moved = {"192.0.2.2", "02:00:00:00:00:01"};
+    Device device;
+    Port port = device.AddInterface({.address = "192.0.2.1/24"});
+    device.Board().StopPrimary();
+    device.interfaces.Restart();  // nobody tells a standby
+    device.interfaces.SetAddresses(port.ifIndex, {moved.ip + "/24"});
+    device.Board().BecomePrimary();
+    device.Pass(5s);
+    port.TakeSent();
+    port.Receive(Request(host, moved.ip));
+    EXPECT_EQ(port.TakeSent(), std::vector{Reply(moved, host)});
+    device.ExpectCleanEnd();
 }
 
 TEST(Roles, TheReadyNoticeIsRepeatedUntilThePlatformTakesIt)
