@@ -22,7 +22,6 @@ using Tables = ARP_LIST_Each<&ARP_FES_TBL_NODE::link>;
 constexpr uint32_t WAIT_ACK_SECONDS = 3, VERIFY_SECONDS = 1;
 constexpr uint32_t LOGGED_SEQ_ERRORS = 5, SEQ_ERROR_LOG_SECONDS = 3600;
 constexpr uint8_t SUBSCRIBE = 2, UNSUBSCRIBE = 3, SMOOTH_REQUEST = 17, SEQUENCE_ERROR = 22;
-constexpr uint8_t ENTRY_DATA = 6, VERIFICATION_DATA = 7;
 constexpr uint16_t TABLE_ITEM = 8, SEQUENCE_ITEM = 24, REQUEST_ITEM = 25, SERVICE_ITEM = 37;
 constexpr size_t BODY = 16;
 
@@ -395,10 +394,10 @@ uint32_t ARP_FES_ProcFesSeqErrMsg(HostReader body, uint32_t sender, ARP_COMP_CB 
     if (!subscriber) {
         return ARP_RESULT_OK;
     }
-    if (dataType != ENTRY_DATA && dataType != VERIFICATION_DATA) {
+    if (dataType != ARP_FES_ENTRY_DATA && dataType != ARP_FES_VERIFICATION_DATA) {
         return ARP_RESULT_FAIL;
     }
-    const uint32_t next = dataType == ENTRY_DATA ? subscriber->RealSeqNo : subscriber->BatchSeqNo;
+    const uint32_t next = dataType == ARP_FES_ENTRY_DATA ? subscriber->RealSeqNo : subscriber->BatchSeqNo;
     AckSequenceError(*subscriber, dataType, next, ctx);
 
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();

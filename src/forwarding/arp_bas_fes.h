@@ -89,7 +89,9 @@ ARP_FES_TBL_NODE *ARP_FES_LookTblNode(const ARP_FES_SUB_NODE *subscriber, uint16
 /// Forgets a subscriber with all that waits for it.
 void ARP_FES_DelSubNode(uint32_t pid, ARP_COMP_CB *ctx);
 
-constexpr uint8_t ARP_FES_BATCH_BEGIN = 18, ARP_FES_BATCH_END = 19;
+/// Types of messages that we send on our own.
+constexpr uint8_t ARP_FES_ENTRY_DATA = 6, ARP_FES_VERIFICATION_DATA = 7, ARP_FES_BATCH_BEGIN = 18,
+                  ARP_FES_BATCH_END = 19;
 
 /// Sends a batch begin or end for a table. The caller moves the table on whatever comes back: a message that was
 /// refused is repeated.

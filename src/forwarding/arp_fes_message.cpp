@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr uint8_t ENTRY_DATA = 6, VERIFICATION_DATA = 7;
 constexpr uint16_t ADD = 3, DELETE = 5;
 
 }  // namespace
@@ -57,7 +56,7 @@ uint32_t ARP_FES_DataMessages::Send()
 uint32_t ARP_FES_DataMessages::ARP_FES_SendEntryToFes()
 {
     const bool isVerification = verifies_ && (subscriber_.ProcFlag & ARP_FES_VERIFYING);
-    const uint8_t type = isVerification ? VERIFICATION_DATA : ENTRY_DATA;
+    const uint8_t type = isVerification ? ARP_FES_VERIFICATION_DATA : ARP_FES_ENTRY_DATA;
     if (isVerification) {
         ARP_Debug_EventText(0, 0, 0, ctx_, "ARP FES SendEntryToFes, ucProcessFlag=%u, msgType=%u", subscriber_.ProcFlag,
                             type);

@@ -2,6 +2,7 @@
 
 #include "engine.h"
 #include "frame/arp_bas_cache.h"
+#include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
 #include "overlay/arp_bas_bd.h"
@@ -172,6 +173,25 @@ TEST_F(ForwardingData, WholeTablesHoldWhatTheDeviceKnows)
     });
     engine.Subscribe(ARP_FES_DATA_SESSION);
     EXPECT_EQ(Take(ARP_FES_DATA_SESSION), session(2, Wire().U32(ifIndex).U16(11).U16(0)));
+}
+
+TEST_F(ForwardingData, TunnelsComeBeforeTheEntriesBehindThem)
+{
+    engine.Subscribe(ARP_FES_DATA_ARP);
+    engine.TakeNotes();
+    device.Run([&](ARP_COMP_CB *ctx) {
+        ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(engine.endpoint.Id(), ctx);
+        auto *tunnel = ARP_New<ARP_TNL_CACHE_NODE>(ARP_MEM_CACHE, ctx);
+        tunnel->item = {ARP_BUFF_ADD, 3, 4, 5, {0x20010DB8, 0, 0, 1}, {0x20010DB8, 0, 0, 2}};
+        const auto first = [](const DUX_RBT_NODE *, const void *) { return ARP_RBT_LARGER; };
+        ARP_RBT_AddNode(&cache->tunnels, &tunnel->node, &tunnel->item, first);
+        const ARP_BUFF_TBL host = {.IpAddr = 7, .operation = ARP_BUFF_DELETE, .receivers = ARP_TO_FES};
+        ARP_TBL_CACHE_DispatchBuff(&host, 1, ctx);
+    });
+    board::Run();
+    EXPECT_EQ(engine.TakeNotes().size(), 2u);
+    const board::Bytes ends = Wire().U32(0x20010DB8).U32(0).U32(0).U32(1).U32(0x20010DB8).U32(0).U32(0).U32(2);
+    EXPECT_EQ(Take(ARP_FES_DATA_ARP), Numbers().U32(5).Raw(ends).U32(0).U32(3).U8(42).Raw({0, 0, 0}));
 }
 
 TEST_F(ForwardingData, OnlyWhatIsAllVerificationGoesAsSuch)

@@ -289,4 +289,22 @@ TEST_F(Forwarding, TablesAreGivenUpOneByOne)
     });
 }
 
+TEST_F(Forwarding, WithoutMemoryASubscriptionLeavesNothingBehind)
+{
+    engine.Grant();
+    for (const char *call : {"ZEL_Malloc_F", "ZEL_SimpleAlloc_F"}) {
+        for (uint32_t allowed = 0; allowed < 6; allowed++) {
+            device.Refuse({.call = call, .skip = allowed, .times = board::ALWAYS});
+            engine.Subscribe(ARP_FES_DATA_DUP_MAC);
+            device.Allow();
+            device.Run([](ARP_COMP_CB *ctx) { EXPECT_EQ(ctx->cache->caches.count, ctx->fes->subscribers.count); });
+            engine.TakeNotes();
+            engine.Subscribe(ARP_FES_DATA_DUP_MAC);
+            EXPECT_EQ(engine.TakeNotes().size(), 3u) << call << " after " << allowed;
+            engine.Unsubscribe(ARP_FES_DATA_DUP_MAC);
+        }
+    }
+    device.ExpectCleanEnd();
+}
+
 }  // namespace
