@@ -191,22 +191,6 @@ uint32_t ARP_POLICY_AddPolicy(ARP_IFNET *ifnet, const ARP_IF_POLICY &policy, ARP
     return ARP_RESULT_OK;
 }
 
-void ARP_POLICY_DelPolicy(ARP_IFNET *ifnet, ARP_IF_POLICY *policy)
-{
-    ARP_IF_POLICY *next = Next(ifnet, policy);
-    if (AddressTree::Linked(*policy)) {
-        AddressTree::Remove(ifnet->policyTree, *policy);
-        if (next && next->ipAddr == policy->ipAddr) {
-            AddressTree::Add(ifnet->policyTree, *next, next->ipAddr);
-        }
-    }
-    ARP_LIST_Remove(ifnet->policies, policy->link);
-    ARP_Free(policy);
-    if (ifnet->policies.count == 0) {
-        ifnet->networkPrefixes = ifnet->vrrpPrefixes = 0;
-    }
-}
-
 void DropReference(ARP_IFNET *ifnet, ARP_IF_POLICY *network)
 {
     if (network->references > 1) {
@@ -252,6 +236,22 @@ uint32_t Fill(const ARP_IFNET *ifnet, bool (*wanted)(const ARP_IF_POLICY &), uin
 }
 
 }  // namespace
+
+void ARP_POLICY_DelPolicy(ARP_IFNET *ifnet, ARP_IF_POLICY *policy)
+{
+    ARP_IF_POLICY *next = Next(ifnet, policy);
+    if (AddressTree::Linked(*policy)) {
+        AddressTree::Remove(ifnet->policyTree, *policy);
+        if (next && next->ipAddr == policy->ipAddr) {
+            AddressTree::Add(ifnet->policyTree, *next, next->ipAddr);
+        }
+    }
+    ARP_LIST_Remove(ifnet->policies, policy->link);
+    ARP_Free(policy);
+    if (ifnet->policies.count == 0) {
+        ifnet->networkPrefixes = ifnet->vrrpPrefixes = 0;
+    }
+}
 
 uint32_t ARP_POLICY_Init(ARP_COMP_CB *)
 {

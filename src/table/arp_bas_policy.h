@@ -50,6 +50,9 @@ uint32_t ARP_POLICY_DelPolicyByIPAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *add
 uint32_t ARP_POLICY_AddPolicyByAddVrrpIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
 uint32_t ARP_POLICY_DelPolicyByIPAddrForVrrp(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
 
+/// Forgets one record of an interface.
+void ARP_POLICY_DelPolicy(ARP_IFNET *ifnet, ARP_IF_POLICY *policy);
+
 /// Forgets every address of an interface.
 uint32_t ARP_POLICY_DelPolicyByIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 

@@ -196,7 +196,7 @@ uint32_t ARP_TABLE_DelArpPolicyTable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             ARP_BUFFER_WriteVrrpTbl(&image, ARP_CHANGE_DELETE, TO_USERS, ifnet, ctx);
             ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP TABLE DelArpTableByVpnChange,ifindex = %u", ifnet->IfIndex);
         }
-        ARP_LIST_Free<&ARP_IF_POLICY::link>(ifnet->policies, policy);
+        ARP_POLICY_DelPolicy(ifnet, &policy);
     }
     return ARP_RESULT_OK;
 }
