@@ -136,8 +136,7 @@ uint32_t ARP_SEC_PROTOCOL_PUB_CheckArpLimit(const ARP_TBL_DATA *newData, uint32_
         return ARP_SEC_PUB_CheckArpLimit(ifnet->VrIndex, ifIndex, vlanId, ipAddr, ctx) == REFUSE;
     };
     const auto vlanId = static_cast<uint16_t>(newData->BridgeID);
-    if (refuses(ifnet->IfIndex, 0) ||
-        (ifnet->IfPhyType == ARP_IF_VLANIF && refuses(newData->WorkIfIndex, vlanId)) ||
+    if (refuses(ifnet->IfIndex, 0) || (ifnet->IfPhyType == ARP_IF_VLANIF && refuses(newData->WorkIfIndex, vlanId)) ||
         (newData->PeVid != 0 && refuses(ifnet->IfIndex, newData->PeVid))) {
         ARP_PADS_AddDiagInfo(ifnet->IfIndex, ipAddr, newData->WorkIfIndex, ARP_DIAG_LIMIT, ctx);
         return ARP_RESULT_FAIL;

@@ -26,13 +26,39 @@ constexpr uint8_t DYNAMIC_FIRST[] = {ARP_TBL_TYPE_DYNAMIC, ARP_TBL_TYPE_BACKUP, 
 constexpr uint32_t WHEEL_SECONDS = 1200;  // that the wheel of timers has room for at first
 
 constexpr const char *REASON_NAMES[] = {
-    "Other",         "Packet",      "Remote",       "Expire",   "PV Del",
-    "Del IP",        "If Down",     "Reset",        "If Del",   "Mac Msg",
-    "PV Down",       "Check Fail",  "CFG",          "VPN Change", "Miss Msg",
-    "VLAN Flush",    "VRRP",        "Multiport",    "Local Ce", "Rgm Msg",
-    "PV Discard",    "Controller",  "Sub VLAN Del", "Dot1q Del", "Port Link Change",
-    "Redirect",      "IF Down Res", "Expire Res",   "BD Member Down", "Dataagt",
-    "DFS",           "Gratuitous ARP", "BdBindVlan Delete",
+    "Other",
+    "Packet",
+    "Remote",
+    "Expire",
+    "PV Del",
+    "Del IP",
+    "If Down",
+    "Reset",
+    "If Del",
+    "Mac Msg",
+    "PV Down",
+    "Check Fail",
+    "CFG",
+    "VPN Change",
+    "Miss Msg",
+    "VLAN Flush",
+    "VRRP",
+    "Multiport",
+    "Local Ce",
+    "Rgm Msg",
+    "PV Discard",
+    "Controller",
+    "Sub VLAN Del",
+    "Dot1q Del",
+    "Port Link Change",
+    "Redirect",
+    "IF Down Res",
+    "Expire Res",
+    "BD Member Down",
+    "Dataagt",
+    "DFS",
+    "Gratuitous ARP",
+    "BdBindVlan Delete",
 };
 static_assert(std::size(REASON_NAMES) == ARP_TBL_REASON_COUNT);
 
@@ -69,7 +95,6 @@ ARP_TBL_ENTRY *FindOwn(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, std::span
     }
     return nullptr;
 }
-
 
 /// The first entry at or after a place in a tree that may be announced.
 template <class IsValid>
@@ -319,6 +344,27 @@ uint32_t ARP_TABLE_GetCurLearnNum(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_C
         }
     }
     return count;
+}
+
+void ARP_TABLE_CountForVr(uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    const auto count = [&](const ARP_TBL_ENTRY &entry, uint32_t type) {
+        if (entry.key.VrIndex == vrId) {
+            ARP_VR_IncArpEntryCnt(vrId, type, ctx);
+        }
+    };
+    using Entries = ARP_RBT_Each<&ARP_TBL_ENTRY::node>;
+    for (const ARP_TBL_ENTRY &entry : Entries(ctx->table->staticEntries)) {
+        count(entry, entry.key.ArpType);
+    }
+    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        for (const ARP_TBL_ENTRY &entry : Entries(ifnet.ownEntries)) {
+            count(entry, entry.key.ArpType);
+        }
+    }
+    for (const ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::fakeLink>(ctx->table->fakeEntries)) {
+        count(entry, ARP_TBL_TYPE_FAKE);
+    }
 }
 
 uint32_t ARP_TABLE_GetFakeArpByIf(const ARP_IFNET *ifnet)

@@ -244,10 +244,9 @@ struct ARP_TBL_DATA {
 /// The order of entries, as a comparator tells it: of the searched key beside the entry's.
 inline uint32_t ARP_TABLE_RB_KeyCmp(const ARP_TBL_KEY &entry, const ARP_TBL_KEY &key)
 {
-    return ARP_RBT_Order(ARP_RBT_CompareValue(entry.IpAddr, key.IpAddr),
-                         ARP_RBT_CompareValue(entry.VrfIndex, key.VrfIndex),
-                         ARP_RBT_CompareValue(entry.VrIndex, key.VrIndex),
-                         ARP_RBT_CompareValue(entry.ArpType, key.ArpType));
+    return ARP_RBT_Order(
+        ARP_RBT_CompareValue(entry.IpAddr, key.IpAddr), ARP_RBT_CompareValue(entry.VrfIndex, key.VrfIndex),
+        ARP_RBT_CompareValue(entry.VrIndex, key.VrIndex), ARP_RBT_CompareValue(entry.ArpType, key.ArpType));
 }
 
 inline uint32_t ARP_TABLE_RB_EntryCmp(const ARP_TBL_ENTRY &entry, const ARP_TBL_KEY &key)
@@ -281,8 +280,8 @@ struct ARP_TABLE_BLOCK {
     uintptr_t delByFlagTimer;
     uint8_t requestBackupAfterReset;
     uint32_t freedEntries;  // how many parked static entries may be tried again
-    uint32_t freedTotal;  // entries freed ever: while it stands, every pointer to an entry is good
-    uint32_t cycleDelay;       // calls of the cycle check that passed by
+    uint32_t freedTotal;    // entries freed ever: while it stands, every pointer to an entry is good
+    uint32_t cycleDelay;    // calls of the cycle check that passed by
     ARP_TBL_RESUME_KEY cycleKey;
 };
 
@@ -329,6 +328,9 @@ ARP_TBL_ENTRY *ARP_TABLE_GetNextTblByNode(const ARP_TBL_ENTRY *entry, ARP_COMP_C
 
 /// How many learnt hosts a new limit for the interface, or for a VLAN on it, has to count.
 uint32_t ARP_TABLE_GetCurLearnNum(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
+
+/// Counts the entries of a VR that was just made: some may be older than its record.
+void ARP_TABLE_CountForVr(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// How many addresses are being resolved on an interface.
 uint32_t ARP_TABLE_GetFakeArpByIf(const ARP_IFNET *ifnet);

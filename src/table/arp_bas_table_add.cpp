@@ -116,8 +116,8 @@ uint8_t ReceiversOfLink(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_
 
 uint8_t ReceiversOfRelease(const ARP_IFNET *ifnet)
 {
-    const bool isForAll = ifnet->AuthFlag == ARP_IF_AUTH_HOSTS || ARP_IFNET_EndsVlans(ifnet) || ifnet->IfPhyType == ARP_IF_VLANIF ||
-                          ifnet->IfPhyType == ARP_IF_VBDIF;
+    const bool isForAll = ifnet->AuthFlag == ARP_IF_AUTH_HOSTS || ARP_IFNET_EndsVlans(ifnet) ||
+                          ifnet->IfPhyType == ARP_IF_VLANIF || ifnet->IfPhyType == ARP_IF_VBDIF;
     return isForAll ? ARP_TO_ALL : ARP_TO_TABLES;
 }
 

@@ -29,9 +29,9 @@
 namespace {
 
 constexpr uint32_t ENTRY_MISSING = 0x10001;
-constexpr uint32_t DETACH = 2;            // an entry from its tunnel
-constexpr uint32_t LONGEST_RUN = 99;      // of the job, milliseconds
-constexpr uint32_t HEARD_BIT = 2;         // ARP_TBL_CPLX_HEARD, as ARP_TABLE_UpdateTableAndFlag counts the bits
+constexpr uint32_t DETACH = 2;        // an entry from its tunnel
+constexpr uint32_t LONGEST_RUN = 99;  // of the job, milliseconds
+constexpr uint32_t HEARD_BIT = 2;     // ARP_TBL_CPLX_HEARD, as ARP_TABLE_UpdateTableAndFlag counts the bits
 constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
 
 uint32_t Milliseconds()

@@ -498,8 +498,7 @@ uint32_t ARP_TABLE_DelTableBySpoofing(const ARP_VLAN_KEY *vlan, ARP_COMP_CB *ctx
     }
     for (const ARP_USER_DYN_L2_USR &user : ARP_RBT_Each<&ARP_USER_DYN_L2_USR::node>(users->users)) {
         const ARP_TBL_KEY key = {user.ipAddr, vlanIf->VrIndex, vlanIf->VrfIndex};
-        ARP_TBL_ENTRY *entry =
-            user.userType == FROM_STATIC_USER ? nullptr : ARP_TABLE_LookupBDOTbl(vlanIf, &key, ctx);
+        ARP_TBL_ENTRY *entry = user.userType == FROM_STATIC_USER ? nullptr : ARP_TABLE_LookupBDOTbl(vlanIf, &key, ctx);
         if (!entry) {
             continue;
         }

@@ -48,7 +48,7 @@ constexpr uint32_t ATTACH = 1, DETACH = 2;  // an entry and its tunnel
 constexpr uint32_t VR_STAT_LEARNT = 3;
 constexpr uint32_t CONFIRM_SECONDS = 60;
 constexpr uint32_t SHORT_LIFE = 29;
-constexpr uint8_t FROM_PEER_DEVICE = 0x2;                                         // Source
+constexpr uint8_t FROM_PEER_DEVICE = 0x2;                                          // Source
 constexpr uint8_t SYNC_FLAGS = 0x07, SYNC_RENEWS = 0x02, SYNC_CLEARS_MARK = 0x10;  // syncFlags
 constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
 
@@ -90,8 +90,8 @@ bool IsSuppressed(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, uint32_t targe
     }
     uint32_t high = 0, low = 0;
     DUX_TickGet(&high, &low);
-    const uint64_t elapsed = (uint64_t{high} << 32 | low) -
-                             (uint64_t{entry->LastHiUpdateTick} << 32 | entry->LastUpdateTick);
+    const uint64_t elapsed =
+        (uint64_t{high} << 32 | low) - (uint64_t{entry->LastHiUpdateTick} << 32 | entry->LastUpdateTick);
     if (elapsed < SUPP_QUICK && entry->UpdSuppLevel < SUPP_MAX_LEVEL) {
         entry->UpdSuppLevel++;
     }
@@ -359,8 +359,8 @@ uint32_t ARP_TABLE_UpdateBDArp(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP
     if (entry->ifnet != ifnet || ARP_ENTRY_IsDoomed(entry)) {
         if (entry->DelFlag == 1 && ifnet->ArpLearnCheck == 1) {
             ARP_Debug_ErrorText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx,
-                                "Update BDArp, learn disable. IP = %s, IfIndex = %u", ARP_IpText(entry->key.IpAddr).text,
-                                ifnet->IfIndex);
+                                "Update BDArp, learn disable. IP = %s, IfIndex = %u",
+                                ARP_IpText(entry->key.IpAddr).text, ifnet->IfIndex);
             return ARP_RESULT_OK;
         }
         Relearn(entry, ifnet, data, ctx);
@@ -369,6 +369,7 @@ uint32_t ARP_TABLE_UpdateBDArp(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP
 
     entry->MlagBatchFlag = 0;
     const uint32_t previousPort = entry->WorkIfIndex;
+    const uint8_t previousType = entry->key.ArpType;
     const bool isNew = wasIncomplete || ARP_TABLE_IsNeedUpdate(entry, &data, targetType, ctx);
     if (!isNew) {
         Confirm(entry, ifnet, data, ctx);
@@ -380,8 +381,9 @@ uint32_t ARP_TABLE_UpdateBDArp(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP
     ARP_MISS_Amer_DelAmerceNode(ifnet, entry->key.IpAddr, ctx);
     entry->ItermVer = data.ItermVer;
 
+    // What the peer device only confirms keeps its time; an entry of another type may have had none.
     const bool isFromPeer = data.syncFlags & SYNC_FLAGS;
-    if (!isFromPeer || isNew || (data.syncFlags & SYNC_RENEWS)) {
+    if (!isFromPeer || isNew || entry->key.ArpType != previousType || (data.syncFlags & SYNC_RENEWS)) {
         RenewTime(entry, ifnet, targetType, ctx);
     }
     if (isFromPeer) {
@@ -593,10 +595,9 @@ void ARP_TABLE_UpdateBySecPktWhenCfgDisable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             continue;
         }
         if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {
-            ARP_MNT_BB_AddText(
-                ctx->CompCid, ctx,
-                "update arp tbl by the cached reply packet when cfg disable.(ifIndex=%x, ipAddr=0x%08x)",
-                ifnet->IfIndex, key.IpAddr);
+            ARP_MNT_BB_AddText(ctx->CompCid, ctx,
+                               "update arp tbl by the cached reply packet when cfg disable.(ifIndex=%x, ipAddr=0x%08x)",
+                               ifnet->IfIndex, key.IpAddr);
         }
         ApplyKept(reply, entry, ifnet, ctx);
     }

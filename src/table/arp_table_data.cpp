@@ -96,8 +96,7 @@ void ARP_TABLE_SetTableEthInfo(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, A
     entry->EgressNickName = data->EgressNickName;
     entry->NetRole = data->NetRole;
     entry->UnAgeing = data->UnAgeing;
-    entry->ArpStatusFlag =
-        data->ArpStatusFlag == ARP_TBL_STATUS_FAKE ? ARP_TBL_STATUS_FAKE : ARP_TBL_STATUS_RESOLVED;
+    entry->ArpStatusFlag = data->ArpStatusFlag == ARP_TBL_STATUS_FAKE ? ARP_TBL_STATUS_FAKE : ARP_TBL_STATUS_RESOLVED;
     entry->ItermVer = data->ItermVer;
     entry->FlowId = data->FlowId;
     entry->BridgeType = data->BridgeType;
