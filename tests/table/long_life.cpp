@@ -483,7 +483,7 @@ uint32_t Setting(const char *name, uint32_t otherwise)
     return value ? static_cast<uint32_t>(std::strtoul(value, nullptr, 0)) : otherwise;
 }
 
-TEST(Table, KeepsItsBooksWhateverHappens)
+TEST(LongLife, KeepsTheBooksOfTheTable)
 {
     const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
     const uint32_t steps = Setting("ARP_TEST_STEPS", 10'000);
