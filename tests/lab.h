@@ -22,7 +22,7 @@
 #include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_partner.h"
 #include "haf_board.h"
-#include "interface_manager.h"
+#include "host/device.h"
 #include "mbuf_board.h"
 #include "ssp_board.h"
 #include "table/arp_bas_table.h"
@@ -30,6 +30,8 @@
 namespace lab {
 
 using namespace std::chrono_literals;
+using host::ETHERNET_LINK, host::DOUBLE_TAG_LINK, host::TAG_LINK;
+using host::InterfaceManager, host::Plan, host::Wire;
 
 /// Addresses as people write them: "192.0.2.1" and "02:00:00:00:00:01".
 uint32_t Ip(const std::string &text);
@@ -95,17 +97,7 @@ struct Interface {
     bool up = true;
 };
 
-/// How the device is built.
-struct Plan {
-    board::Place place = {};
-    board::Role role = board::PRIMARY;
-    uint32_t productType = 0;
-    uint32_t expireTime = 1200;           // seconds
-    std::vector<uint32_t> partners = {};  // component types beside the interface manager and the two of the packets
-    bool starts = true;                   // constructed and at work
-};
-
-class Device : public board::Instance {
+class Device : public host::Device {
 public:
     explicit Device(Plan plan = {});
 
@@ -114,30 +106,9 @@ public:
 
     Port AddInterface(const Interface &interface = {});
 
-    board::Management &Management()
-    {
-        return Part<board::Management>();
-    }
-
-    board::Availability &Board()
-    {
-        return Part<board::Availability>();
-    }
-
     board::Journal &Journal()
     {
         return Part<board::Journal>();
-    }
-
-    /// The partner of this component type.
-    board::Endpoint &Partner(uint32_t componentType)
-    {
-        return Peer(Pid(componentType));
-    }
-
-    static constexpr uint32_t Pid(uint32_t componentType)
-    {
-        return componentType << 16 | 1;
     }
 
     /// Lets time pass for every device.
@@ -163,15 +134,9 @@ public:
     /// Destroys the component and expects that nothing was left or went wrong.
     void ExpectCleanEnd();
 
-    InterfaceManager interfaces;
-
 private:
     friend class Port;
-    void Deploy();
 
-    const Plan plan;
-    uint32_t nextIfIndex = 1;
-    uint32_t receivePipe = 0;
     std::vector<board::Packet> sent;  // not taken yet
 };
 

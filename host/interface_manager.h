@@ -8,7 +8,7 @@
 #include "frame/types.h"
 #include "interface/arp_bas_ifm.h"
 
-namespace lab {
+namespace host {
 
 /// Big-endian bytes, written one behind the other: Wire().U16(7).U32(1)
 struct Wire : board::Bytes {
@@ -51,6 +51,12 @@ public:
     /// Leaves that many batch updates out before it stops answering.
     int batchesLeft = -1;
 
+    /// True once the component has registered.
+    bool IsRegistered() const
+    {
+        return registered;
+    }
+
     size_t Subscriptions() const
     {
         return subscribed.size();
@@ -65,7 +71,8 @@ private:
 
     board::Instance &arp;
     const uint32_t pid;
+    bool registered = false;
     std::set<std::pair<Key, uint16_t>> subscribed;
 };
 
-}  // namespace lab
+}  // namespace host

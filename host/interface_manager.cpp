@@ -5,7 +5,7 @@
 #include "frame/message.h"
 #include "frame/wire.h"
 
-namespace lab {
+namespace host {
 
 namespace {
 
@@ -18,8 +18,9 @@ constexpr size_t KEYS_AT_ONCE = 400;
 Wire Head(Type type, uint8_t flag = 0)
 {
     Wire message;
-    message.U16(0).U8(flag).U8(type);
-    message.resize(HEAD);
+    message.assign(HEAD, 0);
+    message[ARP_MSG_AT_FLAG] = flag;
+    message[ARP_MSG_AT_TYPE] = type;
     return message;
 }
 
@@ -110,6 +111,7 @@ void InterfaceManager::Answer(const board::Message &message)
     answer[ARP_MSG_AT_FLAG] |= ARP_MSG_FLAG_ACK;
     switch (message.bytes[ARP_MSG_AT_TYPE]) {
     case REGISTER:
+        registered = true;
         arp.Peer(pid).Send(RECEIVE_ID, answer);
         break;
     case SUBSCRIBE:
@@ -232,4 +234,4 @@ void InterfaceManager::Restart()
     arp.Peer(pid).Return();
 }
 
-}  // namespace lab
+}  // namespace host

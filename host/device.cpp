@@ -1,0 +1,113 @@
+#include "device.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace host {
+
+namespace {
+
+// Classes of the configuration, with the records as their handlers read them.
+constexpr uint32_t INTERFACE_GROUP = 0x0d30a6b7, NODE_PARTNER = 0x0d30a6b8, LR_PARTNER = 0x0d30a02e,
+                   VR_PARTNER = 0x0d30a02f, LOCATION_PARTNER = 0x0d30a030, PROCESS_PARTNER = 0x0d30a2db;
+constexpr uint32_t GLOBAL_SPECIFICATION = 0x0859a130, INTERFACE = 0x0859a206;
+
+/// The class that names partners of this type.
+uint32_t DeploymentClass(uint32_t type)
+{
+    switch (type) {
+    case ARP_COMP_TYPE_LDM:
+    case ARP_COMP_TYPE_FES:
+        return NODE_PARTNER;
+    case ARP_COMP_TYPE_LLA:
+        return LOCATION_PARTNER;
+    case ARP_COMP_TYPE_L2VPN:
+        return PROCESS_PARTNER;
+    case ARP_COMP_TYPE_RM:
+    case ARP_COMP_TYPE_VSM:
+    case ARP_COMP_TYPE_LSC:
+    case ARP_COMP_TYPE_NVO3:
+    case ARP_COMP_TYPE_DFS:
+        return VR_PARTNER;
+    default:
+        return LR_PARTNER;
+    }
+}
+
+}  // namespace
+
+uint32_t ParseIp(const std::string &text)
+{
+    unsigned byte[4] = {};
+    std::sscanf(text.c_str(), "%u.%u.%u.%u", &byte[0], &byte[1], &byte[2], &byte[3]);
+    return byte[0] << 24 | byte[1] << 16 | byte[2] << 8 | byte[3];
+}
+
+Device::Device(const board::Program &program, Plan plan)
+    : Instance(program, plan.place), interfaces(*this, Pid(ARP_COMP_TYPE_IFM)), plan(std::move(plan))
+{
+    Deploy();
+}
+
+void Device::Deploy()
+{
+    board::Database &database = Management().database;
+    std::vector<uint32_t> types = {ARP_COMP_TYPE_IFM, ARP_COMP_TYPE_LDM, ARP_COMP_TYPE_LLA};
+    types.insert(types.end(), plan.partners.begin(), plan.partners.end());
+    for (const uint32_t type : types) {
+        Partner(type);
+        const uint32_t deployment = DeploymentClass(type);
+        if (deployment == PROCESS_PARTNER) {
+            database.Put(deployment, board::Record(28).U32(0, type).U32(16, Pid(type)));
+        } else {
+            database.Put(deployment, board::Record(36)
+                                         .U32(0, type)
+                                         .U32(4, Pid(type))
+                                         .U32(12, place.environment[ZEL_ENV_LR])
+                                         .U32(20, place.environment[ZEL_ENV_LOCATION]));
+        }
+    }
+    constexpr uint32_t MAIN_BOARD = 0xFFFFFFFF;  // a negative interface group
+    database.Put(INTERFACE_GROUP,
+                 board::Record(36).U32(0, ARP_COMP_TYPE_ARP).U32(4, place.pid).U32(16, 1).U32(20, MAIN_BOARD));
+    database.Put(GLOBAL_SPECIFICATION, board::Record(65)
+                                           .U32(0, 1)   // gratuitous packets when an address comes
+                                           .U32(16, 1)  // entries are probed before they age
+                                           .U32(20, plan.expireTime)
+                                           .U32(24, 100)
+                                           .U32(36, plan.productType));
+}
+
+uint32_t Device::Begin(board::Role role)
+{
+    if (const uint32_t result = Construct()) {
+        return result;
+    }
+    Board().StartWork(role);
+    board::Run();
+    return 0;
+}
+
+void Device::OpenReceivePipe()
+{
+    receivePipe = OpenPipe(Pid(ARP_COMP_TYPE_LDM));
+    board::Run();
+}
+
+uint32_t Device::AddInterface(const Interface &interface)
+{
+    const uint32_t ifIndex = interface.ifIndex ? interface.ifIndex : nextIfIndex;
+    nextIfIndex = std::max(nextIfIndex, ifIndex + 1);
+    Management().Create(
+        INTERFACE,
+        board::Record(32).U32(0, ifIndex).U32(4, interface.phyType).U32(8, interface.vrId).U32(12, interface.vrfIndex));
+    interfaces.SetMac(ifIndex, interface.mac);
+    if (!interface.address.empty()) {
+        interfaces.SetAddresses(ifIndex, {interface.address});
+    }
+    interfaces.SetState(ifIndex, interface.up);
+    board::Run();
+    return ifIndex;
+}
+
+}  // namespace host

@@ -1,0 +1,300 @@
+// Puts the component on a Linux network interface, or shows it at work in a network of its own.
+
+#include <arpa/inet.h>
+#include <dlfcn.h>
+#include <sched.h>
+#include <signal.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <stdexcept>
+#include <system_error>
+
+#include "cable.h"
+#include "frame/message.h"
+#include "interface/arp_bas_ifm.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr const char *USAGE =
+    "usage: ./run                          shows the component at work in a network of its own\n"
+    "       ./run INTERFACE ADDRESS/LENGTH serves an address on an interface until interrupted\n";
+constexpr int WRONG_USE = 2;
+constexpr const char *OWN = "192.0.2.1", *NEIGHBOUR = "192.0.2.2";
+
+volatile sig_atomic_t stopped, wantsTable;
+
+/// A line for the person in front of the screen.
+struct Problem : std::runtime_error {
+    using runtime_error::runtime_error;
+};
+
+board::Program Load()
+{
+    char path[4096];
+    const ssize_t length = readlink("/proc/self/exe", path, sizeof path - 1);
+    std::string library(path, length > 0 ? length : 0);
+    library = library.substr(0, library.rfind('/') + 1) + "libarp.so";
+    void *handle = dlopen(library.c_str(), RTLD_NOW);
+    if (!handle) {
+        throw Problem(dlerror());
+    }
+    board::Program program{};
+    const auto find = [&](auto &entry, const char *name) {
+        entry = reinterpret_cast<std::remove_reference_t<decltype(entry)>>(dlsym(handle, name));
+        if (!entry) {
+            throw Problem(library + " has no " + name);
+        }
+    };
+    find(program.construct, "Arp_Construct");
+    find(program.process, "Arp_MsgProcessor");
+    find(program.destroy, "Arp_Destroy");
+    return program;
+}
+
+std::string IpText(const uint8_t *bytes)
+{
+    char text[INET_ADDRSTRLEN];
+    return inet_ntop(AF_INET, bytes, text, sizeof text);
+}
+
+std::string MacText(const uint8_t *bytes)
+{
+    char text[18];
+    std::snprintf(text, sizeof text, "%02x:%02x:%02x:%02x:%02x:%02x", bytes[0], bytes[1], bytes[2], bytes[3], bytes[4],
+                  bytes[5]);
+    return text;
+}
+
+/// One ARP packet as a person reads it.
+void Print(const uint8_t *arp, bool goesOut)
+{
+    const std::string sender = IpText(arp + 14), mac = MacText(arp + 8), target = IpText(arp + 24);
+    const char *direction = goesOut ? "-->" : "<--";
+    if (arp[7] == 2) {
+        std::printf("  %s  %s is at %s\n", direction, sender.c_str(), mac.c_str());
+    } else if (sender == target) {
+        std::printf("  %s  %s announces itself at %s\n", direction, sender.c_str(), mac.c_str());
+    } else {
+        std::printf("  %s  %s asks who has %s\n", direction, sender.c_str(), target.c_str());
+    }
+    std::fflush(stdout);
+}
+
+/// The component's table, as management reads it.
+void PrintTable(host::Device &device)
+{
+    constexpr uint32_t TABLE = 0x08592110, INTERFACE = 4;
+    std::printf("  %-16s %-18s %-10s %s\n", "address", "MAC", "type", "expires");
+    for (const board::Record &entry : device.Management().Read(TABLE)) {
+        const in_addr address{htonl(entry.U32(0))};
+        const bool isOwn = entry.U32(24) == INTERFACE, isIncomplete = entry.U32(52) != 0;
+        const std::string expires = isOwn ? "never" : "in " + std::to_string(entry.U32(20)) + " minutes";
+        std::printf("  %-16s %-18s %-10s %s\n", IpText(reinterpret_cast<const uint8_t *>(&address)).c_str(),
+                    isIncomplete ? "incomplete" : MacText(&entry[4]).c_str(), isOwn ? "interface" : "learnt",
+                    expires.c_str());
+    }
+    std::fflush(stdout);
+}
+
+/// Lets the device run until the time is over or the condition holds.
+template <class Condition>
+bool RunFor(host::Cable *cable, std::chrono::milliseconds time, Condition condition)
+{
+    const auto end = std::chrono::steady_clock::now() + time;
+    while (!condition()) {
+        const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(end - std::chrono::steady_clock::now());
+        if (left <= 0ms || stopped) {
+            return false;
+        }
+        board::WaitAndRun(static_cast<int32_t>(left.count()));
+        if (cable) {
+            cable->Flush();
+        }
+    }
+    return true;
+}
+
+/// The component constructed and at work, with a way in for packets.
+void Begin(host::Device &device)
+{
+    if (const uint32_t result = device.Begin()) {
+        throw Problem("the component can't be constructed: " + std::to_string(result));
+    }
+    if (!RunFor(nullptr, 10s, [&] { return device.interfaces.IsRegistered(); })) {
+        throw Problem("the component does not register for interfaces");
+    }
+    device.OpenReceivePipe();
+}
+
+int Serve(host::Device &device, const std::string &name, const std::string &address)
+{
+    host::Cable cable(device, name, address);
+    Begin(device);
+    std::printf("Serving %s on %s. Interrupt to end; SIGUSR1 prints the table.\n", address.c_str(), name.c_str());
+    std::fflush(stdout);
+    while (!stopped) {
+        board::WaitAndRun();
+        cable.Flush();
+        if (wantsTable) {
+            wantsTable = 0;
+            PrintTable(device);
+        }
+    }
+    PrintTable(device);
+    return 0;
+}
+
+// ---- the demonstration
+
+/// Runs a program of the system and waits for its end.
+bool Execute(const std::vector<std::string> &command)
+{
+    const pid_t child = fork();
+    if (child == 0) {
+        std::vector<char *> arguments;
+        for (const std::string &argument : command) {
+            arguments.push_back(const_cast<char *>(argument.c_str()));
+        }
+        arguments.push_back(nullptr);
+        execvp(arguments[0], arguments.data());
+        _exit(127);
+    }
+    int status = 0;
+    return child > 0 && waitpid(child, &status, 0) == child && status == 0;
+}
+
+void Ip(const std::vector<std::string> &arguments)
+{
+    std::vector<std::string> command = {"ip"};
+    command.insert(command.end(), arguments.begin(), arguments.end());
+    if (!Execute(command)) {
+        std::string text;
+        for (const std::string &part : command) {
+            text += part + " ";
+        }
+        throw Problem("this failed, and the demonstration needs it: " + text);
+    }
+}
+
+/// A network namespace of our own, with a cable in it whose other end is a Linux neighbour.
+void MakeNetwork()
+{
+    if (unshare(CLONE_NEWNET) != 0 && unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0) {
+        throw Problem(std::string("the demonstration needs a network namespace of its own, which this machine refuses (") +
+                      std::strerror(errno) + "). Run it as root, or serve an interface: ./run INTERFACE ADDRESS/LENGTH");
+    }
+    Ip({"link", "add", "cable", "type", "veth", "peer", "name", "neighbour"});
+    Ip({"address", "add", std::string(NEIGHBOUR) + "/24", "dev", "neighbour"});
+    Ip({"link", "set", "cable", "up"});
+    Ip({"link", "set", "neighbour", "up"});
+}
+
+/// The forwarding plane has traffic for an address without an entry.
+void Miss(host::Device &device, uint32_t ifIndex, const std::string &address)
+{
+    host::Wire value;
+    value.U32(host::ParseIp(address)).U32(ifIndex).U32(0).U16(0).U8(0).U8(0).U16(0).U16(0);
+    host::Wire message;
+    message.U16(static_cast<uint16_t>(20 + value.size())).U8(0).U8(23).U32(1).U32(0).U32(0);
+    message.U16(1).U16(static_cast<uint16_t>(value.size())).Raw(value);
+    device.Partner(ARP_COMP_TYPE_FES).Send(ARP_MSG_IID(ARP_SUBINTF_FES), message);
+}
+
+/// The neighbour has traffic for the device: any packet to it will do.
+void TrafficFromNeighbour()
+{
+    const int sender = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    sockaddr_in to{.sin_family = AF_INET, .sin_port = htons(9)};
+    inet_pton(AF_INET, OWN, &to.sin_addr);
+    sendto(sender, "?", 1, 0, reinterpret_cast<const sockaddr *>(&to), sizeof to);
+    close(sender);
+}
+
+int Demonstrate(host::Device &device)
+{
+    MakeNetwork();
+    host::Cable cable(device, "cable", std::string(OWN) + "/24");
+    uint32_t answersIn = 0, answersOut = 0;
+    cable.onPacket = [&](const uint8_t *arp, bool goesOut) {
+        (goesOut ? answersOut : answersIn) += arp[7] == 2;
+        Print(arp, goesOut);
+    };
+    std::printf("A device with the address %s and a Linux neighbour with %s share a cable.\n\n", OWN, NEIGHBOUR);
+    std::printf("The device starts:\n");
+    Begin(device);
+    RunFor(&cable, 3s, [] { return false; });
+
+    std::printf("\nThe device has traffic for its neighbour:\n");
+    Miss(device, cable.ifIndex, NEIGHBOUR);
+    const bool resolved = RunFor(&cable, 5s, [&] { return answersIn > 0; });
+
+    std::printf("\nThe neighbour has forgotten the device, and has traffic for it:\n");
+    Ip({"neighbour", "flush", "dev", "neighbour"});
+    answersOut = 0;
+    TrafficFromNeighbour();
+    const bool answered = RunFor(&cable, 5s, [&] { return answersOut > 0; });
+    RunFor(&cable, 100ms, [] { return false; });
+
+    std::printf("\nThe device's table:\n");
+    PrintTable(device);
+    std::printf("\nThe neighbour's table:\n  ");
+    std::fflush(stdout);
+    Ip({"neighbour", "show", "dev", "neighbour"});
+    if (!resolved || !answered) {
+        throw Problem("they did not resolve each other");
+    }
+    return 0;
+}
+
+/// A unicast address with the length of its network.
+bool IsAddress(const std::string &text)
+{
+    const size_t slash = text.find('/');
+    in_addr address;
+    char *end = nullptr;
+    const unsigned long length = slash == text.npos ? 99 : std::strtoul(text.c_str() + slash + 1, &end, 10);
+    return length >= 1 && length <= 32 && *end == '\0' && text[slash + 1] != '+' && text[slash + 1] != '-' &&
+           inet_pton(AF_INET, text.substr(0, slash).c_str(), &address) == 1 && ntohl(address.s_addr) >> 24 != 0 &&
+           ntohl(address.s_addr) >> 28 < 14;
+}
+
+}  // namespace
+
+int main(int count, char **arguments)
+{
+    if (count != 1 && count != 3) {
+        std::fputs(USAGE, stderr);
+        return WRONG_USE;
+    }
+    if (count == 3 && !IsAddress(arguments[2])) {
+        std::fprintf(stderr, "%s is no address with the length of its network, like 192.0.2.1/24\n", arguments[2]);
+        return WRONG_USE;
+    }
+    struct sigaction action{};
+    action.sa_handler = [](int) { stopped = 1; };
+    sigaction(SIGINT, &action, nullptr);
+    sigaction(SIGTERM, &action, nullptr);
+    action.sa_handler = [](int) { wantsTable = 1; };
+    sigaction(SIGUSR1, &action, nullptr);
+    try {
+        board::UseMachineClock();
+        host::Plan plan;
+        plan.partners = {ARP_COMP_TYPE_FES};
+        host::Device device(Load(), plan);
+        device.recordsSent = false;
+        return count == 3 ? Serve(device, arguments[1], arguments[2]) : Demonstrate(device);
+    } catch (const std::system_error &error) {
+        std::fprintf(stderr, "%s\n", error.what());
+    } catch (const Problem &problem) {
+        std::fprintf(stderr, "%s\n", problem.what());
+    }
+    return WRONG_USE;
+}
