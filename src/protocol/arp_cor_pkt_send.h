@@ -1,8 +1,8 @@
 #pragma once
 
-#include "dux.h"
 #include "frame/list.h"
 #include "frame/types.h"
+#include "zel.h"
 
 class ARP_TextWriter;
 struct ARP_IFNET;
@@ -28,9 +28,8 @@ struct ARP_PKT_SND_BLOCK {
     uint32_t timer;                             // 0: nothing was queued for a minute
     uint16_t highInRow, middleInRow;
     uint16_t idleTicks;
-    uint32_t cpuLoad;         // percent, sampled once a second
-    DUX_RBT_TREE interfaces;  // those with a queue, by index
-    ARP_LIST active;          // the same, whose turn it is first
+    uint32_t cpuLoad;  // percent, sampled once a second
+    ARP_LIST active;   // ARP_IFNET with a queue, whose turn it is first
 };
 
 uint32_t ARP_PKT_SND_Init(ARP_COMP_CB *ctx);

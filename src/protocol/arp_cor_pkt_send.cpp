@@ -1,0 +1,681 @@
+#include "protocol/arp_cor_pkt_send.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_innerdata.h"
+#include "dux.h"
+#include "frame/arp_common.h"
+#include "frame/arp_cpu.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_qinq_ifnet.h"
+#include "management/arp_bas_cfg.h"
+#include "protocol/arp_bas_msg_snd.h"
+#include "protocol/arp_bas_packet.h"
+#include "security/arp_bas_arp_link.h"
+#include "security/arp_bas_sec_protocol.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint32_t TICK_MILLISECONDS = 50, TICKS_PER_SECOND = 20, TICK_KIND = 2;
+constexpr uint32_t CARRIED_VLANS_MAX = 128;
+
+enum Priority : uint8_t { ANY = 0, LOW = 1, MIDDLE = 2, HIGH = 3 };
+
+struct ARP_PKT_SND_QUEUE_ATTR {
+    uint8_t type;  // ARP_PKT_SND_TYPE
+    uint8_t priority;
+    uint16_t maximum;
+    const char *name;
+};
+
+constexpr ARP_PKT_SND_QUEUE_ATTR g_astArpPktSndQueueAttr[] = {
+    {ARP_PKT_SND_VRRP_M, HIGH, 4096, "VRRP_M"},
+    {ARP_PKT_SND_IF_MAC, HIGH, 4096, "IF_MAC"},
+    {ARP_PKT_SND_IF_UP, MIDDLE, 4096, "IF_UP"},
+    {ARP_PKT_SND_L2_TOPO, MIDDLE, 4096, "L2_TOPO"},
+    {ARP_PKT_SND_APP_DCT, MIDDLE, 4096, "APP_DCT"},
+    {ARP_PKT_SND_MISS, MIDDLE, 4096, "MISS"},
+    {ARP_PKT_SND_AGE, LOW, 4096, "AGE"},
+    {ARP_PKT_SND_R_MISS, LOW, 4096, "R_MISS"},
+};
+
+constexpr const char *PRIORITY_NAME[] = {"", "Low", "Middle", "High"};
+
+/// A place among the VLANs of an interface: in which of its ranges, and the first VLANs that are still to come.
+struct VlanPosition {
+    uint16_t peFirst, peLast, ceFirst, ceLast;
+    uint16_t nextPeVid, nextCeVid;  // both 0: at the start of everything
+};
+
+struct ARP_PKT_SND_NODE {
+    ARP_LINK link;
+    ARP_PKT_HDR packet;
+    ARP_LINK_INFO info;
+    bool isUnderWay;  // it went to some of the interface's VLANs
+    VlanPosition position;
+};
+
+/// What waits on an interface for one purpose.
+struct ARP_PKT_SND_SUBQUEUE {
+    ARP_LINK link;  // of its priority, whose turn it is first
+    const ARP_PKT_SND_QUEUE_ATTR *attribute;
+    ARP_LIST packets;
+    uint32_t accepted, refused;
+};
+
+}  // namespace
+
+struct ARP_PKT_SND_QUEUE {
+    ARP_PKT_SND_SUBQUEUE kinds[std::size(g_astArpPktSndQueueAttr)];
+    ARP_LIST priorities[HIGH + 1];  // of the kinds
+    uint32_t tick;                  // when it sent last
+    uint32_t sentInTick;
+};
+
+namespace {
+
+using Kinds = ARP_LIST_Each<&ARP_PKT_SND_SUBQUEUE::link>;
+
+/// The place of a type in the table, or its length.
+size_t FindKind(uint8_t type)
+{
+    return std::ranges::find(g_astArpPktSndQueueAttr, type, &ARP_PKT_SND_QUEUE_ATTR::type) - g_astArpPktSndQueueAttr;
+}
+
+/// The interface's queue, which is made when there is none; null without memory.
+ARP_PKT_SND_QUEUE *ARP_PKT_SND_CreateIfQueue(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ifnet->sndQueue) {
+        return ifnet->sndQueue;
+    }
+    auto *queue = ARP_New<ARP_PKT_SND_QUEUE>(ARP_MEM_PKT_SND, ctx);
+    if (!queue) {
+        return nullptr;
+    }
+    for (size_t i = 0; i < std::size(queue->kinds); i++) {
+        queue->kinds[i].attribute = &g_astArpPktSndQueueAttr[i];
+        ARP_LIST_Add(queue->priorities[g_astArpPktSndQueueAttr[i].priority], queue->kinds[i].link);
+    }
+    ifnet->sndQueue = queue;
+    ARP_LIST_Add(ctx->sendQueue->active, ifnet->sndQueueLink);
+    return queue;
+}
+
+void ARP_PKT_SND_AddTimer(ARP_COMP_CB *ctx)
+{
+    ARP_PKT_SND_BLOCK &block = *ctx->sendQueue;
+    if (block.timer == 0 && ZEL_ReltmrMsgStart(&block.timer, ctx->frame.timerQueue, TICK_MILLISECONDS, TICK_KIND,
+                                               &block.timer, 0, 1) != 0) {
+        block.timer = 0;
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP pkt send creat timer failed");
+        return;
+    }
+    block.idleTicks = 0;
+}
+
+void StopTimer(ARP_PKT_SND_BLOCK &block)
+{
+    if (block.timer != 0) {
+        ZEL_ReltmrStop(block.timer);
+        block.timer = 0;
+    }
+}
+
+uint32_t ARP_PKT_SND_AddPktToQueue(ARP_PKT_SND_SUBQUEUE &kind, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                   ARP_COMP_CB *ctx)
+{
+    if (kind.packets.count >= kind.attribute->maximum) {
+        kind.refused++;
+        ARP_Debug_ErrorText(link->uiIfIndex, link->uiVlanOrBdId, link->uiVrId, ctx,
+                            "The pkt queue is exceeded. IfIndex = %u, Type = %u, SrcIp = %s, DstIp = %s.",
+                            link->uiIfIndex, kind.attribute->type, ARP_IpText(packet->uiSrcIp).text,
+                            ARP_IpText(packet->uiDstIp).text);
+        return ARP_RESULT_FAIL;
+    }
+    auto *node = ARP_New<ARP_PKT_SND_NODE>(ARP_MEM_PKT_SND, ctx);
+    if (!node) {
+        kind.refused++;
+        return ARP_RESULT_FAIL;
+    }
+    node->packet = *packet;
+    node->info = *link;
+    node->info.ucSendFlags = 0;  // next time it leaves
+    ARP_LIST_Add(kind.packets, node->link);
+    kind.accepted++;
+    return ARP_RESULT_OK;
+}
+
+// ---- what a tick may send
+
+/// A rate spread evenly over the ticks of a second.
+uint32_t ShareOfTick(uint32_t perSecond, uint32_t tick)
+{
+    return perSecond / TICKS_PER_SECOND + (perSecond % TICKS_PER_SECOND > tick % TICKS_PER_SECOND);
+}
+
+uint32_t ARP_PKT_SND_GetPktSndMaxNumForVr(const ARP_VR_NODE &vr, uint32_t tick)
+{
+    constexpr uint32_t USUAL = 25;
+    return vr.BcstSndMax == 0 ? USUAL : ShareOfTick(vr.BcstSndMax, tick);
+}
+
+/// What all VRs together may send; their counts begin anew.
+uint32_t BeginTick(ARP_COMP_CB *ctx)
+{
+    uint32_t total = 0;
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        vr.queueSentInTick = 0;
+        total += ARP_PKT_SND_GetPktSndMaxNumForVr(vr, ctx->sendQueue->tickCount);
+    }
+    return total;
+}
+
+/// The frames that a tick may bring onto the wire: a packet counts once for every VLAN it goes to.
+uint32_t ARP_PKT_SND_GetMaxNumAfterCopy(ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t USUAL = 30'000, WEAK_PRODUCT = 5'000;  // a second
+    const uint32_t load = ctx->sendQueue->cpuLoad;
+    const uint32_t divisor = load < 70 ? 1 : load < 75 ? 2 : load < 85 ? 3 : 4;
+    return (ARP_Common_IsHask(ctx) ? WEAK_PRODUCT : USUAL) / TICKS_PER_SECOND / divisor;
+}
+
+/// The priority that comes first in this tick: mostly high, at times middle, seldom low.
+Priority ARP_PKT_SND_UpdateExecuteTimes(ARP_PKT_SND_BLOCK &block)
+{
+    constexpr uint16_t IN_ROW = 5;
+    if (block.highInRow < IN_ROW) {
+        block.highInRow++;
+        block.highCount++;
+        return HIGH;
+    }
+    block.highInRow = 0;
+    if (block.middleInRow < IN_ROW) {
+        block.middleInRow++;
+        block.middleCount++;
+        return MIDDLE;
+    }
+    block.middleInRow = 0;
+    block.lowCount++;
+    return LOW;
+}
+
+// ---- whose turn it is
+
+bool ARP_PKT_SND_IfSendCheck(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    return ARP_IFNET_EndsVlans(ifnet) &&
+           (ARP_IFNET_IsUp(ifnet, ctx) || ((ifnet->IfStatus & ARP_IF_PORT_UP) && ARP_LINK_IsDetectEnable(ifnet, ctx)));
+}
+
+bool ARP_PKT_SND_IfSndQueueIsEmpty(const ARP_PKT_SND_QUEUE *queue)
+{
+    return std::ranges::all_of(queue->kinds, [](const auto &kind) { return kind.packets.count == 0; });
+}
+
+bool IsWithinBudget(const ARP_IFNET *ifnet, const ARP_VR_NODE *vr, uint32_t tick)
+{
+    const ARP_PKT_SND_QUEUE *queue = ifnet->sndQueue;
+    const uint32_t sent = queue->tick == tick ? queue->sentInTick : 0;
+    return vr->queueSentInTick < ARP_PKT_SND_GetPktSndMaxNumForVr(*vr, tick) &&
+           (ifnet->PktSndRate == 0 || sent < ShareOfTick(ifnet->PktSndRate, tick));
+}
+
+/// The first kind of a priority that has packets; then it is the others' turn.
+ARP_PKT_SND_SUBQUEUE *ARP_PKT_SND_GetSndPkt(ARP_LIST &priority)
+{
+    for (ARP_PKT_SND_SUBQUEUE &kind : Kinds(priority)) {
+        if (kind.packets.count != 0) {
+            ARP_LIST_Remove(priority, kind.link);
+            ARP_LIST_Add(priority, kind.link);
+            return &kind;
+        }
+    }
+    return nullptr;
+}
+
+ARP_PKT_SND_SUBQUEUE *ARP_PKT_SND_GetSndPktByPriFromIf(ARP_PKT_SND_QUEUE *queue, Priority wanted)
+{
+    if (wanted != ANY) {
+        return ARP_PKT_SND_GetSndPkt(queue->priorities[wanted]);
+    }
+    for (const Priority priority : {HIGH, MIDDLE, LOW}) {
+        if (ARP_PKT_SND_SUBQUEUE *kind = ARP_PKT_SND_GetSndPkt(queue->priorities[priority])) {
+            return kind;
+        }
+    }
+    return nullptr;
+}
+
+/// One way round the interfaces. Who had nothing to send in it won't have later, so that none is asked twice in vain.
+struct Round {
+    Priority priority;
+    ARP_LINK *behind;  // the last one that was passed by
+};
+
+/// Where the next packet waits; null when the round is over. Interfaces that can't send or have nothing to send lose
+/// their queue.
+ARP_PKT_SND_SUBQUEUE *ARP_PKT_SND_GetSndPktByPri(Round &round, ARP_COMP_CB *ctx)
+{
+    ARP_PKT_SND_BLOCK &block = *ctx->sendQueue;
+    while (round.behind->next != &block.active.head) {
+        ARP_IFNET *ifnet = RecordOf<&ARP_IFNET::sndQueueLink>(round.behind->next);
+        ARP_PKT_SND_QUEUE *queue = ifnet->sndQueue;
+        ARP_VR_NODE *vr = ARP_VR_GetVrNode(ifnet->VrIndex, ctx);
+        if (!vr || !ARP_PKT_SND_IfSendCheck(ifnet, ctx) || ARP_PKT_SND_IfSndQueueIsEmpty(queue)) {
+            ARP_PKT_SND_DelIfFromSndQueue(ifnet, ctx);
+            continue;
+        }
+        ARP_PKT_SND_SUBQUEUE *kind = IsWithinBudget(ifnet, vr, block.tickCount)
+                                         ? ARP_PKT_SND_GetSndPktByPriFromIf(queue, round.priority)
+                                         : nullptr;
+        if (!kind) {
+            round.behind = &ifnet->sndQueueLink;
+            continue;
+        }
+        ARP_LIST_Remove(block.active, ifnet->sndQueueLink);
+        ARP_LIST_Add(block.active, ifnet->sndQueueLink);
+        queue->sentInTick = queue->tick == block.tickCount ? queue->sentInTick + 1 : 1;
+        queue->tick = block.tickCount;
+        vr->queueSentInTick++;
+        return kind;
+    }
+    return nullptr;
+}
+
+// ---- the VLANs that a packet goes to
+
+/// The VLANs that one packet carries: single ones, or pairs.
+struct TagList {
+    uint32_t room;  // VLANs
+    uint32_t count;
+    uint8_t kind;  // 16-bit numbers each takes
+    uint16_t number[2 * CARRIED_VLANS_MAX];
+
+    bool Add(uint32_t peVid, uint32_t ceVid)
+    {
+        if (count == room) {
+            return false;
+        }
+        uint16_t *place = number + count++ * kind;
+        place[0] = static_cast<uint16_t>(peVid);
+        if (kind == 2) {
+            place[1] = static_cast<uint16_t>(ceVid);
+        }
+        return true;
+    }
+};
+
+/// Adds the VLANs of a range from a position on. False when some are left: the position tells where they begin.
+bool AddRange(const ARP_QINQ_MATCH &range, VlanPosition &position, TagList &tags)
+{
+    const uint8_t kind = range.ceFirst == 0 ? 1 : 2;
+    bool fits = tags.count == 0 || tags.kind == kind;
+    if (fits) {
+        tags.kind = kind;
+    }
+    uint32_t ceVid = position.nextCeVid;
+    for (uint32_t peVid = position.nextPeVid; peVid <= range.peLast; peVid++) {
+        do {
+            fits = fits && tags.Add(peVid, ceVid);
+            if (!fits) {
+                position.nextPeVid = static_cast<uint16_t>(peVid);
+                position.nextCeVid = static_cast<uint16_t>(ceVid);
+                return false;
+            }
+        } while (kind == 2 && ++ceVid <= range.ceLast);
+        ceVid = range.ceFirst;
+    }
+    return true;
+}
+
+/// Fills the list with the next VLANs of the packet's interface. True when more of them are left.
+bool ARP_PKT_SND_CreateTagList(ARP_PKT_SND_NODE *node, TagList &tags, ARP_COMP_CB *ctx)
+{
+    const uint32_t ifIndex = node->info.uiIfIndex;
+    const ARP_QINQ_IFNET *ifnet = ARP_QINQ_IFNET_GetIfnetByIfKey(&ifIndex, ctx);
+    if (!ifnet || node->info.usPeVid != 0 || ARP_IFNET_CheckIfHWMCEnableFlag(ifIndex, ctx)) {
+        return false;
+    }
+    VlanPosition &position = node->position;
+    const ARP_QINQ_MATCH reached{{}, position.peFirst, position.peLast, position.ceFirst, position.ceLast};
+    const ARP_QINQ_MATCH *range = node->isUnderWay ? ARP_QINQ_MATCH_TREE::AtOrAfter(ifnet->matches, reached)
+                                                   : ARP_QINQ_MATCH_TREE::First(ifnet->matches);
+    for (; range; range = ARP_QINQ_MATCH_TREE::Next(ifnet->matches, *range)) {
+        const bool isReached = node->isUnderWay && range->peFirst == position.peFirst &&
+                               range->peLast == position.peLast && range->ceFirst == position.ceFirst &&
+                               range->ceLast == position.ceLast;
+        if (!isReached) {
+            position = {range->peFirst, range->peLast, range->ceFirst, range->ceLast, range->peFirst, range->ceFirst};
+        }
+        if (!AddRange(*range, position, tags)) {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// Sends the first packet of a kind, to as many VLANs as it carries at a time; with more to come it queues again. Gives
+/// the number of frames.
+uint32_t ARP_PKT_SND_SendPkt(ARP_PKT_SND_SUBQUEUE *kind, ARP_COMP_CB *ctx)
+{
+    auto *node = ARP_LIST_First<&ARP_PKT_SND_NODE::link>(kind->packets);
+    ARP_LIST_Remove(kind->packets, node->link);
+    TagList tags;
+    tags.room = std::clamp<uint32_t>(ctx->spec->CarriedVlanMaxNum, 1, CARRIED_VLANS_MAX);
+    tags.count = tags.kind = 0;
+    const bool isMoreLeft = ARP_PKT_SND_CreateTagList(node, tags, ctx);
+    if (tags.count != 0 || !node->isUnderWay) {
+        ARP_LINK_INFO link = node->info;
+        link.usTagNum = static_cast<uint16_t>(tags.count);
+        link.ucTagKind = tags.kind;
+        link.pTagList = tags.count != 0 ? tags.number : nullptr;
+        ARP_SH_TRANS_PUB_SendArpPacket(&node->packet, &link, ctx);
+    }
+    if (isMoreLeft) {
+        node->isUnderWay = true;
+        ARP_LIST_Add(kind->packets, node->link);
+    } else {
+        ARP_Free(node);
+    }
+    return std::max<uint32_t>(tags.count, 1);
+}
+
+/// Sends at most `packets` packets and takes the frames off the tick's. Gives how many packets are left.
+uint32_t SendRound(Priority priority, uint32_t packets, int64_t &frames, ARP_COMP_CB *ctx)
+{
+    Round round{priority, &ctx->sendQueue->active.head};
+    while (packets > 0 && frames > 0) {
+        ARP_PKT_SND_SUBQUEUE *kind = ARP_PKT_SND_GetSndPktByPri(round, ctx);
+        if (!kind) {
+            break;
+        }
+        frames -= ARP_PKT_SND_SendPkt(kind, ctx);
+        packets--;
+    }
+    return packets;
+}
+
+void SetHwmc(HostReader record, uint8_t value, ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    const uint32_t ifIndex = record.U32(0);
+    if (ifIndex == 0) {
+        if (vr) {
+            vr->HWMCEnable = value;
+        }
+    } else if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
+        ifnet->HWMCFlag = value;
+    }
+}
+
+// ---- display
+
+constexpr size_t ITEM_TEXT = 160;  // no interface, kind or packet takes more
+
+void ARP_MNT_ComposeHelpInfo(ARP_TextWriter &page)
+{
+    page.Add(
+        "Info: Pls input correct para.(For example: display arp inner-data send-queue [<ifindex> "
+        "[queue-type | CLEAR]] | [CLEAR])\r\nqueue type:\r\n");
+    for (const auto &attribute : g_astArpPktSndQueueAttr) {
+        page.Add(" %s\r\n", attribute.name);
+    }
+    page.Add("\r\n");
+}
+
+void ARP_PKT_SND_ClearStatistic(ARP_PKT_SND_QUEUE *queue)
+{
+    if (queue) {
+        for (ARP_PKT_SND_SUBQUEUE &kind : queue->kinds) {
+            kind.accepted = kind.refused = 0;
+        }
+    }
+}
+
+/// The first interface from an index on that has a queue.
+ARP_IFNET *FindQueued(uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(ctx->ifnet->interfaces, ifIndex);
+    while (ifnet && !ifnet->sndQueue) {
+        ifnet = ARP_IFNET_TREE::Next(ctx->ifnet->interfaces, *ifnet);
+    }
+    return ifnet;
+}
+
+/// All interfaces; a page goes on with an interface index.
+void ARP_MNT_SendQueueInfoNoPara(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    const ARP_PKT_SND_BLOCK &block = *ctx->sendQueue;
+    if (query->uiIndex == 0) {
+        page.Add("Timer Run times        : %u\n", block.tickCount)
+            .Add("High execution times   : %u(%u)\n", block.highCount, block.highInRow)
+            .Add("Middle execution times : %u(%u)\n", block.middleCount, block.middleInRow)
+            .Add("Low execution times    : %u\n", block.lowCount)
+            .Add("If count               : %u\n", block.active.count)
+            .Add("-----------------------------------\n\n");
+    }
+    ARP_IFNET *ifnet = FindQueued(query->uiIndex, ctx);
+    for (; ifnet && page.Room() >= ITEM_TEXT; ifnet = FindQueued(ifnet->IfIndex + 1, ctx)) {
+        uint32_t waiting = 0, accepted = 0, refused = 0;
+        for (const ARP_PKT_SND_SUBQUEUE &kind : ifnet->sndQueue->kinds) {
+            waiting += kind.packets.count;
+            accepted += kind.accepted;
+            refused += kind.refused;
+        }
+        page.Add("IfIndex            : %u\n", ifnet->IfIndex)
+            .Add("Packets in queue   : %u\n", waiting)
+            .Add("Success            : %u\n", accepted)
+            .Add("Fail               : %u\n\n", refused);
+    }
+    if (ifnet) {
+        query->uiStep = ifnet->IfIndex - query->uiIndex;
+        query->uiEnd = 0;
+    }
+}
+
+void ARP_MNT_ComposeSendQueueInfo(ARP_TextWriter &page, const ARP_PKT_SND_SUBQUEUE &kind)
+{
+    page.Add("Name               : %s\n", kind.attribute->name)
+        .Add("Priority           : %s\n", PRIORITY_NAME[kind.attribute->priority])
+        .Add("Packets in queue   : %u\n", kind.packets.count)
+        .Add("Success            : %u\n", kind.accepted)
+        .Add("Fail               : %u\n\n", kind.refused);
+}
+
+/// The kinds of one interface; a page goes on with a kind.
+void ARP_MNT_SendQueueInfoOnePara(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const ARP_IFNET *ifnet)
+{
+    if (query->uiIndex == 0) {
+        page.Add("IfIndex        : %u\n-----------------------------------\n\n", ifnet->IfIndex);
+    }
+    if (!ifnet->sndQueue) {
+        return;
+    }
+    uint32_t next = query->uiIndex;
+    while (next < std::size(ifnet->sndQueue->kinds) && page.Room() >= ITEM_TEXT) {
+        ARP_MNT_ComposeSendQueueInfo(page, ifnet->sndQueue->kinds[next++]);
+    }
+    if (next < std::size(ifnet->sndQueue->kinds)) {
+        query->uiStep = next - query->uiIndex;
+        query->uiEnd = 0;
+    }
+}
+
+/// The packets of one kind; a page goes on with a packet.
+void ARP_MNT_SendQueueInfoTwoPara(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const ARP_PKT_SND_SUBQUEUE &kind)
+{
+    if (query->uiIndex == 0) {
+        ARP_MNT_ComposeSendQueueInfo(page, kind);
+    }
+    uint32_t next = 0;
+    for (const ARP_PKT_SND_NODE &node : ARP_LIST_Each<&ARP_PKT_SND_NODE::link>(kind.packets)) {
+        if (next >= query->uiIndex) {
+            if (page.Room() < ITEM_TEXT) {
+                query->uiStep = next - query->uiIndex;
+                query->uiEnd = 0;
+                return;
+            }
+            page.Add("IfIndex    : %u\n", node.info.uiIfIndex)
+                .Add("SrcIp      : %s\n", ARP_IpText(node.packet.uiSrcIp).text)
+                .Add("DstIp      : %s\n", ARP_IpText(node.packet.uiDstIp).text)
+                .Add("NextPeVid  : %u\n", node.position.nextPeVid)
+                .Add("NextCeVid  : %u\n\n", node.position.nextCeVid);
+        }
+        next++;
+    }
+}
+
+bool IsClear(const char *argument)
+{
+    return std::strcmp(argument, "CLEAR") == 0;
+}
+
+}  // namespace
+
+uint32_t ARP_PKT_SND_Init(ARP_COMP_CB *ctx)
+{
+    *ctx->sendQueue = {};
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_PKT_SND_DeInit(ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET &ifnet : ARP_LIST_Each<&ARP_IFNET::sndQueueLink>(ctx->sendQueue->active)) {
+        ARP_PKT_SND_DelIfFromSndQueue(&ifnet, ctx);
+    }
+    StopTimer(*ctx->sendQueue);
+    return ARP_RESULT_OK;
+}
+
+void ARP_PKT_SND_SetAddToQueueFlag(uint8_t type, uint32_t ifIndex, ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t FEW_VLANS = 64, LOADED = 55;  // percent
+    if (ctx->spec->CarriedVlanMaxNum == 0) {
+        return;
+    }
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(link->uiVrId, ctx);
+    if (!ifnet || !vr || (vr->BcstSndMax == 0 && ifnet->PktSndRate == 0) || !ARP_IFNET_EndsVlans(ifnet)) {
+        return;
+    }
+    if (ARP_QINQ_CalcQinQMatchCount(&ifIndex, ctx) > FEW_VLANS || ZEL_CpupUseRateGet() > LOADED) {
+        link->ucSendFlags |= ARP_SEND_QUEUE;
+        link->ucSendType = type;
+    }
+}
+
+uint32_t ARP_PKT_SND_AddPkt(uint32_t ifIndex, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t VR_STAT_NOT_QUEUED = 8;
+    if (!(link->ucSendFlags & ARP_SEND_QUEUE)) {
+        return ARP_RESULT_OK;
+    }
+    const size_t place = FindKind(link->ucSendType);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    const bool isKnown = ifnet && place < std::size(g_astArpPktSndQueueAttr);
+    uint32_t result = ARP_RESULT_FAIL;
+    if (ARP_PKT_SND_QUEUE *queue = isKnown ? ARP_PKT_SND_CreateIfQueue(ifnet, ctx) : nullptr) {
+        result = ARP_PKT_SND_AddPktToQueue(queue->kinds[place], packet, link, ctx);
+        ARP_PKT_SND_AddTimer(ctx);
+    }
+    if (result != ARP_RESULT_OK) {
+        ARP_SEC_PROTOCOL_PUB_CntArpStat(link->uiVrId, VR_STAT_NOT_QUEUED, ctx);
+    }
+    return result;
+}
+
+uint32_t ARP_PKT_SND_TimeOut(ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t IDLE_MAX = 1200;
+    ARP_PKT_SND_BLOCK &block = *ctx->sendQueue;
+    block.tickCount++;
+    int64_t frames = ARP_PKT_SND_GetMaxNumAfterCopy(ctx);
+    if (block.tickCount % TICKS_PER_SECOND == 0) {
+        block.cpuLoad = ctx->cpu->Usage;
+    }
+    if (block.active.count == 0) {
+        if (++block.idleTicks > IDLE_MAX) {
+            StopTimer(block);
+        }
+        return ARP_RESULT_OK;
+    }
+    if (const uint32_t total = BeginTick(ctx)) {
+        const uint32_t left = SendRound(ARP_PKT_SND_UpdateExecuteTimes(block), total, frames, ctx);
+        SendRound(ANY, left, frames, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+void ARP_PKT_SND_DelIfFromSndQueue(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (!ifnet->sndQueue) {
+        return;
+    }
+    for (ARP_PKT_SND_SUBQUEUE &kind : ifnet->sndQueue->kinds) {
+        ARP_LIST_FreeAll<&ARP_PKT_SND_NODE::link>(kind.packets);
+    }
+    ARP_LIST_Remove(ctx->sendQueue->active, ifnet->sndQueueLink);
+    ARP_Free(ifnet->sndQueue);
+}
+
+uint32_t ARP_IFNET_CheckIfHWMCEnableFlag(uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (!ifnet || ifnet->HWMCFlag != 0) {
+        return ifnet && ifnet->HWMCFlag == 1;
+    }
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(ifnet->VrIndex, ctx);
+    return vr && vr->HWMCEnable == 1;
+}
+
+uint32_t ARP_SH_CFG_Create_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 9);
+    SetHwmc(told, told.U8(8), told.U32(0) == 0 ? ARP_VR_SearchOrCreateVrNode(told.U32(4), ctx) : nullptr, ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Delete_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 9);
+    SetHwmc(told, 0, ARP_VR_GetVrNode(told.U32(4), ctx), ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MNT_SendQueueInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    const char *first = query->uiArgc > 0 ? query->apcArgs[0] : nullptr;
+    const char *second = query->uiArgc > 1 ? query->apcArgs[1] : nullptr;
+    if (!first) {
+        ARP_MNT_SendQueueInfoNoPara(page, query, ctx);
+        return 0;
+    }
+    if (!second && IsClear(first)) {
+        for (ARP_IFNET &ifnet : ARP_LIST_Each<&ARP_IFNET::sndQueueLink>(ctx->sendQueue->active)) {
+            ARP_PKT_SND_ClearStatistic(ifnet.sndQueue);
+        }
+        return 0;
+    }
+    uint32_t ifIndex;
+    const ARP_IFNET *ifnet =
+        query->uiArgc <= 2 && DUX_StrToUint32(first, &ifIndex) == 0 ? ARP_IFNET_GetIfByIfIndex(ifIndex, ctx) : nullptr;
+    const auto *kind = second
+                           ? std::ranges::find_if(g_astArpPktSndQueueAttr,
+                                                  [&](const auto &row) { return std::strcmp(row.name, second) == 0; })
+                           : std::end(g_astArpPktSndQueueAttr);
+    const bool isKind = kind != std::end(g_astArpPktSndQueueAttr);
+    if (!ifnet || (second && !isKind && !IsClear(second))) {
+        ARP_MNT_ComposeHelpInfo(page);
+    } else if (!second) {
+        ARP_MNT_SendQueueInfoOnePara(page, query, ifnet);
+    } else if (!isKind) {
+        ARP_PKT_SND_ClearStatistic(ifnet->sndQueue);
+    } else if (ifnet->sndQueue) {
+        ARP_MNT_SendQueueInfoTwoPara(page, query, ifnet->sndQueue->kinds[kind - g_astArpPktSndQueueAttr]);
+    }
+    return 0;
+}

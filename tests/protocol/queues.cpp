@@ -1,0 +1,195 @@
+// Packets that wait for their turn: in the queues of interfaces with many VLANs.
+
+#include <algorithm>
+
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_qinq_ifnet.h"
+#include "management/arp_bas_cfg.h"
+#include "protocol/arp_cor_pkt_send.h"
+#include "sender.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr uint32_t OTHER_IF = 8;
+
+/// A device whose interfaces end VLANs.
+struct Queues : testing::Test {
+    Sender device;
+
+    Queues()
+    {
+        device.AddInterface({.address = "198.51.100.1/24", .ifIndex = OTHER_IF});
+        device.Pass(30s);  // until the interfaces have announced themselves
+        device.Run([](ARP_COMP_CB *ctx) {
+            ctx->spec->CarriedVlanMaxNum = 128;
+            ARP_VR_SearchOrCreateVrNode(0, ctx)->BcstSndMax = 20;  // one in a tick
+            for (const uint32_t ifIndex : {IF, OTHER_IF}) {
+                ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)->SubIfVlanType = 2;
+            }
+        });
+        TakeSent();
+    }
+
+    void AddVlans(const ARP_QINQ_MATCH &range, uint32_t ifIndex = IF)
+    {
+        device.Run([&](ARP_COMP_CB *ctx) { ARP_QINQ_AddQinqMatch(ifIndex, 0, range, ctx); });
+    }
+
+    /// Sends a request as the components that may send very many of them do.
+    uint32_t Ask(uint8_t type = ARP_PKT_SND_MISS, uint32_t target = 1, uint32_t ifIndex = IF)
+    {
+        return device.Run([&](ARP_COMP_CB *ctx) {
+            ARP_PKT_HDR packet;
+            ARP_PACKET_Build(&packet, ARP_OP_REQUEST, target, 1, {}, {{2}});
+            ARP_LINK_INFO link{.uiIfIndex = ifIndex, .uiFlowId = ARP_NO_FLOW};
+            ARP_PKT_SND_SetAddToQueueFlag(type, ifIndex, &link, ctx);
+            return ARP_SH_TRANS_PUB_SendArpPacket(&packet, &link, ctx);
+        });
+    }
+
+    std::vector<board::Packet> TakeSent()
+    {
+        return device.Part<board::Packets>().TakeSent();
+    }
+
+    /// The last byte of each target that was asked for.
+    std::string TakeTargets()
+    {
+        std::string targets;
+        for (const board::Packet &packet : TakeSent()) {
+            targets += static_cast<char>(packet.data[27]);
+        }
+        return targets;
+    }
+};
+
+TEST_F(Queues, HoldPacketsThatWouldBeCopiedManyTimesOrMeetALoadedCpu)
+{
+    const struct {
+        const char *what;
+        bool waits;
+        uint16_t inner;  // VLANs
+        uint32_t cpuLoad;
+        std::function<void(ARP_IFNET &ifnet, ARP_COMP_CB &ctx)> settings = {};
+    } cases[] = {
+        {"many VLANs", true, 65, 0},
+        {"few", false, 64, 55},
+        {"few on a loaded device", true, 64, 56},
+        {"no VLANs that end here", false, 65, 100, [](auto &ifnet, auto &) { ifnet.SubIfVlanType = 0; }},
+        {"no rate", false, 65, 100, [](auto &, auto &ctx) { ARP_VR_GetVrNode(0, &ctx)->BcstSndMax = 0; }},
+        {"no rate but the interface's", true, 65, 100,
+         [](auto &ifnet, auto &ctx) {
+             ARP_VR_GetVrNode(0, &ctx)->BcstSndMax = 0;
+             ifnet.PktSndRate = 1;
+         }},
+        {"a product that sends to one VLAN at a time", false, 65, 100,
+         [](auto &, auto &ctx) { ctx.spec->CarriedVlanMaxNum = 0; }},
+    };
+    for (const auto &test : cases) {
+        device.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_QINQ_MATCH range{.peFirst = 10, .peLast = 10, .ceFirst = 1, .ceLast = test.inner};
+            ARP_QINQ_AddQinqMatch(IF, 0, range, ctx);
+            ctx->spec->CarriedVlanMaxNum = 128;
+            ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(IF, ctx);
+            ifnet->SubIfVlanType = 1;
+            ARP_VR_GetVrNode(0, ctx)->BcstSndMax = 20;
+            if (test.settings) {
+                test.settings(*ifnet, *ctx);
+            }
+        });
+        device.place.cpuLoad = test.cpuLoad;
+        EXPECT_EQ(Ask(), 0u);
+        EXPECT_EQ(TakeSent().size(), !test.waits) << test.what;
+        device.Pass(1s);
+        EXPECT_EQ(TakeSent().size(), test.waits) << test.what;
+        device.Run([&](ARP_COMP_CB *ctx) {
+            ARP_QINQ_IFNET *ifnet = ARP_QINQ_IFNET_GetIfnetByIfKey(&IF, ctx);
+            ARP_QINQ_DeleteQinqMatch(ifnet, *ARP_QINQ_MATCH_TREE::First(ifnet->matches), ctx);
+        });
+    }
+}
+
+TEST_F(Queues, SendToEveryVlanOfTheInterfaceInAsFewPacketsAsPossible)
+{
+    AddVlans({.peFirst = 10, .peLast = 11, .ceFirst = 1, .ceLast = 100});
+    AddVlans({.peFirst = 200, .peLast = 210});
+    Ask();
+    device.Pass(1s);
+    // The kind of a list's VLANs, their number, and the first and last 16 bits.
+    const uint32_t expected[][4] = {{2, 128, 10, 28}, {2, 72, 11, 100}, {1, 11, 200, 210}};
+    const std::vector<board::Packet> sent = TakeSent();
+    ASSERT_EQ(sent.size(), 3u);
+    for (size_t i = 0; i < 3; i++) {
+        const board::Record list = sent[i].Link(23);
+        EXPECT_EQ(list.U8(10), expected[i][0]) << i;
+        EXPECT_EQ(list.U16(8), expected[i][1]) << i;
+        EXPECT_EQ(list.U16(12), expected[i][2]) << i;
+        EXPECT_EQ(list.U16(list.size() - 2), expected[i][3]) << i;
+    }
+    EXPECT_EQ(sent[1].Link(23).U16(14), 29u);
+}
+
+TEST_F(Queues, GiveEachPriorityItsShare)
+{
+    AddVlans({.peFirst = 10, .peLast = 10, .ceFirst = 1, .ceLast = 65});
+    for (uint32_t i = 0; i < 40; i++) {
+        Ask(ARP_PKT_SND_VRRP_M, 'H');
+        Ask(ARP_PKT_SND_MISS, 'M');
+        Ask(ARP_PKT_SND_AGE, 'L');
+    }
+    device.Pass(36 * 50ms);
+    EXPECT_EQ(TakeTargets(), "HHHHHMHHHHHMHHHHHMHHHHHMHHHHHMHHHHHL");
+}
+
+TEST_F(Queues, GiveEachInterfaceItsShare)
+{
+    for (const uint32_t ifIndex : {IF, OTHER_IF}) {
+        AddVlans({.peFirst = 10, .peLast = 10, .ceFirst = 1, .ceLast = 65}, ifIndex);
+        for (uint32_t i = 0; i < 40; i++) {
+            Ask(ARP_PKT_SND_MISS, ifIndex == IF ? 'a' : 'b', ifIndex);
+        }
+    }
+    device.Pass(500ms);
+    EXPECT_EQ(TakeTargets(), "ababababab");
+    device.Run([](ARP_COMP_CB *ctx) {
+        ARP_VR_GetVrNode(0, ctx)->BcstSndMax = 30;
+        ARP_IFNET_GetIfByIfIndex(OTHER_IF, ctx)->PktSndRate = 7;
+    });
+    device.Pass(1s);
+    const std::string sent = TakeTargets();
+    EXPECT_EQ(sent.size(), 30u);
+    EXPECT_EQ(std::ranges::count(sent, 'b'), 7);
+}
+
+TEST_F(Queues, TakeSoManyPacketsAndLoseThemWithTheInterface)
+{
+    constexpr uint32_t LIMIT = 4096;
+    AddVlans({.peFirst = 10, .peLast = 10, .ceFirst = 1, .ceLast = 65});
+    for (uint32_t i = 0; i < LIMIT; i++) {
+        EXPECT_EQ(Ask(ARP_PKT_SND_MISS, 'x'), 0u);
+    }
+    EXPECT_EQ(Ask(), ARP_RESULT_FAIL);
+    EXPECT_EQ(Ask(ARP_PKT_SND_AGE), 0u);
+    const std::vector<std::string> kinds = device.Show(ARP_MNT_SendQueueInfo, {"7", "MISS"});
+    EXPECT_EQ(kinds[0].substr(0, kinds[0].find("\n\n")),
+              "Name               : MISS\nPriority           : Middle\nPackets in queue   : 4096\n"
+              "Success            : 4096\nFail               : 1");
+
+    device.interfaces.SetState(IF, false);
+    device.Pass(1s);
+    device.interfaces.SetState(IF, true);
+    board::Run();
+    TakeSent();
+    device.Pass(50s);
+    EXPECT_EQ(TakeTargets().find('x'), std::string::npos);
+    EXPECT_NE(device.Context()->sendQueue->timer, 0u);
+    device.Pass(2min);
+    EXPECT_EQ(device.Context()->sendQueue->timer, 0u);
+    Ask();
+    device.ExpectCleanEnd();
+}
+
+}  // namespace
