@@ -111,9 +111,9 @@ void ARP_PIPE_ProcPipeOpenReq(const PipeControl &request, ARP_COMP_CB *ctx)
     if (!isPartner && (request.pid >> 16 & 0xFFF) != ARP_COMP_TYPE_LDM) {
         return;
     }
-    ARP_PIPE_NODE *node = isPartner ? ARP_PIPE_SearchOrCreatePipeByPid(request.pid, ctx) : nullptr;
-    const uint32_t accept = node && partner->CompStatus == ARP_PARTNER_AVAILABLE;
-    if (node) {
+    ARP_PIPE_NODE *node = ARP_PIPE_SearchOrCreatePipeByPid(request.pid, ctx);  // shown even if it is refused
+    const uint32_t accept = isPartner && node && partner->CompStatus == ARP_PARTNER_AVAILABLE;
+    if (isPartner && node) {
         ARP_STAT_PipeStat_Stat(accept ? ARP_PIPE_STAT_LDMOPENFROMSUCCESS : ARP_PIPE_STAT_LDMOPENFROMFAIL, ctx);
     }
     if (accept) {

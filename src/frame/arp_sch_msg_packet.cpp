@@ -71,11 +71,11 @@ uint32_t ARP_SH_DISPATCH_DispatchPktMsg(const MBUF *buffer, ARP_COMP_CB *ctx)
         ARP_Debug_Out(code, nullptr, &link, nullptr, ctx);
         return code;
     }
-    const uint32_t ifIndex = link.uiIfIndex;
     ARP_SEC_PROTOCOL_PUB_CntArpStat(link.uiVrId, ARP_SEC_STAT_RCV, ctx);
-    ARP_DEBUG_PktRecBegin(ifIndex, ctx);
     link.uiFlowId = ARP_NO_FLOW;
     ARP_PKT_PUB_GetLinkInfoFromMBuf(buffer, &link, ctx);
+    const uint32_t ifIndex = link.uiIfIndex;  // found by now for a packet that names none
+    ARP_DEBUG_PktRecBegin(ifIndex, ctx);
 
     ARP_PKT_HDR packet{};
     if (const uint32_t code = ARP_PKT_PUB_GetPktFromMBuf(buffer, &packet, ctx)) {

@@ -1,5 +1,7 @@
 #include "frame/arp_bas_pipe.h"
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
+#include "interface/arp_bas_vlan.h"
 #include "lab.h"
 #include "protocol/arp_cor_protocol.h"
 #include "statistics/arp_bas_stat.h"
@@ -107,6 +109,19 @@ TEST_F(Pipes, DeliverBatchesThatAreHandledToTheirEnd)
     EXPECT_EQ(port.TakeSent().size(), 0u);
     const ARP_IFNET *ifnet = device.Run([&](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(other.ifIndex, ctx); });
     EXPECT_EQ(ifnet->pktStat->counter[ARP_PKT_STAT_RCVREQ], 2u);
+
+    // A packet through a tunnel names none: it counts for the first port of its VLAN.
+    device.Run([&](ARP_COMP_CB *ctx) {
+        const ARP_VLAN_KEY vlan{10, 0};
+        const ARP_PV_KEY member{other.ifIndex, 10};
+        ARP_VLAN_SearchOrCreateVlan(&vlan, ctx);
+        ARP_PV_SetState(ARP_PV_SearchOrCreatePV(&member, ctx), ARP_PV_FORWARDING, ctx);
+    });
+    board::Packet &tunnelled = port.Queue(request(7)).AddLink(14, 52);
+    tunnelled.Common().receiveIfIndex = 0;
+    tunnelled.Common().vlanOrBdId = 10;
+    board::Run();
+    EXPECT_EQ(ifnet->pktStat->counter[ARP_PKT_STAT_RCVREQ], 3u);
 
     device.Part<board::Packets>().discards = true;
     port.Receive(request(7));
