@@ -83,12 +83,11 @@ bool Repeat(ARP_HA_SUBS_SLOT &slot, SubscribeCall call, ARP_COMP_CB *ctx)
 
 void RepeatSubscriptions(uintptr_t, uintptr_t, ARP_COMP_CB *ctx);
 
-void StartSubscribeTimer(ARP_COMP_CB *ctx)
+uint32_t StartSubscribeTimer(ARP_COMP_CB *ctx)
 {
-    if (!ctx->backup->subscribeTimer) {
-        ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, RepeatSubscriptions, 0, 0, ARP_TIMER_ONCE,
-                                  &ctx->backup->subscribeTimer, ctx);
-    }
+    uintptr_t &timer = ctx->backup->subscribeTimer;
+    return timer ? ARP_RESULT_OK
+                 : ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, RepeatSubscriptions, 0, 0, ARP_TIMER_ONCE, &timer, ctx);
 }
 
 void RepeatSubscriptions(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
@@ -294,14 +293,25 @@ uint32_t ARP_HA_AddHaSubsInfo(uint32_t kind, const HAF_LIST_HEAD *head, uint32_t
     if (!head || !ids || count == 0) {
         return ARP_RESULT_FAIL;
     }
-    auto *copy = static_cast<uint32_t *>(ARP_MEM_Alloc(ARP_MEM_MAIN, count * sizeof *ids, ctx));
-    if (!copy) {
+    ARP_HA_SUBS_SLOT &slot = kind == SUBSCRIBE ? ctx->backup->subscribe : ctx->backup->unsubscribe;
+    auto *all = static_cast<uint32_t *>(ARP_MEM_Alloc(ARP_MEM_MAIN, (slot.count + count) * sizeof *ids, ctx));
+    if (!all) {
         return ARP_RESULT_FAIL;
     }
-    std::copy(ids, ids + count, copy);
-    ARP_HA_SUBS_SLOT &slot = kind == SUBSCRIBE ? ctx->backup->subscribe : ctx->backup->unsubscribe;
+    std::copy_n(ids, count, std::copy_n(slot.ids, slot.count, all));
+    const uint32_t total = slot.count + count;
     EmptySlot(slot);
-    slot = {*head, count, copy};
-    StartSubscribeTimer(ctx);
-    return ARP_RESULT_OK;
+    slot = {*head, total, all};
+    return StartSubscribeTimer(ctx);
+}
+
+void ARP_HA_DropHaSubsInfo(uint32_t count, const uint32_t *ids, ARP_COMP_CB *ctx)
+{
+    const auto isNamed = [&](uint32_t id) { return std::find(ids, ids + count, id) != ids + count; };
+    for (ARP_HA_SUBS_SLOT *slot : {&ctx->backup->subscribe, &ctx->backup->unsubscribe}) {
+        slot->count = static_cast<uint32_t>(std::remove_if(slot->ids, slot->ids + slot->count, isNamed) - slot->ids);
+        if (slot->count == 0) {
+            EmptySlot(*slot);
+        }
+    }
 }

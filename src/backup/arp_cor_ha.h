@@ -70,3 +70,6 @@ uint32_t ARP_HA_AddSspMsgInfo(uint32_t notice, ARP_COMP_CB *ctx);
 /// Keeps a refused subscription (kind 1) or unsubscription (any other) and tries again every 5 seconds.
 uint32_t ARP_HA_AddHaSubsInfo(uint32_t kind, const HAF_LIST_HEAD *head, uint32_t count, const uint32_t *ids,
                               ARP_COMP_CB *ctx);
+
+/// Forgets what was refused for these ids: a newer request is made for them.
+void ARP_HA_DropHaSubsInfo(uint32_t count, const uint32_t *ids, ARP_COMP_CB *ctx);

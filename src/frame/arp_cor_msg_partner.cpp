@@ -196,6 +196,18 @@ void React(const Reaction &reaction, ARP_PARTNER_ITEM *partner, const HAF_PARTNE
     }
 }
 
+/// The last request for a partner holds: what was refused before isn't repeated after it.
+uint32_t Ask(decltype(&HAF_Subscribe) call, uint32_t kind, const HAF_LIST_HEAD *head, uint32_t count,
+             const uint32_t *pids, ARP_COMP_CB *ctx)
+{
+    if (!head) {
+        return ARP_RESULT_OK;
+    }
+    ARP_HA_DropHaSubsInfo(count, pids, ctx);
+    return call(ctx->CompCid, head, count, pids) == 0 ? ARP_RESULT_OK
+                                                      : ARP_HA_AddHaSubsInfo(kind, head, count, pids, ctx);
+}
+
 }  // namespace
 
 uint32_t ARP_MSG_PUB_ProcCompStatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx)
@@ -226,18 +238,12 @@ uint32_t ARP_MSG_PUB_ProcCompStatusChange(ARP_PARTNER_ITEM *partner, const HAF_P
 
 uint32_t ARP_MSG_PUB_HAF_Subscribe(const HAF_LIST_HEAD *head, uint32_t count, const uint32_t *pids, ARP_COMP_CB *ctx)
 {
-    if (!head || HAF_Subscribe(ctx->CompCid, head, count, pids) == 0) {
-        return ARP_RESULT_OK;
-    }
-    return ARP_HA_AddHaSubsInfo(SUBSCRIBE, head, count, pids, ctx);
+    return Ask(HAF_Subscribe, SUBSCRIBE, head, count, pids, ctx);
 }
 
 uint32_t ARP_MSG_PUB_HAF_UnSubscribe(const HAF_LIST_HEAD *head, uint32_t count, const uint32_t *pids, ARP_COMP_CB *ctx)
 {
-    if (!head || HAF_UnSubscribe(ctx->CompCid, head, count, pids) == 0) {
-        return ARP_RESULT_OK;
-    }
-    return ARP_HA_AddHaSubsInfo(UNSUBSCRIBE, head, count, pids, ctx);
+    return Ask(HAF_UnSubscribe, UNSUBSCRIBE, head, count, pids, ctx);
 }
 
 uint32_t ARP_MSG_PUB_RegisterRbs(ARP_COMP_CB *ctx)

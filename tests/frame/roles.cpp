@@ -71,6 +71,32 @@ TEST(Roles, PartnersCountAsGoneUntilThePlatformReportsThem)
     EXPECT_EQ(partner->CompStatus, ARP_PARTNER_AVAILABLE);  // no business of a standby
 }
 
+TEST(Roles, TheLastRequestForAPartnerHoldsHoweverOftenThePlatformRefuses)
+{
+    using namespace lab;
+    constexpr uint32_t FIRST = ARP_COMP_TYPE_RM, SECOND = ARP_COMP_TYPE_RBS;
+    constexpr uint32_t DEPLOYED = 0x0d30a02e;
+    Device device({.partners = {FIRST}, .starts = false});
+    const auto isThere = [&](uint32_t type) {
+        return device.Run(
+            [&](ARP_COMP_CB *ctx) { return ARP_Partner_GetItemByPid(Device::Pid(type), ctx)->CompStatus == 0; });
+    };
+    device.Refuse({.call = "HAF_Subscribe", .times = 2});
+    device.Start();  // refused for those known so far, and then for one that is deployed
+    device.Partner(SECOND);
+    device.Management().Create(DEPLOYED, board::Record(36).U32(0, SECOND).U32(4, Device::Pid(SECOND)));
+    device.Pass(10s);
+    EXPECT_TRUE(isThere(FIRST) && isThere(SECOND));
+
+    device.Refuse({.call = "HAF_UnSubscribe"});
+    device.Board().StopPrimary();
+    device.Board().BecomePrimary();
+    device.Pass(10s);
+    device.Partner(FIRST).Leave();
+    board::Run();
+    EXPECT_FALSE(isThere(FIRST));
+}
+
 TEST(Roles, ABoardThatBecomesPrimaryAgainKnowsItsInterfacesAndAnswers)
 {
     using namespace lab;
