@@ -61,9 +61,9 @@ uint32_t Apply(ARP_IFM_UPDATE_ITEM item, ARP_COMP_CB *ctx)
     return handler ? handler(&item, ctx) : 0;
 }
 
-/// Hands every item of a batch to `use`. False when an element passes the end of the message.
+/// Hands the items of a batch to `use`, up to the first element that passes the end of the message.
 template <class Use>
-bool WalkBatch(WireReader message, Use use)
+void WalkBatch(WireReader message, Use use)
 {
     const uint16_t blocks = message.U16(20);
     const uint8_t itemsEach = message.U8(22);
@@ -84,12 +84,11 @@ bool WalkBatch(WireReader message, Use use)
             }
         }
     }
-    return static_cast<bool>(message);
 }
 
 /// The same for a real-time update, whose records each have a key of their own.
 template <class Use>
-bool WalkRecords(WireReader message, Use use)
+void WalkRecords(WireReader message, Use use)
 {
     for (size_t at = HEAD; at < message.Length() && message;) {
         ARP_IFM_UPDATE_ITEM item = {.keyType = message.U16(at)};
@@ -105,10 +104,7 @@ bool WalkRecords(WireReader message, Use use)
             use(item);
         }
     }
-    return static_cast<bool>(message);
 }
-
-constexpr auto LOOK_ONLY = [](const ARP_IFM_UPDATE_ITEM &) {};
 
 /// An update before the answer to our registration stands for that answer.
 uint32_t AcceptEarlyUpdate(const ZEL_MSG *message, const char *text, ARP_COMP_CB *ctx)
@@ -141,22 +137,20 @@ uint32_t ProcessBatch(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     if (AcceptEarlyUpdate(message, "Rcv Batch before RegisterAck from IFM", ctx) != 0) {
         return ARP_RESULT_FAIL;
     }
-    if (WalkBatch(update, LOOK_ONLY)) {
-        bool first = true;
-        WalkBatch(update, [&](const ARP_IFM_UPDATE_ITEM &item) {
-            Apply(item, ctx);
-            const ARP_IFM_KEY key = KeyOf(item);
-            if (key.KeyType == ARP_IFM_KEY_VLAN) {
-                ARP_SET_VLAN_BIT_MAP_INFO(&key, VLAN_TOLD, ctx);
-            } else if (first) {
-                ARP_PADS_BuildRunStateNode(ARP_RUN_SUB_IFM_E, ARP_PADS_START,
-                                           {key.KeyType, key.IfInfoType, key.VsId, key.IfIndex, key.VlanId}, ctx);
-            }
-            first = false;
-            ARP_IFM_DelNode(ARP_IFM_SUBSCRIBE, key, ctx);
-            ARP_MSG_PUB_SetSubsStatus(&key, VLAN_SUBSCRIBED, ctx);
-        });
-    }
+    bool first = true;
+    WalkBatch(update, [&](const ARP_IFM_UPDATE_ITEM &item) {
+        Apply(item, ctx);
+        const ARP_IFM_KEY key = KeyOf(item);
+        if (key.KeyType == ARP_IFM_KEY_VLAN) {
+            ARP_SET_VLAN_BIT_MAP_INFO(&key, VLAN_TOLD, ctx);
+        } else if (first) {
+            ARP_PADS_BuildRunStateNode(ARP_RUN_SUB_IFM_E, ARP_PADS_END,
+                                       {key.KeyType, key.IfInfoType, key.VsId, key.IfIndex, key.VlanId}, ctx);
+        }
+        first = false;
+        ARP_IFM_DelNode(ARP_IFM_SUBSCRIBE, key, ctx);
+        ARP_MSG_PUB_SetSubsStatus(&key, VLAN_SUBSCRIBED, ctx);
+    });
     FinishBridgeDomains(ctx);
     ctx->ifm->Cnt = 0;
     return 0;
@@ -187,9 +181,7 @@ uint32_t ProcessRealUpdate(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     if (AcceptEarlyUpdate(message, "Rcv Real before RegisterAck from IFM", ctx) != 0) {
         return ARP_RESULT_FAIL;
     }
-    if (WalkRecords(update, LOOK_ONLY)) {
-        WalkRecords(update, [&](const ARP_IFM_UPDATE_ITEM &item) { Apply(item, ctx); });
-    }
+    WalkRecords(update, [&](const ARP_IFM_UPDATE_ITEM &item) { Apply(item, ctx); });
     FinishBridgeDomains(ctx);
     return Acknowledge(update, ctx);
 }

@@ -224,7 +224,7 @@ board::Bytes Update(uint8_t type, const board::Bytes &body, size_t length)
     return message;
 }
 
-TEST(InterfaceManager, AnUpdateThatIsCutChangesNothing)
+TEST(InterfaceManager, AnUpdateThatIsCutTellsWhatCameWhole)
 {
     constexpr uint8_t BATCH = 8, REAL_TIME = 10;
     Device device;
@@ -232,29 +232,24 @@ TEST(InterfaceManager, AnUpdateThatIsCutChangesNothing)
     const Wire down = Wire().U16(ARP_IFM_ATTR_STATE).U16(4).U32(0);
     const Wire firstDown = Wire().U32(first.ifIndex).Raw(down), secondDown = Wire().U32(second.ifIndex).Raw(down);
     const Wire key = Wire().U16(ARP_IFM_KEY_IF).U16(0);
-    const Wire batch = Wire().U16(2).U8(1).U8(0).Raw(key).Raw(firstDown).Raw(secondDown);
-    const Wire records = Wire().Raw(key).Raw(firstDown).Raw(key).Raw(secondDown);
     const struct {
         uint8_t type;
         board::Bytes body;
-        size_t wholeWithOne;  // a length at which it is a good update of the first interface alone
-    } cases[] = {{BATCH, batch, 0}, {REAL_TIME, records, 20 + records.size() / 2}};
+        size_t firstEnds;
+    } cases[] = {{BATCH, Wire().U16(2).U8(1).U8(0).Raw(key).Raw(firstDown).Raw(secondDown), 40},
+                 {REAL_TIME, Wire().Raw(key).Raw(firstDown).Raw(key).Raw(secondDown), 36}};
     const auto up = [&](const Port &port) { return Belief(device).at(port.ifIndex).up; };
     for (const auto &update : cases) {
         const size_t whole = 20 + update.body.size();
-        for (size_t length = 0; length < whole; length++) {
-            if (length != update.wholeWithOne) {
-                device.Partner(ARP_COMP_TYPE_IFM).Send(IFM_MESSAGES, Update(update.type, update.body, length));
-                board::Run();
-                ASSERT_TRUE(up(first) && up(second)) << "type " << +update.type << " cut to " << length;
-            }
+        for (size_t length = 0; length <= whole + 3; length++) {  // some senders fill up
+            device.Partner(ARP_COMP_TYPE_IFM).Send(IFM_MESSAGES, Update(update.type, update.body, length));
+            board::Run();
+            EXPECT_EQ(up(first), length < update.firstEnds) << "type " << +update.type << " cut to " << length;
+            EXPECT_EQ(up(second), length < whole) << "type " << +update.type << " cut to " << length;
+            device.interfaces.SetState(first.ifIndex, true);
+            device.interfaces.SetState(second.ifIndex, true);
+            board::Run();
         }
-        device.Partner(ARP_COMP_TYPE_IFM).Send(IFM_MESSAGES, Update(update.type, update.body, whole));
-        board::Run();
-        EXPECT_FALSE(up(first) || up(second)) << "type " << +update.type;
-        device.interfaces.SetState(first.ifIndex, true);
-        device.interfaces.SetState(second.ifIndex, true);
-        board::Run();
     }
     device.ExpectCleanEnd();
 }
