@@ -72,7 +72,7 @@ constexpr uint32_t MEM_HANDLE_ID = 0x08590000;
 constexpr uint32_t TIMER_INSTANCE[3] = {1, 120, 500};
 constexpr uint32_t OVERLOAD_NOTICES_ON = 1, OVERLOAD_NOTICES_OFF = 2;
 
-uint32_t InitBaseInfo(ARP_COMP_CB *ctx)
+uint32_t ARP_PUB_BaseInfo_Init(ARP_COMP_CB *ctx)
 {
     *ctx->cpu = {.CpuOverState = 1};
     *ctx->deploy = {};
@@ -80,7 +80,7 @@ uint32_t InitBaseInfo(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t DeInitBaseInfo(ARP_COMP_CB *ctx)
+uint32_t ARP_PUB_BaseInfo_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_SH_CFG_DeleteIfGrp(0, 1, ctx);
     ARP_DFS_Ha_Exit(ctx);
@@ -100,7 +100,7 @@ constexpr ARP_SUBMODE_REG g_astArpSubModeBase[] = {
     {ARP_SCH_JOB_Init, ARP_SCH_JOB_DeInit},
     {ARP_Partner_Init, ARP_Partner_DeInit},
     {ARP_PIPE_Init, ARP_PIPE_DeInit},
-    {InitBaseInfo, DeInitBaseInfo},
+    {ARP_PUB_BaseInfo_Init, ARP_PUB_BaseInfo_DeInit},
     {ARP_STAT_Init, ARP_STAT_DeInit},
     {ARP_TABLE_Init, ARP_TABLE_DeInit},
     {ARP_IFNET_Init, ARP_IFNET_DeInit},

@@ -22,14 +22,10 @@ void Raise(uint8_t &counter)
 /// The level after a run of loaded samples.
 uint8_t LevelUnderLoad(const ARP_CPU_BLOCK &cpu)
 {
-    switch (cpu.Leverl) {
-    case 0:
+    if (cpu.Leverl < 2) {
         return cpu.Second >= HIGH_RUN ? 2 : 1;
-    case 1:
-        return cpu.Second >= HIGH_RUN ? 2 : 1;
-    default:
-        return cpu.First >= FIRST_RUN ? 1 : cpu.Leverl;
     }
+    return cpu.First >= FIRST_RUN ? 1 : cpu.Leverl;
 }
 
 /// Divides the configured rates of ARP packets by source and target address; a limit never becomes "no limit".
