@@ -68,7 +68,7 @@ void Retry(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
     ARP_IFM_BLOCK &ifm = *ctx->ifm;
     ifm.subsTimer = 0;
-    if (ARP_Partner_GetPidByComTypeLrVr(ARP_COMP_TYPE_IFM, ctx->LrID, 0, ctx) == 0) {
+    if (!ARP_HA_IsPrimaryState(ctx) || ARP_Partner_GetPidByComTypeLrVr(ARP_COMP_TYPE_IFM, ctx->LrID, 0, ctx) == 0) {
         return;
     }
     if (ifm.subscriptions.count == 0) {

@@ -102,8 +102,12 @@ TEST(Roles, ABoardThatBecomesPrimaryAgainKnowsItsInterfacesAndAnswers)
     using namespace lab;
     const Host host = {"192.0.2.7", "02:00:00:00:00:07"}, moved = {"192.0.2.2", "02:00:00:00:00:01"};
     Device device;
+    device.interfaces.answers = false;  // some questions are open when the board steps down
     Port port = device.AddInterface({.address = "192.0.2.1/24"});
     device.Board().StopPrimary();
+    device.TakeSent();
+    device.Pass(60s);
+    EXPECT_TRUE(device.TakeSent().empty());
     device.interfaces.Restart();  // nobody tells a standby
     device.interfaces.SetAddresses(port.ifIndex, {moved.ip + "/24"});
     device.Board().BecomePrimary();
