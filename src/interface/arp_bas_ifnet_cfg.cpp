@@ -53,16 +53,16 @@ ARP_IFNET *FindOrMake(HostReader &record, ARP_COMP_CB *ctx)
     return ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx);
 }
 
-/// The interface goes from one VPN to another.
+/// The interface goes from one VPN to another; its entries belong to the old one.
 void ChangeVpn(ARP_IFNET *ifnet, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
 {
-    const bool vrfChanges = ifnet->VrfIndex != vrfIndex;
-    if ((vrfChanges || ifnet->VrIndex != vrId) && (ifnet->ArpProxyFlag & PROXY_BY_ROUTES)) {
+    if (ifnet->VrIndex == vrId && ifnet->VrfIndex == vrfIndex) {
+        return;
+    }
+    if (ifnet->ArpProxyFlag & PROXY_BY_ROUTES) {
         ARP_RM_VrVpnChange(ifnet->VrIndex, vrId, ifnet->VrfIndex, vrfIndex, ctx);
     }
-    if (vrfChanges) {
-        ARP_TABLE_DelArpTableByVpnChange(ifnet, ctx);
-    }
+    ARP_TABLE_DelArpTableByVpnChange(ifnet, ctx);
     ARP_IFNET_SetVr(ifnet, vrId, ctx);
     ifnet->VrfIndex = vrfIndex;
 }

@@ -71,4 +71,24 @@ TEST(VirtualRouters, TakeTheirTimersAndRecordsWithThem)
     device.ExpectCleanEnd();
 }
 
+TEST(VirtualRouters, AnInterfaceThatLeavesTakesItsAddressAlongAndForgetsItsHosts)
+{
+    const Host own = {"192.0.2.1", "02:00:00:00:00:01"}, host = {"192.0.2.7", "02:00:00:00:00:07"};
+    const struct {
+        uint32_t vrId, vrfIndex;
+    } moves[] = {{3, 0}, {0, 5}, {3, 5}};
+    for (const auto &to : moves) {
+        Device device;
+        Port port = device.AddInterface();
+        port.Receive(Request(host, own.ip));
+        EXPECT_TRUE(device.Entry(own.ip) && device.Entry(host.ip));
+        device.AddInterface({.ifIndex = port.ifIndex, .vrId = to.vrId, .vrfIndex = to.vrfIndex});
+        EXPECT_FALSE(device.Entry(own.ip) || device.Entry(host.ip)) << to.vrId << " " << to.vrfIndex;
+        port.TakeSent();
+        port.Receive(Request(host, own.ip));
+        EXPECT_EQ(port.TakeSent(), std::vector{Reply(own, host)});
+        device.ExpectCleanEnd();
+    }
+}
+
 }  // namespace
