@@ -116,6 +116,18 @@ void DebugSent(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, const ARP_I
     ARP_Debug_Packet(ifnet, vlan, bd, ARP_DEBUG_SENT, packet, link->uiVrId, ctx);
 }
 
+void CountSent(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_IFNET *ifnet, uint32_t ifType, uint32_t pipe,
+               ARP_COMP_CB *ctx)
+{
+    ARP_VLAN_NODE *vlan = FindVlan(link, ifType, ctx);
+    if (ctx->debug->openKinds & (ARP_DEBUG_PROCESS | ARP_DEBUG_PACKET)) {
+        DebugSent(packet, link, ifnet, vlan, pipe, ctx);
+    }
+    ARP_STAT_SUCC_SendPkt(link->uiVrId, ifnet, vlan, packet, ctx);
+    ARP_PADS_AddDiagInfo(link->uiIfIndex, packet->uiDstIp, link->uiWorkIfIndex, ARP_DIAG_SENT, ctx);
+    ARP_MNT_PadsSimulateCheckPipe(link->uiIfIndex, packet->uiDstIp, link->uiWorkIfIndex, ctx);
+}
+
 uint32_t SendAtOnce(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(link->uiIfIndex, ctx);
@@ -139,13 +151,7 @@ uint32_t SendAtOnce(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB 
     if (packet->usOpCode == ARP_OP_REPLY) {
         link->ucReplySent = 1;
     }
-    ARP_VLAN_NODE *vlan = FindVlan(link, ifType, ctx);
-    if (ctx->debug->openKinds & (ARP_DEBUG_PROCESS | ARP_DEBUG_PACKET)) {
-        DebugSent(packet, link, ifnet, vlan, pipe, ctx);
-    }
-    ARP_STAT_SUCC_SendPkt(link->uiVrId, ifnet, vlan, packet, ctx);
-    ARP_PADS_AddDiagInfo(link->uiIfIndex, packet->uiDstIp, link->uiWorkIfIndex, ARP_DIAG_SENT, ctx);
-    ARP_MNT_PadsSimulateCheckPipe(link->uiIfIndex, packet->uiDstIp, link->uiWorkIfIndex, ctx);
+    CountSent(packet, link, ifnet, ifType, pipe, ctx);
     return ARP_RESULT_OK;
 }
 
@@ -224,6 +230,12 @@ void ARP_PACKET_Build(ARP_PKT_HDR *packet, uint16_t opcode, uint32_t targetIp, u
                .aucDstMac = targetMac,
                .uiSrcIp = senderIp,
                .uiDstIp = targetIp};
+}
+
+void ARP_SH_TRANS_PUB_CountSent(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, uint32_t pipe, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(link->uiIfIndex, ctx);
+    CountSent(packet, link, ifnet, ARP_IFNET_GetIfType(ifnet, ctx), pipe, ctx);
 }
 
 void ARP_SH_TRANS_PUB_DebugPipeInfo(const ARP_LINK_INFO *link, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet,

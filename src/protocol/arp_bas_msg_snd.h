@@ -30,6 +30,9 @@ uint32_t ARP_SH_TRANS_PUB_CheckPktSendFail(ARP_COMP_CB *ctx);
 void ARP_PACKET_Build(ARP_PKT_HDR *packet, uint16_t opcode, uint32_t targetIp, uint32_t senderIp,
                       const ARP_MAC &targetMac, const ARP_MAC &senderMac);
 
+/// Counts and reports a packet that left in a buffer of the caller's.
+void ARP_SH_TRANS_PUB_CountSent(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, uint32_t pipe, ARP_COMP_CB *ctx);
+
 /// Count and report a packet that found no pipe, or could not be sent on it.
 void ARP_SH_TRANS_PUB_DebugPipeInfo(const ARP_LINK_INFO *link, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet,
                                     ARP_COMP_CB *ctx);

@@ -1,10 +1,12 @@
-// Packets that wait for their turn: in the queues of interfaces with many VLANs.
+// Packets that wait for their turn: in the queues of interfaces with many VLANs, and in a VR's constant-rate list.
 
 #include <algorithm>
 
+#include "diagnostics/arp_bas_pads.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "management/arp_bas_cfg.h"
+#include "protocol/arp_cor_constant_send.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "sender.h"
 #include "table/arp_bas_vr.h"
@@ -189,6 +191,135 @@ TEST_F(Queues, TakeSoManyPacketsAndLoseThemWithTheInterface)
     device.Pass(2min);
     EXPECT_EQ(device.Context()->sendQueue->timer, 0u);
     Ask();
+    device.ExpectCleanEnd();
+}
+
+// ---- a VR's constant rate
+
+struct ConstantRate : testing::Test {
+    Sender device;
+    ARP_VR_NODE *vr = device.Run([](ARP_COMP_CB *ctx) { return ARP_VR_SearchOrCreateVrNode(0, ctx); });
+
+    ConstantRate()
+    {
+        device.Pass(30s);  // until the interface has announced itself
+        TakeSent();
+    }
+
+    /// Switches it on with a rate, or off.
+    void Switch(uint8_t on, uint16_t rate)
+    {
+        vr->constSendRate = rate;
+        device.Run([&](ARP_COMP_CB *ctx) { ARP_ConstantSend_SetEnable(vr, on, ctx); });
+    }
+
+    void Ask(uint32_t count, uint8_t type, char target, uint8_t flags = ARP_SEND_CONSTANT)
+    {
+        for (uint32_t i = 0; i < count; i++) {
+            ARP_PKT_HDR packet;
+            ARP_PACKET_Build(&packet, ARP_OP_REQUEST, target, 1, {}, {{2}});
+            ARP_LINK_INFO link{
+                .uiIfIndex = IF, .uiFlowId = ARP_NO_FLOW, .ucSendFlags = flags, .ucSendType = type, .ucPayloadLen = 4};
+            EXPECT_EQ(device.Send(packet, link), type == ARP_PKT_SND_AGE ? ARP_SEND_LISTED : 0);
+        }
+    }
+
+    std::vector<board::Packet> TakeSent()
+    {
+        return device.Part<board::Packets>().TakeSent();
+    }
+
+    /// How many packets left in the next tick.
+    size_t Tick()
+    {
+        device.Pass(10ms);
+        return TakeSent().size();
+    }
+};
+
+TEST_F(ConstantRate, LetsMissesAndProbesTakeTurns)
+{
+    Switch(1, 1);
+    Ask(3, ARP_PKT_SND_MISS, 'm');
+    Ask(5, ARP_PKT_SND_AGE, 'a');
+    std::string sent;
+    for (int tick = 0; tick < 9; tick++) {
+        device.Pass(10ms);
+        for (const board::Packet &packet : TakeSent()) {
+            sent += static_cast<char>(packet.data[27]);
+        }
+        sent += ' ';
+    }
+    EXPECT_EQ(sent, "m a m a m a a a  ");
+}
+
+TEST_F(ConstantRate, HoldsWhateverTheTimerDoesAndUntilAllHasLeft)
+{
+    Switch(1, 10);
+    Ask(100, ARP_PKT_SND_MISS, 'm');
+    EXPECT_EQ(Tick(), 10u);
+    constexpr uint32_t TICK = 1;
+    device.StartTimerMessage(3, false, TICK, vr->vrId);
+    device.Pass(3ms);
+    EXPECT_EQ(TakeSent().size(), 0u);  // too early
+    device.Pass(7ms);
+    EXPECT_EQ(TakeSent().size(), 10u);
+    Switch(0, 0);
+    device.Pass(500ms);
+    EXPECT_EQ(TakeSent().size(), 50u);  // no rate any more: one at a time
+    EXPECT_TRUE(vr->constSend);
+    device.Pass(310ms);
+    EXPECT_EQ(TakeSent().size(), 30u);
+    EXPECT_FALSE(vr->constSend);
+    device.ExpectCleanEnd();
+}
+
+TEST_F(ConstantRate, GrowsWithTheRequestsWhereEntriesAreShortLived)
+{
+    device.Context()->spec->shortExpireMode = 1;
+    device.Context()->spec->conSendMax = 40;
+    Switch(1, 5);
+    EXPECT_EQ(Tick(), 0u);
+    Ask(1200, ARP_PKT_SND_MISS, 'm');
+    EXPECT_EQ(Tick(), 15u);
+    Ask(800, ARP_PKT_SND_MISS, 'm');
+    Ask(2560, ARP_PKT_SND_AGE, 'a');
+    EXPECT_EQ(Tick(), 40u);
+    EXPECT_EQ(device.Journal().Take(0x08591131).size(), 1u);  // many more than leave in a second
+}
+
+TEST_F(ConstantRate, SendsProbesOfShortLivedEntriesTwentyToABuffer)
+{
+    Switch(1, 60);
+    Ask(27, ARP_PKT_SND_AGE, 'a', ARP_SEND_CONSTANT | ARP_SEND_PAYLOAD);
+    device.Pass(10ms);
+    const std::vector<board::Packet> sent = TakeSent();
+    ASSERT_EQ(sent.size(), 2u);
+    EXPECT_EQ(sent[0].Link(25).U16(10), 20u);
+    EXPECT_EQ(sent[1].Link(25).U16(10), 7u);
+
+    device.Context()->pads->simulation.ucCombinePktFlag = 1;
+    Ask(27, ARP_PKT_SND_AGE, 'a', ARP_SEND_CONSTANT | ARP_SEND_PAYLOAD);
+    EXPECT_EQ(Tick(), 27u);
+}
+
+TEST_F(ConstantRate, StaysOffWhenAnythingForItIsMissing)
+{
+    const struct {
+        const char *call;
+        uint32_t skip;
+        const char *code;
+    } cases[] = {{"ZEL_Malloc_F", 0, "1"},
+                 {"ZEL_ReltmrMsgStart", 0, "2"},
+                 {"Qmb_SmoothSpeed_Create", 0, "3"},
+                 {"Qmb_SmoothSpeed_Create", 1, "3"}};
+    for (const auto &[call, skip, code] : cases) {
+        device.Refuse({.call = call, .skip = skip});
+        Switch(1, 10);
+        EXPECT_NE(device.Show(ARP_MNT_GetConSendInfo, {"0"})[0].find(std::string("= 0-10-") + code + "\r"),
+                  std::string::npos)
+            << call;
+    }
     device.ExpectCleanEnd();
 }
 

@@ -1,0 +1,490 @@
+#include "protocol/arp_cor_constant_send.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_innerdata.h"
+#include "diagnostics/arp_bas_pads.h"
+#include "dux.h"
+#include "frame/arp_bas_pipe.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "management/arp_bas_cfg.h"
+#include "protocol/arp_bas_mbuf.h"
+#include "protocol/arp_bas_msg_snd.h"
+#include "protocol/arp_bas_packet.h"
+#include "protocol/arp_cor_pkt_send.h"
+#include "qmb.h"
+#include "ssp.h"
+#include "statistics/arp_stat_drop.h"
+#include "table/arp_bas_table_reset.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint32_t TICK_MILLISECONDS = 10, TICK_KIND = 1;
+constexpr uint32_t MISS_QUEUE_LENGTH = 2000, AGE_QUEUE_LENGTH = 2560;
+constexpr uint32_t QUEUE_SPEED = 65500;
+constexpr uint32_t COMBINED_MAX = 20;
+constexpr uint32_t HISTORY_MAX = 100;
+constexpr uint16_t GROWING_RATE = 5;  // with short-lived entries this rate follows the number of requests
+
+enum Failure : uint8_t { NONE = 0, NO_MEMORY = 1, NO_TIMER = 2, NO_QUEUES = 3 };
+
+/// A packet as it waits.
+struct Request {
+    ARP_PKT_HDR packet;
+    ARP_LINK_INFO link;
+};
+
+/// What a tick sent, for the display.
+struct History {
+    uint32_t time;  // milliseconds, low word
+    uint32_t sent;
+};
+
+}  // namespace
+
+struct ARP_CONSTANT_SEND_CB {
+    uint32_t timer;
+    uint32_t missQueue, ageQueue;  // of the platform's rate smoothing
+    uint32_t requestKey;
+    uint32_t missErrors, ageErrors;  // refused by the queues
+    uint32_t inserted, released;
+    uint16_t releasedInSecond, releasedLastSecond;
+    uint8_t releasedInTick, releasedLastTick;
+    uint8_t agingLeft;  // probes that this tick still releases
+    uint8_t adjustedRate;
+    uint64_t lastTickTime, lastLogTime;  // milliseconds; 0: never
+    History *history;
+    uint8_t historySize, historyIndex;
+    uint8_t combinedCount;
+    Request combined[COMBINED_MAX];  // probes that leave in one buffer
+};
+
+namespace {
+
+// ---- on and off
+
+void ARP_ConstantSend_SendPkgCallback(const void *message, ARP_COMP_CB *ctx);
+
+uint32_t CreateQueue(uint32_t itemsPerSchedule, uint32_t length, ARP_COMP_CB *ctx)
+{
+    constexpr auto IGNORE = [](ARP_COMP_CB *) {};
+    const QMB_SMOOTH_PARA parameter{.kind = 0x0401,
+                                    .ten = 10,
+                                    .itemsPerSchedule = static_cast<uint16_t>(itemsPerSchedule),
+                                    .speed = QUEUE_SPEED,
+                                    .step = 655,
+                                    .queueLength = length,
+                                    .decongestion = IGNORE,
+                                    .pause = IGNORE,
+                                    .resume = IGNORE,
+                                    .ctx = ctx};
+    return Qmb_SmoothSpeed_Create(ctx->memHandle[ARP_MEM_MAIN], &parameter);
+}
+
+Failure Start(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    vr->constSend = ARP_New<ARP_CONSTANT_SEND_CB>(ARP_MEM_MAIN, ctx);
+    ARP_CONSTANT_SEND_CB *block = vr->constSend;
+    if (!block) {
+        return NO_MEMORY;
+    }
+    if (ZEL_ReltmrMsgStart(&block->timer, ctx->frame.timerQueue, TICK_MILLISECONDS, TICK_KIND, &block->timer, vr->vrId,
+                           1) != 0) {
+        block->timer = 0;
+        return NO_TIMER;
+    }
+    const uint32_t missShare = (vr->constSendRate + 1) / 2;
+    block->missQueue = CreateQueue(missShare, MISS_QUEUE_LENGTH, ctx);
+    block->ageQueue = CreateQueue(vr->constSendRate - missShare, AGE_QUEUE_LENGTH, ctx);
+    if (block->missQueue == 0 || block->ageQueue == 0) {
+        return NO_QUEUES;
+    }
+    block->lastTickTime = ZEL_GetUptimeMillSec();
+    return NONE;
+}
+
+uint32_t ARP_ConstantSend_Enable(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    vr->constSendFailure = vr->constSend ? NONE : Start(vr, ctx);  // what still drains goes on
+    if (vr->constSendFailure == NONE) {
+        return ARP_RESULT_OK;
+    }
+    ARP_ConstantSend_Disable(vr, ctx);
+    return ARP_RESULT_FAIL;
+}
+
+bool IsIdle(const ARP_CONSTANT_SEND_CB *block)
+{
+    return Qmb_SmoothSpeed_GetCurReqNum(block->missQueue) == 0 && Qmb_SmoothSpeed_GetCurReqNum(block->ageQueue) == 0;
+}
+
+// ---- how much leaves in a tick
+
+/// What the rate means while `waiting` requests are there.
+uint32_t ARP_ConstantSend_GetConSendMax(const ARP_VR_NODE *vr, uint32_t waiting, const ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t STEP = 500;  // requests
+    const ARP_SPEC_BLOCK &spec = *ctx->spec;
+    if (spec.shortExpireMode == 0 || spec.conSendMax == 0 || vr->constSendRate != GROWING_RATE) {
+        return std::max<uint32_t>(vr->constSendRate, waiting != 0);
+    }
+    const uint32_t steps = std::max<uint32_t>((waiting + STEP - 1) / STEP, 1);
+    return std::min<uint32_t>(spec.conSendMax, GROWING_RATE * steps);
+}
+
+struct Shares {
+    uint32_t misses, ages;
+};
+
+/// Neither kind starves the other, and none leaves room that the other could use.
+Shares ARP_ConstantSend_AssignRate(uint32_t budget, uint32_t misses, uint32_t ages, uint32_t tick)
+{
+    if (budget == 1) {
+        const bool isMiss = tick % 2 == 1 ? misses != 0 : ages == 0;
+        return {isMiss, !isMiss};
+    }
+    const uint32_t half = (budget + 1) / 2;
+    if (half < misses) {
+        const uint32_t ageShare = std::min(budget - half, ages);
+        return {budget - ageShare, ageShare};
+    }
+    const uint32_t missShare = std::min(half, misses);
+    return {missShare, budget - missShare};
+}
+
+void Release(uint32_t queue, uint32_t share)
+{
+    if (share != 0) {
+        Qmb_SmoothSpeed_TimeDivisionProc(queue);
+    }
+}
+
+/// Logs, at most every 5 minutes, that more requests come than leave.
+void ARP_ConstantSend_ExceedSndRateDiagLogProc(const ARP_VR_NODE *vr, uint32_t waiting, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t TICKS = 100, INTERVAL = 300'000;  // milliseconds
+    const ARP_SPEC_BLOCK &spec = *ctx->spec;
+    const uint32_t rate =
+        vr->constSendRate == GROWING_RATE && spec.conSendMax != 0 ? spec.conSendMax : vr->constSendRate;
+    if (spec.shortExpireMode == 0 || waiting <= TICKS * rate) {
+        return;
+    }
+    ARP_CONSTANT_SEND_CB *block = vr->constSend;
+    if (block->lastLogTime == 0 || block->lastTickTime - block->lastLogTime > INTERVAL) {
+        SSP_DiagLog(ctx->CompCid, 0x08591131, "%u%u%_VSID", waiting, rate, vr->vrId);
+        block->lastLogTime = block->lastTickTime;
+    } else if (ARP_Debug_IsDgbOpen(nullptr, nullptr, nullptr, ARP_DEBUG_PROCESS, vr->vrId, ctx)) {
+        const ARP_Text<128> text("The time-interval between two write-log is lower than %u(ms), %llu-%llu", INTERVAL,
+                                 static_cast<unsigned long long>(block->lastLogTime),
+                                 static_cast<unsigned long long>(block->lastTickTime));
+        ARP_Debug_Process(nullptr, nullptr, nullptr, 0, "ARP_ConstantSend", text.text, vr->vrId, ctx);
+    }
+}
+
+// ---- sending
+
+/// The probe for an entry is no longer on its way here.
+void ClearMark(const Request &request, ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(request.link.uiIfIndex, ctx)) {
+        ARP_TABLE_ResetConstantSndFlag(vr, ifnet, request.packet.uiDstIp, ctx);
+    }
+}
+
+MBUF *BuildCombined(const ARP_CONSTANT_SEND_CB *block, ARP_COMP_CB *ctx)
+{
+    MBUF *buffer = ARP_MBUF_CreateCombinedPktMbuf(&block->combined[0].packet, &block->combined[0].link, ctx);
+    if (!buffer) {
+        return nullptr;
+    }
+    ARP_MBUF_LINK_INFO info;
+    ARP_MBUF_BuildCombinePktCopyList(block->combinedCount, &info, ctx);
+    for (uint32_t i = 0; i < block->combinedCount; i++) {
+        ARP_MBUF_BuildCombinePktCopyArp(&block->combined[i].packet, &block->combined[i].link, &info, ctx);
+    }
+    ARP_MBUF_CreateLinkInfo(buffer, &info, ctx);
+    return buffer;
+}
+
+/// Sends the collected probes in one buffer.
+uint32_t ARP_SH_TRANS_PUB_SendArpPacketByCombine(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    ARP_CONSTANT_SEND_CB *block = vr->constSend;
+    const uint32_t count = block->combinedCount;
+    for (uint32_t i = 0; i < count; i++) {
+        ClearMark(block->combined[i], vr, ctx);  // also when they can't leave: their entries go on
+    }
+    const Request &first = block->combined[0], &last = block->combined[count - 1];
+    const uint32_t pipe = ARP_PIPE_GetLLAPipeId(ctx);
+    if (pipe == ARP_PIPE_NONE) {
+        ARP_SH_TRANS_PUB_DebugPipeInfo(&last.link, &last.packet, ARP_IFNET_GetIfByIfIndex(last.link.uiIfIndex, ctx),
+                                       ctx);
+        return ARP_RESULT_FAIL;
+    }
+    MBUF *buffer = BuildCombined(block, ctx);
+    if (!buffer) {
+        ARP_STAT_PKT_DROP_Stat(&first.packet, nullptr, first.link.uiVrId, ARP_DROP_STAT_OTHER, ctx);
+        ARP_Debug_Out(ARP_DROP_NO_BUFFER, &first.packet, &first.link, nullptr, ctx);
+        return ARP_RESULT_FAIL;
+    }
+    if (const uint32_t result = ARP_MBUF_SendPkt(buffer, pipe, ctx)) {
+        ARP_SH_TRANS_PUB_DebugMbufInfo(&last.link, &last.packet, result, ctx);
+        return ARP_RESULT_FAIL;
+    }
+    for (uint32_t i = 0; i < count; i++) {
+        ARP_SH_TRANS_PUB_CountSent(&block->combined[i].packet, &block->combined[i].link, pipe, ctx);
+    }
+    ARP_Debug_EventText(0, 0, vr->vrId, ctx, "MBUF_Send arp combined pkt Success. PipeId = 0x%x", pipe);
+    return ARP_RESULT_OK;
+}
+
+void SendCombined(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    if (vr->constSend->combinedCount != 0) {
+        ARP_SH_TRANS_PUB_SendArpPacketByCombine(vr, ctx);
+        vr->constSend->combinedCount = 0;
+    }
+}
+
+/// A request's turn has come.
+void ARP_ConstantSend_SendPkgCallback(const void *message, ARP_COMP_CB *ctx)
+{
+    if (!message || !ctx) {
+        return;
+    }
+    Request request;
+    std::memcpy(&request, message, sizeof request);
+    ARP_VR_NODE *vr = ARP_VR_GetVrNode(request.link.uiVrId, ctx);
+    ARP_CONSTANT_SEND_CB *block = vr ? vr->constSend : nullptr;
+    if (!block) {
+        return;
+    }
+    block->released++;
+    block->releasedInSecond++;
+    block->releasedInTick++;
+    if (request.link.ucSendType == ARP_PKT_SND_AGE && block->agingLeft > 0) {
+        block->agingLeft--;
+    }
+    request.link.ucSendFlags &= static_cast<uint8_t>(~ARP_SEND_CONSTANT);
+    if ((request.link.ucSendFlags & ARP_SEND_PAYLOAD) && ctx->pads->simulation.ucCombinePktFlag == 0) {
+        block->combined[block->combinedCount++] = request;
+        if (block->combinedCount == COMBINED_MAX || block->agingLeft == 0) {
+            SendCombined(vr, ctx);
+        }
+        return;
+    }
+    ARP_SH_TRANS_PUB_SendArpPacket(&request.packet, &request.link, ctx);
+    ClearMark(request, vr, ctx);
+}
+
+// ---- display
+
+/// The state of a VR, and then a line for each tick of the history.
+void ARP_MNT_GetConstantSendInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const ARP_VR_NODE *vr)
+{
+    constexpr size_t LINE = 80;
+    const ARP_CONSTANT_SEND_CB *block = vr->constSend;
+    if (query->uiIndex == 0) {
+        page.Add("  VrID            = %u\r\n", vr->vrId)
+            .Add("  Flag-Speed-Code = %d-%d-%d\r\n", vr->constSendEnable, vr->constSendRate, vr->constSendFailure)
+            .Add("  Timer Exp&Empty = %u-%u\r\n", vr->constSendTicks, vr->constSendStaleTicks);
+        if (!block) {
+            return;
+        }
+        page.Add("  InErr Miss-Age  = %u-%u\r\n", block->missErrors, block->ageErrors)
+            .Add("  Num Insert&Send = %u-%u\r\n", block->inserted, block->released)
+            .Add("  Miss&Age Num/Spd= %u-%u-%u-%u\r\n", Qmb_SmoothSpeed_GetCurReqNum(block->missQueue),
+                 Qmb_SmoothSpeed_GetCurReqNum(block->ageQueue), Qmb_SmoothSpeed_GetCurSpeed(block->missQueue),
+                 Qmb_SmoothSpeed_GetCurSpeed(block->ageQueue))
+            .Add("  ConSndRate(s)   = %u\r\n", block->releasedLastSecond)
+            .Add("  ConSndRate(10ms)= %u\r\n", block->releasedLastTick)
+            .Add("  AdjSndRate(10ms)= %u\r\n", block->adjustedRate)
+            .Add("  LastLogTime     = %llu\r\n", static_cast<unsigned long long>(block->lastLogTime))
+            .Add("  scheduleNum     = %u\r\n", block->historySize)
+            .Add("  scheduleIndex   = %u\r\n", block->historyIndex);
+        if (block->history) {
+            page.Add("  ------------------------------------------------------\r\n");
+        }
+    }
+    if (!block || !block->history) {
+        return;
+    }
+    uint32_t next = query->uiIndex;
+    for (; next < block->historySize && page.Room() >= LINE; next++) {
+        page.Add("  index: %-3u Schedule-time: %-10u ConSnd-num: %-4u\r\n", next, block->history[next].time,
+                 block->history[next].sent);
+    }
+    if (next < block->historySize) {
+        query->uiStep = next - query->uiIndex;
+        query->uiEnd = 0;
+    } else {
+        page.Add(" \r\n");
+    }
+}
+
+/// Begins to keep the last ticks, or ends it; gives the answer.
+const char *ARP_MNT_SetConstantSendScheduleBuffer(ARP_CONSTANT_SEND_CB *block, const char *word, const char *number,
+                                                  ARP_COMP_CB *ctx)
+{
+    if (!block) {
+        return "Info: Pls enable constant send.\r\n\r\n";
+    }
+    if (std::strcmp(word, "schedule") != 0) {
+        return "Info: Pls input correct para. (For example: display arp inner-data constant-send <vsid> "
+               "[schedule <num>])\r\n\r\n";
+    }
+    uint32_t size;
+    if (DUX_StrToUint32(number, &size) != 0 || size > HISTORY_MAX) {
+        return "Info: Input schedule num <0, 100> error.\r\n\r\n";
+    }
+    if (size == 0) {
+        ARP_Free(block->history);
+        block->historySize = block->historyIndex = 0;
+        return "Info: Free memory success.\r\n\r\n";
+    }
+    if (block->history) {
+        return "Info: Pls input [schedule 0] to free memory first).\r\n\r\n";
+    }
+    block->history = static_cast<History *>(ARP_MEM_Alloc(ARP_MEM_MAIN, size * sizeof(History), ctx));
+    if (!block->history) {
+        return "Info: Malloc memory error.\r\n\r\n";
+    }
+    block->historySize = static_cast<uint8_t>(size);
+    block->historyIndex = 0;
+    return "Info: Malloc memory success.\r\n\r\n";
+}
+
+}  // namespace
+
+void ARP_ConstantSend_SetEnable(ARP_VR_NODE *vr, uint8_t enable, ARP_COMP_CB *ctx)
+{
+    if (vr->constSendEnable == enable) {
+        return;
+    }
+    if (enable == 0) {
+        vr->constSendEnable = 0;
+        if (vr->constSend && IsIdle(vr->constSend)) {
+            ARP_ConstantSend_Disable(vr, ctx);
+        }
+    } else if (ARP_ConstantSend_Enable(vr, ctx) == ARP_RESULT_OK) {
+        vr->constSendEnable = enable;
+    }
+}
+
+uint8_t ARP_ConstantSend_IsEnable(const ARP_VR_NODE *vr)
+{
+    return vr ? vr->constSendEnable : 0;
+}
+
+void ARP_ConstantSend_Disable(ARP_VR_NODE *vr, ARP_COMP_CB *)
+{
+    ARP_CONSTANT_SEND_CB *block = vr->constSend;
+    if (!block) {
+        return;
+    }
+    if (block->timer != 0) {
+        ZEL_ReltmrStop(block->timer);
+    }
+    for (const uint32_t queue : {block->missQueue, block->ageQueue}) {
+        if (queue != 0) {
+            Qmb_SmoothSpeed_Destroy(queue);
+        }
+    }
+    ARP_MEM_Free(block->history);
+    ARP_Free(vr->constSend);
+}
+
+uint32_t ARP_ConstantSend_AddMsgIntoList(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_VR_NODE *vr)
+{
+    ARP_CONSTANT_SEND_CB *block = vr->constSend;
+    const bool isMiss = link->ucSendType == ARP_PKT_SND_MISS;
+    if (!block || (!isMiss && link->ucSendType != ARP_PKT_SND_AGE)) {
+        return ARP_RESULT_FAIL;
+    }
+    block->inserted++;
+    const Request message{*packet, *link};
+    const QMB_SMOOTH_REQUEST request{.key = ++block->requestKey,
+                                     .message = &message,
+                                     .length = sizeof message,
+                                     .send = ARP_ConstantSend_SendPkgCallback};
+    if (Qmb_SmoothSpeed_AddRequest(isMiss ? block->missQueue : block->ageQueue, &request) == 0) {
+        return ARP_RESULT_OK;
+    }
+    (isMiss ? block->missErrors : block->ageErrors)++;
+    return ARP_RESULT_FAIL;
+}
+
+void ARP_ConstantSend_TimeoutProc(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    constexpr uint64_t TOO_EARLY = 4;  // milliseconds
+    ARP_CONSTANT_SEND_CB *block = vr->constSend;
+    if (!block) {
+        return;
+    }
+    const uint64_t now = ZEL_GetUptimeMillSec();
+    if (now - block->lastTickTime <= TOO_EARLY) {
+        vr->constSendStaleTicks++;
+        return;
+    }
+    block->lastTickTime = now;
+    uint32_t high;
+    DUX_MillSecNow(&high, &vr->constSendClock);
+
+    const uint32_t misses = Qmb_SmoothSpeed_GetCurReqNum(block->missQueue);
+    const uint32_t ages = Qmb_SmoothSpeed_GetCurReqNum(block->ageQueue);
+    ARP_ConstantSend_ExceedSndRateDiagLogProc(vr, misses + ages, ctx);
+    block->adjustedRate = static_cast<uint8_t>(ARP_ConstantSend_GetConSendMax(vr, misses + ages, ctx));
+    const Shares shares = ARP_ConstantSend_AssignRate(block->adjustedRate, misses, ages, ++vr->constSendTicks);
+    Qmb_SmoothSpeed_SetProcItemPerSch(block->missQueue, shares.misses, QUEUE_SPEED);
+    Qmb_SmoothSpeed_SetProcItemPerSch(block->ageQueue, shares.ages, QUEUE_SPEED);
+    block->agingLeft = static_cast<uint8_t>(std::min(shares.ages, ages));
+    Release(block->missQueue, shares.misses);
+    Release(block->ageQueue, shares.ages);
+    SendCombined(vr, ctx);
+
+    if (block->history) {
+        block->history[block->historyIndex] = {static_cast<uint32_t>(now), block->releasedInTick};
+        block->historyIndex = static_cast<uint8_t>((block->historyIndex + 1) % block->historySize);
+    }
+    block->releasedLastTick = block->releasedInTick;
+    block->releasedInTick = 0;
+    if (vr->constSendEnable == 0 && misses + ages == 0) {
+        ARP_ConstantSend_Disable(vr, ctx);
+    }
+}
+
+uint32_t ARP_MNT_GetConSendInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    if (query->uiArgc != 1 && query->uiArgc != 3) {
+        page.Add(
+            "Info: Pls input correct para. (For example: display arp inner-data constant-send <vsId> "
+            "[schedule <num>])\r\n\r\n");
+        return 0;
+    }
+    uint32_t vrId;
+    if (DUX_StrToUint32(query->apcArgs[0], &vrId) != 0) {
+        page.Add("Info: Input vsId error.\r\n\r\n");
+        return 0;
+    }
+    ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (!vr) {
+        page.Add("Info: The VS does not exist.\r\n\r\n");
+    } else if (query->uiArgc == 1) {
+        ARP_MNT_GetConstantSendInfo(page, query, vr);
+    } else {
+        page.Add("%s", ARP_MNT_SetConstantSendScheduleBuffer(vr->constSend, query->apcArgs[1], query->apcArgs[2], ctx));
+    }
+    return 0;
+}
+
+void ARP_ConstantSend_NextSecond(ARP_VR_NODE *vr)
+{
+    if (ARP_CONSTANT_SEND_CB *block = vr->constSend) {
+        block->releasedLastSecond = block->releasedInSecond;
+        block->releasedInSecond = 0;
+    }
+}
