@@ -1,0 +1,130 @@
+#include "interface/arp_bas_ifnet.h"
+#include "lab.h"
+
+namespace {
+
+using namespace lab;
+
+constexpr uint32_t STATIC = 0x0859A200, WITH_TUNNEL = 0x0859B31D, FIELD_VR = 2, FIELD_VRF = 3;
+const std::string MAC = "02:00:00:00:00:07", OTHER_MAC = "02:00:00:00:00:08";
+
+board::Record Configured(const std::string &ip, const std::string &mac, uint32_t ifIndex = 0, uint32_t vrfIndex = 0)
+{
+    const ARP_MAC bytes = Mac(mac);
+    return board::Record(40)
+        .U32(0, Ip(ip))
+        .U32(8, vrfIndex)
+        .Raw(12, {bytes.byte, bytes.byte + 6})
+        .U32(18, ifIndex)
+        .U32(32, 0xFFFFFFFF);
+}
+
+class StaticEntries : public testing::Test {
+protected:
+    /// "static MAC", "static MAC invalid", "learnt MAC", or "none"; where it is, when it is on an interface.
+    std::string Entry(const std::string &ip, uint32_t vrfIndex = 0)
+    {
+        return device.Run([&](ARP_COMP_CB *ctx) -> std::string {
+            const ARP_TBL_KEY key = {.IpAddr = Ip(ip), .VrfIndex = vrfIndex};
+            const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutTypeByIp(&key, ctx);
+            if (!entry) {
+                return "none";
+            }
+            const bool isStatic = entry->key.ArpType == ARP_TBL_TYPE_STATIC;
+            return (isStatic ? "static " : "learnt ") + Text(entry->MacAddr) +
+                   (entry->TblControlFlag & ARP_TBL_CONTROL_INVALID ? " invalid" : "") +
+                   (entry->ifnet ? " on " + std::to_string(entry->ifnet->IfIndex) : "");
+        });
+    }
+
+    Device device;
+    Port port = device.AddInterface({.address = "192.0.2.1/24"});
+    const std::string here = " on " + std::to_string(port.ifIndex);
+    board::Management &management = device.Management();
+};
+
+TEST_F(StaticEntries, HoldWhatIsConfiguredAgainstWhatHostsSay)
+{
+    port.Receive(Request({"192.0.2.7", MAC}, "192.0.2.1"));
+    EXPECT_EQ(Entry("192.0.2.7"), "learnt " + MAC + here);
+    management.Create(STATIC, Configured("192.0.2.7", MAC));
+    EXPECT_EQ(Entry("192.0.2.7"), "static " + MAC + here);
+    port.Receive(Request({"192.0.2.7", OTHER_MAC}, "192.0.2.1"));
+    EXPECT_EQ(Entry("192.0.2.7"), "static " + MAC + here);
+    management.Set(STATIC, Configured("192.0.2.7", OTHER_MAC, port.ifIndex));
+    EXPECT_EQ(Entry("192.0.2.7"), "static " + OTHER_MAC + here);
+    device.Pass(3h);
+    EXPECT_EQ(Entry("192.0.2.7"), "static " + OTHER_MAC + here);
+    management.Delete(STATIC, Configured("192.0.2.7", OTHER_MAC));
+    EXPECT_EQ(Entry("192.0.2.7"), "none");
+    device.ExpectCleanEnd();
+}
+
+TEST_F(StaticEntries, AreInvalidWhereTheyCannotHold)
+{
+    management.Create(STATIC, Configured("198.51.100.7", MAC, port.ifIndex));
+    EXPECT_EQ(Entry("198.51.100.7"), "static " + MAC + " invalid" + here);
+    management.Create(STATIC, Configured("198.51.100.8", MAC, 99));
+    EXPECT_EQ(Entry("198.51.100.8"), "none");
+    management.Create(STATIC, Configured("198.51.100.9", MAC));
+    EXPECT_EQ(Entry("198.51.100.9"), "static " + MAC);  // waits for its host
+    management.Create(WITH_TUNNEL, board::Record(50)
+                                       .U32(0, Ip("192.0.2.9"))
+                                       .U32(18, port.ifIndex)
+                                       .U32(22, 1)
+                                       .U32(26, 5000)
+                                       .U32(42, Ip("203.0.113.1"))
+                                       .U32(46, Ip("203.0.113.2")));
+    const ARP_TBL_ENTRY *entry = device.Entry("192.0.2.9");
+    ASSERT_TRUE(entry && entry->tunnel);
+    EXPECT_EQ(entry->tunnel->TunnellDstIp, Ip("203.0.113.2"));
+    device.ExpectCleanEnd();
+}
+
+TEST_F(StaticEntries, WithoutRoomArePlacedOnceThereIsSome)
+{
+    management.Create(STATIC, Configured("192.0.2.20", MAC, port.ifIndex));
+    device.Refuse({.call = "ZEL_SimpleAlloc_F"});
+    management.Create(STATIC, Configured("192.0.2.21", MAC, port.ifIndex));
+    device.Allow();
+    EXPECT_EQ(Entry("192.0.2.21"), "none");
+    management.Delete(STATIC, Configured("192.0.2.20", MAC));
+    EXPECT_EQ(Entry("192.0.2.21"), "static " + MAC + here);
+
+    device.Refuse({.call = "ZEL_SimpleAlloc_F"});
+    management.Create(STATIC, Configured("192.0.2.22", MAC, port.ifIndex));
+    device.Allow();
+    management.Delete(STATIC, Configured("192.0.2.22", MAC));
+    management.Delete(STATIC, Configured("192.0.2.21", MAC));
+    EXPECT_EQ(Entry("192.0.2.22"), "none");
+    device.ExpectCleanEnd();
+}
+
+TEST_F(StaticEntries, AreDeletedAndMovedTogether)
+{
+    const auto configure = [&] {
+        for (const char *ip : {"192.0.2.30", "192.0.2.31"}) {
+            management.Create(STATIC, Configured(ip, MAC, port.ifIndex));
+        }
+        management.Create(STATIC, Configured("10.0.0.1", MAC, 0, 5));
+    };
+    const auto batch = [&](board::Operation operation, std::vector<board::Record> records, uint32_t field) {
+        management.Send(board::CONFIGURATION, {{.classId = STATIC,
+                                                .operation = operation,
+                                                .records = std::move(records),
+                                                .marked = {FIELD_VR, field}}});
+    };
+    configure();
+    batch(board::BATCH_SET, {Configured("0.0.0.0", MAC, port.ifIndex, 0), Configured("0.0.0.0", MAC, port.ifIndex, 9)},
+          FIELD_VRF);
+    EXPECT_EQ(Entry("192.0.2.31"), "none");
+    EXPECT_EQ(Entry("192.0.2.31", 9), "static " + MAC + here);
+    batch(board::BATCH_DELETE, {Configured("0.0.0.0", MAC, 0, 5)}, FIELD_VRF);
+    EXPECT_EQ(Entry("10.0.0.1", 5), "none");
+    EXPECT_EQ(Entry("192.0.2.30", 9), "static " + MAC + here);
+    batch(board::BATCH_DELETE, {Configured("0.0.0.0", MAC)}, FIELD_VR);
+    EXPECT_EQ(Entry("192.0.2.30", 9), "none");
+    device.ExpectCleanEnd();
+}
+
+}  // namespace
