@@ -104,7 +104,7 @@ void Place(ARP_TWL_NODE &node, ARP_TWL_QUEUE &wheel, uint32_t ticks, uint32_t av
     uint32_t slot = (uint64_t{wheel.currentSlot} + node.interval) % wheel.slotCount;
     uint32_t tries = 0;
     while (tries < wheel.slotCount && (wheel.slots[slot].count >= wheel.slotCapacity || slot == avoidedSlot)) {
-        slot = (slot + 1) % wheel.slotCount;
+        slot = slot + 1 < wheel.slotCount ? slot + 1 : 0;
         tries++;
     }
     uint32_t revolutions = (uint64_t{node.interval} - 1 + tries) / wheel.slotCount;
