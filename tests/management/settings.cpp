@@ -15,16 +15,23 @@ TEST(Settings, SpecificationItemsStayWithinTheirBounds)
 {
     Device device;
     const ARP_SPEC_BLOCK &spec = *device.Context()->spec;
+    const ARP_TABLE_BLOCK &table = *device.Context()->table;
     const uint32_t &wheelRoom = device.Context()->timer->mainWheel.slotCapacity;
     const struct {
         uint32_t item, value;
         const uint32_t &place;
         uint32_t expected;
     } rows[] = {
-        {0x08590005, 64, spec.CarriedVlanMaxNum, 64},     {0x08590005, 0, spec.CarriedVlanMaxNum, 128},
-        {0x08590005, 128, spec.CarriedVlanMaxNum, 128},   {0x08590005, 200, spec.CarriedVlanMaxNum, 128},
-        {0x08590009, 1001, spec.dupMacBackupLimit, 1000}, {0x0859000e, 499, spec.agingRateLmt, 499},
-        {0x0859000e, 500, spec.agingRateLmt, 499},        {0x0859000e, 0, wheelRoom, 499},
+        {0x08590001, 2'000'000, table.maxDynamic, 1'048'576},
+        {0x08590003, 101, table.expirePercent, 100},
+        {0x08590005, 64, spec.CarriedVlanMaxNum, 64},
+        {0x08590005, 0, spec.CarriedVlanMaxNum, 128},
+        {0x08590005, 128, spec.CarriedVlanMaxNum, 128},
+        {0x08590005, 200, spec.CarriedVlanMaxNum, 128},
+        {0x08590009, 1001, spec.dupMacBackupLimit, 1000},
+        {0x0859000e, 499, spec.agingRateLmt, 499},
+        {0x0859000e, 500, spec.agingRateLmt, 499},
+        {0x0859000e, 0, wheelRoom, 499},
         {0x08b28003, 90, spec.blackHoleTime, 90},
     };
     for (const auto &row : rows) {
@@ -118,6 +125,19 @@ TEST_F(VrSettings, LoopingAnnouncementsNeedAnInterval)
     EXPECT_NE(Vr(4).graTimer, 0u);
     EXPECT_EQ(device.Management().Set(VR_GLOBAL, Record(looping).U32(8, 0)), 0u);
     EXPECT_EQ(Vr(4).graTimer, 0u);
+}
+
+TEST_F(VrSettings, TheFirstVrLimitsTheWholeTable)
+{
+    const uint32_t &maximum = device.Context()->table->maxDynamic;
+    device.Management().Set(ITEM, Record().U32(0, 0x08590001).U32(4, 9000));
+    const struct {
+        uint32_t vrId, own, expected;
+    } rows[] = {{4, 100, 9000}, {0, 5000, 5000}, {4, 0, 5000}, {0, 0, 9000}};
+    for (const auto &row : rows) {
+        device.Management().Set(VR_GLOBAL, Record().U32(0, row.vrId).U32(28, row.own));
+        EXPECT_EQ(maximum, row.expected) << row.vrId << " " << row.own;
+    }
 }
 
 TEST_F(VrSettings, LimitsOfOtherResourcesAreNotTheEntries)

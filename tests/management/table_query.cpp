@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 
 constexpr uint32_t TABLE = 0x08592110, ANY = 0xFFFFFFFF;
 enum FIELD : uint8_t { INTERFACE = 4, VRF = 5, TYPE = 7, OUTER_VLAN = 8, MODE = 11, VR = 12, ADDRESS = 13, MASK = 14 };
-constexpr uint32_t TO_BE_FIXED = 2, EXACT_KEY = 3;
+constexpr uint32_t ON_ANY_BOARD = 1, TO_BE_FIXED = 2, EXACT_KEY = 3;
 
 std::string Text(uint32_t ip)
 {
@@ -194,6 +194,32 @@ TEST(TableQuery, OffersOnlyResolvedHostsToBeFixed)
         EXPECT_EQ(Addresses(device.Management().Read(TABLE, {{MODE, TO_BE_FIXED}, row.condition})), row.expected);
     }
     EXPECT_EQ(device.Management().Read(TABLE, {{ADDRESS, Ip("192.0.2.8")}}).at(0).U32(52), 1u);  // shown as incomplete
+}
+
+TEST(TableQuery, ShowsStaticEntriesOnceAndOnOneBoard)
+{
+    constexpr uint32_t STATIC_ARP = 0x0859a200, INTERFACE_GROUP = 0x0d30a6b7, BOUND = 500, FREE = 100;
+    Device device;
+    board::Management &management = device.Management();
+    const uint32_t ifIndex = device.AddInterface({.address = "10.0.0.1/16"}).ifIndex;
+    const auto entry = [&](uint32_t host, uint32_t boundTo) {
+        return Record().U32(0, Ip("10.0.0.1") + host).U8(17, 7).U32(18, boundTo).U32(32, ANY);
+    };
+    for (uint32_t host = 1; host <= BOUND + FREE; host++) {
+        ASSERT_EQ(management.Create(STATIC_ARP, entry(host, host <= BOUND ? ifIndex : 0)), 0u);
+    }
+    const auto shown = ReadSlowly(device, {{TYPE, 1u}}, [&](const std::vector<Record> &page) {
+        management.Delete(STATIC_ARP, entry(page.back().U32(0) - Ip("10.0.0.1"), ifIndex));
+    });
+    EXPECT_EQ(shown.size(), BOUND + FREE);
+    EXPECT_EQ(std::set(shown.begin(), shown.end()).size(), BOUND + FREE);
+
+    const size_t all = management.Read(TABLE, {{TYPE, 1u}}).size();
+    const size_t onNoInterface = management.Read(TABLE, {{TYPE, 1u}, {INTERFACE, ANY}}).size();
+    EXPECT_GT(onNoInterface, FREE - 10);
+    management.Delete(INTERFACE_GROUP, management.database.Records(INTERFACE_GROUP)[0]);  // no main board any more
+    EXPECT_EQ(management.Read(TABLE, {{TYPE, 1u}}).size(), all - onNoInterface);
+    EXPECT_EQ(management.Read(TABLE, {{TYPE, 1u}, {MODE, ON_ANY_BOARD}}).size(), all);
 }
 
 TEST(TableQuery, TakesAnyResumeRecord)
