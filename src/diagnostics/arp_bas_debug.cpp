@@ -415,12 +415,11 @@ void ARP_Debug_Out(uint32_t dropCode, const ARP_PKT_HDR *packet, const ARP_LINK_
     if (!row) {
         return;
     }
-    const uint32_t vlanOrBdId = link->uiVlanOrBdId & 0xFFFF;
-    if (ARP_Debug_IsDgbOpenExt(link->uiIfIndex, vlanOrBdId, ARP_DEBUG_ERROR, link->uiVrId, ctx)) {
+    if (ARP_Debug_IsDgbOpenExt(link->uiIfIndex, link->uiVlanOrBdId, ARP_DEBUG_ERROR, link->uiVrId, ctx)) {
         char room[256];
         ARP_TextWriter text(room, sizeof room);
         ARP_Debug_BuildErrInfo(*row, packet, *link, text);
-        ARP_Debug_Error(link->uiIfIndex, vlanOrBdId, link->uiVrId, room, ctx);
+        ARP_Debug_Error(link->uiIfIndex, link->uiVlanOrBdId, link->uiVrId, room, ctx);
     }
 
     ARP_SEC_PROTOCOL_PUB_CntArpStat(link->uiVrId, row->vrStat, ctx);

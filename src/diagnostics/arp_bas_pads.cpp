@@ -16,6 +16,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_bas_rm_tbl.h"
 #include "protocol/arp_cor_constant_send.h"
+#include "security/arp_bas_sec_protocol.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 
@@ -33,6 +34,7 @@ struct ARP_PADS_EXCP_DUR {
     uint32_t type;
     uint64_t key;
     uint32_t beginSecond;
+    bool seen;  // in this round of checks
 };
 
 using Durations = ARP_LIST_Each<&ARP_PADS_EXCP_DUR::link>;
@@ -86,19 +88,12 @@ ARP_PADS_EXCP_DUR *FindDuration(uint32_t type, uint64_t key, ARP_COMP_CB *ctx)
     return nullptr;
 }
 
-/// Follows a phase with a component: one that lasts for an hour is an exception until it ends.
-void FollowPhase(uint32_t type, bool lasts, uint32_t pid, uint32_t vrId, ARP_COMP_CB *ctx)
+/// A phase with a component goes on: from an hour on it is an exception, until it ends.
+void FollowPhase(uint32_t type, uint32_t pid, uint32_t vrId, ARP_COMP_CB *ctx)
 {
     const uint64_t key = uint64_t{vrId} << 32 | pid;
-    ARP_PADS_EXCP_DUR *duration = FindDuration(type, key, ctx);
-    if (!lasts) {
-        if (duration) {
-            ARP_LIST_Free<&ARP_PADS_EXCP_DUR::link>(ctx->pads->durations, *duration);
-            ARP_PADS_RecordExcp(type, ARP_PADS_END, {pid}, key, ctx);
-        }
-        return;
-    }
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+    ARP_PADS_EXCP_DUR *duration = FindDuration(type, key, ctx);
     if (!duration) {
         duration = ARP_New<ARP_PADS_EXCP_DUR>(ARP_MEM_PADS, ctx);
         if (!duration) {
@@ -109,6 +104,7 @@ void FollowPhase(uint32_t type, bool lasts, uint32_t pid, uint32_t vrId, ARP_COM
         duration->beginSecond = now;
         ARP_LIST_Add(ctx->pads->durations, duration->link);
     }
+    duration->seen = true;
     const ARP_PADS_SIM_PARAM &simulation = ctx->pads->simulation;
     const bool simulated = simulation.ucEnable == 1 && simulation.uiExcpDuration != 0;
     if ((simulated ? simulation.uiExcpDuration : now - duration->beginSecond) >= PHASE_SECONDS) {
@@ -116,49 +112,84 @@ void FollowPhase(uint32_t type, bool lasts, uint32_t pid, uint32_t vrId, ARP_COM
     }
 }
 
-void ARP_PADS_CheckExcpDuraction(ARP_COMP_CB *ctx)
+/// What was not seen in this round is over, also when its component is gone: should that come back, its time begins
+/// anew.
+void EndPhases(ARP_COMP_CB *ctx)
 {
-    const ARP_PADS_SIM_PARAM &simulation = ctx->pads->simulation;
-    const bool simulated = simulation.ucEnable == 1 && simulation.usCompHaStage != MEASURED;
-    FollowPhase(ARP_EXCP_MASTER_BACKUP_OT, (simulated ? simulation.usCompHaStage : ctx->CompHaStage) == 1, ctx->CompPid,
-                0, ctx);
-
-    for (const ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
-        if (cache.MsgCacheType == ARP_TO_FES) {
-            const uint32_t smoothing = ARP_FES_IsSmoothing(cache.DstPid, ctx);
-            FollowPhase(ARP_EXCP_FES_SMTH_OT, Simulated(&ARP_PADS_SIM_PARAM::ucProcessFlag, smoothing, ctx) & 1,
-                        cache.DstPid, 0, ctx);
+    for (ARP_PADS_EXCP_DUR &duration : Durations(ctx->pads->durations)) {
+        if (duration.seen) {
+            duration.seen = false;
+            continue;
         }
+        ARP_PADS_RecordExcp(duration.type, ARP_PADS_END, {static_cast<uint32_t>(duration.key)}, duration.key, ctx);
+        ARP_LIST_Free<&ARP_PADS_EXCP_DUR::link>(ctx->pads->durations, duration);
     }
-    if (!ARP_Partner_IsMainboard(ctx)) {
+}
+
+void FollowUserSmoothing(ARP_COMP_CB *ctx)
+{
+    const ARP_PARTNER_ITEM *partner = ARP_Partner_GetItemByComTypeLrVr(ARP_COMP_TYPE_EUM, ctx->LrID, 0, ctx);
+    const uint32_t state = Simulated(&ARP_PADS_SIM_PARAM::ucEumAuthState, ARP_EUM_GetAuthState(ctx), ctx);
+    if (partner && state != 3 && state != 4) {
+        FollowPhase(ARP_EXCP_EUM_SMTH_OT, partner->Pid, 0, ctx);
+    }
+}
+
+void FollowHostRouteSmoothing(ARP_COMP_CB *ctx)
+{
+    const ARP_PARTNER_ITEM *partner = ARP_Partner_GetItemByComTypeLrVr(ARP_COMP_TYPE_VSTM, ctx->LrID, 0, ctx);
+    if (!partner) {
         return;
     }
-    if (const auto *partner = ARP_Partner_GetItemByComTypeLrVr(ARP_COMP_TYPE_EUM, ctx->LrID, 0, ctx)) {
-        const uint32_t state = Simulated(&ARP_PADS_SIM_PARAM::ucEumAuthState, ARP_EUM_GetAuthState(ctx), ctx);
-        FollowPhase(ARP_EXCP_EUM_SMTH_OT, state != 3 && state != 4, partner->Pid, 0, ctx);
-    }
-    if (const auto *partner = ARP_Partner_GetItemByComTypeLrVr(ARP_COMP_TYPE_VSTM, ctx->LrID, 0, ctx)) {
-        for (const ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
-            const uint32_t state = Simulated(&ARP_PADS_SIM_PARAM::ucVstmSubState, vr.vstm.VstmSubState, ctx);
-            FollowPhase(ARP_EXCP_VSTM_SMTH_OT, state != 3, partner->Pid, vr.vrId, ctx);
+    for (const ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
+        if (Simulated(&ARP_PADS_SIM_PARAM::ucVstmSubState, vr.vstm.VstmSubState, ctx) != 3) {
+            FollowPhase(ARP_EXCP_VSTM_SMTH_OT, partner->Pid, vr.vrId, ctx);
         }
     }
 }
 
-/// Sums the VRs' packet counts, by kind from 1.
-void CheckPacketStat(ARP_COMP_CB *ctx)
+void ARP_PADS_CheckExcpDuraction(ARP_COMP_CB *ctx)
 {
-    uint32_t sum[19] = {};
-    for (const ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
-        for (size_t kind = 1; kind < std::size(sum); kind++) {
-            sum[kind] += vr.arpStat[kind - 1];
+    const ARP_PADS_SIM_PARAM &simulation = ctx->pads->simulation;
+    const bool simulated = simulation.ucEnable == 1 && simulation.usCompHaStage != MEASURED;
+    if ((simulated ? simulation.usCompHaStage : ctx->CompHaStage) == 1) {
+        FollowPhase(ARP_EXCP_MASTER_BACKUP_OT, ctx->CompPid, 0, ctx);
+    }
+    for (const ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
+        if (cache.MsgCacheType == ARP_TO_FES &&
+            Simulated(&ARP_PADS_SIM_PARAM::ucProcessFlag, ARP_FES_IsSmoothing(cache.DstPid, ctx), ctx) & 1) {
+            FollowPhase(ARP_EXCP_FES_SMTH_OT, cache.DstPid, 0, ctx);
         }
     }
-    // Received misses, gratuitous packets, requests and replies; sent requests and replies; dropped misses and packets.
-    RecordRunState(ARP_RUN_PKT_STAT, ARP_PADS_START,
-                   {sum[2], sum[18], sum[16], sum[17], sum[11], sum[12], sum[6] + sum[9],
-                    sum[4] + sum[5] + sum[7] + sum[8] + sum[15]},
-                   ctx);
+    if (ARP_Partner_IsMainboard(ctx)) {
+        FollowUserSmoothing(ctx);
+        FollowHostRouteSmoothing(ctx);
+    }
+    EndPhases(ctx);
+}
+
+/// How often all VRs counted one of these, of ARP_SEC_STAT_KIND.
+uint32_t Counted(std::initializer_list<uint32_t> kinds, ARP_COMP_CB *ctx)
+{
+    uint32_t sum = 0;
+    for (const ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
+        for (const uint32_t kind : kinds) {
+            sum += vr.arpStat[kind - 1];
+        }
+    }
+    return sum;
+}
+
+void CheckPacketStat(ARP_COMP_CB *ctx)
+{
+    RecordRunState(
+        ARP_RUN_PKT_STAT, ARP_PADS_START,
+        {Counted({ARP_SEC_STAT_MISS}, ctx), Counted({ARP_SEC_STAT_RCV_GRATUITOUS}, ctx),
+         Counted({ARP_SEC_STAT_RCV_REQUEST}, ctx), Counted({ARP_SEC_STAT_RCV_REPLY}, ctx),
+         Counted({ARP_SEC_STAT_SND_REQUEST}, ctx), Counted({ARP_SEC_STAT_SND_REPLY}, ctx),
+         Counted({ARP_SEC_STAT_MISS_LIMIT, ARP_SEC_STAT_MISS_DROP}, ctx),
+         Counted({ARP_SEC_STAT_NO_ROOM, ARP_SEC_STAT_PKT_LIMIT, ARP_SEC_STAT_BAD_PKT, ARP_SEC_STAT_DROP}, ctx)},
+        ctx);
 }
 
 /// The exception of a cache that holds too much; 0 for those that are not watched.

@@ -70,7 +70,7 @@ bool IsDue(uint32_t &lastSecond)
 /// Nobody attacks a board over its own management port: its packets are not logged.
 bool IsLogged(const ARP_IFNET *ifnet)
 {
-    return ifnet && ifnet->IfType != 26 && ifnet->IfType != 33;
+    return ifnet && !ARP_IFNET_IsManagement(ifnet);
 }
 
 /// One log a sender in a while, and ten senders at most.

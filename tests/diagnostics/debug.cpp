@@ -17,9 +17,7 @@ protected:
     {
         arp.Start();
         arp.Run([](ARP_COMP_CB *ctx) {
-            if (!ARP_VR_SearchOrCreateVrNode(0, ctx) || !ARP_VR_SearchOrCreateVrNode(5, ctx)) {
-                GTEST_SKIP() << "there are no virtual routers yet";
-            }
+            ASSERT_TRUE(ARP_VR_SearchOrCreateVrNode(0, ctx) && ARP_VR_SearchOrCreateVrNode(5, ctx));
             for (const uint32_t ifIndex : {7, 8}) {
                 ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx)->VrIndex = ifIndex == 8 ? 5 : 0;
             }

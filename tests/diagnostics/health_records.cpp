@@ -80,9 +80,32 @@ TEST(HealthRecords, FollowABackupThatTakesTooLong)
     EXPECT_EQ(arp.TakeRecords(0x8591069), Texts{});
     board::Advance(2'000);
     EXPECT_EQ(arp.TakeRecords(0x8591069), Texts{"(Cid=0x8590001 TriggerTime=now RecoverTime=-)"});
-    arp.Context()->CompHaStage = 2;
+    arp.Context()->CompHaStage = 0;  // the standby board was pulled
     board::Advance(1'000);
     EXPECT_EQ(arp.TakeRecords(0x8591069), Texts{"(Cid=0x8590001 TriggerTime=now RecoverTime=now)"});
+    arp.Context()->CompHaStage = 1;
+    board::Advance(3'600'000);
+    EXPECT_EQ(arp.TakeRecords(0x8591069), Texts{});
+}
+
+TEST(HealthRecords, CountEveryDropOnceAsAMissOrAPacket)
+{
+    Watched arp;
+    arp.Run([](ARP_COMP_CB *ctx) {
+        for (const uint32_t vrId : {0, 5}) {
+            ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(vrId, ctx);
+            for (uint32_t kind = 1; kind <= std::size(vr->arpStat); kind++) {
+                vr->arpStat[kind - 1] = 1 << kind;
+            }
+        }
+    });
+    board::Advance(601'000);
+    const auto texts = arp.TakeRecords(0x859105d);
+    ASSERT_FALSE(texts.empty());
+    EXPECT_NE(texts.back().find("ARP-Miss       : " + std::to_string(2 * (1 << 9 | 1 << 10)) +
+                                "\n        Packet         : " + std::to_string(2 * (1 << 4 | 1 << 5 | 1 << 7 | 1 << 8))),
+              std::string::npos)
+        << texts.back();
 }
 
 TEST(HealthRecords, TellPhasesAndBadPacketsInTheirOwnWords)

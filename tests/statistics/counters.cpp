@@ -27,9 +27,7 @@ protected:
         arp.Run([&](ARP_COMP_CB *ctx) {
             const uint32_t ifIndex = 7;
             const ARP_VLAN_KEY vlanKey{10, 0};
-            if (!ARP_VR_SearchOrCreateVrNode(0, ctx)) {
-                GTEST_SKIP() << "there are no virtual routers yet";
-            }
+            ASSERT_TRUE(ARP_VR_SearchOrCreateVrNode(0, ctx));
             ifnet = ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx);
             vlan = ARP_VLAN_SearchOrCreateVlan(&vlanKey, ctx);
         });

@@ -77,16 +77,10 @@ TEST(Logs, OfRefusedPacketsKeepToTheirRate)
     Component arp;
     arp.Start();
     constexpr uint32_t PORT = 7, MANAGEMENT = 8;
-    const bool made = arp.Run([&](ARP_COMP_CB *ctx) {
-        ARP_IFNET *management = ARP_IFNET_SearchOrCreateIfnet(&MANAGEMENT, ctx);
-        if (management) {
-            management->IfType = 26;
-        }
-        return management && ARP_IFNET_SearchOrCreateIfnet(&PORT, ctx);
+    arp.Run([&](ARP_COMP_CB *ctx) {
+        ARP_IFNET_SearchOrCreateIfnet(&MANAGEMENT, ctx)->IfType = 26;
+        ARP_IFNET_SearchOrCreateIfnet(&PORT, ctx);
     });
-    if (!made) {
-        GTEST_SKIP() << "there are no interfaces yet";
-    }
     const auto refuse = [&](uint32_t ifIndex) {
         arp.Run([&](ARP_COMP_CB *ctx) {
             const ARP_MAC mac{{2, 0, 0, 0, 0, 9}};
