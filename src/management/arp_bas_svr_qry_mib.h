@@ -2,6 +2,6 @@
 
 #include "cmf.h"
 
-/// The two MIB tables: one row by its key, and the row behind a key.
+/// One row of a MIB table by its key, or with operation 10 the rows behind a key.
+uint32_t ARP_SH_QRY_GetMibTable(CMF_QUERY *query, uint32_t classId, uint32_t operation, ARP_COMP_CB *ctx);
 uint32_t ARP_SH_QRY_ProcGetMibTable(ARP_COMP_CB *ctx, CMF_QUERY *query);
-uint32_t ARP_SH_CFG_ProcGetNext(ARP_COMP_CB *ctx, CMF_QUERY *query);

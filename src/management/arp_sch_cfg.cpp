@@ -57,6 +57,19 @@ enum OPERATION : uint16_t {
     OPERATION_MAX = 256,
 };
 
+constexpr uint32_t MIB_MEDIA = 0x0859210e, MIB_PHYSICAL = 0x08592136;
+
+uint32_t ARP_SH_CFG_ProcGetNext(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    uint32_t classId = 0;
+    if (const uint32_t result = CMF_GetClassId(query->condition, &classId)) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "CMF_GetClassId uiViewType = %x", classId);
+        return result;
+    }
+    const bool isMib = classId == MIB_MEDIA || classId == MIB_PHYSICAL;
+    return isMib ? ARP_SH_QRY_GetMibTable(query, classId, GET_NEXT, ctx) : ARP_RESULT_OK;
+}
+
 /// A class of configuration. What creates a record also changes it, unless the row ends with another handler, or with
 /// none.
 struct ARP_SMP_CLASS {
@@ -213,10 +226,10 @@ constexpr ARP_SMP_REG<QMB_SMP_QUERY_HANDLER> g_astArpSmpQryReg[] = {
     {0x08592120, GET, 343, ARP_SH_QRY_ProcGetErrPkt},
     {0x08592115, GET, 153, ARP_SH_QRY_ProcGetArpTblCount},
     {0x08592122, GET, 47, ARP_SH_QRY_ProcGetArpTraceInfo},
-    {0x08592136, GET, 84, ARP_SH_QRY_ProcGetMibTable},
-    {0x08592136, GET_NEXT, 84, ARP_SH_CFG_ProcGetNext},
-    {0x0859210e, GET, 22, ARP_SH_QRY_ProcGetMibTable},
-    {0x0859210e, GET_NEXT, 22, ARP_SH_CFG_ProcGetNext},
+    {MIB_PHYSICAL, GET, 84, ARP_SH_QRY_ProcGetMibTable},
+    {MIB_PHYSICAL, GET_NEXT, 84, ARP_SH_CFG_ProcGetNext},
+    {MIB_MEDIA, GET, 22, ARP_SH_QRY_ProcGetMibTable},
+    {MIB_MEDIA, GET_NEXT, 22, ARP_SH_CFG_ProcGetNext},
     {0x08592121, GET, 20, ARP_SH_QRY_ProcGetLocalCeMac},
     {0x0d572110, GET, 64, ARP_MFF_CFG_ProcGetMffPort},
     {0x0d572111, GET, 104, ARP_MFF_CFG_ProcGetMffVlan},
