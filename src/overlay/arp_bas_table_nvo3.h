@@ -4,10 +4,18 @@
 
 struct ARP_BD_NODE;
 struct ARP_BSUPP_NODE;
-struct ARP_FLOW_DATA;
 struct ARP_IFNET;
 struct ARP_TBL_DATA;
 struct ARP_TBL_ENTRY;
+
+/// What traffic for a remote host needs to reach it.
+struct ARP_FLOW_DATA {
+    uint32_t vni;
+    uint32_t destinationVtep, sourceVtep;
+    uint32_t ifIndex;  // of the bridge domain
+    uint32_t bdId;
+    ARP_MAC mac;
+};
 
 /// Builds or removes the entries that remote hosts give an interface: control entries and redirect entries.
 void ARP_TABLE_AddCtlTblByIfNet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

@@ -168,7 +168,7 @@ bool ARP_PROTOCOL_UpdateTableTimeStampChk(const ARP_TBL_ENTRY *entry)
 void Refresh(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (entry->TimeoutType == ARP_TBL_TIMEOUT_HOST_UPDATE || entry->TimeoutType == ARP_TBL_TIMEOUT_MAC_MOVED) {
-        ARP_TABLE_NotifyVstmHostNoChange(entry, 0, ctx);
+        ARP_TABLE_NotifyVstmHostNoChange(entry, nullptr, ctx);
     }
     entry->TblControlFlag &= static_cast<uint8_t>(~ARP_TBL_CONTROL_CONST_SEND);
     entry->DelayDetectTimes = 0;

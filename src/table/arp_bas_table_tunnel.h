@@ -15,6 +15,10 @@ uint32_t ARP_TABLE_IsExistVtepSrc(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_CheckAndAddCtlTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 ARP_TBL_ENTRY *ARP_TABLE_CheckAndAddRdTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 
+/// What a redirect entry towards a remote host holds.
+void ARP_TABLE_SetTblDataByRdHost(ARP_TBL_DATA *data, const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host,
+                                  ARP_COMP_CB *ctx);
+
 /// Keeps the entry's tunnel id when the data tell of the same tunnel.
 void ARP_TABLE_ReserveCurrentTnlID(const ARP_TBL_ENTRY *entry, ARP_TBL_DATA *data);
 void ARP_TABLE_CheckClearComplexType(ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);

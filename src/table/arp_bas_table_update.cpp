@@ -206,7 +206,7 @@ void Confirm(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA &data, A
     }
     if (entry->TimeoutType == ARP_TBL_TIMEOUT_HOST_UPDATE && data.targetType != ARP_TBL_TYPE_RD &&
         !(data.syncFlags & SYNC_FLAGS)) {
-        ARP_TABLE_NotifyVstmHostNoChange(entry, 0, ctx);
+        ARP_TABLE_NotifyVstmHostNoChange(entry, nullptr, ctx);
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Host Nochange, uiIpAddr=0x%x", entry->key.IpAddr);
     }
 }

@@ -2,6 +2,8 @@
 
 #include "table/arp_bas_table.h"
 
+struct ARP_IF_POLICY;
+
 /// 1 when an entry may be announced; the second lets invalid static ones pass.
 uint32_t ARP_TABLE_IsValidTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_IsValidTableInSmoothAndVerify(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
@@ -29,5 +31,6 @@ uint32_t ARP_TABLE_IsMultiPTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_
 uint32_t ARP_TABLE_UpdateTableAndFlag(ARP_TBL_ENTRY *entry, uint32_t bit, uint32_t newType, ARP_COMP_CB *ctx);
 void ARP_TABLE_SetTblDataByOldTbl(ARP_TBL_DATA *data, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// Tells the host-route service that a host is still here. `virtualAddress` is 0 for an entry.
-uint32_t ARP_TABLE_NotifyVstmHostNoChange(const ARP_TBL_ENTRY *entry, uint32_t virtualAddress, ARP_COMP_CB *ctx);
+/// Tells user management and the host-route service that a host of a bridge domain is still here: that of an entry, or
+/// a virtual address on its interface. Fails without the service.
+uint32_t ARP_TABLE_NotifyVstmHostNoChange(ARP_TBL_ENTRY *entry, const ARP_IF_POLICY *virtualAddress, ARP_COMP_CB *ctx);

@@ -1,5 +1,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
+#include "table/arp_bas_table_reset.h"
 
 namespace {
 
@@ -124,6 +125,34 @@ TEST_F(StaticEntries, AreDeletedAndMovedTogether)
     EXPECT_EQ(Entry("192.0.2.30", 9), "static " + MAC + here);
     batch(board::BATCH_DELETE, {Configured("0.0.0.0", MAC)}, FIELD_VR);
     EXPECT_EQ(Entry("192.0.2.30", 9), "none");
+    device.ExpectCleanEnd();
+}
+
+TEST_F(StaticEntries, FollowTheAddressesOfTheirInterface)
+{
+    management.Create(STATIC, Configured("198.51.100.7", MAC, port.ifIndex));
+    device.interfaces.SetAddresses(port.ifIndex, {"192.0.2.1/24", "198.51.100.1/24"});
+    Device::Pass(0ms);
+    EXPECT_EQ(Entry("198.51.100.7"), "static " + MAC + here);
+    device.interfaces.SetAddresses(port.ifIndex, {"192.0.2.1/24"});
+    Device::Pass(0ms);
+    EXPECT_EQ(Entry("198.51.100.7"), "static " + MAC + " invalid" + here);
+    device.ExpectCleanEnd();
+}
+
+TEST_F(StaticEntries, StayWhenTheirInterfaceIsReset)
+{
+    port.Receive(Request({"192.0.2.7", MAC}, "192.0.2.1"));
+    port.Receive(Request({"192.0.2.8", OTHER_MAC}, "192.0.2.1"));
+    management.Create(STATIC, Configured("192.0.2.7", MAC));
+    management.Create(STATIC, Configured("192.0.2.9", MAC, port.ifIndex));
+    device.Run([&](ARP_COMP_CB *ctx) {
+        return ARP_TABLE_ResetTableByIf(ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx), 0xFFFFFFFF, ctx);
+    });
+    Device::Pass(100ms);
+    EXPECT_EQ(Entry("192.0.2.7"), "static " + MAC);  // until there is traffic for it
+    EXPECT_EQ(Entry("192.0.2.8"), "none");
+    EXPECT_EQ(Entry("192.0.2.9"), "static " + MAC + here);
     device.ExpectCleanEnd();
 }
 

@@ -1,0 +1,234 @@
+#include "table/arp_bas_table_tunnel.h"
+
+#include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "interface/arp_bas_ifnet.h"
+#include "overlay/arp_bas_bd.h"
+#include "overlay/arp_bas_nvo3.h"
+#include "overlay/arp_bas_nvo3_data.h"
+#include "overlay/arp_bas_table_nvo3.h"
+#include "overlay/arp_bas_table_vxlan.h"
+#include "overlay/arp_bas_vxlan.h"
+#include "protocol/arp_bas_packet.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_timer.h"
+#include "table/arp_bas_table_update.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint8_t CONTROL_HOST = 1;  // ArpType of an overlay host
+constexpr uint8_t ORDINARY = 1;      // ucEvpnMode
+constexpr uint8_t IPV4 = 4, IPV6 = 16;  // lengths of tunnel ends
+constexpr uint8_t VXLAN_TUNNEL = 39, IPV6_TUNNEL = 42;
+
+bool IsUp(const ARP_IFNET *ifnet)
+{
+    return ifnet->IfStatus & ARP_IF_PROTOCOL_UP;
+}
+
+bool HasTunnel(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    ARP_VXLAN_BASE_INFO tunnel{};
+    return ARP_TBL_FillVxlanVniKeyBySuppData(bd, host, &tunnel, ctx) == 0 && ARP_VXLAN_FindVxlanTnl(&tunnel, ctx);
+}
+
+/// The VR has no tunnel end of the host's family.
+bool IsOwnVtepMissing(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, const ARP_VR_NODE &vr, ARP_COMP_CB *ctx)
+{
+    if (host->uiVtepIpLen == IPV4) {
+        return !ARP_TABLE_IsExistVtepSrc(bd, ctx);
+    }
+    constexpr uint8_t NONE[IPV6] = {};
+    return host->uiVtepIpLen == IPV6 && std::memcmp(vr.VtepIPv6, NONE, IPV6) == 0;
+}
+
+ARP_TBL_DATA RedirectData(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    ARP_TBL_DATA data{};
+    ARP_TABLE_SetTblDataByRdHost(&data, bd, host, ctx);
+    return data;
+}
+
+}  // namespace
+
+uint32_t ARP_TABLE_IsExistVtepSrc(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+{
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(bd->VrId, ctx);
+    return vr && (vr->VtepIP != 0 || ARP_NVO3_VNI_IsExistVtepSrc(bd->VrId, bd->VniId, ctx));
+}
+
+uint32_t ARP_TABLE_IsBuildCtrlTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    return bd && host && ARP_VR_GetVrNode(bd->VrId, ctx) && HasTunnel(bd, host, ctx);
+}
+
+uint32_t ARP_TABLE_IsBuildRdTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    if (host->ucEvpnMode != ORDINARY) {
+        return 1;
+    }
+    if (const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx)) {
+        const ARP_TBL_KEY key = {host->uiHostIp, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_DYNAMIC, 0};
+        const ARP_TBL_ENTRY *heard = ARP_TABLE_LookupTableByIf(&key, ifnet, ctx);
+        if (heard && (!ARP_NVO3_BSUPP_IsProcDetect(heard, host, ctx) || host->ucIsL2Local)) {
+            return 0;
+        }
+    }
+    if (host->uiOutIfIndex != 0) {
+        return 1;
+    }
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(bd->VrId, ctx);
+    if (!vr) {
+        return 0;
+    }
+    if (IsOwnVtepMissing(bd, host, *vr, ctx)) {
+        return HasTunnel(bd, host, ctx);
+    }
+    if (ARP_NVO3_BSUPP_IsValidNexthopVtep(vr, bd, host, ctx)) {
+        return 1;
+    }
+    ARP_Debug_Process(nullptr, nullptr, bd, host->uiHostIp, "VstmVxlanCheck", "Remote-host's next vtepIp is invalid",
+                      bd->VrId, ctx);
+    return 0;
+}
+
+uint32_t ARP_TABLE_CanChangeToFlowTable(uint32_t ipAddr, ARP_IFNET *ifnet, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx)
+{
+    if (!ifnet || ifnet->CtlTblEn == 0 || !IsUp(ifnet)) {
+        return 0;
+    }
+    const ARP_BD_NODE *bd = ARP_BD_GetBD(ifnet->VrIndex, ifnet->IfVlanID, ctx);
+    const ARP_BSUPP_NODE *host = bd ? ARP_NVO3_BSUPP_GetNode(bd, ipAddr, ctx) : nullptr;
+    if (!host || host->ArpType != CONTROL_HOST || !ARP_TABLE_IsBuildCtrlTable(bd, host, ctx)) {
+        return 0;
+    }
+    ARP_FLOW_DATA flow{};
+    ARP_TABLE_SaveFlowInfo(bd, host, &flow, ctx);
+    return data->MacAddr == flow.mac && data->TunnellDstIp == flow.destinationVtep &&
+           data->TunnelEncapId == flow.vni && data->IfIndex == flow.ifIndex;
+}
+
+uint32_t ARP_TABLE_CheckAndAddCtlTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
+    if (!ifnet || ifnet->CtlTblEn == 0 || !IsUp(ifnet) || ARP_POLICY_IsIfNormalIp(ifnet, host->uiHostIp, ctx) ||
+        !ARP_TABLE_IsBuildCtrlTable(bd, host, ctx)) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_FLOW_DATA flow{};
+    ARP_TBL_DATA data{};
+    ARP_TABLE_SaveFlowInfo(bd, host, &flow, ctx);
+    ARP_TABLE_SetTblDataByFlowData(&flow, &data, ctx);
+    const ARP_TBL_KEY key = {host->uiHostIp, bd->VrId, ifnet->VrfIndex, ARP_TBL_TYPE_CTL, 0};
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
+    if (!entry) {
+        data.reason = ARP_TBL_REASON_CONTROLLER;
+        ARP_TABLE_AddBDTable(&key, ifnet, &data, ctx);
+    } else if (entry->key.ArpType == ARP_TBL_TYPE_CTL || entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC) {
+        if (ARP_ENTRY_HasTunnel(entry)) {
+            data.TunnelId = entry->tunnel->TunnelId;
+        }
+        ARP_TABLE_UpdateBDArpEx(entry, ifnet, &data, ARP_TBL_TYPE_CTL, ctx);
+    }
+    return 0;
+}
+
+void ARP_TABLE_SetTblDataByRdHost(ARP_TBL_DATA *data, const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host,
+                                  ARP_COMP_CB *ctx)
+{
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(bd->VrId, ctx);
+    if (!vr) {
+        return;
+    }
+    data->FlowId = ARP_NO_FLOW;
+    data->BridgeType = ARP_LINK_KIND_BD;
+    data->MacAddr = host->MacAddr;
+    data->BridgeID = bd->BdId;
+    data->IfIndex = bd->ifIndex;
+    data->ActiveMode = host->activeMode;
+    if (host->ucEvpnMode != ORDINARY) {
+        return;
+    }
+    if (host->uiOutIfIndex != 0) {
+        data->PeVid = host->PeVid;
+        data->CeVid = host->CeVid;
+        data->WorkIfIndex = data->uiWorkMainIfIndex = host->uiOutIfIndex;
+        return;
+    }
+    data->TunnelEncapId = bd->VniId;
+    if (host->uiVtepIpLen == IPV6) {
+        data->TunnelType = IPV6_TUNNEL;
+        std::memcpy(data->TunnelSrcIpv6, vr->VtepIPv6, IPV6);
+        std::memcpy(data->TunnellDstIpv6, host->vtepIpv6, IPV6);
+    } else {
+        data->TunnelType = VXLAN_TUNNEL;
+        data->TunnelSrcIp = ARP_BD_GetLocalVtepIPv4(bd, ctx);
+        data->TunnellDstIp = host->uiVtepIp;
+    }
+}
+
+ARP_TBL_ENTRY *ARP_TABLE_CheckAndAddRdTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = ARP_TABLE_IsBuildRdTable(bd, host, ctx) ? ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx) : nullptr;
+    if (!ifnet || !IsUp(ifnet) || ARP_POLICY_CheckIpAddrBelongSubnet(ifnet, host->uiHostIp, ctx) != 0) {
+        return nullptr;
+    }
+    ARP_TBL_DATA data = RedirectData(bd, host, ctx);
+    const ARP_TBL_KEY key = {host->uiHostIp, bd->VrId, ifnet->VrfIndex, ARP_TBL_TYPE_RD, ARP_TBL_CPLX_SUPP_HOST};
+    if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx)) {
+        if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC || entry->key.ArpType == ARP_TBL_TYPE_RD) {
+            ARP_TABLE_ReserveCurrentTnlID(entry, &data);
+            entry->key.CplxType |= ARP_TBL_CPLX_SUPP_HOST;
+            ARP_TABLE_UpdateBDArpEx(entry, ifnet, &data, ARP_TBL_TYPE_RD, ctx);
+            ARP_TABLE_CheckClearComplexType(ifnet, &key, ctx);
+        }
+        return ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
+    }
+    ARP_TBL_KEY ownAddress = key;
+    ownAddress.ArpType = ARP_TBL_TYPE_IF;
+    if (ARP_TBL_ENTRY *own = ARP_TABLE_LookupTableByIf(&ownAddress, ifnet, ctx)) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Add Rd Table Fail, The Interface Table Already Exists.");
+        return own;
+    }
+    data.reason = ARP_TBL_REASON_REDIRECT;
+    ARP_TABLE_AddBDTable(&key, ifnet, &data, ctx);
+    ARP_TBL_ENTRY *added = ARP_TABLE_LookupDyRdTbl(ifnet, &key, ctx);
+    if (!added) {
+        ARP_NVO3_RD_UNTBL_AddNode(bd, host, ctx);
+    }
+    return added;
+}
+
+void ARP_TABLE_ReserveCurrentTnlID(const ARP_TBL_ENTRY *entry, ARP_TBL_DATA *data)
+{
+    const bool isIpv4 = entry->Encaptype == ARP_TBL_ENCAP_IPV4 || entry->Encaptype == ARP_TBL_ENCAP_IPV4_VXLAN;
+    if (isIpv4 && entry->tunnel && entry->Encaptype == ARP_TABLE_GetEncapType(data->TunnelType) &&
+        entry->tunnel->TunnelEncapId == data->TunnelEncapId && entry->tunnel->TunnelSrcIp == data->TunnelSrcIp &&
+        entry->tunnel->TunnellDstIp == data->TunnellDstIp) {
+        data->TunnelId = entry->tunnel->TunnelId;
+    }
+}
+
+void ARP_TABLE_CheckClearComplexType(ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
+{
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupDyRdTbl(ifnet, key, ctx);
+    if (!entry) {
+        return;
+    }
+    if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC) {
+        entry->key.CplxType &= static_cast<uint16_t>(~ARP_TBL_CPLX_SUPP_HOST);
+    } else if (entry->TimerHandle) {
+        entry->ExpireTime = 0;
+        ARP_TABLE_RemoveTableTimer(entry, ctx);
+    }
+}
+
+void ARP_TABLE_RecoverTbl(ARP_IFNET *ifnet, uint32_t ipAddr, uint32_t type, ARP_COMP_CB *ctx)
+{
+    if (ifnet->IfPhyType == ARP_IF_VBDIF && (type == ARP_TBL_TYPE_CTL || type == ARP_TBL_TYPE_RD)) {
+        ARP_TABLE_RefreshFlowTblByIp(ipAddr, ifnet, ctx);
+        ARP_TABLE_RefreshRdTblByIp(ipAddr, ifnet, ctx);
+    }
+}
