@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "diagnostics/arp_bas_pads.h"
+#include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "management/arp_bas_cfg.h"
@@ -16,6 +17,18 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr uint32_t OTHER_IF = 8;
+
+/// How often a text stands in the pages of a display.
+size_t Count(const std::string &text, const std::vector<std::string> &pages)
+{
+    size_t count = 0;
+    for (const std::string &page : pages) {
+        for (size_t at = page.find(text); at != std::string::npos; at = page.find(text, at + 1)) {
+            count++;
+        }
+    }
+    return count;
+}
 
 /// A device whose interfaces end VLANs.
 struct Queues : testing::Test {
@@ -175,10 +188,14 @@ TEST_F(Queues, TakeSoManyPacketsAndLoseThemWithTheInterface)
     }
     EXPECT_EQ(Ask(), ARP_RESULT_FAIL);
     EXPECT_EQ(Ask(ARP_PKT_SND_AGE), 0u);
-    const std::vector<std::string> kinds = device.Show(ARP_MNT_SendQueueInfo, {"7", "MISS"});
-    EXPECT_EQ(kinds[0].substr(0, kinds[0].find("\n\n")),
-              "Name               : MISS\nPriority           : Middle\nPackets in queue   : 4096\n"
-              "Success            : 4096\nFail               : 1");
+    EXPECT_EQ(Count("DstIp      : 0.0.0.120\n", device.Show(ARP_MNT_SendQueueInfo, {"7", "MISS"})), LIMIT);
+    const auto kinds = device.Show(ARP_MNT_SendQueueInfo, {"7"});
+    EXPECT_EQ(Count("Name               : MISS\nPriority           : Middle\nPackets in queue   : 4096\n"
+                    "Success            : 4096\nFail               : 1\n\n",
+                    kinds),
+              1u);
+    EXPECT_EQ(Count("Name ", kinds), 8u);
+    EXPECT_EQ(Count("Packets in queue   : 4097\n", device.Show(ARP_MNT_SendQueueInfo)), 1u);
 
     device.interfaces.SetState(IF, false);
     device.Pass(1s);
@@ -256,6 +273,7 @@ TEST_F(ConstantRate, LetsMissesAndProbesTakeTurns)
 TEST_F(ConstantRate, HoldsWhateverTheTimerDoesAndUntilAllHasLeft)
 {
     Switch(1, 10);
+    device.Show(ARP_MNT_GetConSendInfo, {"0", "schedule", "100"});
     Ask(100, ARP_PKT_SND_MISS, 'm');
     EXPECT_EQ(Tick(), 10u);
     constexpr uint32_t TICK = 1;
@@ -268,6 +286,10 @@ TEST_F(ConstantRate, HoldsWhateverTheTimerDoesAndUntilAllHasLeft)
     device.Pass(500ms);
     EXPECT_EQ(TakeSent().size(), 50u);  // no rate any more: one at a time
     EXPECT_TRUE(vr->constSend);
+    const auto history = device.Show(ARP_MNT_GetConSendInfo, {"0"});
+    EXPECT_EQ(Count("  index: ", history), 100u);
+    EXPECT_EQ(Count("ConSnd-num: 10  ", history), 2u);
+    EXPECT_EQ(Count("ConSnd-num: 1   ", history), 50u);
     device.Pass(310ms);
     EXPECT_EQ(TakeSent().size(), 30u);
     EXPECT_FALSE(vr->constSend);
@@ -316,11 +338,48 @@ TEST_F(ConstantRate, StaysOffWhenAnythingForItIsMissing)
     for (const auto &[call, skip, code] : cases) {
         device.Refuse({.call = call, .skip = skip});
         Switch(1, 10);
-        EXPECT_NE(device.Show(ARP_MNT_GetConSendInfo, {"0"})[0].find(std::string("= 0-10-") + code + "\r"),
-                  std::string::npos)
-            << call;
+        EXPECT_EQ(Count(std::string("= 0-10-") + code + "\r", device.Show(ARP_MNT_GetConSendInfo, {"0"})), 1u) << call;
     }
     device.ExpectCleanEnd();
+}
+
+TEST(ConstantRateProbes, AgeASilentHostEvenWhenTheyAreLost)
+{
+    const lab::Host own{"192.0.2.1", "02:00:00:00:00:01"}, host{"192.0.2.7", "02:00:00:00:00:07"};
+    const struct {
+        const char *what;
+        uint32_t life;  // seconds
+        const char *refused;
+        size_t probes;
+    } cases[] = {
+        {"one by one", 300, "", 3},
+        {"in common buffers", 20, "", 3},
+        {"in common buffers that can't be made", 20, "MBUF_CreateForControlPacket_fl", 0},
+    };
+    for (const auto &test : cases) {
+        lab::Device device({.expireTime = test.life});
+        lab::Port port = device.AddInterface();
+        device.Run([](ARP_COMP_CB *ctx) {
+            ctx->spec->shortExpireMode = 1;
+            ARP_TIMER_PUB_ShortExpireQueueInit(ctx);
+            ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(0, ctx);
+            vr->constSendRate = 10;
+            ARP_ConstantSend_SetEnable(vr, 1, ctx);
+        });
+        port.Receive(lab::Request(host, own.ip));
+        ASSERT_TRUE(device.Entry(host.ip)) << test.what;
+        port.TakeSent();
+        if (*test.refused) {
+            device.Refuse({.call = test.refused, .times = board::ALWAYS});
+        }
+        device.Pass(std::chrono::seconds(test.life + 30));
+        EXPECT_FALSE(device.Entry(host.ip)) << test.what;
+        size_t probes = 0;
+        for (const board::Packet &packet : device.Part<board::Packets>().TakeSent()) {
+            probes += packet.data[27] == 7;
+        }
+        EXPECT_EQ(probes, test.probes) << test.what;
+    }
 }
 
 }  // namespace
