@@ -7,6 +7,7 @@
 #include "ssp_board.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_log_alarm.h"
+#include "statistics/arp_log_alarm_mac.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 
@@ -15,6 +16,16 @@ namespace {
 std::vector<board::Report> TakeAlarms(board::Instance &arp, uint32_t id)
 {
     return arp.Part<board::Journal>().Take(id);
+}
+
+/// Which alarms were raised (+) and cleared (-).
+std::string Trail(board::Instance &arp, uint32_t id)
+{
+    std::string trail;
+    for (const board::Report &alarm : TakeAlarms(arp, id)) {
+        trail += alarm.kind == board::Report::ALARM ? '+' : '-';
+    }
+    return trail;
 }
 
 TEST(Alarms, OfTooManyEntriesAreRaisedAgainWhileTheyLast)
@@ -71,15 +82,8 @@ TEST(Alarms, OfTooManyEntriesBeginAndEndAtTheirOwnCounts)
             ARP_PROTOCOL_FUNC_AlarmExceedEntriesResume(ctx);
             ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntriesResume(ctx);
         });
-        const auto told = [&](uint32_t id) {
-            std::string all;
-            for (const board::Report &alarm : TakeAlarms(arp, id)) {
-                all += alarm.kind == board::Report::ALARM ? "+" : "-";
-            }
-            return all;
-        };
-        EXPECT_EQ(told(IN_ALL), inAll) << what;
-        EXPECT_EQ(told(DYNAMIC), dynamic) << what;
+        EXPECT_EQ(Trail(arp, IN_ALL), inAll) << what;
+        EXPECT_EQ(Trail(arp, DYNAMIC), dynamic) << what;
     }
 }
 
@@ -126,6 +130,62 @@ TEST(Alarms, OfAnInterfaceLimitEndWithTheirReason)
         board::Advance(300'000);
         EXPECT_EQ(TakeAlarms(arp, 0x859201c).size(), test.code == 0) << test.what;  // a lasting one is raised again
     }
+}
+
+TEST(Alarms, OfAStaticEntrySeenElsewhereLastUntilItIsRightOrQuiet)
+{
+    constexpr uint32_t MISMATCH = 0x8592008;
+    Component arp;
+    arp.Start();
+    ARP_TBL_ENTRY entry{.key = {.IpAddr = 0x0A000007}, .MacAddr = {{2, 7}}};
+    const auto see = [&](const ARP_MAC &mac) {
+        arp.Run([&](ARP_COMP_CB *ctx) { ARP_ALARM_MacMismatchAdd(&entry, mac, ctx); });
+    };
+    const auto configure = [&](const ARP_MAC &mac) {
+        entry.MacAddr = mac;
+        arp.Run([&](ARP_COMP_CB *ctx) { ARP_ALARM_MacMismatchForStaticModify(&entry, ctx); });
+    };
+    see({{2, 8}});
+    see({{2, 9}});
+    EXPECT_EQ(Trail(arp, MISMATCH), "+");
+    configure({{2, 8}});
+    EXPECT_EQ(Trail(arp, MISMATCH), "+");
+    configure({{2, 9}});
+    EXPECT_EQ(Trail(arp, MISMATCH), "-");
+
+    see({{2, 8}});
+    board::Advance(29 * 60'000);
+    EXPECT_EQ(Trail(arp, MISMATCH), std::string(30, '+'));  // at once, and every minute
+    board::Advance(2 * 60'000);
+    EXPECT_EQ(Trail(arp, MISMATCH).back(), '-');
+    board::Advance(60'000);
+    EXPECT_EQ(Trail(arp, MISMATCH), "");
+}
+
+TEST(Alarms, ThatThePlatformRefusesAreTriedAgainEveryMinute)
+{
+    constexpr uint32_t CONFLICT = 0x8590002;
+    Component arp;
+    arp.Start();
+    const auto state = [&](const char *what) {
+        const ARP_MAC_CONFLICT_NODE *conflict =
+            ARP_LIST_First<&ARP_MAC_CONFLICT_NODE::link>(arp.Context()->log->conflicts[ARP_CONFLICT_MAC_IP].records);
+        EXPECT_TRUE(conflict) << what;
+        return conflict ? conflict->state : 0xFF;
+    };
+    arp.Run([](ARP_COMP_CB *ctx) {
+        ARP_ALARM_KeepConflict({.kind = ARP_CONFLICT_MAC_IP, .ifIndex = 7}, ctx)->state = ARP_CONFLICT_NOT_RAISED;
+    });
+    board::Advance(60'000);
+    EXPECT_EQ(Trail(arp, CONFLICT), "+");
+    EXPECT_EQ(state("raised"), ARP_CONFLICT_RAISED);
+    arp.Refuse({.call = "FM_Alarm", .subject = CONFLICT, .times = board::ALWAYS});
+    board::Advance(10 * 60'000);
+    EXPECT_EQ(state("over"), ARP_CONFLICT_NOT_CLEARED);
+    arp.Allow();
+    board::Advance(60'000);
+    EXPECT_EQ(Trail(arp, CONFLICT), "-");
+    EXPECT_EQ(arp.Context()->log->conflicts[ARP_CONFLICT_MAC_IP].records.count, 0u);
 }
 
 }  // namespace
