@@ -25,7 +25,6 @@ namespace {
 constexpr uint32_t PHASE_SECONDS = 3600;    // a phase that lasts longer is an exception
 constexpr uint32_t VERIFY_SECONDS = 10800;  // the same for a verification
 constexpr uint32_t CACHE_MAX = 1000;        // changes that may wait for one destination
-constexpr uint32_t ROUTE_MAX = 131072;
 constexpr uint8_t MEASURED = 255;  // a simulated value that is none
 
 /// A condition that lasts, and since when.
@@ -220,8 +219,8 @@ void CheckExceedRecover(ARP_COMP_CB *ctx)
     if (LearntEntries(*ctx->table) <= recovered) {
         ARP_PADS_BuildExcpNode(ARP_EXCP_ARP_EXCEED, ARP_PADS_END, {}, ctx);
     }
-    if (ctx->rm->routes.count <= ROUTE_MAX * 95 / 100) {
-        ARP_PADS_BuildExcpNode(ARP_EXCP_ROUTER_EXCEED, ARP_PADS_END, {ROUTE_MAX}, ctx);
+    if (ctx->rm->routes.count <= ARP_RM_MAX_ROUTES * 95 / 100) {
+        ARP_PADS_BuildExcpNode(ARP_EXCP_ROUTER_EXCEED, ARP_PADS_END, {ARP_RM_MAX_ROUTES}, ctx);
     }
     if (ARP_NVO3_BSUPP_GetNum(ctx) <= recovered) {
         ARP_PADS_BuildExcpNode(ARP_EXCP_HOST_EXCEED, ARP_PADS_END, {maximum}, ctx);

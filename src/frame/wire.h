@@ -152,6 +152,12 @@ public:
         return true;
     }
 
+    /// True when an item passed the end of the area.
+    bool Broken() const
+    {
+        return !area_;
+    }
+
     uint16_t type = 0;
     ByteReader<Order> value;
 

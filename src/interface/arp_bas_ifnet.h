@@ -151,6 +151,13 @@ inline bool ARP_IFNET_EndsVlans(const ARP_IFNET *ifnet)
     return ifnet->SubIfVlanType == 1 || ifnet->SubIfVlanType == 2 || ifnet->SubIfVlanType == 7;
 }
 
+/// Whether the interface may send a broadcast: VLAN terminations only when they are told to.
+inline bool ARP_IFNET_MayBroadcast(const ARP_IFNET *ifnet)
+{
+    return !ARP_IFNET_EndsVlans(ifnet) || ifnet->ArpBCastEnable == 1 || ifnet->IfPhyType == 35 ||
+           ifnet->IfPhyType == 36;
+}
+
 struct ARP_IF_DBG_INFO {
     uint8_t DbgFlag;  // ARP_DEBUG_TYPE
     uint8_t IpFilter;

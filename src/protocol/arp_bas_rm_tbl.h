@@ -2,8 +2,13 @@
 
 #include "dux.h"
 #include "frame/list.h"
+#include "frame/tree.h"
 #include "frame/types.h"
 #include "frame/wire.h"
+
+struct ARP_IFNET;
+struct ARP_LINK_INFO;
+struct ARP_PKT_HDR;
 
 struct ARP_RM_SER_KEY {
     uint32_t vrfIndex;
@@ -35,24 +40,34 @@ enum ARP_RM_RT_STATE : uint16_t {
 
 /// The route to an address that somebody asked for.
 struct ARP_RM_LOCAL_RT_ENTRY {
-    DUX_RBT_NODE node;  // by VR, VRF and address
+    DUX_RBT_NODE node;
     ARP_RM_RT_KEY key;
     uint32_t outIfIndex;
-    uint16_t state;
+    uint16_t state;        // ARP_RM_RT_STATE
     uint32_t transaction;  // of its last subscription
-    ARP_LIST packets;      // requests that wait for the route, newest first
+    ARP_LIST packets;      // ARP_RM_PKT_NODE: requests that wait for the route, newest first
     uintptr_t timer;
 };
 
+/// By VR, VRF and address, so that a service's routes stand together.
+inline uint32_t ARP_RM_TBL_KeyCmp(const ARP_RM_LOCAL_RT_ENTRY &route, const ARP_RM_RT_KEY &key)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(route.key.vrId, key.vrId),
+                         ARP_RBT_CompareValue(route.key.vrfIndex, key.vrfIndex),
+                         ARP_RBT_CompareValue(route.key.ipAddr, key.ipAddr));
+}
+
+using ARP_RM_ROUTE_TREE = ARP_RBT<&ARP_RM_LOCAL_RT_ENTRY::node, ARP_RM_TBL_KeyCmp>;
+
+constexpr uint32_t ARP_RM_MAX_ROUTES = 131072;
+
 struct ARP_RM_BLOCK {
-    ARP_LIST services;
+    ARP_LIST services;  // ARP_RM_APP_SER_NODE
     uint8_t applyRetryCount;
     uint16_t subscribeCount;  // subscriptions sent in this second
     uint32_t transaction;     // of the last subscription
     uintptr_t applyTimer;
-    uint32_t receiveCount;
-    uint32_t updateAckCount;
-    DUX_RBT_TREE routes;
+    DUX_RBT_TREE routes;  // ARP_RM_LOCAL_RT_ENTRY
 };
 
 uint32_t ARP_RM_Init(ARP_COMP_CB *ctx);
@@ -79,6 +94,16 @@ uint32_t ARP_RM_DelByRmVrid(uint32_t vrId, ARP_COMP_CB *ctx);
 /// The route manager of a VR, 0: none; and the other way round.
 uint32_t ARP_RM_GetRmPidByVrID(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_RM_GetVrIDByRmPid(uint32_t pid, ARP_COMP_CB *ctx);
+
+/// Answers a request with `mac` when the way to its target leads out by another interface. Until the route manager
+/// told that, the request waits.
+uint32_t ARP_RM_ProcRequest(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, const ARP_MAC &mac,
+                            ARP_COMP_CB *ctx);
+
+/// A route became known, is gone, or is no longer told of.
+void ARP_RM_ResolveRoute(ARP_RM_LOCAL_RT_ENTRY *route, uint32_t outIfIndex, ARP_COMP_CB *ctx);
+void ARP_RM_ProcDelLocalRTEntry(ARP_RM_LOCAL_RT_ENTRY *route, ARP_COMP_CB *ctx);
+void ARP_RM_DeleteLocalRTEntry(ARP_RM_LOCAL_RT_ENTRY *route, ARP_COMP_CB *ctx);
 
 /// What the route manager tells of routes, as answer (0) or by itself (1), and of subscriptions that ended. A block
 /// reaches from its head to the end that it tells.

@@ -311,13 +311,6 @@ bool AskAgain(ARP_TBL_ENTRY *entry, const Miss &miss, ARP_MISS_AMER_NODE *penalt
     return true;
 }
 
-/// Whether the interface may send a broadcast: VLAN terminations only when they are told to.
-bool MayBroadcast(const ARP_IFNET *ifnet)
-{
-    return !ARP_IFNET_EndsVlans(ifnet) || ifnet->ArpBCastEnable == 1 || ifnet->IfPhyType == 35 ||
-           ifnet->IfPhyType == 36;
-}
-
 uint32_t ARP_PROTOCOL_PRI_MissForDynArpEntry(const Miss &miss)
 {
     const auto &[info, ifnet, link, ctx] = miss;
@@ -349,7 +342,7 @@ uint32_t ARP_PROTOCOL_PRI_MissForDynArpEntry(const Miss &miss)
         CountDropped(miss);
         return 0;
     }
-    if (!MayBroadcast(ifnet)) {
+    if (!ARP_IFNET_MayBroadcast(ifnet)) {
         CountDropped(miss);
         ARP_Debug_Error(ifnet->IfIndex, link->uiVlanOrBdId, ifnet->VrIndex,
                         "Can not send ARP packet because of arp broadcast enable not open in this ifindex. ", ctx);

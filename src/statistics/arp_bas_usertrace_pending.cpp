@@ -22,7 +22,7 @@ uint32_t ARP_USER_TRACE_AddUsrTrace(const ARP_TBL_ENTRY *, ARP_COMP_CB *)
 
 uint32_t ARP_USER_TRACE_SetLinkInfoByUsrTrace(uint32_t, uint32_t, ARP_LINK_INFO *, const ARP_IFNET *, ARP_COMP_CB *)
 {
-    return 0;
+    return ARP_RESULT_FAIL;
 }
 
 uint32_t ARP_USER_TRACE_DeleteUserTraceByKey(uint32_t, uint32_t, ARP_COMP_CB *)

@@ -399,6 +399,30 @@ uint32_t ARP_POLICY_GetMaxMatchPolicyByIPAddr(const ARP_IFNET *ifnet, ARP_IF_POL
     return CopyOut(FindSmallestNetwork(ifnet, policy->ipAddr), policy);
 }
 
+const ARP_IF_POLICY *ARP_POLICY_GetLargestNetwork(const ARP_IFNET *ifnet, uint32_t ipAddr)
+{
+    for (uint64_t sizes = ifnet->networkPrefixes; sizes; sizes &= sizes - 1) {
+        if (const ARP_IF_POLICY *network = FindOwnNetwork(ifnet, ipAddr, MaskOf(std::countr_zero(sizes)))) {
+            return network;
+        }
+    }
+    return nullptr;
+}
+
+const ARP_IF_POLICY *ARP_POLICY_GetFirstVrrp(const ARP_IFNET *ifnet, const ARP_IF_POLICY *network)
+{
+    if (ifnet->vrrpPrefixes == 0) {
+        return nullptr;
+    }
+    const ARP_IF_POLICY *policy = AddressTree::AtOrAfter(ifnet->policyTree, network ? network->ipAddr : 0);
+    for (; policy && (!network || Holds(*network, policy->ipAddr)); policy = Next(ifnet, policy)) {
+        if (IsVrrp(*policy) && (network || ARP_POLICY_GetLargestNetwork(ifnet, policy->ipAddr))) {
+            return policy;
+        }
+    }
+    return nullptr;
+}
+
 void ARP_POLICY_GetAllMatchPolicyByIp(const ARP_IFNET *ifnet, uint32_t ipAddr, const ARP_IF_POLICY **own,
                                       const ARP_IF_POLICY **vrrp)
 {

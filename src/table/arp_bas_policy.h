@@ -64,6 +64,12 @@ uint32_t ARP_POLICY_GetPolicyByIPAddr(const ARP_IFNET *ifnet, ARP_IF_POLICY *pol
 /// The smallest network that holds `policy->ipAddr`.
 uint32_t ARP_POLICY_GetMaxMatchPolicyByIPAddr(const ARP_IFNET *ifnet, ARP_IF_POLICY *policy);
 
+/// The largest network of the interface's own addresses that holds `ipAddr`, or null.
+const ARP_IF_POLICY *ARP_POLICY_GetLargestNetwork(const ARP_IFNET *ifnet, uint32_t ipAddr);
+
+/// The lowest VRRP address in such a network, or with null in any; null when there is none.
+const ARP_IF_POLICY *ARP_POLICY_GetFirstVrrp(const ARP_IFNET *ifnet, const ARP_IF_POLICY *network);
+
 /// The own and the VRRP address that equal `ipAddr`; an output without one stays as it is.
 void ARP_POLICY_GetAllMatchPolicyByIp(const ARP_IFNET *ifnet, uint32_t ipAddr, const ARP_IF_POLICY **own,
                                       const ARP_IF_POLICY **vrrp);

@@ -157,6 +157,7 @@ struct ARP_TBL_ENTRY {
     uint32_t ExpireTime;
     uint32_t SendAckUnlockTime;
     uint32_t ConstSendCnt;
+    uint32_t proxyAskSecond;  // when a proxy last looked for an unplaced static entry's host; 0: never
     uint32_t ItermVer;
     uint32_t FlowId;  // all ones: none
     uint32_t TblVer;
