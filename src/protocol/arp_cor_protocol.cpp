@@ -86,7 +86,11 @@ uint32_t ARP_PROTOCOL_PUB_CheckPktTnl(const Received &received)
     const bool isForeign4 = isTunnel4 && link->uiTnlSrcIp != vr->VtepIP;
     const bool isForeign6 =
         link->ucTunnelType == VXLAN6 && std::memcmp(link->aucTnlSrcIp6, vr->VtepIPv6, sizeof vr->VtepIPv6) != 0;
-    return isForeign4 || isForeign6 ? Drop(received, ARP_DROP_VTEP, ARP_DROP_STAT_OTHER, ARP_DIAG_BYPASS) : 0;
+    if (!isForeign4 && !isForeign6) {
+        return 0;
+    }
+    ARP_STAT_PKT_DROP_Stat(packet, ifnet, link->uiVrId, ARP_DROP_STAT_OTHER, ctx);
+    return Drop(received, ARP_DROP_VTEP, NOT_RECORDED, ARP_DIAG_BYPASS);
 }
 
 uint32_t ARP_PROTOCOL_PUB_CheckByPassPkt(const Received &received)
@@ -492,7 +496,9 @@ uint32_t ARP_PROTOCOL_PUB_ProcArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *l
     }
     if (link->ucBridgeType == ARP_LINK_KIND_BD) {
         const uint32_t result = ARP_PROTOCOL_L2_ProcBdArpPkt(received);
-        return ifnet->IfPhyType == ARP_IF_VBDIF ? ARP_PROTOCOL_L3_ProcArpPkt(received) : result;
+        // What the inspection discarded must not teach the gateway either.
+        const bool isRouted = ifnet->IfPhyType == ARP_IF_VBDIF && result != ARP_DROP_INSPECTION;
+        return isRouted ? ARP_PROTOCOL_L3_ProcArpPkt(received) : result;
     }
     return ifnet->pvs.count != 0 ? ARP_PROTOCOL_L2_ProcArpPkt(received, vlan) : ARP_PROTOCOL_L3_ProcArpPkt(received);
 }

@@ -108,6 +108,8 @@ TEST(Learning, TakesWhatConcernsTheDevice)
     const Settings usual = [](ARP_IFNET &, ARP_VR_NODE &) {};
     const Settings anything = [](ARP_IFNET &, ARP_VR_NODE &vr) { vr.LooseLearnEn = 1; };
     const Settings nothing = [](ARP_IFNET &ifnet, ARP_VR_NODE &) { ifnet.ArpLearnCheck = 1; };
+    const Settings noAnnouncements = [](ARP_IFNET &ifnet, ARP_VR_NODE &vr) { ifnet.DropGratArp = vr.LooseLearnEn = 1; };
+    const Settings noneAnywhere = [](ARP_IFNET &, ARP_VR_NODE &vr) { vr.SysDropGratArp = vr.LooseLearnEn = 1; };
     const struct {
         const char *what;
         Settings settings;
@@ -122,6 +124,8 @@ TEST(Learning, TakesWhatConcernsTheDevice)
         {"a reply for all to see", usual, InFrame(Reply(HOST, OTHER), HOST.mac), false, false},
         {"an announcement", usual, Gratuitous(HOST), false, false},
         {"an announcement, where anything teaches", anything, Gratuitous(HOST), false, true},
+        {"an announcement, on an interface that drops them", noAnnouncements, Gratuitous(HOST), false, false},
+        {"an announcement, on a device that drops them", noneAnywhere, Gratuitous(HOST), false, false},
     };
     for (const auto &test : cases) {
         Device device;
@@ -134,6 +138,37 @@ TEST(Learning, TakesWhatConcernsTheDevice)
         port.Receive(test.packet);
         EXPECT_EQ(!port.TakeSent().empty(), test.isAnswered) << test.what;
         EXPECT_EQ(device.Entry(HOST.ip) != nullptr, test.isLearnt) << test.what;
+    }
+}
+
+TEST_F(Resolution, TakesFromATunnelOnlyWhatEndsHere)
+{
+    constexpr uint16_t TUNNEL = 14, TUNNEL6 = 21;
+    constexpr uint8_t VXLAN4 = 39, VXLAN6 = 42, OTHER_KIND = 5;
+    device.Run([](ARP_COMP_CB *ctx) {
+        ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(0, ctx);
+        vr->EvnCacheDis = 1;
+        vr->VtepIP = Ip("203.0.113.1");
+        vr->VtepIPv6[15] = 1;
+    });
+    const auto end = [](uint8_t kind, uint8_t last) {
+        return board::Record().U8(8, kind).U32(16, 1).Raw(28, {203, 0, 113, last});
+    };
+    const auto end6 = [](uint8_t last) { return board::Record().U8(8, VXLAN6).U32(16, 1).U8(55, last); };
+    const struct {
+        uint16_t record;
+        size_t size;
+        board::Record tunnel;
+        bool isAnswered;
+    } cases[] = {{TUNNEL, 52, end(VXLAN4, 1), true},
+                 {TUNNEL, 52, end(VXLAN4, 2), false},
+                 {TUNNEL, 52, end(OTHER_KIND, 2), true},
+                 {TUNNEL6, 84, end6(1), true},
+                 {TUNNEL6, 84, end6(2), false}};
+    for (const auto &test : cases) {
+        port.Queue(Request(HOST, OWN.ip)).AddLink(test.record, test.size, test.tunnel);
+        board::Run();
+        EXPECT_EQ(port.TakeSent().size(), test.isAnswered) << &test - cases;
     }
 }
 
