@@ -297,7 +297,11 @@ uint32_t ARP_IFM_SubscribeEverything(ARP_COMP_CB *ctx)
     }
     const bool all = ARP_IFM_SubscribeByAllIf(ctx) == 0 && ARP_IFM_SubscribeByAllVlan(ctx) == 0 &&
                      ARP_IFM_SubscribeMainSubSpread(ctx) == 0;
-    return all ? 0 : ARP_RESULT_FAIL;
+    if (!all) {
+        ifm.RegisterIfm = 0;  // the next registration brings the rest
+        return ARP_RESULT_FAIL;
+    }
+    return 0;
 }
 
 uint32_t ARP_IFM_KeepAlive(ARP_COMP_CB *ctx)
