@@ -191,11 +191,6 @@ uint32_t ARP_Partner_GetVrByPid(uint32_t type, uint32_t pid, ARP_COMP_CB *ctx)
     return found ? found->VrId : 0;
 }
 
-uint16_t ARP_Partner_GetCompNumber(ARP_COMP_CB *ctx)
-{
-    return static_cast<uint16_t>(ctx->partner->items.count);
-}
-
 ARP_PARTNER_CID_NODE *ARP_Partner_FindCidNode(ARP_PARTNER_ITEM *item, uint32_t cid)
 {
     if (item) {

@@ -92,7 +92,6 @@ uint32_t ARP_Partner_GetLLAPid(ARP_COMP_CB *ctx);
 
 /// The VR that a partner serves, or 0.
 uint32_t ARP_Partner_GetVrByPid(uint32_t type, uint32_t pid, ARP_COMP_CB *ctx);
-uint16_t ARP_Partner_GetCompNumber(ARP_COMP_CB *ctx);
 
 /// The component ids of a partner. A null partner has none and gets none.
 ARP_PARTNER_CID_NODE *ARP_Partner_FindCidNode(ARP_PARTNER_ITEM *item, uint32_t cid);

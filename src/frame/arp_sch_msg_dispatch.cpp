@@ -29,7 +29,6 @@
 #include "frame/arp_sch_job.h"
 #include "frame/arp_sch_msg_arpi.h"
 #include "frame/arp_sch_msg_fes.h"
-#include "frame/memory.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq.h"
@@ -494,22 +493,19 @@ void ARP_TIMER_CALLBACK_ProcTimeoutMsg(uint32_t kind, const ZEL_MSG *message, AR
 
 using HafCall = decltype(&ARP_MSG_PUB_HAF_Subscribe);
 
+/// Needs no memory: without the status of its partners a board can do nothing.
 uint32_t ForAllPartners(HafCall call, ARP_COMP_CB *ctx)
 {
-    const uint32_t count = ARP_Partner_GetCompNumber(ctx);
-    if (count == 0) {
-        return ARP_RESULT_OK;
-    }
-    const ARP_Scratch<uint32_t> pids(ARP_MEM_MAIN, count, ctx);
-    if (!pids) {
-        return ARP_RESULT_FAIL;
-    }
-    uint32_t next = 0;
-    for (const ARP_PARTNER_ITEM &partner : ARP_LIST_Each<&ARP_PARTNER_ITEM::link>(ctx->partner->items)) {
-        pids[next++] = partner.Pid;
-    }
     constexpr HAF_LIST_HEAD HEAD = {2, 0};
-    return call(&HEAD, count, pids.Get(), ctx);
+    uint32_t pids[100], count = 0, result = ARP_RESULT_OK;
+    for (const ARP_PARTNER_ITEM &partner : ARP_LIST_Each<&ARP_PARTNER_ITEM::link>(ctx->partner->items)) {
+        if (count == std::size(pids)) {
+            result |= call(&HEAD, count, pids, ctx);
+            count = 0;
+        }
+        pids[count++] = partner.Pid;
+    }
+    return count != 0 ? result | call(&HEAD, count, pids, ctx) : result;
 }
 
 }  // namespace
