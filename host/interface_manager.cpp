@@ -224,11 +224,16 @@ void InterfaceManager::SetAddresses(uint32_t ifIndex, const std::vector<std::str
     Set({.ifIndex = ifIndex}, ARP_IFM_ATTR_IP, value);
 }
 
-void InterfaceManager::Restart()
+void InterfaceManager::Leave()
 {
     subscribed.clear();
     arp.Peer(pid).Leave();
     board::Run();
+}
+
+void InterfaceManager::Restart()
+{
+    Leave();
     answers = true;
     batchesLeft = -1;
     arp.Peer(pid).Return();

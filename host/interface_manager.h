@@ -44,7 +44,9 @@ public:
     /// The whole list of its own addresses, "192.0.2.1/24", the first one primary.
     void SetAddresses(uint32_t ifIndex, const std::vector<std::string> &addresses);
 
-    /// Goes away in the middle of what it does, and forgets all subscriptions; comes back with what is true then.
+    /// Goes away in the middle of what it does, and forgets all subscriptions.
+    void Leave();
+    /// Goes away and comes back with what is true then.
     void Restart();
     /// While off it answers nothing.
     bool answers = true;

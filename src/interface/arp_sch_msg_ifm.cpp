@@ -39,6 +39,12 @@ bool IsAnswer(const ZEL_MSG *message)
     return (WireReader(message).U8(ARP_MSG_AT_FLAG) & ARP_MSG_FLAG_ACK) != 0;
 }
 
+bool IsThere(uint32_t manager, ARP_COMP_CB *ctx)
+{
+    const ARP_PARTNER_ITEM *partner = ARP_Partner_GetItemByPid(manager, ctx);
+    return partner && partner->CompStatus == ARP_PARTNER_AVAILABLE;
+}
+
 /// The subscription that an item of an update belongs to.
 ARP_IFM_KEY KeyOf(const ARP_IFM_UPDATE_ITEM &item)
 {
@@ -106,15 +112,16 @@ void WalkRecords(WireReader message, Use use)
     }
 }
 
-/// An update before the answer to our registration stands for that answer.
+/// An update before the answer to our registration stands for that answer, unless it is the last word of a manager that
+/// is gone: the next one must be registered with.
 uint32_t AcceptEarlyUpdate(const ZEL_MSG *message, const char *text, ARP_COMP_CB *ctx)
 {
     if (ctx->ifm->RegisterIfm == 1) {
         return 0;
     }
-    ARP_EVENTLOG_AddRcvErrMsg(WireReader(message).U8(ARP_MSG_AT_TYPE), ARP_COMP_TYPE_IFM, DMS_MsgSendCidGet(message),
-                              text, ctx);
-    return ARP_IFM_SubscribeEverything(ctx);
+    const uint32_t manager = DMS_MsgSendCidGet(message);
+    ARP_EVENTLOG_AddRcvErrMsg(WireReader(message).U8(ARP_MSG_AT_TYPE), ARP_COMP_TYPE_IFM, manager, text, ctx);
+    return IsThere(manager, ctx) ? ARP_IFM_SubscribeEverything(ctx) : 0;
 }
 
 /// Entries follow the members of bridge domains that the update touched.
@@ -232,8 +239,7 @@ uint32_t ProcessRegistered(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP revecie register ack, hCommId = %u!", manager);
     ARP_Debug_EventText(0, 0, 0, ctx, "ARP revecie register ack, hCommId = %u!", manager);
-    const ARP_PARTNER_ITEM *partner = ARP_Partner_GetItemByPid(manager, ctx);
-    if (partner && partner->CompStatus == 0) {
+    if (IsThere(manager, ctx)) {
         return ARP_IFM_SubscribeEverything(ctx);
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP revecie register ack, but ifm comp status is unavail, hCommId = %u!",

@@ -224,6 +224,20 @@ board::Bytes Update(uint8_t type, const board::Bytes &body, size_t length)
     return message;
 }
 
+TEST(InterfaceManager, IsAskedAnewThoughItsLastWordCameLate)
+{
+    constexpr uint8_t REAL_TIME = 10;
+    Device device;
+    Port port = device.AddInterface();
+    device.interfaces.Leave();
+    device.Partner(ARP_COMP_TYPE_IFM).Send(IFM_MESSAGES, Update(REAL_TIME, {}, 20));
+    device.Pass(10s);
+    device.Partner(ARP_COMP_TYPE_IFM).Return();
+    device.Pass(5s);
+    port.Down();
+    EXPECT_FALSE(Belief(device).at(port.ifIndex).up);
+}
+
 TEST(InterfaceManager, AnUpdateThatIsCutTellsWhatCameWhole)
 {
     constexpr uint8_t BATCH = 8, REAL_TIME = 10;
