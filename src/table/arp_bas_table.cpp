@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <span>
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_timer.h"
@@ -16,13 +15,13 @@
 #include "table/arp_bas_table_valid.h"
 #include "table/arp_bas_vr.h"
 #include "table/arp_table_entry.h"
+#include "table/arp_table_index.h"
 #include "table/arp_table_walk.h"
 
 namespace {
 
 constexpr uint32_t MAX_DYNAMIC = 131072, MAX_STATIC = 16384;
 constexpr uint32_t EXPIRE_PERCENT = 80;
-constexpr uint8_t DYNAMIC_FIRST[] = {ARP_TBL_TYPE_DYNAMIC, ARP_TBL_TYPE_BACKUP, ARP_TBL_TYPE_CTL, ARP_TBL_TYPE_RD};
 constexpr uint32_t WHEEL_SECONDS = 1200;  // that the wheel of timers has room for at first
 
 constexpr const char *REASON_NAMES[] = {
@@ -81,19 +80,39 @@ void EmptyWaitList(ARP_COMP_CB *ctx)
     }
 }
 
-ARP_TBL_ENTRY *FindOwn(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, std::span<const uint8_t> types)
+/// The order in which a question prefers types of entries, from 1; 0: not asked for.
+struct Ranks {
+    uint8_t of[ARP_TBL_TYPE_RD + 1];
+};
+
+constexpr Ranks MakeRanks(std::initializer_list<ARP_TBL_TYPE> order)
 {
-    if (!ifnet || !key) {
-        return nullptr;
+    Ranks ranks{};
+    uint8_t rank = 0;
+    for (const ARP_TBL_TYPE type : order) {
+        ranks.of[type] = ++rank;
     }
-    ARP_TBL_KEY typed = *key;
-    for (const uint8_t type : types) {
-        typed.ArpType = type;
-        if (ARP_TBL_ENTRY *entry = ARP_TBL_TREE::Find(ifnet->ownEntries, typed)) {
-            return entry;
+    return ranks;
+}
+
+constexpr Ranks DYNAMIC = MakeRanks({ARP_TBL_TYPE_DYNAMIC});
+constexpr Ranks DYNAMIC_REDIRECT = MakeRanks({ARP_TBL_TYPE_DYNAMIC, ARP_TBL_TYPE_RD});
+constexpr Ranks ALL_STATIC_FIRST =
+    MakeRanks({ARP_TBL_TYPE_STATIC, ARP_TBL_TYPE_DYNAMIC, ARP_TBL_TYPE_BACKUP, ARP_TBL_TYPE_CTL, ARP_TBL_TYPE_RD});
+constexpr Ranks ALL_OWN_FIRST = MakeRanks({ARP_TBL_TYPE_IF, ARP_TBL_TYPE_STATIC, ARP_TBL_TYPE_DYNAMIC,
+                                           ARP_TBL_TYPE_BACKUP, ARP_TBL_TYPE_CTL, ARP_TBL_TYPE_RD});
+
+/// The preferred entry of an address on an interface. Static ones count wherever they are.
+ARP_TBL_ENTRY *Prefer(const Ranks &ranks, const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, const ARP_COMP_CB *ctx)
+{
+    ARP_TBL_ENTRY *best = nullptr;
+    for (ARP_TBL_ENTRY *entry = key ? ARP_INDEX_First(*key, ctx) : nullptr; entry; entry = ARP_INDEX_Next(entry)) {
+        const uint8_t rank = ranks.of[entry->key.ArpType];
+        if (rank != 0 && (!entry->owner || entry->owner == ifnet) && (!best || rank < ranks.of[best->key.ArpType])) {
+            best = entry;
         }
     }
-    return nullptr;
+    return best;
 }
 
 /// The first entry at or after a place in a tree that may be announced.
@@ -152,6 +171,7 @@ uint32_t ARP_TABLE_DeInit(ARP_COMP_CB *ctx)
         ARP_Free(parked);
     }
     ARP_TIMER_PUB_RemoveTimer(&block.delByFlagTimer, ctx);
+    ARP_INDEX_Release(ctx);
     block = {};
     SetLimits(block);
     return ARP_RESULT_OK;
@@ -181,34 +201,28 @@ const char *ARP_TABLE_GetReasonName(uint32_t reason)
 
 ARP_TBL_ENTRY *ARP_TABLE_LookupTable(const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
 {
-    return key ? ARP_TBL_TREE::Find(ctx->table->staticEntries, *key) : nullptr;
+    return key && key->ArpType == ARP_TBL_TYPE_STATIC ? ARP_TABLE_LookupStaticTable(key, ctx) : nullptr;
 }
 
 ARP_TBL_ENTRY *ARP_TABLE_LookupStaticTable(const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
 {
-    if (!key) {
-        return nullptr;
-    }
-    ARP_TBL_KEY staticKey = *key;
-    staticKey.ArpType = ARP_TBL_TYPE_STATIC;
-    return ARP_TBL_TREE::Find(ctx->table->staticEntries, staticKey);
+    constexpr Ranks STATIC = MakeRanks({ARP_TBL_TYPE_STATIC});
+    return Prefer(STATIC, nullptr, key, ctx);
 }
 
-ARP_TBL_ENTRY *ARP_TABLE_LookupDTable(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *)
+ARP_TBL_ENTRY *ARP_TABLE_LookupDTable(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
 {
-    return FindOwn(ifnet, key, std::span(DYNAMIC_FIRST, 1));
+    return Prefer(DYNAMIC, ifnet, key, ctx);
 }
 
-ARP_TBL_ENTRY *ARP_TABLE_LookupDyRdTbl(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *)
+ARP_TBL_ENTRY *ARP_TABLE_LookupDyRdTbl(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
 {
-    constexpr uint8_t TYPES[] = {ARP_TBL_TYPE_DYNAMIC, ARP_TBL_TYPE_RD};
-    return FindOwn(ifnet, key, TYPES);
+    return Prefer(DYNAMIC_REDIRECT, ifnet, key, ctx);
 }
 
 ARP_TBL_ENTRY *ARP_TABLE_LookupSBDOTbl(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
 {
-    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupStaticTable(key, ctx);
-    return entry ? entry : FindOwn(ifnet, key, DYNAMIC_FIRST);
+    return Prefer(ALL_STATIC_FIRST, ifnet, key, ctx);
 }
 
 ARP_TBL_ENTRY *ARP_TABLE_LookupSDTbl(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
@@ -225,9 +239,11 @@ ARP_TBL_ENTRY *ARP_TABLE_LookupBDOTbl(const ARP_IFNET *ifnet, const ARP_TBL_KEY 
     return entry && entry->key.ArpType != ARP_TBL_TYPE_STATIC ? entry : nullptr;
 }
 
-ARP_TBL_ENTRY *ARP_TABLE_LookupTableByIf(const ARP_TBL_KEY *key, const ARP_IFNET *ifnet, ARP_COMP_CB *)
+ARP_TBL_ENTRY *ARP_TABLE_LookupTableByIf(const ARP_TBL_KEY *key, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    return key && ifnet ? ARP_TBL_IF_TREE::Find(ifnet->linkedEntries, *key) : nullptr;
+    const bool isStatic = key && key->ArpType == ARP_TBL_TYPE_STATIC;
+    ARP_TBL_ENTRY *entry = key && ifnet ? ARP_INDEX_Find(*key, isStatic ? nullptr : ifnet, ctx) : nullptr;
+    return entry && entry->ifnet == ifnet ? entry : nullptr;
 }
 
 ARP_TBL_ENTRY *ARP_TABLE_LookupTableByIfNew(const ARP_TBL_KEY *key, const ARP_IFNET *ifnet)
@@ -237,17 +253,14 @@ ARP_TBL_ENTRY *ARP_TABLE_LookupTableByIfNew(const ARP_TBL_KEY *key, const ARP_IF
 
 ARP_TBL_ENTRY *ARP_TABLE_LookupTableWithoutType(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
 {
-    if (!ifnet || !key) {
-        return nullptr;
-    }
-    ARP_TBL_KEY ownAddress = *key;
-    ownAddress.ArpType = ARP_TBL_TYPE_IF;
-    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableByIf(&ownAddress, ifnet, ctx);
-    return entry ? entry : ARP_TABLE_LookupSBDOTbl(ifnet, key, ctx);
+    return ifnet ? Prefer(ALL_OWN_FIRST, ifnet, key, ctx) : nullptr;
 }
 
 ARP_TBL_ENTRY *ARP_TABLE_LookupTableWithoutTypeByIp(const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
 {
+    if (!key || !ARP_INDEX_First(*key, ctx)) {
+        return nullptr;  // what most questions are about
+    }
     for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
         if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutType(&ifnet, key, ctx)) {
             return entry;
@@ -258,14 +271,17 @@ ARP_TBL_ENTRY *ARP_TABLE_LookupTableWithoutTypeByIp(const ARP_TBL_KEY *key, ARP_
 
 ARP_TBL_ENTRY *ARP_TABLE_LookupDTblByIp(const ARP_TBL_KEY *key, ARP_IFNET **ifnet, ARP_COMP_CB *ctx)
 {
-    for (ARP_IFNET &candidate : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        ARP_TBL_ENTRY *entry = ARP_TABLE_LookupDTable(&candidate, key, ctx);
-        if (entry && !ARP_ENTRY_IsIncomplete(entry)) {
-            *ifnet = &candidate;
-            return entry;
+    ARP_TBL_ENTRY *first = nullptr;
+    for (ARP_TBL_ENTRY *entry = key ? ARP_INDEX_First(*key, ctx) : nullptr; entry; entry = ARP_INDEX_Next(entry)) {
+        if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && !ARP_ENTRY_IsIncomplete(entry) &&
+            (!first || entry->owner->IfIndex < first->owner->IfIndex)) {
+            first = entry;
         }
     }
-    return nullptr;
+    if (first) {
+        *ifnet = first->owner;
+    }
+    return first;
 }
 
 ARP_TBL_ENTRY *ARP_TABLE_FindPlace(const ARP_TBL_PLACE &place, ARP_COMP_CB *ctx)

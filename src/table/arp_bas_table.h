@@ -130,10 +130,11 @@ struct ARP_TBL_TNL_INFO {
 struct ARP_TBL_ENTRY {
     DUX_RBT_NODE node;  // the static tree, or its interface's own tree
     ARP_TBL_KEY key;
-    DUX_RBT_NODE ifNode;   // all entries on its interface
-    ARP_IFNET *owner;      // whose own tree holds it; null for static entries
-    ARP_IFNET *ifnet;      // that it is linked to, or null
-    ARP_PV *pv;            // the port/VLAN that it hangs from, or null
+    DUX_RBT_NODE ifNode;  // all entries on its interface
+    ARP_IFNET *owner;     // whose own tree holds it; null for static entries
+    ARP_IFNET *ifnet;     // that it is linked to, or null
+    ARP_PV *pv;           // the port/VLAN that it hangs from, or null
+    ARP_TBL_ENTRY *indexNext;
     uint32_t IfIndex;      // 0 while it is on no interface
     uint32_t WorkIfIndex;  // the port behind which the MAC sits
     uint32_t uiWorkMainIfIndex;
@@ -266,13 +267,23 @@ struct ARP_TBL_RESUME_KEY {
     uint32_t ifIndex;
 };
 
+/// All entries by their address alone.
+struct ARP_TBL_INDEX {
+    ARP_TBL_ENTRY **buckets;
+    uint32_t bits;  // of their number
+    uint32_t count;
+    uint64_t seed;
+    ARP_TBL_ENTRY *few[64];  // the buckets of a small table
+};
+
 /// The trees, lists and counts of all entries.
 struct ARP_TABLE_BLOCK {
     DUX_RBT_TREE staticEntries;
     DUX_RBT_TREE invalidStatic;  // static configurations that could not hold
-    ARP_LIST fakeEntries;        // incomplete ones, oldest first
-    ARP_LIST waitList;           // for the table job
-    ARP_LIST suppWaitList;       // suppression hosts for theirs
+    ARP_TBL_INDEX index;
+    ARP_LIST fakeEntries;   // incomplete ones, oldest first
+    ARP_LIST waitList;      // for the table job
+    ARP_LIST suppWaitList;  // suppression hosts for theirs
     uint32_t dynamicCount, staticCount, backupCount, controlCount, redirectCount;
     uint32_t mngDynamicCount;  // on management interfaces, above the maximum
     uint32_t maxDynamic, askedMaxDynamic, maxStatic, maxComponent;

@@ -35,6 +35,7 @@
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
 #include "table/arp_table_entry.h"
+#include "table/arp_table_index.h"
 
 namespace {
 
@@ -130,7 +131,7 @@ ARP_TBL_ENTRY *ARP_TABLE_SearchOrCreateStaticTable(const ARP_TBL_KEY *key, ARP_I
     }
     ARP_TBL_KEY staticKey = *key;
     staticKey.ArpType = ARP_TBL_TYPE_STATIC;
-    if (ARP_TBL_ENTRY *entry = ARP_TBL_TREE::Find(ctx->table->staticEntries, staticKey)) {
+    if (ARP_TBL_ENTRY *entry = ARP_INDEX_Find(staticKey, nullptr, ctx)) {
         return entry;
     }
     if (ARP_SEC_PUB_CheckArpComponentEntrySpec(ARP_SEC_MAKE_ROOM, ifnet, ctx) != 0) {
@@ -144,7 +145,7 @@ ARP_TBL_ENTRY *ARP_TABLE_SearchOrCreateIfTable(ARP_IFNET *ifnet, const ARP_TBL_K
     if (!ifnet || !key || key->ArpType == ARP_TBL_TYPE_STATIC) {
         return nullptr;
     }
-    ARP_TBL_ENTRY *entry = ARP_TBL_TREE::Find(ifnet->ownEntries, *key);
+    ARP_TBL_ENTRY *entry = ARP_INDEX_Find(*key, ifnet, ctx);
     return entry ? entry : Create(*key, ifnet, ctx);
 }
 

@@ -39,6 +39,7 @@
 #include "table/arp_bas_table_tunnel.h"
 #include "table/arp_bas_table_valid.h"
 #include "table/arp_table_entry.h"
+#include "table/arp_table_index.h"
 #include "table/arp_table_removal.h"
 #include "table/arp_table_walk.h"
 
@@ -400,12 +401,14 @@ uint32_t ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP
     if (entry->key.ArpType == newType) {
         return ARP_RESULT_OK;
     }
+    if (!ARP_ENTRY_IsType(newType)) {
+        return ARP_RESULT_FAIL;
+    }
     ARP_IFNET *linkedTo = entry->ifnet;
     ARP_IFNET *owner = linkedTo ? linkedTo : ifnet;
     ARP_TBL_KEY newKey = entry->key;
     newKey.ArpType = static_cast<uint8_t>(newType);
-    const DUX_RBT_TREE &tree = newType == ARP_TBL_TYPE_STATIC ? ctx->table->staticEntries : owner->ownEntries;
-    if (ARP_TBL_ENTRY *other = ARP_TBL_TREE::Find(tree, newKey)) {
+    if (ARP_TBL_ENTRY *other = ARP_INDEX_Find(newKey, newType == ARP_TBL_TYPE_STATIC ? nullptr : owner, ctx)) {
         ARP_TABLE_DelArpTableNoFresh(other, ctx);  // the address has one entry of each type at most
     }
     ARP_PV *pv = entry->pv;

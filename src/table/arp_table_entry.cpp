@@ -10,6 +10,7 @@
 #include "security/arp_bas_sec_limit.h"
 #include "statistics/arp_bas_kpi.h"
 #include "table/arp_bas_vr.h"
+#include "table/arp_table_index.h"
 
 namespace {
 
@@ -113,14 +114,21 @@ void LimitOnPV(ARP_TBL_ENTRY *entry, bool counts, ARP_COMP_CB *ctx)
 
 }  // namespace
 
+bool ARP_ENTRY_IsType(uint32_t type)
+{
+    return type == ARP_TBL_TYPE_IF || CountersOf(type);
+}
+
 bool ARP_ENTRY_Store(ARP_TBL_ENTRY *entry, ARP_IFNET *owner, ARP_COMP_CB *ctx)
 {
     const uint8_t type = entry->key.ArpType;
     owner = type == ARP_TBL_TYPE_STATIC ? nullptr : owner;
-    if (!ARP_TBL_TREE::Add(owner ? owner->ownEntries : ctx->table->staticEntries, *entry, entry->key)) {
+    if (!ARP_ENTRY_IsType(type) ||
+        !ARP_TBL_TREE::Add(owner ? owner->ownEntries : ctx->table->staticEntries, *entry, entry->key)) {
         return false;
     }
     entry->owner = owner;
+    ARP_INDEX_Add(entry, ctx);
     CountExtra(owner, type, ctx);
     if (const TypeCounters *counters = CountersOf(type)) {
         ctx->table->*counters->inAll += 1;
@@ -136,6 +144,7 @@ void ARP_ENTRY_TakeOut(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
         return;
     }
     const uint8_t type = entry->key.ArpType;
+    ARP_INDEX_Remove(entry, ctx);
     ARP_TBL_TREE::Remove(entry->owner ? entry->owner->ownEntries : ctx->table->staticEntries, *entry);
     entry->owner = nullptr;
     UncountExtra(type, ctx);

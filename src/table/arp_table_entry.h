@@ -6,8 +6,11 @@
 // entry, so that trees, lists and counters stay in step whatever happens to it. None of this tells anybody. For the
 // table's own modules, and for whoever frees what an entry hangs from.
 
+/// False for a type that no entry can have. Peers tell types too.
+bool ARP_ENTRY_IsType(uint32_t type);
+
 /// Puts an entry into the tree of its type, for all but static ones the owner's, and counts it. False when its key is
-/// there already.
+/// there already, or when there is no such type.
 bool ARP_ENTRY_Store(ARP_TBL_ENTRY *entry, ARP_IFNET *owner, ARP_COMP_CB *ctx);
 void ARP_ENTRY_TakeOut(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 

@@ -12,6 +12,7 @@
 #include "interface/arp_bas_pv.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
+#include "table/arp_table_index.h"
 
 namespace {
 
@@ -63,12 +64,14 @@ public:
             ExpectSame(incompleteInVr[vr.vrId], vr.FakeArpNum, "incomplete entries of a VR");
         }
         Timers();
+        ExpectSame(static_cast<uint32_t>(known.size()), table.index.count, "entries that can be found by address");
     }
 
 private:
     void Stored(const ARP_TBL_ENTRY &entry)
     {
         known.insert(&entry);
+        Expect(ARP_INDEX_Find(entry.key, entry.owner, ctx) == &entry, Name(entry) + " isn't found by its address");
         all[entry.key.ArpType]++;
         inVr[entry.key.VrIndex][entry.key.ArpType]++;
         timed += entry.TimerHandle != 0;

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "table/arp_bas_table.h"
+
+// The trees keep entries in order; this finds the few of one address at once, on whatever interface and of whatever
+// type. For the table's own modules.
+
+/// The first entry of an address in its VR and VRF, in no order, and the next one of the same address.
+ARP_TBL_ENTRY *ARP_INDEX_First(const ARP_TBL_KEY &key, const ARP_COMP_CB *ctx);
+ARP_TBL_ENTRY *ARP_INDEX_Next(const ARP_TBL_ENTRY *entry);
+
+void ARP_INDEX_Add(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_INDEX_Remove(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Gives the memory of an empty index back.
+void ARP_INDEX_Release(ARP_COMP_CB *ctx);
+
+/// What an owner keeps under a key, its type included; null as the owner stands for static entries.
+ARP_TBL_ENTRY *ARP_INDEX_Find(const ARP_TBL_KEY &key, const ARP_IFNET *owner, const ARP_COMP_CB *ctx);
