@@ -86,18 +86,25 @@ void ARP_RM_SendPkt(ARP_RM_LOCAL_RT_ENTRY *route, ARP_COMP_CB *ctx)
 
 // ---- routes
 
-void ARP_RM_ProcTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
-{
-    auto *route = reinterpret_cast<ARP_RM_LOCAL_RT_ENTRY *>(argument);
-    route->timer = 0;
-    ARP_RM_ProcDelLocalRTEntry(route, ctx);
-}
+void ARP_RM_ProcTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx);
 
 uint32_t ARP_RM_CreatOrResetRmTblTimer(ARP_RM_LOCAL_RT_ENTRY *route, uint32_t seconds, ARP_COMP_CB *ctx)
 {
     return route->timer ? ARP_TIMER_PUB_ResetTimer(route->timer, seconds, ctx)
                         : ARP_TIMER_PUB_CreateTimer(seconds, ARP_RM_ProcTimeout, reinterpret_cast<uintptr_t>(route), 0,
                                                     ARP_TIMER_ONCE, &route->timer, ctx);
+}
+
+/// Answers only note their time: a timer that they all restarted would cost more than the rest of the answer.
+void ARP_RM_ProcTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
+{
+    auto *route = reinterpret_cast<ARP_RM_LOCAL_RT_ENTRY *>(argument);
+    route->timer = 0;
+    const uint32_t idle = ARP_TIMER_PUB_GetCurSecond() - route->answerSecond;
+    if (route->state != ARP_RM_RT_RESOLVED || idle >= RESOLVED_SECONDS ||
+        ARP_RM_CreatOrResetRmTblTimer(route, RESOLVED_SECONDS - idle, ctx) != 0) {
+        ARP_RM_ProcDelLocalRTEntry(route, ctx);
+    }
 }
 
 /// Gives up a resolved route for a new one; only the first ones are looked at.
@@ -166,8 +173,9 @@ uint32_t ARP_RM_ProcEntryResolved(ARP_RM_LOCAL_RT_ENTRY *route, ARP_IFNET *ifnet
     if (!MayAnswer(route, ifnet, ctx)) {
         return SAME_INTERFACE;
     }
+    route->answerSecond = ARP_TIMER_PUB_GetCurSecond();
     Answer(ifnet, packet, link, mac, ctx);
-    return ARP_RM_CreatOrResetRmTblTimer(route, RESOLVED_SECONDS, ctx);
+    return ARP_RESULT_OK;
 }
 
 /// Deletes the routes of a VR, in one VRF or in all.

@@ -43,9 +43,10 @@ struct ARP_RM_LOCAL_RT_ENTRY {
     DUX_RBT_NODE node;
     ARP_RM_RT_KEY key;
     uint32_t outIfIndex;
-    uint16_t state;        // ARP_RM_RT_STATE
-    uint32_t transaction;  // of its last subscription
-    ARP_LIST packets;      // ARP_RM_PKT_NODE: requests that wait for the route, newest first
+    uint16_t state;         // ARP_RM_RT_STATE
+    uint32_t transaction;   // of its last subscription
+    uint32_t answerSecond;  // when a request was last answered; 0: never
+    ARP_LIST packets;       // ARP_RM_PKT_NODE: requests that wait for the route, newest first
     uintptr_t timer;
 };
 
