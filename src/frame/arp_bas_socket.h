@@ -32,6 +32,13 @@ struct ARP_SOCK_BLOCK {
 uint32_t ARP_Sock_Init(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 uint32_t ARP_Sock_DeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 
+/// The adapter can set up links now: asks for those of every VR, again too.
+void ARP_SOCK_StartAll(ARP_COMP_CB *ctx);
+
+/// The record of a handle, or null; and all of them gone.
+ARP_SOCK_INFO *ARP_SOCK_GetSockInfo(uint32_t handle, ARP_COMP_CB *ctx);
+void ARP_SOCK_FreeAllSockInfo(ARP_COMP_CB *ctx);
+
 /// The handle of a VR's socket, given when it has none; 0 without memory.
 uint32_t ARP_SOCK_GetHandle(uint32_t vrId, uint32_t kind, ARP_COMP_CB *ctx);
 

@@ -233,7 +233,7 @@ TEST(Sending, PutsBehindThePacketWhatBelongsThere)
         return behind;
     };
     const auto sent = [&] { return device.Sent(Packet(2, HOST), {.uiIfIndex = IF, .uiFlowId = ARP_NO_FLOW}).data; };
-    ARP_VR_SearchOrCreateVrNode(0, device.Context());  // without one the settings don't count
+    device.Run([](ARP_COMP_CB *ctx) { ARP_VR_SearchOrCreateVrNode(0, ctx); });  // without one the settings don't count
     ARP_PACKET_BLOCK &packet = *device.Context()->packet;
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(IF, device.Context());
 
