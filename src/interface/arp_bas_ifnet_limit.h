@@ -22,6 +22,7 @@ struct ARP_IFNET_GRA_CFG {
     uint32_t GraInterval;
     uint32_t GraFlag;    // 1 on, 3 off
     uint32_t IpAddress;  // where an interrupted round goes on
+    bool isPaused;       // the timer waits for less than the interval
     uintptr_t TimerId;
 };
 

@@ -418,18 +418,17 @@ void ARP_IFNET_GraSend_TimeOut(uintptr_t record, uintptr_t, ARP_COMP_CB *ctx)
     if (!ifnet || !ARP_IFNET_IsUp(ifnet, ctx)) {
         return;
     }
-    if (IsCapReached(ctx)) {
-        Pause(settings->TimerId, ctx);
-        return;
-    }
     const auto wanted = [&](const ARP_IF_POLICY &policy) {
         return policy.matchType == ARP_POLICY_MATCH_ADDRESS && !IsConfiguredVip(ifnet, policy);
     };
-    const bool interrupted = settings->IpAddress != 0;
-    settings->IpAddress = AnnounceAddresses(ifnet, settings->IpAddress, true, wanted, ctx);
-    if (settings->IpAddress != 0) {
+    const bool wasPaused = settings->isPaused;
+    if (!IsCapReached(ctx)) {
+        settings->IpAddress = AnnounceAddresses(ifnet, settings->IpAddress, true, wanted, ctx);
+    }
+    settings->isPaused = IsCapReached(ctx);
+    if (settings->isPaused) {
         Pause(settings->TimerId, ctx);
-    } else if (interrupted) {
+    } else if (wasPaused) {
         ARP_TIMER_PUB_ResetTimer(settings->TimerId, settings->GraInterval, ctx);
     }
 }

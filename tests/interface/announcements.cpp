@@ -43,15 +43,16 @@ std::vector<std::string> ManyAddresses(const std::string &net, uint32_t count)
 
 TEST(Announcements, RoundsOfManyAddressesShareWhatMayLeaveInASecond)
 {
-    constexpr uint32_t SETTINGS = 0x0859b3b3, ON = 1, EACH = 260;
+    constexpr uint32_t SETTINGS = 0x0859b3b3, ON = 1, EACH = 260, ALL = 2 * EACH + 1;
     constexpr auto INTERVAL = 60s;
     Device device;
-    Port ports[] = {device.AddInterface({.address = ""}), device.AddInterface({.address = ""})};
+    Port ports[] = {device.AddInterface({.address = ""}), device.AddInterface({.address = ""}),
+                    device.AddInterface({.address = "10.3.0.1/16"})};  // the last one finds nothing left at first
     device.interfaces.SetAddresses(ports[0].ifIndex, ManyAddresses("10.1.", EACH));
     device.interfaces.SetAddresses(ports[1].ifIndex, ManyAddresses("10.2.", EACH));
     device.Pass(5s);
     const auto sent = [&] {
-        return ports[0].TakeSent().size() + ports[1].TakeSent().size();
+        return ports[0].TakeSent().size() + ports[1].TakeSent().size() + ports[2].TakeSent().size();
     };
     sent();
     for (const Port &port : ports) {
@@ -63,11 +64,11 @@ TEST(Announcements, RoundsOfManyAddressesShareWhatMayLeaveInASecond)
     device.Pass(1s);
     EXPECT_EQ(sent(), 500u);
     device.Pass(3s);
-    EXPECT_EQ(sent(), 2 * EACH - 500);
+    EXPECT_EQ(sent(), ALL - 500);
     device.Pass(INTERVAL - 4s);
     EXPECT_EQ(sent(), 0u);
     device.Pass(10s);
-    EXPECT_EQ(sent(), 2 * EACH);
+    EXPECT_EQ(sent(), ALL);
     device.ExpectCleanEnd();
 }
 
