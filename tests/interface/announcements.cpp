@@ -1,7 +1,7 @@
 // What an interface says of itself without being asked.
 
-#include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_msg.h"
+#include <set>
+
 #include "lab.h"
 
 namespace {
@@ -69,6 +69,43 @@ TEST(Announcements, RoundsOfManyAddressesShareWhatMayLeaveInASecond)
     EXPECT_EQ(sent(), 0u);
     device.Pass(10s);
     EXPECT_EQ(sent(), ALL);
+    device.ExpectCleanEnd();
+}
+
+TEST(Announcements, AVirtualRouterTellsEveryAddressOnceARound)
+{
+    constexpr uint32_t VR_SETTINGS = 0x0859b0e7, SETTINGS = 0x0859b3b3, OFF = 3, EACH = 260, ALL = 2 * EACH;
+    constexpr auto INTERVAL = 60s;
+    Device device;
+    std::vector<Port> ports;
+    for (uint32_t vrId : {0, 0, 0, 0, 1}) {
+        ports.push_back(device.AddInterface({.address = "", .vrId = vrId}));
+        device.interfaces.SetAddresses(ports.back().ifIndex,
+                                       ManyAddresses("10." + std::to_string(ports.size()) + ".", EACH));
+    }
+    ports[2].Down();
+    device.Management().Create(SETTINGS, board::Record().U32(4, ports[3].ifIndex).U32(8, OFF));
+    device.Pass(5s);
+    const auto sent = [&] {
+        std::vector<std::string> addresses;
+        for (Port &port : ports) {
+            for (const Packet &packet : port.TakeSent()) {
+                addresses.push_back(packet.sender.ip);
+            }
+        }
+        return addresses;
+    };
+    sent();
+    device.Management().Create(
+        VR_SETTINGS, board::Record().U32(0, 0).U32(4, 1).U32(8, INTERVAL.count()).U32(16, 1200).U32(20, 1));
+    for (uint32_t round = 1; round <= 2; round++) {
+        device.Pass(INTERVAL - 10s);
+        EXPECT_EQ(sent().size(), 0u) << round;
+        device.Pass(15s);
+        const std::vector<std::string> told = sent();
+        EXPECT_EQ(told.size(), ALL) << round;
+        EXPECT_EQ(std::set(told.begin(), told.end()).size(), ALL) << round;
+    }
     device.ExpectCleanEnd();
 }
 
