@@ -181,6 +181,7 @@ void Publish(STREAM kind, uint32_t ifIndex, uint32_t operation, const IFM_ITEM &
         return;
     }
     change->ifIndex = ifIndex;
+    change->transaction = 0;  // an answer to what was sent before doesn't confirm this
     change->operation = operation;
     change->item = item;
     SendChanges(kind, &ifIndex, ctx);
@@ -240,6 +241,11 @@ uint32_t SendCollected(Begin begin, Wanted wanted, Add add, ARP_COMP_CB *ctx)
         return message;
     };
     ZEL_MSG *message = next();
+    const auto finish = [&](bool moreFollows) {
+        IFM_BuildProgress(message, ProgressOf(++block.collectMessages, moreFollows));
+        SendMessage(message, manager, ctx);
+        block.messageSequence++;
+    };
     for (ARP_LINK_NODE &link : ARP_RBT_Each<&ARP_LINK_NODE::node>(ctx->link->links)) {
         if (!message) {
             return ARP_RESULT_FAIL;
@@ -248,9 +254,7 @@ uint32_t SendCollected(Begin begin, Wanted wanted, Add add, ARP_COMP_CB *ctx)
             continue;
         }
         if (add(message, link) != 0) {
-            IFM_BuildProgress(message, ProgressOf(block.messageSequence, true));
-            SendMessage(message, manager, ctx);
-            block.messageSequence++;
+            finish(true);
             message = next();
             if (!message) {
                 return ARP_RESULT_FAIL;
@@ -262,9 +266,7 @@ uint32_t SendCollected(Begin begin, Wanted wanted, Add add, ARP_COMP_CB *ctx)
     if (!message) {
         return ARP_RESULT_FAIL;
     }
-    IFM_BuildProgress(message, ProgressOf(block.messageSequence, false));
-    SendMessage(message, manager, ctx);
-    block.messageSequence++;
+    finish(false);
     return 0;
 }
 
@@ -339,6 +341,7 @@ uint32_t Collect(WireReader request, bool service, ARP_COMP_CB *ctx)
 {
     ARP_IFM_PRODUCER_BLOCK &block = *ctx->ifmProducer;
     block.messageSequence = 1;
+    block.collectMessages = 0;
     block.collectSequence = request.U32(4);
     ForgetMarks(ctx);
     const uint32_t result = Answer(service, ctx);

@@ -103,16 +103,20 @@ TEST_F(Producer, AnswersCollectionsAndThenTellsEveryChangeUntilItIsConfirmed)
     EXPECT_EQ(Told(), Texts{"10 link 6 state 1"});
 
     const board::Bytes old = last;
-    Change(links[1], 0);
-    EXPECT_EQ(Told(), Texts{"10 link 6 state 0"});
     const auto confirm = [&](board::Bytes message) {
         message[2] = ANSWER;
         manager.Send(ARP_MSG_IID(ARP_SUBINTF_IFM), message);
         Device::Pass(0ms);
     };
-    const board::Bytes current = last;
+    manager.SetFlowControl(true);
+    Change(links[1], 0);
+    EXPECT_EQ(Told(), Texts{});
     confirm(old);
     EXPECT_EQ(device.Context()->ifmProducer->realData.count, 1u);
+    manager.SetFlowControl(false);
+    device.Pass(5s);
+    EXPECT_EQ(Told(), Texts{"10 link 6 state 0"});
+    const board::Bytes current = last;
     confirm(board::Bytes(current.begin(), current.end() - 1));
     EXPECT_EQ(device.Context()->ifmProducer->realData.count, 1u);
     confirm(current);
