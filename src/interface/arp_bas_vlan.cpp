@@ -63,15 +63,12 @@ const ARP_VLAN_NODE *Server(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
     return ARP_VLAN_GetVlan(&key, ctx);
 }
 
-void SetHasIf(ARP_VLAN_NODE &vlan, bool has)
+void SetIf(ARP_VLAN_NODE &vlan, uint32_t ifIndex, bool isServed)
 {
-    if (has) {
-        vlan.VlanAttr |= ARP_VLAN_HAS_IF;
-    } else {
-        vlan.VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_HAS_IF);
-    }
+    vlan.IfIndex = ifIndex;
+    ARP_VLAN_NoteIf(vlan, isServed);
     for (ARP_VLAN_NODE &sub : SubVlans(vlan.subVlans)) {
-        sub.VlanAttr = static_cast<uint16_t>((sub.VlanAttr & ~ARP_VLAN_HAS_IF) | (vlan.VlanAttr & ARP_VLAN_HAS_IF));
+        ARP_VLAN_NoteIf(sub, ifIndex != 0);
     }
 }
 
@@ -134,8 +131,7 @@ ARP_VLAN_NODE *ARP_VLAN_AddVlanIfVlan(const ARP_VLAN_KEY *key, uint32_t ifIndex,
 {
     ARP_VLAN_NODE *vlan = ARP_VLAN_SearchOrCreateVlan(key, ctx);
     if (vlan) {
-        vlan->IfIndex = ifIndex;
-        SetHasIf(*vlan, true);
+        SetIf(*vlan, ifIndex, false);
         ARP_VLAN_SubIfm(vlan, ctx);
         ARP_VLAN_SubIfmSubVlanList(vlan, ctx);
     }
@@ -148,13 +144,9 @@ void ARP_VLAN_DelVlanIfVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
     if (!vlan) {
         return;
     }
-    vlan->IfIndex = 0;
-    SetHasIf(*vlan, false);
     const ARP_VLAN_KEY superKey = {vlan->SuperVlanId, vlan->VrId};
     const ARP_VLAN_NODE *super = ARP_VLAN_GetVlan(&superKey, ctx);
-    if (super && ARP_IFNET_GetIfByIfIndex(super->IfIndex, ctx)) {
-        vlan->VlanAttr |= ARP_VLAN_HAS_IF;
-    }
+    SetIf(*vlan, 0, super && ARP_IFNET_GetIfByIfIndex(super->IfIndex, ctx));
     ARP_VLAN_UnSubIfm(vlan, ctx);
     ARP_VLAN_UnSubIfmSubVlanList(vlan, ctx);
     ARP_VLAN_CheckAndDelVlan(vlan, ctx);

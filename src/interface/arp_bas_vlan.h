@@ -133,6 +133,13 @@ uint8_t ARP_VLAN_GetProxyType(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);
 uint8_t ARP_VLAN_GetSpfFlag(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);
 uint8_t ARP_VLAN_GetFastReplyFlag(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);
 
+/// Notes whether a VLAN has a layer-3 interface: its own, or that of the VLAN it stands behind.
+inline void ARP_VLAN_NoteIf(ARP_VLAN_NODE &vlan, bool isServed)
+{
+    vlan.VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_HAS_IF);
+    vlan.VlanAttr |= vlan.IfIndex != 0 || isServed ? ARP_VLAN_HAS_IF : 0;
+}
+
 /// Sub-VLANs and the VLANs behind a mux VLAN. A VLAN has one super or principal VLAN at most.
 uint32_t ARP_VLAN_IsSubVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 uint32_t ARP_VLAN_LinkSubVlanToVlan(ARP_VLAN_NODE *sub, ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);

@@ -82,7 +82,7 @@ uint32_t ARP_VLAN_LinkSubVlanToVlan(ARP_VLAN_NODE *sub, ARP_VLAN_NODE *super, AR
         ARP_LIST_Remove(previous->subVlans, sub->superLink);
     }
     sub->SuperVlanId = super->VlanID;
-    sub->VlanAttr |= super->VlanAttr & ARP_VLAN_HAS_IF;
+    ARP_VLAN_NoteIf(*sub, super->VlanAttr & ARP_VLAN_HAS_IF);
     ARP_LIST_AddFirst(super->subVlans, sub->superLink);
     return 0;
 }
@@ -93,7 +93,7 @@ uint32_t ARP_VLAN_ReleaseSubVlanFromVlan(ARP_VLAN_NODE *sub, ARP_COMP_CB *ctx)
         ARP_LIST_Remove(super->subVlans, sub->superLink);
     }
     sub->SuperVlanId = 0;
-    sub->VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_HAS_IF);
+    ARP_VLAN_NoteIf(*sub, false);
     return 0;
 }
 

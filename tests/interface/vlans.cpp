@@ -79,6 +79,20 @@ TEST(Vlans, SubVlansAreServedByTheSuperVlansInterfaceAsLongAsTheyBelongToIt)
     device.ExpectCleanEnd();
 }
 
+TEST(Vlans, AVlanKeepsItsOwnInterfaceBesideThatOfItsSuperVlan)
+{
+    VlanDevice device;
+    const board::Record own = board::Record().U32(0, device.AddInterface({.phyType = ARP_IF_VLANIF}).ifIndex).U16(8, 20);
+    device.Management().Create(VLANIF, own);
+    device.Management().Create(AGGREGATION, Aggregation(10, {20}));
+    device.Management().Set(AGGREGATION, Aggregation(10, {}));
+    ASSERT_TRUE(Vlan(device, 20));
+    device.Management().Create(AGGREGATION, Aggregation(10, {20}));
+    device.Management().Delete(VLANIF, own);
+    EXPECT_EQ(Vlan(device, 20)->VlanAttr, ARP_VLAN_SUB | ARP_VLAN_HAS_IF);
+    device.ExpectCleanEnd();
+}
+
 TEST(Vlans, MuxVlansAndPoolsLeaveNothingBehind)
 {
     VlanDevice device;
