@@ -1,35 +1,49 @@
 #include "cable.h"
 
 #include <arpa/inet.h>
+#include <linux/filter.h>
 #include <linux/if_packet.h>
 #include <linux/netlink.h>
 #include <linux/rtnetlink.h>
 #include <net/ethernet.h>
 #include <net/if.h>
+#include <sched.h>
+#include <sys/mman.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include <array>
 #include <cstring>
+#include <fstream>
 #include <system_error>
+
+#include "frame/wire.h"
 
 namespace host {
 
 namespace {
 
-constexpr size_t BATCH = 256, FRAME = 128;         // frames at once, bytes read of each
-constexpr size_t ARP_AT = sizeof(ether_header), SHORTEST = 60;
-constexpr size_t SOURCE_AT = 8, DESTINATION_AT = 14;  // in the link information of a received frame
+constexpr size_t BATCH = 256, FRAME = 512;  // frames sent at once, and their room
+constexpr size_t TAG = 4, SHORTEST = 60, ARP = 28;
+constexpr size_t HEAD = 4, SOURCE_AT = 0, DESTINATION_AT = 6;  // of link information; in an Ethernet record's value
+constexpr uint16_t VLAN_ID = 0xFFF;
+
+// Received frames lie in a ring that the kernel fills.
+constexpr uint32_t SLOT = 256, SLOTS = 16384, BLOCK = 1 << 16;
+
+/// Lets only ARP through, whatever tags are before it. The kernel takes the outer one out of the frame.
+constexpr sock_filter IS_ARP[] = {{BPF_LD | BPF_H | BPF_ABS, 0, 0, 12},
+                                  {BPF_JMP | BPF_JEQ | BPF_K, 4, 0, ETH_P_ARP},
+                                  {BPF_JMP | BPF_JEQ | BPF_K, 1, 0, ETH_P_8021Q},
+                                  {BPF_JMP | BPF_JEQ | BPF_K, 0, 3, ETH_P_8021AD},
+                                  {BPF_LD | BPF_H | BPF_ABS, 0, 0, 16},
+                                  {BPF_JMP | BPF_JEQ | BPF_K, 0, 1, ETH_P_ARP},
+                                  {BPF_RET | BPF_K, 0, 0, SLOT},
+                                  {BPF_RET | BPF_K, 0, 0, 0}};
 
 [[noreturn]] void Fail(const std::string &what)
 {
     throw std::system_error(errno, std::generic_category(), what);
-}
-
-uint32_t IndexOf(const std::string &name)
-{
-    const uint32_t index = if_nametoindex(name.c_str());
-    return index ? index : (Fail("no interface " + name), 0);
 }
 
 /// Asks for the state of all links; the answers come like changes.
@@ -44,149 +58,333 @@ void AskForLinks(int socket)
     }
 }
 
+/// The VLAN that a text names, or 0.
+uint16_t ReadVlan(const std::string &text)
+{
+    char *end = nullptr;
+    const unsigned long vlan = std::isdigit(text[0]) ? std::strtoul(text.c_str(), &end, 10) : 0;
+    return end && *end == '\0' && vlan < VLAN_ID ? static_cast<uint16_t>(vlan) : 0;
+}
+
+/// An outer VLAN and one in it; 0: none.
+struct Tags {
+    uint16_t outer = 0, inner = 0;
+    auto operator<=>(const Tags &) const = default;
+};
+
 }  // namespace
 
-/// A batch of frames with the headers that the kernel wants for them.
-struct Cable::Frames {
-    Frames()
-    {
-        for (size_t i = 0; i < BATCH; i++) {
-            parts[i] = {bytes[i].data(), FRAME};
-            headers[i].msg_hdr.msg_iov = &parts[i];
-            headers[i].msg_hdr.msg_iovlen = 1;
-        }
+bool EnterOwnNetwork()
+{
+    const uid_t user = getuid();
+    const gid_t group = getgid();
+    if (unshare(CLONE_NEWNET) == 0) {
+        return true;
     }
+    if (unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0) {
+        return false;
+    }
+    std::ofstream("/proc/self/setgroups") << "deny";  // who isn't root is it in there
+    std::ofstream("/proc/self/uid_map") << "0 " << user << " 1";
+    std::ofstream("/proc/self/gid_map") << "0 " << group << " 1";
+    return true;
+}
 
-    std::array<std::array<uint8_t, FRAME>, BATCH> bytes{};
+/// One interface of the device.
+struct Cables::Port {
+    Line *line;
+    uint32_t ifIndex;
+    Tags tags;
+    board::Record link;  // link information of a received frame, as it will be filled
+};
+
+/// One Linux interface with its packet socket.
+class Cables::Line {
+public:
+    Line(Cables &cables, const std::string &name);
+    ~Line();
+
+    void Receive();
+    void Write(const ARP_MAC &destination, const ARP_MAC &source, Tags tags, const board::Bytes &arp);
+    void Flush();
+    /// Tells the device how the link is now.
+    void Change(const ARP_MAC &newMac, bool isUp);
+
+    const int index;
+    ARP_MAC mac{};
+    bool up = false;
+    std::map<Tags, const Port *> ports;
+
+private:
+    void Take(const uint8_t *frame, size_t length, Tags tags);
+
+    Cables &cables;
+    const int packets = socket(AF_PACKET, SOCK_RAW | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    uint8_t *ring = nullptr;
+    uint32_t next = 0;  // slot
+
+    std::array<std::array<uint8_t, FRAME>, BATCH> frames{};  // to be sent
     std::array<iovec, BATCH> parts{};
     std::array<mmsghdr, BATCH> headers{};
     size_t count = 0;
 };
 
-Cable::Cable(Device &device, const std::string &name, const std::string &address)
-    : ifIndex(IndexOf(name)), device(device), received(std::make_unique<Frames>()), sent(std::make_unique<Frames>())
+Cables::Line::Line(Cables &cables, const std::string &name) : index(if_nametoindex(name.c_str())), cables(cables)
 {
-    packets = socket(AF_PACKET, SOCK_RAW | SOCK_NONBLOCK | SOCK_CLOEXEC, htons(ETH_P_ARP));
-    links = socket(AF_NETLINK, SOCK_RAW | SOCK_NONBLOCK | SOCK_CLOEXEC, NETLINK_ROUTE);
-    if (packets < 0 || links < 0) {
-        Fail("a packet socket");
-    }
-    const int on = 1, room = 8 << 20;
-    setsockopt(packets, SOL_PACKET, PACKET_IGNORE_OUTGOING, &on, sizeof on);
-    setsockopt(packets, SOL_PACKET, PACKET_QDISC_BYPASS, &on, sizeof on);
-    setsockopt(packets, SOL_SOCKET, SO_RCVBUFFORCE, &room, sizeof room);
-    sockaddr_ll place{.sll_family = AF_PACKET, .sll_protocol = htons(ETH_P_ARP), .sll_ifindex = int(ifIndex)};
-    const sockaddr_nl changes{.nl_family = AF_NETLINK, .nl_groups = RTMGRP_LINK};
-    if (bind(packets, reinterpret_cast<const sockaddr *>(&place), sizeof place) < 0 ||
-        bind(links, reinterpret_cast<const sockaddr *>(&changes), sizeof changes) < 0) {
+    const int on = 1, version = TPACKET_V2;
+    const sock_fprog filter{std::size(IS_ARP), const_cast<sock_filter *>(IS_ARP)};
+    const tpacket_req size{BLOCK, SLOT * SLOTS / BLOCK, SLOT, SLOTS};
+    sockaddr_ll place{.sll_family = AF_PACKET, .sll_protocol = htons(ETH_P_ALL), .sll_ifindex = index};
+    if (packets < 0 || setsockopt(packets, SOL_PACKET, PACKET_VERSION, &version, sizeof version) < 0 ||
+        setsockopt(packets, SOL_SOCKET, SO_ATTACH_FILTER, &filter, sizeof filter) < 0 ||
+        setsockopt(packets, SOL_PACKET, PACKET_RX_RING, &size, sizeof size) < 0 ||
+        bind(packets, reinterpret_cast<const sockaddr *>(&place), sizeof place) < 0) {
         Fail(name);
     }
+    void *memory = mmap(nullptr, size_t{SLOT} * SLOTS, PROT_READ | PROT_WRITE, MAP_SHARED, packets, 0);
+    if (memory == MAP_FAILED) {
+        Fail(name);
+    }
+    ring = static_cast<uint8_t *>(memory);
+    setsockopt(packets, SOL_PACKET, PACKET_IGNORE_OUTGOING, &on, sizeof on);
+    setsockopt(packets, SOL_PACKET, PACKET_QDISC_BYPASS, &on, sizeof on);
     socklen_t length = sizeof place;
     getsockname(packets, reinterpret_cast<sockaddr *>(&place), &length);
-    ARP_MAC mac{};
     std::memcpy(mac.byte, place.sll_addr, sizeof mac.byte);
-
-    board::Packet frame;
-    frame.AddLink(ETHERNET_LINK, 24, board::Record().U32(16, ifIndex));
-    ethernet = frame.info[MBUF_INFO_LINK];
-    device.Part<board::Packets>().onSent = [this](const board::Packet &packet) { Write(packet); };
-    device.AddInterface({.address = address, .mac = mac, .ifIndex = ifIndex, .up = false});
+    for (size_t i = 0; i < BATCH; i++) {
+        parts[i].iov_base = frames[i].data();
+        headers[i].msg_hdr.msg_iov = &parts[i];
+        headers[i].msg_hdr.msg_iovlen = 1;
+    }
     board::Watch(packets, [this] { Receive(); });
-    board::Watch(links, [this] { Follow(); });
-    AskForLinks(links);
 }
 
-Cable::~Cable()
+Cables::Line::~Line()
 {
-    device.Part<board::Packets>().onSent = nullptr;
-    for (const int socket : {packets, links}) {
-        board::Watch(socket, {});
-        close(socket);
+    board::Watch(packets, {});
+    munmap(ring, size_t{SLOT} * SLOTS);
+    close(packets);
+}
+
+void Cables::Line::Receive()
+{
+    for (size_t i = 0; i < BATCH; i++) {
+        auto *head = reinterpret_cast<tpacket2_hdr *>(ring + size_t{next} * SLOT);
+        const uint32_t status = __atomic_load_n(&head->tp_status, __ATOMIC_ACQUIRE);
+        if (!(status & TP_STATUS_USER)) {
+            return;
+        }
+        const uint16_t vlan = status & TP_STATUS_VLAN_VALID ? head->tp_vlan_tci & VLAN_ID : 0;
+        Take(reinterpret_cast<uint8_t *>(head) + head->tp_mac, head->tp_snaplen, {.outer = vlan});
+        __atomic_store_n(&head->tp_status, TP_STATUS_KERNEL, __ATOMIC_RELEASE);
+        next = (next + 1) % SLOTS;
     }
 }
 
-void Cable::Receive()
+void Cables::Line::Take(const uint8_t *frame, size_t length, Tags tags)
 {
-    const int count = recvmmsg(packets, received->headers.data(), BATCH, 0, nullptr);
-    auto &waiting = device.Part<board::Packets>();
-    for (int i = 0; i < count; i++) {
-        const uint8_t *bytes = received->bytes[i].data();
-        const size_t length = received->headers[i].msg_len;
-        if (length <= ARP_AT) {
-            continue;
-        }
-        board::Packet &packet = waiting.Receive(device.receivePipe);
-        packet.data.assign(bytes + ARP_AT, bytes + length);
-        packet.Common().receiveIfIndex = packet.Common().portIfIndex = ifIndex;
-        board::Record &link = packet.info[MBUF_INFO_LINK];
-        link = ethernet;
-        std::memcpy(&link[SOURCE_AT], bytes + ETH_ALEN, ETH_ALEN);
-        std::memcpy(&link[DESTINATION_AT], bytes, ETH_ALEN);
-        if (onPacket && length >= ARP_AT + 28) {
-            onPacket(bytes + ARP_AT, false);
-        }
+    WireReader bytes(frame, length);
+    size_t at = sizeof(ether_header);
+    if (bytes.U16(at - 2) != ETH_P_ARP) {
+        (tags.outer ? tags.inner : tags.outer) = bytes.U16(at) & VLAN_ID;
+        at += TAG;
     }
-}
-
-void Cable::Write(const board::Packet &packet)
-{
-    const board::Record &link = packet.info[MBUF_INFO_LINK];
-    if (link.size() < DESTINATION_AT + ETH_ALEN || packet.data.size() > FRAME - ARP_AT) {
+    const auto port = ports.find(tags);
+    if (port == ports.end() || length <= at) {
         return;
     }
-    if (sent->count == BATCH) {
+    board::Packet &packet = cables.device.Part<board::Packets>().Receive(cables.device.receivePipe);
+    packet.data.assign(frame + at, frame + length);
+    packet.Common().receiveIfIndex = packet.Common().portIfIndex = port->second->ifIndex;
+    board::Record &link = packet.info[MBUF_INFO_LINK];
+    link = port->second->link;
+    uint8_t *ethernet = &link[2 * HEAD];  // the value of the first record
+    std::memcpy(ethernet + SOURCE_AT, frame + ETH_ALEN, ETH_ALEN);
+    std::memcpy(ethernet + DESTINATION_AT, frame, ETH_ALEN);
+    if (cables.onPacket && length >= at + ARP) {
+        cables.onPacket(frame + at, false);
+    }
+}
+
+void Cables::Line::Write(const ARP_MAC &destination, const ARP_MAC &source, Tags tags, const board::Bytes &arp)
+{
+    if (count == BATCH) {
         Flush();
     }
-    std::array<uint8_t, FRAME> &frame = sent->bytes[sent->count];
-    std::memcpy(&frame[0], &link[DESTINATION_AT], ETH_ALEN);
-    std::memcpy(&frame[ETH_ALEN], &link[SOURCE_AT], ETH_ALEN);
-    frame[12] = ETHERTYPE_ARP >> 8;
-    frame[13] = ETHERTYPE_ARP & 0xFF;
-    std::memcpy(&frame[ARP_AT], packet.data.data(), packet.data.size());
-    size_t length = ARP_AT + packet.data.size();
-    if (length < SHORTEST) {
-        std::memset(&frame[length], 0, SHORTEST - length);
-        length = SHORTEST;
+    WireWriter frame(frames[count].data(), FRAME);
+    frame.Mac(destination).Mac(source);
+    for (const uint16_t vlan : {tags.outer, tags.inner}) {
+        if (vlan) {
+            frame.U16(ETH_P_8021Q).U16(vlan);
+        }
     }
-    sent->parts[sent->count++].iov_len = length;
+    frame.U16(ETH_P_ARP).Bytes(arp.data(), arp.size());
+    if (frame.Length() < SHORTEST) {
+        frame.Zeros(SHORTEST - frame.Length());
+    }
+    parts[count].iov_len = frame.Length();
+    count += frame ? 1 : 0;
+}
+
+void Cables::Line::Flush()
+{
+    for (size_t at = 0; at < count;) {
+        const int sent = sendmmsg(packets, &headers[at], count - at, 0);
+        at += sent > 0 ? sent : 1;  // one that the kernel refuses is lost, as on any wire
+    }
+    count = 0;
+}
+
+void Cables::Line::Change(const ARP_MAC &newMac, bool isUp)
+{
+    InterfaceManager &interfaces = cables.device.interfaces;
+    for (const auto &[tags, port] : ports) {
+        if (newMac != mac) {
+            interfaces.SetMac(port->ifIndex, newMac);
+        }
+        if (isUp != up) {
+            interfaces.SetState(port->ifIndex, isUp);
+        }
+    }
+    mac = newMac;
+    up = isUp;
+}
+
+Cables::Cables(Device &device) : device(device)
+{
+    changes = socket(AF_NETLINK, SOCK_RAW | SOCK_NONBLOCK | SOCK_CLOEXEC, NETLINK_ROUTE);
+    const sockaddr_nl place{.nl_family = AF_NETLINK, .nl_groups = RTMGRP_LINK};
+    if (changes < 0 || bind(changes, reinterpret_cast<const sockaddr *>(&place), sizeof place) < 0) {
+        Fail("the state of the links");
+    }
+    board::Watch(changes, [this] { Follow(); });
+    device.Part<board::Packets>().onSent = [this](const board::Packet &packet) { Write(packet); };
+}
+
+Cables::~Cables()
+{
+    device.Part<board::Packets>().onSent = nullptr;
+    board::Watch(changes, {});
+    close(changes);
+}
+
+uint32_t Cables::Add(const std::string &name, const std::string &address)
+{
+    std::string lineName = name;
+    Tags tags;
+    while (if_nametoindex(lineName.c_str()) == 0) {
+        const size_t dot = lineName.rfind('.');
+        const uint16_t vlan = dot == lineName.npos ? 0 : ReadVlan(lineName.substr(dot + 1));
+        if (vlan == 0 || tags.inner != 0) {
+            errno = ENODEV;
+            Fail(name);
+        }
+        tags = {vlan, tags.outer};
+        lineName.resize(dot);
+    }
+    std::unique_ptr<Line> &line = lines[lineName];
+    if (!line) {
+        line = std::make_unique<Line>(*this, lineName);
+    }
+    const uint32_t ifIndex = device.AddInterface(
+        {.address = address, .mac = line->mac, .up = line->up, .outerVlan = tags.outer, .innerVlan = tags.inner});
+    Port &port = ports[ifIndex] = {line.get(), ifIndex, tags, {}};
+    board::Packet frame;
+    frame.AddLink(ETHERNET_LINK, 24, board::Record().U32(16, ifIndex));
+    if (tags.inner) {
+        frame.AddLink(DOUBLE_TAG_LINK, 20, board::Record().U16(4, tags.inner).U16(6, tags.outer).U32(8, ifIndex));
+    } else if (tags.outer) {
+        frame.AddLink(TAG_LINK, 16, board::Record().U16(4, tags.outer).U32(8, ifIndex));
+    }
+    port.link = frame.info[MBUF_INFO_LINK];
+    line->ports[tags] = &port;
+    AskForLinks(changes);
+    return ifIndex;
+}
+
+void Cables::Start()
+{
+    if (const uint32_t result = device.Begin()) {
+        throw std::runtime_error("the component can't be constructed: " + std::to_string(result));
+    }
+    if (!RunUntil([&] { return device.interfaces.IsRegistered(); }, std::chrono::seconds(10))) {
+        throw std::runtime_error("the component does not register for interfaces");
+    }
+    device.OpenReceivePipe();
+}
+
+bool Cables::RunUntil(const std::function<bool()> &condition, std::chrono::milliseconds time)
+{
+    using Clock = std::chrono::steady_clock;
+    for (const auto end = Clock::now() + time; !condition();) {
+        const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()).count();
+        if (left <= 0) {
+            return false;
+        }
+        board::WaitAndRun(static_cast<int32_t>(left));
+        for (const auto &[name, line] : lines) {
+            line->Flush();
+        }
+    }
+    return true;
+}
+
+void Cables::Write(const board::Packet &packet)
+{
+    const auto port = ports.find(packet.sendIfIndex);
+    const board::Record &info = packet.info[MBUF_INFO_LINK];
+    if (port == ports.end() || info.size() < HEAD) {
+        return;
+    }
+    ARP_MAC source{}, destination{};
+    Tags tags = port->second.tags;
+    for (HostItems records(HostReader(info.data(), info.size()).From(HEAD)); records.Next();) {
+        HostReader &value = records.value;
+        switch (records.type) {
+        case ETHERNET_LINK:
+            source = value.Mac(SOURCE_AT);
+            destination = value.Mac(DESTINATION_AT);
+            break;
+        case TAG_LINK:
+            tags = {.outer = value.U16(0)};
+            break;
+        case DOUBLE_TAG_LINK:
+            tags = {.outer = value.U16(2), .inner = value.U16(0)};
+            break;
+        }
+    }
+    port->second.line->Write(destination, source, tags, packet.data);
     if (onPacket) {
         onPacket(packet.data.data(), true);
     }
 }
 
-void Cable::Flush()
-{
-    for (size_t at = 0; at < sent->count;) {
-        const int count = sendmmsg(packets, &sent->headers[at], sent->count - at, 0);
-        at += count > 0 ? count : 1;  // one that the kernel refuses is lost, as on any wire
-    }
-    sent->count = 0;
-}
-
-void Cable::Follow()
+void Cables::Follow()
 {
     alignas(nlmsghdr) char buffer[32 << 10];
     ssize_t length;
-    while ((length = recv(links, buffer, sizeof buffer, 0)) > 0) {
+    while ((length = recv(changes, buffer, sizeof buffer, 0)) > 0) {
         auto left = static_cast<uint32_t>(length);
         for (auto *message = reinterpret_cast<nlmsghdr *>(buffer); NLMSG_OK(message, left);
              message = NLMSG_NEXT(message, left)) {
-            auto *link = static_cast<ifinfomsg *>(NLMSG_DATA(message));
-            if ((message->nlmsg_type != RTM_NEWLINK && message->nlmsg_type != RTM_DELLINK) ||
-                link->ifi_index != int(ifIndex)) {
+            if (message->nlmsg_type != RTM_NEWLINK && message->nlmsg_type != RTM_DELLINK) {
                 continue;
             }
-            uint32_t room = IFLA_PAYLOAD(message);
-            for (rtattr *part = IFLA_RTA(link); RTA_OK(part, room); part = RTA_NEXT(part, room)) {
-                if (part->rta_type == IFLA_ADDRESS && RTA_PAYLOAD(part) == ETH_ALEN) {
-                    ARP_MAC mac{};
-                    std::memcpy(mac.byte, RTA_DATA(part), sizeof mac.byte);
-                    device.interfaces.SetMac(ifIndex, mac);
+            auto *link = static_cast<ifinfomsg *>(NLMSG_DATA(message));
+            for (const auto &[name, line] : lines) {
+                if (line->index != link->ifi_index) {
+                    continue;
                 }
+                uint32_t room = IFLA_PAYLOAD(message);
+                ARP_MAC mac = line->mac;
+                for (rtattr *part = IFLA_RTA(link); RTA_OK(part, room); part = RTA_NEXT(part, room)) {
+                    if (part->rta_type == IFLA_ADDRESS && RTA_PAYLOAD(part) == ETH_ALEN) {
+                        std::memcpy(mac.byte, RTA_DATA(part), sizeof mac.byte);
+                    }
+                }
+                constexpr uint32_t WORKS = IFF_UP | IFF_RUNNING;
+                line->Change(mac, message->nlmsg_type == RTM_NEWLINK && (link->ifi_flags & WORKS) == WORKS);
             }
-            constexpr uint32_t WORKS = IFF_UP | IFF_RUNNING;
-            device.interfaces.SetState(ifIndex,
-                                       message->nlmsg_type == RTM_NEWLINK && (link->ifi_flags & WORKS) == WORKS);
         }
     }
 }

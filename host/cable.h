@@ -1,6 +1,8 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 
@@ -9,35 +11,44 @@
 
 namespace host {
 
-/// A Linux network interface as one of the device's: ARP frames go both ways in batches, and the device hears when the
-/// link or the interface's MAC changes.
-class Cable {
-public:
-    /// Fails with a std::system_error.
-    Cable(Device &device, const std::string &name, const std::string &address);
-    ~Cable();
-    Cable(const Cable &) = delete;
-    Cable &operator=(const Cable &) = delete;
+/// Moves the program into a network namespace of its own, with an empty network. False when the machine refuses.
+bool EnterOwnNetwork();
 
-    /// Sends what the component has written since the last call.
-    void Flush();
+/// The device's interfaces on Linux ones: ARP frames go both ways in batches, and the device hears when a link or its
+/// MAC changes.
+class Cables {
+public:
+    /// All that can fail here throws what a person can read.
+    explicit Cables(Device &device);
+    ~Cables();
+    Cables(const Cables &) = delete;
+    Cables &operator=(const Cables &) = delete;
+
+    /// Puts an address on a Linux interface, "eth0", or on a sub-interface of it that ends a VLAN or a VLAN in a VLAN,
+    /// "eth0.100" or "eth0.200.30". Gives the device's index of it.
+    uint32_t Add(const std::string &name, const std::string &address);
+
+    /// Constructs the component and puts it to work.
+    void Start();
+
+    /// Lets the device run until the condition holds, or the time is over: then it gives false.
+    bool RunUntil(const std::function<bool()> &condition, std::chrono::milliseconds time);
 
     /// Sees every ARP packet that comes in and goes out.
     std::function<void(const uint8_t *arp, bool goesOut)> onPacket;
 
-    const uint32_t ifIndex;
-
 private:
-    struct Frames;
+    class Line;
+    struct Port;
 
-    void Receive();
+    Line &LineOf(const std::string &name);
     void Write(const board::Packet &packet);
     void Follow();
 
     Device &device;
-    int packets = -1, links = -1;  // sockets
-    std::unique_ptr<Frames> received, sent;
-    board::Record ethernet;  // link information of a received frame, as it will be filled
+    int changes = -1;  // socket that tells of links
+    std::map<std::string, std::unique_ptr<Line>> lines;
+    std::map<uint32_t, Port> ports;  // by the device's index
 };
 
 }  // namespace host

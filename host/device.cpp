@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "frame/message.h"
+#include "interface/arp_bas_ifnet.h"
+
 namespace host {
 
 namespace {
@@ -10,7 +13,8 @@ namespace {
 // Classes of the configuration, with the records as their handlers read them.
 constexpr uint32_t INTERFACE_GROUP = 0x0d30a6b7, NODE_PARTNER = 0x0d30a6b8, LR_PARTNER = 0x0d30a02e,
                    VR_PARTNER = 0x0d30a02f, LOCATION_PARTNER = 0x0d30a030, PROCESS_PARTNER = 0x0d30a2db;
-constexpr uint32_t GLOBAL_SPECIFICATION = 0x0859a130, INTERFACE = 0x0859a206;
+constexpr uint32_t GLOBAL_SPECIFICATION = 0x0859a130, INTERFACE = 0x0859a206, VLAN_TYPE = 0x0859a11f,
+                   SENDS_BROADCASTS = 0x0859a11e, ENDS_VLAN = 0x0836a2ab, ENDS_VLAN_IN_VLAN = 0x0836a2aa;
 
 /// The class that names partners of this type.
 uint32_t DeploymentClass(uint32_t type)
@@ -94,13 +98,30 @@ void Device::OpenReceivePipe()
     board::Run();
 }
 
+void Device::EndVlans(uint32_t ifIndex, uint16_t outer, uint16_t inner)
+{
+    constexpr uint32_t ONE_TAG = 1, TWO_TAGS = 2;
+    Management().Create(VLAN_TYPE, board::Record(20).U32(0, ifIndex).U32(12, inner ? TWO_TAGS : ONE_TAG));
+    Management().Create(SENDS_BROADCASTS, board::Record(12).U32(0, ifIndex).U32(8, 1));
+    board::Record vlans = board::Record(inner ? 29 : 25).U32(4, ifIndex).U16(12, outer).U16(14, outer);
+    if (inner) {
+        vlans.U16(16, inner).U16(18, inner);
+    }
+    Management().Create(inner ? ENDS_VLAN_IN_VLAN : ENDS_VLAN, vlans);
+}
+
 uint32_t Device::AddInterface(const Interface &interface)
 {
     const uint32_t ifIndex = interface.ifIndex ? interface.ifIndex : nextIfIndex;
     nextIfIndex = std::max(nextIfIndex, ifIndex + 1);
-    Management().Create(
-        INTERFACE,
-        board::Record(32).U32(0, ifIndex).U32(4, interface.phyType).U32(8, interface.vrId).U32(12, interface.vrfIndex));
+    Management().Create(INTERFACE, board::Record(32)
+                                       .U32(0, ifIndex)
+                                       .U32(4, interface.outerVlan ? uint32_t{ARP_IF_SUB} : interface.phyType)
+                                       .U32(8, interface.vrId)
+                                       .U32(12, interface.vrfIndex));
+    if (interface.outerVlan) {
+        EndVlans(ifIndex, interface.outerVlan, interface.innerVlan);
+    }
     interfaces.SetMac(ifIndex, interface.mac);
     if (!interface.address.empty()) {
         interfaces.SetAddresses(ifIndex, {interface.address});
@@ -108,6 +129,17 @@ uint32_t Device::AddInterface(const Interface &interface)
     interfaces.SetState(ifIndex, interface.up);
     board::Run();
     return ifIndex;
+}
+
+void Device::Miss(uint32_t ifIndex, const std::string &address)
+{
+    constexpr uint8_t NOTICE = 23;
+    constexpr uint16_t MISS = 1;
+    const Wire value = Wire().U32(ParseIp(address)).U32(ifIndex).U32(0).U16(0).U8(0).U8(0).U16(0).U16(0);
+    Wire message;
+    message.U16(static_cast<uint16_t>(20 + value.size())).U8(0).U8(NOTICE).U32(1).U32(0).U32(0);
+    message.U16(MISS).U16(static_cast<uint16_t>(value.size())).Raw(value);
+    Partner(ARP_COMP_TYPE_FES).Send(ARP_MSG_IID(ARP_SUBINTF_FES), message);
 }
 
 }  // namespace host

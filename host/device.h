@@ -32,6 +32,7 @@ struct Interface {
     uint32_t ifIndex = 0;  // 0: the next free one
     uint32_t vrId = 0, vrfIndex = 0;
     bool up = true;
+    uint16_t outerVlan = 0, innerVlan = 0;  // a sub-interface that ends the one, or the one in the other
 };
 
 /// The component with the partners that a single device needs, as its platform would deploy and start them.
@@ -44,6 +45,8 @@ public:
     /// Received packets have a way in from now on. The interface manager must have been registered with.
     void OpenReceivePipe();
     uint32_t AddInterface(const Interface &interface);
+    /// The forwarding plane has traffic for an address without an entry.
+    void Miss(uint32_t ifIndex, const std::string &address);
 
     board::Management &Management()
     {
@@ -74,6 +77,7 @@ protected:
 
 private:
     void Deploy();
+    void EndVlans(uint32_t ifIndex, uint16_t outer, uint16_t inner);
 
     uint32_t nextIfIndex = 1;
 };

@@ -2,7 +2,6 @@
 
 #include <arpa/inet.h>
 #include <dlfcn.h>
-#include <sched.h>
 #include <signal.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
@@ -13,28 +12,23 @@
 #include <cstdlib>
 #include <cstring>
 #include <stdexcept>
-#include <system_error>
 
 #include "cable.h"
-#include "frame/message.h"
-#include "interface/arp_bas_ifm.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 
 constexpr const char *USAGE =
-    "usage: ./run                          shows the component at work in a network of its own\n"
-    "       ./run INTERFACE ADDRESS/LENGTH serves an address on an interface until interrupted\n";
+    "usage: ./run                               shows the component at work in a network of its own\n"
+    "       ./run INTERFACE ADDRESS/LENGTH ...  serves addresses on interfaces until interrupted;\n"
+    "                                           eth0.100 ends VLAN 100 of eth0, eth0.200.30 VLAN 30 in VLAN 200\n";
 constexpr int WRONG_USE = 2;
 constexpr const char *OWN = "192.0.2.1", *NEIGHBOUR = "192.0.2.2";
 
 volatile sig_atomic_t stopped, wantsTable;
 
-/// A line for the person in front of the screen.
-struct Problem : std::runtime_error {
-    using runtime_error::runtime_error;
-};
+using Problem = std::runtime_error;  // a line for the person in front of the screen
 
 board::Program Load()
 {
@@ -104,51 +98,24 @@ void PrintTable(host::Device &device)
     std::fflush(stdout);
 }
 
-/// Lets the device run until the time is over or the condition holds.
-template <class Condition>
-bool RunFor(host::Cable *cable, std::chrono::milliseconds time, Condition condition)
+/// Serves addresses, each behind its interface, until interrupted.
+int Serve(host::Device &device, const std::vector<std::string> &served)
 {
-    const auto end = std::chrono::steady_clock::now() + time;
-    while (!condition()) {
-        const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(end - std::chrono::steady_clock::now());
-        if (left <= 0ms || stopped) {
-            return false;
-        }
-        board::WaitAndRun(static_cast<int32_t>(left.count()));
-        if (cable) {
-            cable->Flush();
-        }
+    host::Cables cables(device);
+    for (size_t i = 0; i < served.size(); i += 2) {
+        cables.Add(served[i], served[i + 1]);
     }
-    return true;
-}
-
-/// The component constructed and at work, with a way in for packets.
-void Begin(host::Device &device)
-{
-    if (const uint32_t result = device.Begin()) {
-        throw Problem("the component can't be constructed: " + std::to_string(result));
+    cables.Start();
+    for (size_t i = 0; i < served.size(); i += 2) {
+        std::printf("Serving %s on %s.\n", served[i + 1].c_str(), served[i].c_str());
     }
-    if (!RunFor(nullptr, 10s, [&] { return device.interfaces.IsRegistered(); })) {
-        throw Problem("the component does not register for interfaces");
-    }
-    device.OpenReceivePipe();
-}
-
-int Serve(host::Device &device, const std::string &name, const std::string &address)
-{
-    host::Cable cable(device, name, address);
-    Begin(device);
-    std::printf("Serving %s on %s. Interrupt to end; SIGUSR1 prints the table.\n", address.c_str(), name.c_str());
+    std::printf("Interrupt to end; SIGUSR1 prints the table.\n");
     std::fflush(stdout);
     while (!stopped) {
-        board::WaitAndRun();
-        cable.Flush();
-        if (wantsTable) {
-            wantsTable = 0;
-            PrintTable(device);
-        }
+        cables.RunUntil([] { return stopped || wantsTable; }, 24h);
+        wantsTable = 0;
+        PrintTable(device);
     }
-    PrintTable(device);
     return 0;
 }
 
@@ -187,25 +154,15 @@ void Ip(const std::vector<std::string> &arguments)
 /// A network namespace of our own, with a cable in it whose other end is a Linux neighbour.
 void MakeNetwork()
 {
-    if (unshare(CLONE_NEWNET) != 0 && unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0) {
-        throw Problem(std::string("the demonstration needs a network namespace of its own, which this machine refuses (") +
-                      std::strerror(errno) + "). Run it as root, or serve an interface: ./run INTERFACE ADDRESS/LENGTH");
+    if (!host::EnterOwnNetwork()) {
+        throw Problem(
+            std::string("the demonstration needs a network namespace of its own, which this machine refuses (") +
+            std::strerror(errno) + "). Run it as root, or serve an interface: ./run INTERFACE ADDRESS/LENGTH");
     }
     Ip({"link", "add", "cable", "type", "veth", "peer", "name", "neighbour"});
     Ip({"address", "add", std::string(NEIGHBOUR) + "/24", "dev", "neighbour"});
     Ip({"link", "set", "cable", "up"});
     Ip({"link", "set", "neighbour", "up"});
-}
-
-/// The forwarding plane has traffic for an address without an entry.
-void Miss(host::Device &device, uint32_t ifIndex, const std::string &address)
-{
-    host::Wire value;
-    value.U32(host::ParseIp(address)).U32(ifIndex).U32(0).U16(0).U8(0).U8(0).U16(0).U16(0);
-    host::Wire message;
-    message.U16(static_cast<uint16_t>(20 + value.size())).U8(0).U8(23).U32(1).U32(0).U32(0);
-    message.U16(1).U16(static_cast<uint16_t>(value.size())).Raw(value);
-    device.Partner(ARP_COMP_TYPE_FES).Send(ARP_MSG_IID(ARP_SUBINTF_FES), message);
 }
 
 /// The neighbour has traffic for the device: any packet to it will do.
@@ -221,27 +178,32 @@ void TrafficFromNeighbour()
 int Demonstrate(host::Device &device)
 {
     MakeNetwork();
-    host::Cable cable(device, "cable", std::string(OWN) + "/24");
+    host::Cables cables(device);
+    const uint32_t ifIndex = cables.Add("cable", std::string(OWN) + "/24");
     uint32_t answersIn = 0, answersOut = 0;
-    cable.onPacket = [&](const uint8_t *arp, bool goesOut) {
+    cables.onPacket = [&](const uint8_t *arp, bool goesOut) {
         (goesOut ? answersOut : answersIn) += arp[7] == 2;
         Print(arp, goesOut);
     };
+    const auto runUntil = [&](auto condition, std::chrono::milliseconds time) {
+        return cables.RunUntil([&] { return stopped || condition(); }, time) && !stopped;
+    };
+    const auto never = [] { return false; };
     std::printf("A device with the address %s and a Linux neighbour with %s share a cable.\n\n", OWN, NEIGHBOUR);
     std::printf("The device starts:\n");
-    Begin(device);
-    RunFor(&cable, 3s, [] { return false; });
+    cables.Start();
+    runUntil(never, 3s);
 
     std::printf("\nThe device has traffic for its neighbour:\n");
-    Miss(device, cable.ifIndex, NEIGHBOUR);
-    const bool resolved = RunFor(&cable, 5s, [&] { return answersIn > 0; });
+    device.Miss(ifIndex, NEIGHBOUR);
+    const bool resolved = runUntil([&] { return answersIn > 0; }, 5s);
 
     std::printf("\nThe neighbour has forgotten the device, and has traffic for it:\n");
     Ip({"neighbour", "flush", "dev", "neighbour"});
     answersOut = 0;
     TrafficFromNeighbour();
-    const bool answered = RunFor(&cable, 5s, [&] { return answersOut > 0; });
-    RunFor(&cable, 100ms, [] { return false; });
+    const bool answered = runUntil([&] { return answersOut > 0; }, 5s);
+    runUntil(never, 100ms);
 
     std::printf("\nThe device's table:\n");
     PrintTable(device);
@@ -270,15 +232,19 @@ bool IsAddress(const std::string &text)
 
 int main(int count, char **arguments)
 {
-    if (count != 1 && count != 3) {
+    const std::vector<std::string> served(arguments + 1, arguments + count);
+    if (served.size() % 2 != 0) {
         std::fputs(USAGE, stderr);
         return WRONG_USE;
     }
-    if (count == 3 && !IsAddress(arguments[2])) {
-        std::fprintf(stderr, "%s is no address with the length of its network, like 192.0.2.1/24\n", arguments[2]);
-        return WRONG_USE;
+    for (size_t i = 1; i < served.size(); i += 2) {
+        if (!IsAddress(served[i])) {
+            std::fprintf(stderr, "%s is no address with the length of its network, like 192.0.2.1/24\n",
+                         served[i].c_str());
+            return WRONG_USE;
+        }
     }
-    struct sigaction action{};
+    struct sigaction action {};
     action.sa_handler = [](int) { stopped = 1; };
     sigaction(SIGINT, &action, nullptr);
     sigaction(SIGTERM, &action, nullptr);
@@ -290,11 +256,9 @@ int main(int count, char **arguments)
         plan.partners = {ARP_COMP_TYPE_FES};
         host::Device device(Load(), plan);
         device.recordsSent = false;
-        return count == 3 ? Serve(device, arguments[1], arguments[2]) : Demonstrate(device);
-    } catch (const std::system_error &error) {
+        return served.empty() ? Demonstrate(device) : Serve(device, served);
+    } catch (const std::runtime_error &error) {
         std::fprintf(stderr, "%s\n", error.what());
-    } catch (const Problem &problem) {
-        std::fprintf(stderr, "%s\n", problem.what());
+        return WRONG_USE;
     }
-    return WRONG_USE;
 }
