@@ -239,7 +239,9 @@ uint32_t ARP_SH_CFG_Delete_DeployLrPid(ARP_COMP_CB *ctx, const uint8_t *record, 
 {
     ARP_PARTNER_INFO info;
     if (ARP_PARTNER_ITEM *partner = FindPartner(LOGICAL_ROUTER, record, &info, ctx)) {
+        const HAF_PARTNER gone = {info.Pid, ARP_PARTNER_GONE};
         ARP_SH_CFG_SubState(info.Pid, false, ctx);
+        ARP_MSG_PUB_ProcCompStatusChange(partner, &gone, ctx);  // who takes its place begins anew
         DeletePartner(partner, ctx);
     }
     return ARP_RESULT_OK;

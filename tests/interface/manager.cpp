@@ -238,6 +238,20 @@ TEST(InterfaceManager, IsAskedAnewThoughItsLastWordCameLate)
     EXPECT_FALSE(Belief(device).at(port.ifIndex).up);
 }
 
+TEST(InterfaceManager, IsAskedWhenItTakesAnothersPlace)
+{
+    constexpr uint32_t DEPLOYED = 0x0d30a02e;
+    const board::Record record = board::Record(36).U32(0, ARP_COMP_TYPE_IFM).U32(4, Device::Pid(ARP_COMP_TYPE_IFM));
+    Device device;
+    Port port = device.AddInterface();
+    device.Management().Delete(DEPLOYED, record);
+    device.interfaces.Restart();
+    device.Management().Create(DEPLOYED, record);
+    device.Pass(5s);
+    port.Down();
+    EXPECT_FALSE(Belief(device).at(port.ifIndex).up);
+}
+
 TEST(InterfaceManager, AnUpdateThatIsCutTellsWhatCameWhole)
 {
     constexpr uint8_t BATCH = 8, REAL_TIME = 10;
