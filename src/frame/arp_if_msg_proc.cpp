@@ -553,14 +553,10 @@ void ARP_BDMemDfChgProbeTable(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_
 
 void ARP_ChgArpTblToProbe(const ARP_IFNET *ifnet, const DUX_RBT_TREE &members, ARP_COMP_CB *ctx)
 {
-    uint32_t lastMember = 0;  // entries come in runs from one port
     for (ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::First(ifnet->linkedEntries); entry;
          entry = ARP_TBL_IF_TREE::Next(ifnet->linkedEntries, *entry)) {
-        if (ARP_TABLE_DelTableBDMemDownChk(entry, ctx) != ARP_RESULT_OK) {
-            continue;
-        }
-        if (entry->WorkIfIndex == lastMember || ARP_IFM_CHANGED_TREE::Find(members, entry->WorkIfIndex)) {
-            lastMember = entry->WorkIfIndex;
+        if (ARP_IFM_CHANGED_TREE::Find(members, entry->WorkIfIndex) &&
+            ARP_TABLE_DelTableBDMemDownChk(entry, ctx) == ARP_RESULT_OK) {
             ARP_BDMemDfChgProbeTable(ifnet, entry, ctx);
         }
     }

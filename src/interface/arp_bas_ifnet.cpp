@@ -486,7 +486,7 @@ uint32_t ARP_IFNET_ProcIfByCond(const ARP_IF_SCAN_COND *condition, ARP_IF_SCAN_P
 
 void ARP_IFNET_AddSpreadIf(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    auto *spread = ARP_New<SpreadNode>(ARP_MEM_IFNET, ctx);
+    auto *spread = ifIndex ? ARP_New<SpreadNode>(ARP_MEM_IFNET, ctx) : nullptr;  // 0 is no interface
     if (!spread) {
         return;
     }

@@ -106,7 +106,7 @@ TEST(InterfaceUpdates, SubInterfacesGoDownWithTheirMainInterface)
     constexpr uint32_t COUNT = 200;
     Device device;
     Wire down;
-    down.U32(0);
+    down.U32(0).U32(0);  // the state, and an index that is none
     for (uint32_t i = 0; i < COUNT; i++) {
         down.U32(device.AddInterface({.address = ""}).ifIndex);
     }
