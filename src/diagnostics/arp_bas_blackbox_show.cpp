@@ -1,5 +1,7 @@
 #include "diagnostics/arp_bas_blackbox_show.h"
 
+#include <algorithm>
+
 #include "frame/arp_common.h"
 #include "frame/wire.h"
 
@@ -246,7 +248,8 @@ void ARP_MNT_BB_GetBBox_EumArp(ARP_TextWriter &page, WireReader item)
 
 void ARP_MNT_BB_GetBBox_EumUsrIP(ARP_TextWriter &page, WireReader item)
 {
-    for (size_t at = 36; at < 100; at += 4) {
+    const size_t end = std::min(size_t{100}, size_t{4} + item.U16(2));  // the next user follows
+    for (size_t at = 36; at < end; at += 4) {
         if (const uint32_t gateway = item.U32(at)) {
             page.Add("GwIP=0x%x, ", gateway);
         }

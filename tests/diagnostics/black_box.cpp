@@ -1,8 +1,11 @@
 #include "../frame/component.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_blackbox_show.h"
+#include "host/interface_manager.h"
 
 namespace {
+
+using host::Wire;
 
 constexpr uint32_t JOURNAL = ARP_BB_TLMT_PID;  // nobody else writes into it here
 
@@ -97,6 +100,14 @@ TEST(BlackBox, WithdrawsARecordOnlyWhileItIsThere)
 TEST(BlackBox, ShowsWhatPeersSentWhateverTheirLengths)
 {
     const std::string indent(21, ' ');
+    const board::Bytes mac{2, 0, 0, 0, 0, 7};
+    Wire added, removed, request;  // a user, the user, and a packet that an application asks for
+    added.U16(4).U16(60).U32(1).Raw(mac).U16(1).U32(7).U16(10).U16(20).U16(30).U16(0).U32(3).U32(0xA000007);
+    added.U32(0xA000001).U32(0).U32(0xA000002).U32(0).U32(0).U32(0).U32(0);
+    removed.U16(5).U16(32).U32(1).U32(0xA000007).Raw(mac).U16(1).U32(7).U16(10).U16(20).U16(30).U16(0).U32(3);
+    request.U16(9).U16(88).U32(0x11).U32(0x12).U8(13).U8(0).U16(0).U32(1).U32(2).U32(3).U32(4).U32(5).U32(6);
+    request.Raw(mac).Raw(mac).U16(7).U16(8).U32(9).U16(10).U16(11).U32(12);
+    request.Raw(board::Bytes(20, 0xAB)).U16(0).U16(14);
     const struct {
         const char *what;
         uint32_t event;
@@ -116,6 +127,22 @@ TEST(BlackBox, ShowsWhatPeersSentWhateverTheirLengths)
          ARP_BB_EUM_RECEIVE,
          {0, 16, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0xFF, 0xFF},
          {"Receive eum msg. [MsgType: ifservice 1(1:reg, 2:unreg)]\r\n" + indent + "If=0 \r\n"}},
+        {"users that came and went",
+         ARP_BB_EUM_RECEIVE,
+         Wire().U16(0).U8(0).U8(4).U32(0).U32(0).Raw(added).Raw(removed),
+         {"Receive eum msg. MsgType: pushdata 4(4:batch, 7:real)\r\n" + indent +
+              "opcode=4 (4:add, 5:del), Type=1 (0:static, 1:dyn), Mac=0200-0000-0007, Vs=1, HostIf=7\r\n"
+              "Pevid=10, Cevid=20, MapVid=30, Vrf=3, HostIp=0xa000007GwIP=0xa000001, GwIP=0xa000002, \r\n",
+          "opcode=5 (4:add, 5:del), Type=1 (0:static, 1:dyn), Mac=0200-0000-0007, Vs=1, HostIf=7\r\n" + indent +
+              "Pevid=10, Cevid=20, MapVid=30, Vrf=3, HostIp=0xa000007\r\n"}},
+        {"a request of an application, and who asked in our own byte order",
+         ARP_BB_PKT_SRV_REQUEST,
+         Wire().Raw(request).Raw({1, 0, 0, 0, 2, 0, 0, 0, 3, 0, 0, 0}),
+         {"Receive packet service request. \r\n" + indent + "InstanceId=3, SequenceNo=2\r\n" + indent +
+          "SrvType=0x11, AttFlag=0x12, PktType=13, Vs=1,Vrf=2, If=3, BridgeID=4 \r\n" + indent +
+          "SrcIp=0x5, DstIp=0x6, SrcMac=0200-0000-0007, DstMac=0200-0000-0007 \r\n" + indent +
+          "CeVid=7, PeVid=8, PrunePort=9, SendTimes=10, ExpireTime=11, Result=12 \r\n" + indent + "ExtendInfo=" +
+          "ab ab ab ab ab ab ab ab ab ab ab ab ab ab ab ab ab ab ab ab \r\n" + indent + "appendTlvLen=14\r\n"}},
         {"a notice with an extension and a cut one",
          ARP_BB_EUM_RECEIVE,
          {0, 56, 0, 8, 0, 0, 0, 9, 0, 0, 0, 0, 0, 14, 0, 40, 0, 1,  0, 2, 10, 0, 0, 1, 0, 0,  0, 3,

@@ -120,6 +120,85 @@ TEST_F(Debug, ADropIsExplainedToWhoAsksAndCountedForAll)
     }
 }
 
+TEST_F(Debug, EachKindHasItsSwitchItsFilterAndItsArguments)
+{
+    using Write = void (*)(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+    const struct {
+        uint8_t kinds;
+        Write write;
+        uint32_t id;
+        std::string filter;  // behind the pid
+        std::vector<std::string> arguments;
+    } cases[] = {
+        {ARP_DEBUG_PROCESS,
+         [](auto *ifnet, auto *vlan, auto *ctx) {
+             ARP_Debug_Process(ifnet, vlan, nullptr, 0xC0000207, "ARP_PKT", "step", 0, ctx);
+         },
+         0x859BC003,
+         "interface=7 & ip=ALL & vlan=10 & bd=0",
+         {"192.0.2.7", "ARP_PKT", "step", "0"}},
+        {ARP_DEBUG_PROXY_BETWEEN_VLANS,
+         [](auto *ifnet, auto *, auto *ctx) {
+             APR_Debug_Proxy(ifnet, 9, ARP_PROXY_DBG_BETWEEN_VLANS, ARP_PROXY_DBG_ANSWERED, 0, ctx);
+         },
+         0x859BC004,
+         "interface=7 & ip=ALL & vlan=ALL & bd=ALL",
+         {"7", "9", "proxy between VLANs", "0"}},
+        {ARP_DEBUG_PROXY_IN_VLAN,
+         [](auto *ifnet, auto *, auto *ctx) {
+             APR_Debug_Proxy(ifnet, 9, ARP_PROXY_DBG_IN_VLAN, ARP_PROXY_DBG_REQUESTED, 0, ctx);
+         },
+         0x859BC005,
+         "interface=7 & ip=ALL & vlan=ALL & bd=ALL",
+         {"7", "9", "proxy within a VLAN", "0"}},
+        {ARP_DEBUG_REMOTE_BACKUP,
+         [](auto *ifnet, auto *, auto *ctx) {
+             const ARP_MAC mac{{2, 0, 0, 0, 0, 7}};
+             ARP_Debug_RB_Entry(6, ifnet, 0xC0000207, &mac, 10, 20, 0, ctx);
+         },
+         0x859BC008,
+         "interface=7 & ip=ALL & vlan=ALL & bd=ALL",
+         {"Receive V2 update entry:IP(192.0.2.7), MAC ADDRESS(0200-0000-0007), VLAN/CEVLAN(10/20)", "7", "0"}},
+        {ARP_DEBUG_REMOTE_BACKUP,
+         [](auto *, auto *, auto *ctx) { ARP_Debug_RB_Msg("message", ctx); },
+         0x859BC009,
+         "interface=ALL & ip=ALL & vlan=ALL & bd=ALL",
+         {"message", "0"}},
+    };
+    for (const auto &test : cases) {
+        arp.Run([&](ARP_COMP_CB *ctx) {
+            const uint32_t ifIndex = 7;
+            const ARP_VLAN_KEY vlan{10, 0};
+            for (const uint32_t kinds : {0xFF & ~test.kinds, +test.kinds}) {
+                ARP_Debug_setDbgAllVr(0xFF, 1, ctx);
+                ARP_Debug_SetDbgAll(kinds, 0, 0, ctx);
+                test.write(ARP_IFNET_GetIfByIfIndex(ifIndex, ctx), ARP_VLAN_GetVlan(&vlan, ctx), ctx);
+            }
+        });
+        const auto lines = TakeLines();
+        ASSERT_EQ(lines.size(), 1u) << std::hex << test.id;
+        EXPECT_EQ(lines[0].id, test.id);
+        EXPECT_EQ(lines[0].switchId, 0x08590000u + test.kinds);
+        EXPECT_EQ(lines[0].filter, "pid=" + std::to_string(arp.Context()->CompPid) + " & " + test.filter);
+        EXPECT_EQ(lines[0].arguments, test.arguments);
+    }
+}
+
+TEST_F(Debug, AnAddressShowsItsStepsUntilItIsSwitchedOff)
+{
+    const auto shown = [&](uint32_t ipAddr) {
+        arp.Run([&](ARP_COMP_CB *ctx) { ARP_Debug_ProcessByIp(ipAddr, 0, "step", ctx); });
+        return !TakeLines().empty();
+    };
+    arp.Run([](ARP_COMP_CB *ctx) { ARP_Debug_SetDbgByIp(0, 1, ARP_DEBUG_PROCESS, 0, ctx); });
+    EXPECT_TRUE(shown(1));
+    EXPECT_FALSE(shown(2));
+    arp.Run([](ARP_COMP_CB *ctx) { ARP_Debug_SetDbgByIp(0, 2, ARP_DEBUG_PROCESS, 1, ctx); });  // not this one
+    EXPECT_TRUE(shown(1));
+    arp.Run([](ARP_COMP_CB *ctx) { ARP_Debug_SetDbgByIp(0, 1, ARP_DEBUG_PROCESS, 1, ctx); });
+    EXPECT_FALSE(shown(1));
+}
+
 TEST_F(Debug, AnInterfaceShowsThePacketsOfOneHost)
 {
     arp.Run([](ARP_COMP_CB *ctx) {

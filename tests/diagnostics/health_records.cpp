@@ -102,9 +102,10 @@ TEST(HealthRecords, CountEveryDropOnceAsAMissOrAPacket)
     board::Advance(601'000);
     const auto texts = arp.TakeRecords(0x859105d);
     ASSERT_FALSE(texts.empty());
-    EXPECT_NE(texts.back().find("ARP-Miss       : " + std::to_string(2 * (1 << 9 | 1 << 10)) +
-                                "\n        Packet         : " + std::to_string(2 * (1 << 4 | 1 << 5 | 1 << 7 | 1 << 8))),
-              std::string::npos)
+    EXPECT_NE(
+        texts.back().find("ARP-Miss       : " + std::to_string(2 * (1 << 9 | 1 << 10)) +
+                          "\n        Packet         : " + std::to_string(2 * (1 << 4 | 1 << 5 | 1 << 7 | 1 << 8))),
+        std::string::npos)
         << texts.back();
 }
 

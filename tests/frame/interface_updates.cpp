@@ -1,7 +1,9 @@
 #include "lab.h"
 
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
 #include "table/arp_bas_policy.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -119,6 +121,59 @@ TEST(InterfaceUpdates, SubInterfacesGoDownWithTheirMainInterface)
     }
     EXPECT_EQ(stillUp, 0u);
     EXPECT_TRUE(Find(device, other.ifIndex)->IfStatus & ARP_IF_PROTOCOL_UP);
+}
+
+/// The hosts behind a port may have moved to another one: they are asked again, or forgotten at once where the
+/// spanning tree wants it.
+TEST(InterfaceUpdates, AFlushAsksForTheHostsBehindItsPorts)
+{
+    constexpr uint32_t VLANIF_CLASS = 0x0859A7E1, ALL_PORTS = 0xFFFFFFFF;
+    constexpr uint16_t VLAN = 10;
+    constexpr uint8_t BY_DELETION = 1, BY_ASKING = 2;
+    enum Fate { STAYS, IS_ASKED, GOES };
+    const struct {
+        const char *what;
+        uint8_t convergence;
+        bool ignored;
+        std::vector<uint32_t> ports;  // 0: that of the host
+        Fate fate;
+    } cases[] = {
+        {"its port", BY_ASKING, false, {99, 0}, IS_ASKED},
+        {"other ports", BY_ASKING, false, {99, 98}, STAYS},
+        {"all ports", BY_ASKING, false, {ALL_PORTS, 99}, IS_ASKED},
+        {"its port, to be forgotten", BY_DELETION, false, {0}, GOES},
+        {"all ports, to be forgotten", BY_DELETION, false, {ALL_PORTS}, GOES},
+        {"its port, while topology changes are ignored", BY_ASKING, true, {0}, STAYS},
+    };
+    for (const auto &test : cases) {
+        Device device;
+        Port vlanIf = device.AddInterface({.address = "192.0.2.1/24", .phyType = ARP_IF_VLANIF});
+        const uint32_t port = device.AddInterface({.address = ""}).ifIndex;
+        const InterfaceManager::Key vlan = {.type = ARP_IFM_KEY_VLAN, .vlanId = VLAN};
+        device.Management().Create(VLANIF_CLASS, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
+        device.interfaces.Notify(vlan, ARP_IFM_ATTR_PV_MEMBER,
+                                 Wire().U32(port).U16(0).U16(VLAN << 4 | ARP_PV_FORWARDING << 1 | 1));
+        board::Packet &request = vlanIf.Queue(Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
+        request.Common().vlanOrBdId = VLAN;
+        request.info[MBUF_INFO_LINK].U32(20, port);
+        device.Pass(60s);
+        ASSERT_TRUE(device.Entry("192.0.2.7")) << test.what;
+        device.Run([&](ARP_COMP_CB *ctx) {
+            ARP_VR_SetConvergeMode(0, test.convergence, ctx);
+            ARP_VR_GetVrNode(0, ctx)->topoChgDisable = test.ignored;
+        });
+        vlanIf.TakeSent();
+
+        Wire flushed;
+        for (const uint32_t told : test.ports) {
+            flushed.U32(told ? told : port);
+        }
+        device.interfaces.Notify(vlan, ARP_IFM_ATTR_VLAN_FLUSH, flushed);
+        device.Pass(1s);
+        const Fate fate = !device.Entry("192.0.2.7") ? GOES : vlanIf.TakeSent().empty() ? STAYS : IS_ASKED;
+        EXPECT_EQ(fate, test.fate) << test.what;
+        device.ExpectCleanEnd();
+    }
 }
 
 }  // namespace

@@ -102,6 +102,40 @@ TEST(Logs, OfRefusedPacketsKeepToTheirRate)
     EXPECT_EQ(refuse(PORT), some);
 }
 
+TEST(Logs, HaveTheirArgumentsInTheOrderOfTheirTemplates)
+{
+    static const ARP_LOG_SPDLMT_REC source{
+        .ifIndex = 7, .vrId = 5, .vrfIndex = 3, .suppressValue = 100, .packetNum = 120};
+    static const ARP_MAC old{{2, 0, 0, 0, 0, 1}}, now{{2, 0, 0, 0, 0, 2}};
+    const struct {
+        uint32_t id;
+        void (*write)(ARP_COMP_CB *ctx);
+        Arguments arguments;
+    } cases[] = {
+        {0x859000b,
+         [](ARP_COMP_CB *ctx) { ARP_EVENTLOG_SpeedLmt(source, "ARP-MISS", 0xC0000207, 0xC0000208, ctx); },
+         {"7", "100", "120", "ARP-MISS", "192.0.2.7", "192.0.2.8", "3", "5", "7"}},
+        {0x859111c,
+         [](ARP_COMP_CB *ctx) { ARP_EVENTLOG_SpeedLmt(source, "ARP", 0xC0000207, 0xC0000208, ctx); },
+         {"7", "100", "120", "ARP", "192.0.2.7", "192.0.2.8", "3", "5"}},
+        {0x8590017, [](ARP_COMP_CB *ctx) { ARP_EVENTLOG_ArpVlanSpeedLmt(100, 10, 5, ctx); }, {"100", "10", "5"}},
+        {0x8590018, [](ARP_COMP_CB *ctx) { ARP_EVENTLOG_MissVlanSpeedLmt(100, 10, 5, ctx); }, {"100", "10", "5"}},
+        {0x8590016,
+         [](ARP_COMP_CB *ctx) { ARP_EVENTLOG_MacTrace(9, old, now, 10, 5, ctx); },
+         {"9", "10", "0200-0000-0001", "0200-0000-0002", "5"}},
+        {0x8590004, [](ARP_COMP_CB *ctx) { ARP_DIAGLOG_ResendMsgOvertime(0, 113, 9, 3, ctx); }, {"0", "113", "9", "3"}},
+        {0x8591047, [](ARP_COMP_CB *ctx) { ARP_DIAGLOG_LinkChg(7, 1, ctx); }, {"7", "UP"}},
+        {0x859104a, [](ARP_COMP_CB *ctx) { ARP_RBP_ProcBufferLog(400, ctx); }, {"400"}},
+    };
+    Component arp;
+    arp.Start();
+    for (const auto &test : cases) {
+        arp.Run(test.write);
+        EXPECT_EQ(TakeLogs(arp, test.id), std::vector<Arguments>{test.arguments}) << std::hex << test.id;
+        TakeLogs(arp, 0);
+    }
+}
+
 TEST(Logs, TellThirtyChangesOfVirtualMacs)
 {
     Component arp;
