@@ -1,5 +1,8 @@
 // What becomes of entries: who finds them, who is told of them, and what ends them.
 
+#include <algorithm>
+
+#include "backup/arp_bas_bim.h"
 #include "bookkeeping.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_timer.h"
@@ -424,6 +427,213 @@ TEST_F(Ends, EachEventEndsItsOwnKindsOfEntry)
         });
         board::Run();
         EXPECT_EQ(Outcome(), "dddddddd") << event.name;
+    }
+}
+
+TEST_F(Table, HostsOfALostNetworkGoUnlessAnotherOneHoldsThem)
+{
+    device.interfaces.SetAddresses(ifIndex, {"10.1.1.1/24", "10.1.2.1/16"});
+    board::Run();
+    for (const char *ip : {"10.1.1.9", "10.1.2.9"}) {
+        Learn(ip);
+    }
+    device.interfaces.SetAddresses(ifIndex, {"10.1.2.1/16"});
+    board::Run();
+    EXPECT_TRUE(Find("10.1.1.9"));
+    device.interfaces.SetAddresses(ifIndex, {"10.1.1.1/24"});
+    board::Run();
+    EXPECT_TRUE(Find("10.1.1.9"));
+    EXPECT_FALSE(Find("10.1.2.9"));
+}
+
+TEST_F(Table, TheJobStopsForOthersAndGoesOnAfterThem)
+{
+    for (const char *ip : {"192.0.2.11", "192.0.2.12", "192.0.2.13", "192.0.2.14", "192.0.2.15"}) {
+        Learn(ip);
+    }
+    board::SetReadingTime(60'000);  // two looks at the clock are too much for one run
+    device.Run([&](auto *) {
+        ARP_TABLE_DelTableByL3IfFlush(ifnet, ctx);
+        return ARP_TABLE_ProcJob(0, ctx);
+    });
+    EXPECT_EQ(ctx->table->waitList.count, 3u);
+    board::Run();
+    EXPECT_EQ(ctx->table->waitList.count, 0u);
+    EXPECT_EQ(ARP_TABLE_GetDynEntryNum(ctx), 0u);
+    board::SetReadingTime(0);
+}
+
+TEST_F(Table, AFlushAsksFiftyHostsAtOnceAndTheOthersSoon)
+{
+    std::vector<ARP_TBL_ENTRY *> hosts;
+    for (int host = 10; host < 70; host++) {
+        hosts.push_back(Learn("192.0.2." + std::to_string(host)));
+    }
+    const auto asked = [&] {
+        return std::count_if(hosts.begin(), hosts.end(), [](const auto *entry) { return entry->AskTimes != 0; });
+    };
+    device.Run([&](auto *) { ARP_TABLE_TimeoutDynArpByL3IfFlush(ifnet, ctx); });
+    EXPECT_EQ(asked(), 50);
+    Device::Pass(2s);
+    EXPECT_EQ(asked(), 60);
+    Device::Pass(30s);
+    EXPECT_EQ(ARP_TABLE_GetDynEntryNum(ctx), 0u) << "nobody answered";
+}
+
+TEST_F(Table, OnlyEntriesThatAgeHaveATimer)
+{
+    const struct {
+        uint8_t type, fixFlag, pinned;
+        bool ages;
+    } cases[] = {
+        {ARP_TBL_TYPE_DYNAMIC, 0, 0, true},
+        {ARP_TBL_TYPE_DYNAMIC, 0, 1, false},
+        {ARP_TBL_TYPE_BACKUP, 0, 0, true},
+        {ARP_TBL_TYPE_CTL, 0, 0, false},
+        {ARP_TBL_TYPE_RD, 0, 0, false},
+        {ARP_TBL_TYPE_STATIC, 0, 0, true},
+        {ARP_TBL_TYPE_STATIC, ARP_TBL_FIX_INTERFACE, 0, false},
+    };
+    uint32_t host = 10;
+    for (const auto &row : cases) {
+        const std::string ip = "192.0.2." + std::to_string(host++);
+        ARP_TBL_DATA data = Data();
+        data.UnAgeing = row.pinned;
+        ARP_TBL_ENTRY *entry = row.type == ARP_TBL_TYPE_STATIC ? Configure(ip, row.fixFlag) : Learn(ip, data, row.type);
+        device.Run([&](auto *) { return ARP_TABLE_UpdateTableTimer(entry, 10, 0, ctx); });
+        EXPECT_EQ(entry->TimerHandle != 0, row.ages) << ip;
+    }
+}
+
+TEST_F(Table, ALearntEntryBecomesTheStaticOneWhenItSaysTheSame)
+{
+    const struct {
+        const char *mac;
+        uint8_t fixFlag;
+        bool converted;
+    } cases[] = {
+        {"02:00:00:00:00:07", ARP_TBL_FIX_INTERFACE, true},
+        {"02:00:00:00:00:08", ARP_TBL_FIX_INTERFACE, false},
+        {"02:00:00:00:00:07", 0, true},
+    };
+    uint32_t host = 10;
+    for (const auto &row : cases) {
+        const std::string ip = "192.0.2." + std::to_string(host++);
+        ARP_TBL_ENTRY *entry = Learn(ip);
+        const ARP_TBL_ENTRY image = {.key = Key(ip, ARP_TBL_TYPE_STATIC),
+                                     .IfIndex = ifIndex,
+                                     .MacAddr = Mac(row.mac),
+                                     .ArpStatusFlag = ARP_TBL_STATUS_RESOLVED,
+                                     .FixFlag = row.fixFlag,
+                                     .FlowId = ARP_NO_FLOW};
+        Told();
+        device.Run([&](auto *) { return ARP_TABLE_SetStaticByDyn(entry, &image, ctx); });
+        EXPECT_FALSE(Find(ip));
+        if (row.converted) {
+            EXPECT_EQ(Find(ip, ARP_TBL_TYPE_STATIC), entry) << ip;
+            EXPECT_EQ(entry->TimerHandle, 0u);
+            EXPECT_EQ(Told(), "") << "the forwarding plane keeps what it has";
+        } else {
+            EXPECT_EQ(Told().substr(0, 11), "-" + ip);
+        }
+    }
+}
+
+TEST_F(Table, TheBackupPeerOverwritesNoConfiguredEntryAndTellsNoForeignHost)
+{
+    const ARP_TBL_DATA data = Data("02:00:00:00:00:99");
+    const auto tell = [&](const std::string &ip) {
+        const ARP_TBL_KEY key = Key(ip);
+        return device.Run([&](auto *) { return ARP_TABLE_AddOrUpdateBackupTbl(&key, ifnet, &data, ctx); });
+    };
+    ARP_TBL_ENTRY *configured = Configure("192.0.2.9", ARP_TBL_FIX_INTERFACE);
+    Learn("192.0.2.10");
+    for (const char *ip : {"192.0.2.9", "192.0.2.10", "192.0.2.11"}) {
+        EXPECT_EQ(tell(ip), 0u);
+    }
+    EXPECT_EQ(Text(configured->MacAddr), "02:00:00:00:00:07");
+    EXPECT_EQ(Text(Find("192.0.2.10", ARP_TBL_TYPE_BACKUP)->MacAddr), "02:00:00:00:00:99");
+    EXPECT_TRUE(Find("192.0.2.11", ARP_TBL_TYPE_BACKUP));
+    EXPECT_EQ(tell("203.0.113.1"), ARP_RESULT_FAIL);
+}
+
+TEST_F(Table, ForgottenEntriesAreFoundAnHourAfterTheirEnd)
+{
+    const auto check = [&] { device.Run([&](auto *) { return ARP_TABLE_ProcCycleChkTimeout(ctx, 0); }); };
+    ARP_TBL_ENTRY *entry = Learn("192.0.2.7");
+    device.Run([&](auto *) { ARP_TABLE_RemoveTableTimer(entry, ctx); });  // as if it had got lost
+    entry->ExpireTime = ARP_TIMER_PUB_GetCurSecond() - 3599;
+    ctx->table->cycleDelay = 1799;
+    check();
+    check();
+    EXPECT_TRUE(Find("192.0.2.7"));
+    ctx->table->cycleDelay = 1798;
+    Device::Pass(1s);
+    for (int left = 1; left >= 0; left--) {
+        check();
+        EXPECT_TRUE(Find("192.0.2.7")) << "a promoted board waits";
+    }
+    check();
+    EXPECT_FALSE(Find("192.0.2.7"));
+}
+
+// ---- limits
+
+TEST_F(Table, AFullTableGivesUpQuestionsAndLetsManagementIn)
+{
+    ctx->table->maxDynamic = 3;
+    const auto learns = [&](const std::string &ip) { return Learn(ip) != nullptr; };
+    Learn("192.0.2.10");
+    Ask("192.0.2.11");
+    Ask("192.0.2.12");
+    EXPECT_FALSE(Ask("192.0.2.13")) << "a question takes nobody's place";
+    EXPECT_TRUE(learns("192.0.2.14"));
+    EXPECT_FALSE(Find("192.0.2.11")) << "the oldest question";
+    EXPECT_TRUE(learns("192.0.2.15"));
+    EXPECT_FALSE(learns("192.0.2.16"));
+    ifnet->IfType = 26;
+    EXPECT_FALSE(learns("192.0.2.17")) << "not while entries outlive a restart";
+    ctx->restart->SupportFlag = ARP_BIM_UNSUPPORTED;
+    int extra = 0;
+    while (extra < 100 && learns("192.0.2." + std::to_string(100 + extra))) {
+        extra++;
+    }
+    EXPECT_EQ(extra, 16);
+    EXPECT_EQ(ARP_TABLE_GetMngDynEntryNum(ctx), 16u);
+}
+
+TEST_F(Table, LimitsOfInterfacesAndTheirVlansHoldForTheHostsUnderThem)
+{
+    ARP_TBL_DATA inVlan = Data();
+    inVlan.PeVid = VLAN;
+    Learn("192.0.2.10", inVlan);
+    Learn("192.0.2.11");
+    device.Run([&](auto *) {
+        ARP_IFNET_SetIfTblLimit(ifnet, 4, 0, 0, 0, ctx);
+        ARP_IFNET_SetIfTblLimit(ifnet, 2, VLAN, VLAN, 0, ctx);
+    });
+    EXPECT_TRUE(Learn("192.0.2.12", inVlan));
+    EXPECT_FALSE(Learn("192.0.2.13", inVlan));
+    Update(Find("192.0.2.11"), inVlan);
+    EXPECT_EQ(Find("192.0.2.11")->PeVid, 0) << "it can't move there either";
+    EXPECT_TRUE(Learn("192.0.2.14"));
+    EXPECT_FALSE(Learn("192.0.2.15"));
+    device.Run([&](auto *) { return ARP_TABLE_DelArpTable(Find("192.0.2.10"), ctx); });
+    EXPECT_TRUE(Learn("192.0.2.13", inVlan));
+}
+
+TEST(Limits, TheirAlarmComesAndGoesAtRoundedShares)
+{
+    const struct {
+        uint32_t percent, limit, raise, clear;
+    } cases[] = {{80, 1000, 800, 750},
+                 {80, 7, 6, 5},
+                 {0, 100, 100, 0},
+                 {3, 100, 3, 0},
+                 {100, 0xFFFFFFFF, 0xFFFFFFFF, 4080218930}};
+    for (const auto &row : cases) {
+        EXPECT_EQ(ARP_SEC_GetArpLimitAlarmValue(row.percent, row.limit, nullptr), row.raise);
+        EXPECT_EQ(ARP_SEC_GetArpLimitRecoverValue(row.percent, row.limit), row.clear);
     }
 }
 
