@@ -102,11 +102,12 @@ std::span<const ARP_IF_IPADDR> All(const ARP_IP_SET &set)
     return {set.item, set.count};
 }
 
-/// Puts what `from` has and `others` lacks into `missing`.
+/// Puts what `from` has and `others` lacks into `missing`, once each.
 void Compare(const ARP_IP_SET &from, const ARP_IP_SET &others, SameAddress same, ARP_IP_SET *missing)
 {
     for (const ARP_IF_IPADDR &address : All(from)) {
-        if (std::ranges::none_of(All(others), [&](auto &other) { return same(address, other); })) {
+        const auto isThis = [&](const ARP_IF_IPADDR &other) { return same(address, other); };
+        if (std::ranges::none_of(All(others), isThis) && std::ranges::none_of(All(*missing), isThis)) {
             missing->item[missing->count++] = address;
         }
     }

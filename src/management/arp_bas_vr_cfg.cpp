@@ -153,7 +153,10 @@ uint32_t ARP_SH_CFG_Create_MstpConvergeMode(ARP_COMP_CB *ctx, const uint8_t *rec
 
 uint32_t ARP_SH_CFG_Delete_MstpConvergeMode(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    return ARP_VR_SetConvergeMode(HostReader(record, 12).U32(VR_AT), USUAL_CONVERGENCE, ctx);
+    if (ARP_VR_NODE *vr = ARP_VR_GetVrNode(HostReader(record, 12).U32(VR_AT), ctx)) {
+        vr->ConvergeMode = USUAL_CONVERGENCE;
+    }
+    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_SH_CFG_Create_ArpDifLearn(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)

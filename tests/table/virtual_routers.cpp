@@ -71,6 +71,27 @@ TEST(VirtualRouters, TakeTheirTimersAndRecordsWithThem)
     device.ExpectCleanEnd();
 }
 
+/// Their settings are deleted one after the other, in any order.
+TEST(VirtualRouters, DoNotComeBackWithTheEndOfASetting)
+{
+    constexpr uint32_t VS = 0x0859A202;
+    Device device;
+    const std::pair<uint32_t, size_t> settings[] = {
+        {0x0859A131, 8}, {0x0D54AFFF, 12}, {0x0859B2CD, 5}, {0x1859A235, 9}, {0x09B5B013, 8},
+    };
+    const auto record = [](size_t size) { return board::Record(size).U32(0, 9); };
+    for (const auto &[classId, size] : settings) {
+        device.Management().Create(classId, record(size));
+    }
+    EXPECT_TRUE(device.Run([](ARP_COMP_CB *ctx) { return ARP_VR_GetVrNode(9, ctx); }));
+    device.Management().Delete(VS, record(8));
+    for (const auto &[classId, size] : settings) {
+        device.Management().Delete(classId, record(size));
+        EXPECT_FALSE(device.Run([](ARP_COMP_CB *ctx) { return ARP_VR_GetVrNode(9, ctx); })) << std::hex << classId;
+    }
+    device.ExpectCleanEnd();
+}
+
 TEST(VirtualRouters, AnInterfaceThatLeavesTakesItsAddressAlongAndForgetsItsHosts)
 {
     const Host own = {"192.0.2.1", "02:00:00:00:00:01"}, host = {"192.0.2.7", "02:00:00:00:00:07"};
