@@ -116,7 +116,7 @@ TEST_F(Addresses, ANetworkLivesAsLongAsAnyAddressInIt)
     Tell({"10.3.3.3/24", "10.3.3.3/24"});
     Tell({"10.2.2.2/31", "10.2.2.3/31"});
     EXPECT_EQ(Subnet("10.3.3.9"), uint32_t{ARP_DROP_NOT_SAME_NET});  // it was one address, told twice
-    Tell({"10.2.2.3/31"});  // the other one stood where the network does
+    Tell({"10.2.2.3/31"});                                           // the other one stood where the network does
     EXPECT_EQ(Subnet("10.2.2.2"), 0u);
     Tell({});
     EXPECT_EQ(Subnet("10.1.200.1"), uint32_t{ARP_DROP_NOT_SAME_NET});
