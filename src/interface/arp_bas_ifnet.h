@@ -80,7 +80,7 @@ struct ARP_IFNET_SETTINGS {
     uint8_t backupState;  // of its remote-backup profile
     ARP_IF_DETECT_INFO detect;
     uint8_t MissAmerStep;
-    uint8_t VlinkFlag;
+    uint8_t VlinkFlag;  // ARP_VLINK
     ARP_IF_CE_LOCAL *ceLocal;
     uint8_t GenRdTblEn;
     uint8_t BrdcstDetEnable, BrdcstProbTimes, BrdcstProbInterval;

@@ -12,8 +12,6 @@
 
 namespace {
 
-enum VLINK : uint8_t { VLINK_OFF, VLINK_ON, VLINK_WITH_POLICY };  // VlinkFlag of an interface
-
 using Policies = ARP_LIST_Each<&ARP_VLINK_POLICY::link>;
 
 ARP_VLINK_POLICY *FindPolicy(uint32_t vrId, uint32_t policyId, ARP_COMP_CB *ctx)
@@ -167,15 +165,16 @@ uint32_t ARP_SH_CFG_Create_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, cons
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
-    ifnet->VlinkFlag = wanted.policyId == ARP_VLINK_NO_POLICY ? VLINK_ON : VLINK_WITH_POLICY;
+    ifnet->VlinkFlag = wanted.policyId == ARP_VLINK_NO_POLICY ? ARP_VLINK_ON : ARP_VLINK_WITH_POLICY;
     if (wanted.policyId == ifnet->VlinkPolicyId) {
         return 0;
     }
     if (ifnet->VlinkPolicyId != ARP_VLINK_NO_POLICY) {
         ARP_VLINK_POLICY_DeletePolicy(wanted.vrId, ifnet->VlinkPolicyId, ctx);
     }
-    if (wanted.policyId != ARP_VLINK_NO_POLICY) {
-        AddPolicy(wanted.vrId, wanted.policyId, ctx);
+    ifnet->VlinkPolicyId = ARP_VLINK_NO_POLICY;
+    if (wanted.policyId != ARP_VLINK_NO_POLICY && AddPolicy(wanted.vrId, wanted.policyId, ctx) != 0) {
+        return ARP_RESULT_FAIL;
     }
     ifnet->VlinkPolicyId = wanted.policyId;
     return 0;
@@ -191,7 +190,7 @@ uint32_t ARP_SH_CFG_Delete_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, cons
     if (removed.policyId != ARP_VLINK_NO_POLICY) {
         ARP_VLINK_POLICY_DeletePolicy(removed.vrId, removed.policyId, ctx);
     }
-    ifnet->VlinkFlag = VLINK_OFF;
+    ifnet->VlinkFlag = ARP_VLINK_OFF;
     ifnet->VlinkPolicyId = ARP_VLINK_NO_POLICY;
     return 0;
 }

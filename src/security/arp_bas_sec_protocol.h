@@ -10,7 +10,7 @@ struct ARP_TBL_ENTRY;
 uint32_t ARP_SEC_PROTOCOL_PUB_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_SEC_PROTOCOL_PUB_DeInit(ARP_COMP_CB *ctx);
 
-/// 2: detect this virtual address, 1: do not.
+/// 2 when the host is to be asked whether it uses the virtual gateway of the interface.
 uint32_t ARP_SEC_PROTOCOL_AutoDetectChk(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// Whether a reply may update an entry under strict learning: 0 yes, 0x4000C kept for later, 0x50038 no.

@@ -10,11 +10,6 @@ uint32_t ARP_SEC_PROTOCOL_PUB_DeInit(ARP_COMP_CB *)
     return 0;
 }
 
-uint32_t ARP_SEC_PROTOCOL_AutoDetectChk(const ARP_IFNET *, uint32_t, ARP_COMP_CB *)
-{
-    return 1;
-}
-
 uint32_t ARP_SEC_PROTOCOL_CheckReplyStrictLearn(const ARP_PKT_HDR *, ARP_IFNET *, ARP_TBL_ENTRY *, const ARP_TBL_DATA *,
                                                 ARP_COMP_CB *)
 {

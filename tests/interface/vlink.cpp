@@ -73,4 +73,93 @@ TEST(Vlink, APolicyLivesAsLongAsInterfacesReferToIt)
     EXPECT_EQ(Asked(), (Calls{"open 3", "create 9", "destroy 9", "close 3"}));
 }
 
+/// An interface that finds out which of its hosts use the virtual address on it.
+struct VirtualGateway : testing::Test {
+    static constexpr uint32_t CONFIGURED_VIP = 0x09BDA4C6, SYSTEM = 0x09B5B013;
+    const Host own{"192.0.2.1", "02:00:00:00:00:01"}, gateway{"192.0.2.100", "00:00:5e:00:01:07"},
+        host{"192.0.2.7", "02:00:00:00:00:07"};
+    Device device;
+    Port port = device.AddInterface();
+
+    VirtualGateway()
+    {
+        device.interfaces.Set({.ifIndex = port.ifIndex}, ARP_IFM_ATTR_VRRP_IP_MASK,
+                              Wire().U32(Ip(gateway.ip)).U8(24).U8(7).U16(0));
+        device.Management().Create(CONFIGURED_VIP,
+                                   board::Record(16).U32(0, port.ifIndex).U8(4, 7).U32(8, Ip(gateway.ip)));
+        device.Management().Create(SYSTEM, board::Record().U32(0, 0).U32(4, 1));
+        device.Run([&](ARP_COMP_CB *ctx) {
+            ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx);
+            ifnet->AuthFlag = ARP_IF_AUTH_VLINK;
+            return ARP_VLINK_VIPDETCT_Init(ifnet, ctx);
+        });
+        device.Pass(5s);
+        port.TakeSent();
+    }
+
+    bool IsDetected(const std::string &ip)
+    {
+        const ARP_TBL_ENTRY *entry = device.Entry(ip);
+        return entry && (entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED);
+    }
+
+    /// How often a host was asked from the virtual address.
+    uint32_t Questions(const std::string &ip)
+    {
+        const std::vector<Packet> sent = port.TakeSent();
+        return static_cast<uint32_t>(std::count(sent.begin(), sent.end(), Request(gateway, ip)));
+    }
+};
+
+TEST_F(VirtualGateway, IsUsedByHostsThatAnswerIt)
+{
+    port.Receive(Request(host, own.ip));
+    device.Pass(1s);
+    EXPECT_EQ(Questions(host.ip), 2u);
+    EXPECT_FALSE(IsDetected(host.ip));
+    port.Receive(Reply(host, gateway));
+    device.Pass(10s);
+    EXPECT_EQ(Questions(host.ip), 0u);
+    EXPECT_TRUE(IsDetected(host.ip));
+    port.Receive(Gratuitous(host));
+    device.Pass(2s);
+    EXPECT_TRUE(IsDetected(host.ip));
+    device.Pass(10s);
+    EXPECT_EQ(Questions(host.ip), 3u);
+    EXPECT_FALSE(IsDetected(host.ip));
+
+    constexpr uint32_t STATIC = 0x0859A200;
+    device.Management().Create(STATIC, board::Record(40).U32(0, Ip("192.0.2.9")).U32(18, port.ifIndex).U32(32, ~0U));
+    EXPECT_TRUE(IsDetected("192.0.2.9"));
+    port.Receive(Gratuitous(host));
+    port.Down();
+    device.Pass(1s);
+    port.Up();
+    port.Receive(Request(host, own.ip));
+    device.ExpectCleanEnd();  // while the host is being asked
+}
+
+TEST_F(VirtualGateway, IsOnlyOfferedToHostsThatTheRoutePolicyAllows)
+{
+    constexpr uint32_t INTERFACE = 0x09B5B012;
+    *device.Context()->routePolicy = {
+        .Initialize = Open, .Deinitialize = Close, .DestroyConfig = Destroy, .CreateConfig = Create,
+        .CheckRouteByPolicy = [](uintptr_t, uint32_t policyId, uint32_t, const void *route, uint32_t *result,
+                                 uint32_t *, uint32_t *) -> uint32_t {
+            uint32_t ipAddr;
+            std::memcpy(&ipAddr, static_cast<const uint8_t *>(route) + 16, sizeof ipAddr);
+            *result = policyId == 7 && ipAddr == Ip("192.0.2.7") ? 2 : 0;
+            return 0;
+        }};
+    device.Management().Create(INTERFACE, board::Record().U32(4, port.ifIndex).U32(8, 7).U32(12, 1).U32(16, 0));
+    port.Receive(Request(host, own.ip));
+    port.Receive(Request({"192.0.2.8", "02:00:00:00:00:08"}, own.ip));
+    device.Pass(1s);
+    const std::vector<Packet> sent = port.TakeSent();
+    EXPECT_EQ(std::count(sent.begin(), sent.end(), Request(gateway, host.ip)), 2);
+    EXPECT_EQ(std::count(sent.begin(), sent.end(), Request(gateway, "192.0.2.8")), 0);
+    device.ExpectCleanEnd();
+    Asked();
+}
+
 }  // namespace
