@@ -29,7 +29,7 @@ constexpr uint64_t LONGEST_RUN = 99;  // milliseconds
 constexpr uint32_t ANSWER_WITHIN = 5;  // seconds
 constexpr uint8_t IN_BRIDGE_DOMAIN = 4;  // BridgeType
 constexpr uint8_t IPV6_TUNNEL = 42;
-constexpr uint16_t ONLY_SUPP_HOST = ARP_TBL_CPLX_SUPP_HOST;
+constexpr uint32_t HEARD_BIT = 2;  // ARP_TBL_CPLX_HEARD, as ARP_TABLE_UpdateTableAndFlag counts the bits
 
 enum NOTIFY : uint16_t { ASSOCIATE = 1, DEASSOCIATE = 2 };
 enum TLV : uint16_t { ITEM = 14, PLACE = 19, BRIDGE_DOMAIN = 20, IPV6_VTEP = 32, UNNUMBERED = 34 };
@@ -241,7 +241,6 @@ void Refuse(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 
 void AssociationFailed(ARP_MSG_CACHE *cache, const User &user, ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t CLEARED_BIT = ARP_TBL_CPLX_HEARD;
     ARP_QINQ_Msg_Stat(ARP_EUM_FAILED, ctx);
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(user.key.IfIndex, ctx);
     if (!ifnet) {
@@ -249,11 +248,11 @@ void AssociationFailed(ARP_MSG_CACHE *cache, const User &user, ARP_COMP_CB *ctx)
     }
     const ARP_TBL_KEY key = user.EntryKey();
     ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
-    if (entry && (entry->key.ArpType == ARP_TBL_TYPE_STATIC || entry->key.CplxType == ONLY_SUPP_HOST)) {
+    if (entry && (entry->key.ArpType == ARP_TBL_TYPE_STATIC || entry->key.CplxType == ARP_TBL_CPLX_SUPP_HOST)) {
         return;  // asked again later
     }
     if (entry && (entry->key.CplxType & ARP_TBL_CPLX_SUPP_HOST)) {
-        ARP_TABLE_UpdateTableAndFlag(entry, CLEARED_BIT, ARP_TBL_TYPE_RD, ctx);
+        ARP_TABLE_UpdateTableAndFlag(entry, HEARD_BIT, ARP_TBL_TYPE_RD, ctx);
         return;
     }
     ARP_TBL_CACHE_DeleteNode(&user.key, cache, ctx);
@@ -282,7 +281,9 @@ void DeleteEntries(ARP_MSG_CACHE *cache, const User &user, ARP_COMP_CB *ctx)
             continue;
         }
         if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupBDOTbl(&ifnet, &key, ctx)) {
-            ARP_TBL_CACHE_DeleteNode(&user.key, cache, ctx);
+            ARP_BUFF_TBL pending = user.key;
+            pending.IfIndex = ifnet.IfIndex;
+            ARP_TBL_CACHE_DeleteNode(&pending, cache, ctx);
             Refuse(entry, ctx);
         }
     }
@@ -296,7 +297,10 @@ void ProcAnswer(ARP_MSG_CACHE *cache, const User &user, uint32_t transaction, AR
     }
     if (!user.isAssociation || user.passed) {
         ARP_QINQ_Msg_Stat(user.isAssociation ? ARP_EUM_PASSED : ARP_EUM_DEASSOCIATED, ctx);
-        ARP_TBL_CACHE_DeleteNode(&user.key, cache, ctx);
+        const bool isHalf = !user.isAssociation && node->record.operation == ARP_BUFF_MODIFY;
+        if (!isHalf) {  // a host that came in place of another must still be let in
+            ARP_TBL_CACHE_DeleteNode(&user.key, cache, ctx);
+        }
     } else if (user.key.hostKind) {
         DeleteHostOfDomain(cache, user, ARP_EUM_FAILED, ctx);
     } else {

@@ -14,6 +14,8 @@ using namespace lab;
 
 constexpr uint32_t USERS = Device::Pid(ARP_COMP_TYPE_EUM);
 
+constexpr uint16_t ASSOCIATE = 1, DEASSOCIATE = 2;
+
 struct Item {
     uint16_t notify;
     std::string ip;
@@ -60,13 +62,19 @@ protected:
         return items;
     }
 
-    void Answer(const std::string &ip, bool passed, uint32_t of)
+    void Hear(const std::string &ip, uint16_t notify, bool passed, uint32_t of, bool isAnswer)
     {
-        const Wire item = Wire().U16(14).U16(28).U16(1).U16(0).U32(Ip(ip)).U32(0).U32(0).U32(port.ifIndex).U32(0)
+        const Wire item = Wire().U16(14).U16(28).U16(notify).U16(0).U32(Ip(ip)).U32(0).U32(0).U32(port.ifIndex).U32(0)
                               .U16(passed).U16(0);
         device.Run([&](ARP_COMP_CB *ctx) {
-            return ARP_QinQ_ParseUserData(cache, WireReader(item.data(), item.size()), 0, of, 1, ctx);
+            return ARP_QinQ_ParseUserData(cache, WireReader(item.data(), item.size()), 0, of, isAnswer, ctx);
         });
+        Device::Pass(0ms);
+    }
+
+    void Answer(const std::string &ip, bool passed, uint32_t of, uint16_t notify = ASSOCIATE)
+    {
+        Hear(ip, notify, passed, of, true);
     }
 
     Device device{{.partners = {ARP_COMP_TYPE_EUM}}};
@@ -96,8 +104,33 @@ TEST_F(UserManagement, HearsOfEachHostUntilItAnswers)
     EXPECT_EQ(cache->table.count, 1u);
     device.Pass(6s);
     EXPECT_EQ(Reported(), (Items{{2, "192.0.2.7"}, {1, "192.0.2.7"}}));
+    Answer("192.0.2.7", true, transaction, DEASSOCIATE);  // of the host before
+    EXPECT_EQ(cache->table.count, 1u);
     Answer("192.0.2.7", true, transaction);
     EXPECT_EQ(cache->table.count, 0u);
+    device.ExpectCleanEnd();
+}
+
+TEST_F(UserManagement, SendsHostsAway)
+{
+    using Items = std::vector<Item>;
+    device.Run([&](ARP_COMP_CB *ctx) {
+        return ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx)->AuthFlag = ARP_IF_AUTH_HOSTS;
+    });
+    const auto learn = [&](const std::string &ip, const std::string &mac) {
+        port.Receive(Request({ip, mac}, "192.0.2.1"));
+        EXPECT_EQ(Reported(), (Items{{ASSOCIATE, ip}}));
+    };
+    learn("192.0.2.7", "02:00:00:00:00:07");
+    Answer("192.0.2.7", false, transaction);
+    EXPECT_FALSE(device.Entry("192.0.2.7"));
+    learn("192.0.2.8", "02:00:00:00:00:08");
+    Answer("192.0.2.8", true, transaction);
+    EXPECT_TRUE(device.Entry("192.0.2.8"));
+    Hear("192.0.2.8", DEASSOCIATE, false, 0, false);  // on its own account
+    EXPECT_FALSE(device.Entry("192.0.2.8"));
+    device.Pass(10s);
+    EXPECT_EQ(Reported(), Items{});  // it knows
     device.ExpectCleanEnd();
 }
 
