@@ -98,11 +98,12 @@ void DropParked(const ARP_TBL_KEY &key, ARP_COMP_CB *ctx)
     }
 }
 
-void DropAllParked(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
+template <class Condition>
+void DropParkedOf(uint32_t vrId, Condition condition, ARP_COMP_CB *ctx)
 {
     const auto keyOf = [](const ARP_TBL_ENTRY &parked) { return parked.key; };
     ARP_TBL_TREE::Walk(ctx->table->invalidStatic, keyOf, [&](ARP_TBL_ENTRY &parked) {
-        if (parked.key.VrIndex == vrId && (vrfIndex == EVERY_VRF || parked.key.VrfIndex == vrfIndex)) {
+        if (parked.key.VrIndex == vrId && condition(parked)) {
             DropParked(parked.key, ctx);
         }
     });
@@ -214,7 +215,9 @@ uint32_t Delete(const uint8_t *record, size_t length, bool counted, ARP_COMP_CB 
 void DeleteAll(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_DelAllStaticTable(vrId, vrfIndex, ctx);
-    DropAllParked(vrId, vrfIndex, ctx);
+    DropParkedOf(
+        vrId,
+        [&](const ARP_TBL_ENTRY &parked) { return vrfIndex == EVERY_VRF || parked.key.VrfIndex == vrfIndex; }, ctx);
 }
 
 /// Deletes what the marked fields of the message name: a VPN's entries, or all of the VR.
@@ -391,6 +394,7 @@ uint32_t ARP_SH_CFG_BatchDelete_StaticArp(ARP_COMP_CB *ctx, const uint8_t *recor
             ARP_Debug_EventText(
                 0, 0, vrId, ctx,
                 "ARP received msg of batch delete static arp table by flowId, vrId = %u, flowId = %u.", vrId, flowId);
+            DropParkedOf(vrId, [&](const ARP_TBL_ENTRY &parked) { return parked.FlowId == flowId; }, ctx);
             return ARP_TABLE_DelStaticEntryByFlowId(vrId, flowId, ctx);
         }
         if (CMF_IsFldModified(message, FIELD_PORT)) {
@@ -398,6 +402,9 @@ uint32_t ARP_SH_CFG_BatchDelete_StaticArp(ARP_COMP_CB *ctx, const uint8_t *recor
                 0, 0, vrId, ctx,
                 "ARP received msg of batch delete static arp table by port, vrId = %u, ifIndex = %u, vlan = %u.", vrId,
                 port, vlanId);
+            DropParkedOf(
+                vrId,
+                [&](const ARP_TBL_ENTRY &parked) { return parked.WorkIfIndex == port && parked.PeVid == vlanId; }, ctx);
             return ARP_TABLE_DelStaticEntryByPort(vrId, port, vlanId, ctx);
         }
     }
