@@ -18,6 +18,7 @@
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
+#include "table/arp_bas_table_reset.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_table_removal.h"
 #include "table/arp_table_walk.h"
@@ -263,6 +264,8 @@ uint32_t ARP_TABLE_AddStaticTable(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
     ARP_TBL_ProcVxlanTnlBindRelation(entry, ATTACH, ctx);
     if (ifnet) {
         Bind(entry, ifnet, ctx);
+    } else {
+        entry->IfIndex = 0;  // until its host is heard
     }
     if (ctx->RecoveryFlag == 0) {
         entry->reason = ARP_TBL_REASON_CFG;
@@ -443,6 +446,9 @@ uint32_t ARP_SH_CFG_BatchSet_StaticArp(ARP_COMP_CB *ctx, const uint8_t *, const 
         auto *image = ARP_New<ARP_TBL_ENTRY>(ARP_MEM_TABLE, ctx);
         if (!image) {
             return;  // it stays where it is
+        }
+        if (ARP_ENTRY_IsUnboundStatic(entry)) {
+            ARP_TABLE_ProcResetShortStaticTable(entry, ctx);  // where it was found isn't configured
         }
         image->key = entry->key;
         image->key.VrfIndex = newVrf;

@@ -72,6 +72,8 @@ private:
     {
         known.insert(&entry);
         Expect(ARP_INDEX_Find(entry.key, entry.owner, ctx) == &entry, Name(entry) + " isn't found by its address");
+        Expect(entry.ifnet || entry.IfIndex == 0 || ARP_ENTRY_IsDoomed(&entry),
+               Name(entry) + " names an interface that doesn't have it");
         all[entry.key.ArpType]++;
         inVr[entry.key.VrIndex][entry.key.ArpType]++;
         timed += entry.TimerHandle != 0;

@@ -20,6 +20,7 @@
 #include "table/arp_bas_table_reset.h"
 #include "table/arp_bas_table_timer.h"
 #include "table/arp_bas_table_update.h"
+#include "table/arp_bas_table_valid.h"
 
 namespace {
 
@@ -59,6 +60,7 @@ public:
             {60, &Life::Queue},     {40, &Life::InterfaceEvent}, {40, &Life::PortEvent},        {60, &Life::Move},
             {30, &Life::Limit},     {30, &Life::Command},        {10, &Life::ReplaceInterface}, {100, &Life::Pass},
             {60, &Life::RunJobs},   {10, &Life::RunOutOfMemory}, {10, &Life::HoldBack},         {30, &Life::Pin},
+            {60, &Life::Manage},    {30, &Life::Reset},
         };
         int sum = 0;
         for (const Event &event : EVENTS) {
@@ -449,6 +451,87 @@ private:
             if (entry && entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && !ARP_ENTRY_IsIncomplete(entry)) {
                 ARP_TABLE_RemoveTableTimer(entry, ctx);
                 entry->UnAgeing = 1;
+            }
+        });
+    }
+
+    void Manage()
+    {
+        const int command = Below(8);
+        last = "management changes the configuration, " + std::to_string(command);
+        constexpr uint32_t STATIC = 0x0859A200, SEVERAL_PORTS = 0x0D4BAFE0, AGGREGATION = 0x0859A7E0;
+        constexpr uint32_t FIELD_VR = 2, FIELD_VRF = 3, FIELD_PORT = 6;
+        const board::Bytes mac = {2, 0, 0, 0, 0, static_cast<uint8_t>(Below(3))};
+        const uint16_t vlanId = VLANS[Below(2)];
+        const uint32_t ifIndex = One(interfaces);
+        board::Record entry(40);
+        entry.U32(0, Key().IpAddr).Raw(12, mac).U32(18, Sometimes(2) ? ifIndex : 0).U32(32, ARP_NO_FLOW);
+        if (Sometimes(2)) {
+            entry.U32(22, One(ports)).U16(26, vlanId);
+        }
+        const board::Record several = board::Record(16).U16(4, vlanId).Raw(6, mac);
+        board::Bytes subVlans(512);
+        subVlans[VLANS[1] / 8] = static_cast<uint8_t>(Below(2) << VLANS[1] % 8);
+        board::Management &management = device.Management();
+        const auto batch = [&](board::Operation operation, std::vector<board::Record> records, uint32_t field) {
+            management.Send(board::CONFIGURATION, {{.classId = STATIC,
+                                                    .operation = operation,
+                                                    .records = std::move(records),
+                                                    .marked = {FIELD_VR, field}}});
+        };
+        switch (command) {
+        default:
+            management.Create(STATIC, entry);
+            break;
+        case 3:
+            management.Delete(STATIC, entry);
+            break;
+        case 4:
+            Sometimes(2) ? management.Create(SEVERAL_PORTS, several) : management.Delete(SEVERAL_PORTS, several);
+            break;
+        case 5:
+            batch(board::BATCH_DELETE, {entry}, Sometimes(10) ? FIELD_VRF : FIELD_PORT);
+            break;
+        case 6:
+            batch(board::BATCH_SET, {entry, board::Record(40).U32(8, Below(2))}, FIELD_VRF);
+            break;
+        case 7:
+            management.Set(AGGREGATION, board::Record().U32(0, 0).U16(4, VLANS[0]).Raw(6, subVlans));
+        }
+    }
+
+    void Reset()
+    {
+        const int command = Below(10);
+        last = "entries are reset or renewed, " + std::to_string(command);
+        device.Run([&](auto *ctx) {
+            ARP_IFNET *ifnet = Interface(ctx);
+            const ARP_VLAN_KEY vlan = {VLANS[Below(2)], 0};
+            switch (command) {
+            case 0:
+                return ARP_TABLE_ResetAllDynTable(0, 0, ctx);
+            case 1:
+                return ARP_TABLE_ResetAllShortStaticTable(0, Sometimes(2) ? 0 : 0xFFFFFFFF, ctx);
+            case 2:
+                return ARP_TABLE_ResetTableByIf(ifnet, 0xFFFFFFFF, ctx);
+            case 3:
+                return ARP_TABLE_ResetBackupTblByIf(ifnet, ctx);
+            case 4:
+                ARP_TABLE_RenewExpireTime(ctx);
+                return 0u;
+            case 5:
+                ARP_TABLE_FlushArpTblExpireTimeByIfnet(ifnet, ARP_TABLE_TO_MAIN_WHEEL, ctx);
+                return 0u;
+            case 6:
+                ARP_TABLE_ProcByEthTagChg(ifnet, static_cast<uint16_t>(Below(20)), ctx);
+                return 0u;
+            case 7:
+                return ARP_TABLE_ResumeTableBySpoofing(&vlan, ctx);
+            case 8:
+                return ARP_VLAN_TimeoutDynArpTable(&vlan, ARP_TBL_TIMEOUT_FLUSH, ctx);
+            default:
+                ARP_TBL_ENTRY *entry = Entry(ifnet);
+                return entry ? ARP_TABLE_ResetArpTable(entry, ctx) : 0u;
             }
         });
     }
