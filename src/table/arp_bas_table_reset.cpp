@@ -41,8 +41,15 @@ void SetShortLife(ARP_TBL_ENTRY *entry, uint32_t expireTime)
     }
 }
 
-void RenewTimer(ARP_TBL_ENTRY *entry, uint32_t probeTime, uint32_t expireTime, ARP_COMP_CB *ctx)
+/// After how many seconds an entry is looked at: an address that is still being resolved sooner than a known host.
+uint32_t FirstInterval(const ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, ARP_COMP_CB *ctx)
 {
+    return ARP_ENTRY_IsIncomplete(entry) ? detect.ArpFakeTime : ARP_IFNET_GetIfArpProbeTime(&detect, ctx);
+}
+
+void RenewTimer(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, ARP_COMP_CB *ctx)
+{
+    uint32_t probeTime = FirstInterval(entry, detect, ctx), expireTime = detect.ArpExpireTime;
     if (entry->key.ArpType == ARP_TBL_TYPE_BACKUP) {
         probeTime = expireTime = ctx->rbp->expireTime;
     }
@@ -81,14 +88,17 @@ bool IsOf(const ARP_IFNET &ifnet, uint32_t vrId, uint32_t vrfIndex)
     return ifnet.VrIndex == vrId && (vrfIndex == EVERY || ifnet.VrfIndex == vrfIndex);
 }
 
-/// What a reset of its interface does with a learnt entry.
-void ResetLearnt(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+bool IsLearnt(const ARP_TBL_ENTRY *entry)
+{
+    return entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC || entry->key.ArpType == ARP_TBL_TYPE_RD;
+}
+
+/// A learnt entry that a reset of its interface leaves as it is: one that goes already, or that only others know.
+bool IsLeftAlone(const ARP_TBL_ENTRY *entry)
 {
     const bool isUnheardRemote =
         entry->key.ArpType == ARP_TBL_TYPE_RD && !(entry->key.CplxType & ARP_TBL_CPLX_HEARD);
-    if (ARP_ENTRY_IsIncomplete(entry) || (!ARP_ENTRY_IsDoomed(entry) && !isUnheardRemote)) {
-        ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_RESET, ARP_STAT_DEL_RESET, ctx);
-    }
+    return !ARP_ENTRY_IsIncomplete(entry) && (ARP_ENTRY_IsDoomed(entry) || isUnheardRemote);
 }
 
 }  // namespace
@@ -146,14 +156,14 @@ uint32_t ARP_TABLE_ResetTableByIf(ARP_IFNET *ifnet, uint32_t flowId, ARP_COMP_CB
 {
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "DelByResetIf Entry");
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (flowId != EVERY && entry->FlowId != flowId) {
+        if ((flowId != EVERY && entry->FlowId != flowId) || (IsLearnt(entry) && IsLeftAlone(entry))) {
             return;
         }
         if (flowId != EVERY) {
             ARP_ENTRY_CountDeleted(ifnet->IfIndex, ARP_STAT_DEL_FLOWDEL, 1, ctx);
         }
-        if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC || entry->key.ArpType == ARP_TBL_TYPE_RD) {
-            ResetLearnt(entry, ctx);
+        if (IsLearnt(entry)) {
+            ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_RESET, ARP_STAT_DEL_RESET, ctx);
         } else if (ARP_ENTRY_IsUnboundStatic(entry)) {
             ARP_ENTRY_CountDeleted(ifnet->IfIndex, ARP_STAT_DEL_RESET, 1, ctx);
             ARP_ENTRY_Reset(entry, ARP_TBL_REASON_RESET, ctx);
@@ -201,11 +211,11 @@ void ARP_TABLE_RenewExpireTime(ARP_COMP_CB *ctx)
 {
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "DelByRenewExpire Entry");
     for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        uint32_t probeTime = 0, expireTime = 0;
-        ARP_IFNET_GetIfArpAgingTime(&ifnet, &probeTime, &expireTime, ctx);
+        ARP_IF_DETECT_INFO detect;
+        ARP_IFNET_GetIfDetectInfo(&ifnet, &detect, ctx);
         ARP_TABLE_WalkIf(&ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
             if (entry->TimerHandle) {
-                RenewTimer(entry, probeTime, expireTime, ctx);
+                RenewTimer(entry, detect, ctx);
             }
             if (ifnet.IfPhyType == ARP_IF_VBDIF && IsOverlay(entry)) {
                 RenewOverlayEntry(ifnet, entry, ctx);
@@ -243,7 +253,6 @@ void ARP_TABLE_FlushArpTblExpireTimeByIfnet(ARP_IFNET *ifnet, uint32_t change, A
     }
     ARP_IF_DETECT_INFO detect;
     ARP_IFNET_GetIfDetectInfo(ifnet, &detect, ctx);
-    const uint32_t probeTime = ARP_IFNET_GetIfArpProbeTime(&detect, ctx);
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->key.ArpType != ARP_TBL_TYPE_DYNAMIC) {
@@ -252,7 +261,7 @@ void ARP_TABLE_FlushArpTblExpireTimeByIfnet(ARP_IFNET *ifnet, uint32_t change, A
         entry->DelayDetectTimes = entry->AskTimes = 0;
         SetShortLife(entry, detect.ArpExpireTime);
         entry->ExpireTime = now + detect.ArpExpireTime;
-        ARP_TABLE_SwitchTableTimer(entry, ARP_ENTRY_IsIncomplete(entry) ? detect.ArpFakeTime : probeTime, change, ctx);
+        ARP_TABLE_SwitchTableTimer(entry, FirstInterval(entry, detect, ctx), change, ctx);
     });
 }
 
