@@ -1,0 +1,418 @@
+// The device on real cables, in a network of its own, with Linux machines as its neighbours.
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <linux/if_packet.h>
+#include <net/ethernet.h>
+#include <net/if.h>
+#include <regex.h>
+#include <sched.h>
+#include <signal.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <memory>
+#include <random>
+#include <sstream>
+
+#include "frame/arp_core.h"
+#include "frame/wire.h"
+#include "host/cable.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using board::Record;
+
+constexpr const char *DEVICE = "02:00:00:00:00:01", *NEIGHBOUR = "02:00:00:00:00:02";
+
+std::unique_ptr<host::Device> device;
+std::unique_ptr<host::Cables> cables;
+
+/// The MAC that the device has for an address, "asked" while nobody answered, or "none".
+std::string Entry(const std::string &ip)
+{
+    constexpr uint32_t TABLE = 0x08592110;
+    for (const Record &entry : device->Management().Read(TABLE)) {
+        if (entry.U32(0) == host::ParseIp(ip)) {
+            char text[18];
+            std::snprintf(text, sizeof text, "%02x:%02x:%02x:%02x:%02x:%02x", entry[4], entry[5], entry[6], entry[7],
+                          entry[8], entry[9]);
+            return entry.U32(52) != 0 ? "asked" : text;
+        }
+    }
+    return "none";
+}
+
+/// The entry once it is as expected, or when the time is over.
+std::string EntryWithin(std::chrono::milliseconds time, const std::string &ip, const std::string &expected)
+{
+    cables->RunUntil([&] { return Entry(ip) == expected; }, time);
+    return Entry(ip);
+}
+
+int OpenNamespace()
+{
+    return open("/proc/self/ns/net", O_RDONLY | O_CLOEXEC);
+}
+
+/// In its scope the process is in this network, or in a new one.
+class Inside {
+public:
+    explicit Inside(int network = -1)
+    {
+        EXPECT_EQ(network < 0 ? unshare(CLONE_NEWNET) : setns(network, CLONE_NEWNET), 0);
+    }
+
+    ~Inside()
+    {
+        EXPECT_EQ(setns(home, CLONE_NEWNET), 0);
+        close(home);
+    }
+
+private:
+    const int home = OpenNamespace();
+};
+
+/// A command of the shell that runs beside the device, in any network.
+class Command {
+public:
+    Command(int network, const std::string &line)
+    {
+        int ends[2];
+        EXPECT_EQ(pipe2(ends, O_CLOEXEC), 0);
+        child = fork();
+        if (child == 0) {
+            dup2(ends[1], STDOUT_FILENO);
+            dup2(ends[1], STDERR_FILENO);
+            if (network < 0 || setns(network, CLONE_NEWNET) == 0) {
+                execl("/bin/bash", "bash", "-c", line.c_str(), nullptr);
+            }
+            _exit(127);
+        }
+        close(ends[1]);
+        out = ends[0];
+        board::Watch(out, [this] {
+            char text[4096];
+            const ssize_t length = read(out, text, sizeof text);
+            output.append(text, std::max<ssize_t>(length, 0));
+            if (length <= 0) {
+                board::Watch(out, {});
+                hasEnded = true;
+            }
+        });
+    }
+
+    ~Command()
+    {
+        if (child > 0) {
+            kill(child, SIGKILL);
+            Wait();
+        }
+        close(out);
+    }
+
+    /// Its exit status.
+    int Wait()
+    {
+        if (!cables->RunUntil([&] { return hasEnded; }, 20s)) {
+            ADD_FAILURE() << "no end: " << output;
+            kill(child, SIGKILL);
+        }
+        if (child > 0) {
+            waitpid(child, &status, 0);
+            child = 0;
+        }
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    }
+
+    pid_t child;
+    std::string output;
+    bool hasEnded = false;  // and all has been read
+
+private:
+    int out, status = 0;
+};
+
+/// Reads what the device sends on an interface, and expects ARP without a fault.
+class Capture {
+public:
+    Capture(int network, const std::string &interface)
+        : tcpdump(network, "exec tcpdump -Z root --immediate-mode -lnnet -Q in -i " + interface + " not ip6")
+    {
+        EXPECT_TRUE(cables->RunUntil([&] { return tcpdump.output.find("listening") != std::string::npos; }, 10s))
+            << tcpdump.output;
+    }
+
+    ~Capture()
+    {
+        kill(tcpdump.child, SIGINT);
+        tcpdump.Wait();
+        regex_t good;
+        EXPECT_EQ(regcomp(&good,
+                          "^([0-9a-f:]{17}) > [0-9a-f:]{17}, (ethertype 802.1Q [^:]*: vlan [0-9]+, p 0, )?(ethertype "
+                          "802.1Q [^ ]*, vlan [0-9]+, p 0, )?ethertype ARP [^:]*(, length [0-9]+:)? (Request who-has "
+                          "[0-9.]+( \\([^ ]+\\))? tell [0-9.]+|Reply [0-9.]+ is-at \\1), length [0-9]+$",
+                          REG_EXTENDED),
+                  0);
+        std::istringstream lines(tcpdump.output);
+        uint32_t count = 0;
+        for (std::string line; std::getline(lines, line);) {
+            if (line.find(" > ") != std::string::npos) {
+                EXPECT_EQ(regexec(&good, line.c_str(), 0, nullptr, 0), 0) << line;
+                count++;
+            }
+        }
+        EXPECT_GT(count, 0u) << tcpdump.output;
+        regfree(&good);
+    }
+
+    /// How many lines hold this text.
+    size_t Count(const std::string &text) const
+    {
+        size_t count = 0;
+        for (size_t at = 0; (at = tcpdump.output.find(text, at)) != std::string::npos; at++) {
+            count++;
+        }
+        return count;
+    }
+
+private:
+    Command tcpdump;
+};
+
+int NewNetwork()
+{
+    const Inside inside;
+    return OpenNamespace();
+}
+
+/// Runs a command that must succeed, and gives its output.
+std::string Run(const std::string &line, int network = -1)
+{
+    Command command(network, line);
+    EXPECT_EQ(command.Wait(), 0) << line << "\n" << command.output;
+    return command.output;
+}
+
+/// A Linux machine with a network of its own. Its interface is `lan`, the cable's other end has the cable's name.
+class Machine {
+public:
+    Machine(const std::string &cable, const std::string &address) : network(NewNetwork())
+    {
+        const std::string path = "/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(network);
+        ::Run("ip link add " + cable + " address " + DEVICE + " type veth peer name lan netns " + path +
+              " && ip link set " + cable + " up");
+        Run("ip link set lan address " + std::string(NEIGHBOUR) + " up && ip address add " + address + " dev lan");
+        capture = std::make_unique<Capture>(network, "lan");
+    }
+
+    ~Machine()
+    {
+        capture.reset();
+        close(network);
+    }
+
+    std::string Run(const std::string &line)
+    {
+        return ::Run(line, network);
+    }
+
+    const int network;
+    std::unique_ptr<Capture> capture;
+};
+
+/// All tests share a device: a component takes some seconds until it knows its interfaces.
+class Neighbours : public testing::Test {
+protected:
+    static void SetUpTestSuite()
+    {
+        if (!host::EnterOwnNetwork()) {
+            return;
+        }
+        board::UseMachineClock();
+        host::Plan plan;
+        plan.partners = {ARP_COMP_TYPE_FES};
+        device = std::make_unique<host::Device>(board::Program{Arp_Construct, Arp_MsgProcessor, Arp_Destroy}, plan);
+        device->recordsSent = false;
+        cables = std::make_unique<host::Cables>(*device);
+        cables->Start();
+    }
+
+    static void TearDownTestSuite()
+    {
+        if (device) {
+            EXPECT_EQ(device->Destroy(), 0u);
+            EXPECT_EQ(device->Left(), std::vector<std::string>{});
+            EXPECT_EQ(device->faults, std::vector<std::string>{});
+            cables.reset();
+            device.reset();
+        }
+    }
+
+    void SetUp() override
+    {
+        if (!device) {
+            GTEST_SKIP() << "this machine allows no network namespaces";
+        }
+    }
+};
+
+TEST_F(Neighbours, ResolveTheDeviceAndAreResolved)
+{
+    Machine machine("plain", "192.0.2.2/24");
+    machine.Run("ip address add 192.0.2.3/24 dev lan");
+    const uint32_t ifIndex = cables->Add("plain", "192.0.2.1/24");
+
+    EXPECT_NE(machine.Run("arping -c 1 -w 5 -I lan 192.0.2.1").find("[02:00:00:00:00:01]"), std::string::npos);
+    EXPECT_EQ(Entry("192.0.2.2"), NEIGHBOUR);
+    machine.Run("! arping -D -c 2 -w 2 -I lan 192.0.2.1");  // in use
+    machine.Run("arping -D -c 1 -w 1 -I lan 192.0.2.9");
+
+    machine.Run("echo > /dev/udp/192.0.2.1/9; sleep 0.2");
+    EXPECT_NE(machine.Run("ip neighbour show 192.0.2.1").find(DEVICE), std::string::npos);
+
+    device->Miss(ifIndex, "192.0.2.3");
+    EXPECT_EQ(EntryWithin(5s, "192.0.2.3", NEIGHBOUR), NEIGHBOUR);
+    device->Miss(ifIndex, "192.0.2.9");
+    EXPECT_EQ(EntryWithin(5s, "192.0.2.9", "asked"), "asked");
+}
+
+TEST_F(Neighbours, AreFollowedToANewMac)
+{
+    Machine machine("moving", "192.0.3.2/24");
+    cables->Add("moving", "192.0.3.1/24");
+    machine.Run("arping -c 1 -w 5 -I lan 192.0.3.1");
+    EXPECT_EQ(Entry("192.0.3.2"), NEIGHBOUR);
+    const struct {
+        const char *mac, *command;
+    } moves[] = {{"02:00:00:00:00:03", "arping -U -c 1 -I lan 192.0.3.2"},
+                 {"02:00:00:00:00:04", "arping -A -c 1 -I lan 192.0.3.2"},
+                 {"02:00:00:00:00:05", "arping -c 1 -w 5 -I lan 192.0.3.1"}};
+    for (const auto &[mac, command] : moves) {
+        cables->RunUntil([] { return false; }, 500ms);  // an entry that has only just changed is held for a moment
+        machine.Run("ip link set lan address " + std::string(mac) + " && " + command);
+        EXPECT_EQ(EntryWithin(3s, "192.0.3.2", mac), mac) << command;
+    }
+}
+
+TEST_F(Neighbours, AreForgottenOnceTheyAreSilent)
+{
+    constexpr uint32_t SETTINGS = 0x0859a201, EXPIRE = 4, PROBE_INTERVAL = 1, PROBES = 2;
+    Machine machine("silent", "192.0.4.2/24");
+    const uint32_t ifIndex = cables->Add("silent", "192.0.4.1/24");
+    device->Management().Create(SETTINGS,
+                                Record(88).U32(0, ifIndex).U32(4, EXPIRE).U32(12, PROBE_INTERVAL).U32(16, PROBES));
+    machine.Run("arping -c 1 -w 5 -I lan 192.0.4.1");
+    const std::string probe = "Request who-has 192.0.4.2";
+    cables->RunUntil([] { return false; }, 6s);
+    EXPECT_EQ(Entry("192.0.4.2"), NEIGHBOUR);
+    const size_t answered = machine.capture->Count(probe);
+    EXPECT_GT(answered, 0u);
+
+    machine.Run("ip address flush dev lan");
+    EXPECT_EQ(EntryWithin(15s, "192.0.4.2", "none"), "none");
+    EXPECT_GE(machine.capture->Count(probe), answered + PROBES);
+}
+
+/// Sends a request for the device's address, but something is wrong with it: one thing or all.
+class Vandal {
+public:
+    Vandal(const Machine &machine, uint32_t deviceIp) : deviceIp(deviceIp)
+    {
+        const Inside inside(machine.network);
+        packets = socket(AF_PACKET, SOCK_RAW | SOCK_CLOEXEC, 0);
+        const sockaddr_ll place{.sll_family = AF_PACKET, .sll_ifindex = int(if_nametoindex("lan"))};
+        EXPECT_EQ(bind(packets, reinterpret_cast<const sockaddr *>(&place), sizeof place), 0);
+    }
+
+    ~Vandal()
+    {
+        close(packets);
+    }
+
+    void Send()
+    {
+        constexpr size_t TYPE = 12, ARP = 14, SENDER_MAC = 22, SENDER_IP = 28;
+        constexpr uint32_t SOMEBODY = 0x8000, STRANGE_IPS[] = {0, 0xFFFFFFFF, 0xE0000001, 0x7F000001};
+        constexpr uint8_t STRANGE_MACS[][6] = {{}, {2, 0, 0, 0, 0, 1}, {0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF}, {1}};
+        host::Wire wire;
+        wire.U32(0xFFFFFFFF).U32(0xFFFF0200).U16(0).U16(Random(0x10000)).U16(ETH_P_ARP);
+        wire.U16(1).U16(ETH_P_IP).U8(6).U8(4).U16(1).U32(0x02000000).U16(Random(0x10000));
+        wire.U32(deviceIp + SOMEBODY + Random(SOMEBODY / 2)).U32(0).U16(0).U32(deviceIp);
+        Record frame = wire;
+        switch (Random(4)) {
+        case 0:  // nothing but noise
+            frame.resize(ARP + Random(200));
+            std::generate(frame.begin() + ARP, frame.end(), random);
+            break;
+        case 1:  // cut
+            frame.resize(ARP + Random(frame.size() - ARP));
+            break;
+        case 2:  // a few wrong bytes
+            for (uint32_t i = 0; i <= Random(4); i++) {
+                frame[TYPE + Random(frame.size() - TYPE)] = Random(256);
+            }
+            break;
+        case 3:  // somebody that nobody is
+            std::copy_n(STRANGE_MACS[Random(4)], 6, &frame[SENDER_MAC]);
+            WireWriter(&frame[SENDER_IP], 4).U32(Random(2) ? deviceIp : STRANGE_IPS[Random(4)]);
+            break;
+        }
+        sent += send(packets, frame.data(), frame.size(), 0) > 0;
+    }
+
+    uint32_t sent = 0;
+
+private:
+    uint32_t Random(size_t limit)
+    {
+        return random() % limit;
+    }
+
+    const uint32_t deviceIp;
+    std::mt19937 random;
+    int packets;
+};
+
+TEST_F(Neighbours, AreAnsweredWhileAnotherSendsRubbish)
+{
+    Machine machine("flooded", "10.5.0.2/16");
+    machine.Run("ip address add 10.5.0.3/16 dev lan");
+    const uint32_t ifIndex = cables->Add("flooded", "10.5.0.1/16");
+    machine.Run("arping -c 1 -w 5 -I lan 10.5.0.1");
+
+    Vandal vandal(machine, host::ParseIp("10.5.0.1"));
+    Command arping(machine.network, "arping -c 5 -w 10 -I lan 10.5.0.1");
+    cables->RunUntil(
+        [&] {
+            for (uint32_t i = 0; i < 50; i++) {
+                vandal.Send();
+            }
+            return arping.hasEnded;
+        },
+        20s);
+    EXPECT_EQ(arping.Wait(), 0);
+    EXPECT_NE(arping.output.find("Received 5 response"), std::string::npos) << arping.output;
+    EXPECT_GT(vandal.sent, 10'000u);
+    device->Miss(ifIndex, "10.5.0.3");
+    EXPECT_EQ(EntryWithin(5s, "10.5.0.3", NEIGHBOUR), NEIGHBOUR);
+}
+
+TEST_F(Neighbours, MeetTheProgramItself)
+{
+    char path[4096] = {};
+    EXPECT_GT(readlink("/proc/self/exe", path, sizeof path - 1), 0);
+    const std::string program = std::string(path).substr(0, std::string(path).rfind('/')) + "/arp_host";
+    EXPECT_EQ(Command(-1, program).Wait(), 0);
+    for (const char *wrong : {"$PROGRAM nowhere 192.0.2.1/24", "$PROGRAM lo.4095 192.0.2.1/24", "$PROGRAM lo 192.0.2.1",
+                              "$PROGRAM lo 224.0.0.1/24", "setpriv --bounding-set=-all $PROGRAM lo 192.0.2.1/24"}) {
+        Command command(-1, "PROGRAM=" + program + "; " + wrong);
+        EXPECT_EQ(command.Wait(), 2) << wrong;
+        EXPECT_EQ(std::ranges::count(command.output, '\n'), 1) << command.output;
+    }
+}
+
+}  // namespace
