@@ -156,4 +156,16 @@ TEST_F(StaticEntries, StayWhenTheirInterfaceIsReset)
     device.ExpectCleanEnd();
 }
 
+TEST_F(StaticEntries, HoldAfterARestart)
+{
+    management.Create(STATIC, Configured("192.0.2.7", MAC, port.ifIndex));
+    management.Create(STATIC, Configured("192.0.2.8", MAC));
+    EXPECT_EQ(device.Destroy(), 0u);
+    device.Start();
+    Device::Pass(10s);
+    EXPECT_EQ(Entry("192.0.2.7"), "static " + MAC + here);
+    EXPECT_EQ(Entry("192.0.2.8"), "static " + MAC);
+    device.ExpectCleanEnd();
+}
+
 }  // namespace
