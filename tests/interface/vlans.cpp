@@ -30,9 +30,10 @@ const ARP_VLAN_NODE *Vlan(Device &device, uint16_t vlanId)
 }
 
 /// What the interface manager tells of a port in VLANs.
-void TellMember(Device &device, uint32_t port, uint16_t vlanId, ARP_PV_STATE state, bool member = true)
+void TellMember(Device &device, uint32_t port, uint16_t vlanId, ARP_PV_STATE state, bool member = true,
+                uint32_t vrId = 0)
 {
-    device.interfaces.Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = vlanId}, ARP_IFM_ATTR_PV_MEMBER,
+    device.interfaces.Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = vlanId, .vrId = vrId}, ARP_IFM_ATTR_PV_MEMBER,
                              Wire().U32(port).U16(0).U16(static_cast<uint16_t>(vlanId << 4 | state << 1 | member)));
     Device::Pass(0ms);
 }
@@ -138,6 +139,20 @@ TEST(Vlans, PortsForwardWhereTheInterfaceManagerSaysSo)
     EXPECT_EQ(Check(device, 55, 10), 0x50005u);
     device.Management().Delete(VLANIF, board::Record().U32(0, device.vlanIf).U32(4, 0).U16(8, 10));
     EXPECT_EQ(Check(device, 77, 10), 0x50005u);
+    device.ExpectCleanEnd();
+}
+
+TEST(Vlans, APortBelongsToTheVlansOfItsVirtualRouter)
+{
+    VlanDevice device;
+    const uint32_t other = device.AddInterface({.phyType = ARP_IF_VLANIF, .vrId = 1}).ifIndex;
+    device.Management().Create(VLANIF, board::Record().U32(0, other).U32(4, 1).U16(8, 10));
+    TellMember(device, 77, 10, ARP_PV_FORWARDING);
+    EXPECT_EQ(Vlan(device, 10)->pvs.count, 1u);
+    TellMember(device, 77, 10, ARP_PV_FORWARDING, true, 1);
+    EXPECT_EQ(Vlan(device, 10)->pvs.count, 0u);
+    device.Management().Delete(VLANIF, board::Record().U32(0, device.vlanIf).U32(4, 0).U16(8, 10));
+    EXPECT_EQ(Check(device, 77, 10), 0u);
     device.ExpectCleanEnd();
 }
 
