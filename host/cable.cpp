@@ -66,12 +66,6 @@ uint16_t ReadVlan(const std::string &text)
     return end && *end == '\0' && vlan < VLAN_ID ? static_cast<uint16_t>(vlan) : 0;
 }
 
-/// An outer VLAN and one in it; 0: none.
-struct Tags {
-    uint16_t outer = 0, inner = 0;
-    auto operator<=>(const Tags &) const = default;
-};
-
 }  // namespace
 
 bool EnterOwnNetwork()
@@ -285,20 +279,31 @@ uint32_t Cables::Add(const std::string &name, const std::string &address)
     std::unique_ptr<Line> &line = lines[lineName];
     if (!line) {
         line = std::make_unique<Line>(*this, lineName);
+        AddPort(*line, {});
+        AskForLinks(changes);
     }
-    const uint32_t ifIndex = device.AddInterface(
-        {.address = address, .mac = line->mac, .up = line->up, .outerVlan = tags.outer, .innerVlan = tags.inner});
-    Port &port = ports[ifIndex] = {line.get(), ifIndex, tags, {}};
+    const uint32_t ifIndex = line->ports.contains(tags) ? line->ports[tags]->ifIndex : AddPort(*line, tags);
+    device.interfaces.SetAddresses(ifIndex, {address});
+    return ifIndex;
+}
+
+uint32_t Cables::AddPort(Line &line, Tags tags)
+{
+    const uint32_t mainIfIndex = tags.outer ? line.ports[{}]->ifIndex : 0;
+    const uint32_t ifIndex = device.AddInterface({.address = "",
+                                                  .mac = line.mac,
+                                                  .up = line.up,
+                                                  .mainIfIndex = mainIfIndex,
+                                                  .outerVlan = tags.outer,
+                                                  .innerVlan = tags.inner});
     board::Packet frame;
-    frame.AddLink(ETHERNET_LINK, 24, board::Record().U32(16, ifIndex));
+    frame.AddLink(ETHERNET_LINK, 24, board::Record().U32(16, mainIfIndex ? mainIfIndex : ifIndex));
     if (tags.inner) {
         frame.AddLink(DOUBLE_TAG_LINK, 20, board::Record().U16(4, tags.inner).U16(6, tags.outer).U32(8, ifIndex));
     } else if (tags.outer) {
         frame.AddLink(TAG_LINK, 16, board::Record().U16(4, tags.outer).U32(8, ifIndex));
     }
-    port.link = frame.info[MBUF_INFO_LINK];
-    line->ports[tags] = &port;
-    AskForLinks(changes);
+    line.ports[tags] = &(ports[ifIndex] = {&line, ifIndex, tags, frame.info[MBUF_INFO_LINK]});
     return ifIndex;
 }
 

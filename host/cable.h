@@ -40,8 +40,12 @@ public:
 private:
     class Line;
     struct Port;
+    struct Tags {
+        uint16_t outer = 0, inner = 0;  // VLANs; 0: none
+        auto operator<=>(const Tags &) const = default;
+    };
 
-    Line &LineOf(const std::string &name);
+    uint32_t AddPort(Line &line, Tags tags);
     void Write(const board::Packet &packet);
     void Follow();
 

@@ -13,8 +13,9 @@ namespace {
 // Classes of the configuration, with the records as their handlers read them.
 constexpr uint32_t INTERFACE_GROUP = 0x0d30a6b7, NODE_PARTNER = 0x0d30a6b8, LR_PARTNER = 0x0d30a02e,
                    VR_PARTNER = 0x0d30a02f, LOCATION_PARTNER = 0x0d30a030, PROCESS_PARTNER = 0x0d30a2db;
-constexpr uint32_t GLOBAL_SPECIFICATION = 0x0859a130, INTERFACE = 0x0859a206, VLAN_TYPE = 0x0859a11f,
-                   SENDS_BROADCASTS = 0x0859a11e, ENDS_VLAN = 0x0836a2ab, ENDS_VLAN_IN_VLAN = 0x0836a2aa;
+constexpr uint32_t GLOBAL_SPECIFICATION = 0x0859a130, INTERFACE = 0x0859a206, SUB_INTERFACE = 0x0859a207,
+                   VLAN_TYPE = 0x0859a11f, SENDS_BROADCASTS = 0x0859a11e, ENDS_VLAN = 0x0836a2ab,
+                   ENDS_VLAN_IN_VLAN = 0x0836a2aa;
 
 /// The class that names partners of this type.
 uint32_t DeploymentClass(uint32_t type)
@@ -116,10 +117,11 @@ uint32_t Device::AddInterface(const Interface &interface)
     nextIfIndex = std::max(nextIfIndex, ifIndex + 1);
     Management().Create(INTERFACE, board::Record(32)
                                        .U32(0, ifIndex)
-                                       .U32(4, interface.outerVlan ? uint32_t{ARP_IF_SUB} : interface.phyType)
+                                       .U32(4, interface.mainIfIndex ? uint32_t{ARP_IF_SUB} : interface.phyType)
                                        .U32(8, interface.vrId)
                                        .U32(12, interface.vrfIndex));
-    if (interface.outerVlan) {
+    if (interface.mainIfIndex) {
+        Management().Create(SUB_INTERFACE, board::Record(8).U32(0, ifIndex).U32(4, interface.mainIfIndex));
         EndVlans(ifIndex, interface.outerVlan, interface.innerVlan);
     }
     interfaces.SetMac(ifIndex, interface.mac);

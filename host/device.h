@@ -32,7 +32,8 @@ struct Interface {
     uint32_t ifIndex = 0;  // 0: the next free one
     uint32_t vrId = 0, vrfIndex = 0;
     bool up = true;
-    uint16_t outerVlan = 0, innerVlan = 0;  // a sub-interface that ends the one, or the one in the other
+    uint32_t mainIfIndex = 0;               // of a sub-interface
+    uint16_t outerVlan = 0, innerVlan = 0;  // that it ends: the one, or the one in the other
 };
 
 /// The component with the partners that a single device needs, as its platform would deploy and start them.

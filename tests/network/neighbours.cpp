@@ -1,5 +1,6 @@
 // The device on real cables, in a network of its own, with Linux machines as its neighbours.
 
+#include <arpa/inet.h>
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <linux/if_packet.h>
@@ -139,7 +140,7 @@ private:
 /// Reads what the device sends on an interface, and expects ARP without a fault.
 class Capture {
 public:
-    Capture(int network, const std::string &interface)
+    explicit Capture(const std::string &interface, int network = -1)
         : tcpdump(network, "exec tcpdump -Z root --immediate-mode -lnnet -Q in -i " + interface + " not ip6")
     {
         EXPECT_TRUE(cables->RunUntil([&] { return tcpdump.output.find("listening") != std::string::npos; }, 10s))
@@ -190,7 +191,7 @@ int NewNetwork()
 }
 
 /// Runs a command that must succeed, and gives its output.
-std::string Run(const std::string &line, int network = -1)
+std::string Shell(const std::string &line, int network = -1)
 {
     Command command(network, line);
     EXPECT_EQ(command.Wait(), 0) << line << "\n" << command.output;
@@ -203,10 +204,10 @@ public:
     Machine(const std::string &cable, const std::string &address) : network(NewNetwork())
     {
         const std::string path = "/proc/" + std::to_string(getpid()) + "/fd/" + std::to_string(network);
-        ::Run("ip link add " + cable + " address " + DEVICE + " type veth peer name lan netns " + path +
+        Shell("ip link add " + cable + " address " + DEVICE + " type veth peer name lan netns " + path +
               " && ip link set " + cable + " up");
         Run("ip link set lan address " + std::string(NEIGHBOUR) + " up && ip address add " + address + " dev lan");
-        capture = std::make_unique<Capture>(network, "lan");
+        capture = std::make_unique<Capture>("lan", network);
     }
 
     ~Machine()
@@ -217,7 +218,7 @@ public:
 
     std::string Run(const std::string &line)
     {
-        return ::Run(line, network);
+        return Shell(line, network);
     }
 
     const int network;
@@ -399,6 +400,112 @@ TEST_F(Neighbours, AreAnsweredWhileAnotherSendsRubbish)
     EXPECT_GT(vandal.sent, 10'000u);
     device->Miss(ifIndex, "10.5.0.3");
     EXPECT_EQ(EntryWithin(5s, "10.5.0.3", NEIGHBOUR), NEIGHBOUR);
+}
+
+host::Wire Tag(uint16_t vlan)
+{
+    return host::Wire().U16(ETH_P_8021Q).U16(vlan);
+}
+
+/// A switch with one port in a VLAN, or in a VLAN in a VLAN, and a trunk that carries it with its tags.
+class Switch {
+public:
+    Switch(const std::string &port, const std::string &trunk, const host::Wire &tags)
+        : port(Open(port)), trunk(Open(trunk)), tags(tags)
+    {
+        board::Watch(this->port, [this] { ToTrunk(); });
+        board::Watch(this->trunk, [this] { FromTrunk(); });
+    }
+
+    ~Switch()
+    {
+        for (const int socket : {port, trunk}) {
+            board::Watch(socket, {});
+            close(socket);
+        }
+    }
+
+private:
+    static constexpr size_t TYPE = 12;  // where the tags begin
+
+    static int Open(const std::string &interface)
+    {
+        const int packets = socket(AF_PACKET, SOCK_RAW | SOCK_CLOEXEC, 0), on = 1;
+        setsockopt(packets, SOL_PACKET, PACKET_AUXDATA, &on, sizeof on);
+        setsockopt(packets, SOL_PACKET, PACKET_IGNORE_OUTGOING, &on, sizeof on);
+        const sockaddr_ll place{.sll_family = AF_PACKET,
+                                .sll_protocol = htons(ETH_P_ALL),
+                                .sll_ifindex = int(if_nametoindex(interface.c_str()))};
+        EXPECT_EQ(bind(packets, reinterpret_cast<const sockaddr *>(&place), sizeof place), 0) << interface;
+        return packets;
+    }
+
+    /// Reads a frame. The kernel tells the outer tag apart; it is put back to its place.
+    static Record Read(int packets)
+    {
+        Record frame(2000);
+        iovec part{frame.data(), frame.size()};
+        alignas(cmsghdr) char control[CMSG_SPACE(sizeof(tpacket_auxdata))];
+        msghdr message{.msg_iov = &part, .msg_iovlen = 1, .msg_control = control, .msg_controllen = sizeof control};
+        frame.resize(std::max<ssize_t>(recvmsg(packets, &message, 0), 0));
+        tpacket_auxdata told{};
+        if (const cmsghdr *head = CMSG_FIRSTHDR(&message)) {
+            std::memcpy(&told, CMSG_DATA(head), sizeof told);
+        }
+        if (told.tp_status & TP_STATUS_VLAN_VALID) {
+            const host::Wire tag = Tag(told.tp_vlan_tci);
+            frame.insert(frame.begin() + TYPE, tag.begin(), tag.end());
+        }
+        return frame;
+    }
+
+    void ToTrunk()
+    {
+        Record frame = Read(port);
+        frame.insert(frame.begin() + TYPE, tags.begin(), tags.end());
+        send(trunk, frame.data(), frame.size(), 0);
+    }
+
+    void FromTrunk()
+    {
+        Record frame = Read(trunk);
+        const auto end = frame.begin() + TYPE + tags.size();
+        const bool isUntagged = end[0] != ETH_P_8021Q >> 8;
+        if (std::equal(tags.begin(), tags.end(), frame.begin() + TYPE) && isUntagged) {
+            frame.erase(frame.begin() + TYPE, end);
+            send(port, frame.data(), frame.size(), 0);
+        }
+    }
+
+    const int port, trunk;
+    const host::Wire tags;
+};
+
+TEST_F(Neighbours, ResolveAndAreResolvedBehindVlans)
+{
+    Shell("ip link add trunk type veth peer name tagged address " + std::string(DEVICE) +
+          " && ip link set trunk up && ip link set tagged up");
+    const Capture capture("trunk");
+    const struct {
+        const char *port, *served;
+        host::Wire tags;
+        std::string network;
+    } cases[] = {{"single", "tagged.100", Tag(100), "10.6.1."},
+                 {"double", "tagged.200.30", Tag(200).Raw(Tag(30)), "10.6.2."}};
+    for (const auto &[port, served, tags, network] : cases) {
+        Machine machine(port, network + "2/24");
+        machine.Run("ip address add " + network + "3/24 dev lan");
+        const uint32_t ifIndex = cables->Add(served, network + "1/24");
+        {
+            const Switch other(port, "trunk", Tag(101));
+            machine.Run("! arping -c 1 -w 1 -I lan " + network + "1");
+        }
+        const Switch between(port, "trunk", tags);
+        machine.Run("arping -c 1 -w 5 -I lan " + network + "1");
+        EXPECT_EQ(Entry(network + "2"), NEIGHBOUR);
+        device->Miss(ifIndex, network + "3");
+        EXPECT_EQ(EntryWithin(5s, network + "3", NEIGHBOUR), NEIGHBOUR);
+    }
 }
 
 TEST_F(Neighbours, MeetTheProgramItself)
