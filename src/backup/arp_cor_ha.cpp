@@ -5,6 +5,7 @@
 
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_ha.h"
+#include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_bas_svr_ha_bd.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
@@ -18,6 +19,7 @@
 #include "frame/arp_sch_msg_dispatch.h"
 #include "frame/arp_sch_socket.h"
 #include "frame/memory.h"
+#include "interface/arp_bas_ifm.h"
 #include "mlag/arp_bas_dfs_ha.h"
 #include "pm.h"
 #include "statistics/arp_cor_pm.h"
@@ -112,6 +114,7 @@ void ForgetRegistrations(ARP_COMP_CB *ctx)
             ARP_MSG_PUB_ProcCompStatusChange(&partner, &gone, ctx);
         }
     }
+    ctx->ifm->RegisterIfm = ctx->rbp->registered = 0;  // also when their partner left the deployment meanwhile
 }
 
 uint32_t NoBatchToDo(ARP_COMP_CB *)

@@ -242,14 +242,22 @@ TEST(InterfaceManager, IsAskedWhenItTakesAnothersPlace)
 {
     constexpr uint32_t DEPLOYED = 0x0d30a02e;
     const board::Record record = board::Record(36).U32(0, ARP_COMP_TYPE_IFM).U32(4, Device::Pid(ARP_COMP_TYPE_IFM));
-    Device device;
-    Port port = device.AddInterface();
-    device.Management().Delete(DEPLOYED, record);
-    device.interfaces.Restart();
-    device.Management().Create(DEPLOYED, record);
-    device.Pass(5s);
-    port.Down();
-    EXPECT_FALSE(Belief(device).at(port.ifIndex).up);
+    for (const bool onStandby : {false, true}) {  // it leaves while the board is no primary
+        Device device;
+        Port port = device.AddInterface();
+        if (onStandby) {
+            device.Board().StopPrimary();
+        }
+        device.Management().Delete(DEPLOYED, record);
+        device.interfaces.Restart();
+        if (onStandby) {
+            device.Board().BecomePrimary();
+        }
+        device.Management().Create(DEPLOYED, record);
+        device.Pass(5s);
+        port.Down();
+        EXPECT_FALSE(Belief(device).at(port.ifIndex).up) << onStandby;
+    }
 }
 
 TEST(InterfaceManager, AnUpdateThatIsCutTellsWhatCameWhole)
