@@ -17,11 +17,12 @@ uint32_t ARP_RBP_IfBindRbpByMainIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 /// Takes an interface that is about to be deleted off its profile.
 void ARP_RBP_UnIfBindRbpByIfDel(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// A device pair's redundancy state changed for a profile.
-void ARP_RBP_NotifyDeAssert(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
-void ARP_RBP_NotifyBackupData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
-void ARP_RBP_NotifyReceiveData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
-void ARP_RBP_NotifyEqualMode(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
+/// A device pair's redundancy state changed for a profile, which counts the notice and remembers its previous state.
+/// 0xFFFFFFFF when no interface is bound to it.
+uint32_t ARP_RBP_NotifyDeAssert(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
+uint32_t ARP_RBP_NotifyBackupData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
+uint32_t ARP_RBP_NotifyReceiveData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
+uint32_t ARP_RBP_NotifyEqualMode(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
 
 /// Configuration of backup profiles, of the id that both devices know a profile by, and of the interfaces under them.
 uint32_t ARP_RBP_CFG_Create_Rbp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

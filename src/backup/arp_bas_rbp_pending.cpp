@@ -26,13 +26,25 @@ uint32_t ARP_RBP_IfBindRbpByMainIf(ARP_IFNET *, ARP_COMP_CB *)
 
 void ARP_RBP_UnIfBindRbpByIfDel(ARP_IFNET *, ARP_COMP_CB *) {}
 
-void ARP_RBP_NotifyDeAssert(ARP_RBP_CB *, ARP_COMP_CB *) {}
+uint32_t ARP_RBP_NotifyDeAssert(ARP_RBP_CB *, ARP_COMP_CB *)
+{
+    return 0;
+}
 
-void ARP_RBP_NotifyBackupData(ARP_RBP_CB *, ARP_COMP_CB *) {}
+uint32_t ARP_RBP_NotifyBackupData(ARP_RBP_CB *, ARP_COMP_CB *)
+{
+    return 0;
+}
 
-void ARP_RBP_NotifyReceiveData(ARP_RBP_CB *, ARP_COMP_CB *) {}
+uint32_t ARP_RBP_NotifyReceiveData(ARP_RBP_CB *, ARP_COMP_CB *)
+{
+    return 0;
+}
 
-void ARP_RBP_NotifyEqualMode(ARP_RBP_CB *, ARP_COMP_CB *) {}
+uint32_t ARP_RBP_NotifyEqualMode(ARP_RBP_CB *, ARP_COMP_CB *)
+{
+    return 0;
+}
 
 uint32_t ARP_RBP_CFG_Create_Rbp(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
 {

@@ -4,3 +4,8 @@
 
 /// Messages to the component's own service: pushed data, redundancy events, alarm subscribers, packet service.
 uint32_t ARP_SH_DISPATCH_ArpMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+
+constexpr size_t ARP_SERVICE_HEAD = 20;  // of such a message; its items follow
+
+/// Those by which partners push their data, with sequence numbers.
+uint32_t ARP_SH_DISPATCH_ArpPushMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
