@@ -17,12 +17,14 @@
 /// What a platform timer carries.
 struct ARP_TIMER_PARAM {
     ARP_LINK link;  // of all that are in use
+    uintptr_t instance;
     uint32_t timer;
     ARP_TIMER_PROC proc;
     uintptr_t arg1, arg2;
     uint8_t once;
     bool firing;   // its callback runs
-    bool removed;  // by that callback
+    bool removed;  // its owner is done with it
+    bool deleted;  // so is the platform
 };
 
 /// One timer on a wheel. Its address is the handle.
@@ -208,6 +210,7 @@ uint32_t CreateAppTimer(uintptr_t instance, uint32_t milliseconds, ARP_TIMER_PRO
     if (!param) {
         return ARP_RESULT_FAIL;
     }
+    param->instance = instance;
     param->proc = proc;
     param->arg1 = arg1;
     param->arg2 = arg2;
@@ -245,15 +248,15 @@ uint32_t RemoveAppTimer(uintptr_t instance, uintptr_t *timer, const RemoveTexts 
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "%s", param ? texts.otherTimer : texts.noParam);
         return ARP_RESULT_OK;
     }
+    *timer = 0;
+    param->removed = true;
     if (const uint32_t result = APPTMR_DeleteTimer(instance, number)) {
         ZEL_Assert(__FILE__, __LINE__, false);
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, texts.refused, result);
-        return 1;
+        return 1;  // it expires unheard: its owner may be gone by then
     }
-    *timer = 0;
-    if (param->firing) {
-        param->removed = true;  // freed when its callback is over
-    } else {
+    param->deleted = true;
+    if (!param->firing) {  // else when its callback is over
         FreeParam(param, ctx);
     }
     return ARP_RESULT_OK;
@@ -266,17 +269,19 @@ void AppTimerExpired(uint32_t timer, uint32_t, void *parameter, ARP_COMP_CB *ctx
     if (param->timer != timer) {
         return;
     }
-    if (!param->proc) {
+    if (!param->removed && !param->proc) {
         constexpr char NO_CALLBACK[] = "ARP get timer callback error.";
         ZEL_Assert(__FILE__, __LINE__, false);
         ARP_Debug_Error(0, 0, 0, NO_CALLBACK, ctx);
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, NO_CALLBACK);
         return;
     }
-    param->firing = true;
-    param->proc(param->arg1, param->arg2, ctx);
-    param->firing = false;
-    if (param->once || param->removed) {
+    if (!param->removed) {
+        param->firing = true;
+        param->proc(param->arg1, param->arg2, ctx);
+        param->firing = false;
+    }
+    if (param->once || param->deleted || (param->removed && APPTMR_DeleteTimer(param->instance, timer) == 0)) {
         FreeParam(param, ctx);
     }
 }

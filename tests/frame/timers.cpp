@@ -195,6 +195,26 @@ TEST(Timers, OfOneSecondSpreadOverTheFollowingOnes)
     }
 }
 
+TEST(Timers, ThatThePlatformRefusesToDeleteExpireUnheard)
+{
+    Component arp;
+    arp.Start();
+    uint32_t fired = 0;
+    for (const uint8_t once : {ARP_TIMER_ONCE, ARP_TIMER_PERIODIC}) {
+        uintptr_t timer = 0;
+        arp.Refuse({.call = "APPTMR_DeleteTimer"});
+        arp.Run([&](ARP_COMP_CB *ctx) {
+            ARP_TIMER_PUB_CreateTimer(5, Count, reinterpret_cast<uintptr_t>(&fired), 0, once, &timer, ctx);
+            EXPECT_EQ(ARP_TIMER_PUB_RemoveTimer(&timer, ctx), 1u);
+        });
+        EXPECT_EQ(timer, 0u);
+    }
+    board::Advance(20000);
+    EXPECT_EQ(fired, 0u);
+    arp.Destroy();
+    EXPECT_EQ(arp.Left(), std::vector<std::string>{});
+}
+
 TEST(Timers, StandStillWhileTheBoardIsNotPrimary)
 {
     Component arp;
