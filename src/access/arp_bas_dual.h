@@ -35,3 +35,6 @@ void ARP_DUAL_ACIF_CheckDel(ARP_DUAL_ACIF *acIf, ARP_COMP_CB *ctx);
 
 /// Another expire time: every kept packet counts as received now, and its timer runs out within a second.
 void ARP_DUAL_ACIF_RenewPkts(ARP_DUAL_ACIF *acIf, ARP_COMP_CB *ctx);
+
+/// Forgets the packets that are kept for an attachment circuit; with interface 0 for all of the VR.
+void ARP_DUAL_PKT_Reset(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx);

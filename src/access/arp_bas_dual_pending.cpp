@@ -29,3 +29,5 @@ ARP_DUAL_ACIF *ARP_DUAL_ACIF_GetNode(uint32_t, ARP_COMP_CB *)
 void ARP_DUAL_ACIF_CheckDel(ARP_DUAL_ACIF *, ARP_COMP_CB *) {}
 
 void ARP_DUAL_ACIF_RenewPkts(ARP_DUAL_ACIF *, ARP_COMP_CB *) {}
+
+void ARP_DUAL_PKT_Reset(uint32_t, uint32_t, ARP_COMP_CB *) {}

@@ -21,6 +21,9 @@ uint32_t ARP_BAS_NAT_CheckDstIPIsIn(uint32_t vrId, uint32_t vrfIndex, uint32_t i
 void ARP_BAS_NAT_IfnetUp_SendGra(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_BAS_NAT_Time_SendGra(ARP_COMP_CB *ctx);
 
+/// The command for it. `record`: interface index and VR, in host order; answered once in 30 seconds.
+uint32_t ARP_BAS_NAT_SndNatGra(ARP_COMP_CB *ctx, const uint8_t *record);
+
 /// 1 when addresses of NAT are announced on the interface.
 uint32_t ARP_BAS_NAT_IsGraIf(const ARP_VR_NODE *vr, uint32_t ifIndex);
 void ARP_BAS_NAT_DeleteNatGraByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);

@@ -38,3 +38,8 @@ uint32_t ARP_BAS_NAT_IsGraIf(const ARP_VR_NODE *, uint32_t)
 {
     return 0;
 }
+
+uint32_t ARP_BAS_NAT_SndNatGra(ARP_COMP_CB *, const uint8_t *)
+{
+    return 0;
+}

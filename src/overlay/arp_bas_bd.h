@@ -26,6 +26,20 @@ enum ARP_BD_ATTR : uint32_t {
     ARP_BD_ENABLED = 0x95,
 };
 
+/// The ARP packets of a bridge domain, in the order in which management shows them.
+struct ARP_BD_PKT_STAT {
+    uint32_t uiProxyCnt;
+    uint32_t uiDropUnknownCnt;  // requests for hosts that nobody knows, where such are dropped
+    uint32_t uiRcvPktCnt, uiRcvGratuitousCnt;
+    uint32_t uiDiscardCnt;
+    uint32_t uiSndPktCnt, uiSndUnicastCnt, uiSndBroadcastCnt;
+    uint32_t uiReqFwdCnt, uiReqMissCnt;
+    uint32_t uiRcvReplyCnt;
+    uint32_t uiGwProxyReplyCnt;
+    uint32_t uiSndGratuitousCnt;
+    uint32_t uiL2ProxyReplyCnt;
+};
+
 struct ARP_BD_NODE {
     DUX_RBT_NODE node;  // the VR's bridge domains, by BdId
     uint32_t VrId;
@@ -45,8 +59,8 @@ struct ARP_BD_NODE {
     uint32_t uiVniUsrAddNum, uiVniUsrUpdateNum, uiVniUsrDelNum, uiVniUsrSeqErrNum;
     uintptr_t realSeqErrTimer, batchSeqErrTimer;
     DUX_RBT_TREE macHosts;   // its hosts grouped by MAC
-    uint32_t uiProxyCnt;
-    uint32_t pktCount[14];
+    ARP_BD_PKT_STAT pktStat;
+    uint32_t uiL2ProxyReqCnt;  // requests that the layer-2 proxy handled
     uint32_t uiExpireTime;   // of layer-2 proxy hosts, seconds
     uint8_t debugFlags;
     uint16_t mLagPortCnt;

@@ -29,6 +29,8 @@ uint32_t ARP_SEC_PROTOCOL_SndRqstForStrictLearn(ARP_IFNET *, const ARP_PKT_HDR *
 
 void ARP_SEC_PROTOCOL_PUB_CntArpStat(uint32_t, uint32_t, ARP_COMP_CB *) {}
 
+void ARP_SEC_PROTOCOL_PUB_ResetArpStat(uint32_t, ARP_COMP_CB *) {}
+
 uint32_t ARP_SEC_PUB_CheckIfnetEthTag(const ARP_IFNET *, uint16_t, ARP_COMP_CB *)
 {
     return 1;
