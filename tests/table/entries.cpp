@@ -23,6 +23,7 @@
 #include "table/arp_bas_table_timer.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
+#include "table/arp_table_walk.h"
 
 namespace {
 
@@ -334,6 +335,7 @@ TEST_F(Table, AnAddressHasOneEntryOfATypeWhateverItTurnsInto)
 struct Ends : Table {
     const uint32_t port = device.AddInterface({.address = ""}).ifIndex;
     ARP_PV *pv = nullptr;
+    ARP_TBL_DATA data = Data();
 
     static constexpr const char *IP[] = {"192.0.2.10", "192.0.2.11", "192.0.2.12", "192.0.2.13",
                                          "192.0.2.14", "192.0.2.15", "192.0.2.16", "192.0.2.17"};
@@ -341,7 +343,7 @@ struct Ends : Table {
                                        ARP_TBL_TYPE_CTL,     ARP_TBL_TYPE_RD,      ARP_TBL_TYPE_IF,
                                        ARP_TBL_TYPE_STATIC,  ARP_TBL_TYPE_STATIC};
 
-    void Fill()
+    Ends()
     {
         const ARP_VLAN_KEY vlan = {VLAN, 0};
         const ARP_PV_KEY key = {port, VLAN};
@@ -349,9 +351,12 @@ struct Ends : Table {
             ARP_VLAN_SearchOrCreateVlan(&vlan, ctx);
             pv = ARP_PV_SearchOrCreatePV(&key, ctx);
         });
-        ARP_TBL_DATA data = Data();
         data.WorkIfIndex = port;
         data.BridgeID = data.PeVid = VLAN;
+    }
+
+    void Fill()
+    {
         Learn(IP[0], data);
         Ask(IP[1]);
         for (const int kind : {2, 3, 4}) {
@@ -427,6 +432,24 @@ TEST_F(Ends, EachEventEndsItsOwnKindsOfEntry)
         });
         board::Run();
         EXPECT_EQ(Outcome(), "dddddddd") << event.name;
+    }
+}
+
+TEST_F(Ends, AStepThatEndsTheNextEntryTooDisturbsNoWalk)
+{
+    for (const bool byPort : {false, true}) {
+        for (const char *ip : {"192.0.2.31", "192.0.2.32", "192.0.2.33", "192.0.2.34", "192.0.2.35"}) {
+            Learn(ip, data);
+        }
+        std::string visited;
+        const auto step = [&](ARP_TBL_ENTRY *entry) {
+            const ARP_TBL_KEY next = {entry->key.IpAddr + 1, 0, 0, ARP_TBL_TYPE_DYNAMIC};
+            visited += ' ' + std::to_string(entry->key.IpAddr & 0xFF);
+            ARP_TABLE_DelArpTable(entry, ctx);
+            ARP_TABLE_DelArpTable(ARP_TABLE_LookupTableByIfNew(&next, ifnet), ctx);
+        };
+        device.Run([&](auto *) { byPort ? ARP_TABLE_WalkPV(pv, ctx, step) : ARP_TABLE_WalkIf(ifnet, ctx, step); });
+        EXPECT_EQ(visited, byPort ? " 31 33 35" : " 1 31 33 35");
     }
 }
 

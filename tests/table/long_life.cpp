@@ -27,6 +27,7 @@ namespace {
 using namespace lab;
 
 constexpr uint16_t VLANS[] = {10, 20};
+constexpr int ADDRESSES = 8;  // few, so that they meet
 constexpr uint32_t VLANIF_CLASS = 0x0859A7E1;
 
 class Life {
@@ -55,7 +56,7 @@ public:
             void (Life::*happens)();
         };
         constexpr Event EVENTS[] = {
-            {400, &Life::Learn},    {40, &Life::LearnFromPeer},  {60, &Life::Redirect},         {100, &Life::Ask},
+            {400, &Life::Learn},    {40, &Life::LearnFromPeer},  {90, &Life::Redirect},         {100, &Life::Ask},
             {60, &Life::Configure}, {60, &Life::HearStatic},     {30, &Life::BecomeStatic},     {60, &Life::Delete},
             {60, &Life::Queue},     {40, &Life::InterfaceEvent}, {40, &Life::PortEvent},        {60, &Life::Move},
             {30, &Life::Limit},     {30, &Life::Command},        {10, &Life::ReplaceInterface}, {100, &Life::Pass},
@@ -113,13 +114,13 @@ private:
 
     ARP_TBL_KEY Key(uint8_t type = ARP_TBL_TYPE_DYNAMIC)
     {
-        return {Ip("192.0.2.10") + Below(40), 0, 0, type};
+        return {Ip("192.0.2.10") + Below(ADDRESSES), 0, 0, type};
     }
 
     /// Any entry on an interface, or null.
     ARP_TBL_ENTRY *Entry(const ARP_IFNET *ifnet)
     {
-        const ARP_TBL_KEY from = {Ip("192.0.2.10") + Below(40)};
+        const ARP_TBL_KEY from = {Ip("192.0.2.10") + Below(ADDRESSES), 0, 0, static_cast<uint8_t>(Below(9))};
         return ARP_TBL_IF_TREE::AtOrAfter(ifnet->linkedEntries, from);
     }
 
@@ -186,7 +187,7 @@ private:
             ARP_TBL_KEY key = Key();
             key.CplxType = ARP_TBL_CPLX_SUPP_HOST;
             const uint32_t type = Sometimes(3) ? ARP_TBL_TYPE_CTL : ARP_TBL_TYPE_RD;
-            if (Sometimes(3)) {
+            if (Sometimes(2)) {
                 key.ArpType = static_cast<uint8_t>(type);
                 const ARP_TBL_DATA data = Data(ifnet);
                 ARP_TABLE_AddBDTable(&key, ifnet, &data, ctx);  // beside the entry that is there

@@ -110,10 +110,9 @@ TEST_F(StaticEntries, AreDeletedAndMovedTogether)
         management.Create(STATIC, Configured("10.0.0.1", MAC, 0, 5));
     };
     const auto batch = [&](board::Operation operation, std::vector<board::Record> records, uint32_t field) {
-        management.Send(board::CONFIGURATION, {{.classId = STATIC,
-                                                .operation = operation,
-                                                .records = std::move(records),
-                                                .marked = {FIELD_VR, field}}});
+        management.Send(
+            board::CONFIGURATION,
+            {{.classId = STATIC, .operation = operation, .records = std::move(records), .marked = {FIELD_VR, field}}});
     };
     configure();
     batch(board::BATCH_SET, {Configured("0.0.0.0", MAC, port.ifIndex, 0), Configured("0.0.0.0", MAC, port.ifIndex, 9)},
