@@ -106,8 +106,8 @@ void RepeatSubscriptions(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 /// link-layer adapter is closed: with their status, which comes next, everything begins anew.
 void ForgetRegistrations(ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t REGISTERED_WITH[] = {ARP_COMP_TYPE_LLA, ARP_COMP_TYPE_IFM, ARP_COMP_TYPE_RBS,
-                                            ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM};
+    constexpr uint32_t REGISTERED_WITH[] = {ARP_COMP_TYPE_LLA, ARP_COMP_TYPE_IFM,  ARP_COMP_TYPE_RBS,
+                                            ARP_COMP_TYPE_RM,  ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM};
     for (ARP_PARTNER_ITEM &partner : ARP_LIST_Each<&ARP_PARTNER_ITEM::link>(ctx->partner->items)) {
         if (std::ranges::find(REGISTERED_WITH, partner.ComType) != std::end(REGISTERED_WITH)) {
             const HAF_PARTNER gone = {partner.Pid, ARP_PARTNER_GONE};

@@ -1,3 +1,4 @@
+#include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "frame/arp_bas_timer.h"
@@ -282,7 +283,7 @@ void ARP_MSG_PUB_ProcApplyServiceToRMTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *
     constexpr uint8_t MAX_RETRIES = 5, REPORTED_RETRY = 3;
     ARP_RM_BLOCK &block = *ctx->rm;
     block.applyTimer = 0;
-    if (ARP_RM_IsAllSerNodeApply(ctx) == 0) {
+    if (ARP_RM_IsAllSerNodeApply(ctx) == 0 || !ARP_HA_IsPrimaryState(ctx)) {
         block.applyRetryCount = 0;
         return;
     }

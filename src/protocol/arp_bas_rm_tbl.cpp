@@ -330,7 +330,7 @@ void ARP_RM_ResolveRoute(ARP_RM_LOCAL_RT_ENTRY *route, uint32_t outIfIndex, ARP_
 
 void ARP_RM_ProcDelLocalRTEntry(ARP_RM_LOCAL_RT_ENTRY *route, ARP_COMP_CB *ctx)
 {
-    const bool isKnownThere = route->state >= ARP_RM_RT_UNSUBSCRIBE_PENDING;
+    const bool isKnownThere = route->state >= ARP_RM_RT_UNSUBSCRIBE_PENDING && ARP_HA_IsPrimaryState(ctx);
     if (isKnownThere) {
         ARP_MSG_PUB_SubscribeRm(route, UNSUBSCRIBE, ctx);
     }

@@ -10,7 +10,8 @@ namespace {
 
 using namespace lab;
 
-constexpr uint32_t VLANIF = 0x0859A7E1, AGGREGATION = 0x0859A7E0, IF_SETTINGS = 0x0859A201, VLAN_SETTINGS = 0x0859B0E8;
+constexpr uint32_t VLANIF = 0x0859A7E1, AGGREGATION = 0x0859A7E0, IF_SETTINGS = 0x0859A201, VLAN_SETTINGS = 0x0859B0E8,
+                   SUB_INTERFACE = 0x0859A207;
 constexpr uint16_t SUPER = 10, RED = 11, BLUE = 12;
 const std::string GATEWAY_MAC = "02:00:00:00:00:01";
 
@@ -154,6 +155,37 @@ TEST_F(Proxy, LooksForUnknownHostsWhereTheyMayBe)
     Say(otherVlan, Reply(otherVlan.host, {"192.0.2.1", GATEWAY_MAC}));
     EXPECT_EQ(Ask(otherVlan), ".9 is at 02:00:00:00:00:01 to port 101 VLAN 11");
     device.ExpectCleanEnd();
+}
+
+TEST(ProxyInterfaces, AnswerByTheKindThatTheirTypeGoesBy)
+{
+    const Host asker{"192.0.2.7", "02:00:00:00:00:07"}, neighbour{"192.0.2.8", "02:00:00:00:00:08"};
+    const struct {
+        uint8_t phyType, kinds;
+        bool answers;
+    } cases[] = {
+        {1, ARP_PROXY_WITHIN_VLAN, true},
+        {1, ARP_PROXY_BD, true},
+        {1, 0, false},
+        {ARP_IF_SUB, ARP_PROXY_WITHIN_VLAN, true},
+        {ARP_IF_SUB, ARP_PROXY_BETWEEN_VLANS, true},
+        {ARP_IF_SUB, ARP_PROXY_BD, false},
+        {ARP_IF_VBDIF, ARP_PROXY_WITHIN_VLAN, false},
+        {ARP_IF_VBDIF, ARP_PROXY_BD, true},
+    };
+    for (const auto &test : cases) {
+        Device device;
+        const uint32_t main = device.AddInterface({.address = ""}).ifIndex;
+        Port port = device.AddInterface({.phyType = test.phyType});
+        if (test.phyType == ARP_IF_SUB) {
+            device.Management().Create(SUB_INTERFACE, board::Record(8).U32(0, port.ifIndex).U32(4, main));
+        }
+        port.Receive(Request(neighbour, "192.0.2.1"));
+        port.TakeSent();
+        device.Run([&](ARP_COMP_CB *ctx) { return ARP_PROXY_PUB_SetProxyType(port.ifIndex, test.kinds, ctx); });
+        port.Receive(Request(asker, neighbour.ip));
+        EXPECT_EQ(port.TakeSent().size(), test.answers) << int{test.phyType} << " with " << int{test.kinds};
+    }
 }
 
 TEST_F(Proxy, LeavesTheAnswerToTheVrrpMaster)

@@ -136,6 +136,9 @@ private:
             granted--;
             break;
         case SUBSCRIBE:
+            if (granted == 0) {
+                break;
+            }
             subscribed.insert(ip);
             if (routes.contains(ip)) {
                 send(Head(SUBSCRIBE, transaction, 0, Result(ip)));
@@ -313,6 +316,23 @@ TEST_F(RoutedProxy, AsksForTheServiceUntilItIsGranted)
     manager.verdict = 0;
     device.Pass(5s);
     EXPECT_EQ(manager.granted, 1u) << "sooner than after another 30 seconds";
+}
+
+TEST_F(RoutedProxy, BeginsAnewWhenItsBoardIsPrimaryAgain)
+{
+    SwitchOn(ARP_PROXY_ROUTED);
+    manager.Tell(FAR, other.ifIndex);
+    EXPECT_TRUE(IsAnswered());
+    device.Board().StopPrimary();
+    manager.granted = 0;  // the other board applies for itself
+    manager.subscribed.clear();
+    manager.peer.TakeSent();
+    device.Pass(60s);
+    EXPECT_EQ(manager.peer.TakeSent().size(), 0u);
+    device.Board().BecomePrimary();
+    IsAnswered();  // asks for the service
+    EXPECT_TRUE(IsAnswered());
+    EXPECT_EQ(manager.subscribed.size(), 1u);
 }
 
 TEST_F(RoutedProxy, AnswersAnythingWhereItIsTold)
