@@ -157,6 +157,23 @@ TEST_F(Proxy, LooksForUnknownHostsWhereTheyMayBe)
     device.ExpectCleanEnd();
 }
 
+TEST_F(Proxy, LooksForThePortOfAStaticHostNowAndThen)
+{
+    constexpr uint32_t STATIC = 0x0859A200;
+    SwitchOn(ARP_PROXY_BETWEEN_VLANS);
+    const ARP_MAC mac = Mac(otherVlan.host.mac);
+    device.Management().Create(
+        STATIC, board::Record(40).U32(0, Ip(otherVlan.host.ip)).Raw(12, {mac.byte, mac.byte + 6}).U32(32, 0xFFFFFFFF));
+    Heard();
+    EXPECT_EQ(Ask(otherVlan), "who has .9 in 0 but 11");
+    EXPECT_EQ(Ask(otherVlan), "");
+    device.Pass(3s);
+    EXPECT_EQ(Ask(otherVlan), "who has .9 in 0 but 11");
+    Say(otherVlan, Reply(otherVlan.host, {"192.0.2.1", GATEWAY_MAC}));
+    EXPECT_EQ(Ask(otherVlan), ".9 is at 02:00:00:00:00:01 to port 101 VLAN 11");
+    device.ExpectCleanEnd();
+}
+
 TEST(ProxyInterfaces, AnswerByTheKindThatTheirTypeGoesBy)
 {
     const Host asker{"192.0.2.7", "02:00:00:00:00:07"}, neighbour{"192.0.2.8", "02:00:00:00:00:08"};
