@@ -83,11 +83,6 @@ bool IsOverlay(const ARP_TBL_ENTRY *entry)
     return entry->key.ArpType == ARP_TBL_TYPE_CTL || entry->key.ArpType == ARP_TBL_TYPE_RD;
 }
 
-bool IsOf(const ARP_IFNET &ifnet, uint32_t vrId, uint32_t vrfIndex)
-{
-    return ifnet.VrIndex == vrId && (vrfIndex == EVERY || ifnet.VrfIndex == vrfIndex);
-}
-
 bool IsLearnt(const ARP_TBL_ENTRY *entry)
 {
     return entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC || entry->key.ArpType == ARP_TBL_TYPE_RD;
@@ -134,21 +129,12 @@ uint32_t ARP_TABLE_ResetAllBackupIbl(uint32_t vrId, ARP_COMP_CB *ctx)
 
 uint32_t ARP_TABLE_ResetAllShortStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
 {
-    const auto keyOf = [](const ARP_TBL_ENTRY &entry) { return entry.key; };
-    ARP_TBL_TREE::Walk(ctx->table->staticEntries, keyOf, [&](ARP_TBL_ENTRY &entry) {
-        if (entry.key.VrIndex != vrId || (vrfIndex != EVERY && entry.key.VrfIndex != vrfIndex) ||
-            !ARP_ENTRY_IsUnboundStatic(&entry)) {
-            return;
+    for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::node>(ctx->table->staticEntries)) {
+        if (entry.key.VrIndex == vrId && (vrfIndex == EVERY || entry.key.VrfIndex == vrfIndex) &&
+            ARP_ENTRY_IsUnboundStatic(&entry)) {
+            ARP_ENTRY_Reset(&entry, ARP_TBL_REASON_RESET, ctx);
         }
-        ARP_ENTRY_Reset(&entry, ARP_TBL_REASON_RESET, ctx);
-        const ARP_TBL_KEY key = entry.key;
-        for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-            ARP_TBL_ENTRY *learnt = IsOf(ifnet, vrId, vrfIndex) ? ARP_TABLE_LookupBDOTbl(&ifnet, &key, ctx) : nullptr;
-            if (learnt) {
-                ARP_TABLE_DelArpTable(learnt, ctx);
-            }
-        }
-    });
+    }
     return 0;
 }
 
