@@ -50,7 +50,7 @@ uint32_t Aggregate(const ARP_VLAN_KEY &key, const uint8_t *wanted, ARP_COMP_CB *
         const ARP_VLAN_KEY subKey = {vlanId, key.vrId};
         const ARP_VLAN_NODE *sub = ARP_VLAN_GetVlan(&subKey, ctx);
         const bool is = sub && sub->SuperVlanId == key.vlanId;
-        const bool shall = wanted && HasBit(wanted, vlanId);
+        const bool shall = wanted && HasBit(wanted, vlanId) && vlanId != key.vlanId;
         if (shall && !is) {
             added[addCount++] = vlanId;
         } else if (is && !shall) {
@@ -231,7 +231,8 @@ uint32_t ARP_SH_CFG_Create_VlanMux(ARP_COMP_CB *ctx, const uint8_t *record, cons
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    ARP_VLAN_NODE *principal = ARP_VLAN_AddMuxVlanP(&principalKey, ctx);
+    const bool isItself = subordinate.vlanId == principalKey.vlanId;
+    ARP_VLAN_NODE *principal = isItself ? nullptr : ARP_VLAN_AddMuxVlanP(&principalKey, ctx);
     if (!principal) {
         return ARP_RESULT_FAIL;
     }

@@ -82,7 +82,7 @@ uint32_t ARP_VLAN_LinkSubVlanToVlan(ARP_VLAN_NODE *sub, ARP_VLAN_NODE *super, AR
         ARP_LIST_Remove(previous->subVlans, sub->superLink);
     }
     sub->SuperVlanId = super->VlanID;
-    ARP_VLAN_NoteIf(*sub, super->VlanAttr & ARP_VLAN_HAS_IF);
+    ARP_VLAN_NoteIf(*sub, super->IfIndex != 0);
     ARP_LIST_AddFirst(super->subVlans, sub->superLink);
     return 0;
 }
