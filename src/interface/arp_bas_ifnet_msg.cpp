@@ -218,8 +218,10 @@ uint16_t RoundsOf(const ARP_IFNET &ifnet)
 
 void StartRound(ARP_IFNET *ifnet, uint32_t seconds, ARP_TIMER_PROC round, ARP_COMP_CB *ctx)
 {
-    ARP_TIMER_PUB_CreateTimer(seconds, round, reinterpret_cast<uintptr_t>(ifnet), 0, ARP_TIMER_ONCE,
-                              &ifnet->waitSendTimer, ctx);
+    if (ARP_TIMER_PUB_CreateTimer(seconds, round, reinterpret_cast<uintptr_t>(ifnet), 0, ARP_TIMER_ONCE,
+                                  &ifnet->waitSendTimer, ctx) != 0) {
+        ifnet->WaitSendNum = 0;  // the VR announces only interfaces that don't do it themselves
+    }
 }
 
 /// Counts a round; false after the last one.
