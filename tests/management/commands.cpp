@@ -1,0 +1,205 @@
+// What operators order: each command, and what becomes of the device.
+
+#include "diagnostics/arp_bas_debug.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
+#include "lab.h"
+#include "overlay/arp_bas_bd.h"
+#include "statistics/arp_bas_stat.h"
+#include "statistics/arp_stat_history.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+using namespace lab;
+using board::Record;
+
+constexpr uint32_t RESET = 0x08596200, RESET_STATISTICS = 0x08596207, RESET_HISTORY = 0x08596218, PROBE = 0x08596213,
+                   DEBUG = 0x08596201, DEBUG_OFF = 0x09576188, DEBUG_SWITCH = 0x09576194, STATIC_ARP = 0x0859a200,
+                   UPGRADE = 0x09556179, ANY = 0xFFFFFFFF;
+
+/// Hosts 192.0.2.7 and .8 on the first interface, 198.51.100.7 on the second in VRF 3, and the static 192.0.2.9 that
+/// was found on the first.
+struct Commands : testing::Test {
+    Device device;
+    Port port = device.AddInterface({.address = "192.0.2.1/24"}),
+         vpn = device.AddInterface({.address = "198.51.100.1/24", .vrfIndex = 3});
+    const std::vector<std::string> hosts = {"192.0.2.7", "192.0.2.8", "192.0.2.9", "198.51.100.7"};
+
+    Commands()
+    {
+        Meet();
+        device.Pass(10s);
+        port.TakeSent();
+    }
+
+    void Meet()
+    {
+        const Record configured = Record().U32(0, Ip("192.0.2.9")).Raw(12, {2, 0, 0, 0, 0, 9}).U32(32, ANY);
+        device.Management().Delete(STATIC_ARP, configured);
+        for (const std::string &host : hosts) {
+            const bool first = host.starts_with("192");
+            (first ? port : vpn)
+                .Receive(Request({host, "02:00:00:00:00:0" + host.substr(host.size() - 1)},
+                                 first ? "192.0.2.1" : "198.51.100.1"));
+        }
+        device.Management().Create(STATIC_ARP, configured);  // found where the host was heard
+    }
+
+    std::vector<std::string> Resolved()
+    {
+        std::vector<std::string> resolved;
+        for (const std::string &host : hosts) {
+            const bool isThere = device.Run([&](ARP_COMP_CB *ctx) {
+                const ARP_TBL_KEY key = {.IpAddr = Ip(host), .VrfIndex = host.starts_with("192") ? 0u : 3u};
+                const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutTypeByIp(&key, ctx);
+                return entry && entry->IfIndex != 0;
+            });
+            if (isThere) {
+                resolved.push_back(host);
+            }
+        }
+        return resolved;
+    }
+
+    uint32_t Act(uint32_t classId, Record record)
+    {
+        return device.Management().Act(classId, std::move(record));
+    }
+};
+
+TEST_F(Commands, ResetForgetsWhatItNames)
+{
+    const struct {
+        uint32_t kind;
+        std::string address;
+        uint32_t vrf;
+        uint32_t ifIndex;
+        std::vector<std::string> left;
+    } rows[] = {
+        {1, "192.0.2.7", 0, 0, {"192.0.2.8", "192.0.2.9", "198.51.100.7"}},
+        {1, "192.0.2.7", ANY, 0, {"192.0.2.8", "192.0.2.9", "198.51.100.7"}},
+        {1, "192.0.2.9", 0, 0, {"192.0.2.7", "192.0.2.8", "198.51.100.7"}},
+        {10, "198.51.100.7", 3, 0, {"192.0.2.7", "192.0.2.8", "192.0.2.9"}},
+        {10, "198.51.100.7", 0, 0, hosts},
+        {10, "0.0.0.0", 3, 0, {"192.0.2.7", "192.0.2.8", "192.0.2.9"}},
+        {2, "0.0.0.0", 0, 0, {}},
+        {3, "0.0.0.0", 0, port.ifIndex, {"198.51.100.7"}},
+        {3, "192.0.2.7", 0, port.ifIndex, {"192.0.2.8", "192.0.2.9", "198.51.100.7"}},
+        {3, "192.0.2.7", 0, vpn.ifIndex, hosts},
+        {3, "0.0.0.0", 0, 99, hosts},
+        {9, "0.0.0.0", 0, port.ifIndex, {"198.51.100.7"}},
+    };
+    for (const auto &row : rows) {
+        ASSERT_EQ(Resolved(), hosts);
+        EXPECT_EQ(Act(RESET, Record()
+                                 .U32(0, row.ifIndex)
+                                 .U32(28, row.kind)
+                                 .U32(100, Ip(row.address))
+                                 .U32(104, row.vrf)
+                                 .U32(120, ANY)),
+                  0u);
+        device.Pass(2s);
+        EXPECT_EQ(Resolved(), row.left) << row.kind << " " << row.address << " " << row.ifIndex;
+        Meet();
+    }
+    for (const uint32_t kind : {0, 6, 7, 12}) {
+        EXPECT_NE(Act(RESET, Record().U32(28, kind)), 0u);
+    }
+    EXPECT_EQ(Resolved(), hosts);
+}
+
+TEST_F(Commands, ResetOfAPortForgetsTheHostsBehindIt)
+{
+    constexpr uint32_t VLANIF = 0x0859a7e1, PORT = 101, OTHER_PORT = 102;
+    constexpr uint16_t VLAN = 10;
+    Port vlanIf = device.AddInterface({.address = "203.0.113.1/24", .phyType = ARP_IF_VLANIF});
+    device.Management().Create(VLANIF, Record().U32(0, vlanIf.ifIndex).U16(8, VLAN));
+    for (const uint32_t port : {PORT, OTHER_PORT}) {
+        device.interfaces.Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = VLAN}, ARP_IFM_ATTR_PV_MEMBER,
+                                 Wire().U32(port).U16(0).U16(VLAN << 4 | ARP_PV_FORWARDING << 1 | 1));
+        device.Pass(0ms);
+        board::Packet &buffer =
+            vlanIf.Queue(Request({"203.0.113." + std::to_string(port), "02:00:00:00:00:07"}, "203.0.113.1"));
+        buffer.Common().vlanOrBdId = VLAN;
+        buffer.info[MBUF_INFO_LINK].U32(20, port);
+        board::Run();
+    }
+    ASSERT_TRUE(device.Entry("203.0.113.101"));
+    Act(RESET, Record().U32(0, PORT).U32(28, 11));
+    EXPECT_FALSE(device.Entry("203.0.113.101"));
+    EXPECT_TRUE(device.Entry("203.0.113.102"));
+}
+
+TEST_F(Commands, CountersAreClearedWhereTheyAreAskedTo)
+{
+    const auto received = [&](uint32_t ifIndex) {
+        return device.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_PKT_STAT *stat = ifIndex ? ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)->pktStat : &ctx->stat->pkt;
+            return stat ? stat->counter[ARP_PKT_STAT_RCVREQ] : 0;
+        });
+    };
+    EXPECT_EQ(Act(RESET_STATISTICS, Record().U32(0, 1).U32(98, port.ifIndex)), 0u);
+    EXPECT_EQ(received(port.ifIndex), 0u);
+    EXPECT_EQ(received(vpn.ifIndex), 1u);
+    EXPECT_EQ(received(0), 4u);
+    Act(RESET, Record().U32(28, 8).U32(116, 1));
+    EXPECT_EQ(received(vpn.ifIndex), 0u);
+    Act(RESET_STATISTICS, Record().U32(0, 1));
+    EXPECT_EQ(received(0), 0u);
+
+    EXPECT_GT(device.Context()->history->records.count, 0u);
+    Act(RESET_HISTORY, Record().U32(0, 5));
+    EXPECT_GT(device.Context()->history->records.count, 0u);
+    Act(RESET_HISTORY, Record().U32(0, 0));
+    EXPECT_EQ(device.Context()->history->records.count, 0u);
+}
+
+TEST_F(Commands, AProbeAsksTheNamedHostOnAnInterfaceThatIsUp)
+{
+    const auto probe = [&](const std::string &target) {
+        Act(PROBE, Record().U32(0, port.ifIndex).U32(4, Ip(target)).Raw(8, {2, 0, 0, 0, 0, 7}));
+        return port.TakeSent();
+    };
+    const Packet expected = {.sender = {"192.0.2.1", "02:00:00:00:00:01"},
+                             .target = {"192.0.2.7", "02:00:00:00:00:07"},
+                             .to = "02:00:00:00:00:07"};
+    EXPECT_EQ(probe("192.0.2.7"), std::vector{expected});
+    EXPECT_TRUE(probe("203.0.113.7").empty());
+    port.Down();
+    port.TakeSent();
+    EXPECT_TRUE(probe("192.0.2.7").empty());
+}
+
+TEST_F(Commands, DebuggingIsSwitchedWhereItIsAskedTo)
+{
+    constexpr uint8_t KINDS = ARP_DEBUG_PACKET | ARP_DEBUG_EVENT;
+    const auto on = [&] {
+        return device.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_IF_DBG_INFO *interface = ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx)->debug;
+            const ARP_VR_DEBUG &vr = ARP_VR_GetVrNode(0, ctx)->debug;
+            return std::vector<uint32_t>{interface ? interface->DbgFlag : 0u, vr.DbgFlag, vr.IpDbgFlag};
+        });
+    };
+    using Kinds = std::vector<uint32_t>;
+    const struct {
+        uint32_t classId;
+        Record command;
+        Kinds expected;
+    } rows[] = {
+        {DEBUG, Record().U32(0, port.ifIndex).U8(28, KINDS), {KINDS, 0, 0}},
+        {DEBUG, Record().U8(28, KINDS), {KINDS, KINDS, 0}},
+        {DEBUG, Record().U8(28, KINDS).U32(100, Ip("192.0.2.7")).U32(104, 1), {KINDS, KINDS, KINDS}},
+        {DEBUG_SWITCH, Record().U32(0, 0x08590041), {KINDS, KINDS, KINDS}},
+        {DEBUG_SWITCH, Record().U32(0, 0x08590020), {ARP_DEBUG_PACKET, ARP_DEBUG_PACKET, KINDS}},
+        {DEBUG, Record().U32(0, port.ifIndex).U8(28, KINDS).U8(29, 1), {0, ARP_DEBUG_PACKET, KINDS}},
+        {DEBUG_OFF, Record().U32(0, 1), {0, ARP_DEBUG_PACKET, KINDS}},
+        {DEBUG_OFF, Record(), {0, 0, 0}},
+    };
+    for (const auto &row : rows) {
+        EXPECT_EQ(Act(row.classId, row.command), 0u);
+        EXPECT_EQ(on(), row.expected) << &row - rows;
+    }
+}
+
+}  // namespace
