@@ -20,9 +20,7 @@ struct ARP_INNER_DATA_QRY {
 /// Writes one page of a display command; anything but 0 ends the answer without it.
 using ARP_INNER_DATA_PROC = uint32_t (*)(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 
-/// The display commands for the component's inner data.
-uint32_t ARP_MNT_Init(ARP_COMP_CB *ctx);
-uint32_t ARP_MNT_DeInit(ARP_COMP_CB *ctx);
+/// "display arp inner-data <keyword> <arguments>". A new command gets a row in the table of keywords there.
 uint32_t ARP_MNT_GetInnerData(ARP_COMP_CB *ctx, CMF_QUERY *query);
 
 /// A number that a display command takes, and its name in the answer to a wrong one.
@@ -31,6 +29,17 @@ struct ARP_MNT_NUMBER {
     const char *name;
 };
 
-/// Reads all parameters of a command. False after it wrote which is wrong, or how the command is used.
+/// Reads all parameters of a command, or makes sure that it has none. False after it wrote which is wrong, or how the
+/// command is used.
 bool ARP_MNT_ReadNumbers(ARP_TextWriter &page, const ARP_INNER_DATA_QRY *query, const char *usage,
                          std::initializer_list<ARP_MNT_NUMBER> numbers);
+
+/// A line of a display: what a value is called, and the value as a hexadecimal number unless it is a count.
+struct ARP_MNT_LINE {
+    const char *name;
+    uint32_t value;
+    bool isCount = false;
+};
+
+void ARP_MNT_AddLines(ARP_TextWriter &page, std::initializer_list<ARP_MNT_LINE> lines);
+void ARP_MNT_AddMac(ARP_TextWriter &page, const char *name, const ARP_MAC &mac);

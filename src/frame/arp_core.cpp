@@ -9,7 +9,6 @@
 #include "backup/arp_cor_ha.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
-#include "diagnostics/arp_bas_innerdata.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "forwarding/arp_bas_fei.h"
 #include "forwarding/arp_bas_fes.h"
@@ -117,7 +116,6 @@ constexpr ARP_SUBMODE_REG g_astArpSubModeBase[] = {
     {ARP_HA_Init, ARP_HA_DeInit},
     {ARP_DGNTL_Init, ARP_DGNTL_DeInit},
     {ARP_FES_Init, ARP_FES_DeInit},
-    {ARP_MNT_Init, ARP_MNT_DeInit},
     {ARP_MNT_BB_Init, ARP_MNT_BB_DeInit},
     {ARP_PKT_SRV_Init, ARP_PKT_SRV_DeInit},
     {ARP_EUM_Init, ARP_EUM_DeInit},

@@ -17,3 +17,19 @@ bool ARP_MNT_ReadNumbers(ARP_TextWriter &page, const ARP_INNER_DATA_QRY *query, 
     }
     return true;
 }
+
+void ARP_MNT_AddLines(ARP_TextWriter &page, std::initializer_list<ARP_MNT_LINE> lines)
+{
+    for (const ARP_MNT_LINE &line : lines) {
+        if (line.isCount) {
+            page.Add("  %-16s = %u\r\n", line.name, line.value);
+        } else {
+            page.Add("  %-16s = 0x%x\r\n", line.name, line.value);
+        }
+    }
+}
+
+void ARP_MNT_AddMac(ARP_TextWriter &page, const char *name, const ARP_MAC &mac)
+{
+    page.Add("  %-16s = " ARP_MAC_FORMAT "\r\n", name, ARP_MAC_BYTES(mac));
+}

@@ -1,0 +1,207 @@
+#include "diagnostics/arp_bas_innerdata.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+
+#include "diagnostics/arp_bas_innerdata_show.h"
+#include "dux.h"
+#include "frame/arp_bas_cache.h"
+#include "frame/arp_bas_partner.h"
+#include "frame/arp_bas_pipe.h"
+#include "frame/wire.h"
+#include "interface/arp_bas_pv.h"
+#include "interface/arp_bas_vlan.h"
+#include "interface/arp_bas_vlink.h"
+#include "protocol/arp_bas_miss.h"
+#include "protocol/arp_cor_constant_send.h"
+#include "protocol/arp_cor_pkt_send.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint32_t INNER_DATA_CLASS = 0x08592124;
+constexpr uint32_t MORE_FOLLOWS = 2;  // return code
+constexpr size_t KEYWORD_ROOM = 48;
+
+struct ARP_INNER_DATA_CMD {
+    const char *keyword;
+    ARP_INNER_DATA_PROC show;
+};
+
+constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
+    {"local", ARP_MNT_GetLocalData},
+    {"pkt-stat", ARP_MNT_GetPktStat},
+    {"pipe-stat", ARP_MNT_GetPipeStat},
+    {"if-data", ARP_MNT_GetIfnet},
+    {"arp-by-ip", ARP_MNT_GetArpTableByIp},
+    {"pipe-info", ARP_MNT_GetLlaPipeInfo},
+    {"partner", ARP_MNT_GetPartner},
+    {"pv", ARP_MNT_GetPVInfo},
+    {"global", ARP_MNT_GetVrInfo},
+    {"vlan", ARP_MNT_GetVlanInfo},
+    {"if-policy", ARP_MNT_GetIfPolicy},
+    {"msg-cache", ARP_MNT_GetMsgCache},
+    {"missamer-info", ARP_MNT_GetMissAmerInfo},
+    {"black-box-brief", ARP_MNT_GetBBoxBrief},
+    {"black-box", ARP_MNT_GetBBox},
+    {"vchannel", ARP_MNT_GetVChannel},
+    {"dot1q-match", ARP_MNT_GetDot1qInfo},
+    {"vlink-policy", ARP_MNT_GetVlinkPolicy},
+    {"tbl-stat", ARP_MNT_Get_GetTblInfoStat},
+    {"soft-resume", ARP_MNT_SoftRestartInfo},
+    {"test", ARP_MNT_Test},
+    {"if-qinq-info", ARP_MNT_GetQinqMatchInfo},
+    {"send-queue", ARP_MNT_SendQueueInfo},
+    {"timer-queue", ARP_MNT_GetTimerQueue},
+    {"constant-send", ARP_MNT_GetConSendInfo},
+};
+
+/// A command as management sent it.
+struct Command {
+    char keyword[KEYWORD_ROOM] = "";
+    ARP_INNER_DATA_QRY query{};
+
+    /// False when a part of it can't be read.
+    bool Read(const CMF_ATOM *condition);
+
+private:
+    void SetKeyword(const char *text);
+};
+
+bool Command::Read(const CMF_ATOM *condition)
+{
+    constexpr uint8_t KEYWORD = 1, ARGUMENT = 2;
+    uint8_t count = 0;
+    if (CMF_GetCondNum(condition, &count) != 0) {
+        return false;
+    }
+    for (uint8_t i = 0; i < count; i++) {
+        const CMF_FIELD *field = nullptr;
+        uint8_t *value = nullptr;
+        if (CMF_GetTblFldCond(condition, i, &field, &value) != 0 || !field || !value) {
+            return false;
+        }
+        if (field->id != KEYWORD && field->id != ARGUMENT) {
+            continue;
+        }
+        if (!std::memchr(value, 0, field->length)) {
+            return false;  // no text
+        }
+        char *text = reinterpret_cast<char *>(value);
+        if (field->id == KEYWORD) {
+            SetKeyword(text);
+        } else if (query.uiArgc++ < std::size(query.apcArgs)) {
+            query.apcArgs[query.uiArgc - 1] = text;
+        }
+    }
+    return CMF_GetQueryNum(condition, &query.uiRecNum) == 0 && query.uiRecNum != 0;
+}
+
+/// One that is too long stays recognisably unknown.
+void Command::SetKeyword(const char *text)
+{
+    const size_t length = std::min(std::strlen(text), KEYWORD_ROOM - 1);
+    std::memcpy(keyword, text, length);
+    keyword[length] = '\0';
+    DUX_StrToLower(keyword);
+}
+
+uint32_t ARP_MNT_GetItemInnerData(const Command &command, ARP_TextWriter &page, ARP_INNER_DATA_QRY *query,
+                                  ARP_COMP_CB *ctx)
+{
+    if (command.keyword[0] == '\0') {
+        return ARP_RESULT_FAIL;
+    }
+    for (const auto &[keyword, show] : g_innerDataTbl) {
+        if (std::strcmp(keyword, command.keyword) == 0) {
+            return show(page, query, ctx);
+        }
+    }
+    return ARP_RESULT_OK;  // an unknown one shows an empty page
+}
+
+/// The answer's record, with room for one page.
+class Answer {
+public:
+    explicit Answer(CMF_ANSWER *answer) : answer_(answer) {}
+
+    /// An empty page in place of the last one.
+    ARP_TextWriter Begin()
+    {
+        std::memset(record_, 0, sizeof record_);
+        return {reinterpret_cast<char *>(record_) + TEXT_AT, TEXT_ROOM};
+    }
+
+    bool Add()
+    {
+        const bool added = CMF_AddRec(answer_, record_, sizeof record_, INNER_DATA_CLASS) == 0;
+        hasRecords_ = hasRecords_ || added;
+        return added;
+    }
+
+    bool HasRecords() const
+    {
+        return hasRecords_;
+    }
+
+private:
+    static constexpr size_t TEXT_AT = 96, TEXT_ROOM = 2048;
+
+    CMF_ANSWER *answer_;
+    bool hasRecords_ = false;
+    uint8_t record_[2148];
+};
+
+/// Writes pages until the command has no more, or the answer takes no more: then uiEnd is 0.
+void ARP_MNT_FillInnerData(const Command &command, ARP_INNER_DATA_QRY *query, Answer &answer, ARP_COMP_CB *ctx)
+{
+    for (uint32_t left = query->uiRecNum; left > 0 && !query->uiEnd; left--) {
+        query->uiEnd = query->uiStep = 1;
+        ARP_TextWriter page = answer.Begin();
+        if (ARP_MNT_GetItemInnerData(command, page, query, ctx) != 0) {
+            query->uiEnd = 1;
+            return;
+        }
+        if (!answer.Add()) {
+            query->uiEnd = !answer.HasRecords();  // one that takes not even the first never will
+            return;
+        }
+        query->uiIndex += query->uiStep;
+    }
+}
+
+}  // namespace
+
+uint32_t ARP_MNT_GetInnerData(ARP_COMP_CB *ctx, CMF_QUERY *request)
+{
+    constexpr uint32_t RESUME_LENGTH = 8;
+    Command command;
+    if (!command.Read(request->condition)) {
+        return ARP_RESULT_OK;
+    }
+    ARP_INNER_DATA_QRY &query = command.query;
+    Answer answer(request->answer);
+    if (CMF_GetOptionSize(request->request) == RESUME_LENGTH) {
+        HostReader resume(static_cast<const uint8_t *>(CMF_GetOptionData(request->request)), RESUME_LENGTH);
+        query.uiIndex = resume.U32(0);
+        query.uiSpare = resume.U32(4);
+    } else {
+        answer.Begin()
+            .Add("  ARP Cid:0x%x \r\n", ctx->CompCid)
+            .Add("=========================================================\r\n");
+        if (!answer.Add()) {
+            return ARP_RESULT_OK;
+        }
+        query.uiRecNum--;
+    }
+    ARP_MNT_FillInnerData(command, &query, answer, ctx);
+    if (!query.uiEnd) {
+        const uint32_t resume[] = {query.uiIndex, query.uiSpare};
+        if (CMF_AddOptionData(request->answer, resume, sizeof resume) == 0) {
+            CMF_SetRetCode(request->answer, 0, MORE_FOLLOWS);
+        }
+    }
+    return ARP_RESULT_OK;
+}
