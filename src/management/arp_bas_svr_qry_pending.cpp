@@ -1,40 +1,5 @@
 #include "management/arp_bas_svr_qry.h"
 
-uint32_t ARP_SH_QRY_ProcGetArpStatistics(ARP_COMP_CB *, CMF_QUERY *)
-{
-    return 0;
-}
-
-uint32_t ARP_SH_QRY_ProcGetArpTblLimit(ARP_COMP_CB *, CMF_QUERY *)
-{
-    return 0;
-}
-
-uint32_t ARP_SH_QRY_ProcGetArpStatInfo(ARP_COMP_CB *, CMF_QUERY *)
-{
-    return 0;
-}
-
-uint32_t ARP_SH_QRY_ProcGetIfStat(ARP_COMP_CB *, CMF_QUERY *)
-{
-    return 0;
-}
-
-uint32_t ARP_SH_QRY_ProcGetArpTblCount(ARP_COMP_CB *, CMF_QUERY *)
-{
-    return 0;
-}
-
-uint32_t ARP_SH_QRY_ProcGetErrPkt(ARP_COMP_CB *, CMF_QUERY *)
-{
-    return 0;
-}
-
-uint32_t ARP_SH_QRY_ProcGetArpSuppInfo(ARP_COMP_CB *, CMF_QUERY *)
-{
-    return 0;
-}
-
 uint32_t ARP_SH_QRY_ProcGetArpPadsDiag(ARP_COMP_CB *, CMF_QUERY *)
 {
     return 0;
@@ -45,37 +10,12 @@ uint32_t ARP_SH_QRY_ProcGetArpTraceInfo(ARP_COMP_CB *, CMF_QUERY *)
     return 0;
 }
 
-uint32_t ARP_SH_QRY_ProcGetLocalCeMac(ARP_COMP_CB *, CMF_QUERY *)
-{
-    return 0;
-}
-
 uint32_t ARP_SH_QRY_ProcGetQueryDualPkt(ARP_COMP_CB *, CMF_QUERY *)
 {
     return 0;
 }
 
-uint32_t ARP_SH_QRY_GetArpSwift(ARP_COMP_CB *, CMF_QUERY *)
-{
-    return 0;
-}
-
-uint32_t ARP_SH_QRY_GetCount(ARP_COMP_CB *, CMF_QUERY *)
-{
-    return 0;
-}
-
 uint32_t ARP_SH_QRY_GetSrvRecord(ARP_COMP_CB *, CMF_QUERY *)
-{
-    return 0;
-}
-
-uint32_t ARP_SH_QRY_GetBDPktInfo(ARP_COMP_CB *, CMF_QUERY *)
-{
-    return 0;
-}
-
-uint32_t ARP_SH_QRY_ProcGetArpAnywayProxyInfo(ARP_COMP_CB *, CMF_QUERY *)
 {
     return 0;
 }

@@ -1,0 +1,220 @@
+// Queries of records that are kept to explain what happened.
+
+#include "management/arp_bas_svr_qry.h"
+
+#include <iterator>
+
+#include "diagnostics/arp_bas_debug.h"
+#include "frame/arp_bas_timer.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_limit.h"
+#include "management/arp_bas_qry.h"
+#include "management/arp_qry_page.h"
+#include "overlay/arp_bas_bd.h"
+#include "statistics/arp_bas_stat.h"
+#include "statistics/arp_stat_anyway_proxy.h"
+#include "statistics/arp_stat_trace_swift.h"
+#include "table/arp_bas_table.h"
+
+namespace {
+
+constexpr uint32_t ERR_PKT_CLASS = 0x08592120, LOCAL_CE_CLASS = 0x08592121, SUPP_CLASS = 0x08592125,
+                   SWIFT_CLASS = 0x08592129, SWIFT_COUNT_CLASS = 0x08592130, BD_PKT_CLASS = 0x0d572125,
+                   ANYWAY_PROXY_CLASS = 0x0859213c;
+constexpr uint32_t ANY_FLOW = 0xFFFFFFFF;
+
+/// Shows the records of a list that are wanted; a page goes on where the one before ended.
+template <auto Link, class Takes, class Pack>
+uint32_t ShowList(const ARP_LIST &list, CMF_QUERY *query, uint32_t classId, Takes takes, Pack pack)
+{
+    ARP_QRY_Page<uint32_t> page(query, classId);
+    uint32_t position = 0;
+    for (const auto &record : ARP_LIST_Each<Link>(list)) {
+        if (takes(record) && position++ >= page.from && !page.Show(pack(record), position - 1, position)) {
+            break;
+        }
+    }
+    return ARP_RESULT_OK;
+}
+
+/// The bytes as they came, sixteen a line.
+std::array<uint8_t, 343> PackErrPkt(const ARP_STAT_ERR_PKT &packet)
+{
+    constexpr size_t TEXT_AT = 59, TEXT_ROOM = 256, LINE = 16;
+    ARP_QRY_Record<343> record;
+    record.At(0).U32(packet.ifIndex);
+    record.Time(52, packet.time);
+    ARP_TextWriter text(reinterpret_cast<char *>(&record.bytes[TEXT_AT]), TEXT_ROOM);
+    for (size_t i = 0; i < ARP_WIRE_LENGTH; i++) {
+        const bool isLast = (i + 1) % LINE == 0 || i + 1 == ARP_WIRE_LENGTH;
+        text.Add(" %02X%s", packet.packet[i], isLast ? "\r\n" : "");
+    }
+    return record.bytes;
+}
+
+void WriteMove(HostWriter macs, HostWriter interfaces, HostWriter flows, const ARP_SWIFT_MOVE &move)
+{
+    macs.Mac(move.oldMac).Mac(move.newMac);
+    interfaces.U32(move.oldIfIndex).U32(move.newIfIndex);
+    flows.U32(move.oldFlowId).U32(move.newFlowId);
+}
+
+std::array<uint8_t, 86> ARP_SH_QRY_PackSwiftTbl(const ARP_STAT_SWIFT_NODE &entry)
+{
+    ARP_QRY_Record<86> record;
+    record.At(0).U32(entry.key.ipAddr).U32(entry.key.vrId).U32(entry.key.vrfIndex);
+    record.At(14).U16(entry.moveNum);
+    WriteMove(record.At(16), record.At(40), record.At(70), entry.last);
+    WriteMove(record.At(28), record.At(48), record.At(78), entry.first);
+    record.Time(56, entry.last.time);
+    record.Time(63, entry.first.time);
+    return record.bytes;
+}
+
+struct ARP_QRY_SWIFT {
+    uint32_t vrId = 0, vrfIndex = 0, ipAddr = 0, ifIndex = 0;
+    uint32_t flowId = ANY_FLOW;
+
+    /// By address; else by the flow, or by the interface, that the host left last.
+    bool Takes(const ARP_STAT_SWIFT_NODE &entry) const
+    {
+        if (entry.key.vrId != vrId) {
+            return false;
+        }
+        if (ipAddr != 0) {
+            return entry.key.ipAddr == ipAddr && entry.key.vrfIndex == vrfIndex;
+        }
+        if (flowId != ANY_FLOW) {
+            return entry.last.oldFlowId == flowId;
+        }
+        return ifIndex == 0 || entry.last.oldIfIndex == ifIndex;
+    }
+};
+
+std::array<uint8_t, 75> ARP_SH_QRY_FillArpAnywayProxyInfo(const ARP_STAT_ANYWAY_PROXY &host)
+{
+    ARP_QRY_Record<75> record;
+    record.At(0).U32(host.key.srcIp).U32(host.key.vrId).U32(host.key.vrfIndex).U32(host.count).U32(host.ifIndex);
+    record.Time(68, host.time);
+    return record.bytes;
+}
+
+}  // namespace
+
+uint32_t ARP_SH_QRY_ProcGetErrPkt(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    uint32_t result = ARP_RESULT_OK;
+    for (const ARP_STAT_ERR_PKT &packet : ARP_LIST_Each<&ARP_STAT_ERR_PKT::link>(ctx->stat->errPkts)) {
+        const auto record = PackErrPkt(packet);
+        result = CMF_AddRec(query->answer, record.data(), record.size(), ERR_PKT_CLASS);
+    }
+    return result;
+}
+
+uint32_t ARP_SH_QRY_ProcGetArpSuppInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    constexpr uint32_t PACKETS = 1, MISSES = 2;
+    uint32_t kind = 0, vrId = 0;
+    const ARP_QRY_CONDITION conditions[] = {{1, &kind, sizeof kind}, {8, &vrId, sizeof vrId}};
+    ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
+    if (kind != PACKETS && kind != MISSES) {
+        return ARP_RESULT_OK;
+    }
+    const auto pack = [](const ARP_STAT_SUPP_REC &suppressed) {
+        ARP_QRY_Record<95> record;
+        record.At(4).U32(suppressed.srcIp).U32(suppressed.dstIp).U32(suppressed.ifIndex);
+        record.Time(16, suppressed.time);
+        record.At(91).U32(suppressed.vrId);
+        return record.bytes;
+    };
+    return ShowList<&ARP_STAT_SUPP_REC::link>(
+        kind == PACKETS ? ctx->stat->pktSupps : ctx->stat->missSupps, query, SUPP_CLASS,
+        [&](const ARP_STAT_SUPP_REC &record) { return record.vrId == vrId; }, pack);
+}
+
+uint32_t ARP_SH_QRY_ProcGetLocalCeMac(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    constexpr uint32_t MINUTE = 60;
+    uint32_t ifIndex = 0;
+    const ARP_QRY_CONDITION conditions[] = {{1, &ifIndex, sizeof ifIndex}};
+    ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    ARP_Debug_EventText(ifIndex, 0, 0, ctx, "[ARP]GetLocalCeMac uiIfIndex=%u", ifIndex);
+    if (!ifnet || !ifnet->ceLocal || ifnet->ceLocal->LocalCeIp == 0) {
+        return ARP_RESULT_OK;
+    }
+    const ARP_TBL_KEY key = {ifnet->ceLocal->LocalCeIp, ifnet->VrIndex, ifnet->VrfIndex};
+    const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupBDOTbl(ifnet, &key, ctx);
+    if (!entry || entry->IfIndex != ifIndex) {
+        return ARP_RESULT_OK;
+    }
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+    const uint32_t seconds = entry->ExpireTime > now ? entry->ExpireTime - now : 0;
+    ARP_QRY_Record<20> record;
+    record.At(0)
+        .U32(ifIndex)
+        .U32(key.IpAddr)
+        .Mac(entry->MacAddr)
+        .U32((seconds + MINUTE - 1) / MINUTE)
+        .U16(entry->PeVid);
+    CMF_AddRec(query->answer, record.bytes.data(), record.bytes.size(), LOCAL_CE_CLASS);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_QRY_GetArpSwift(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    ARP_QRY_SWIFT wanted;
+    const ARP_QRY_CONDITION conditions[] = {{2, &wanted.vrId, sizeof wanted.vrId},
+                                            {3, &wanted.vrfIndex, sizeof wanted.vrfIndex},
+                                            {1, &wanted.ipAddr, sizeof wanted.ipAddr},
+                                            {16, &wanted.flowId, sizeof wanted.flowId},
+                                            {10, &wanted.ifIndex, sizeof wanted.ifIndex}};
+    ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
+    return ShowList<&ARP_STAT_SWIFT_NODE::ageLink>(
+        ctx->swift->nodes, query, SWIFT_CLASS, [&](const auto &entry) { return wanted.Takes(entry); },
+        ARP_SH_QRY_PackSwiftTbl);
+}
+
+uint32_t ARP_SH_QRY_GetCount(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    constexpr uint32_t MOVES = 1;
+    uint32_t kind = 0;
+    const ARP_QRY_CONDITION conditions[] = {{1, &kind, sizeof kind}};
+    ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
+    if (kind == MOVES) {
+        ARP_QRY_Record<6> record;
+        record.At(0).U32(MOVES).U16(static_cast<uint16_t>(ctx->swift->nodes.count));
+        CMF_AddRec(query->answer, record.bytes.data(), record.bytes.size(), SWIFT_COUNT_CLASS);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_QRY_GetBDPktInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    uint32_t vrId = 0, bdId = 0;
+    const ARP_QRY_CONDITION conditions[] = {{1, &vrId, sizeof vrId}, {2, &bdId, sizeof bdId}};
+    ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
+    if (const ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx)) {
+        ARP_QRY_Record<76> record;
+        static_assert(sizeof bd->pktStat == 76 - 20);
+        record.At(0)
+            .U32(vrId)
+            .U32(bdId)
+            .U32(bd->VniId)
+            .U32(bd->dynamicCount)
+            .U32(bd->staticCount)
+            .Bytes(&bd->pktStat, sizeof bd->pktStat);
+        CMF_AddRec(query->answer, record.bytes.data(), record.bytes.size(), BD_PKT_CLASS);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_QRY_ProcGetArpAnywayProxyInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    uint32_t vrId = 0;
+    const ARP_QRY_CONDITION conditions[] = {{2, &vrId, sizeof vrId}};
+    ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
+    return ShowList<&ARP_STAT_ANYWAY_PROXY::ageLink>(
+        ctx->anywayProxy->nodes, query, ANYWAY_PROXY_CLASS, [&](const auto &host) { return host.key.vrId == vrId; },
+        ARP_SH_QRY_FillArpAnywayProxyInfo);
+}
