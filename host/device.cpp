@@ -60,17 +60,7 @@ void Device::Deploy()
     std::vector<uint32_t> types = {ARP_COMP_TYPE_IFM, ARP_COMP_TYPE_LDM, ARP_COMP_TYPE_LLA};
     types.insert(types.end(), plan.partners.begin(), plan.partners.end());
     for (const uint32_t type : types) {
-        Partner(type);
-        const uint32_t deployment = DeploymentClass(type);
-        if (deployment == PROCESS_PARTNER) {
-            database.Put(deployment, board::Record(28).U32(0, type).U32(16, Pid(type)));
-        } else {
-            database.Put(deployment, board::Record(36)
-                                         .U32(0, type)
-                                         .U32(4, Pid(type))
-                                         .U32(12, place.environment[ZEL_ENV_LR])
-                                         .U32(20, place.environment[ZEL_ENV_LOCATION]));
-        }
+        AddPartner(type);
     }
     constexpr uint32_t MAIN_BOARD = 0xFFFFFFFF;  // a negative interface group
     database.Put(INTERFACE_GROUP,
@@ -81,6 +71,21 @@ void Device::Deploy()
                                            .U32(20, plan.expireTime)
                                            .U32(24, 100)
                                            .U32(36, plan.productType));
+}
+
+void Device::AddPartner(uint32_t type, uint32_t number)
+{
+    const uint32_t pid = Pid(type, number), deployment = DeploymentClass(type);
+    Peer(pid);
+    if (deployment == PROCESS_PARTNER) {
+        Management().Create(deployment, board::Record(28).U32(0, type).U32(16, pid));
+    } else {
+        Management().Create(deployment, board::Record(36)
+                                            .U32(0, type)
+                                            .U32(4, pid)
+                                            .U32(12, place.environment[ZEL_ENV_LR])
+                                            .U32(20, place.environment[ZEL_ENV_LOCATION]));
+    }
 }
 
 uint32_t Device::Begin(board::Role role)

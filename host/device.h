@@ -48,6 +48,8 @@ public:
     uint32_t AddInterface(const Interface &interface);
     /// The forwarding plane has traffic for an address without an entry.
     void Miss(uint32_t ifIndex, const std::string &address);
+    /// Names a partner to the component.
+    void AddPartner(uint32_t componentType, uint32_t number = 1);
 
     board::Management &Management()
     {
@@ -65,9 +67,9 @@ public:
         return Peer(Pid(componentType));
     }
 
-    static constexpr uint32_t Pid(uint32_t componentType)
+    static constexpr uint32_t Pid(uint32_t componentType, uint32_t number = 1)
     {
-        return componentType << 16 | 1;
+        return componentType << 16 | number;
     }
 
     InterfaceManager interfaces;

@@ -1,5 +1,6 @@
 #include "interface_manager.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "frame/message.h"
@@ -13,6 +14,8 @@ enum Type : uint8_t { SUBSCRIBE = 6, UNSUBSCRIBE = 7, BATCH_UPDATE = 8, REAL_UPD
 constexpr size_t HEAD = 20;
 constexpr uint32_t RECEIVE_ID = 0x0309;
 constexpr size_t KEYS_AT_ONCE = 400;
+constexpr uint16_t EVENTS[] = {ARP_IFM_ATTR_ADMIN_FLUSH, ARP_IFM_ATTR_IF_FLUSH, ARP_IFM_ATTR_VLAN_FLUSH,
+                               ARP_IFM_ATTR_VLAN_TRILL_FLUSH};  // told when they happen
 
 /// The head that all messages of the interface manager have; the length is filled in at the end.
 Wire Head(Type type, uint8_t flag = 0)
@@ -140,16 +143,24 @@ void InterfaceManager::Subscribe(const board::Message &message)
             subscribed.insert({key, attribute});
         }
     }
+    std::vector<uint16_t> attributes = wanted.attributes;
+    std::erase_if(attributes, [](uint16_t attribute) { return std::ranges::count(EVENTS, attribute) != 0; });
     std::vector<Key> keys;
     for (const Key &key : wanted.keys) {
         // Interfaces go together, everything else has its key in the head.
         if (!keys.empty() && (key.type != ARP_IFM_KEY_IF || keys.size() == KEYS_AT_ONCE)) {
-            Tell(keys, wanted.attributes);
+            Tell(keys, attributes);
             keys.clear();
         }
         keys.push_back(key);
     }
-    Tell(keys, wanted.attributes);
+    Tell(keys, attributes);
+    for (const auto &[place, state] : members) {
+        const auto &[vlanId, port] = place;
+        if (std::ranges::count(wanted.keys, Key{.type = ARP_IFM_KEY_VLAN, .vlanId = vlanId}) != 0) {
+            TellMember(port, vlanId, state, true);
+        }
+    }
 }
 
 void InterfaceManager::Tell(const std::vector<Key> &keys, const std::vector<uint16_t> &attributes)
@@ -222,6 +233,24 @@ void InterfaceManager::SetAddresses(uint32_t ifIndex, const std::vector<std::str
         value.U16(&address == &addresses[0] ? PRIMARY : SECONDARY).U32(0);
     }
     Set({.ifIndex = ifIndex}, ARP_IFM_ATTR_IP, value);
+}
+
+void InterfaceManager::TellMember(uint32_t port, uint16_t vlanId, uint8_t state, bool isMember)
+{
+    Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = vlanId}, ARP_IFM_ATTR_PV_MEMBER,
+           Wire().U32(port).U16(0).U16(static_cast<uint16_t>(vlanId << 4 | state << 1 | isMember)));
+}
+
+void InterfaceManager::JoinVlan(uint32_t port, uint16_t vlanId, uint8_t state)
+{
+    members[{vlanId, port}] = state;
+    TellMember(port, vlanId, state, true);
+}
+
+void InterfaceManager::LeaveVlan(uint32_t port, uint16_t vlanId)
+{
+    members.erase({vlanId, port});
+    TellMember(port, vlanId, 0, false);
 }
 
 void InterfaceManager::Leave()

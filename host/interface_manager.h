@@ -44,6 +44,10 @@ public:
     /// The whole list of its own addresses, "192.0.2.1/24", the first one primary.
     void SetAddresses(uint32_t ifIndex, const std::vector<std::string> &addresses);
 
+    /// Takes a port into a VLAN with a state of the membership (ARP_PV_STATE), or out of it.
+    void JoinVlan(uint32_t port, uint16_t vlanId, uint8_t state);
+    void LeaveVlan(uint32_t port, uint16_t vlanId);
+
     /// Goes away in the middle of what it does, and forgets all subscriptions.
     void Leave();
     /// Goes away and comes back with what is true then.
@@ -70,11 +74,13 @@ private:
     void Answer(const board::Message &message);
     void Subscribe(const board::Message &message);
     void Tell(const std::vector<Key> &keys, const std::vector<uint16_t> &attributes);
+    void TellMember(uint32_t port, uint16_t vlanId, uint8_t state, bool isMember);
 
     board::Instance &arp;
     const uint32_t pid;
     bool registered = false;
     std::set<std::pair<Key, uint16_t>> subscribed;
+    std::map<std::pair<uint16_t, uint32_t>, uint8_t> members;  // states by VLAN and port
 };
 
 }  // namespace host

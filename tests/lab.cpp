@@ -76,7 +76,8 @@ std::ostream &operator<<(std::ostream &out, const Packet &packet)
 
 board::Packet &Port::Queue(const Packet &packet)
 {
-    if (device->FindPipe(device->receivePipe)->state != board::Pipe::OPEN) {  // a switch-over closes it
+    const board::Pipe *pipe = device->FindPipe(device->receivePipe);
+    if (!pipe || pipe->state != board::Pipe::OPEN) {  // a switch-over closes it
         device->receivePipe = device->OpenPipe(Device::Pid(ARP_COMP_TYPE_LDM));
         board::Run();
     }

@@ -88,30 +88,30 @@ TEST_F(ForwardingData, ChangesOfSmallTablesKeepTheirOrder)
         change(1, true);
         EXPECT_EQ(messages(), Items{1}) << table.tableId;
 
-        engine.endpoint.SetFlowControl(true);
+        engine.endpoint->SetFlowControl(true);
         change(2, true);
         change(3, true);
         change(1, false);
         change(3, false);
         EXPECT_EQ(messages(), Items{});
-        engine.endpoint.SetFlowControl(false);
+        engine.endpoint->SetFlowControl(false);
         board::Run();
         EXPECT_EQ(messages(), Items{3});
         EXPECT_EQ(count(), 1u);
 
-        device.Refuse({.call = "ZEL_MsgFlowCtrlAlloc_F", .subject = engine.endpoint.Id()});
+        device.Refuse({.call = "ZEL_MsgFlowCtrlAlloc_F", .subject = engine.endpoint->Id()});
         change(4, true);
         change(5, true);  // not before the one that could not leave
         EXPECT_EQ(count(), 1u);
         Device::Pass(3s);
         EXPECT_EQ(count(), 3u);
 
-        engine.endpoint.SetFlowControl(true);
+        engine.endpoint->SetFlowControl(true);
         change(6, true);
         engine.Unsubscribe(table.tableId);
         change(6, false);
         engine.Subscribe(table.tableId);
-        engine.endpoint.SetFlowControl(false);
+        engine.endpoint->SetFlowControl(false);
         board::Run();
         EXPECT_EQ(count(), 0u) << "what the component doesn't have is left in table " << table.tableId;
     }
@@ -180,7 +180,7 @@ TEST_F(ForwardingData, TunnelsComeBeforeTheEntriesBehindThem)
     engine.Subscribe(ARP_FES_DATA_ARP);
     engine.TakeNotes();
     device.Run([&](ARP_COMP_CB *ctx) {
-        ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(engine.endpoint.Id(), ctx);
+        ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(engine.endpoint->Id(), ctx);
         auto *tunnel = ARP_New<ARP_TNL_CACHE_NODE>(ARP_MEM_CACHE, ctx);
         tunnel->item = {ARP_BUFF_ADD, 3, 4, 5, {0x20010DB8, 0, 0, 1}, {0x20010DB8, 0, 0, 2}};
         const auto first = [](const DUX_RBT_NODE *, const void *) { return ARP_RBT_LARGER; };
@@ -217,7 +217,7 @@ TEST_F(ForwardingData, OnlyWhatIsAllVerificationGoesAsSuch)
     };
     for (const auto &row : cases) {
         device.Run([&](ARP_COMP_CB *ctx) {
-            ARP_FES_LookUpSubNode(engine.endpoint.Id(), ctx)->ProcFlag = row.procFlag;
+            ARP_FES_LookUpSubNode(engine.endpoint->Id(), ctx)->ProcFlag = row.procFlag;
             std::vector<ARP_BUFF_TBL> changes;
             for (const Item &item : row.items) {
                 changes.push_back({.IpAddr = static_cast<uint32_t>(changes.size()),

@@ -95,10 +95,10 @@ TEST_F(Forwarding, AnEngineEndsUpWithTheSameTableAfterAnyTrouble)
         for (int step = 0; step < 30; step++) {
             Meet(random() % 2000, 1 + random() % 400, static_cast<uint8_t>(2 + random() % 5));
             if (chance(10)) {
-                engine.endpoint.SetFlowControl(chance(2));
+                engine.endpoint->SetFlowControl(chance(2));
             }
             if (chance(10)) {
-                device.Refuse({.call = "ZEL_SEND_MSG", .subject = engine.endpoint.Id(), .times = 1 + random() % 3});
+                device.Refuse({.call = "ZEL_SEND_MSG", .subject = engine.endpoint->Id(), .times = 1 + random() % 3});
             }
             if (chance(20)) {
                 engine.acknowledges = chance(2);
@@ -125,7 +125,7 @@ TEST_F(Forwarding, AnEngineEndsUpWithTheSameTableAfterAnyTrouble)
         }
         device.Allow();
         engine.acknowledges = true;
-        engine.endpoint.SetFlowControl(false);
+        engine.endpoint->SetFlowControl(false);
         Device::Pass(10s);
         ASSERT_EQ(engine.Hosts(), Known()) << round;
         ASSERT_GT(Known().size(), 0u);
@@ -139,12 +139,12 @@ TEST_F(Forwarding, ALostMessageIsMadeUpForAtOnce)
     Meet(0, 600);
     engine.Grant();
     for (const uint32_t sentBefore : {3, 4, 5}) {  // the subscription's answer, the begin and two with data
-        device.Refuse({.call = "ZEL_SEND_MSG", .subject = engine.endpoint.Id(), .skip = sentBefore});
+        device.Refuse({.call = "ZEL_SEND_MSG", .subject = engine.endpoint->Id(), .skip = sentBefore});
         engine.Subscribe(ARP_FES_DATA_ARP);
         Device::Pass(3s);
         EXPECT_EQ(engine.Hosts(), Known()) << sentBefore;
     }
-    device.Refuse({.call = "ZEL_SEND_MSG", .subject = engine.endpoint.Id()});
+    device.Refuse({.call = "ZEL_SEND_MSG", .subject = engine.endpoint->Id()});
     Meet(600, 1);
     Device::Pass(3s);
     EXPECT_EQ(engine.Hosts(), Known());
@@ -159,7 +159,7 @@ TEST_F(Forwarding, ABatchEndsAlsoBehindAnEntryThatIsKeptFromEngines)
     });
     Subscribe();
     Device::Pass(6s);
-    device.Run([&](ARP_COMP_CB *ctx) { EXPECT_EQ(ARP_FES_IsSmoothing(engine.endpoint.Id(), ctx), 0u); });
+    device.Run([&](ARP_COMP_CB *ctx) { EXPECT_EQ(ARP_FES_IsSmoothing(engine.endpoint->Id(), ctx), 0u); });
 }
 
 TEST_F(Forwarding, WhatMakesNoSenseIsNotAnswered)
@@ -195,7 +195,7 @@ TEST_F(Forwarding, WhatMakesNoSenseIsNotAnswered)
 TEST_F(Forwarding, BatchesWaitForTheirAcknowledgements)
 {
     const auto isSmoothing = [&] {
-        return device.Run([&](ARP_COMP_CB *ctx) { return ARP_FES_IsSmoothing(engine.endpoint.Id(), ctx) != 0; });
+        return device.Run([&](ARP_COMP_CB *ctx) { return ARP_FES_IsSmoothing(engine.endpoint->Id(), ctx) != 0; });
     };
     engine.acknowledges = false;
     Subscribe(ARP_FES_DATA_SESSION);
@@ -247,7 +247,7 @@ TEST_F(Forwarding, GapsAreAnsweredAlwaysAndLoggedNowAndThen)
     };
     const auto logs = report(6);
     EXPECT_EQ(logs.size(), 5u);
-    EXPECT_EQ(logs.at(0), (std::vector<std::string>{"22", "3", "40", "106", std::to_string(engine.endpoint.Id())}));
+    EXPECT_EQ(logs.at(0), (std::vector<std::string>{"22", "3", "40", "106", std::to_string(engine.endpoint->Id())}));
     Device::Pass(3599s);
     EXPECT_EQ(report(1).size(), 0u);
     Device::Pass(1s);

@@ -20,7 +20,9 @@ struct Numbers : board::Bytes {
 /// of sequence is not used but reported, and then the tables are asked for anew.
 class Engine {
 public:
-    explicit Engine(Device &device);
+    explicit Engine(Device &device, uint32_t pid = Device::Pid(ARP_COMP_TYPE_FES));
+    /// Goes on with another board. It keeps its copies until that board has told what is true now.
+    void MoveTo(Device &device);
 
     /// Starts its service, or withdraws it.
     void Grant(uint32_t state = 0);
@@ -33,6 +35,9 @@ public:
     void Restart();
     void Crash();
     void Return();
+
+    /// Asks again for what was not answered.
+    void Repeat();
 
     /// Answers a batch begin (18) or end (19) for a table.
     void Acknowledge(uint8_t type, uint16_t tableId, uint8_t flags = ARP_MSG_FLAG_ACK);
@@ -60,10 +65,15 @@ public:
 
     uint32_t gaps = 0;  // noticed
 
-    board::Endpoint &endpoint;
+    /// How often a message arrives, on either way.
+    std::function<int()> arrivals = [] { return 1; };
+
+    board::Endpoint *endpoint;
 
 private:
     void Send(uint8_t type, const board::Bytes &body, uint8_t flags = 0);
+    void Ask(uint8_t type, uint16_t about, const board::Bytes &body);
+    void TakeAnswer(uint8_t type, uint16_t about);
     void Take(const board::Message &message);
     void TakeData(HostReader data);
     bool IsNext(uint32_t number, uint16_t dataType);
@@ -72,6 +82,14 @@ private:
     std::set<uint16_t> subscribed;
     std::map<uint16_t, uint32_t> next;        // number of the next message, by data type 6 and 7
     std::map<uint16_t, std::set<Key>> stale;  // not seen since the table's batch began
+
+    /// Questions in the order in which they were asked last.
+    struct Question {
+        uint8_t type;
+        uint16_t about;
+        board::Bytes body;
+    };
+    std::vector<Question> unanswered;
     std::vector<Note> notes;
 };
 

@@ -41,10 +41,25 @@ Numbers &Numbers::Raw(const board::Bytes &bytes)
     return *this;
 }
 
-Engine::Engine(Device &device) : endpoint(device.Partner(ARP_COMP_TYPE_FES))
+Engine::Engine(Device &device, uint32_t pid) : endpoint(&device.Peer(pid))
 {
+    MoveTo(device);
+}
+
+void Engine::MoveTo(Device &device)
+{
+    endpoint->onMessage = nullptr;
+    endpoint = &device.Peer(endpoint->Id());
+    endpoint->onMessage = [this](const board::Message &message) {
+        for (int i = arrivals(); i > 0; i--) {
+            Take(message);
+        }
+    };
+    stale.clear();
+    subscribed.clear();
+    unanswered.clear();
     next = {{6, 1}, {7, 1}};
-    endpoint.onMessage = [this](const board::Message &message) { Take(message); };
+    transaction = 0;
 }
 
 void Engine::Send(uint8_t type, const board::Bytes &body, uint8_t flags)
@@ -57,25 +72,48 @@ void Engine::Send(uint8_t type, const board::Bytes &body, uint8_t flags)
         .U32(++transaction)
         .U64(0)
         .Bytes(body.data(), body.size());
-    endpoint.Send(ARP_MSG_IID(ARP_SUBINTF_FES), bytes);
+    for (int i = arrivals(); i > 0; i--) {
+        endpoint->Send(ARP_MSG_IID(ARP_SUBINTF_FES), bytes);
+    }
+}
+
+void Engine::Ask(uint8_t type, uint16_t about, const board::Bytes &body)
+{
+    TakeAnswer(type, about);
+    unanswered.push_back({type, about, body});
+    Send(type, body);
+}
+
+void Engine::TakeAnswer(uint8_t type, uint16_t about)
+{
+    std::erase_if(unanswered,
+                  [&](const Question &question) { return question.type == type && question.about == about; });
+}
+
+void Engine::Repeat()
+{
+    for (const Question &question : unanswered) {
+        Send(question.type, question.body);
+    }
+    board::Run();
 }
 
 void Engine::Grant(uint32_t state)
 {
-    Send(SERVICE, Numbers().U16(37).U16(4).U32(state));
+    Ask(SERVICE, 37, Numbers().U16(37).U16(4).U32(state));
     board::Run();
 }
 
 void Engine::Subscribe(uint16_t tableId)
 {
     subscribed.insert(tableId);
-    Send(SUBSCRIBE, TableItem(tableId));
+    Ask(SUBSCRIBE, tableId, TableItem(tableId));
     board::Run();
 }
 
 void Engine::Unsubscribe(uint16_t tableId)
 {
-    Send(UNSUBSCRIBE, TableItem(tableId));
+    Ask(UNSUBSCRIBE, tableId, TableItem(tableId));
     board::Run();
     subscribed.erase(tableId);
     tables.erase(tableId);
@@ -86,13 +124,13 @@ void Engine::Unsubscribe(uint16_t tableId)
 
 void Engine::RequestSmoothing()
 {
-    Send(SMOOTH_REQUEST, Numbers().U16(25).U16(0));
+    Ask(SMOOTH_REQUEST, 25, Numbers().U16(25).U16(0));
     board::Run();
 }
 
 void Engine::ReportGap(uint16_t dataType, uint32_t number)
 {
-    Send(GAP, Numbers().U16(24).U16(8).U32(number).U16(dataType));
+    Ask(GAP, dataType, Numbers().U16(24).U16(8).U32(number).U16(dataType));
     board::Run();
 }
 
@@ -101,19 +139,20 @@ void Engine::Restart()
     tables.clear();
     stale.clear();
     subscribed.clear();
+    unanswered.clear();
     next = {{6, 1}, {7, 1}};
     transaction = 0;
 }
 
 void Engine::Crash()
 {
-    endpoint.Leave();
+    endpoint->Leave();
     Restart();
 }
 
 void Engine::Return()
 {
-    endpoint.Return();
+    endpoint->Return();
     board::Run();
 }
 
@@ -210,6 +249,7 @@ void Engine::Take(const board::Message &message)
         break;
     case GAP:
         notes.push_back({type, body.U16(24)});
+        TakeAnswer(type, body.U16(24));
         if (resynchronises) {
             next[body.U16(24)] = body.U32(20);
             RequestSmoothing();
@@ -217,6 +257,7 @@ void Engine::Take(const board::Message &message)
         break;
     default:
         notes.push_back({type, body.U16(20)});
+        TakeAnswer(type, type == SMOOTH_REQUEST || type == SERVICE ? body.U16(16) : body.U16(20));
         break;
     }
 }
