@@ -202,6 +202,7 @@ ARP_IFNET *ARP_IFNET_CreateIfnet(const uint32_t *ifIndex, ARP_COMP_CB *ctx)
         return nullptr;
     }
     SetDefaults(*ifnet, ctx);
+    ARP_TABLE_DelLeftEntries(ifnet->IfIndex, ctx);
     return ifnet;
 }
 

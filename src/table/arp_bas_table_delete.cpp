@@ -221,6 +221,23 @@ void ARP_TABLE_SetSendFlagByIfAndTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
 }
 
+void ARP_TABLE_DelLeftEntries(uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    const ARP_LIST &waiting = ctx->table->waitList;
+    for (uint32_t left = waiting.count; left > 0; left--) {
+        ARP_TBL_ENTRY *entry = ARP_LIST_First<&ARP_TBL_ENTRY::waitLink>(waiting);
+        if (!entry) {
+            break;
+        }
+        ARP_TABLE_RemoveTbl2WaitList(entry, ctx);
+        if (entry->DelFlag == 1 && !entry->ifnet && entry->IfIndex == ifIndex) {
+            DeleteQueued(entry, ctx);
+        } else {
+            ARP_LIST_Add(ctx->table->waitList, entry->waitLink);
+        }
+    }
+}
+
 uint32_t ARP_TABLE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
 {
     const ARP_LIST &waiting = ctx->table->waitList;

@@ -88,6 +88,10 @@ uint32_t ARP_TABLE_DelStaticEntryByFlowId(uint32_t vrId, uint32_t flowId, ARP_CO
 uint32_t ARP_TABLE_DelBackupTblByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_ExpireBackupEntry(ARP_IFNET *ifnet, uint32_t itemVersion, ARP_COMP_CB *ctx);
 
+/// An interface comes back while entries from its last life still wait for their end: they go now, so that their end
+/// isn't taken for that of new ones.
+void ARP_TABLE_DelLeftEntries(uint32_t ifIndex, ARP_COMP_CB *ctx);
+
 /// Makes room: deletes the oldest incomplete entry of the component or interface; fails when there is none.
 uint32_t ARP_TABLE_DelFirstFakeArp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelFirstFakeArpByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
