@@ -10,6 +10,7 @@
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_pads.h"
+#include "forwarding/arp_bas_fes.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_pipe.h"
@@ -201,6 +202,7 @@ uint32_t ARP_HA_SspPromptPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     ARP_VR_StartHostAlarmTimer(ctx);
     ForgetRegistrations(ctx);
     ARP_SH_DISPATCH_SubsComp(0, ctx);
+    ARP_FES_BeginAll(ctx);
     ARP_BIM_ProcStartWork(ctx);
     ctx->table->cycleDelay = 0;
     return ARP_RESULT_OK;
@@ -209,6 +211,8 @@ uint32_t ARP_HA_SspPromptPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
 uint32_t ARP_HA_SspStopPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
 {
     ARP_CACHE_DeleteMsgCacheByPid(ctx->SlaveCompCid, ctx);
+    ARP_FES_DelAllSubNode(ctx);  // they subscribe to the new primary
+    ARP_CACHE_DropChanges(ctx);
     ARP_DFS_Ha_Exit(ctx);
     EndExchange(ctx);
     ctx->backup->lastSeqErr = {};

@@ -229,10 +229,7 @@ uint32_t ARP_FES_Init(ARP_COMP_CB *ctx)
 
 uint32_t ARP_FES_DeInit(ARP_COMP_CB *ctx)
 {
-    ARP_TIMER_PUB_RemoveTimer(&ctx->fes->waitAckTimer, ctx);
-    for (const ARP_FES_SUB_NODE &subscriber : Subscribers(ctx->fes->subscribers)) {
-        ARP_FES_DelSubNode(subscriber.CommPid, ctx);
-    }
+    ARP_FES_DelAllSubNode(ctx);
     return ARP_RESULT_OK;
 }
 
@@ -265,6 +262,23 @@ void ARP_FES_DelSubNode(uint32_t pid, ARP_COMP_CB *ctx)
         ARP_LIST_Free<&ARP_FES_SUB_NODE::link>(ctx->fes->subscribers, *subscriber);
     }
     ARP_CACHE_DeleteMsgCacheByPid(pid, ctx);
+}
+
+void ARP_FES_DelAllSubNode(ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_PUB_RemoveTimer(&ctx->fes->waitAckTimer, ctx);
+    for (const ARP_FES_SUB_NODE &subscriber : Subscribers(ctx->fes->subscribers)) {
+        ARP_FES_DelSubNode(subscriber.CommPid, ctx);
+    }
+}
+
+void ARP_FES_BeginAll(ARP_COMP_CB *ctx)
+{
+    for (ARP_FES_SUB_NODE &subscriber : Subscribers(ctx->fes->subscribers)) {
+        for (ARP_FES_TBL_NODE &table : Tables(subscriber.tables)) {
+            ARP_FES_BeginSmoothing(&subscriber, &table, ctx);
+        }
+    }
 }
 
 uint32_t ARP_FES_ProcFESStatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx)

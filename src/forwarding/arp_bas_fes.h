@@ -86,8 +86,12 @@ ARP_FES_SUB_NODE *ARP_FES_SaveMsgTransNo(uint32_t sender, uint32_t transaction, 
 ARP_FES_SUB_NODE *ARP_FES_LookUpSubNode(uint32_t pid, ARP_COMP_CB *ctx);
 ARP_FES_TBL_NODE *ARP_FES_LookTblNode(const ARP_FES_SUB_NODE *subscriber, uint16_t tableId);
 
-/// Forgets a subscriber with all that waits for it.
+/// Forgets a subscriber with all that waits for it; all of them.
 void ARP_FES_DelSubNode(uint32_t pid, ARP_COMP_CB *ctx);
+void ARP_FES_DelAllSubNode(ARP_COMP_CB *ctx);
+
+/// The board became primary: who subscribed before gets its tables now, since a standby sends no entries.
+void ARP_FES_BeginAll(ARP_COMP_CB *ctx);
 
 /// Types of messages that we send on our own.
 constexpr uint8_t ARP_FES_ENTRY_DATA = 6, ARP_FES_VERIFICATION_DATA = 7, ARP_FES_BATCH_BEGIN = 18,

@@ -304,6 +304,14 @@ void ARP_CACHE_DeleteTblMsgCache(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
     ARP_TIMER_PUB_RemoveTimer(&cache->retryTimer, ctx);
 }
 
+void ARP_CACHE_DropChanges(ARP_COMP_CB *ctx)
+{
+    ctx->buffer->count = 0;
+    for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
+        ARP_CACHE_DeleteTblMsgCache(&cache, ctx);
+    }
+}
+
 void ARP_CACHE_SetMsgInfo(ARP_MSG_CACHE *cache, uint32_t event)
 {
     switch (event) {
