@@ -19,6 +19,7 @@
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_table_valid.h"
 #include "table/arp_table_entry.h"
+#include "table/arp_table_walk.h"
 
 namespace {
 
@@ -175,6 +176,16 @@ void ARP_HA_TunnelUpdate(ARP_TBL_ENTRY *entry, const ARP_BUFF_TBL &record, ARP_I
     }
 }
 
+/// The primary has no static entry for this address on the interface, whatever was found there before.
+void ResetFoundStatic(const ARP_BUFF_TBL &record, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const ARP_TBL_KEY key = {record.IpAddr, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_STATIC};
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableByIf(&key, ifnet, ctx);
+    if (entry && ARP_ENTRY_IsUnboundStatic(entry)) {
+        ARP_TABLE_ProcResetShortStaticTable(entry, ctx);
+    }
+}
+
 void ARP_HA_UpdateBDArpTable(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
 {
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(record.IfIndex, ctx);
@@ -208,9 +219,12 @@ void ARP_HA_UpdateBDArpTable(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
 void ARP_HA_DeleteBDArpTable(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(record.IfIndex, ctx);
+    if (!ifnet) {
+        return;
+    }
+    ResetFoundStatic(record, ifnet, ctx);
     const ARP_TBL_KEY key = {record.IpAddr, record.VrIndex, record.VrfIndex, record.ArpType};
-    ARP_TBL_ENTRY *entry = ifnet ? ARP_TABLE_LookupTableByIf(&key, ifnet, ctx) : nullptr;
-    if (entry) {
+    if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableByIf(&key, ifnet, ctx)) {
         ARP_STAT_DelTbl_Stat(ARP_STAT_DEL_HADEL, 1, ctx);
         ARP_STAT_DelTbl_IncStat(record.IfIndex, ARP_STAT_DEL_HADEL, 1, ctx);
         ARP_TABLE_DelArpTableNoFresh(entry, ctx);
@@ -232,6 +246,7 @@ void ARP_HA_UpdateStaticArpTable(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
     ARP_TABLE_UpdateTableWithPVKey(entry, &place, ctx);
     entry->PeVid = record.PeVid;
     entry->TblControlFlag = record.TblControlFlag;
+    entry->TblVer = ctx->backup->batchGeneration;
     const bool ages = ifnet->IfPhyType == ARP_IF_VLANIF && !(entry->FixFlag & ARP_TBL_FIX_INTERFACE) &&
                       !(record.TblControlFlag & ARP_TBL_CONTROL_MULTIPORT);
     if (ages) {
@@ -250,6 +265,14 @@ void ARP_HA_ResetStaticArpTable(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
     }
 }
 
+/// True when the host's static entry is configured here already: the primary learnt it just before that.
+bool IsConfigured(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
+{
+    const ARP_TBL_KEY key = {record.IpAddr, record.VrIndex, record.VrfIndex, ARP_TBL_TYPE_STATIC};
+    const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupStaticTable(&key, ctx);
+    return entry && (!(entry->FixFlag & ARP_TBL_FIX_INTERFACE) || entry->IfIndex == record.IfIndex);
+}
+
 void Apply(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
 {
     const bool isAdded = record.operation == ARP_BUFF_ADD;
@@ -265,7 +288,9 @@ void Apply(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
     case ARP_TBL_TYPE_BACKUP:
     case ARP_TBL_TYPE_CTL:
     case ARP_TBL_TYPE_RD:
-        if (isAdded) {
+        if (isAdded && IsConfigured(record, ctx)) {
+            ARP_HA_UpdateStaticArpTable(record, ctx);
+        } else if (isAdded) {
             ARP_HA_UpdateBDArpTable(record, ctx);
         } else {
             ARP_HA_DeleteBDArpTable(record, ctx);
@@ -351,17 +376,25 @@ void ARP_HA_ProcTblBackupMsg(WireReader body, ARP_COMP_CB *ctx)
 
 void ARP_HA_InitTblItem(ARP_COMP_CB *ctx)
 {
-    ForEntries(ctx, [](ARP_TBL_ENTRY &entry) { entry.TblVer = ComesFromPrimary(entry) ? 0 : entry.TblVer; });
+    ForEntries(ctx, [](ARP_TBL_ENTRY &entry) { entry.TblVer = 0; });
 }
 
 void ARP_HA_ExpireTbl(ARP_COMP_CB *ctx)
 {
     ARP_HA_BLOCK &ha = *ctx->backup;
-    ForEntries(ctx, [&](ARP_TBL_ENTRY &entry) {
-        if (ComesFromPrimary(entry) && entry.TblVer != ha.batchGeneration) {
-            ha.expiredEntryCount++;
-            ARP_TABLE_SetSendFlagByIfAndTbl(&entry, ctx);
-            ARP_TABLE_LinkTbl2WaitList(&entry, 1, ctx);
+    const auto expire = [&](ARP_TBL_ENTRY *entry) {
+        if (entry->TblVer == ha.batchGeneration) {
+            return;
         }
-    });
+        if (ARP_ENTRY_IsUnboundStatic(entry)) {
+            ARP_TABLE_ProcResetShortStaticTable(entry, ctx);  // the primary looks for its host again
+        } else if (ComesFromPrimary(*entry)) {
+            ha.expiredEntryCount++;
+            ARP_TABLE_SetSendFlagByIfAndTbl(entry, ctx);
+            ARP_TABLE_LinkTbl2WaitList(entry, 1, ctx);
+        }
+    };
+    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        ARP_TABLE_WalkIf(&ifnet, ctx, expire);
+    }
 }
