@@ -1,0 +1,582 @@
+// Two boards of a device and two forwarding engines live through everything that can happen to them, in any order.
+// Whenever they come to rest, all four have the same table. ARP_TEST_SEED repeats a run, ARP_TEST_STEPS makes it
+// longer.
+
+#include <algorithm>
+#include <cstdlib>
+#include <deque>
+#include <random>
+
+#include "backup/arp_cor_ha.h"
+#include "bookkeeping.h"
+#include "engine.h"
+#include "forwarding/arp_fes_item.h"
+#include "frame/arp_bas_buffer.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
+#include "lab.h"
+#include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_delete.h"
+#include "table/arp_bas_table_valid.h"
+
+namespace {
+
+using namespace lab;
+
+constexpr uint32_t INTERFACE = 0x0859a206, VLANIF = 0x0859A7E1, STATIC = 0x0859A200;
+constexpr uint16_t VLANS[] = {10, 20};
+constexpr uint32_t FIRST_PORT = 1, PORTS = 2, FIRST_IF = 11, IFS = 4;  // the first ones belong to the VLANs
+constexpr int HOSTS = 30;                                              // on each interface
+
+using Table = std::map<Engine::Key, board::Bytes>;
+
+struct Half : Device {
+    Half(uint32_t pid, board::Role role)
+        : Device({.place = {.pid = pid, .cid = pid + 1}, .role = role, .partners = {ARP_COMP_TYPE_FES}})
+    {
+        AddPartner(ARP_COMP_TYPE_FES, 2);
+        for (uint32_t port = FIRST_PORT; port < FIRST_PORT + PORTS; port++) {
+            AddInterface({.address = "", .ifIndex = port});
+        }
+        for (uint32_t ifIndex = FIRST_IF; ifIndex < FIRST_IF + IFS; ifIndex++) {
+            AddLayer3(ifIndex);
+        }
+    }
+
+    void AddLayer3(uint32_t ifIndex)
+    {
+        const uint32_t number = ifIndex - FIRST_IF;
+        const bool isVlanIf = number < std::size(VLANS);
+        AddInterface({.address = "10." + std::to_string(ifIndex) + ".0.1/24",
+                      .phyType = isVlanIf ? uint8_t{ARP_IF_VLANIF} : uint8_t{1},
+                      .ifIndex = ifIndex});
+        if (isVlanIf) {
+            Management().Create(VLANIF, board::Record().U32(0, ifIndex).U32(4, 0).U16(8, VLANS[number]));
+        }
+    }
+
+    /// What forwarding engines should have.
+    Table Entries()
+    {
+        Table table;
+        Run([&](ARP_COMP_CB *ctx) {
+            for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+                for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
+                    ARP_BUFF_TBL change;
+                    if (!ARP_TABLE_IsValidTable(&entry, ctx) ||
+                        ARP_BUFFER_BuildTempBuffTbl(&entry, ARP_CHANGE_ADD, ARP_TO_FES, &change, ctx) != 0) {
+                        continue;
+                    }
+                    board::Bytes value(84);
+                    ARP_FES_WriteEntry(HostWriter(value.data(), value.size()), change, ctx);
+                    table[{7, {value.begin(), value.begin() + 8}}] = value;
+                }
+            }
+        });
+        return table;
+    }
+};
+
+/// What is in one table and not, or differently, in the other.
+std::string Compare(const Table &wanted, const Table &held)
+{
+    std::string text;
+    const auto tell = [&](const char *what, const board::Bytes &value) {
+        char ip[16], line[400];
+        HostReader entry(value.data(), value.size());
+        size_t length = std::snprintf(line, sizeof line, "\n  %s %s on %u:", what,
+                                      DUX_IpAddrToStr(entry.U32(0), ip, sizeof ip), entry.U32(4));
+        for (size_t at = 8; at < value.size(); at++) {
+            length += std::snprintf(line + length, sizeof line - length, at % 4 ? "%02x" : " %02x", value[at]);
+        }
+        text += line;
+    };
+    for (const auto &[key, value] : wanted) {
+        const auto other = held.find(key);
+        if (other == held.end()) {
+            tell("missing", value);
+        } else if (other->second != value) {
+            tell("wanted ", value);
+            tell("instead", other->second);
+        }
+    }
+    for (const auto &[key, value] : held) {
+        if (!wanted.contains(key)) {
+            tell("too much", value);
+        }
+    }
+    return text;
+}
+
+class World {
+public:
+    explicit World(uint32_t seed) : random(seed)
+    {
+        Connect(boards[0], boards[1]);
+        Connect(boards[1], boards[0]);
+        Both([](Half &board) {
+            for (uint32_t port = FIRST_PORT; port < FIRST_PORT + PORTS; port++) {
+                for (const uint16_t vlanId : VLANS) {
+                    board.interfaces.JoinVlan(port, vlanId, ARP_PV_FORWARDING);
+                }
+            }
+        });
+        Device::Pass(30s);
+        standby->interfaces.answers = false;
+        for (Engine &engine : engines) {
+            engine.arrivals = [this] { return Arrivals(); };
+            Attach(engine);
+        }
+        primary->Board().NewStandby(standby->place.cid);
+    }
+
+    void Step()
+    {
+        struct Event {
+            int weight;
+            const char *what;
+            void (World::*happens)();
+        };
+        constexpr Event EVENTS[] = {
+            {400, "hosts are heard", &World::Hear},
+            {60, "an address is asked for", &World::Ask},
+            {60, "a static entry is configured", &World::Configure},
+            {40, "a static entry is deleted", &World::Unconfigure},
+            {20, "hosts are reset", &World::Reset},
+            {30, "a port changes in a VLAN", &World::ChangePort},
+            {20, "an interface goes down and comes up", &World::Flap},
+            {20, "an address changes", &World::ChangeAddress},
+            {10, "an interface is deleted and comes back", &World::ReplaceInterface},
+            {150, "time passes", &World::Pass},
+            {30, "the platform refuses something", &World::Refuse},
+            {40, "flow control", &World::ControlFlow},
+            {20, "messages get lost, or no more", &World::Disturb},
+            {15, "an engine restarts", &World::RestartEngine},
+            {15, "an engine asks for its tables", &World::AskForTables},
+            {10, "the standby restarts", &World::RestartStandby},
+            {8, "the boards change their roles", &World::ChangeRoles},
+            {5, "the primary is lost", &World::LosePrimary},
+        };
+        int drawn = 0;
+        for (const Event &event : EVENTS) {
+            drawn += event.weight;
+        }
+        drawn = Below(drawn);
+        for (const Event &event : EVENTS) {
+            drawn -= event.weight;
+            if (drawn < 0) {
+                last = event.what;
+                (this->*event.happens)();
+                return;
+            }
+        }
+    }
+
+    /// All trouble ends, and what was on its way arrives. Tells the first difference, or nothing.
+    std::string Rest()
+    {
+        oneInLost = 0;
+        for (Half &board : boards) {
+            board.Allow();
+            for (const Half &other : boards) {
+                board.Peer(other.place.cid).SetFlowControl(false);
+            }
+        }
+        for (Engine &engine : engines) {
+            engine.endpoint->SetFlowControl(false);
+            engine.Repeat();
+        }
+        Device::Pass(5s);
+        HearOne(FIRST_IF + IFS - 1, HOSTS + 2, static_cast<uint8_t>(10 + ++rests % 200));  // so a gap is noticed
+        Device::Pass(90s);
+        return Differences();
+    }
+
+    std::string Differences()
+    {
+        const Table table = primary->Entries();
+        entries = table.size();
+        for (Half &board : boards) {
+            if (const std::string wrong = board.Run(CheckBookkeeping); !wrong.empty()) {
+                return (&board == primary ? "primary: " : "standby: ") + wrong;
+            }
+        }
+        if (const std::string wrong = Compare(table, standby->Entries()); !wrong.empty()) {
+            return "standby:" + wrong;
+        }
+        for (Engine &engine : engines) {
+            if (const std::string wrong = Compare(table, engine.tables[ARP_FES_DATA_ARP]); !wrong.empty()) {
+                return "engine " + std::to_string(engine.endpoint->Id() & 0xFFFF) + ":" + wrong;
+            }
+        }
+        return "";
+    }
+
+    void ChangeRoles()
+    {
+        primary->Board().StopPrimary();
+        standby->Board().BecomePrimary();
+        Swap();
+        primary->Board().NewStandby(standby->place.cid);
+    }
+
+    /// After a rest: the other board takes over while hosts go on asking. It answers them, and no entry gets lost.
+    std::string TakeOver()
+    {
+        constexpr int UNTIL_IT_ANSWERS = 5;  // it registers with its partners first
+        const Table before = primary->Entries();
+        ChangeRoles();
+        for (int second = 0; second < 60; second++) {
+            for (const auto &[key, value] : before) {
+                HostReader entry(value.data(), value.size());
+                const uint32_t ifIndex = entry.U32(4);
+                const int host = static_cast<int>(entry.U32(0) & 0xFF);
+                if (!Sometimes(10)) {
+                    continue;
+                }
+                HearOne(ifIndex, host, value[13]);
+                const auto answersHost = [&](const Packet &packet) {
+                    return packet.operation == 2 && packet.target.ip == IpOf(ifIndex, host);
+                };
+                if (std::ranges::none_of(Port(*primary, ifIndex).TakeSent(), answersHost) &&
+                    second > UNTIL_IT_ANSWERS) {
+                    return "no answer for " + IpOf(ifIndex, host) + " after " + std::to_string(second) + " s";
+                }
+            }
+            Device::Pass(1s);
+            if (const std::string wrong = Compare(before, primary->Entries()); !wrong.empty()) {
+                return "after " + std::to_string(second) + " s:" + wrong;
+            }
+        }
+        return Differences();
+    }
+
+    void End()
+    {
+        for (Half &board : boards) {
+            board.ExpectCleanEnd();
+        }
+    }
+
+    const char *last = "";  // what happened
+    size_t entries = 0;     // at the last rest
+
+private:
+    int Below(int limit)
+    {
+        return std::uniform_int_distribution(0, limit - 1)(random);
+    }
+
+    bool Sometimes(int oneIn)
+    {
+        return Below(oneIn) == 0;
+    }
+
+    int Arrivals()
+    {
+        if (oneInLost == 0 || !Sometimes(oneInLost)) {
+            return 1;
+        }
+        return Sometimes(3) ? 2 : 0;
+    }
+
+    void Connect(Half &from, Half &to)
+    {
+        from.Peer(to.place.cid).onMessage = [this, &from, &to](const board::Message &message) {
+            for (int i = Arrivals(); i > 0; i--) {
+                to.Peer(from.place.cid).Send(message.receiveId, message.bytes);
+            }
+        };
+    }
+
+    template <class Step>
+    void Both(Step step)
+    {
+        step(*standby);
+        step(*primary);
+    }
+
+    void Attach(Engine &engine)
+    {
+        engine.MoveTo(*primary);
+        engine.Grant();
+        engine.Subscribe(ARP_FES_DATA_ARP);
+    }
+
+    void Swap()
+    {
+        std::swap(primary, standby);
+        standby->interfaces.answers = false;  // it talks to the primary board
+        primary->interfaces.answers = true;
+        for (Engine &engine : engines) {
+            Attach(engine);
+        }
+    }
+
+    uint32_t AnyIf()
+    {
+        return FIRST_IF + Below(IFS);
+    }
+
+    static std::string IpOf(uint32_t ifIndex, int host)
+    {
+        return "10." + std::to_string(ifIndex) + ".0." + std::to_string(host);
+    }
+
+    void HearOne(uint32_t ifIndex, int host, uint8_t mac)
+    {
+        Port port(*primary, ifIndex);
+        board::Packet &packet =
+            port.Queue(Request({IpOf(ifIndex, host), Text({{2, 0, 0, 0, 0, mac}})}, IpOf(ifIndex, 1)));
+        if (ifIndex < FIRST_IF + std::size(VLANS)) {
+            packet.Common().vlanOrBdId = VLANS[ifIndex - FIRST_IF];
+            packet.info[MBUF_INFO_LINK].U32(20, FIRST_PORT + mac % PORTS);  // the port in its only record
+        }
+        board::Run();
+    }
+
+    void Hear()
+    {
+        const uint32_t ifIndex = AnyIf();
+        for (int i = Below(10); i >= 0; i--) {
+            HearOne(ifIndex, 2 + Below(HOSTS), static_cast<uint8_t>(2 + Below(4)));
+        }
+    }
+
+    void Ask()
+    {
+        primary->Run([&](ARP_COMP_CB *ctx) {
+            const uint32_t ifIndex = AnyIf();
+            const ARP_TBL_KEY key = {.IpAddr = Ip(IpOf(ifIndex, 2 + Below(HOSTS)))};
+            ARP_TABLE_AddFakeTable(&key, ARP_IFNET_GetIfByIfIndex(ifIndex, ctx), ctx);
+        });
+    }
+
+    void Configure()
+    {
+        const uint32_t ifIndex = AnyIf();
+        board::Record record(40);
+        record.U32(0, Ip(IpOf(ifIndex, 2 + Below(HOSTS))))
+            .Raw(12, {2, 0, 0, 0, 0, static_cast<uint8_t>(2 + Below(4))})
+            .U32(32, 0xFFFFFFFF);
+        if (Sometimes(2)) {
+            record.U32(18, ifIndex);
+            if (ifIndex < FIRST_IF + std::size(VLANS)) {
+                record.U32(22, FIRST_PORT + Below(PORTS)).U16(26, VLANS[ifIndex - FIRST_IF]);
+            }
+        }
+        std::erase_if(configured, [&](const board::Record &other) { return other.U32(0) == record.U32(0); });
+        configured.push_back(record);
+        Both([&](Half &board) { board.Management().Create(STATIC, record); });
+    }
+
+    void Unconfigure()
+    {
+        if (!configured.empty()) {
+            Unconfigure(Below(static_cast<int>(configured.size())));
+        }
+    }
+
+    void Unconfigure(size_t which)
+    {
+        Both([&](Half &board) { board.Management().Delete(STATIC, configured[which]); });
+        configured.erase(configured.begin() + static_cast<long>(which));
+    }
+
+    void Reset()
+    {
+        primary->Run([&](ARP_COMP_CB *ctx) {
+            if (Sometimes(2)) {
+                ARP_TABLE_SetDelFlagByType(0, 0xFFFFFFFF, ARP_TBL_TYPE_DYNAMIC, ctx);
+            } else {
+                ARP_TABLE_DelTableByL3IfFlush(ARP_IFNET_GetIfByIfIndex(AnyIf(), ctx), ctx);
+            }
+        });
+    }
+
+    void ChangePort()
+    {
+        const uint32_t port = FIRST_PORT + Below(PORTS);
+        const uint16_t vlanId = VLANS[Below(std::size(VLANS))];
+        const int state = Below(5);
+        Both([&](Half &board) {
+            if (state > ARP_PV_FORWARDING) {
+                board.interfaces.LeaveVlan(port, vlanId);
+            } else {
+                board.interfaces.JoinVlan(port, vlanId, static_cast<uint8_t>(state));
+            }
+        });
+        Device::Pass(std::chrono::seconds(Below(10)));
+        Both([&](Half &board) { board.interfaces.JoinVlan(port, vlanId, ARP_PV_FORWARDING); });
+        board::Run();
+    }
+
+    void Flap()
+    {
+        const uint32_t ifIndex = AnyIf();
+        Both([&](Half &board) { Port(board, ifIndex).Down(); });
+        Device::Pass(std::chrono::seconds(Below(10)));
+        Both([&](Half &board) { Port(board, ifIndex).Up(); });
+    }
+
+    void ChangeAddress()
+    {
+        const uint32_t ifIndex = AnyIf();
+        const auto set = [&](const std::vector<std::string> &addresses) {
+            Both([&](Half &board) { board.interfaces.SetAddresses(ifIndex, addresses); });
+            board::Run();
+        };
+        const std::string usual = IpOf(ifIndex, 1) + "/24";
+        set(Sometimes(2) ? std::vector<std::string>{}
+                         : std::vector<std::string>{IpOf(ifIndex, 1) + "/28", "10.99.0.1/24"});
+        Device::Pass(std::chrono::seconds(Below(3)));
+        set({usual});
+    }
+
+    void ReplaceInterface()
+    {
+        const uint32_t ifIndex = AnyIf();
+        for (size_t which = configured.size(); which-- > 0;) {
+            if (configured[which].U32(18) == ifIndex) {
+                Unconfigure(which);
+            }
+        }
+        Both([&](Half &board) {
+            board.Management().Delete(INTERFACE, board::Record().U32(0, ifIndex));
+            board.interfaces.Forget(ifIndex);
+        });
+        Device::Pass(std::chrono::seconds(Below(3)));
+        Both([&](Half &board) { board.AddLayer3(ifIndex); });
+    }
+
+    void Pass()
+    {
+        Device::Pass(Sometimes(20) ? std::chrono::seconds(Below(1500)) : std::chrono::milliseconds(Below(5000)));
+        for (Engine &engine : engines) {
+            engine.Repeat();
+        }
+    }
+
+    void Refuse()
+    {
+        constexpr const char *CALLS[] = {"ZEL_MsgFlowCtrlAlloc_F", "ZEL_SEND_MSG", "ZEL_MsgAlloc_F"};
+        (Sometimes(2) ? primary : standby)
+            ->Refuse({.call = CALLS[Below(std::size(CALLS))],
+                      .skip = static_cast<uint32_t>(Below(5)),
+                      .times = static_cast<uint32_t>(1 + Below(4))});
+    }
+
+    void ControlFlow()
+    {
+        board::Endpoint *const towards[] = {engines[0].endpoint, engines[1].endpoint,
+                                            &primary->Peer(standby->place.cid), &standby->Peer(primary->place.cid)};
+        towards[Below(std::size(towards))]->SetFlowControl(Sometimes(2));
+        board::Run();
+    }
+
+    void Disturb()
+    {
+        constexpr int ONE_IN[] = {0, 0, 5, 20};
+        oneInLost = ONE_IN[Below(std::size(ONE_IN))];
+    }
+
+    void RestartEngine()
+    {
+        Engine &engine = engines[Below(std::size(engines))];
+        engine.Crash();
+        Device::Pass(std::chrono::seconds(Below(5)));
+        Hear();
+        engine.Return();
+        Attach(engine);
+    }
+
+    void AskForTables()
+    {
+        engines[Below(std::size(engines))].RequestSmoothing();
+    }
+
+    void Lose(Half &board)
+    {
+        Half &other = &board == primary ? *standby : *primary;
+        other.Peer(board.place.cid).Leave();
+        board.Destroy();
+    }
+
+    void Begin(Half &board, board::Role role)
+    {
+        Half &other = &board == primary ? *standby : *primary;
+        EXPECT_EQ(board.Begin(role), 0u) << board.lastRefused;
+        other.Peer(board.place.cid).Return();
+    }
+
+    void RestartStandby()
+    {
+        Lose(*standby);
+        primary->Board().StandbyGone();
+        Hear();
+        Device::Pass(std::chrono::seconds(Below(5)));
+        standby->Allow();
+        Begin(*standby, board::STANDBY);
+        primary->Board().NewStandby(standby->place.cid);
+    }
+
+    void LosePrimary()
+    {
+        Lose(*primary);
+        standby->Board().BecomePrimary();
+        Swap();
+        Hear();
+        Device::Pass(std::chrono::seconds(Below(5)));
+        standby->Allow();
+        Begin(*standby, board::STANDBY);
+        primary->Board().NewStandby(standby->place.cid);
+    }
+
+    std::mt19937 random;
+    Half boards[2] = {{0x08590001, board::PRIMARY}, {0x08590101, board::STANDBY}};
+    Half *primary = &boards[0], *standby = &boards[1];
+    Engine engines[2] = {Engine(boards[0]), Engine(boards[0], Device::Pid(ARP_COMP_TYPE_FES, 2))};
+    int oneInLost = 0;
+    int rests = 0;
+    std::vector<board::Record> configured;
+};
+
+uint32_t Setting(const char *name, uint32_t otherwise)
+{
+    const char *value = std::getenv(name);
+    return value ? static_cast<uint32_t>(std::strtoul(value, nullptr, 0)) : otherwise;
+}
+
+TEST(LongLife, BoardsAndEnginesHoldOneTable)
+{
+    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
+    const uint32_t steps = Setting("ARP_TEST_STEPS", 3'000);
+    std::printf("ARP_TEST_SEED=%u\n", seed);
+    World world(seed);
+    std::deque<std::string> story;
+    size_t most = 0;
+    for (uint32_t step = 1; step <= steps; step++) {
+        world.Step();
+        story.push_back(world.last);
+        if (step % 50 != 0) {
+            continue;
+        }
+        std::string wrong = world.Rest();
+        if (wrong.empty() && step % 200 == 0) {
+            wrong = world.TakeOver();
+        }
+        if (!wrong.empty()) {
+            std::string before;
+            for (const std::string &happened : story) {
+                before += "\n  " + happened;
+            }
+            FAIL() << wrong << "\nat step " << step << " after" << before;
+        }
+        most = std::max(most, world.entries);
+        story.clear();
+    }
+    EXPECT_GT(most, 0u);
+    world.End();
+}
+
+}  // namespace
