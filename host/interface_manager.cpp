@@ -14,8 +14,6 @@ enum Type : uint8_t { SUBSCRIBE = 6, UNSUBSCRIBE = 7, BATCH_UPDATE = 8, REAL_UPD
 constexpr size_t HEAD = 20;
 constexpr uint32_t RECEIVE_ID = 0x0309;
 constexpr size_t KEYS_AT_ONCE = 400;
-constexpr uint16_t EVENTS[] = {ARP_IFM_ATTR_ADMIN_FLUSH, ARP_IFM_ATTR_IF_FLUSH, ARP_IFM_ATTR_VLAN_FLUSH,
-                               ARP_IFM_ATTR_VLAN_TRILL_FLUSH};  // told when they happen
 
 /// The head that all messages of the interface manager have; the length is filled in at the end.
 Wire Head(Type type, uint8_t flag = 0)
@@ -143,18 +141,16 @@ void InterfaceManager::Subscribe(const board::Message &message)
             subscribed.insert({key, attribute});
         }
     }
-    std::vector<uint16_t> attributes = wanted.attributes;
-    std::erase_if(attributes, [](uint16_t attribute) { return std::ranges::count(EVENTS, attribute) != 0; });
     std::vector<Key> keys;
     for (const Key &key : wanted.keys) {
         // Interfaces go together, everything else has its key in the head.
         if (!keys.empty() && (key.type != ARP_IFM_KEY_IF || keys.size() == KEYS_AT_ONCE)) {
-            Tell(keys, attributes);
+            Tell(keys, wanted.attributes);
             keys.clear();
         }
         keys.push_back(key);
     }
-    Tell(keys, attributes);
+    Tell(keys, wanted.attributes);
     for (const auto &[place, state] : members) {
         const auto &[vlanId, port] = place;
         if (std::ranges::count(wanted.keys, Key{.type = ARP_IFM_KEY_VLAN, .vlanId = vlanId}) != 0) {

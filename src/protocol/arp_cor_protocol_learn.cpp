@@ -425,6 +425,10 @@ uint32_t ARP_PROTOCOL_PUB_UpdateShortStaticArp(ARP_TBL_ENTRY *entry, ARP_IFNET *
         return ARP_RESULT_FAIL;
     }
     if (ifnet->IfPhyType != ARP_IF_VLANIF) {
+        if (entry->AskTimes != 0 && entry->IfIndex == ifnet->IfIndex) {
+            entry->AskTimes = 0;  // its host answers: nothing ages it any more
+            ARP_TABLE_RemoveTableTimer(entry, ctx);
+        }
         return 0;
     }
     if ((entry->FixFlag & ARP_TBL_FIX_VLAN) && entry->BridgeID != data->BridgeID) {

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <deque>
 #include <random>
+#include <set>
 
 #include "backup/arp_cor_ha.h"
 #include "bookkeeping.h"
@@ -220,30 +221,37 @@ public:
         primary->Board().NewStandby(standby->place.cid);
     }
 
-    /// After a rest: the other board takes over while hosts go on asking. It answers them, and no entry gets lost.
+    /// After a rest: the other board takes over. Hosts ask now and then and answer what they are asked; it answers them
+    /// too, and no entry gets lost.
     std::string TakeOver()
     {
         constexpr int UNTIL_IT_ANSWERS = 5;  // it registers with its partners first
         const Table before = primary->Entries();
         ChangeRoles();
+        std::set<std::string> asked, answered;
+        const auto take = [&] {
+            for (uint32_t ifIndex = FIRST_IF; ifIndex < FIRST_IF + IFS; ifIndex++) {
+                for (const Packet &packet : Port(*primary, ifIndex).TakeSent()) {
+                    (packet.operation == 1 ? asked : answered).insert(packet.target.ip);
+                }
+            }
+        };
         for (int second = 0; second < 60; second++) {
             for (const auto &[key, value] : before) {
                 HostReader entry(value.data(), value.size());
                 const uint32_t ifIndex = entry.U32(4);
                 const int host = static_cast<int>(entry.U32(0) & 0xFF);
-                if (!Sometimes(10)) {
+                if (asked.erase(IpOf(ifIndex, host)) == 0 && !Sometimes(10)) {
                     continue;
                 }
                 HearOne(ifIndex, host, value[13]);
-                const auto answersHost = [&](const Packet &packet) {
-                    return packet.operation == 2 && packet.target.ip == IpOf(ifIndex, host);
-                };
-                if (std::ranges::none_of(Port(*primary, ifIndex).TakeSent(), answersHost) &&
-                    second > UNTIL_IT_ANSWERS) {
+                take();
+                if (answered.erase(IpOf(ifIndex, host)) == 0 && second > UNTIL_IT_ANSWERS) {
                     return "no answer for " + IpOf(ifIndex, host) + " after " + std::to_string(second) + " s";
                 }
             }
             Device::Pass(1s);
+            take();
             if (const std::string wrong = Compare(before, primary->Entries()); !wrong.empty()) {
                 return "after " + std::to_string(second) + " s:" + wrong;
             }
