@@ -175,8 +175,8 @@ void Publish(STREAM kind, uint32_t ifIndex, uint32_t operation, const IFM_ITEM &
 {
     ARP_IFM_PRODUCER_BLOCK &block = *ctx->ifmProducer;
     const Stream &stream = STREAMS[kind];
-    ARP_IFM_SRV_NODE *change = ChangeTree::FindOrAdd(
-        block.*stream.changes, ifIndex, [&] { return ARP_New<ARP_IFM_SRV_NODE>(ARP_MEM_IFNET, ctx); });
+    ARP_IFM_SRV_NODE *change = ChangeTree::FindOrAdd(block.*stream.changes, ifIndex,
+                                                     [&] { return ARP_New<ARP_IFM_SRV_NODE>(ARP_MEM_IFNET, ctx); });
     if (!change) {
         return;
     }
@@ -291,7 +291,8 @@ uint32_t SendCollectService(ARP_COMP_CB *ctx)
         }
         return result;
     };
-    return SendCollected(begin, [](const ARP_LINK_NODE &) { return true; }, add, ctx);
+    return SendCollected(
+        begin, [](const ARP_LINK_NODE &) { return true; }, add, ctx);
 }
 
 uint32_t SendCollectData(ARP_COMP_CB *ctx)

@@ -21,7 +21,7 @@ struct ARP_IFM_PRODUCER_BLOCK {
     uint32_t serviceRetries, realRetries, smoothRetries;
     uint32_t transaction, messageSequence, collectSequence;
     uint32_t collectMessages;  // that left in answer to the present collection
-    uint8_t state;  // ARP_IFM_FSM_STATE
+    uint8_t state;             // ARP_IFM_FSM_STATE
 };
 
 enum ARP_IFM_FSM_EVENT : uint32_t {

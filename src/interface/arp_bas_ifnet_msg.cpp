@@ -36,9 +36,9 @@ constexpr uint32_t MAC_NULL = 0x20001;
 constexpr uint32_t MAC_IP_CONFLICT_MAC_CHANGED = 1;
 constexpr uint32_t FIRST_MAC_DELAY = 100, MAC_INTERVAL = 500, MAC_FORGOTTEN = 2000;  // milliseconds
 constexpr uint32_t MAX_ANNOUNCEMENTS = 500;                                          // a second
-constexpr uint32_t PAUSE_AFTER_FIRST = 10;  // seconds
+constexpr uint32_t PAUSE_AFTER_FIRST = 10;                                           // seconds
 constexpr uint8_t GRA_ON = 1, GRA_OFF = 3;
-constexpr uint16_t NOTED_ROUNDS = 296;  // the first rounds of an administrative interface go to the black box
+constexpr uint16_t NOTED_ROUNDS = 296;            // the first rounds of an administrative interface go to the black box
 constexpr uint8_t FOR_AUTHENTICATION_ONLY = 0x1;  // IfExtFlag
 constexpr uint8_t BRIDGE_IS_DOMAIN = 4;           // BridgeType
 constexpr uint8_t RBP_IDLE = 2;
@@ -150,8 +150,8 @@ void AnnounceMacInTime(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     if (!update) {
         update = ARP_New<ARP_IF_MAC_UPD_NODE>(ARP_MEM_MAIN, ctx);
         if (!update) {
-            Note(ifIndex,
-                 ARP_Text<128>("ARP_IFNET_MacChangeDelayProc:create MacUpdInfo fail,uiIfIndex = %u.", ifIndex), ctx);
+            Note(ifIndex, ARP_Text<128>("ARP_IFNET_MacChangeDelayProc:create MacUpdInfo fail,uiIfIndex = %u.", ifIndex),
+                 ctx);
             return;
         }
         update->ifIndex = ifIndex;
@@ -164,8 +164,7 @@ void AnnounceMacInTime(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
     const uint64_t passed = Now() - update->sentAt;
     if (passed < MAC_INTERVAL) {
-        Note(ifIndex,
-             ARP_Text<128>("Gratic pkt interval=%u < 500ms, so not send", static_cast<uint32_t>(passed)), ctx);
+        Note(ifIndex, ARP_Text<128>("Gratic pkt interval=%u < 500ms, so not send", static_cast<uint32_t>(passed)), ctx);
         StartInterval(update, ctx);
         return;
     }

@@ -25,8 +25,8 @@ namespace {
 
 constexpr uint32_t MESSAGE_LENGTH = 24'640, HEAD = 12, FULL = 24'504;
 constexpr uint32_t LONGEST_ITEM = 100;
-constexpr uint64_t LONGEST_RUN = 99;  // milliseconds
-constexpr uint32_t ANSWER_WITHIN = 5;  // seconds
+constexpr uint64_t LONGEST_RUN = 99;     // milliseconds
+constexpr uint32_t ANSWER_WITHIN = 5;    // seconds
 constexpr uint8_t IN_BRIDGE_DOMAIN = 4;  // BridgeType
 constexpr uint8_t IPV6_TUNNEL = 42;
 constexpr uint32_t HEARD_BIT = 2;  // ARP_TBL_CPLX_HEARD, as ARP_TABLE_UpdateTableAndFlag counts the bits
@@ -205,7 +205,8 @@ void AwaitAnswers(ARP_MSG_CACHE *cache, bool restart, ARP_COMP_CB *ctx)
 /// An item as it was received.
 struct User {
     User(WireReader item, uint32_t hostKind)
-        : isAssociation(item.U16(4) == ASSOCIATE), passed(item.U16(28) == 1),
+        : isAssociation(item.U16(4) == ASSOCIATE),
+          passed(item.U16(28) == 1),
           key{.IfIndex = item.U32(20),
               .IpAddr = item.U32(8),
               .hostKind = static_cast<uint8_t>(hostKind),
@@ -312,8 +313,7 @@ void ProcAnswer(ARP_MSG_CACHE *cache, const User &user, uint32_t transaction, AR
 bool IsOwnAddressTold(ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     return ifnet->IfPhyType == ARP_IF_VBDIF && (ifnet->IfStatus & ARP_IF_PROTOCOL_UP) && ifnet->DistriEnable != 1 &&
-           entry->BridgeType == IN_BRIDGE_DOMAIN &&
-           ARP_POLICY_SendAllVrrpIpToEum(ifnet, entry->key.IpAddr, ctx) == 0;
+           entry->BridgeType == IN_BRIDGE_DOMAIN && ARP_POLICY_SendAllVrrpIpToEum(ifnet, entry->key.IpAddr, ctx) == 0;
 }
 
 }  // namespace

@@ -18,8 +18,8 @@
 namespace {
 
 constexpr uint32_t VLAN_NULL = 0x110001;
-constexpr uint16_t NEEDS_SUBSCRIPTION = ARP_VLAN_HAS_IF | ARP_VLAN_FAST_REPLY | ARP_VLAN_INSPECTION | ARP_VLAN_MFF |
-                                        ARP_VLAN_EVN | ARP_VLAN_BD_BOUND;
+constexpr uint16_t NEEDS_SUBSCRIPTION =
+    ARP_VLAN_HAS_IF | ARP_VLAN_FAST_REPLY | ARP_VLAN_INSPECTION | ARP_VLAN_MFF | ARP_VLAN_EVN | ARP_VLAN_BD_BOUND;
 enum SUBSCRIPTION : uint8_t { ASKED = 1, IN_FORCE = 2, ENDING = 3, ENDED = 4 };
 
 using Memberships = ARP_LIST_Each<&ARP_PV::vlanLink>;

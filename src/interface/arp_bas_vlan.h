@@ -58,7 +58,7 @@ struct ARP_VLAN_NODE {
     ARP_INSPECT_VLAN_DATA *inspect;
     ARP_SNP_VLAN_DATA *snooping;
     uint32_t evnId;
-    uint32_t bdId;  // the bridge domain it is bound to, or 0
+    uint32_t bdId;       // the bridge domain it is bound to, or 0
     ARP_LIST subVlans;   // ARP_VLAN_NODE, newest first
     ARP_LIST pvs;        // ARP_PV, by port
     ARP_LINK superLink;  // among the sub-VLANs of its super or principal VLAN

@@ -81,8 +81,8 @@ void TakeOver(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx
 
 uint32_t Park(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
-    ARP_TBL_ENTRY *parked = ARP_TBL_TREE::FindOrAdd(
-        ctx->table->invalidStatic, image->key, [&] { return ARP_New<ARP_TBL_ENTRY>(ARP_MEM_TABLE, ctx); });
+    ARP_TBL_ENTRY *parked = ARP_TBL_TREE::FindOrAdd(ctx->table->invalidStatic, image->key,
+                                                    [&] { return ARP_New<ARP_TBL_ENTRY>(ARP_MEM_TABLE, ctx); });
     if (!parked) {
         return ARP_RESULT_FAIL;
     }
@@ -217,8 +217,8 @@ void DeleteAll(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_DelAllStaticTable(vrId, vrfIndex, ctx);
     DropParkedOf(
-        vrId,
-        [&](const ARP_TBL_ENTRY &parked) { return vrfIndex == EVERY_VRF || parked.key.VrfIndex == vrfIndex; }, ctx);
+        vrId, [&](const ARP_TBL_ENTRY &parked) { return vrfIndex == EVERY_VRF || parked.key.VrfIndex == vrfIndex; },
+        ctx);
 }
 
 /// Deletes what the marked fields of the message name: a VPN's entries, or all of the VR.
@@ -296,8 +296,8 @@ void ARP_TABLE_SetStaticTableFlag(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, 
 {
     entry->TblControlFlag &= static_cast<uint8_t>(~ARP_TBL_CONTROL_INVALID);
     const uint32_t ipAddr = entry->key.IpAddr;
-    if (ifnet->IpUnnumber != 1 && (ARP_POLICY_IsIfNormalIp(ifnet, ipAddr, ctx) ||
-                                   ARP_POLICY_CheckIPBelongNet(ifnet, ipAddr, ctx) == 0)) {
+    if (ifnet->IpUnnumber != 1 &&
+        (ARP_POLICY_IsIfNormalIp(ifnet, ipAddr, ctx) || ARP_POLICY_CheckIPBelongNet(ifnet, ipAddr, ctx) == 0)) {
         entry->TblControlFlag |= ARP_TBL_CONTROL_INVALID;
     }
 }
@@ -394,10 +394,11 @@ uint32_t ARP_SH_CFG_BatchDelete_StaticArp(ARP_COMP_CB *ctx, const uint8_t *recor
     const uint16_t vlanId = fields.U16(26);
     if (!CMF_IsFldModified(message, FIELD_VRF) && CMF_IsFldModified(message, FIELD_VR)) {
         if (CMF_IsFldModified(message, FIELD_FLOW)) {
-            ARP_Debug_EventText(
-                0, 0, vrId, ctx,
-                "ARP received msg of batch delete static arp table by flowId, vrId = %u, flowId = %u.", vrId, flowId);
-            DropParkedOf(vrId, [&](const ARP_TBL_ENTRY &parked) { return parked.FlowId == flowId; }, ctx);
+            ARP_Debug_EventText(0, 0, vrId, ctx,
+                                "ARP received msg of batch delete static arp table by flowId, vrId = %u, flowId = %u.",
+                                vrId, flowId);
+            DropParkedOf(
+                vrId, [&](const ARP_TBL_ENTRY &parked) { return parked.FlowId == flowId; }, ctx);
             return ARP_TABLE_DelStaticEntryByFlowId(vrId, flowId, ctx);
         }
         if (CMF_IsFldModified(message, FIELD_PORT)) {
@@ -406,8 +407,8 @@ uint32_t ARP_SH_CFG_BatchDelete_StaticArp(ARP_COMP_CB *ctx, const uint8_t *recor
                 "ARP received msg of batch delete static arp table by port, vrId = %u, ifIndex = %u, vlan = %u.", vrId,
                 port, vlanId);
             DropParkedOf(
-                vrId,
-                [&](const ARP_TBL_ENTRY &parked) { return parked.WorkIfIndex == port && parked.PeVid == vlanId; }, ctx);
+                vrId, [&](const ARP_TBL_ENTRY &parked) { return parked.WorkIfIndex == port && parked.PeVid == vlanId; },
+                ctx);
             return ARP_TABLE_DelStaticEntryByPort(vrId, port, vlanId, ctx);
         }
     }

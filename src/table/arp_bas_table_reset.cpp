@@ -28,10 +28,10 @@
 namespace {
 
 constexpr uint32_t EVERY = 0xFFFFFFFF;
-constexpr uint32_t SHORT_LIFE = 30;     // seconds; shorter lives are timed apart
-constexpr uint32_t LAST_QUESTION = 5;   // seconds
-constexpr uint8_t EQUAL_BACKUP = 4;     // backupState: both devices keep what they have
-constexpr uint8_t CONTROL_HOST = 1;     // ArpType of an overlay host
+constexpr uint32_t SHORT_LIFE = 30;    // seconds; shorter lives are timed apart
+constexpr uint32_t LAST_QUESTION = 5;  // seconds
+constexpr uint8_t EQUAL_BACKUP = 4;    // backupState: both devices keep what they have
+constexpr uint8_t CONTROL_HOST = 1;    // ArpType of an overlay host
 
 void SetShortLife(ARP_TBL_ENTRY *entry, uint32_t expireTime)
 {
@@ -91,8 +91,7 @@ bool IsLearnt(const ARP_TBL_ENTRY *entry)
 /// A learnt entry that a reset of its interface leaves as it is: one that goes already, or that only others know.
 bool IsLeftAlone(const ARP_TBL_ENTRY *entry)
 {
-    const bool isUnheardRemote =
-        entry->key.ArpType == ARP_TBL_TYPE_RD && !(entry->key.CplxType & ARP_TBL_CPLX_HEARD);
+    const bool isUnheardRemote = entry->key.ArpType == ARP_TBL_TYPE_RD && !(entry->key.CplxType & ARP_TBL_CPLX_HEARD);
     return !ARP_ENTRY_IsIncomplete(entry) && (ARP_ENTRY_IsDoomed(entry) || isUnheardRemote);
 }
 

@@ -56,8 +56,7 @@ TEST(Announcements, RoundsOfManyAddressesShareWhatMayLeaveInASecond)
     };
     sent();
     for (const Port &port : ports) {
-        device.Management().Create(SETTINGS,
-                                   board::Record().U32(4, port.ifIndex).U32(8, ON).U32(12, INTERVAL.count()));
+        device.Management().Create(SETTINGS, board::Record().U32(4, port.ifIndex).U32(8, ON).U32(12, INTERVAL.count()));
     }
     device.Pass(INTERVAL - 1s);
     EXPECT_EQ(sent(), 0u);
@@ -96,8 +95,8 @@ TEST(Announcements, AVirtualRouterTellsEveryAddressOnceARound)
         return addresses;
     };
     sent();
-    device.Management().Create(
-        VR_SETTINGS, board::Record().U32(0, 0).U32(4, 1).U32(8, INTERVAL.count()).U32(16, 1200).U32(20, 1));
+    device.Management().Create(VR_SETTINGS,
+                               board::Record().U32(0, 0).U32(4, 1).U32(8, INTERVAL.count()).U32(16, 1200).U32(20, 1));
     for (uint32_t round = 1; round <= 2; round++) {
         device.Pass(INTERVAL - 10s);
         EXPECT_EQ(sent().size(), 0u) << round;

@@ -65,9 +65,8 @@ public:
         const struct {
             int weight;
             void (Life::*happens)();
-        } events[] = {{40, &Life::Configure}, {15, &Life::BuildUp},        {15, &Life::Tell},
-                      {20, &Life::Hear},      {3, &Life::DetectHosts},     {2, &Life::Delete},
-                      {10, &Life::Pass},      {2, &Life::FailSometimes}};
+        } events[] = {{40, &Life::Configure},  {15, &Life::BuildUp}, {15, &Life::Tell}, {20, &Life::Hear},
+                      {3, &Life::DetectHosts}, {2, &Life::Delete},   {10, &Life::Pass}, {2, &Life::FailSometimes}};
         int drawn = Below(107);
         for (const auto &event : events) {
             drawn -= event.weight;
@@ -149,12 +148,19 @@ private:
             {"its members", 0x09BDA5FF, Record(6).U32(0, IfIndex()).U8(4, 7).U8(5, static_cast<uint8_t>(id))},
             {"a route policy", 0x09B5B012, Record(20).U32(0, Vr()).U32(4, IfIndex()).U32(8, id ? id : ~0U).U32(12, 1)},
             {"virtual gateways", 0x09B5B013, Record(8).U32(0, Vr()).U32(4, 1)},
-            {"VLAN pairs", 0x0836A2AA, Record(29).U32(4, IfIndex()).U16(12, Vlan()).U16(14, 4095).U16(16, 1)
-                                           .U16(18, Vlan()).U32(24, id)},
+            {"VLAN pairs", 0x0836A2AA,
+             Record(29).U32(4, IfIndex()).U16(12, Vlan()).U16(14, 4095).U16(16, 1).U16(18, Vlan()).U32(24, id)},
             {"untagged frames", 0x0836AF07, Record(16).U32(4, IfIndex()).U32(12, id)},
             {"terminated VLANs", 0x0859B102, Record(16).U32(0, IfIndex()).U16(4, Vlan()).U16(6, Vlan())},
-            {"a static entry", 0x0859A200, Record(40).U32(0, Address()).U32(4, Vr()).Raw(12, MacOfHost()).U32(18, either)
-                                               .U32(22, IfIndex()).U16(26, Vlan()).U32(32, ~0U)},
+            {"a static entry", 0x0859A200,
+             Record(40)
+                 .U32(0, Address())
+                 .U32(4, Vr())
+                 .Raw(12, MacOfHost())
+                 .U32(18, either)
+                 .U32(22, IfIndex())
+                 .U16(26, Vlan())
+                 .U32(32, ~0U)},
             {"announcements", 0x0859B3B3, Record(16).U32(4, IfIndex()).U32(8, 1 + 2 * on).U32(12, 5 + id)},
         };
         const auto &setting = settings[Below(std::size(settings))];
@@ -166,8 +172,9 @@ private:
 
     void Member(uint32_t port, uint16_t vlanId, uint32_t vrId, int state, bool isMember)
     {
-        device.interfaces.Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = vlanId, .vrId = vrId}, ARP_IFM_ATTR_PV_MEMBER,
-                                 Wire().U32(port).U16(0).U16(static_cast<uint16_t>(vlanId << 4 | state << 1 | isMember)));
+        device.interfaces.Notify(
+            {.type = ARP_IFM_KEY_VLAN, .vlanId = vlanId, .vrId = vrId}, ARP_IFM_ATTR_PV_MEMBER,
+            Wire().U32(port).U16(0).U16(static_cast<uint16_t>(vlanId << 4 | state << 1 | isMember)));
     }
 
     /// A VLAN interface with four ports and a virtual address, whatever became of it.
@@ -212,7 +219,8 @@ private:
     {
         last = "a packet";
         Port port(device, static_cast<uint32_t>(1 + Below(2)));
-        const Host host{"192.0.2." + std::to_string(Below(16)), Sometimes(2) ? "02:00:00:00:00:01" : "02:00:00:00:00:02"};
+        const Host host{"192.0.2." + std::to_string(Below(16)),
+                        Sometimes(2) ? "02:00:00:00:00:01" : "02:00:00:00:00:02"};
         board::Packet &packet = port.Queue(Sometimes(3) ? Gratuitous(host) : Request(host, OWN));
         packet.Common().vlanOrBdId = 9 + port.ifIndex;
         packet.info[MBUF_INFO_LINK].U32(20, IfIndex());

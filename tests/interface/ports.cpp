@@ -52,7 +52,6 @@ struct Ports : testing::Test {
         return (entry->key.ArpType == ARP_TBL_TYPE_STATIC ? "static " : "learnt ") +
                (entry->ifnet ? std::to_string(static_cast<int32_t>(entry->WorkIfIndex)) : "nowhere");
     }
-
 };
 
 TEST_F(Ports, HostsBehindAPortFollowWhatBecomesOfIt)

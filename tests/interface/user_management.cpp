@@ -40,8 +40,11 @@ protected:
 
     void Change(const std::string &ip, uint8_t operation)
     {
-        const ARP_BUFF_TBL change = {.IfIndex = port.ifIndex, .IpAddr = Ip(ip), .operation = operation,
-                                     .ArpType = ARP_TBL_TYPE_DYNAMIC, .receivers = ARP_TO_EUM,
+        const ARP_BUFF_TBL change = {.IfIndex = port.ifIndex,
+                                     .IpAddr = Ip(ip),
+                                     .operation = operation,
+                                     .ArpType = ARP_TBL_TYPE_DYNAMIC,
+                                     .receivers = ARP_TO_EUM,
                                      .MacAddr = Mac("02:00:00:00:00:07")};
         device.Run([&](ARP_COMP_CB *ctx) { return ARP_TBL_CACHE_StoreNodeBuff(&change, 1, cache, ctx); });
     }
@@ -64,8 +67,18 @@ protected:
 
     void Hear(const std::string &ip, uint16_t notify, bool passed, uint32_t of, bool isAnswer)
     {
-        const Wire item = Wire().U16(14).U16(28).U16(notify).U16(0).U32(Ip(ip)).U32(0).U32(0).U32(port.ifIndex).U32(0)
-                              .U16(passed).U16(0);
+        const Wire item = Wire()
+                              .U16(14)
+                              .U16(28)
+                              .U16(notify)
+                              .U16(0)
+                              .U32(Ip(ip))
+                              .U32(0)
+                              .U32(0)
+                              .U32(port.ifIndex)
+                              .U32(0)
+                              .U16(passed)
+                              .U16(0);
         device.Run([&](ARP_COMP_CB *ctx) {
             return ARP_QinQ_ParseUserData(cache, WireReader(item.data(), item.size()), 0, of, isAnswer, ctx);
         });
@@ -114,9 +127,8 @@ TEST_F(UserManagement, HearsOfEachHostUntilItAnswers)
 TEST_F(UserManagement, SendsHostsAway)
 {
     using Items = std::vector<Item>;
-    device.Run([&](ARP_COMP_CB *ctx) {
-        return ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx)->AuthFlag = ARP_IF_AUTH_HOSTS;
-    });
+    device.Run(
+        [&](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx)->AuthFlag = ARP_IF_AUTH_HOSTS; });
     const auto learn = [&](const std::string &ip, const std::string &mac) {
         port.Receive(Request({ip, mac}, "192.0.2.1"));
         EXPECT_EQ(Reported(), (Items{{ASSOCIATE, ip}}));

@@ -83,7 +83,8 @@ TEST(Vlans, SubVlansAreServedByTheSuperVlansInterfaceAsLongAsTheyBelongToIt)
 TEST(Vlans, AVlanKeepsItsOwnInterfaceBesideThatOfItsSuperVlan)
 {
     VlanDevice device;
-    const board::Record own = board::Record().U32(0, device.AddInterface({.phyType = ARP_IF_VLANIF}).ifIndex).U16(8, 20);
+    const board::Record own =
+        board::Record().U32(0, device.AddInterface({.phyType = ARP_IF_VLANIF}).ifIndex).U16(8, 20);
     device.Management().Create(VLANIF, own);
     device.Management().Create(AGGREGATION, Aggregation(10, {20}));
     device.Management().Set(AGGREGATION, Aggregation(10, {}));

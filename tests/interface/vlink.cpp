@@ -50,8 +50,11 @@ TEST(Vlink, APolicyLivesAsLongAsInterfacesReferToIt)
     constexpr uint32_t INTERFACE = 0x09B5B012, VR = 3, NONE = ARP_VLINK_NO_POLICY;
     using Calls = std::vector<std::string>;
     Device device;
-    *device.Context()->routePolicy = {.Initialize = Open, .Deinitialize = Close, .DestroyConfig = Destroy,
-                                      .CreateConfig = Create, .UpdateConfig = Update};
+    *device.Context()->routePolicy = {.Initialize = Open,
+                                      .Deinitialize = Close,
+                                      .DestroyConfig = Destroy,
+                                      .CreateConfig = Create,
+                                      .UpdateConfig = Update};
     const auto record = [](uint32_t ifIndex, uint32_t policyId) {
         return board::Record().U32(0, VR).U32(4, ifIndex).U32(8, policyId).U32(12, 1).U32(16, 0);
     };
@@ -143,7 +146,10 @@ TEST_F(VirtualGateway, IsOnlyOfferedToHostsThatTheRoutePolicyAllows)
 {
     constexpr uint32_t INTERFACE = 0x09B5B012;
     *device.Context()->routePolicy = {
-        .Initialize = Open, .Deinitialize = Close, .DestroyConfig = Destroy, .CreateConfig = Create,
+        .Initialize = Open,
+        .Deinitialize = Close,
+        .DestroyConfig = Destroy,
+        .CreateConfig = Create,
         .CheckRouteByPolicy = [](uintptr_t, uint32_t policyId, uint32_t, const void *route, uint32_t *result,
                                  uint32_t *, uint32_t *) -> uint32_t {
             uint32_t ipAddr;
