@@ -20,6 +20,7 @@
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_reset.h"
 #include "table/arp_bas_table_update.h"
+#include "table/arp_table_index.h"
 #include "table/arp_table_removal.h"
 #include "table/arp_table_walk.h"
 
@@ -151,33 +152,31 @@ void Bind(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ARP_TABLE_DelBdSuppByTbl(entry, ifnet, ctx);
 }
 
+/// What was learnt of an address: on the interface of the configuration, else on the first one that knows the host.
+ARP_TBL_ENTRY *FindLearnt(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
+{
+    const auto rank = [&](const ARP_IFNET *ifnet) { return ifnet->IfIndex == image->IfIndex ? 0 : ifnet->IfIndex; };
+    const ARP_IFNET *first = nullptr;
+    for (const ARP_TBL_ENTRY *entry = ARP_INDEX_First(image->key, ctx); entry; entry = ARP_INDEX_Next(entry)) {
+        if (entry->owner && entry->key.ArpType != ARP_TBL_TYPE_IF && (!first || rank(entry->owner) < rank(first))) {
+            first = entry->owner;
+        }
+    }
+    return first ? ARP_TABLE_LookupBDOTbl(first, &image->key, ctx) : nullptr;
+}
+
 /// A host that was learnt already becomes the configured entry, or gives way to it. False when there was none.
 bool ConvertLearnt(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
-    if (ctx->RecoveryFlag != 0) {
+    const bool isBound = image->FixFlag & ARP_TBL_FIX_INTERFACE;
+    if (ctx->RecoveryFlag != 0 || (isBound && !ARP_IFNET_GetIfByIfIndex(image->IfIndex, ctx))) {
         return false;
     }
-    if (image->FixFlag & ARP_TBL_FIX_INTERFACE) {
-        const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(image->IfIndex, ctx);
-        if (!ifnet) {
-            return false;
-        }
-        if (ARP_TBL_ENTRY *learnt = ARP_TABLE_LookupBDOTbl(ifnet, &image->key, ctx)) {
-            ARP_TABLE_SetStaticByDyn(learnt, image, ctx);
-            return true;
-        }
+    ARP_TBL_ENTRY *learnt = FindLearnt(image, ctx);
+    if (learnt) {
+        ARP_TABLE_SetStaticByDyn(learnt, image, ctx);
     }
-    bool converted = false;
-    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        if (ifnet.VrIndex != image->key.VrIndex || ifnet.VrfIndex != image->key.VrfIndex) {
-            continue;
-        }
-        if (ARP_TBL_ENTRY *learnt = ARP_TABLE_LookupBDOTbl(&ifnet, &image->key, ctx)) {
-            ARP_TABLE_SetStaticByDyn(learnt, image, ctx);
-            converted = true;
-        }
-    }
-    return converted;
+    return learnt;
 }
 
 void Replace(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
