@@ -130,12 +130,15 @@ TEST_F(StaticEntries, AreDeletedAndMovedTogether)
 TEST_F(StaticEntries, FollowTheAddressesOfTheirInterface)
 {
     management.Create(STATIC, Configured("198.51.100.7", MAC, port.ifIndex));
-    device.interfaces.SetAddresses(port.ifIndex, {"192.0.2.1/24", "198.51.100.1/24"});
-    Device::Pass(0ms);
-    EXPECT_EQ(Entry("198.51.100.7"), "static " + MAC + here);
-    device.interfaces.SetAddresses(port.ifIndex, {"192.0.2.1/24"});
-    Device::Pass(0ms);
-    EXPECT_EQ(Entry("198.51.100.7"), "static " + MAC + " invalid" + here);
+    const std::string valid = "static " + MAC + here, invalid = "static " + MAC + " invalid" + here,
+                      own = "learnt 02:00:00:00:00:01" + here;
+    const std::pair<const char *, std::string> steps[] = {
+        {"198.51.100.1/24", valid}, {"198.51.100.7/24", own}, {"198.51.100.1/24", valid}, {"203.0.113.1/24", invalid}};
+    for (const auto &[second, entry] : steps) {
+        device.interfaces.SetAddresses(port.ifIndex, {"192.0.2.1/24", second});
+        Device::Pass(100ms);
+        EXPECT_EQ(Entry("198.51.100.7"), entry) << second;
+    }
     device.ExpectCleanEnd();
 }
 
