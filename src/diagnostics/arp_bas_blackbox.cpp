@@ -5,6 +5,7 @@
 
 #include "diagnostics/arp_bas_debug_pktrec.h"
 #include "frame/arp_bas_partner.h"
+#include "frame/arp_sch_msg_dispatch.h"
 #include "frame/memory.h"
 #include "frame/text.h"
 
@@ -77,6 +78,7 @@ uint32_t ARP_MNT_BB_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_MNT_BB_SetMode(ARP_BB_DISABLE, ctx);
     ARP_Debug_DelInitPktRec(ctx);
+    ARP_Free(ctx->dispatch->learnRate);
     return ARP_RESULT_OK;
 }
 

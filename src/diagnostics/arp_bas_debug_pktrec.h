@@ -2,6 +2,9 @@
 
 #include "context.h"
 
+class ARP_TextWriter;
+struct ARP_INNER_DATA_QRY;
+
 /// The steps of a packet whose time is taken.
 enum ARP_PKT_REC_STAGE : uint32_t {
     ARP_PKT_REC_BEGIN = 0,
@@ -51,6 +54,11 @@ inline void ARP_Debug_PktRec(uint32_t ifIndex, uint32_t stage, ARP_COMP_CB *ctx)
     }
 }
 
+constexpr uint32_t ARP_PKT_REC_MAX = 3000;
+
 /// Starts the timing on an interface, with a record for each of its first packets; ends it.
 void ARP_Debug_InitPktRec(uint32_t ifIndex, uint32_t maxNum, ARP_COMP_CB *ctx);
 void ARP_Debug_DelInitPktRec(ARP_COMP_CB *ctx);
+
+/// Shows the records, one a page, between the totals.
+uint32_t ARP_Debug_ShowPktRec(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

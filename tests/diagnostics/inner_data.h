@@ -1,0 +1,53 @@
+#pragma once
+
+#include "lab.h"
+
+/// "display arp inner-data", as management sends it.
+namespace inner_data {
+
+using namespace lab;
+
+constexpr uint32_t INNER_DATA = 0x08592124, STATIC_ARP = 0x0859a200, ANY = 0xFFFFFFFF;
+using Words = std::vector<std::string>;
+
+/// The conditions that a typed command becomes: its keyword, and its arguments.
+inline std::vector<board::Condition> Command(const Words &words)
+{
+    std::vector<board::Condition> conditions;
+    for (const std::string &word : words) {
+        conditions.push_back({static_cast<uint8_t>(conditions.empty() ? 1 : 2), word.c_str()});
+    }
+    return conditions;
+}
+
+inline std::vector<std::string> Texts(const std::vector<board::Record> &records)
+{
+    std::vector<std::string> texts;
+    for (const board::Record &record : records) {
+        EXPECT_EQ(record.size(), 2148u);
+        texts.push_back(reinterpret_cast<const char *>(record.data()) + 96);
+    }
+    return texts;
+}
+
+struct InnerData : testing::Test {
+    Device device;
+    Port port = device.AddInterface({.address = "192.0.2.1/24"});
+
+    /// Every page but the header.
+    std::vector<std::string> Show(const Words &words)
+    {
+        std::vector<std::string> pages = Texts(device.Management().Read(INNER_DATA, Command(words)));
+        EXPECT_TRUE(!pages.empty() && pages[0].starts_with("  ARP Cid:0x8590002 \r\n===="));
+        pages.erase(pages.begin());
+        return pages;
+    }
+
+    void Configure(const std::string &ip, uint32_t ifIndex)
+    {
+        device.Management().Create(
+            STATIC_ARP, board::Record().U32(0, Ip(ip)).Raw(12, {2, 0, 0, 0, 0, 9}).U32(18, ifIndex).U32(32, ANY));
+    }
+};
+
+}  // namespace inner_data
