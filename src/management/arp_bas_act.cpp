@@ -137,11 +137,13 @@ void ARP_SH_ACT_ResetArpByPort(uint32_t ifIndex, ARP_COMP_CB *ctx)
 
 void ResetInterworking(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (ARP_IFNET_IsInterworking(ifnet->ceLocal)) {
-        const uint32_t count = ifnet->ArpDynNum + ifnet->ArpBackupNum + ifnet->ArpRedirectNum;
-        ARP_ENTRY_CountDeleted(ifnet->IfIndex, ARP_STAT_DEL_LOCALCEDEL, count, ctx);
-        ARP_TABLE_DelTableByIfnet(ifnet, ARP_TBL_REASON_RESET, ctx);
+    if (!ARP_IFNET_IsInterworking(ifnet->ceLocal)) {
+        return;
     }
+    if (const uint32_t count = ifnet->ArpDynNum) {
+        ARP_ENTRY_CountDeleted(ifnet->IfIndex, ARP_STAT_DEL_LOCALCEDEL, count, ctx);
+    }
+    ARP_TABLE_DelTableByIfnet(ifnet, ARP_TBL_REASON_RESET, ctx);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "lab.h"
 #include "overlay/arp_bas_bd.h"
 #include "statistics/arp_bas_stat.h"
+#include "statistics/arp_stat_drop.h"
 #include "statistics/arp_stat_history.h"
 #include "table/arp_bas_vr.h"
 
@@ -129,6 +130,42 @@ TEST_F(Commands, ResetOfAPortForgetsTheHostsBehindIt)
     Act(RESET, Record().U32(0, PORT).U32(28, 11));
     EXPECT_FALSE(device.Entry("203.0.113.101"));
     EXPECT_TRUE(device.Entry("203.0.113.102"));
+}
+
+TEST_F(Commands, ResetOfCustomerEdgesTouchesOnlyInterworkingInterfaces)
+{
+    constexpr uint32_t RESET_EDGES = 0x08546166, INTERWORKING = 0x0859a7ea, ENDS = 0x0859a7eb;
+    device.Management().Create(INTERWORKING, Record().U32(0, port.ifIndex).U8(4, 3).U8(5, 4));
+    device.Management().Create(
+        ENDS, Record().U32(0, port.ifIndex).U32(4, Ip("192.0.2.7")).U32(14, Ip("192.0.2.1")).U32(18, 4));
+    device.Pass(1s);
+    Meet();
+    const std::vector<std::string> edgeAndOther = {"192.0.2.7", "198.51.100.7"};
+    ASSERT_EQ(Resolved(), edgeAndOther);
+    const auto reset = [&](uint32_t ifIndex) {
+        EXPECT_EQ(Act(RESET_EDGES, Record().U32(4, ifIndex)), 0u);
+        device.Pass(1s);
+        return Resolved();
+    };
+    EXPECT_EQ(reset(vpn.ifIndex), edgeAndOther);
+    EXPECT_EQ(reset(0), std::vector<std::string>{"198.51.100.7"});
+}
+
+TEST_F(Commands, ResetOfDropsIsToldToTheStandbyAlsoWithoutAny)
+{
+    constexpr uint32_t RESET_DROPS = 0x08596216, STANDBY = 0x08590202, VR = 5;
+    ARP_STAT_DROP_CB drops{};
+    device.Context()->SlaveCompCid = STANDBY;
+    Act(RESET_DROPS, Record().U32(0, VR));
+    EXPECT_TRUE(device.Peer(STANDBY).TakeSent().empty());  // nothing is recorded on this device
+    device.Context()->drop->cb = &drops;
+    Act(RESET_DROPS, Record().U32(0, VR));
+    device.Context()->drop->cb = nullptr;
+    const auto sent = device.Peer(STANDBY).TakeSent();
+    ASSERT_EQ(sent.size(), 1u);
+    const board::Bytes expected = {0, 64, 0, 3, 0, 0, 0, 0, 0, 0, 0, 0, 0, 9, 0, 48, 0, 0, 0, VR};
+    EXPECT_EQ(board::Bytes(sent[0].bytes.begin(), sent[0].bytes.begin() + 20), expected);
+    EXPECT_EQ(sent[0].bytes.size(), 64u);
 }
 
 TEST_F(Commands, CountersAreClearedWhereTheyAreAskedTo)
