@@ -164,20 +164,6 @@ uint32_t ARP_VLAN_CheckAndDelVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
     return 0;
 }
 
-uint32_t ARP_VLAN_DestoryVlanByKey(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
-{
-    if (!key) {
-        return VLAN_NULL;
-    }
-    ARP_VR_NODE *vr = ARP_VR_GetVrNode(key->vrId, ctx);
-    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(key, ctx);
-    if (!vr || !vlan) {
-        return ARP_RESULT_FAIL;
-    }
-    Destroy(vr, vlan, ctx);
-    return 0;
-}
-
 void ARP_VLAN_DestoryVlanByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     ARP_VLAN_TREE::Walk(vr->vlans, IdOf, [&](ARP_VLAN_NODE &vlan) { Destroy(vr, &vlan, ctx); });
