@@ -42,6 +42,8 @@
 // security
 #include "security/arp_bas_arp_link.h"
 #include "security/arp_bas_sec_suppresser.h"
+#include "security/arp_bas_sec_table.h"
+#include "security/arp_whitelist_base.h"
 // overlay
 // mlag
 // access

@@ -73,6 +73,8 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_BIM_BLOCK, restart) \
     /* security */ \
     BLOCK(ARP_SEC_SUPP_BLOCK, suppresser) \
+    BLOCK(ARP_SEC_TABLE_BLOCK, secTable) \
+    BLOCK(ARP_WHITELIST_BLOCK, whitelist) \
     BLOCK(ARP_LINK_BLOCK, link) \
     /* overlay */ \
     /* mlag */ \

@@ -4,6 +4,7 @@
 #include "frame/types.h"
 
 struct ARP_IFNET;
+struct ARP_SEC_SUPP_MASK_TABLE;
 
 enum ARP_SUPP_FOR : uint8_t { ARP_SUPP_FOR_PACKETS = 1, ARP_SUPP_FOR_MISS = 2 };
 
@@ -12,7 +13,7 @@ enum ARP_SUPP_BY : uint8_t {
     ARP_SUPP_BY_DST_IP,
     ARP_SUPP_BY_SRC_MAC,
     ARP_SUPP_BY_VLAN,
-    ARP_SUPP_BY_GLOBAL,
+    ARP_SUPP_BY_GLOBAL,  // all of a VR together
     ARP_SUPP_BY_PORT,
     ARP_SUPP_BY_BD,
     ARP_SUPP_BY_COUNT
@@ -21,16 +22,21 @@ enum ARP_SUPP_BY : uint8_t {
 constexpr uint32_t ARP_SUPP_SUPPRESS = 1, ARP_SUPP_PASS = 2;
 
 /// What is counted: the kind, and the source as 8 bytes (address, MAC, VLAN, port or bridge domain; the rest zero).
+/// A configured address is followed by its mask.
 struct ARP_SEC_SUPP_RULE {
     uint8_t suppFor, suppBy;
     uint32_t vrId, ifIndex, vrfIndex;
     uint8_t key[8];
 };
 
-/// The rates of one VR for packets or misses, by ARP_SUPP_BY; 0: no limit.
+/// The rates of one VR for packets or misses, by ARP_SUPP_BY; 0: no limit. Only sources with a limit are counted.
 struct ARP_SEC_SUPP_DATA {
     uint32_t currentLimit[ARP_SUPP_BY_COUNT];  // in force: lower than configured while the CPU is loaded
     uint32_t configuredLimit[ARP_SUPP_BY_COUNT];
+    uint32_t objectCount[ARP_SUPP_BY_COUNT];
+    ARP_LIST *objects[ARP_SUPP_BY_COUNT];  // the sources seen, in lists by a hash of the key; null until needed
+    bool hasMaskRules;                     // configured addresses are networks
+    ARP_SEC_SUPP_MASK_TABLE *maskRules;    // null until the first one
 };
 
 struct ARP_SEC_SUPP_VR_DATA {
@@ -40,18 +46,30 @@ struct ARP_SEC_SUPP_VR_DATA {
 };
 
 struct ARP_SEC_SUPP_BLOCK {
-    ARP_LIST vrData;  // ARP_SEC_SUPP_VR_DATA, oldest first
+    ARP_LIST vrData;          // ARP_SEC_SUPP_VR_DATA, oldest first
+    ARP_LIST dynamicObjects;  // sources that age, the one renewed longest ago first
+    uintptr_t agingTimer;
+    uint32_t ticksPerSecond;
+    uint32_t slotLimit[2][ARP_SUPP_BY_COUNT];  // of the whole board, for packets and misses; all ones: not set
+    uint32_t Devid0, Devid1;                   // devices that configured the rates; 0: free
 };
 
+uint32_t ARP_SEC_SUPP_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_SEC_SUPP_DeInit(ARP_COMP_CB *ctx);
+
 /// Counts `weight` events of a source and tells whether it stays within its rate: ARP_SUPP_PASS or ARP_SUPP_SUPPRESS.
-uint32_t ARP_SEC_SUPP_ProcSpeedLimit(const ARP_SEC_SUPP_RULE *rule, uint32_t *result, uint32_t srcIp, uint32_t dstIp,
-                                     uint32_t weight, ARP_COMP_CB *ctx);
+void ARP_SEC_SUPP_ProcSpeedLimit(const ARP_SEC_SUPP_RULE *rule, uint32_t *result, uint32_t srcIp, uint32_t dstIp,
+                                 uint32_t weight, ARP_COMP_CB *ctx);
 
 /// The number of sub-VLANs behind a super-VLAN's interface, else 0: how much one event there weighs.
 uint32_t ARP_SEC_SUPP_GET_SameCnt(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// A VR's suppression data, made when it is missing; null for VR ids from 4096 on or without memory.
+/// A VR's suppression data, made when it is missing; null for VR ids from 4096 on or without memory. The second makes
+/// none.
 ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_GetSuppData(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx);
+ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_FindSuppData(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx);
+
+/// Makes room for the sources of a kind.
 uint32_t ARP_SEC_SUPP_InitSuppObjsList(uint32_t suppBy, ARP_SEC_SUPP_DATA *data, ARP_COMP_CB *ctx);
 void ARP_SEC_SUPP_DestroySuppDataByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 

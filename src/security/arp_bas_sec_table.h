@@ -2,12 +2,29 @@
 
 #include "table/arp_bas_table.h"
 
+class ARP_TextWriter;
+struct ARP_INNER_DATA_QRY;
+
 /// A reply that strict learning holds back until the entry's probing ends.
 struct ARP_SEC_REPLY_PKT_NODE {
     DUX_RBT_NODE node;  // by interface, then address
     uint32_t ifIndex;
     uint32_t ipAddr;
     ARP_TBL_DATA data;
+};
+
+/// How firmly an interface holds on to what was learnt. Other values refuse every change.
+enum ARP_FIX : uint8_t {
+    ARP_FIX_OFF = 0,
+    ARP_FIX_ALL = 1,
+    ARP_FIX_MAC = 2,
+    ARP_FIX_SEND_ACK = 3,  // the present holder of an address is asked before another takes it
+};
+
+struct ARP_SEC_TABLE_BLOCK {
+    ARP_LIST waitAcks;  // ARP_SEC_WAIT_ACK_NODE, oldest first
+    uintptr_t waitAckTimer;
+    DUX_RBT_TREE replies;  // ARP_SEC_REPLY_PKT_NODE
 };
 
 uint32_t ARP_SEC_TL_PUB_Init(ARP_COMP_CB *ctx);
@@ -26,8 +43,15 @@ uint32_t ARP_SEC_CheckArpFixCfg(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const AR
 /// The reply that is kept for an address, or null; the first of an interface, or else one of a later interface.
 ARP_SEC_REPLY_PKT_NODE *ARP_SEC_ReplyPkt_Search(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
 ARP_SEC_REPLY_PKT_NODE *ARP_SEC_ReplyPkt_GetFirstMatchNode(uint32_t ifIndex, ARP_COMP_CB *ctx);
+
+/// Keeps a reply for an entry; null when one is kept already, or without memory.
+ARP_SEC_REPLY_PKT_NODE *ARP_SEC_ReplyPkt_Create(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *newData,
+                                                ARP_COMP_CB *ctx);
 void ARP_SEC_ReplyPkt_Delete(ARP_SEC_REPLY_PKT_NODE *reply, ARP_COMP_CB *ctx);
 
 /// Drops the reply that is kept for an address or entry.
 void ARP_SEC_ReplyPkt_SearchAndDelete(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
 void ARP_SEC_ReplyPkt_DeleteByUpdatingArpTbl(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Display of a kept reply.
+uint32_t ARP_MNT_tblProbeCacheInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

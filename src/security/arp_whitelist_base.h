@@ -1,10 +1,19 @@
 #pragma once
 
 #include "cmf.h"
+#include "dux.h"
 #include "frame/types.h"
 
+class ARP_TextWriter;
+struct ARP_INNER_DATA_QRY;
 struct ARP_IF_DETECT_INFO;
 struct ARP_TBL_ENTRY;
+
+/// Addresses whose entries must survive, each with the peers that named it.
+struct ARP_WHITELIST_BLOCK {
+    DUX_RBT_TREE addresses;
+};
+
 uint32_t ARP_Whitelist_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_Whitelist_DeInit(ARP_COMP_CB *ctx);
 
@@ -17,3 +26,6 @@ uint32_t ARP_WhiteList_CanAdd(uint32_t ipAddr, uint32_t ifIndex, ARP_COMP_CB *ct
 /// Configuration of the addresses whose entries don't expire.
 uint32_t ARP_Whitelist_CMF_Set(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_Whitelist_CMF_Del(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+
+/// Display of the addresses.
+uint32_t ARP_MNT_WhitelistInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

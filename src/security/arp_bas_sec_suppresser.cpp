@@ -1,0 +1,555 @@
+// Rate suppression: how many packets and misses a source may send in a second.
+
+#include "security/arp_bas_sec_suppresser.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+
+#include "backup/arp_cor_ha.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/arp_common.h"
+#include "frame/arp_cpu.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_vlan.h"
+#include "management/arp_bas_cfg.h"
+#include "statistics/arp_bas_log.h"
+#include "table/arp_bas_vr.h"
+
+/// A configured network and its limit.
+struct ARP_SEC_SUPP_MASK_RULE {
+    ARP_LINK link;
+    uint32_t address, mask, limit;
+};
+
+struct ARP_SEC_SUPP_MASK_TABLE {
+    ARP_LIST buckets[512];
+};
+
+namespace {
+
+constexpr uint32_t VR_COUNT = 4'096;
+constexpr uint32_t BUCKETS = 256;
+constexpr uint32_t DYNAMIC_MAX = 36'864;  // sources in the component
+constexpr uint32_t KIND_MAX = 1'024;      // sources of a kind in a VR
+constexpr uint32_t AGING_SECONDS = 5, AGED_AT_ONCE = 5'000;
+constexpr uint32_t NOT_SET = 0xFFFFFFFF;
+
+/// One counted source.
+struct ARP_SEC_SUPP_OBJ {
+    ARP_LINK link;       // of its list, by key
+    ARP_LINK agingLink;  // of a dynamic one
+    ARP_LIST *list;
+    ARP_SEC_SUPP_DATA *data;
+    uint8_t suppBy;
+    bool isStatic;  // configured: keeps its own limit and never ages
+    uint8_t key[8];
+    uint32_t windowStart;  // ticks
+    uint32_t packets;      // in the window
+    uint32_t limit;
+    uint32_t lastLog;  // tick; 0: never logged
+    uint32_t packetsSinceLog;
+};
+
+uint32_t Ticks()
+{
+    uint32_t high = 0, low = 0;
+    DUX_TickGet(&high, &low);
+    return low;
+}
+
+bool IsHashed(uint32_t suppBy)
+{
+    return suppBy <= ARP_SUPP_BY_SRC_MAC;
+}
+
+uint32_t AddressOf(const uint8_t (&key)[8])
+{
+    uint32_t address;
+    std::memcpy(&address, key, sizeof address);
+    return address;
+}
+
+// ---- sources
+
+ARP_LIST *ARP_SEC_SUPP_GetSuppObjsList(const ARP_SEC_SUPP_DATA &data, uint32_t suppBy, const uint8_t (&key)[8])
+{
+    if (!data.objects[suppBy] || !IsHashed(suppBy)) {
+        return data.objects[suppBy];
+    }
+    uint32_t hash;
+    if (suppBy == ARP_SUPP_BY_SRC_MAC) {
+        hash = (key[2] << 4 | key[1] << 2 | key[0]) + (key[5] << 4 | key[4] << 2 | key[3]);
+    } else {
+        hash = AddressOf(key) + (AddressOf(key) >> 24);
+    }
+    return &data.objects[suppBy][hash % BUCKETS];
+}
+
+/// The first source at or after a key.
+ARP_SEC_SUPP_OBJ *AtOrAfter(const ARP_LIST &list, const uint8_t (&key)[8])
+{
+    for (ARP_SEC_SUPP_OBJ &object : ARP_LIST_Each<&ARP_SEC_SUPP_OBJ::link>(list)) {
+        if (std::memcmp(object.key, key, sizeof key) >= 0) {
+            return &object;
+        }
+    }
+    return nullptr;
+}
+
+ARP_SEC_SUPP_OBJ *ARP_SEC_SUPP_GetSuppObjByKey(const ARP_LIST &list, const uint8_t (&key)[8])
+{
+    ARP_SEC_SUPP_OBJ *object = AtOrAfter(list, key);
+    return object && std::memcmp(object->key, key, sizeof key) == 0 ? object : nullptr;
+}
+
+void Release(ARP_SEC_SUPP_OBJ *object, ARP_COMP_CB *ctx)
+{
+    object->data->objectCount[object->suppBy]--;
+    ARP_LIST_Remove(ctx->suppresser->dynamicObjects, object->agingLink);
+    ARP_LIST_Free<&ARP_SEC_SUPP_OBJ::link>(*object->list, *object);
+}
+
+/// A configured source takes the place of the first one in its list that is not.
+bool ARP_SEC_SUPP_ReleaseOneDynObj(const ARP_LIST &list, ARP_COMP_CB *ctx)
+{
+    for (ARP_SEC_SUPP_OBJ &object : ARP_LIST_Each<&ARP_SEC_SUPP_OBJ::link>(list)) {
+        if (!object.isStatic) {
+            Release(&object, ctx);
+            return true;
+        }
+    }
+    return false;
+}
+
+bool ARP_SEC_SUPP_CanAddNewObj(const ARP_SEC_SUPP_DATA &data, uint32_t suppBy, bool isStatic, const ARP_LIST &list,
+                               ARP_COMP_CB *ctx)
+{
+    if (!IsHashed(suppBy)) {
+        return true;
+    }
+    if (!isStatic && ctx->suppresser->dynamicObjects.count >= DYNAMIC_MAX) {
+        return false;
+    }
+    return data.objectCount[suppBy] < KIND_MAX || (isStatic && ARP_SEC_SUPP_ReleaseOneDynObj(list, ctx));
+}
+
+/// Starts to count a source that isn't counted yet; null when there is no room for it.
+ARP_SEC_SUPP_OBJ *ARP_SEC_SUPP_AddObjToList(ARP_SEC_SUPP_DATA &data, ARP_LIST &list, const ARP_SEC_SUPP_OBJ &source,
+                                            ARP_COMP_CB *ctx)
+{
+    if (!ARP_SEC_SUPP_CanAddNewObj(data, source.suppBy, source.isStatic, list, ctx)) {
+        return nullptr;
+    }
+    auto *object = ARP_New<ARP_SEC_SUPP_OBJ>(ARP_MEM_MAIN, ctx);
+    if (!object) {
+        return nullptr;
+    }
+    *object = source;
+    object->data = &data;
+    object->list = &list;
+    object->windowStart = Ticks();
+    data.objectCount[source.suppBy]++;
+    if (ARP_SEC_SUPP_OBJ *next = AtOrAfter(list, source.key)) {
+        ARP_LIST_InsertBefore(list, next->link, object->link);
+    } else {
+        ARP_LIST_Add(list, object->link);
+    }
+    if (!source.isStatic) {
+        ARP_LIST_Add(ctx->suppresser->dynamicObjects, object->agingLink);
+    }
+    return object;
+}
+
+// ---- networks of misses
+
+ARP_LIST &BucketOf(ARP_SEC_SUPP_MASK_TABLE &table, uint32_t address)
+{
+    return table.buckets[(address + (address >> 10)) % std::size(table.buckets)];
+}
+
+ARP_SEC_SUPP_MASK_RULE *FindMaskRule(ARP_SEC_SUPP_MASK_TABLE &table, uint32_t address, uint32_t mask)
+{
+    for (ARP_SEC_SUPP_MASK_RULE &rule : ARP_LIST_Each<&ARP_SEC_SUPP_MASK_RULE::link>(BucketOf(table, address))) {
+        if (rule.address == address && rule.mask == mask) {
+            return &rule;
+        }
+    }
+    return nullptr;
+}
+
+uint32_t ARP_SEC_SUPP_AddOrDelIpMaskCfg(ARP_SEC_SUPP_DATA &data, uint32_t address, uint32_t mask, uint32_t limit,
+                                        ARP_COMP_CB *ctx)
+{
+    if (!data.maskRules) {
+        data.maskRules = limit ? ARP_New<ARP_SEC_SUPP_MASK_TABLE>(ARP_MEM_MAIN, ctx) : nullptr;
+        if (!data.maskRules) {
+            return limit ? ARP_RESULT_FAIL : ARP_RESULT_OK;
+        }
+    }
+    ARP_SEC_SUPP_MASK_RULE *rule = FindMaskRule(*data.maskRules, address, mask);
+    ARP_LIST &bucket = BucketOf(*data.maskRules, address);
+    if (limit == 0) {
+        if (rule) {
+            ARP_LIST_Free<&ARP_SEC_SUPP_MASK_RULE::link>(bucket, *rule);
+        }
+        return ARP_RESULT_OK;
+    }
+    if (!rule) {
+        rule = ARP_New<ARP_SEC_SUPP_MASK_RULE>(ARP_MEM_MAIN, ctx);
+        if (!rule) {
+            return ARP_RESULT_FAIL;
+        }
+        rule->address = address;
+        rule->mask = mask;
+        ARP_LIST_Add(bucket, rule->link);
+    }
+    rule->limit = limit;
+    return ARP_RESULT_OK;
+}
+
+/// The limit of the smallest configured network that holds the address, or else the usual one.
+uint32_t ARP_SEC_SUPP_GetSuppValForIpWithMask(const ARP_SEC_SUPP_DATA &data, uint32_t address, uint32_t usual)
+{
+    for (uint32_t mask = 0xFFFFFFFF; mask != 0 && data.maskRules; mask <<= 1) {
+        if (const ARP_SEC_SUPP_MASK_RULE *rule = FindMaskRule(*data.maskRules, address & mask, mask)) {
+            return rule->limit;
+        }
+    }
+    return usual;
+}
+
+uint32_t LimitOf(const ARP_SEC_SUPP_RULE &rule, const ARP_SEC_SUPP_DATA &data, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t MISS_DEFAULT = 30, WITHOUT_SOURCE = 100;
+    const uint32_t usual = data.currentLimit[rule.suppBy];
+    if (rule.suppBy != ARP_SUPP_BY_SRC_IP || !data.hasMaskRules) {
+        return usual;
+    }
+    const uint32_t address = AddressOf(rule.key);
+    const bool isWithoutSource = address == 0 && usual == MISS_DEFAULT && ARP_Common_IsPelgra(ctx);
+    return ARP_SEC_SUPP_GetSuppValForIpWithMask(data, address, isWithoutSource ? WITHOUT_SOURCE : usual);
+}
+
+// ---- logs
+
+/// Each source is logged at most once in the VR's log interval.
+bool ARP_SEC_Supp_IsSuppress(ARP_SEC_SUPP_OBJ &object, uint32_t vrId, uint32_t now, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t FIXED_INTERVAL = 300;
+    const uint32_t interval = ARP_Common_IsSarnel(ctx) ? FIXED_INTERVAL : ARP_VR_GetLogTrapTime(vrId, ctx);
+    if (interval == 0 ||
+        (object.lastLog != 0 && now - object.lastLog <= uint64_t{interval} * ctx->suppresser->ticksPerSecond)) {
+        return true;
+    }
+    object.lastLog = std::max(now, 1u);
+    return false;
+}
+
+void ARP_SEC_Supp_RcdLog(ARP_SEC_SUPP_OBJ &object, const ARP_SEC_SUPP_RULE &rule, uint32_t srcIp, uint32_t dstIp,
+                         uint32_t now, ARP_COMP_CB *ctx)
+{
+    if (ARP_SEC_Supp_IsSuppress(object, rule.vrId, now, ctx)) {
+        return;
+    }
+    const bool isMiss = rule.suppFor == ARP_SUPP_FOR_MISS;
+    if (rule.suppBy == ARP_SUPP_BY_VLAN) {
+        uint16_t vlanId;
+        std::memcpy(&vlanId, object.key, sizeof vlanId);
+        (isMiss ? ARP_EVENTLOG_MissVlanSpeedLmt : ARP_EVENTLOG_ArpVlanSpeedLmt)(object.limit, vlanId, rule.vrId, ctx);
+    } else if (rule.suppBy != ARP_SUPP_BY_BD) {
+        const ARP_LOG_SPDLMT_REC record{.ifIndex = rule.ifIndex,
+                                        .vrId = rule.vrId,
+                                        .vrfIndex = rule.vrfIndex,
+                                        .suppressValue = object.limit,
+                                        .packetNum = object.packets};
+        ARP_EVENTLOG_SpeedLmt(record, isMiss ? "ARP-MISS" : "ARP", srcIp, dstIp, ctx);
+    }
+    object.packetsSinceLog = 0;
+}
+
+// ---- counting
+
+/// Counts events of a known source: whether it stays within its limit.
+bool CountEvents(ARP_SEC_SUPP_OBJ &object, uint32_t weight, uint32_t now, ARP_COMP_CB *ctx)
+{
+    object.packets += weight;
+    object.packetsSinceLog += weight;
+    const uint32_t second = ctx->suppresser->ticksPerSecond, elapsed = now - object.windowStart;
+    if (elapsed <= second) {
+        return object.packets <= object.limit;
+    }
+    object.packets = 1;
+    // A source that sends steadily keeps its windows in step.
+    object.windowStart = elapsed > second + second / 2 ? now : now - elapsed % second;
+    if (!object.isStatic) {
+        ARP_LIST &aging = ctx->suppresser->dynamicObjects;
+        ARP_LIST_Remove(aging, object.agingLink);
+        ARP_LIST_Add(aging, object.agingLink);
+    }
+    return true;
+}
+
+void AgeSources(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    uint32_t high, now;
+    if (ARP_HA_IsPrimaryState(ctx) == 0) {
+        return;
+    }
+    ARP_PUB_CpuOverLoadSpeed_Init(ctx);
+    if (DUX_TickGet(&high, &now) != 0) {
+        return;
+    }
+    const ARP_SEC_SUPP_BLOCK &block = *ctx->suppresser;
+    for (uint32_t aged = 0; aged < AGED_AT_ONCE; aged++) {
+        auto *oldest = ARP_LIST_First<&ARP_SEC_SUPP_OBJ::agingLink>(block.dynamicObjects);
+        if (!oldest || now - oldest->windowStart <= AGING_SECONDS * block.ticksPerSecond) {
+            return;
+        }
+        Release(oldest, ctx);
+    }
+}
+
+// ---- the data of a VR
+
+void ARP_SEC_SUPP_DestroySuppData(ARP_SEC_SUPP_DATA &data, ARP_COMP_CB *ctx)
+{
+    for (uint32_t suppBy = 0; suppBy < ARP_SUPP_BY_COUNT; suppBy++) {
+        for (uint32_t bucket = 0; data.objects[suppBy] && bucket < (IsHashed(suppBy) ? BUCKETS : 1); bucket++) {
+            for (ARP_SEC_SUPP_OBJ &object : ARP_LIST_Each<&ARP_SEC_SUPP_OBJ::link>(data.objects[suppBy][bucket])) {
+                Release(&object, ctx);
+            }
+        }
+        ARP_MEM_Free(data.objects[suppBy]);
+    }
+    if (data.maskRules) {
+        for (ARP_LIST &bucket : data.maskRules->buckets) {
+            ARP_LIST_FreeAll<&ARP_SEC_SUPP_MASK_RULE::link>(bucket);
+        }
+        ARP_Free(data.maskRules);
+    }
+}
+
+ARP_SEC_SUPP_VR_DATA *ARP_SEC_SUPP_GetVrData(uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    for (ARP_SEC_SUPP_VR_DATA &vr : ARP_LIST_Each<&ARP_SEC_SUPP_VR_DATA::link>(ctx->suppresser->vrData)) {
+        if (vr.vrId == vrId) {
+            return &vr;
+        }
+    }
+    return nullptr;
+}
+
+void StartWith(ARP_SEC_SUPP_DATA &data, uint32_t suppBy, uint32_t slotLimit, uint32_t productLimit, ARP_COMP_CB *ctx)
+{
+    data.currentLimit[suppBy] = data.configuredLimit[suppBy] = slotLimit != NOT_SET ? slotLimit : productLimit;
+    ARP_SEC_SUPP_InitSuppObjsList(suppBy, &data, ctx);
+}
+
+ARP_SEC_SUPP_VR_DATA *ARP_SEC_SUPP_SearchOrCreateVrData(uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    ARP_SEC_SUPP_VR_DATA *vr = ARP_SEC_SUPP_GetVrData(vrId, ctx);
+    if (vr || vrId >= VR_COUNT) {
+        return vr;
+    }
+    vr = ARP_New<ARP_SEC_SUPP_VR_DATA>(ARP_MEM_MAIN, ctx);
+    if (!vr) {
+        return nullptr;
+    }
+    vr->vrId = vrId;
+    const ARP_SPEC_BLOCK &spec = *ctx->spec;
+    const auto &[packets, misses] = ctx->suppresser->slotLimit;
+    StartWith(vr->packets, ARP_SUPP_BY_SRC_IP, packets[ARP_SUPP_BY_SRC_IP], spec.SrcSpdLmtForSpec, ctx);
+    StartWith(vr->packets, ARP_SUPP_BY_DST_IP, packets[ARP_SUPP_BY_DST_IP], spec.DstSpdLmtForSpec, ctx);
+    StartWith(vr->misses, ARP_SUPP_BY_SRC_IP, misses[ARP_SUPP_BY_SRC_IP], spec.missSpdLmtForSpec, ctx);
+    vr->misses.hasMaskRules = true;
+    ARP_LIST_Add(ctx->suppresser->vrData, vr->link);
+    return vr;
+}
+
+ARP_SEC_SUPP_DATA *DataFor(ARP_SEC_SUPP_VR_DATA *vr, uint32_t suppFor)
+{
+    if (!vr || (suppFor != ARP_SUPP_FOR_PACKETS && suppFor != ARP_SUPP_FOR_MISS)) {
+        return nullptr;
+    }
+    return suppFor == ARP_SUPP_FOR_PACKETS ? &vr->packets : &vr->misses;
+}
+
+void DestroyVrData(ARP_SEC_SUPP_VR_DATA &vr, ARP_COMP_CB *ctx)
+{
+    ARP_SEC_SUPP_DestroySuppData(vr.packets, ctx);
+    ARP_SEC_SUPP_DestroySuppData(vr.misses, ctx);
+    ARP_LIST_Free<&ARP_SEC_SUPP_VR_DATA::link>(ctx->suppresser->vrData, vr);
+}
+
+void ARP_SEC_SUPP_ReleaseConflicSuppObj(const ARP_SEC_SUPP_DATA &data, const ARP_SEC_SUPP_RULE &rule,
+                                        const uint8_t (&key)[8], uint32_t mask, ARP_COMP_CB *ctx)
+{
+    ARP_LIST *list = ARP_SEC_SUPP_GetSuppObjsList(data, rule.suppBy, key);
+    if (!list) {
+        return;
+    }
+    const bool isNetwork = data.hasMaskRules && rule.suppBy == ARP_SUPP_BY_SRC_IP;
+    for (ARP_SEC_SUPP_OBJ &object : ARP_LIST_Each<&ARP_SEC_SUPP_OBJ::link>(*list)) {
+        const bool isHeld = isNetwork ? ((AddressOf(object.key) ^ AddressOf(key)) & mask) == 0
+                                      : std::memcmp(object.key, key, sizeof key) == 0;
+        if (isHeld) {
+            Release(&object, ctx);
+        }
+    }
+}
+
+}  // namespace
+
+uint32_t ARP_SEC_SUPP_Init(ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t USUAL_TICKS = 100;
+    ARP_SEC_SUPP_BLOCK &block = *ctx->suppresser;
+    const uint32_t ticks = DUX_TickSec2Tick(1);
+    block.ticksPerSecond = ticks ? ticks : USUAL_TICKS;
+    std::memset(block.slotLimit, 0xFF, sizeof block.slotLimit);
+    return ARP_TIMER_PUB_CreateTimer(AGING_SECONDS, AgeSources, 0, 0, ARP_TIMER_PERIODIC, &block.agingTimer, ctx);
+}
+
+uint32_t ARP_SEC_SUPP_DeInit(ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_PUB_RemoveTimer(&ctx->suppresser->agingTimer, ctx);
+    for (ARP_SEC_SUPP_VR_DATA &vr : ARP_LIST_Each<&ARP_SEC_SUPP_VR_DATA::link>(ctx->suppresser->vrData)) {
+        DestroyVrData(vr, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+void ARP_SEC_SUPP_ProcSpeedLimit(const ARP_SEC_SUPP_RULE *rule, uint32_t *result, uint32_t srcIp, uint32_t dstIp,
+                                 uint32_t weight, ARP_COMP_CB *ctx)
+{
+    *result = ARP_SUPP_PASS;
+    ARP_SEC_SUPP_DATA *data = ARP_SEC_SUPP_GetSuppData(rule->vrId, rule->suppFor, ctx);
+    ARP_LIST *list = data ? ARP_SEC_SUPP_GetSuppObjsList(*data, rule->suppBy, rule->key) : nullptr;
+    if (!list) {
+        return;
+    }
+    uint32_t limit = LimitOf(*rule, *data, ctx);
+    uint32_t packets = 1;
+    if (ARP_SEC_SUPP_OBJ *object = ARP_SEC_SUPP_GetSuppObjByKey(*list, rule->key)) {
+        if (!object->isStatic && limit == 0) {
+            Release(object, ctx);
+            return;
+        }
+        if (!object->isStatic) {
+            object->limit = limit;
+        }
+        const uint32_t now = Ticks();
+        if (!CountEvents(*object, weight, now, ctx)) {
+            *result = ARP_SUPP_SUPPRESS;
+            ARP_SEC_Supp_RcdLog(*object, *rule, srcIp, dstIp, now, ctx);
+        }
+        limit = object->limit;
+        packets = object->packets;
+    } else if (limit == 0) {
+        return;
+    } else {
+        ARP_SEC_SUPP_OBJ source{.suppBy = rule->suppBy, .packets = 1, .limit = limit, .packetsSinceLog = 1};
+        std::memcpy(source.key, rule->key, sizeof source.key);
+        ARP_SEC_SUPP_AddObjToList(*data, *list, source, ctx);
+    }
+    ARP_Debug_EventText(rule->ifIndex, 0, rule->vrId, ctx,
+                        "Process Speed Limit. SuppForType : %u, SuppByType : %u, SuppVal : %u, SameCnt : %u, SrcIp : "
+                        "%s, DstIp : %s.",
+                        rule->suppFor, rule->suppBy, limit, packets, ARP_IpText(srcIp).text, ARP_IpText(dstIp).text);
+}
+
+uint32_t ARP_SEC_SUPP_GET_SameCnt(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (!ifnet || ifnet->IfPhyType != ARP_IF_VLANIF) {
+        return 0;
+    }
+    const ARP_VLAN_KEY key{static_cast<uint16_t>(ifnet->IfVlanID), ifnet->VrIndex};
+    const ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
+    return vlan && (vlan->VlanAttr & ARP_VLAN_SUPER) ? vlan->subVlans.count : 0;
+}
+
+ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_GetSuppData(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx)
+{
+    return DataFor(ARP_SEC_SUPP_SearchOrCreateVrData(vrId, ctx), suppFor);
+}
+
+ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_FindSuppData(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx)
+{
+    return DataFor(ARP_SEC_SUPP_GetVrData(vrId, ctx), suppFor);
+}
+
+uint32_t ARP_SEC_SUPP_InitSuppObjsList(uint32_t suppBy, ARP_SEC_SUPP_DATA *data, ARP_COMP_CB *ctx)
+{
+    if (suppBy >= ARP_SUPP_BY_COUNT) {
+        return ARP_RESULT_FAIL;
+    }
+    if (!data->objects[suppBy]) {
+        const size_t count = IsHashed(suppBy) ? BUCKETS : 1;
+        data->objects[suppBy] = static_cast<ARP_LIST *>(ARP_MEM_Alloc(ARP_MEM_MAIN, count * sizeof(ARP_LIST), ctx));
+    }
+    return data->objects[suppBy] ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+}
+
+void ARP_SEC_SUPP_DestroySuppDataByVr(uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    if (ARP_SEC_SUPP_VR_DATA *vr = ARP_SEC_SUPP_GetVrData(vrId, ctx)) {
+        DestroyVrData(*vr, ctx);
+    }
+}
+
+uint32_t ARP_SEC_SUPP_SetSuppValByGlobal(uint32_t vrId, uint32_t suppFor, uint32_t suppBy, uint32_t limit,
+                                         ARP_COMP_CB *ctx)
+{
+    ARP_SEC_SUPP_DATA *data = ARP_SEC_SUPP_GetSuppData(vrId, suppFor, ctx);
+    if (!data || suppBy >= ARP_SUPP_BY_COUNT) {
+        return ARP_RESULT_FAIL;
+    }
+    data->currentLimit[suppBy] = data->configuredLimit[suppBy] = limit;
+    ARP_CheckCpu(1, ctx);  // a loaded CPU keeps the rates low
+    return ARP_SEC_SUPP_InitSuppObjsList(suppBy, data, ctx);
+}
+
+uint32_t ARP_SEC_SUPP_SetSuppValBySlot(uint32_t suppFor, uint32_t suppBy, uint32_t limit, ARP_COMP_CB *ctx)
+{
+    if ((suppFor != ARP_SUPP_FOR_PACKETS && suppFor != ARP_SUPP_FOR_MISS) || suppBy >= ARP_SUPP_BY_COUNT) {
+        return ARP_RESULT_FAIL;
+    }
+    ctx->suppresser->slotLimit[suppFor - 1][suppBy] = limit;
+    uint32_t result = ARP_RESULT_OK;
+    for (const ARP_SEC_SUPP_VR_DATA &vr : ARP_LIST_Each<&ARP_SEC_SUPP_VR_DATA::link>(ctx->suppresser->vrData)) {
+        result |= ARP_SEC_SUPP_SetSuppValByGlobal(vr.vrId, suppFor, suppBy, limit, ctx);
+    }
+    return result;
+}
+
+uint32_t ARP_SEC_SUPP_SetSuppValBySpecifyKey(const ARP_SEC_SUPP_RULE *rule, uint32_t limit, ARP_COMP_CB *ctx)
+{
+    const auto find = limit ? ARP_SEC_SUPP_GetSuppData : ARP_SEC_SUPP_FindSuppData;
+    ARP_SEC_SUPP_DATA *data = find(rule->vrId, rule->suppFor, ctx);
+    if (!data || rule->suppBy >= ARP_SUPP_BY_COUNT) {
+        return limit ? ARP_RESULT_FAIL : ARP_RESULT_OK;
+    }
+    ARP_SEC_SUPP_OBJ source{.suppBy = rule->suppBy, .isStatic = true, .limit = limit};
+    uint32_t mask = 0;
+    if (rule->suppBy == ARP_SUPP_BY_SRC_IP) {
+        std::memcpy(source.key, rule->key, 4);  // packets name no mask
+        std::memcpy(&mask, rule->key + 4, sizeof mask);
+    } else if (rule->suppBy != ARP_SUPP_BY_GLOBAL) {
+        std::memcpy(source.key, rule->key, sizeof source.key);
+    }
+    ARP_SEC_SUPP_ReleaseConflicSuppObj(*data, *rule, source.key, mask, ctx);
+    if (data->hasMaskRules && rule->suppBy == ARP_SUPP_BY_SRC_IP) {
+        return ARP_SEC_SUPP_AddOrDelIpMaskCfg(*data, AddressOf(source.key), mask, limit, ctx);
+    }
+    if (limit == 0) {
+        return ARP_RESULT_OK;
+    }
+    if (ARP_SEC_SUPP_InitSuppObjsList(rule->suppBy, data, ctx) != ARP_RESULT_OK) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_LIST *list = ARP_SEC_SUPP_GetSuppObjsList(*data, rule->suppBy, source.key);
+    return ARP_SEC_SUPP_AddObjToList(*data, *list, source, ctx) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+}

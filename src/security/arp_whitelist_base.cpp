@@ -1,0 +1,174 @@
+// Addresses, mostly of routing peers, that may be learnt where an interface is full and whose entries don't expire.
+
+#include "security/arp_whitelist_base.h"
+
+#include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_innerdata.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/memory.h"
+#include "frame/tree.h"
+#include "frame/wire.h"
+#include "interface/arp_bas_ifnet.h"
+#include "table/arp_bas_table_timer.h"
+
+namespace {
+
+struct PeerKey {
+    uint32_t vrId, peerIndex;
+};
+
+/// A peer that named an address.
+struct ARP_PEER_INDEX {
+    DUX_RBT_NODE node;
+    PeerKey key;
+};
+
+struct ARP_PEER_ADDR {
+    DUX_RBT_NODE node;
+    uint32_t ipAddr;
+    DUX_RBT_TREE peers;  // never empty
+};
+
+uint32_t ARP_PeerAddr_KeyCmp(const ARP_PEER_ADDR &address, const uint32_t &ipAddr)
+{
+    return ARP_RBT_CompareValue(address.ipAddr, ipAddr);
+}
+
+uint32_t ARP_PeerIndex_KeyCmp(const ARP_PEER_INDEX &peer, const PeerKey &key)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(peer.key.vrId, key.vrId),
+                         ARP_RBT_CompareValue(peer.key.peerIndex, key.peerIndex));
+}
+
+using ADDRESSES = ARP_RBT<&ARP_PEER_ADDR::node, ARP_PeerAddr_KeyCmp>;
+using PEERS = ARP_RBT<&ARP_PEER_INDEX::node, ARP_PeerIndex_KeyCmp>;
+
+void ARP_PeerAddr_Free(ARP_PEER_ADDR *address, ARP_COMP_CB *ctx)
+{
+    ARP_RBT_FreeAll<PEERS>(address->peers);
+    ADDRESSES::Remove(ctx->whitelist->addresses, *address);
+    ARP_Free(address);
+}
+
+bool ARP_IsAddrInWhitelist(uint32_t ipAddr, const ARP_COMP_CB *ctx)
+{
+    return ADDRESSES::Find(ctx->whitelist->addresses, ipAddr) != nullptr;
+}
+
+struct Told {
+    PeerKey peer;
+    uint32_t ipAddr;
+
+    explicit Told(const uint8_t *record)
+    {
+        HostReader reader(record, 12);
+        peer = {reader.U32(0), reader.U32(4)};
+        ipAddr = reader.U32(8);
+    }
+};
+
+}  // namespace
+
+uint32_t ARP_Whitelist_Init(ARP_COMP_CB *)
+{
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_Whitelist_DeInit(ARP_COMP_CB *ctx)
+{
+    while (ARP_PEER_ADDR *address = ADDRESSES::First(ctx->whitelist->addresses)) {
+        ARP_PeerAddr_Free(address, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_WhiteList_CanAdd(uint32_t ipAddr, uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    if (!ARP_IsAddrInWhitelist(ipAddr, ctx)) {
+        return 0;
+    }
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    ARP_Debug_EventText(ifIndex, 0, ARP_Debug_GetVrIndexByIf(ifnet), ctx, "ARP whitelist chk valid, addr = 0x%x",
+                        ipAddr);
+    return 1;
+}
+
+uint32_t ARP_Whitelist_Tbl_DynNotExpire(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO *detect, ARP_COMP_CB *ctx)
+{
+    if (!ARP_IsAddrInWhitelist(entry->key.IpAddr, ctx)) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_TABLE_UpdateTableTimer(entry, ARP_IFNET_GetIfArpProbeTime(detect, ctx),
+                               ARP_TIMER_PUB_GetCurSecond() + detect->ArpExpireTime, ctx);
+    entry->AskTimes = 0;
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_Whitelist_CMF_Set(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    const Told told(record);
+    ARP_Debug_EventText(0, 0, told.peer.vrId, ctx, "ARP whitelist set, peerIndex = %u, vrId = %u", told.peer.peerIndex,
+                        told.peer.vrId);
+    ARP_Debug_EventText(0, 0, told.peer.vrId, ctx, "ARPwhitelist set, address = 0x%08x", told.ipAddr);
+    ARP_PEER_ADDR *address = ADDRESSES::FindOrAdd(ctx->whitelist->addresses, told.ipAddr, [&] {
+        auto *made = ARP_New<ARP_PEER_ADDR>(ARP_MEM_WHITELIST, ctx);
+        return made ? (made->ipAddr = told.ipAddr, made) : nullptr;
+    });
+    if (!address) {
+        return ARP_RESULT_FAIL;
+    }
+    const ARP_PEER_INDEX *peer = PEERS::FindOrAdd(address->peers, told.peer, [&] {
+        auto *made = ARP_New<ARP_PEER_INDEX>(ARP_MEM_WHITELIST, ctx);
+        return made ? (made->key = told.peer, made) : nullptr;
+    });
+    if (!peer && !PEERS::First(address->peers)) {
+        ARP_PeerAddr_Free(address, ctx);
+    }
+    return peer ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+}
+
+uint32_t ARP_Whitelist_CMF_Del(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    const Told told(record);
+    ARP_Debug_EventText(0, 0, told.peer.vrId, ctx, "ARP whitelist del, peerIndex = %u, vrId = %u", told.peer.peerIndex,
+                        told.peer.vrId);
+    ARP_Debug_EventText(0, 0, told.peer.vrId, ctx, "ARP whitelist del, address = 0x%08x", told.ipAddr);
+    ARP_PEER_ADDR *address = ADDRESSES::Find(ctx->whitelist->addresses, told.ipAddr);
+    ARP_PEER_INDEX *peer = address ? PEERS::Find(address->peers, told.peer) : nullptr;
+    if (!peer) {
+        return ARP_RESULT_OK;
+    }
+    PEERS::Remove(address->peers, *peer);
+    ARP_Free(peer);
+    if (!PEERS::First(address->peers)) {
+        ARP_PeerAddr_Free(address, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MNT_WhitelistInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t ROWS = 20;
+    constexpr char RULE[] = "-------------------------------------------------\n";
+    if (query->uiArgc != 0) {
+        return 0;
+    }
+    if (query->uiIndex == 0) {
+        page.Add("%s  IP Address                 VrId       PeerIndex\n%s", RULE, RULE);
+    }
+    uint32_t row = 0;
+    const uint32_t first = query->uiIndex * ROWS;
+    for (const ARP_PEER_ADDR &address : ARP_RBT_Each<&ARP_PEER_ADDR::node>(ctx->whitelist->addresses)) {
+        for (const ARP_PEER_INDEX &peer : ARP_RBT_Each<&ARP_PEER_INDEX::node>(address.peers)) {
+            if (row == first + ROWS) {
+                query->uiEnd = 0;
+                return 0;
+            }
+            if (row++ >= first) {
+                page.Add("  %-26s %-10u %u\n", ARP_IpText(address.ipAddr).text, peer.key.vrId, peer.key.peerIndex);
+            }
+        }
+    }
+    page.Add("\r\n");
+    return 0;
+}

@@ -1,0 +1,174 @@
+#include "lab.h"
+#include "interface/arp_bas_ifnet.h"
+#include "security/arp_bas_sec_protocol.h"
+#include "security/arp_bas_sec_table.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+using board::Record;
+using lab::Device, lab::Host, lab::Port;
+using namespace std::chrono_literals;
+
+const Host OWN{"192.0.2.1", "02:00:00:00:00:01"}, HOST{"192.0.2.7", "02:00:00:00:00:07"},
+    THIEF{HOST.ip, "02:00:00:00:00:66"};
+
+/// A device that knows HOST, on an interface that holds on to it.
+struct Held {
+    Device device;
+    Port port = device.AddInterface();
+    ARP_IFNET &ifnet = *device.Run([&](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx); });
+
+    explicit Held(uint8_t fix)
+    {
+        port.Receive(lab::Request(HOST, OWN.ip));
+        Device::Pass(2min);  // a new entry doesn't change at once
+        ifnet.ArpFixType = fix;
+        port.TakeSent();
+    }
+
+    std::string Mac()
+    {
+        const ARP_TBL_ENTRY *entry = device.Entry(HOST.ip);
+        return entry ? lab::Text(entry->MacAddr) : "none";
+    }
+
+    /// Requests of our own that left.
+    std::vector<std::string> AskedAt()
+    {
+        std::vector<std::string> macs;
+        for (const lab::Packet &packet : port.TakeSent()) {
+            if (packet.operation == 1) {
+                macs.push_back(packet.to);
+            }
+        }
+        return macs;
+    }
+};
+
+TEST(HeldEntries, ChangeAsFarAsTheInterfaceAllows)
+{
+    const struct {
+        uint8_t fix;
+        lab::Packet packet;
+        std::string mac;
+    } cases[] = {
+        {ARP_FIX_OFF, lab::Request(THIEF, OWN.ip), THIEF.mac},
+        {ARP_FIX_ALL, lab::Request(THIEF, OWN.ip), HOST.mac},
+        {ARP_FIX_MAC, lab::Request(THIEF, OWN.ip), HOST.mac},
+        {ARP_FIX_SEND_ACK, lab::Request(THIEF, OWN.ip), HOST.mac},
+        {ARP_FIX_SEND_ACK, lab::Gratuitous(THIEF), HOST.mac},
+        {ARP_FIX_SEND_ACK, lab::Reply(THIEF, OWN), THIEF.mac},
+        {9, lab::Reply(HOST, OWN), HOST.mac},
+    };
+    for (const auto &test : cases) {
+        Held held(test.fix);
+        held.port.Receive(test.packet);
+        EXPECT_EQ(held.Mac(), test.mac) << int{test.fix} << " " << test.packet;
+    }
+}
+
+TEST(HeldEntries, AskTheOldHostAndThenTheNewOne)
+{
+    Held held(ARP_FIX_SEND_ACK);
+    held.port.Receive(lab::Request(THIEF, OWN.ip));
+    held.port.Receive(lab::Request(THIEF, OWN.ip));
+    EXPECT_EQ(held.AskedAt(), (std::vector<std::string>{HOST.mac, HOST.mac}));
+    EXPECT_EQ(held.device.Context()->secTable->waitAcks.count, 1u);
+    Device::Pass(4s);
+    EXPECT_EQ(held.AskedAt(), std::vector<std::string>{THIEF.mac});
+    Device::Pass(4s);
+    EXPECT_EQ(held.AskedAt(), std::vector<std::string>{});
+    EXPECT_EQ(held.device.Context()->secTable->waitAcks.count, 0u);
+
+    held.port.Receive(lab::Request(THIEF, OWN.ip));
+    held.port.Receive(lab::Reply(THIEF, OWN));
+    EXPECT_EQ(held.Mac(), THIEF.mac);
+    EXPECT_EQ(held.device.Context()->secTable->waitAcks.count, 0u);
+    held.device.ExpectCleanEnd();
+}
+
+TEST(StrictLearning, BelievesOnlyAnswers)
+{
+    constexpr uint8_t ON = 2;
+    Held held(ARP_FIX_OFF);
+    held.ifnet.ArpStrictLearn = ON;
+    const Host stranger{"192.0.2.9", "02:00:00:00:00:09"};
+    held.port.Receive(lab::Request(stranger, OWN.ip));
+    EXPECT_EQ(held.device.Entry(stranger.ip), nullptr);
+
+    held.port.TakeSent();
+    held.port.Receive(lab::Request(THIEF, OWN.ip));  // known, but elsewhere: asked back
+    EXPECT_EQ(held.Mac(), HOST.mac);
+    EXPECT_EQ(held.AskedAt(), std::vector<std::string>{lab::BROADCAST});
+    held.port.Receive(lab::Reply(THIEF, OWN));
+    EXPECT_EQ(held.Mac(), THIEF.mac);
+}
+
+TEST(StrictLearning, KeepsAReplyBackWhileTheHostIsProbed)
+{
+    constexpr uint8_t ON = 2;
+    const auto start = [](Held &held) {
+        held.ifnet.ArpStrictLearn = ON;
+        held.ifnet.replyStrict = 1;
+        held.port.Receive(lab::Reply(THIEF, OWN));
+        EXPECT_EQ(held.Mac(), HOST.mac);  // nobody asked
+        for (int second = 0; second < 1200 && held.device.Entry(HOST.ip)->AskTimes == 0; second++) {
+            Device::Pass(1s);
+        }
+        held.port.Receive(lab::Reply(THIEF, OWN));
+        EXPECT_EQ(held.Mac(), HOST.mac);
+    };
+    Held silent(ARP_FIX_OFF);
+    start(silent);
+    const std::vector<std::string> arguments = {std::to_string(silent.port.ifIndex), HOST.ip};
+    EXPECT_NE(silent.device.Show(ARP_MNT_tblProbeCacheInfo, arguments)[0].find("0200-0000-0066"), std::string::npos);
+    Device::Pass(6s);
+    EXPECT_EQ(silent.Mac(), THIEF.mac);
+    EXPECT_EQ(silent.device.Show(ARP_MNT_tblProbeCacheInfo, arguments)[0], "Info: No data.\r\n\r\n");
+
+    Held alive(ARP_FIX_OFF);
+    start(alive);
+    alive.port.Receive(lab::Reply(HOST, OWN));
+    Device::Pass(6s);
+    EXPECT_EQ(alive.Mac(), HOST.mac);
+    alive.device.ExpectCleanEnd();
+}
+
+TEST(VirtualRouter, CountsItsPackets)
+{
+    Device device;
+    Port port = device.AddInterface();
+    const auto &counted = device.Run([](ARP_COMP_CB *ctx) { return ARP_VR_SearchOrCreateVrNode(0, ctx); })->arpStat;
+    port.Receive(lab::Request(HOST, OWN.ip));
+    port.Receive(lab::Reply(HOST, OWN));
+    const std::pair<uint32_t, uint32_t> expected[] = {
+        {ARP_SEC_STAT_RCV, 2},       {ARP_SEC_STAT_RCV_REQUEST, 1}, {ARP_SEC_STAT_RCV_REPLY, 1},
+        {ARP_SEC_STAT_SND_REPLY, 1}, {ARP_SEC_STAT_LEARNT, 1},      {ARP_SEC_STAT_DROP, 0},
+    };
+    for (const auto &[kind, count] : expected) {
+        EXPECT_EQ(counted[kind - 1], count) << kind;
+    }
+}
+
+TEST(Whitelist, KeepsSilentPeersAsLongAsOneNamesThem)
+{
+    constexpr uint32_t WHITELIST = 0x1859AB73;
+    const auto peer = [](uint32_t vrId, uint32_t index) {
+        return Record().U32(0, vrId).U32(4, index).U32(8, lab::Ip(HOST.ip));
+    };
+    Held held(ARP_FIX_OFF);
+    held.port.Receive(lab::Request({"192.0.2.8", "02:00:00:00:00:08"}, OWN.ip));
+    held.device.Management().Create(WHITELIST, peer(3, 1));
+    held.device.Management().Create(WHITELIST, peer(0, 2));
+    held.device.Management().Delete(WHITELIST, peer(3, 1));
+    Device::Pass(60min);
+    EXPECT_EQ(held.Mac(), HOST.mac);
+    EXPECT_EQ(held.device.Entry("192.0.2.8"), nullptr);
+    held.device.Management().Delete(WHITELIST, peer(0, 2));
+    Device::Pass(60min);
+    EXPECT_EQ(held.Mac(), "none");
+    held.device.ExpectCleanEnd();
+}
+
+}  // namespace

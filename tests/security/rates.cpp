@@ -1,0 +1,153 @@
+#include <algorithm>
+
+#include "lab.h"
+#include "security/arp_bas_sec_suppresser.h"
+
+namespace {
+
+using board::Record;
+using lab::Device, lab::Host, lab::Port;
+using namespace std::chrono_literals;
+
+const Host HOST{"192.0.2.7", "02:00:00:00:00:07"}, OTHER{"192.0.2.8", "02:00:00:00:00:08"};
+constexpr uint32_t ALL = 0x0859A203, NETWORK = 0x0859A11B, MAC = 0x0859A11A, VR = 0x0859A6D4;
+constexpr uint32_t PACKETS = 1, MISSES = 2, NO_GROUP = 0xFFFFFFFF;
+
+size_t Answers(Port &port, const Host &from, int requests)
+{
+    for (int i = 0; i < requests; i++) {
+        port.Receive(lab::Request(from, "192.0.2.1"));
+    }
+    const std::vector<lab::Packet> sent = port.TakeSent();
+    return std::ranges::count(sent, 2, &lab::Packet::operation);
+}
+
+Record AllSources(uint32_t type, uint32_t limit, uint32_t device = 0)
+{
+    return Record().U32(0, PACKETS).U32(4, type).U32(8, limit).U32(36, NO_GROUP).U32(44, device);
+}
+
+TEST(Rates, HoldWhatTheyWereConfiguredFor)
+{
+    constexpr uint32_t TARGETS = 1, SOURCES = 2, MACS = 4;
+    const struct {
+        const char *what;
+        uint32_t kind;
+        Record record;
+        size_t fromHost, fromOther;
+    } cases[] = {
+        {"one address", NETWORK,
+         Record().U32(0, PACKETS).U32(4, lab::Ip(HOST.ip)).U32(8, 0xFFFFFFFF).U32(12, 10).U32(16, 0), 10, 15},
+        {"one MAC", MAC, Record().U32(0, PACKETS).Raw(4, {2, 0, 0, 0, 0, 7}).U32(10, 10).U32(14, 0), 10, 15},
+        {"a virtual router", VR, Record().U32(0, PACKETS).U32(4, 0).U32(8, 0).U32(12, 10), 10, 0},
+        {"every source", ALL, AllSources(SOURCES, 10), 10, 10},
+        {"every MAC", ALL, AllSources(MACS, 10), 10, 10},
+        {"every target", ALL, AllSources(TARGETS, 10), 10, 0},
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.what);
+        Device device;
+        Port port = device.AddInterface();
+        ASSERT_EQ(device.Management().Create(test.kind, test.record), 0u);
+        EXPECT_EQ(Answers(port, HOST, 15), test.fromHost);
+        EXPECT_EQ(Answers(port, OTHER, 15), test.fromOther);
+        Device::Pass(1100ms);
+        EXPECT_EQ(Answers(port, HOST, 1), 1u);
+        ASSERT_EQ(device.Management().Delete(test.kind, test.record), 0u);
+        EXPECT_EQ(Answers(port, HOST, 15), 15u);
+        device.ExpectCleanEnd();
+    }
+}
+
+TEST(Rates, WindowsOfASteadySourceKeepStep)
+{
+    Device device;
+    Port port = device.AddInterface();
+    device.Management().Create(ALL, AllSources(2, 10));
+    EXPECT_EQ(Answers(port, HOST, 1), 1u);
+    Device::Pass(1200ms);
+    EXPECT_EQ(Answers(port, HOST, 11), 10u);  // a new window, open since 200 ms
+    Device::Pass(850ms);
+    EXPECT_EQ(Answers(port, HOST, 11), 10u);
+    Device::Pass(1600ms);
+    EXPECT_EQ(Answers(port, HOST, 11), 10u);  // the next one opens only now
+    Device::Pass(850ms);
+    EXPECT_EQ(Answers(port, HOST, 1), 0u);
+}
+
+TEST(Rates, LastUntilTheLastDeviceThatSetThemIsGone)
+{
+    constexpr uint32_t SOURCES = 2, FIRST = 7, SECOND = 8, STRANGER = 9;
+    Device device;
+    Port port = device.AddInterface();
+    const auto answersWithout = [&](uint32_t id) {
+        device.Management().Delete(ALL, AllSources(SOURCES, 3, id));
+        Device::Pass(2s);
+        return Answers(port, HOST, 5);
+    };
+    device.Management().Create(ALL, AllSources(SOURCES, 3, FIRST));
+    device.Management().Create(ALL, AllSources(SOURCES, 3, SECOND));
+    EXPECT_EQ(answersWithout(STRANGER), 3u);
+    EXPECT_EQ(answersWithout(FIRST), 3u);
+    EXPECT_EQ(answersWithout(SECOND), 5u);
+}
+
+/// How many of so many events of an address pass.
+uint32_t Passes(Device &device, uint32_t suppFor, const std::string &ip, uint32_t events)
+{
+    return device.Run([&](ARP_COMP_CB *ctx) {
+        ARP_SEC_SUPP_RULE rule{.suppFor = static_cast<uint8_t>(suppFor), .suppBy = ARP_SUPP_BY_SRC_IP};
+        const uint32_t address = lab::Ip(ip);
+        std::memcpy(rule.key, &address, sizeof address);
+        uint32_t passed = 0;
+        for (uint32_t i = 0; i < events; i++) {
+            uint32_t verdict = 0;
+            ARP_SEC_SUPP_ProcSpeedLimit(&rule, &verdict, address, 0, 1, ctx);
+            passed += verdict == ARP_SUPP_PASS;
+        }
+        return passed;
+    });
+}
+
+TEST(Rates, MissesFollowTheSmallestConfiguredNetwork)
+{
+    Device device;
+    device.Run([](ARP_COMP_CB *ctx) { ARP_SEC_SUPP_SetSuppValByGlobal(0, MISSES, ARP_SUPP_BY_SRC_IP, 2, ctx); });
+    const auto network = [](const char *ip, uint32_t mask, uint32_t limit) {
+        return Record().U32(0, MISSES).U32(4, lab::Ip(ip)).U32(8, mask).U32(12, limit).U32(16, 0);
+    };
+    device.Management().Create(NETWORK, network("10.0.0.0", 0xFF000000, 5));
+    device.Management().Create(NETWORK, network("10.1.0.0", 0xFFFF0000, 50));
+    EXPECT_EQ(Passes(device, MISSES, "10.1.2.3", 100), 50u);
+    EXPECT_EQ(Passes(device, MISSES, "10.2.0.1", 100), 5u);
+    EXPECT_EQ(Passes(device, MISSES, "11.0.0.1", 100), 2u);
+    device.Management().Delete(NETWORK, network("10.1.0.0", 0xFFFF0000, 50));
+    Device::Pass(2s);
+    EXPECT_EQ(Passes(device, MISSES, "10.1.2.3", 100), 5u);
+    device.ExpectCleanEnd();
+}
+
+TEST(Rates, AreKeptForALimitedNumberOfSources)
+{
+    constexpr uint32_t MOST = 1024;
+    Device device;
+    const ARP_LIST &seen = device.Context()->suppresser->dynamicObjects;
+    device.Management().Create(ALL, AllSources(2, 1));
+    for (uint32_t i = 0; i < MOST; i++) {
+        Passes(device, PACKETS, "10.0." + std::to_string(i / 256) + "." + std::to_string(i % 256), 1);
+    }
+    EXPECT_EQ(seen.count, MOST);
+    EXPECT_EQ(Passes(device, PACKETS, "10.9.9.9", 5), 5u);  // too many to keep count
+
+    const Record configured = Record().U32(0, PACKETS).U32(4, lab::Ip("10.9.9.9")).U32(8, ~0u).U32(12, 2).U32(16, 0);
+    device.Management().Create(NETWORK, configured);
+    EXPECT_EQ(seen.count, MOST - 1);
+    EXPECT_EQ(Passes(device, PACKETS, "10.9.9.9", 5), 2u);
+
+    Device::Pass(11s);
+    EXPECT_EQ(seen.count, 0u);
+    EXPECT_EQ(Passes(device, PACKETS, "10.9.9.9", 5), 2u);
+    device.ExpectCleanEnd();
+}
+
+}  // namespace
