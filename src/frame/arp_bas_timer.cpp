@@ -34,13 +34,12 @@ struct ARP_TWL_NODE {
     uint32_t interval;
     uint32_t slot;
     uint32_t revolutions;  // turns of the wheel that still pass before it fires
-    ARP_TIMER_PROC proc;
-    uintptr_t arg1, arg2;
-    uint32_t once;
+    bool once;
     bool firing;  // its callback runs; the walk settles afterwards what becomes of the node
     bool removed;
-    ARP_TWL_QUEUE *newWheel;  // null: the callback did not set the timer again
-    uint32_t newInterval;
+    ARP_TIMER_PROC proc;
+    uintptr_t arg1, arg2;
+    ARP_TWL_QUEUE *newWheel;  // that the callback set the timer on, or null
 };
 
 namespace {
@@ -126,7 +125,7 @@ uint32_t CreateNode(uint32_t ticks, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr
     node->proc = proc;
     node->arg1 = arg1;
     node->arg2 = arg2;
-    node->once = once;
+    node->once = once != 0;
     Place(*node, wheel, ticks, avoidedSlot);
     *timer = reinterpret_cast<uintptr_t>(node);
     return ARP_RESULT_OK;
@@ -137,7 +136,7 @@ void Move(ARP_TWL_NODE &node, ARP_TWL_QUEUE &wheel, uint32_t ticks)
 {
     if (node.firing) {
         node.newWheel = &wheel;
-        node.newInterval = ticks;
+        node.interval = ticks;
         return;
     }
     Unlink(node);
@@ -171,7 +170,7 @@ ARP_TWL_NODE *Fire(ARP_TWL_NODE *node, ARP_LIST &slot, ARP_COMP_CB *ctx)
         return next;
     }
     if (node->newWheel) {
-        Place(*node, *node->newWheel, node->newInterval);
+        Place(*node, *node->newWheel, node->interval);
         node->newWheel = nullptr;
     } else {
         const uint32_t place = (uint64_t{node->interval} + wheel.currentSlot) % wheel.slotCount;
