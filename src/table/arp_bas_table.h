@@ -128,13 +128,15 @@ struct ARP_TBL_TNL_INFO {
 /// What is known of one IPv4 address. What holds an entry and counts it is noted in it, and only the functions of
 /// arp_bas_table_add.h tie and untie it.
 struct ARP_TBL_ENTRY {
+    // What lookups read stands together: in a large table each line of memory costs more than all comparisons.
     DUX_RBT_NODE node;  // the static tree, or its interface's own tree
     ARP_TBL_KEY key;
-    DUX_RBT_NODE ifNode;  // all entries on its interface
-    ARP_IFNET *owner;     // whose own tree holds it; null for static entries
-    ARP_IFNET *ifnet;     // that it is linked to, or null
-    ARP_PV *pv;           // the port/VLAN that it hangs from, or null
+    ARP_TBL_ENTRY *sameAddress;  // the next entry of this address, on any interface and of any type
     ARP_TBL_ENTRY *indexNext;
+    ARP_IFNET *owner;      // whose own tree holds it; null for static entries
+    DUX_RBT_NODE ifNode;   // all entries on its interface
+    ARP_IFNET *ifnet;      // that it is linked to, or null
+    ARP_PV *pv;            // the port/VLAN that it hangs from, or null
     uint32_t IfIndex;      // 0 while it is on no interface
     uint32_t WorkIfIndex;  // the port behind which the MAC sits
     uint32_t uiWorkMainIfIndex;
@@ -174,7 +176,6 @@ struct ARP_TBL_ENTRY {
     uint8_t UpdSuppFlag;
     uint8_t Source;  // ARP_TBL_SOURCE
     uint8_t MlagBatchFlag;
-    uint8_t announceOnly;  // the table job announces it instead of deleting it
     uint8_t ActiveMode;
     uint8_t UpdSuppLevel;
     uint8_t DelayDetectTimes;
@@ -246,9 +247,12 @@ struct ARP_TBL_DATA {
 /// The order of entries, as a comparator tells it: of the searched key beside the entry's.
 inline uint32_t ARP_TABLE_RB_KeyCmp(const ARP_TBL_KEY &entry, const ARP_TBL_KEY &key)
 {
-    return ARP_RBT_Order(
-        ARP_RBT_CompareValue(entry.IpAddr, key.IpAddr), ARP_RBT_CompareValue(entry.VrfIndex, key.VrfIndex),
-        ARP_RBT_CompareValue(entry.VrIndex, key.VrIndex), ARP_RBT_CompareValue(entry.ArpType, key.ArpType));
+    if (entry.IpAddr != key.IpAddr) [[likely]] {
+        return key.IpAddr > entry.IpAddr ? ARP_RBT_LARGER : ARP_RBT_SMALLER;
+    }
+    return ARP_RBT_Order(ARP_RBT_CompareValue(entry.VrfIndex, key.VrfIndex),
+                         ARP_RBT_CompareValue(entry.VrIndex, key.VrIndex),
+                         ARP_RBT_CompareValue(entry.ArpType, key.ArpType));
 }
 
 inline uint32_t ARP_TABLE_RB_EntryCmp(const ARP_TBL_ENTRY &entry, const ARP_TBL_KEY &key)

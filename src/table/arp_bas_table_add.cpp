@@ -89,7 +89,7 @@ void SetShortLife(ARP_TBL_ENTRY *entry, uint32_t expireTime)
 }
 
 /// Starts the life of a learnt entry: first its time without probes, then its end.
-void StartAging(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void StartAging(ARP_TBL_ENTRY *entry, uint32_t now, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     uint32_t probeTime = ctx->rbp->expireTime, expireTime = ctx->rbp->expireTime;
     if (entry->key.ArpType != ARP_TBL_TYPE_BACKUP) {
@@ -103,7 +103,7 @@ void StartAging(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
     entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
     entry->reason = ARP_TBL_REASON_EXPIRE;  // what it will go for
-    ARP_TABLE_UpdateTableTimer(entry, probeTime, ARP_TIMER_PUB_GetCurSecond() + expireTime, ctx);
+    ARP_TABLE_UpdateTableTimer(entry, probeTime, now + expireTime, ctx);
 }
 
 /// Who learns that an entry is on an interface now.
@@ -229,7 +229,8 @@ uint32_t ARP_TABLE_AddBDTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, const AR
     if (isKnown) {
         ARP_TABLE_ReleaseFromFakeList(entry, ctx);
     }
-    entry->SendAckUnlockTime = ARP_TIMER_PUB_GetCurSecond() + CONFIRM_SECONDS;
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+    entry->SendAckUnlockTime = now + CONFIRM_SECONDS;
     ARP_SEC_DelWaitAckNodeByKey(ifnet, entry, ctx);
     entry->IfIndex = ifnet->IfIndex;
     ARP_TBL_ProcVxlanTnlBindRelation(entry, 1, ctx);
@@ -241,7 +242,7 @@ uint32_t ARP_TABLE_AddBDTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, const AR
     if (ctx->restart->SupportFlag == ARP_BIM_SUPPORTED && ctx->restart->FinishFlag == ARP_BIM_RESTORING) {
         entry->UpDateFlag = 1;
     }
-    StartAging(entry, ifnet, ctx);
+    StartAging(entry, now, ifnet, ctx);
 
     ARP_MISS_Amer_DelAmerceNode(ifnet, key->IpAddr, ctx);
     ARP_USER_TRACE_DeleteUserTraceByKey(ifnet->IfIndex, key->IpAddr, ctx);

@@ -97,7 +97,6 @@ void Announce(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_TBL_CACHE_DispatchToSendCache(entry, ctx);
     entry->DelFlag = 0;
-    entry->announceOnly = 0;
     entry->SendFlag &= ~ARP_TO_ALL;
 }
 
@@ -248,7 +247,7 @@ uint32_t ARP_TABLE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
             break;  // what came before took the others along
         }
         ARP_TABLE_RemoveTbl2WaitList(entry, ctx);
-        if (entry->DelFlag != 1 || entry->announceOnly == 1) {
+        if (entry->DelFlag != 1) {
             Announce(entry, ctx);
         } else if (!StaysForRemote(entry, ctx)) {
             DeleteQueued(entry, ctx);

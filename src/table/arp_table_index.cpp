@@ -21,6 +21,16 @@ ARP_TBL_ENTRY *&Bucket(const ARP_TBL_INDEX &index, const ARP_TBL_KEY &key)
     return index.buckets[place >> (64 - index.bits)];
 }
 
+/// Where the first entry of an address is, or would go.
+ARP_TBL_ENTRY **Place(const ARP_TBL_INDEX &index, const ARP_TBL_KEY &key)
+{
+    ARP_TBL_ENTRY **place = &Bucket(index, key);
+    while (*place && !IsSameAddress((*place)->key, key)) {
+        place = &(*place)->indexNext;
+    }
+    return place;
+}
+
 void Begin(ARP_TBL_INDEX &index)
 {
     index.buckets = index.few;
@@ -59,20 +69,7 @@ void Grow(ARP_TBL_INDEX &index, ARP_COMP_CB *ctx)
 ARP_TBL_ENTRY *ARP_INDEX_First(const ARP_TBL_KEY &key, const ARP_COMP_CB *ctx)
 {
     const ARP_TBL_INDEX &index = ctx->table->index;
-    ARP_TBL_ENTRY *entry = index.count != 0 ? Bucket(index, key) : nullptr;
-    while (entry && !IsSameAddress(entry->key, key)) {
-        entry = entry->indexNext;
-    }
-    return entry;
-}
-
-ARP_TBL_ENTRY *ARP_INDEX_Next(const ARP_TBL_ENTRY *entry)
-{
-    ARP_TBL_ENTRY *next = entry->indexNext;
-    while (next && !IsSameAddress(next->key, entry->key)) {
-        next = next->indexNext;
-    }
-    return next;
+    return index.count != 0 ? *Place(index, key) : nullptr;
 }
 
 void ARP_INDEX_Add(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -84,21 +81,33 @@ void ARP_INDEX_Add(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     if (index.count >> index.bits) {
         Grow(index, ctx);
     }
-    ARP_TBL_ENTRY *&bucket = Bucket(index, entry->key);
-    entry->indexNext = bucket;
-    bucket = entry;
+    ARP_TBL_ENTRY *&place = *Place(index, entry->key);
+    if (place) {
+        entry->sameAddress = place->sameAddress;
+        place->sameAddress = entry;
+    } else {
+        place = entry;
+    }
     index.count++;
 }
 
 void ARP_INDEX_Remove(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_TBL_INDEX &index = ctx->table->index;
-    ARP_TBL_ENTRY **place = &Bucket(index, entry->key);
-    while (*place != entry) {
-        place = &(*place)->indexNext;
+    ARP_TBL_ENTRY *&place = *Place(index, entry->key);
+    if (place != entry) {
+        ARP_TBL_ENTRY *before = place;
+        while (before->sameAddress != entry) {
+            before = before->sameAddress;
+        }
+        before->sameAddress = entry->sameAddress;
+    } else if (ARP_TBL_ENTRY *next = entry->sameAddress) {
+        next->indexNext = entry->indexNext;
+        place = next;
+    } else {
+        place = entry->indexNext;
     }
-    *place = entry->indexNext;
-    entry->indexNext = nullptr;
+    entry->sameAddress = entry->indexNext = nullptr;
     index.count--;
 }
 

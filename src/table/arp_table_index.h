@@ -7,7 +7,10 @@
 
 /// The first entry of an address in its VR and VRF, in no order, and the next one of the same address.
 ARP_TBL_ENTRY *ARP_INDEX_First(const ARP_TBL_KEY &key, const ARP_COMP_CB *ctx);
-ARP_TBL_ENTRY *ARP_INDEX_Next(const ARP_TBL_ENTRY *entry);
+inline ARP_TBL_ENTRY *ARP_INDEX_Next(const ARP_TBL_ENTRY *entry)
+{
+    return entry->sameAddress;
+}
 
 void ARP_INDEX_Add(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_INDEX_Remove(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
