@@ -110,6 +110,7 @@ void ARP_MSG_PUB_ProcIfStateDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ifnet->IfStatus &= ~ARP_IF_PROTOCOL_UP;
     ARP_PKT_SND_DelIfFromSndQueue(ifnet, ctx);
+    ARP_IFNET_ResetSendTimer(ifnet, ctx);
     if (ARP_IFNET_IsInterworking(ifnet->ceLocal) || ARP_BIM_IsBlackHole(ctx)) {
         return;
     }

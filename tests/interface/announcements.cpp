@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "interface/arp_bas_ifnet.h"
 #include "lab.h"
 
 namespace {
@@ -30,6 +31,20 @@ TEST(Announcements, NewMacsAreToldAtMostTwiceASecond)
     device.Pass(5s);
     EXPECT_TRUE(port.TakeSent().empty());
     device.ExpectCleanEnd();
+}
+
+TEST(Announcements, EndWhenTheInterfaceGoesDown)
+{
+    constexpr uint32_t MANAGEMENT = 26;  // announces itself every second for minutes
+    Device device;
+    Port port = device.AddInterface({.up = false});
+    device.Run([&](ARP_COMP_CB *ctx) { ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx)->IfType = MANAGEMENT; });
+    port.Up();
+    device.Pass(10s);
+    EXPECT_GE(port.TakeSent().size(), 10u);
+    port.Down();
+    device.Pass(10s);
+    EXPECT_EQ(port.TakeSent(), std::vector<Packet>{});
 }
 
 std::vector<std::string> ManyAddresses(const std::string &net, uint32_t count)
