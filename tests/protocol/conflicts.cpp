@@ -2,6 +2,7 @@
 
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
+#include "management/arp_bas_cfg.h"
 #include "protocol/arp_cor_protocol_func.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_log_alarm_mac.h"
@@ -16,6 +17,7 @@ constexpr uint32_t IP_ALARM = 0x8592010, MAC_ALARM = 0x859202c, MAC_IP_ALARM = 0
 
 const Host OWN{"192.0.2.1", "02:00:00:00:00:01"};
 const std::string IMPOSTOR = "02:00:00:00:00:07";
+const Packet DEFENCE{.operation = 2, .sender = OWN, .target = {OWN.ip, BROADCAST}, .from = OWN.mac, .to = BROADCAST};
 
 struct Conflicts : testing::Test {
     Device device;
@@ -45,18 +47,16 @@ struct Conflicts : testing::Test {
 
 TEST_F(Conflicts, OverAnAddressAreFoughtUntilTheOtherHostIsSilent)
 {
-    const Packet defence{
-        .operation = 2, .sender = OWN, .target = {OWN.ip, BROADCAST}, .from = OWN.mac, .to = BROADCAST};
     for (int claim = 0; claim < 6; claim++) {
         Claim(OWN.ip, IMPOSTOR);
     }
-    EXPECT_EQ(port.TakeSent(), std::vector(5, defence));  // the sixth is one too many
+    EXPECT_EQ(port.TakeSent(), std::vector(5, DEFENCE));  // the sixth is one too many
     EXPECT_EQ(Alarms(IP_ALARM, 1), "+192.0.2.1 ");
     device.Pass(6s);
-    EXPECT_EQ(port.TakeSent(), std::vector{defence});
+    EXPECT_EQ(port.TakeSent(), std::vector{DEFENCE});
     EXPECT_EQ(Alarms(IP_ALARM, 1), "");
     device.Pass(5s);
-    EXPECT_EQ(port.TakeSent(), std::vector{defence});
+    EXPECT_EQ(port.TakeSent(), std::vector{DEFENCE});
     EXPECT_EQ(Alarms(IP_ALARM, 1), "-192.0.2.1 ");
     device.Pass(1min);
     EXPECT_EQ(port.TakeSent(), std::vector<Packet>{});
@@ -67,6 +67,17 @@ TEST_F(Conflicts, OverAnAddressAreFoughtUntilTheOtherHostIsSilent)
     }
     EXPECT_EQ(Alarms(IP_ALARM, 1), "+192.0.2.1 +192.0.2.1 ");  // again after an hour
     device.ExpectCleanEnd();
+}
+
+TEST_F(Conflicts, BeginWhenAHostProbesTheAddress)
+{
+    const Packet probe = Request({"0.0.0.0", IMPOSTOR}, OWN.ip);
+    port.Receive(probe);
+    EXPECT_EQ(port.TakeSent(), std::vector<Packet>{}) << "unless the product wants it";
+    device.Context()->spec->word[ARP_SPEC_PROBE_DEFENCE] = 1;
+    port.Receive(probe);
+    EXPECT_EQ(port.TakeSent(), std::vector{DEFENCE});
+    EXPECT_EQ(Alarms(IP_ALARM, 1), "+192.0.2.1 ");
 }
 
 TEST_F(Conflicts, EndWithTheAddressOrTheInterface)
