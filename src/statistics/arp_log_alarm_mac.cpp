@@ -41,6 +41,19 @@ uint32_t ReportRefusal(uint32_t result, const char *action, const ARP_MAC_CONFLI
     return result;
 }
 
+/// The primary board keeps to the maximum, and this board had it set lower.
+void ReportExcess(uint8_t kind, ARP_COMP_CB *ctx)
+{
+    const ARP_CONFLICT_ALARM &alarms = ctx->log->conflicts[kind];
+    if (alarms.records.count > alarms.maxNum) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx,
+                           kind == ARP_CONFLICT_MAC
+                               ? "[ARP] arp mac conflict alarm count err, uiMacConflictAlarmCount=%u."
+                               : "[ARP] arp mac ip conflict alarm count err, uiMacIpConflictAlarmCount=%u.",
+                           alarms.records.count);
+    }
+}
+
 uint32_t ReportMac(uint32_t action, uint32_t cause, const ARP_MAC_CONFLICT_NODE &conflict, ARP_COMP_CB *ctx)
 {
     const auto &[link, node, key, seen, second, state] = conflict;
@@ -120,10 +133,15 @@ ARP_MAC_CONFLICT_NODE *ARP_ALARM_KeepConflict(const ARP_CONFLICT_KEY &key, ARP_C
         }
         return made;
     });
-    if (conflict) {
-        conflict->updateSecond = ARP_TIMER_PUB_GetCurSecond();
-        ARP_LIST_Remove(ListOf(key, ctx), conflict->link);
-        ARP_LIST_Add(ListOf(key, ctx), conflict->link);
+    if (!conflict) {
+        return nullptr;
+    }
+    const bool isNew = !conflict->link.Linked();
+    conflict->updateSecond = ARP_TIMER_PUB_GetCurSecond();
+    ARP_LIST_Remove(ListOf(key, ctx), conflict->link);
+    ARP_LIST_Add(ListOf(key, ctx), conflict->link);
+    if (isNew) {
+        ReportExcess(key.kind, ctx);
     }
     return conflict;
 }
