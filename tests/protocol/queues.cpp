@@ -147,6 +147,29 @@ TEST_F(Queues, SendToEveryVlanOfTheInterfaceInAsFewPacketsAsPossible)
     EXPECT_EQ(sent[1].Link(23).U16(14), 29u);
 }
 
+TEST_F(Queues, LeaveTheCopiesToHardwareThatMakesThem)
+{
+    constexpr uint32_t HARDWARE_COPIES = 0x1859A235;
+    AddVlans({.peFirst = 10, .peLast = 10, .ceFirst = 1, .ceLast = 200});
+    const auto set = [&](uint32_t ifIndex, uint8_t on) {
+        device.Management().Set(HARDWARE_COPIES, board::Record(9).U32(0, ifIndex).U32(4, 0).U8(8, on));
+    };
+    const auto packets = [&] {
+        Ask();
+        device.Pass(1s);
+        return TakeSent().size();
+    };
+    EXPECT_EQ(packets(), 2u);
+    set(IF, 1);
+    EXPECT_EQ(packets(), 1u);
+    set(IF, 0);
+    EXPECT_EQ(packets(), 2u);
+    set(0, 1);  // on all interfaces of the virtual router
+    EXPECT_EQ(packets(), 1u);
+    device.Management().Delete(HARDWARE_COPIES, board::Record(9));
+    EXPECT_EQ(packets(), 2u);
+}
+
 TEST_F(Queues, GiveEachPriorityItsShare)
 {
     AddVlans({.peFirst = 10, .peLast = 10, .ceFirst = 1, .ceLast = 65});
