@@ -16,6 +16,7 @@
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_cor_constant_send.h"
 #include "protocol/arp_cor_pkt_send.h"
+#include "security/arp_bas_arp_link.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
 
@@ -76,6 +77,7 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"mac-ip-alarm", ARP_MNT_MacIpAlarmInfo},
     {"timer-queue", ARP_MNT_GetTimerQueue},
     {"constant-send", ARP_MNT_GetConSendInfo},
+    {"link-detect", ARP_MNT_GetLinkDetect},
 };
 
 /// A command as management sent it.

@@ -41,5 +41,5 @@ struct ARP_MNT_LINE {
     bool isCount = false;
 };
 
-void ARP_MNT_AddLines(ARP_TextWriter &page, std::initializer_list<ARP_MNT_LINE> lines);
+void ARP_MNT_AddLines(ARP_TextWriter &page, std::initializer_list<ARP_MNT_LINE> lines, const char *end = "\r\n");
 void ARP_MNT_AddMac(ARP_TextWriter &page, const char *name, const ARP_MAC &mac);

@@ -18,13 +18,13 @@ bool ARP_MNT_ReadNumbers(ARP_TextWriter &page, const ARP_INNER_DATA_QRY *query, 
     return true;
 }
 
-void ARP_MNT_AddLines(ARP_TextWriter &page, std::initializer_list<ARP_MNT_LINE> lines)
+void ARP_MNT_AddLines(ARP_TextWriter &page, std::initializer_list<ARP_MNT_LINE> lines, const char *end)
 {
     for (const ARP_MNT_LINE &line : lines) {
         if (line.isCount) {
-            page.Add("  %-16s = %u\r\n", line.name, line.value);
+            page.Add("  %-16s = %u%s", line.name, line.value, end);
         } else {
-            page.Add("  %-16s = 0x%x\r\n", line.name, line.value);
+            page.Add("  %-16s = 0x%x%s", line.name, line.value, end);
         }
     }
 }

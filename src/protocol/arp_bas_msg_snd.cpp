@@ -232,6 +232,15 @@ void ARP_PACKET_Build(ARP_PKT_HDR *packet, uint16_t opcode, uint32_t targetIp, u
                .uiDstIp = targetIp};
 }
 
+uint32_t ARP_PACKET_SendRequest(const ARP_IFNET *ifnet, uint32_t targetIp, uint32_t senderIp, const ARP_MAC &senderMac,
+                                ARP_COMP_CB *ctx)
+{
+    ARP_PKT_HDR request;
+    ARP_PACKET_Build(&request, ARP_OP_REQUEST, targetIp, senderIp, {}, senderMac);
+    ARP_LINK_INFO link{.uiIfIndex = ifnet->IfIndex, .uiVrId = ifnet->VrIndex, .uiFlowId = ARP_NO_FLOW};
+    return ARP_SH_TRANS_PUB_SendArpPacket(&request, &link, ctx);
+}
+
 void ARP_SH_TRANS_PUB_CountSent(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, uint32_t pipe, ARP_COMP_CB *ctx)
 {
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(link->uiIfIndex, ctx);

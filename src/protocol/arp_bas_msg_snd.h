@@ -30,6 +30,10 @@ uint32_t ARP_SH_TRANS_PUB_CheckPktSendFail(ARP_COMP_CB *ctx);
 void ARP_PACKET_Build(ARP_PKT_HDR *packet, uint16_t opcode, uint32_t targetIp, uint32_t senderIp,
                       const ARP_MAC &targetMac, const ARP_MAC &senderMac);
 
+/// Asks for an address on an interface in the name of the given sender; 0 when the request left or waits to.
+uint32_t ARP_PACKET_SendRequest(const ARP_IFNET *ifnet, uint32_t targetIp, uint32_t senderIp, const ARP_MAC &senderMac,
+                                ARP_COMP_CB *ctx);
+
 /// Counts and reports a packet that left in a buffer of the caller's.
 void ARP_SH_TRANS_PUB_CountSent(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, uint32_t pipe, ARP_COMP_CB *ctx);
 

@@ -5,7 +5,9 @@
 #include "frame/tree.h"
 #include "frame/types.h"
 
+class ARP_TextWriter;
 struct ARP_IFNET;
+struct ARP_INNER_DATA_QRY;
 struct ARP_PKT_HDR;
 
 /// Link detection on one interface.
@@ -16,12 +18,12 @@ struct ARP_LINK_NODE {
     uint32_t DetectTimes;     // unanswered requests that mark the link down
     uint32_t DetectInterval;  // milliseconds
     uint32_t DetectIpAddr;
-    uint32_t CurrentTimes;
+    uint32_t CurrentTimes;  // requests since the link was last proven
     uintptr_t uiDetectTimerId;
     int32_t LinkState;  // -1 not yet known, 0 down, 1 up
     uint32_t uiSrvAck;  // 0: the interface manager does not take the states
     uint32_t uiDetectSrcAddr;
-    uint32_t uiSmthTransId;
+    uint32_t uiSmthTransId;  // the collection that told the interface manager of the link
 };
 
 inline uint32_t ARP_LINK_CompareIndex(const ARP_LINK_NODE &link, const uint32_t &ifIndex)
@@ -51,3 +53,6 @@ void ARP_LINK_ProcSrvAck(uint32_t ifIndex, uint32_t ack, ARP_COMP_CB *ctx);
 uint32_t ARP_SH_CFG_Create_StatusDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Set_StatusDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Delete_StatusDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+
+/// Display of the inner data.
+uint32_t ARP_MNT_GetLinkDetect(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -1,0 +1,151 @@
+// The state of a link as an address behind it proves it, up to what the interface manager is told.
+
+#include "diagnostics/inner_data.h"
+#include "frame/message.h"
+
+namespace {
+
+using namespace inner_data;
+
+constexpr uint32_t LINK_DETECTION = 0x1859A06B;
+constexpr uint8_t ANY_PACKET = 0, REPLIES = 1;
+const Host OWN{"192.0.2.1", "02:00:00:00:00:01"}, GATEWAY{"192.0.2.9", "02:00:00:00:00:09"};
+
+struct LinkDetection : InnerData {
+    board::Endpoint &manager = device.Partner(ARP_COMP_TYPE_IFM);
+
+    LinkDetection()
+    {
+        device.interfaces.Set({.ifIndex = port.ifIndex}, ARP_IFM_ATTR_PORT_LINK, Wire().U32(1));
+        Device::Pass(0ms);
+        Tell(13);
+    }
+
+    /// A message of the interface manager to those who serve it: 13 register, 1 collect services, 4 collect data.
+    void Tell(uint8_t type)
+    {
+        manager.Send(ARP_MSG_IID(ARP_SUBINTF_IFM), Wire().U16(20).U8(0).U8(type).U32(1).U32(0).U32(0).U32(0));
+        Device::Pass(0ms);
+    }
+
+    void CollectAll()
+    {
+        Tell(1);
+        Tell(4);
+        manager.TakeSent();
+    }
+
+    /// Accepts the one change of services that was asked for.
+    void Accept()
+    {
+        Device::Pass(0ms);
+        std::vector<board::Message> asked = manager.TakeSent();
+        ASSERT_EQ(asked.size(), 1u);
+        EXPECT_EQ(asked[0].bytes[3], 3);
+        asked[0].bytes[23] = 1;
+        Confirm(asked[0].bytes);
+    }
+
+    void Confirm(board::Bytes message)
+    {
+        message[2] = 0x80;
+        manager.Send(ARP_MSG_IID(ARP_SUBINTF_IFM), message);
+        Device::Pass(0ms);
+    }
+
+    board::Record Settings(uint8_t mode, uint8_t times = 3, uint32_t interval = 1000)
+    {
+        return board::Record(18).U32(0, port.ifIndex).U8(4, mode).U8(5, times).U32(6, interval).U32(10, Ip(GATEWAY.ip));
+    }
+
+    /// The states of the link that the interface manager was told since the last time; it confirms them.
+    std::vector<uint32_t> Told()
+    {
+        constexpr uint8_t REAL_TIME = 10;
+        std::vector<uint32_t> states;
+        for (const board::Message &message : manager.TakeSent()) {
+            WireReader read(message.bytes.data(), message.bytes.size());
+            if (read.U8(3) == REAL_TIME && read.U8(2) == 0) {
+                EXPECT_EQ(read.U32(24), port.ifIndex);
+                EXPECT_EQ(read.U32(40), read.U32(36) ? 110u : 109u);
+                states.push_back(read.U32(36));
+                Confirm(message.bytes);
+            }
+        }
+        return states;
+    }
+
+    size_t Requests()
+    {
+        size_t requests = 0;
+        for (const Packet &packet : port.TakeSent()) {
+            requests += packet == Request(OWN, GATEWAY.ip);
+        }
+        return requests;
+    }
+};
+
+using States = std::vector<uint32_t>;
+
+TEST_F(LinkDetection, TellsTheInterfaceManagerWhenTheAddressAnswersAndWhenItFallsSilent)
+{
+    device.Management().Create(LINK_DETECTION, Settings(REPLIES));
+    Device::Pass(5s);
+    EXPECT_EQ(Requests(), 0u);  // the interface manager has not taken the service yet
+    CollectAll();
+    EXPECT_EQ(Requests(), 1u);
+    port.Receive(Request(GATEWAY, OWN.ip));
+    EXPECT_EQ(Told(), States{});
+    port.Receive(Reply(GATEWAY, OWN));
+    EXPECT_EQ(Told(), States{1});
+
+    port.TakeSent();
+    Device::Pass(3s);
+    EXPECT_EQ(Told(), States{});
+    Device::Pass(1s);
+    EXPECT_EQ(Told(), States{0});
+    EXPECT_EQ(Requests(), 4u);
+    Device::Pass(500ms);
+    port.Receive(Reply(GATEWAY, OWN));
+    EXPECT_EQ(Told(), States{1});
+
+    device.Management().Delete(LINK_DETECTION, Settings(REPLIES));
+    Device::Pass(0ms);
+    const std::vector<board::Message> last = manager.TakeSent();
+    ASSERT_EQ(last.size(), 1u);
+    EXPECT_EQ(last[0].bytes[3], 3);  // the service ends
+    port.TakeSent();
+    Device::Pass(10s);
+    EXPECT_EQ(Requests(), 0u);
+}
+
+TEST_F(LinkDetection, GoesByTheModeWhileTheInterfaceIsDown)
+{
+    const struct {
+        uint8_t mode;
+        Packet proof;
+        size_t requests;
+    } cases[] = {{ANY_PACKET, Gratuitous(GATEWAY), 0}, {REPLIES, Reply(GATEWAY, OWN), 4}};
+    CollectAll();
+    for (const auto &test : cases) {
+        port.Up();
+        manager.TakeSent();
+        device.Management().Create(LINK_DETECTION, Settings(test.mode));
+        Accept();
+        port.Receive(test.proof);
+        EXPECT_EQ(Told(), States{1});
+        port.Down();
+        port.TakeSent();
+        Device::Pass(4s);
+        EXPECT_EQ(Requests(), test.requests);
+        EXPECT_EQ(Told(), States{0});
+        device.Management().Delete(LINK_DETECTION, Settings(test.mode));
+        Accept();
+    }
+    device.Management().Create(LINK_DETECTION, Settings(REPLIES));
+    EXPECT_TRUE(
+        Show({"link-detect", std::to_string(port.ifIndex)})[0].ends_with("  uiSmthTransId    = 0x0 \r\n  \r\n"));
+    device.ExpectCleanEnd();
+}
+
+}  // namespace
