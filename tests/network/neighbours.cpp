@@ -14,6 +14,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <fstream>
 #include <memory>
 #include <random>
 #include <sstream>
@@ -27,6 +28,7 @@ namespace {
 using namespace std::chrono_literals;
 using board::Record;
 
+constexpr uint32_t IF_SETTINGS = 0x0859a201;  // class of configuration
 constexpr const char *DEVICE = "02:00:00:00:00:01", *NEIGHBOUR = "02:00:00:00:00:02";
 
 std::unique_ptr<host::Device> device;
@@ -141,7 +143,7 @@ private:
 class Capture {
 public:
     explicit Capture(const std::string &interface, int network = -1)
-        : tcpdump(network, "exec tcpdump -Z root --immediate-mode -lnnet -Q in -i " + interface + " not ip6")
+        : tcpdump(network, "exec tcpdump -Z root --immediate-mode -lnnet -Q in -i " + interface + " not ip and not ip6")
     {
         EXPECT_TRUE(cables->RunUntil([&] { return tcpdump.output.find("listening") != std::string::npos; }, 10s))
             << tcpdump.output;
@@ -301,10 +303,10 @@ TEST_F(Neighbours, AreFollowedToANewMac)
 
 TEST_F(Neighbours, AreForgottenOnceTheyAreSilent)
 {
-    constexpr uint32_t SETTINGS = 0x0859a201, EXPIRE = 4, PROBE_INTERVAL = 1, PROBES = 2;
+    constexpr uint32_t EXPIRE = 4, PROBE_INTERVAL = 1, PROBES = 2;
     Machine machine("silent", "192.0.4.2/24");
     const uint32_t ifIndex = cables->Add("silent", "192.0.4.1/24");
-    device->Management().Create(SETTINGS,
+    device->Management().Create(IF_SETTINGS,
                                 Record(88).U32(0, ifIndex).U32(4, EXPIRE).U32(12, PROBE_INTERVAL).U32(16, PROBES));
     machine.Run("arping -c 1 -w 5 -I lan 192.0.4.1");
     const std::string probe = "Request who-has 192.0.4.2";
@@ -506,6 +508,33 @@ TEST_F(Neighbours, ResolveAndAreResolvedBehindVlans)
         device->Miss(ifIndex, network + "3");
         EXPECT_EQ(EntryWithin(5s, network + "3", NEIGHBOUR), NEIGHBOUR);
     }
+}
+
+TEST_F(Neighbours, ReachAnotherNetworkThroughAProxy)
+{
+    // Both take the other network for their own. The kernel forwards, to the neighbours that the device knows.
+    std::ofstream forwarding("/proc/sys/net/ipv4/ip_forward");
+    if (!(forwarding << 1 << std::flush)) {
+        GTEST_SKIP() << "this machine lets no namespace forward";
+    }
+    std::vector<uint32_t> interfaces;
+    Machine left("left", "10.7.1.2/16"), right("right", "10.7.2.2/16");
+    for (const auto &[machine, cable, network] :
+         {std::tuple(&left, "left", "10.7.1."), std::tuple(&right, "right", "10.7.2.")}) {
+        const std::string own = std::string(network) + "1", host = std::string(network) + "2";
+        interfaces.push_back(cables->Add(cable, own + "/24"));
+        machine->Run("arping -c 1 -w 5 -I lan " + own);
+        Shell("ip route add " + host + "/32 dev " + cable + " && ip neighbour add " + host + " lladdr " + Entry(host) +
+              " dev " + cable);
+    }
+    const std::string isReached = "timeout 1 bash -c 'echo > /dev/tcp/10.7.2.2/9' 2>&1 | grep refused";
+    left.Run("! " + isReached);
+    for (const uint32_t ifIndex : interfaces) {
+        constexpr size_t PROXY_ANYWAY = 57;
+        device->Management().Set(IF_SETTINGS, Record(88).U32(0, ifIndex).U32(4, 1200).U32(PROXY_ANYWAY, 1));
+    }
+    left.Run(isReached);
+    EXPECT_NE(left.Run("ip neighbour show 10.7.2.2").find(DEVICE), std::string::npos);
 }
 
 TEST_F(Neighbours, MeetTheProgramItself)
