@@ -44,6 +44,7 @@
 #include "security/arp_bas_sec_suppresser.h"
 #include "security/arp_bas_sec_table.h"
 #include "security/arp_whitelist_base.h"
+#include "security/arp_bas_user.h"
 // overlay
 // mlag
 // access

@@ -72,6 +72,7 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_RBP_BLOCK, rbp) \
     BLOCK(ARP_BIM_BLOCK, restart) \
     /* security */ \
+    BLOCK(ARP_USER_BLOCK, user) \
     BLOCK(ARP_SEC_SUPP_BLOCK, suppresser) \
     BLOCK(ARP_SEC_TABLE_BLOCK, secTable) \
     BLOCK(ARP_WHITELIST_BLOCK, whitelist) \

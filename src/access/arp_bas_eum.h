@@ -31,6 +31,7 @@ enum ARP_EUM_COUNT : uint32_t {
 /// The session with user management.
 struct ARP_EUM_SESSION {
     uint8_t ucAuthState;  // ARP_EUM_AUTH_STATE
+    uint32_t uiItemVer;   // of the users that are being told; one more with every push
     uint32_t auiMsgCnt[ARP_EUM_COUNTS];
     uintptr_t uiVerifyTimer, uiVerifyDataTimer;
 };

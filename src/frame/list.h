@@ -140,3 +140,20 @@ public:
 private:
     const ARP_LIST &list_;
 };
+
+/// Puts a record before the first of those at the end of the list that `comesAfter(other)` names: in a sorted list
+/// that is its place, and most records find it at once.
+template <auto Member, class ComesAfter>
+void ARP_LIST_AddSorted(ARP_LIST &list, typename MemberOf<Member>::RecordType &record, ComesAfter comesAfter)
+{
+    typename MemberOf<Member>::RecordType *place = nullptr;
+    for (auto *other = ARP_LIST_Last<Member>(list); other && comesAfter(*other);
+         other = ARP_LIST_Previous<Member>(list, other)) {
+        place = other;
+    }
+    if (place) {
+        ARP_LIST_InsertBefore(list, place->*Member, record.*Member);
+    } else {
+        ARP_LIST_Add(list, record.*Member);
+    }
+}

@@ -37,15 +37,8 @@ bool HasBit(const uint8_t *bitmap, uint32_t vlanId)
 
 void LinkToVlan(ARP_PV &pv, ARP_VLAN_NODE &vlan)
 {
-    ARP_PV *after = ARP_LIST_First<&ARP_PV::vlanLink>(vlan.pvs);
-    while (after && after->key.ifIndex <= pv.key.ifIndex) {
-        after = ARP_LIST_Next<&ARP_PV::vlanLink>(vlan.pvs, after);
-    }
-    if (after) {
-        ARP_LIST_InsertBefore(vlan.pvs, after->vlanLink, pv.vlanLink);
-    } else {
-        ARP_LIST_Add(vlan.pvs, pv.vlanLink);
-    }
+    ARP_LIST_AddSorted<&ARP_PV::vlanLink>(vlan.pvs, pv,
+                                          [&](const ARP_PV &other) { return other.key.ifIndex > pv.key.ifIndex; });
     pv.vlan = &vlan;
 }
 

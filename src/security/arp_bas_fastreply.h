@@ -5,6 +5,7 @@
 struct ARP_IFNET;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
+struct ARP_USER_DYN_L2_USR;
 struct ARP_VLAN_NODE;
 
 /// Fast reply of one VLAN: the device answers for hosts that it knows.
@@ -22,3 +23,12 @@ uint32_t ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet,
 uint32_t ARP_FRPLY_RcvArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet,
                                       ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 uint32_t ARP_FRPLY_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+
+/// A user of the VLAN came or goes.
+uint32_t ARP_FRPLY_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t flag, ARP_COMP_CB *ctx);
+uint32_t ARP_FRPLY_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t flag, ARP_COMP_CB *ctx);
+
+/// A host is about to be snooped in the VLAN: 0 lets it in. Then one came or went.
+uint32_t ARP_FRPLY_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_FRPLY_ProcAddSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_FRPLY_ProcDelSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);

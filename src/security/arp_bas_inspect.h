@@ -1,19 +1,38 @@
 #pragma once
 
 #include "frame/types.h"
+#include "interface/arp_bas_vlan.h"
+#include "overlay/arp_bas_bd.h"
 
-struct ARP_BD_NODE;
 struct ARP_IFNET;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
-struct ARP_VLAN_NODE;
+
+/// What of a packet is compared with its user besides the address.
+enum ARP_INSPECT_ITEM : uint8_t {
+    ARP_INSPECT_MAC = 0x2,
+    ARP_INSPECT_PORT = 0x4,
+    ARP_INSPECT_ALL = 0x7,
+};
 
 /// Dynamic ARP inspection of one VLAN.
 struct ARP_INSPECT_VLAN_DATA {
     uint8_t daiEnable;
     uint8_t eaiEnable;
-    uint8_t checkItems;  // 0x2 sender MAC, 0x4 port; 0: all
+    uint8_t checkItems;  // ARP_INSPECT_ITEM; 0: all
 };
+
+/// Whether the VLAN's inspection looks at an item, and that of the bridge domain.
+inline bool ARP_INSPECT_IsItemCheckEn(const ARP_VLAN_NODE *vlan, ARP_INSPECT_ITEM item)
+{
+    const uint32_t items = vlan->inspect ? vlan->inspect->checkItems : 0;
+    return ((items ? items : uint32_t{ARP_INSPECT_ALL}) & item) != 0;
+}
+
+inline bool ARP_INSPECT_IsBDItemCheckEn(const ARP_BD_NODE *bd, ARP_INSPECT_ITEM item)
+{
+    return ((bd->uiCheckType ? bd->uiCheckType : uint32_t{ARP_INSPECT_ALL}) & item) != 0;
+}
 
 /// 0 lets the packet pass, anything else drops it.
 uint32_t ARP_DAI_CheckArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,

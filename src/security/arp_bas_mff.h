@@ -5,6 +5,8 @@
 
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
+struct ARP_SNP_HOST;
+struct ARP_USER_DYN_L2_USR;
 struct ARP_VLAN_NODE;
 
 constexpr uint32_t ARP_MFF_SERVERS = 16;
@@ -39,6 +41,16 @@ struct ARP_MFF_VLAN_DATA {
 uint32_t ARP_MFF_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                                ARP_COMP_CB *ctx);
 uint32_t ARP_MFF_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+
+/// A user of the VLAN came or goes.
+uint32_t ARP_MFF_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t flag, ARP_COMP_CB *ctx);
+uint32_t ARP_MFF_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t flag, ARP_COMP_CB *ctx);
+
+/// A host is about to be snooped in the VLAN: 0 lets it in. Then one came, went, or changed its MAC.
+uint32_t ARP_MFF_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_MFF_ProcAddSnpUser(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_COMP_CB *ctx);
+void ARP_MFF_ProcDelSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_MFF_ProcUserRenew(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_COMP_CB *ctx);
 
 /// A port joined a VLAN.
 void ARP_MFF_ProcPVAdd(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx);

@@ -1,0 +1,157 @@
+// Users of bridge domains, with the tunnel that each sits behind.
+
+#include "access/arp_bas_eum.h"
+#include "access/arp_eum_item.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "frame/memory.h"
+#include "overlay/arp_bas_bd.h"
+#include "security/arp_bas_user.h"
+
+namespace {
+
+uint32_t CompareBd(const ARP_USER_BD_NODE &bd, const ARP_USER_BD_KEY &key)
+{
+    return ARP_RBT_CompareValue(bd.key, key);
+}
+
+uint32_t CompareMac(const ARP_USER_BD_USR &user, const ARP_MAC &mac)
+{
+    return ARP_RBT_CompareValue(user.mac, mac);
+}
+
+using Bds = ARP_RBT<&ARP_USER_BD_NODE::node, CompareBd>;
+using Users = ARP_RBT<&ARP_USER_BD_USR::node, CompareMac>;
+
+void DebugUser(const char *tag, const char *action, const ARP_USER_BD_USR &user, ARP_COMP_CB *ctx)
+{
+    const ARP_BD_NODE *bd = ARP_BD_GetBD(user.vrId, user.bdId, ctx);
+    if (ARP_Debug_IsDgbOpen(nullptr, nullptr, bd, ARP_DEBUG_PROCESS, user.vrId, ctx)) {
+        const ARP_Text<96> text("%s BD Usr Node BdID = %u, HostIp = %u", action, user.bdId, user.hostIp);
+        ARP_Debug_Process(nullptr, nullptr, bd, user.hostIp, tag, text.text, user.vrId, ctx);
+    }
+}
+
+void DropIfEmpty(ARP_USER_BD_NODE *bd, ARP_COMP_CB *ctx)
+{
+    if (bd->users.count == 0) {
+        Bds::Remove(ctx->user->bds, *bd);
+        ARP_MEM_Free(bd);
+    }
+}
+
+void RemoveUser(ARP_USER_BD_NODE &bd, ARP_USER_BD_USR *user)
+{
+    Users::Remove(bd.users, *user);
+    ARP_MEM_Free(user);
+}
+
+void ARP_USER_AddBDUsr(const ARP_USER_BD_USR &values, ARP_COMP_CB *ctx)
+{
+    auto *user = ARP_New<ARP_USER_BD_USR>(ARP_MEM_MAIN, ctx);
+    if (!user) {
+        return;
+    }
+    *user = values;
+    const ARP_USER_BD_KEY key{user->vrId, user->bdId};
+    ARP_USER_BD_NODE *bd = Bds::FindOrAdd(ctx->user->bds, key, [&] {
+        auto *added = ARP_New<ARP_USER_BD_NODE>(ARP_MEM_MAIN, ctx);
+        if (added) {
+            added->key = key;
+        }
+        return added;
+    });
+    if (!bd) {
+        ARP_MEM_Free(user);
+        return;
+    }
+    if (ARP_USER_BD_USR *old = Users::Find(bd->users, user->mac)) {
+        RemoveUser(*bd, old);
+    }
+    Users::Add(bd->users, *user, user->mac);
+}
+
+}  // namespace
+
+uint32_t ARP_USER_ProcAddBdUsrMsg(WireReader value, ARP_COMP_CB *ctx)
+{
+    ARP_EUM_BD_USER_ITEM item;
+    ARP_EUM_BD_TUNNEL tunnel;
+    if (!item.Read(value) || !tunnel.Read(value)) {
+        return ARP_RESULT_OK;
+    }
+    const ARP_USER_BD_USR user{.mac = item.mac,
+                               .vrId = item.vrId,
+                               .bdId = item.bdId,
+                               .word = item.word,
+                               .hostIfIndex = item.ifIndex,
+                               .hostIp = item.ipAddr,
+                               .vni = tunnel.vni,
+                               .tunnelSrcIp = tunnel.srcIp,
+                               .tunnelDstIp = tunnel.dstIp,
+                               .version = ctx->eum->uiItemVer};
+    DebugUser("ARP_USER_AddBDUsrNode", "Add", user, ctx);
+    ARP_USER_AddBDUsr(user, ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_USER_ProcDelBdUsrMsg(WireReader value, ARP_COMP_CB *ctx)
+{
+    ARP_EUM_BD_USER_ITEM item;
+    ARP_USER_BD_NODE *bd = item.Read(value) ? ARP_USER_FindBD(item.vrId, item.bdId, ctx) : nullptr;
+    ARP_USER_BD_USR *user = bd ? Users::Find(bd->users, item.mac) : nullptr;
+    if (user) {
+        DebugUser("ARP_USER_DelBDUsrNode", "Del", *user, ctx);
+        RemoveUser(*bd, user);
+        DropIfEmpty(bd, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+ARP_USER_BD_NODE *ARP_USER_FindBD(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
+{
+    return Bds::Find(ctx->user->bds, {vrId, bdId});
+}
+
+ARP_USER_BD_USR *ARP_USER_FindBDUsr(uint32_t vrId, uint32_t bdId, const ARP_MAC &mac, ARP_COMP_CB *ctx)
+{
+    const ARP_USER_BD_NODE *bd = ARP_USER_FindBD(vrId, bdId, ctx);
+    return bd ? Users::Find(bd->users, mac) : nullptr;
+}
+
+ARP_USER_BD_USR *ARP_USER_GetBdUserNodeByIp(uint32_t vrId, uint32_t bdId, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    const ARP_USER_BD_NODE *bd = ARP_USER_FindBD(vrId, bdId, ctx);
+    if (!bd) {
+        return nullptr;
+    }
+    for (ARP_USER_BD_USR &user : ARP_RBT_Each<&ARP_USER_BD_USR::node>(bd->users)) {
+        if (user.hostIp == ipAddr) {
+            return &user;
+        }
+    }
+    return nullptr;
+}
+
+void ARP_USER_AgeBdUsers(uint32_t version, ARP_COMP_CB *ctx)
+{
+    Bds::Walk(
+        ctx->user->bds, [](const ARP_USER_BD_NODE &bd) { return bd.key; },
+        [&](ARP_USER_BD_NODE &bd) {
+            Users::Walk(
+                bd.users, [](const ARP_USER_BD_USR &user) { return user.mac; },
+                [&](ARP_USER_BD_USR &user) {
+                    if (user.version != version) {
+                        RemoveUser(bd, &user);
+                    }
+                });
+            DropIfEmpty(&bd, ctx);
+        });
+}
+
+void ARP_USER_FreeBdUsers(ARP_COMP_CB *ctx)
+{
+    while (ARP_USER_BD_NODE *bd = Bds::First(ctx->user->bds)) {
+        ARP_RBT_FreeAll<Users>(bd->users);
+        DropIfEmpty(bd, ctx);
+    }
+}
