@@ -220,7 +220,8 @@ void ARP_IFNET_SetVr(ARP_IFNET *ifnet, uint32_t vrId, ARP_COMP_CB *ctx)
     if (ifnet->VrIndex == vrId) {
         return;
     }
-    ARP_PV_DelAllPVFromPortIfnet(ifnet, ctx);  // its VLANs are those of the old one
+    ARP_PV_DelAllPVFromPortIfnet(ifnet, ctx);              // its VLANs are those of the old one
+    ARP_PROTOCOL_FUNC_RemoveConflictNodeByIf(ifnet, ctx);  // whose alarms these are
     ARP_IFNET_GRA_CFG *gratuitous = ARP_IFNET_GetGraCfg(ifnet, ctx);
     ARP_VR_NODE *from = ARP_VR_GetVrNode(ifnet->VrIndex, ctx);
     ifnet->VrIndex = vrId;

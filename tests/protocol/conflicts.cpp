@@ -105,6 +105,15 @@ TEST_F(Conflicts, EndWithTheAddressOrTheInterface)
     device.ExpectCleanEnd();
 }
 
+TEST_F(Conflicts, EndInTheVirtualRouterWhereTheyBegan)
+{
+    constexpr size_t VIRTUAL_ROUTER = 5;
+    Claim(OWN.ip, IMPOSTOR);
+    device.AddInterface({.address = OWN.ip + "/24", .ifIndex = port.ifIndex, .vrId = 1});
+    device.Pass(1min);
+    EXPECT_EQ(Alarms(IP_ALARM, VIRTUAL_ROUTER), "+0 -0 ");
+}
+
 TEST_F(Conflicts, OverAMacAreReportedWhileTheyLast)
 {
     const std::string vrrpMac = "00:00:5e:00:01:07";
