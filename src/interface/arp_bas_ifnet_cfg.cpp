@@ -21,6 +21,7 @@
 #include "overlay/arp_vstm_producer.h"
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_bas_rm_tbl.h"
+#include "protocol/arp_cor_pkt_send.h"
 #include "security/arp_bas_smart_disc.h"
 #include "statistics/arp_stat_history.h"
 #include "table/arp_bas_policy.h"
@@ -53,7 +54,7 @@ ARP_IFNET *FindOrMake(HostReader &record, ARP_COMP_CB *ctx)
     return ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx);
 }
 
-/// The interface goes from one VPN to another; its entries belong to the old one.
+/// The interface goes from one VPN to another; its entries belong to the old one, as do the packets that wait.
 void ChangeVpn(ARP_IFNET *ifnet, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
 {
     if (ifnet->VrIndex == vrId && ifnet->VrfIndex == vrfIndex) {
@@ -63,6 +64,7 @@ void ChangeVpn(ARP_IFNET *ifnet, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *
         ARP_RM_VrVpnChange(ifnet->VrIndex, vrId, ifnet->VrfIndex, vrfIndex, ctx);
     }
     ARP_TABLE_DelArpTableByVpnChange(ifnet, ctx);
+    ARP_PKT_SND_DelIfFromSndQueue(ifnet, ctx);
     ARP_IFNET_SetVr(ifnet, vrId, ctx);
     ifnet->VrfIndex = vrfIndex;
 }

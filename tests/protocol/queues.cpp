@@ -202,6 +202,15 @@ TEST_F(Queues, GiveEachInterfaceItsShare)
     EXPECT_EQ(std::ranges::count(sent, 'b'), 7);
 }
 
+TEST_F(Queues, StayBehindWhenTheInterfaceMovesToAnotherVpn)
+{
+    AddVlans({.peFirst = 10, .peLast = 10, .ceFirst = 1, .ceLast = 65});
+    Ask(ARP_PKT_SND_MISS, 'x');
+    device.AddInterface({.ifIndex = IF, .vrfIndex = 1});
+    device.Pass(5s);
+    EXPECT_EQ(TakeTargets().find('x'), std::string::npos);
+}
+
 TEST_F(Queues, TakeSoManyPacketsAndLoseThemWithTheInterface)
 {
     constexpr uint32_t LIMIT = 4096;
