@@ -8,6 +8,8 @@
 //     store.TakeWrites();                // ... until the component is told that they are taken again
 
 #include <fstream>
+#include <string_view>
+#include <unordered_map>
 
 #include "board.h"
 #include "qmb.h"
@@ -25,15 +27,21 @@ public:
     void RefuseWrites();
     void TakeWrites();
 
+    struct Hash {
+        size_t operator()(const Bytes &key) const
+        {
+            return std::hash<std::string_view>()({reinterpret_cast<const char *>(key.data()), key.size()});
+        }
+    };
     struct Table {
         uint32_t version = 0;
-        std::map<Bytes, Bytes> records;  // key to value
+        std::unordered_map<Bytes, Bytes, Hash> records;  // key to value
     };
     std::map<std::string, Table> tables;
 
     // ---- what the component does to it; false when refused or not written to the file
 
-    bool Put(const std::string &table, const Bytes &key, const Bytes &value);
+    bool Put(const std::string &table, Bytes key, Bytes value);
     bool Remove(const std::string &table, const Bytes &key);
     /// Records of another version or with other lengths are of no use any more.
     void Prepare(const QMB_BIM_TABLE &table, uint32_t version);

@@ -83,7 +83,7 @@ const Table *Find(const char *name)
     return table == tables.end() ? nullptr : &table->second;
 }
 
-/// Gives the component all records of a table. It may change the store meanwhile.
+/// Gives the component all records of a table, in the order of their keys. It may change the store meanwhile.
 void Restore(const std::string &name)
 {
     const Table *found = Find(name.c_str());
@@ -91,7 +91,8 @@ void Restore(const std::string &name)
         return;
     }
     const Table table = *found;
-    const auto records = Store().tables[name].records;
+    const auto &stored = Store().tables[name].records;
+    const std::map records(stored.begin(), stored.end());
     ARP_COMP_CB *ctx = board::Here().Context();
     table.compatible(name.c_str(), !records.empty(), ctx);
     for (const auto &[key, value] : records) {
@@ -164,13 +165,14 @@ bool WarmStore::Append(const std::string &table, const Bytes &key, const Bytes *
     return file.flush().good();
 }
 
-bool WarmStore::Put(const std::string &table, const Bytes &key, const Bytes &value)
+bool WarmStore::Put(const std::string &table, Bytes key, Bytes value)
 {
     if (!takesWrites) {
         return false;
     }
-    tables[table].records[key] = value;
-    return Append(table, key, &value);
+    const auto record = tables[table].records.try_emplace(std::move(key)).first;
+    record->second = std::move(value);
+    return Append(table, record->first, &record->second);
 }
 
 bool WarmStore::Remove(const std::string &table, const Bytes &key)
@@ -245,8 +247,9 @@ uint32_t QMB_BIM_Update(QMB_BIM *store, const char *name, const QMB_BIM_RECORD *
         record->valueLength != table->table.valueLength) {
         return FAILED;
     }
-    const board::Bytes key(record->key, record->key + record->keyLength);
-    return Store().Put(name, key, board::Bytes(record->value, record->value + record->valueLength)) ? 0 : FAILED;
+    board::Bytes key(record->key, record->key + record->keyLength);
+    board::Bytes value(record->value, record->value + record->valueLength);
+    return Store().Put(name, std::move(key), std::move(value)) ? 0 : FAILED;
 }
 
 uint32_t QMB_BIM_Delete(QMB_BIM *store, const char *name, const QMB_BIM_KEY *key)

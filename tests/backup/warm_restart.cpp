@@ -14,7 +14,7 @@ const lab::Host HOST = {"192.0.2.7", "02:00:00:00:00:07"};
 
 class WarmRestart : public testing::Test {
 protected:
-    using Records = std::map<board::Bytes, board::Bytes>;
+    using Records = decltype(board::WarmStore::Table::records);
 
     lab::Device device;
     lab::Port port = device.AddInterface({.address = "192.0.2.1/24", .ifIndex = 5});
