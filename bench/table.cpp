@@ -10,9 +10,12 @@
 #include <vector>
 
 #include "board.h"
+#include "forwarding/arp_bas_fes.h"
+#include "forwarding/arp_bas_svr_fes.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_core.h"
 #include "frame/arp_sch_msg_dispatch.h"
+#include "frame/message.h"
 #include "haf_board.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_cfg.h"
@@ -57,6 +60,7 @@ double EachHost(const std::vector<uint32_t> &hosts, ARP_COMP_CB *ctx, Step step)
         step(hosts[i]);
         if (i % BATCH == BATCH - 1) {
             ARP_SH_DISPATCH_EndOfCall(ctx);
+            ARP_CACHE_ProcJob(0, ctx);  // others take what they are told
         }
     }
     return 1e6 * Milliseconds(start) / static_cast<double>(hosts.size());
@@ -80,6 +84,7 @@ double RunJob(ARP_COMP_CB *ctx)
         ARP_TABLE_ProcJob(0, ctx);
         ARP_SH_DISPATCH_EndOfCall(ctx);
         longest = std::max(longest, Milliseconds(start));
+        ARP_CACHE_ProcJob(0, ctx);
     }
     return longest;
 }
@@ -97,6 +102,14 @@ void LetGo(const char *what, const std::vector<uint32_t> &hosts, ARP_IFNET *ifne
                 ARP_TABLE_GetDynEntryNum(ctx));
     ARP_TABLE_DelTableByL3IfFlush(ifnet, ctx);
     RunJob(ctx);
+}
+
+void Subscribe(board::Instance &arp, ARP_COMP_CB *ctx)
+{
+    arp.Peer(SUBSCRIBER);
+    uint8_t item[6] = {};
+    HostWriter(item, sizeof item).U16(8).U16(2).U16(ARP_FES_DATA_ARP);
+    ARP_FES_ProcFesSubMsg(HostReader(item, sizeof item), SUBSCRIBER, ctx);
 }
 
 void Measure(uint32_t count, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -151,11 +164,9 @@ int main()
     for (const uint32_t count : {1'000, 10'000, 100'000}) {
         Measure(count, ifnet, ctx);
     }
-    std::printf("with a forwarding engine that is told of every change\n");
+    std::printf("with a forwarding engine and the warm-restart store, which learn every change\n");
+    Subscribe(arp, ctx);
     for (const uint32_t count : {1'000, 10'000, 100'000}) {
-        ARP_MSG_CACHE *cache = ARP_CACHE_SearchOrCreateMsgCache(SUBSCRIBER, ARP_TO_FES, ctx);
-        cache->TblType = ARP_CACHE_ARP;
         Measure(count, ifnet, ctx);
-        ARP_CACHE_DeleteMsgCache(cache, ctx);
     }
 }
