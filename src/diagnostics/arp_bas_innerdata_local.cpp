@@ -72,9 +72,6 @@ void ARP_MNT_GetTblmData(ARP_TextWriter &page, ARP_COMP_CB *ctx)
                             {"ArpNodesCnt", ARP_TABLE_Get_TotalNum(ctx)},
                             {"UserTraceNodesCnt", ctx->userTrace->tree.count},
                             {"InValidStaArpNum", table.invalidStatic.count}});
-    if (table.delByFlagTimer) {
-        page.Add("  The delete arp entry timer is running\r\n");
-    }
 }
 
 void ARP_MNT_GetSpdLmtData(ARP_TextWriter &page, const ARP_COMP_CB *ctx)

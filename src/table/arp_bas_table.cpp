@@ -170,7 +170,6 @@ uint32_t ARP_TABLE_DeInit(ARP_COMP_CB *ctx)
         ARP_Free(parked->tunnel);
         ARP_Free(parked);
     }
-    ARP_TIMER_PUB_RemoveTimer(&block.delByFlagTimer, ctx);
     ARP_INDEX_Release(ctx);
     block = {};
     SetLimits(block);

@@ -293,8 +293,6 @@ struct ARP_TABLE_BLOCK {
     uint32_t maxDynamic, askedMaxDynamic, maxStatic, maxComponent;
     uint32_t expirePercent;  // from this fill on entries are made to age
     uint32_t FlushProbeNum;  // entries probed at once since the last reset
-    uintptr_t delByFlagTimer;
-    uint8_t requestBackupAfterReset;
     uint32_t freedEntries;  // how many parked static entries may be tried again
     uint32_t freedTotal;    // entries freed ever: while it stands, every pointer to an entry is good
     uint32_t cycleDelay;    // calls of the cycle check that passed by

@@ -31,7 +31,6 @@ constexpr uint8_t BACKUP_RECEIVES = 3, BACKUP_EQUAL = 4;  // backupState
 constexpr uint8_t FAST_CONVERGENCE = 1;
 constexpr uint32_t BACKUP_STAT_DELETED = 10;
 constexpr uint8_t IF_TYPE_PROBED_ONLY = 62;
-constexpr uint32_t MOST_AT_ONCE = 32768;  // deletions in one go
 
 // ---- overlay hosts
 
@@ -121,12 +120,6 @@ void DeleteConfigured(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_ENTRY_CountDeleted(entry->IfIndex, ARP_STAT_DEL_STATICDEL, 1, ctx);
     ARP_TABLE_DelStaticTable(entry, ctx);
-}
-
-void DeleteMarked(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
-{
-    ctx->table->delByFlagTimer = 0;
-    ARP_TABLE_DelTableByDelFlag(ctx);
 }
 
 bool IsDifferentPlace(const ARP_TBL_ENTRY *one, const ARP_TBL_ENTRY *other)
@@ -323,41 +316,6 @@ uint32_t ARP_TABLE_SetDelFlagByType(uint32_t vrId, uint32_t vrfIndex, uint32_t t
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Reset all Total Num = %u", total);
     ARP_STAT_DelTbl_Stat(ARP_STAT_DEL_RESET, total, ctx);
     return total != 0 ? ARP_RESULT_OK : ARP_RESULT_FAIL;
-}
-
-void ARP_TABLE_DelTableByDelFlag(ARP_COMP_CB *ctx)
-{
-    ARP_TABLE_BLOCK &block = *ctx->table;
-    uint32_t deleted = 0;
-    bool isMore = false;
-    for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        ARP_TABLE_WalkIf(&ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-            if (entry->DelFlag != 1) {
-                return;
-            }
-            if (deleted == MOST_AT_ONCE) {
-                isMore = true;
-                return;
-            }
-            deleted++;
-            ARP_STAT_DelTbl_IncStat(ifnet.IfIndex, ARP_STAT_DEL_RESET, 1, ctx);
-            ARP_TABLE_DelArpTable(entry, ctx);
-        });
-        if (isMore) {
-            break;
-        }
-    }
-    ARP_STAT_DelTbl_Stat(ARP_STAT_DEL_RESET, deleted, ctx);
-    if (isMore) {
-        if (!block.delByFlagTimer) {
-            ARP_TIMER_PUB_CreateTimer(1, DeleteMarked, 0, 0, ARP_TIMER_ONCE, &block.delByFlagTimer, ctx);
-        }
-        return;
-    }
-    if (block.requestBackupAfterReset == 1) {
-        ARP_RBP_ReqBackupByAll(ctx);
-        block.requestBackupAfterReset = 0;
-    }
 }
 
 uint32_t ARP_TABLE_DelAllStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)

@@ -388,15 +388,12 @@ private:
     {
         last = "a command removes entries";
         device.Run([&](auto *ctx) {
-            switch (Below(5)) {
+            switch (Below(4)) {
             case 0:
                 return ARP_TABLE_SetDelFlagByType(0, 0xFFFFFFFF, ARP_TBL_TYPE_DYNAMIC, ctx);
             case 1:
-                ARP_TABLE_DelTableByDelFlag(ctx);
-                return 0u;
-            case 2:
                 return ARP_TABLE_DelStaticEntryByPort(0, One(ports), VLANS[Below(2)], ctx);
-            case 3:
+            case 2:
                 return Sometimes(4) ? ARP_TABLE_DelAllStaticTable(0, 0, ctx) : 0u;
             default:
                 ctx->table->cycleDelay = 1800;
