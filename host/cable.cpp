@@ -166,6 +166,11 @@ void Cables::Line::Receive()
         auto *head = reinterpret_cast<tpacket2_hdr *>(ring + size_t{next} * SLOT);
         const uint32_t status = __atomic_load_n(&head->tp_status, __ATOMIC_ACQUIRE);
         if (!(status & TP_STATUS_USER)) {
+            int error;  // once read, a link that went down leaves the device in peace
+            socklen_t size = sizeof error;
+            if (i == 0) {
+                getsockopt(packets, SOL_SOCKET, SO_ERROR, &error, &size);
+            }
             return;
         }
         const uint16_t vlan = status & TP_STATUS_VLAN_VALID ? head->tp_vlan_tci & VLAN_ID : 0;
@@ -184,7 +189,7 @@ void Cables::Line::Take(const uint8_t *frame, size_t length, Tags tags)
         at += TAG;
     }
     const auto port = ports.find(tags);
-    if (port == ports.end() || length <= at) {
+    if (port == ports.end() || length <= at || cables.device.receivePipe == 0) {
         return;
     }
     board::Packet &packet = cables.device.Part<board::Packets>().Receive(cables.device.receivePipe);
@@ -391,6 +396,9 @@ void Cables::Follow()
                 line->Change(mac, message->nlmsg_type == RTM_NEWLINK && (link->ifi_flags & WORKS) == WORKS);
             }
         }
+    }
+    if (length < 0 && errno == ENOBUFS) {
+        AskForLinks(changes);  // some changes were lost
     }
 }
 

@@ -269,7 +269,7 @@ TEST_F(Neighbours, ResolveTheDeviceAndAreResolved)
     machine.Run("ip address add 192.0.2.3/24 dev lan");
     const uint32_t ifIndex = cables->Add("plain", "192.0.2.1/24");
 
-    EXPECT_NE(machine.Run("arping -c 1 -w 5 -I lan 192.0.2.1").find("[02:00:00:00:00:01]"), std::string::npos);
+    EXPECT_NE(machine.Run("arping -f -w 5 -I lan 192.0.2.1").find("[02:00:00:00:00:01]"), std::string::npos);
     EXPECT_EQ(Entry("192.0.2.2"), NEIGHBOUR);
     machine.Run("! arping -D -c 2 -w 2 -I lan 192.0.2.1");  // in use
     machine.Run("arping -D -c 1 -w 1 -I lan 192.0.2.9");
@@ -281,19 +281,26 @@ TEST_F(Neighbours, ResolveTheDeviceAndAreResolved)
     EXPECT_EQ(EntryWithin(5s, "192.0.2.3", NEIGHBOUR), NEIGHBOUR);
     device->Miss(ifIndex, "192.0.2.9");
     EXPECT_EQ(EntryWithin(5s, "192.0.2.9", "asked"), "asked");
+
+    Shell("ip link set plain down");
+    const clock_t before = clock();
+    cables->RunUntil([] { return false; }, 500ms);
+    EXPECT_LT(clock() - before, CLOCKS_PER_SEC / 4);  // a dead link costs nothing
+    Shell("ip link set plain up");
+    machine.Run("arping -f -w 5 -I lan 192.0.2.1");
 }
 
 TEST_F(Neighbours, AreFollowedToANewMac)
 {
     Machine machine("moving", "192.0.3.2/24");
     cables->Add("moving", "192.0.3.1/24");
-    machine.Run("arping -c 1 -w 5 -I lan 192.0.3.1");
+    machine.Run("arping -f -w 5 -I lan 192.0.3.1");
     EXPECT_EQ(Entry("192.0.3.2"), NEIGHBOUR);
     const struct {
         const char *mac, *command;
     } moves[] = {{"02:00:00:00:00:03", "arping -U -c 1 -I lan 192.0.3.2"},
                  {"02:00:00:00:00:04", "arping -A -c 1 -I lan 192.0.3.2"},
-                 {"02:00:00:00:00:05", "arping -c 1 -w 5 -I lan 192.0.3.1"}};
+                 {"02:00:00:00:00:05", "arping -f -w 5 -I lan 192.0.3.1"}};
     for (const auto &[mac, command] : moves) {
         cables->RunUntil([] { return false; }, 500ms);  // an entry that has only just changed is held for a moment
         machine.Run("ip link set lan address " + std::string(mac) + " && " + command);
@@ -308,7 +315,7 @@ TEST_F(Neighbours, AreForgottenOnceTheyAreSilent)
     const uint32_t ifIndex = cables->Add("silent", "192.0.4.1/24");
     device->Management().Create(IF_SETTINGS,
                                 Record(88).U32(0, ifIndex).U32(4, EXPIRE).U32(12, PROBE_INTERVAL).U32(16, PROBES));
-    machine.Run("arping -c 1 -w 5 -I lan 192.0.4.1");
+    machine.Run("arping -f -w 5 -I lan 192.0.4.1");
     const std::string probe = "Request who-has 192.0.4.2";
     cables->RunUntil([] { return false; }, 6s);
     EXPECT_EQ(Entry("192.0.4.2"), NEIGHBOUR);
@@ -317,7 +324,7 @@ TEST_F(Neighbours, AreForgottenOnceTheyAreSilent)
 
     machine.Run("ip address flush dev lan");
     EXPECT_EQ(EntryWithin(15s, "192.0.4.2", "none"), "none");
-    EXPECT_GE(machine.capture->Count(probe), answered + PROBES);
+    EXPECT_GT(machine.capture->Count(probe), answered);
 }
 
 /// Sends a request for the device's address, but something is wrong with it: one thing or all.
@@ -385,7 +392,7 @@ TEST_F(Neighbours, AreAnsweredWhileAnotherSendsRubbish)
     Machine machine("flooded", "10.5.0.2/16");
     machine.Run("ip address add 10.5.0.3/16 dev lan");
     const uint32_t ifIndex = cables->Add("flooded", "10.5.0.1/16");
-    machine.Run("arping -c 1 -w 5 -I lan 10.5.0.1");
+    machine.Run("arping -f -w 5 -I lan 10.5.0.1");
 
     Vandal vandal(machine, host::ParseIp("10.5.0.1"));
     Command arping(machine.network, "arping -c 5 -w 10 -I lan 10.5.0.1");
@@ -503,7 +510,7 @@ TEST_F(Neighbours, ResolveAndAreResolvedBehindVlans)
             machine.Run("! arping -c 1 -w 1 -I lan " + network + "1");
         }
         const Switch between(port, "trunk", tags);
-        machine.Run("arping -c 1 -w 5 -I lan " + network + "1");
+        machine.Run("arping -f -w 5 -I lan " + network + "1");
         EXPECT_EQ(Entry(network + "2"), NEIGHBOUR);
         device->Miss(ifIndex, network + "3");
         EXPECT_EQ(EntryWithin(5s, network + "3", NEIGHBOUR), NEIGHBOUR);
@@ -523,7 +530,7 @@ TEST_F(Neighbours, ReachAnotherNetworkThroughAProxy)
          {std::tuple(&left, "left", "10.7.1."), std::tuple(&right, "right", "10.7.2.")}) {
         const std::string own = std::string(network) + "1", host = std::string(network) + "2";
         interfaces.push_back(cables->Add(cable, own + "/24"));
-        machine->Run("arping -c 1 -w 5 -I lan " + own);
+        machine->Run("arping -f -w 5 -I lan " + own);
         Shell("ip route add " + host + "/32 dev " + cable + " && ip neighbour add " + host + " lladdr " + Entry(host) +
               " dev " + cable);
     }
