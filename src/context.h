@@ -77,6 +77,12 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_SEC_TABLE_BLOCK, secTable) \
     BLOCK(ARP_WHITELIST_BLOCK, whitelist) \
     BLOCK(ARP_LINK_BLOCK, link) \
+    BLOCK(ARP_DETECT_BLOCK, detect) \
+    BLOCK(ARP_PORT_SEC_BLOCK, portSec) \
+    BLOCK(ARP_SMARTDISC_BLOCK, smartDisc) \
+    BLOCK(ARP_DGNTL_BLOCK, dgntl) \
+    BLOCK(ARP_FRPLY_BLOCK, fastReply) \
+    BLOCK(ARP_MFF_BLOCK, mff) \
     /* overlay */ \
     /* mlag */ \
     /* access */ \

@@ -17,6 +17,9 @@
 #include "protocol/arp_cor_constant_send.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "security/arp_bas_arp_link.h"
+#include "security/arp_bas_detect.h"
+#include "security/arp_bas_port_sec.h"
+#include "security/arp_bas_smart_disc.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
 
@@ -78,6 +81,9 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"timer-queue", ARP_MNT_GetTimerQueue},
     {"constant-send", ARP_MNT_GetConSendInfo},
     {"link-detect", ARP_MNT_GetLinkDetect},
+    {"arp-detect-info", ARP_MNT_DetectInfo},
+    {"port-sec", ARP_Port_Sec_MntGetPortSec},
+    {"smart-discover", ARP_MNT_GetSmartDiscInfo},
 };
 
 /// A command as management sent it.

@@ -1,15 +1,52 @@
 #pragma once
 
 #include "cmf.h"
-#include "frame/types.h"
+#include "frame/tree.h"
 
+class ARP_TextWriter;
+struct ARP_INNER_DATA_QRY;
 struct ARP_TBL_ENTRY;
+
+/// Where a next hop is: by interface, then address.
+struct ARP_DETECT_KEY {
+    uint32_t IfIndex, IpAddr;
+};
+
+/// A next hop that is kept resolved.
+struct ARP_DETECT_NODE {
+    DUX_RBT_NODE node;
+    ARP_DETECT_KEY key;
+    uint32_t VrID, VrfIndex;
+    uint32_t CanDetect;       // 0 while it has its entry
+    uint8_t BackoffInterval;  // seconds between the last request and the next
+    uint8_t SecondLeft;       // until the next request
+};
+
+inline uint32_t ARP_DETECT_IFNET_RB_KeyCmp(const ARP_DETECT_NODE &node, const ARP_DETECT_KEY &key)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(node.key.IfIndex, key.IfIndex),
+                         ARP_RBT_CompareValue(node.key.IpAddr, key.IpAddr));
+}
+
+using ARP_DETECT_TREE = ARP_RBT<&ARP_DETECT_NODE::node, ARP_DETECT_IFNET_RB_KeyCmp>;
+
+struct ARP_DETECT_BLOCK {
+    DUX_RBT_TREE nextHops;  // ARP_DETECT_NODE
+    uintptr_t timer;
+    ARP_DETECT_KEY current;  // the last one that a full tick asked for, or zero
+    uint32_t sent;           // requests of this tick
+    uint32_t period;         // seconds between two ticks
+};
+
 uint32_t ARP_Detect_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_Detect_DeInit(ARP_COMP_CB *ctx);
 
-/// A monitored next hop lost (1) or regained (0) its entry.
+/// An address lost (1) or got (0) its entry: when it is a monitored next hop, asking begins anew or ends.
 void ARP_DETECT_SetDetectFlag(ARP_TBL_ENTRY *entry, uint32_t flag, ARP_COMP_CB *ctx);
 
 /// Configuration of the next hops that are kept resolved.
 uint32_t ARP_SH_CFG_Create_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Delete_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+
+/// Display of the inner data.
+uint32_t ARP_MNT_DetectInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -1,14 +1,20 @@
 #pragma once
 
+#include "frame/list.h"
 #include "frame/wire.h"
 
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
+
+struct ARP_DGNTL_BLOCK {
+    ARP_LIST requests;  // ARP_DGNTL_SLA_REQ, newest first
+};
+
 uint32_t ARP_DGNTL_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_DGNTL_DeInit(ARP_COMP_CB *ctx);
 
 /// Sees every received reply: one may answer a probe.
 uint32_t ARP_DGNTL_ProcArpReplyPktForSla(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
-/// A component asks for a probe.
+/// A component asks whether an address answers on an interface, and hears so within three seconds.
 uint32_t ARP_DGNTL_ProcSendPacket(const ZEL_MSG *message, ARP_COMP_CB *ctx);

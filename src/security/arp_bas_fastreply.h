@@ -16,6 +16,10 @@ struct ARP_FRPLY_VLAN_DATA {
     uint32_t maxHosts;
 };
 
+struct ARP_FRPLY_BLOCK {
+    uint32_t snoopedHosts, dhcpUsers;  // in all VLANs with fast reply
+};
+
 uint32_t ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                                  ARP_COMP_CB *ctx);
 

@@ -37,6 +37,10 @@ struct ARP_MFF_VLAN_DATA {
     ARP_LIST macTraces;
 };
 
+struct ARP_MFF_BLOCK {
+    uint32_t snoopedHosts, dhcpUsers;  // in all VLANs with MAC-forced forwarding
+};
+
 /// Handles a packet of a VLAN with MAC-forced forwarding: gateways answer for one another's users.
 uint32_t ARP_MFF_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                                ARP_COMP_CB *ctx);

@@ -1,0 +1,199 @@
+#include "security/arp_bas_detect.h"
+
+#include <algorithm>
+
+#include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_innerdata.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/memory.h"
+#include "frame/wire.h"
+#include "interface/arp_bas_ifnet.h"
+#include "protocol/arp_bas_msg_snd.h"
+#include "security/arp_bas_sec_suppresser.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_table.h"
+
+namespace {
+
+constexpr uint8_t BACKOFF_STEP = 3, BACKOFF_MAX = 30;  // seconds
+constexpr uint32_t REQUESTS_A_TICK = 100;
+
+void DeleteNode(ARP_DETECT_NODE *node, ARP_COMP_CB *ctx)
+{
+    ARP_DETECT_TREE::Remove(ctx->detect->nextHops, *node);
+    ARP_Free(node);
+}
+
+void ARP_DETECT_SendPkt(const ARP_IFNET *ifnet, const ARP_DETECT_NODE &node, ARP_COMP_CB *ctx)
+{
+    ARP_IF_POLICY source{};
+    if (ARP_POLICY_GetIpAddrByNet(ifnet->IfIndex, node.key.IpAddr, &source, ctx) != 0) {
+        source.ipAddr = 0;
+    }
+    ARP_MAC mac = ifnet->MacAddr;
+    if (ARP_POLICY_GetVMacByVIP(ifnet, source.ipAddr, &mac, ctx) == ARP_RESULT_FAIL) {
+        ARP_Debug_ErrorText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx,
+                            "Can not send ARP packet because of ip owner is backup");
+        return;
+    }
+    ARP_PACKET_SendRequest(ifnet, node.key.IpAddr, source.ipAddr, mac, ctx);
+}
+
+/// The next tick goes on behind `current`, after `seconds`.
+void ARP_DETECT_ResetTimer(const ARP_DETECT_KEY &current, uint32_t seconds, ARP_COMP_CB *ctx)
+{
+    ARP_DETECT_BLOCK &block = *ctx->detect;
+    block.current = current;
+    block.sent = 0;
+    if (block.period != seconds) {
+        block.period = seconds;
+        ARP_TIMER_PUB_ResetTimer(block.timer, seconds, ctx);
+    }
+}
+
+void ARP_DETECT_TimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    ARP_DETECT_BLOCK &block = *ctx->detect;
+    for (ARP_DETECT_NODE &node : ARP_RBT_Each<&ARP_DETECT_NODE::node>(block.nextHops)) {
+        if (node.SecondLeft != 0) {
+            node.SecondLeft--;
+        }
+        const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(node.key.IfIndex, ctx);
+        if (!ifnet) {
+            return;
+        }
+        const bool isNext = ARP_DETECT_IFNET_RB_KeyCmp(node, block.current) == ARP_RBT_SMALLER;
+        if (!isNext || !node.CanDetect || node.SecondLeft != 0 || !ARP_IFNET_IsUp(ifnet, ctx)) {
+            continue;
+        }
+        ARP_DETECT_SendPkt(ifnet, node, ctx);
+        node.BackoffInterval = std::min<uint8_t>(node.BackoffInterval + BACKOFF_STEP, BACKOFF_MAX);
+        node.SecondLeft = node.BackoffInterval;
+        block.sent += std::max(ARP_SEC_SUPP_GET_SameCnt(ifnet, ctx), 1u);
+        if (block.sent >= REQUESTS_A_TICK) {
+            const uint32_t more = block.sent > REQUESTS_A_TICK ? block.sent / REQUESTS_A_TICK : 0;
+            ARP_DETECT_ResetTimer(node.key, 1 + more, ctx);
+            return;
+        }
+    }
+    ARP_DETECT_ResetTimer({}, 1, ctx);
+}
+
+ARP_DETECT_NODE *ARP_Detect_CreateIfnet(const ARP_DETECT_KEY &key, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
+{
+    auto *node = ARP_New<ARP_DETECT_NODE>(ARP_MEM_SECURITY, ctx);
+    if (node) {
+        node->key = key;
+        node->VrID = vrId;
+        node->VrfIndex = vrfIndex;
+        node->CanDetect = 1;
+    }
+    return node;
+}
+
+void ARP_DETECT_LookupTable(ARP_DETECT_NODE *node, ARP_COMP_CB *ctx)
+{
+    const ARP_TBL_KEY key = {
+        .IpAddr = node->key.IpAddr, .VrIndex = node->VrID, .VrfIndex = node->VrfIndex, .ArpType = ARP_TBL_TYPE_DYNAMIC};
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(node->key.IfIndex, ctx);
+    if (ifnet && ARP_TABLE_LookupTableByIf(&key, ifnet, ctx)) {
+        node->CanDetect = 0;
+    }
+}
+
+void ShowNode(ARP_TextWriter &page, const ARP_DETECT_NODE &node)
+{
+    page.Add("  IfIndex = %d    ", node.key.IfIndex)
+        .Add("  Detect IP = %x\r\n", node.key.IpAddr)
+        .Add("  Can Detect = %d\r\n", node.CanDetect)
+        .Add("  Backoff Interval = %d\r\n", node.BackoffInterval)
+        .Add("  Second Left = %d\r\n", node.SecondLeft)
+        .Add("  VrfIndex = %d\r\n", node.VrfIndex)
+        .Add("  VrID = %d\r\n\r\n", node.VrID);
+}
+
+}  // namespace
+
+uint32_t ARP_Detect_Init(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_Detect_DeInit(ARP_COMP_CB *ctx)
+{
+    ARP_RBT_FreeAll<ARP_DETECT_TREE>(ctx->detect->nextHops);
+    ARP_TIMER_PUB_RemoveTimer(&ctx->detect->timer, ctx);
+    return 0;
+}
+
+void ARP_DETECT_SetDetectFlag(ARP_TBL_ENTRY *entry, uint32_t flag, ARP_COMP_CB *ctx)
+{
+    if (entry->key.ArpType != ARP_TBL_TYPE_DYNAMIC) {
+        return;
+    }
+    ARP_DETECT_NODE *node = ARP_DETECT_TREE::Find(ctx->detect->nextHops, {entry->IfIndex, entry->key.IpAddr});
+    if (node && node->VrID == entry->key.VrIndex && node->VrfIndex == entry->key.VrfIndex) {
+        node->CanDetect = flag;
+        node->BackoffInterval = node->SecondLeft = 0;
+    }
+}
+
+uint32_t ARP_SH_CFG_Create_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 24);
+    const ARP_DETECT_KEY key = {fields.U32(8), fields.U32(12)};
+    if (key.IfIndex == 0) {
+        return 0;
+    }
+    ARP_DETECT_BLOCK &block = *ctx->detect;
+    ARP_DETECT_NODE *node = ARP_DETECT_TREE::FindOrAdd(
+        block.nextHops, key, [&] { return ARP_Detect_CreateIfnet(key, fields.U32(0), fields.U32(4), ctx); });
+    if (!node) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_DETECT_LookupTable(node, ctx);
+    if (block.timer == 0) {
+        block.period = 1;
+        ARP_TIMER_PUB_CreateTimer(block.period, ARP_DETECT_TimeOut, 0, 0, ARP_TIMER_PERIODIC, &block.timer, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 24);
+    ARP_DETECT_BLOCK &block = *ctx->detect;
+    if (ARP_DETECT_NODE *node = ARP_DETECT_TREE::Find(block.nextHops, {fields.U32(8), fields.U32(12)})) {
+        DeleteNode(node, ctx);
+    }
+    if (block.nextHops.count == 0) {
+        ARP_TIMER_PUB_RemoveTimer(&block.timer, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_MNT_DetectInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    const ARP_DETECT_BLOCK &block = *ctx->detect;
+    ARP_DETECT_KEY key;
+    if (query->uiArgc == 0) {
+        page.Add("ARP detect info:\r\n")
+            .Add("  Timer      = %s\r\n", block.timer ? "Run" : "Stop")
+            .Add("  Nodes      = %d\r\n", block.nextHops.count)
+            .Add("  Current If = %d\r\n", block.current.IfIndex)
+            .Add("  Current IP = 0x%x\r\n", block.current.IpAddr);
+    } else if (query->uiArgc != 2) {
+        page.Add(
+            "Info: Pls input correct para. (For example: display arp inner-data arp-detect-info [ <ifIndex> "
+            "<ipaddr> ])\r\n\r\n");
+    } else if (DUX_StrToUint32(query->apcArgs[0], &key.IfIndex) != 0) {
+        page.Add("Info: Input ifindex error.\r\n\r\n");
+    } else if (DUX_StrToIpAddr(query->apcArgs[1], &key.IpAddr) != 0) {
+        page.Add("Info: Input ipaddr error.\r\n\r\n");
+    } else if (const ARP_DETECT_NODE *node = ARP_DETECT_TREE::Find(block.nextHops, key)) {
+        ShowNode(page, *node);
+    } else {
+        page.Add("Info: The record does not exist.\r\n\r\n");
+    }
+    return 0;
+}

@@ -1,0 +1,146 @@
+#include "security/arp_bas_dgntl.h"
+
+#include "frame/arp_bas_timer.h"
+#include "frame/memory.h"
+#include "frame/message.h"
+#include "protocol/arp_bas_packet.h"
+#include "protocol/arp_cor_protocol.h"
+#include "statistics/arp_bas_stat.h"
+#include "table/arp_bas_policy.h"
+
+namespace {
+
+constexpr uint32_t ANSWER_SECONDS = 3;
+
+enum RESULT : uint32_t { ANSWERED = 1, SILENT = 2, NOT_SENT = 3 };
+
+/// What is asked, and by whom.
+struct Question {
+    uint32_t word1, word2;  // the asker's own, given back in the answer
+    uint32_t ipAddr, ifIndex;
+    uint32_t askerCid;
+
+    bool operator==(const Question &) const = default;
+};
+
+struct ARP_DGNTL_SLA_REQ {
+    ARP_LINK link;
+    Question question;
+    uintptr_t timer;
+};
+
+using Requests = ARP_LIST_Each<&ARP_DGNTL_SLA_REQ::link>;
+
+ARP_DGNTL_SLA_REQ *ARP_DGNTL_AddSlaRequestNode(const Question &question, ARP_COMP_CB *ctx)
+{
+    for (ARP_DGNTL_SLA_REQ &request : Requests(ctx->dgntl->requests)) {
+        if (request.question == question) {
+            return &request;
+        }
+    }
+    auto *request = ARP_New<ARP_DGNTL_SLA_REQ>(ARP_MEM_MAIN, ctx);
+    if (request) {
+        request->question = question;
+        ARP_LIST_AddFirst(ctx->dgntl->requests, request->link);
+    }
+    return request;
+}
+
+void ARP_DGNTL_DelSlaRequestNode(ARP_DGNTL_SLA_REQ *request, ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_PUB_RemoveTimer(&request->timer, ctx);
+    ARP_LIST_Free<&ARP_DGNTL_SLA_REQ::link>(ctx->dgntl->requests, *request);
+}
+
+uint32_t ARP_DGNTL_SendArpRequestForSla(const Question &question, ARP_COMP_CB *ctx)
+{
+    ARP_IF_POLICY policy{.ipAddr = question.ipAddr};
+    if (const uint32_t result = ARP_POLICY_GetPolicyByIPAddr(question.ifIndex, &policy, ctx)) {
+        return result;
+    }
+    if (policy.matchType != ARP_POLICY_MATCH_NETWORK) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_STAT_Pkt_Stat(nullptr, ARP_PKT_STAT_SNDREQ_SLA, ctx);
+    ARP_LINK_INFO link{.uiIfIndex = question.ifIndex, .uiFlowId = ARP_NO_FLOW};
+    return ARP_PROTOCOL_PUB_SendRequestPkt(question.ipAddr, &link, ctx);
+}
+
+/// The asker hears the result; a lost answer isn't repeated.
+void Finish(ARP_DGNTL_SLA_REQ *request, RESULT result, const ARP_MAC &mac, ARP_COMP_CB *ctx)
+{
+    constexpr uint16_t LENGTH = 40;
+    constexpr uint8_t PROBE_ANSWER = 1;
+    const Question question = request->question;
+    ARP_DGNTL_DelSlaRequestNode(request, ctx);
+    ARP_OutMessage answer(ZEL_MsgAlloc_F(ctx->CompPid, LENGTH));
+    if (!answer) {
+        return;
+    }
+    answer.Write()
+        .U16(LENGTH)
+        .U8(0)
+        .U8(PROBE_ANSWER)
+        .Zeros(8)
+        .U32(question.word1)
+        .U32(question.word2)
+        .U16(2)
+        .U16(16)
+        .U32(question.ipAddr)
+        .U32(result)
+        .Mac(mac);
+    answer.Send(question.askerCid, ARP_SUBINTF_ARPI);
+}
+
+void ARP_DGNTL_ProcTimeoutForSla(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
+{
+    auto *request = reinterpret_cast<ARP_DGNTL_SLA_REQ *>(argument);
+    request->timer = 0;
+    Finish(request, SILENT, {}, ctx);
+}
+
+}  // namespace
+
+uint32_t ARP_DGNTL_Init(ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_DGNTL_DeInit(ARP_COMP_CB *ctx)
+{
+    for (ARP_DGNTL_SLA_REQ &request : Requests(ctx->dgntl->requests)) {
+        ARP_DGNTL_DelSlaRequestNode(&request, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_DGNTL_ProcSendPacket(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    constexpr size_t SHORTEST = 52;
+    WireReader told = ARP_MSG_Read(message, SHORTEST);
+    if (told.Length() == 0) {
+        return 0;
+    }
+    const Question question = {told.U32(12), told.U32(16), told.U32(28), told.U32(48), DMS_MsgSendCidGet(message)};
+    ARP_DGNTL_SLA_REQ *request = ARP_DGNTL_AddSlaRequestNode(question, ctx);
+    if (!request) {
+        return 0;  // the refused memory was counted
+    }
+    if (ARP_DGNTL_SendArpRequestForSla(question, ctx) != 0) {
+        Finish(request, NOT_SENT, {}, ctx);
+    } else if (request->timer == 0) {
+        ARP_TIMER_PUB_CreateTimer(ANSWER_SECONDS, ARP_DGNTL_ProcTimeoutForSla, reinterpret_cast<uintptr_t>(request), 0,
+                                  ARP_TIMER_ONCE, &request->timer, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_DGNTL_ProcArpReplyPktForSla(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    for (ARP_DGNTL_SLA_REQ &request : Requests(ctx->dgntl->requests)) {
+        if (request.question.ifIndex == link->uiIfIndex && request.question.ipAddr == packet->uiSrcIp) {
+            Finish(&request, ANSWERED, packet->aucSrcMac, ctx);
+        }
+    }
+    return 0;
+}

@@ -1,0 +1,83 @@
+// Next hops that are kept resolved.
+
+#include "diagnostics/inner_data.h"
+#include "interface/arp_bas_ifnet.h"
+
+namespace {
+
+using namespace inner_data;
+
+constexpr uint32_t NEXT_HOP = 0x1859A018;
+const Host OWN{"192.0.2.1", "02:00:00:00:00:01"}, HOP{"192.0.2.9", "02:00:00:00:00:09"};
+
+board::Record NextHop(uint32_t ifIndex, uint32_t ipAddr)
+{
+    return board::Record(24).U32(8, ifIndex).U32(12, ipAddr);
+}
+
+struct NextHops : InnerData {
+    /// The seconds, from 1, in which requests left.
+    std::vector<int> AskedIn(int seconds)
+    {
+        std::vector<int> asked;
+        for (int second = 1; second <= seconds; second++) {
+            Device::Pass(1s);
+            for (const Packet &packet : port.TakeSent()) {
+                if (packet == Request(OWN, HOP.ip)) {
+                    asked.push_back(second);
+                }
+            }
+        }
+        return asked;
+    }
+};
+
+using Seconds = std::vector<int>;
+
+TEST_F(NextHops, AreAskedForLessAndLessOftenUntilTheyAnswer)
+{
+    port.TakeSent();
+    device.Management().Create(NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip)));
+    EXPECT_EQ(AskedIn(130), (Seconds{1, 4, 10, 19, 31, 46, 64, 85, 109}));
+    port.Receive(Reply(HOP, OWN));
+    ASSERT_TRUE(device.Entry(HOP.ip));
+    EXPECT_EQ(AskedIn(60), Seconds{});
+
+    constexpr uint32_t RESET = 0x08596200, OF_INTERFACE = 3;
+    device.Management().Act(RESET, board::Record(124).U32(0, port.ifIndex).U32(28, OF_INTERFACE));
+    EXPECT_EQ(AskedIn(5), (Seconds{1, 4}));
+    EXPECT_FALSE(device.Entry(HOP.ip));
+
+    port.Receive(Reply(HOP, OWN));
+    device.Management().Delete(NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip)));
+    device.Management().Create(NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip)));
+    EXPECT_EQ(AskedIn(5), Seconds{});  // it has its entry already
+    EXPECT_EQ(Show({"arp-detect-info", std::to_string(port.ifIndex), HOP.ip}),
+              Words{"  IfIndex = 1      Detect IP = c0000209\r\n  Can Detect = 0\r\n  Backoff Interval = 0\r\n"
+                    "  Second Left = 0\r\n  VrfIndex = 0\r\n  VrID = 0\r\n\r\n"});
+    device.Management().Delete(NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip)));
+    EXPECT_TRUE(
+        Show({"arp-detect-info"})[0].starts_with("ARP detect info:\r\n  Timer      = Stop\r\n  Nodes      = 0"));
+    device.ExpectCleanEnd();
+}
+
+TEST_F(NextHops, AreAskedForAHundredAtATime)
+{
+    Device::Pass(1s);  // the port has announced itself
+    for (uint32_t i = 2; i < 252; i++) {
+        device.Management().Create(NEXT_HOP, NextHop(port.ifIndex, Ip("192.0.2.0") + i));
+    }
+    port.TakeSent();
+    std::vector<std::string> last;
+    std::vector<size_t> sent;
+    for (int tick = 0; tick < 3; tick++) {
+        Device::Pass(1s);
+        const std::vector<Packet> packets = port.TakeSent();
+        sent.push_back(packets.size());
+        last.push_back(packets.empty() ? "" : packets.back().target.ip);
+    }
+    EXPECT_EQ(sent, (std::vector<size_t>{100, 100, 50}));
+    EXPECT_EQ(last, (std::vector<std::string>{"192.0.2.101", "192.0.2.201", "192.0.2.251"}));
+}
+
+}  // namespace

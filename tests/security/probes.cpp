@@ -1,0 +1,70 @@
+// Other components ask whether an address answers.
+
+#include "frame/message.h"
+#include "lab.h"
+
+namespace {
+
+using namespace lab;
+
+constexpr uint32_t ASKER = 0x990001, OTHER = 0x990002;
+const Host OWN{"192.0.2.1", "02:00:00:00:00:01"}, HOST{"192.0.2.9", "02:00:00:00:00:09"};
+
+struct Probes : testing::Test {
+    Device device;
+    Port port = device.AddInterface({.address = "192.0.2.1/24"});
+    Port elsewhere = device.AddInterface({.address = "198.51.100.1/24"});
+
+    void Ask(uint32_t asker, uint32_t word, const std::string &ip)
+    {
+        Wire request = Wire().U16(52).U8(0).U8(0).Raw(board::Bytes(8)).U32(word).U32(7);
+        request.Raw(board::Bytes(8)).U32(Ip(ip)).Raw(board::Bytes(16)).U32(port.ifIndex);
+        device.Peer(asker).Send(ARP_MSG_IID(ARP_SUBINTF_ARPI), request);
+        Device::Pass(0ms);
+    }
+
+    /// First word, result and MAC of each answer.
+    std::vector<std::string> Answers(uint32_t asker)
+    {
+        std::vector<std::string> answers;
+        for (const board::Message &message : device.Peer(asker).TakeSent()) {
+            WireReader answer(message.bytes.data(), message.bytes.size());
+            EXPECT_EQ(answer.Length(), 40u);
+            EXPECT_EQ(answer.U32(0), 0x00280001u);
+            EXPECT_EQ(answer.U32(20), 0x00020010u);
+            answers.push_back(std::to_string(answer.U32(12)) + " " + std::to_string(answer.U32(28)) + " " +
+                              Text(answer.Mac(32)));
+        }
+        return answers;
+    }
+};
+
+using Texts = std::vector<std::string>;
+
+TEST_F(Probes, AreAnsweredWithTheMacOrAfterThreeSeconds)
+{
+    port.TakeSent();
+    Ask(ASKER, 1, HOST.ip);
+    Ask(ASKER, 1, HOST.ip);
+    Ask(OTHER, 2, HOST.ip);
+    EXPECT_EQ(port.TakeSent(), std::vector<Packet>(3, Request(OWN, HOST.ip)));
+    elsewhere.Receive(Reply(HOST, {"198.51.100.1", OWN.mac}));
+    EXPECT_EQ(Answers(ASKER), Texts{});
+    port.Receive(Reply(HOST, OWN));
+    EXPECT_EQ(Answers(ASKER), Texts{"1 1 02:00:00:00:00:09"});
+    EXPECT_EQ(Answers(OTHER), Texts{"2 1 02:00:00:00:00:09"});
+
+    Ask(ASKER, 3, "192.0.2.10");
+    Device::Pass(2s);
+    EXPECT_EQ(Answers(ASKER), Texts{});
+    Device::Pass(1s);
+    EXPECT_EQ(Answers(ASKER), Texts{"3 2 00:00:00:00:00:00"});
+    for (const char *ip : {"203.0.113.1", "192.0.2.1"}) {
+        Ask(ASKER, 4, ip);
+        EXPECT_EQ(Answers(ASKER), Texts{"4 3 00:00:00:00:00:00"}) << ip;
+    }
+    Ask(ASKER, 5, HOST.ip);
+    device.ExpectCleanEnd();
+}
+
+}  // namespace

@@ -1,0 +1,94 @@
+// Hosts around the device are looked for before anybody needs them.
+
+#include "diagnostics/inner_data.h"
+
+namespace {
+
+using namespace inner_data;
+
+constexpr uint32_t BASE_SETTINGS = 0x0859A201, VR_GLOBAL = 0x0859A7EE;
+
+struct SmartDiscovery : testing::Test {
+    Device device;
+
+    SmartDiscovery()
+    {
+        SetPace(1, 128);
+    }
+
+    void SetPace(uint16_t seconds, uint16_t requests)
+    {
+        device.Management().Set(VR_GLOBAL, board::Record(70).U32(4, 1200).U16(58, seconds).U16(60, requests));
+    }
+
+    void Discover(const Port &port, bool on = true)
+    {
+        device.Management().Set(BASE_SETTINGS, board::Record(88).U32(0, port.ifIndex).U32(4, 1200).U8(83, on));
+    }
+
+    /// First and last address that were asked for, and how many.
+    static std::string Asked(Port &port)
+    {
+        std::vector<Packet> sent = port.TakeSent();
+        std::erase_if(sent, [](const Packet &packet) { return packet.sender.ip == packet.target.ip; });
+        return sent.empty()
+                   ? "none"
+                   : sent.front().target.ip + " to " + sent.back().target.ip + ": " + std::to_string(sent.size());
+    }
+
+    std::string Show()
+    {
+        return Texts(device.Management().Read(INNER_DATA, Command({"smart-discover", "0"})))[1];
+    }
+};
+
+TEST_F(SmartDiscovery, GoesThroughANetworkAndBeginsAgain)
+{
+    Port port = device.AddInterface({.address = "10.0.0.1/24"});
+    port.TakeSent();
+    Discover(port);
+    for (const char *expected :
+         {"10.0.0.2 to 10.0.0.129: 128", "10.0.0.130 to 10.0.0.4: 128", "10.0.0.5 to 10.0.0.132: 128"}) {
+        Device::Pass(1s);
+        EXPECT_EQ(Asked(port), expected);
+    }
+    SetPace(1, 2);
+    Device::Pass(1s);
+    EXPECT_EQ(Asked(port), "10.0.0.133 to 10.0.0.134: 2");
+    SetPace(3, 2);
+    Device::Pass(2s);
+    EXPECT_EQ(Asked(port), "none");
+    Device::Pass(1s);
+    EXPECT_EQ(Asked(port), "10.0.0.135 to 10.0.0.136: 2");
+
+    SetPace(1, 128);
+    EXPECT_NE(Show().find("  IntfNum         = 1\r\n      0001  "), std::string::npos);
+    Discover(port, false);
+    EXPECT_EQ(Show(), "Info: The VS data does not exist.\r\n\r\n");
+    Device::Pass(3s);
+    EXPECT_EQ(Asked(port), "none");
+    device.ExpectCleanEnd();
+}
+
+TEST_F(SmartDiscovery, AsksOnlyWhereAHostMayBeUnknown)
+{
+    Port small = device.AddInterface({.address = "10.0.0.1/29"}),
+         pair = device.AddInterface({.address = "10.1.0.0/31"}),
+         single = device.AddInterface({.address = "10.2.0.1/32"}),
+         down = device.AddInterface({.address = "10.3.0.1/29"});
+    small.Receive(Request({"10.0.0.2", "02:00:00:00:00:02"}, "10.0.0.1"));
+    down.Down();
+    for (Port *port : {&small, &pair, &single, &down}) {
+        Discover(*port);
+        port->TakeSent();
+    }
+    for (int tick = 0; tick < 2; tick++) {
+        Device::Pass(1s);
+        EXPECT_EQ(Asked(small), "10.0.0.3 to 10.0.0.6: 4");
+        EXPECT_EQ(Asked(pair), "10.1.0.1 to 10.1.0.1: 1");
+        EXPECT_EQ(Asked(single), "none");
+        EXPECT_EQ(Asked(down), "none");
+    }
+}
+
+}  // namespace
