@@ -190,6 +190,8 @@ struct ARP_PACKET_BLOCK {
         const uint8_t *data;
         uint32_t length;
     } extension;
+
+    uint8_t forwardReason;  // told with what is passed on in a VLAN, while it is not 0
 };
 
 /// The steps that turn a received buffer into its two records, in this order; 0 or an ARP_DEBUG_ERR_CODE.

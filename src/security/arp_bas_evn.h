@@ -13,6 +13,11 @@ uint32_t ARP_EVN_DeInit(ARP_COMP_CB *ctx);
 uint32_t ARP_EVN_ReceiveArpPkt(ARP_VLAN_NODE *vlan, ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
                                ARP_COMP_CB *ctx);
 
+/// A host is about to be snooped in the VLAN: 0 lets it in. Then one came or went.
+uint32_t ARP_EVN_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_EVN_ProcAddSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_EVN_ProcDelSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+
 /// Takes a VLAN out of its EVN.
 uint32_t ARP_EVN_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 

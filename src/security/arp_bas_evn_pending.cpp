@@ -21,3 +21,12 @@ uint32_t ARP_EVN_ReceiveArpPkt(ARP_VLAN_NODE *, ARP_IFNET *, const ARP_PKT_HDR *
 {
     return 0;
 }
+
+uint32_t ARP_EVN_CanAddSnpUser(const ARP_VLAN_NODE *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+void ARP_EVN_ProcAddSnpUser(ARP_VLAN_NODE *, ARP_COMP_CB *) {}
+
+void ARP_EVN_ProcDelSnpUser(ARP_VLAN_NODE *, ARP_COMP_CB *) {}

@@ -2,11 +2,16 @@
 
 #include "dux.h"
 #include "frame/list.h"
+#include "frame/tree.h"
 #include "frame/types.h"
 
+struct ARP_IFNET;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
+struct ARP_USER_MATCH_KEY;
 struct ARP_VLAN_NODE;
+
+// ---- snooped hosts
 
 /// The hosts of a VLAN that were learnt from their ARP packets.
 struct ARP_SNP_VLAN_DATA {
@@ -30,7 +35,7 @@ struct ARP_SNP_HOST {
     ARP_LINK macLink;
     uint32_t ipAddr;
     ARP_MAC mac;
-    uint8_t conflict;
+    uint8_t conflict;  // 1: others claim the address; is renewed no more
     uint8_t reserved8;
     uint32_t reserved;
     uint32_t expireTime;
@@ -41,22 +46,82 @@ struct ARP_SNP_HOST {
     uint32_t portIfIndex;
 };
 
-/// Passes a double-tagged packet on within its VLAN.
-uint32_t ARP_SNP_BCastTag2Pkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                              ARP_COMP_CB *ctx);
+inline uint32_t ARP_SNP_RB_KeyCmp(const ARP_SNP_HOST &host, const uint32_t &ipAddr)
+{
+    return ARP_RBT_CompareValue(host.ipAddr, ipAddr);
+}
+
+inline uint32_t ARP_SNP_MAC_RB_KeyMacCmp(const ARP_SNP_MAC_NODE &node, const ARP_MAC &mac)
+{
+    return ARP_RBT_CompareValue(node.mac, mac);
+}
+
+using ARP_SNP_HOST_TREE = ARP_RBT<&ARP_SNP_HOST::node, ARP_SNP_RB_KeyCmp>;
+using ARP_SNP_MAC_TREE = ARP_RBT<&ARP_SNP_MAC_NODE::node, ARP_SNP_MAC_RB_KeyMacCmp>;
+
+constexpr uint32_t ARP_SNP_FIRST_WINS = 1;  // conflict mode
+
+/// Starts snooping in a VLAN, or changes how it is done.
+uint32_t ARP_SNP_Enable(ARP_VLAN_NODE *vlan, uint32_t agingTime, uint32_t conflictMode, ARP_COMP_CB *ctx);
+
+/// Stops snooping in a VLAN and forgets its hosts.
+uint32_t ARP_SNP_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+
+/// For hosts that are heard of from now on.
+uint32_t ARP_SNP_SetAgingTime(ARP_VLAN_NODE *vlan, uint32_t seconds, ARP_COMP_CB *ctx);
+
+uint32_t ARP_SNP_GetHostCnt(const ARP_VLAN_NODE *vlan);
+ARP_SNP_HOST *ARP_SNP_FindHost(const ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx);
+ARP_SNP_HOST *ARP_SNP_GetFirstHost(const ARP_VLAN_NODE *vlan);
+
+/// The snooped hosts with this MAC, or null.
+ARP_SNP_MAC_NODE *ARP_SNP_MAC_FindHost(const ARP_SNP_VLAN_DATA *data, const ARP_MAC &mac);
+
+constexpr uint32_t ARP_SNP_IS_OFF = 2;
+
+/// Learns a host or renews it; 0xFFFFFFFF when it is refused, ARP_SNP_IS_OFF in a VLAN without snooping.
+uint32_t ARP_SNP_AddHost(ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY *key, ARP_COMP_CB *ctx);
+
+/// Takes over what a packet tells of a known host, and lets it live on.
+uint32_t ARP_SNP_RenewHost(ARP_VLAN_NODE *vlan, ARP_SNP_HOST *host, const ARP_USER_MATCH_KEY *key, ARP_COMP_CB *ctx);
+
+/// Forgets a snooped host; its timer is the caller's to stop. The others see to it themselves.
+uint32_t ARP_SNP_DeleteHost(ARP_SNP_HOST *host, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+uint32_t ARP_SNP_DeleteHostByIp(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// Port 0: all of them.
+uint32_t ARP_SNP_DeleteHostUnderPort(ARP_VLAN_NODE *vlan, uint32_t portIfIndex, ARP_COMP_CB *ctx);
+
+/// A port left a VLAN: forgets the hosts behind it.
+uint32_t ARP_SNP_ProcPVDelete(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx);
+
+// ---- packets that are passed on within a VLAN
+
+/// The Ethernet addresses of a packet that is passed on: those of the frame it came in, if any, or those it tells.
+constexpr uint32_t ARP_SNP_AS_RECEIVED = 0, ARP_SNP_AS_TOLD = 1;
+
+/// Sends a packet out of one port.
+uint32_t ARP_SNP_UniCastArpPkt(uint32_t kind, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort,
+                               uint32_t outPort, ARP_COMP_CB *ctx);
 
 /// Floods a packet in its VLAN, but not back to `inPort`.
 uint32_t ARP_SNP_BroadCastArpPkt(uint32_t kind, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort,
                                  uint32_t flowId, ARP_COMP_CB *ctx);
 
-/// Forgets a snooped host; its timer is the caller's to stop.
-uint32_t ARP_SNP_DeleteHost(ARP_SNP_HOST *host, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+/// Passes a double-tagged packet on within its VLAN.
+uint32_t ARP_SNP_BCastTag2Pkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                              ARP_COMP_CB *ctx);
 
-/// Stops snooping in a VLAN and forgets its hosts.
-uint32_t ARP_SNP_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+/// Sends a packet to the VLAN's ports with one of these roles, but not back to `inPort`.
+uint32_t ARP_SNP_ForwardArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint8_t roles, uint32_t inPort,
+                               ARP_COMP_CB *ctx);
 
-/// The snooped hosts with this MAC, or null.
-ARP_SNP_MAC_NODE *ARP_SNP_MAC_FindHost(const ARP_SNP_VLAN_DATA *data, const ARP_MAC &mac);
+enum ARP_FWD_KIND : uint32_t {
+    ARP_FWD_L2VPN = 0,
+    ARP_FWD_TWO_TAGS = 1,
+    ARP_FWD_VLAN = 2,
+};
 
-/// A port left a VLAN: forgets the hosts behind it.
-uint32_t ARP_SNP_ProcPVDelete(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx);
+/// Sends a packet on as its link tells; interface and VLAN, under which it is counted, may be null.
+uint32_t ARP_SH_TRANS_FwdPkt(uint32_t kind, ARP_IFNET *ifnet, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet,
+                             ARP_LINK_INFO *link, ARP_COMP_CB *ctx);

@@ -1,0 +1,265 @@
+#include "security/arp_bas_snp.h"
+
+#include "frame/arp_bas_timer.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
+#include "interface/arp_bas_vlan.h"
+#include "security/arp_bas_evn.h"
+#include "security/arp_bas_fastreply.h"
+#include "security/arp_bas_mff.h"
+#include "security/arp_bas_user.h"
+
+namespace {
+
+constexpr uint32_t DEFAULT_AGING = 240;  // seconds
+
+using MacHosts = ARP_LIST_Each<&ARP_SNP_HOST::macLink>;
+
+uint32_t AgingTime(const ARP_SNP_VLAN_DATA *data)
+{
+    return data->agingTime != 0 ? data->agingTime : DEFAULT_AGING;
+}
+
+void JoinMac(ARP_SNP_VLAN_DATA *data, ARP_SNP_HOST *host, ARP_COMP_CB *ctx)
+{
+    ARP_SNP_MAC_NODE *node = ARP_SNP_MAC_TREE::FindOrAdd(data->macs, host->mac, [&] {
+        auto *added = ARP_New<ARP_SNP_MAC_NODE>(ARP_MEM_SECURITY, ctx);
+        if (added) {
+            added->mac = host->mac;
+        }
+        return added;
+    });
+    if (node) {
+        ARP_LIST_Add(node->hosts, host->macLink);
+    }
+}
+
+void LeaveMac(ARP_SNP_VLAN_DATA *data, ARP_SNP_HOST *host)
+{
+    ARP_SNP_MAC_NODE *node = host->macLink.Linked() ? ARP_SNP_MAC_TREE::Find(data->macs, host->mac) : nullptr;
+    if (!node) {
+        return;
+    }
+    ARP_LIST_Remove(node->hosts, host->macLink);
+    if (node->hosts.count == 0) {
+        ARP_SNP_MAC_TREE::Remove(data->macs, *node);
+        ARP_MEM_Free(node);
+    }
+}
+
+void ARP_SNP_ProcTimeout(uintptr_t host, uintptr_t vlan, ARP_COMP_CB *ctx);
+
+void StartAging(ARP_VLAN_NODE *vlan, ARP_SNP_HOST *host, ARP_COMP_CB *ctx)
+{
+    const uint32_t seconds = AgingTime(vlan->snooping);
+    host->expireTime = ARP_TIMER_PUB_GetCurSecond() + seconds;
+    if (host->ageTimer != 0) {
+        ARP_TIMER_PUB_LocalTwl_ResetTimer(&host->ageTimer, seconds, ctx);
+        return;
+    }
+    ARP_TIMER_PUB_LocalTwl_CreateTimer(seconds, ARP_SNP_ProcTimeout, reinterpret_cast<uintptr_t>(host),
+                                       reinterpret_cast<uintptr_t>(vlan), ARP_TIMER_ONCE, &host->ageTimer, ctx);
+}
+
+/// Hosts of a VLAN without aging are only looked at.
+void ARP_SNP_ProcTimeout(uintptr_t hostArgument, uintptr_t vlanArgument, ARP_COMP_CB *ctx)
+{
+    auto *host = reinterpret_cast<ARP_SNP_HOST *>(hostArgument);
+    auto *vlan = reinterpret_cast<ARP_VLAN_NODE *>(vlanArgument);
+    host->ageTimer = 0;
+    if (vlan->snooping->agingTime != 0) {
+        ARP_SNP_DeleteHost(host, vlan, ctx);
+    } else {
+        StartAging(vlan, host, ctx);
+    }
+}
+
+void StopAndDelete(ARP_VLAN_NODE *vlan, ARP_SNP_HOST *host, ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_PUB_LocalTwl_RemoveTimer(&host->ageTimer, ctx);
+    ARP_SNP_DeleteHost(host, vlan, ctx);
+}
+
+uint32_t ARP_SNP_RenewHostInfo(ARP_VLAN_NODE *vlan, ARP_SNP_HOST *host, const ARP_USER_MATCH_KEY &key, ARP_COMP_CB *ctx)
+{
+    if (host->conflict) {
+        return ARP_RESULT_FAIL;
+    }
+    host->tunnelFlag = key.tunnelFlag;
+    host->tunnelKind = key.tunnelKind;
+    host->tunnelWord = key.tunnelWord;
+    if (host->mac == key.mac && host->portIfIndex == key.portIfIndex) {
+        return ARP_RESULT_OK;
+    }
+    ARP_SNP_VLAN_DATA *data = vlan->snooping;
+    if (data->conflictMode == ARP_SNP_FIRST_WINS) {
+        host->conflict = 1;
+        data->conflictCount++;
+        return ARP_RESULT_FAIL;
+    }
+    host->portIfIndex = key.portIfIndex;
+    host->reserved = key.reserved;
+    host->reserved8 = key.reserved8;
+    if (host->mac != key.mac) {
+        LeaveMac(data, host);
+        host->mac = key.mac;
+        JoinMac(data, host, ctx);
+        ARP_MFF_ProcUserRenew(vlan, host, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+bool IsAdmitted(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    return ARP_MFF_CanAddSnpUser(vlan, ctx) == 0 && ARP_FRPLY_CanAddSnpUser(vlan, ctx) == 0 &&
+           ARP_EVN_CanAddSnpUser(vlan, ctx) == 0;
+}
+
+uint32_t LearnHost(ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY &key, ARP_COMP_CB *ctx)
+{
+    ARP_SNP_HOST *host = IsAdmitted(vlan, ctx) ? ARP_New<ARP_SNP_HOST>(ARP_MEM_SECURITY, ctx) : nullptr;
+    if (!host) {
+        return ARP_RESULT_FAIL;
+    }
+    host->ipAddr = key.ipAddr;
+    host->mac = key.mac;
+    host->reserved8 = key.reserved8;
+    host->reserved = key.reserved;
+    host->tunnelFlag = key.tunnelFlag;
+    host->tunnelKind = key.tunnelKind;
+    host->tunnelWord = key.tunnelWord;
+    host->portIfIndex = key.portIfIndex;
+    ARP_SNP_HOST_TREE::Add(vlan->snooping->hosts, *host, host->ipAddr);
+    JoinMac(vlan->snooping, host, ctx);
+    vlan->snooping->hostCount++;
+    StartAging(vlan, host, ctx);
+
+    ARP_MFF_ProcAddSnpUser(vlan, host, ctx);
+    ARP_FRPLY_ProcAddSnpUser(vlan, ctx);
+    ARP_EVN_ProcAddSnpUser(vlan, ctx);
+    return ARP_RESULT_OK;
+}
+
+}  // namespace
+
+uint32_t ARP_SNP_Enable(ARP_VLAN_NODE *vlan, uint32_t agingTime, uint32_t conflictMode, ARP_COMP_CB *ctx)
+{
+    if (!vlan->snooping) {
+        vlan->snooping = ARP_New<ARP_SNP_VLAN_DATA>(ARP_MEM_SECURITY, ctx);
+    }
+    if (!vlan->snooping) {
+        return ARP_RESULT_FAIL;
+    }
+    vlan->snooping->agingTime = agingTime;
+    vlan->snooping->conflictMode = conflictMode;
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SNP_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    ARP_SNP_DeleteHostUnderPort(vlan, 0, ctx);
+    ARP_Free(vlan->snooping);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SNP_SetAgingTime(ARP_VLAN_NODE *vlan, uint32_t seconds, ARP_COMP_CB *)
+{
+    if (!vlan->snooping) {
+        return ARP_RESULT_FAIL;
+    }
+    vlan->snooping->agingTime = seconds;
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SNP_GetHostCnt(const ARP_VLAN_NODE *vlan)
+{
+    return vlan->snooping ? vlan->snooping->hostCount : 0;
+}
+
+ARP_SNP_HOST *ARP_SNP_FindHost(const ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *)
+{
+    return vlan->snooping ? ARP_SNP_HOST_TREE::Find(vlan->snooping->hosts, ipAddr) : nullptr;
+}
+
+ARP_SNP_HOST *ARP_SNP_GetFirstHost(const ARP_VLAN_NODE *vlan)
+{
+    return vlan->snooping ? ARP_SNP_HOST_TREE::First(vlan->snooping->hosts) : nullptr;
+}
+
+ARP_SNP_MAC_NODE *ARP_SNP_MAC_FindHost(const ARP_SNP_VLAN_DATA *data, const ARP_MAC &mac)
+{
+    return ARP_SNP_MAC_TREE::Find(data->macs, mac);
+}
+
+uint32_t ARP_SNP_AddHost(ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY *key, ARP_COMP_CB *ctx)
+{
+    if (!vlan->snooping) {
+        return ARP_SNP_IS_OFF;
+    }
+    const ARP_PV_KEY port{key->portIfIndex, key->vlanId};
+    if (key->tunnelFlag == 0 && !ARP_PV_GetPV(&port, ctx)) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_SNP_HOST *host = ARP_SNP_FindHost(vlan, key->ipAddr, ctx);
+    return host ? ARP_SNP_RenewHost(vlan, host, key, ctx) : LearnHost(vlan, *key, ctx);
+}
+
+uint32_t ARP_SNP_RenewHost(ARP_VLAN_NODE *vlan, ARP_SNP_HOST *host, const ARP_USER_MATCH_KEY *key, ARP_COMP_CB *ctx)
+{
+    if (ARP_SNP_RenewHostInfo(vlan, host, *key, ctx) != ARP_RESULT_OK) {
+        return ARP_RESULT_FAIL;
+    }
+    StartAging(vlan, host, ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SNP_DeleteHost(ARP_SNP_HOST *host, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    ARP_SNP_VLAN_DATA *data = vlan->snooping;
+    if (!data) {
+        return ARP_RESULT_FAIL;
+    }
+    LeaveMac(data, host);
+    ARP_SNP_HOST_TREE::Remove(data->hosts, *host);
+    ARP_MFF_ProcDelSnpUser(vlan, ctx);
+    ARP_FRPLY_ProcDelSnpUser(vlan, ctx);
+    ARP_EVN_ProcDelSnpUser(vlan, ctx);
+    data->hostCount--;
+    data->conflictCount -= host->conflict;
+    ARP_MEM_Free(host);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SNP_DeleteHostByIp(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    if (ARP_SNP_HOST *host = ARP_SNP_FindHost(vlan, ipAddr, ctx)) {
+        StopAndDelete(vlan, host, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SNP_DeleteHostUnderPort(ARP_VLAN_NODE *vlan, uint32_t portIfIndex, ARP_COMP_CB *ctx)
+{
+    if (!vlan->snooping) {
+        return ARP_RESULT_OK;
+    }
+    const auto addressOf = [](const ARP_SNP_HOST &host) { return host.ipAddr; };
+    ARP_SNP_HOST_TREE::Walk(vlan->snooping->hosts, addressOf, [&](ARP_SNP_HOST &host) {
+        if (portIfIndex == 0 || host.portIfIndex == portIfIndex) {
+            StopAndDelete(vlan, &host, ctx);
+        }
+    });
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SNP_ProcPVDelete(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(portIfIndex, ctx);
+    if (!port) {
+        return ARP_RESULT_FAIL;
+    }
+    const ARP_VLAN_KEY key{vlanId, port->VrIndex};
+    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
+    return vlan ? ARP_SNP_DeleteHostUnderPort(vlan, portIfIndex, ctx) : ARP_RESULT_FAIL;
+}
