@@ -24,3 +24,7 @@ void ARP_NVO3_L2Proxy_RenewExpireTime(ARP_COMP_CB *ctx);
 
 /// Keeps a deleted local entry as a layer-2 host.
 void ARP_NVO3_TABLE_To_BSuppTbl(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Floods a packet in its bridge domain, but not back to the sub-interface that is left out.
+uint32_t ARP_NVO3_BroadCastArpPkt(ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, uint32_t prunedIfIndex,
+                                  const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);

@@ -34,6 +34,11 @@ inline bool ARP_INSPECT_IsBDItemCheckEn(const ARP_BD_NODE *bd, ARP_INSPECT_ITEM 
     return ((bd->uiCheckType ? bd->uiCheckType : uint32_t{ARP_INSPECT_ALL}) & item) != 0;
 }
 
+constexpr uint8_t ARP_PORT_TRUSTED = 0x8;  // role of a port, or of its membership in one VLAN
+
+/// 1 when packets from the port are not inspected in the VLAN.
+uint32_t ARP_INSPECT_IsPVTrust(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx);
+
 /// 0 lets the packet pass, anything else drops it.
 uint32_t ARP_DAI_CheckArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                              ARP_COMP_CB *ctx);
@@ -43,15 +48,17 @@ uint32_t ARP_DAI_BD_CheckArpPkt(ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, cons
 /// Floods an inspected packet of a tunnel in its bridge domain.
 void ARP_DAI_BD_SendArpPkt(ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
-/// 0 when the caller sends the request itself, else inspection sent it to the one port that needs it.
+/// A request of our own: 0 when the caller sends it itself, else it went to the ports that need it.
 uint32_t ARP_EAI_CheckSndPktFromVlanif(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
                                        ARP_COMP_CB *ctx);
+
+/// Sends a request on to the port of the one it is for; all else everywhere in the VLAN.
 uint32_t ARP_EAI_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                                ARP_COMP_CB *ctx);
 
-/// Passes an inspected packet on within its VLAN.
+/// Passes an inspected packet on within its VLAN, unless another service does.
 uint32_t ARP_INSPECT_ForwardPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                                 ARP_COMP_CB *ctx);
 
-/// Switches inspection off in a VLAN.
+/// Forgets the VLAN's inspection.
 uint32_t ARP_INSPECT_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);

@@ -1,0 +1,155 @@
+#include "security/arp_bas_inspectcfg.h"
+
+#include "frame/arp_bas_partner.h"
+#include "frame/memory.h"
+#include "frame/wire.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
+#include "interface/arp_bas_vlan.h"
+#include "security/arp_bas_inspect.h"
+
+namespace {
+
+constexpr uint8_t PORT_ONLY = 0x2;                              // Portflag
+constexpr uint8_t SET_BY_VLAN_TRUST = 0x4, SET_BY_TRUST = 0x8;  // portSetFlag
+
+/// A port that is known for nothing else stays for this setting.
+ARP_IFNET *NeedPort(uint32_t ifIndex, uint32_t vrId, uint8_t setting, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *port = ARP_IFNET_SearchOrCreatePort(&ifIndex, vrId, ctx);
+    if (port && (port->Portflag & PORT_ONLY)) {
+        port->portSetFlag |= setting;
+    }
+    return port;
+}
+
+void ReleasePort(ARP_IFNET *port, uint8_t setting, ARP_COMP_CB *ctx)
+{
+    if (port->Portflag & PORT_ONLY) {
+        port->portSetFlag &= static_cast<uint8_t>(~setting);
+        ARP_IFNET_DeletePort(port, ctx);
+    }
+}
+
+/// Whether any of these memberships, of a VLAN or of a port, is trusted.
+template <class Memberships>
+bool HasTrusted(const Memberships &memberships)
+{
+    for (const ARP_PV &pv : memberships) {
+        if (pv.servType & ARP_PORT_TRUSTED) {
+            return true;
+        }
+    }
+    return false;
+}
+
+/// A port that is trusted in one VLAN: {VR, port, VLAN}.
+struct TrustedMember {
+    explicit TrustedMember(const uint8_t *record)
+    {
+        HostReader fields(record, 10);
+        vlan = {fields.U16(8), fields.U32(0)};
+        pv = {fields.U32(4), fields.U16(8)};
+    }
+
+    ARP_VLAN_KEY vlan;
+    ARP_PV_KEY pv;
+};
+
+}  // namespace
+
+uint32_t ARP_INSPECT_CFG_Create_InspectVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return ARP_RESULT_OK;
+    }
+    HostReader fields(record, 16);
+    const ARP_VLAN_KEY key{fields.U16(4), fields.U32(0)};
+    ARP_VLAN_NODE *vlan = ARP_VLAN_AddVlanByAttr(&key, ARP_VLAN_INSPECTION, ctx);
+    if (vlan && !vlan->inspect) {
+        vlan->inspect = ARP_New<ARP_INSPECT_VLAN_DATA>(ARP_MEM_SECURITY, ctx);
+    }
+    if (!vlan || !vlan->inspect) {
+        return ARP_RESULT_FAIL;
+    }
+    *vlan->inspect = {.daiEnable = fields.U32(8) != 0,
+                      .eaiEnable = fields.U32(12) != 0,
+                      .checkItems = static_cast<uint8_t>(fields.U16(6))};
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_INSPECT_CFG_Delete_InspectVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 16);
+    const ARP_VLAN_KEY key{fields.U16(4), fields.U32(0)};
+    ARP_VLAN_NODE *vlan = ARP_Partner_IsMainboard(ctx) ? ARP_VLAN_GetVlan(&key, ctx) : nullptr;
+    if (vlan) {
+        ARP_INSPECT_Disable(vlan, ctx);
+        ARP_VLAN_DelVlanByAttr(&key, ARP_VLAN_INSPECTION, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_INSPECT_CFG_Create_DhcpTrIntf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message)
+{
+    HostReader fields(record, 12);
+    if (fields.U32(8) == 0) {
+        return ARP_INSPECT_CFG_Delete_DhcpTrIntf(ctx, record, message);
+    }
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return ARP_RESULT_OK;
+    }
+    ARP_IFNET *port = NeedPort(fields.U32(0), fields.U32(4), SET_BY_TRUST, ctx);
+    if (!port) {
+        return ARP_RESULT_FAIL;
+    }
+    port->IfServType |= ARP_PORT_TRUSTED;
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_INSPECT_CFG_Delete_DhcpTrIntf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 12);
+    ARP_IFNET *port = ARP_Partner_IsMainboard(ctx) ? ARP_IFNET_GetIfByIfIndex(fields.U32(0), ctx) : nullptr;
+    if (port) {
+        port->IfServType &= static_cast<uint8_t>(~ARP_PORT_TRUSTED);
+        ReleasePort(port, SET_BY_TRUST, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_INSPECT_CFG_Create_DhcpVlanTr(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return ARP_RESULT_OK;
+    }
+    const TrustedMember member(record);
+    if (!NeedPort(member.pv.ifIndex, member.vlan.vrId, SET_BY_VLAN_TRUST, ctx) ||
+        !ARP_VLAN_AddVlanByAttr(&member.vlan, ARP_VLAN_TRUSTED_PORT, ctx)) {
+        return ARP_RESULT_OK;
+    }
+    if (ARP_PV *pv = ARP_PV_SearchOrCreatePV(&member.pv, ctx)) {
+        pv->servType |= ARP_PORT_TRUSTED;
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_INSPECT_CFG_Delete_DhcpVlanTr(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return ARP_RESULT_OK;
+    }
+    const TrustedMember member(record);
+    if (ARP_PV *pv = ARP_PV_GetPV(&member.pv, ctx)) {
+        pv->servType &= static_cast<uint8_t>(~ARP_PORT_TRUSTED);
+    }
+    const ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&member.vlan, ctx);
+    if (vlan && !HasTrusted(ARP_LIST_Each<&ARP_PV::vlanLink>(vlan->pvs))) {
+        ARP_VLAN_DelVlanByAttr(&member.vlan, ARP_VLAN_TRUSTED_PORT, ctx);
+    }
+    ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(member.pv.ifIndex, ctx);
+    if (port && !HasTrusted(ARP_RBT_Each<&ARP_PV::node>(port->pvs))) {
+        ReleasePort(port, SET_BY_VLAN_TRUST, ctx);
+    }
+    return ARP_RESULT_OK;
+}
