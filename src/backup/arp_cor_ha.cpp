@@ -211,7 +211,8 @@ uint32_t ARP_HA_SspPromptPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
 uint32_t ARP_HA_SspStopPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
 {
     ARP_CACHE_DeleteMsgCacheByPid(ctx->SlaveCompCid, ctx);
-    ARP_FES_DelAllSubNode(ctx);  // they subscribe to the new primary
+    ARP_FES_DelAllSubNode(ctx);     // they subscribe to the new primary
+    ARP_Partner_EndAllPushes(ctx);  // and these push to it
     ARP_CACHE_DropChanges(ctx);
     ARP_DFS_Ha_Exit(ctx);
     EndExchange(ctx);

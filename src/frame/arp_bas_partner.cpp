@@ -146,10 +146,22 @@ uint32_t ARP_Partner_DeleteNode(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-void ARP_Partner_ResetPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
+void ARP_Partner_EndPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
 {
     ARP_TIMER_PUB_RemoveTimer(&item->seqErrTimer, ctx);
     item->PushState = item->SeqErrAckState = 0;
+}
+
+void ARP_Partner_EndAllPushes(ARP_COMP_CB *ctx)
+{
+    for (ARP_PARTNER_ITEM &item : Partners(ctx->partner->items)) {
+        ARP_Partner_EndPush(&item, ctx);
+    }
+}
+
+void ARP_Partner_ResetPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
+{
+    ARP_Partner_EndPush(item, ctx);
     item->BatchSeqNo = 1;
     item->ItemVer = 0;
     item->unregistered = 1;

@@ -79,6 +79,10 @@ ARP_PARTNER_ITEM *ARP_Partner_SearchAndCreateNode(const ARP_PARTNER_INFO *info, 
 /// Forgets a partner with what was kept for it.
 uint32_t ARP_Partner_DeleteNode(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx);
 
+/// Ends what a partner pushes; what it pushed stays until it has begun anew. And for all, when others take their data.
+void ARP_Partner_EndPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx);
+void ARP_Partner_EndAllPushes(ARP_COMP_CB *ctx);
+
 /// Back to where a new partner stands with its pushed data.
 void ARP_Partner_ResetPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx);
 

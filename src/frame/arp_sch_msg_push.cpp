@@ -289,8 +289,7 @@ void ARP_SH_DISPATCH_ArpRealPushDataMsg(const Push &push)
 
 void ARP_SH_DISPATCH_ArpSeqNumErrorAckMsg(const Push &push)
 {
-    ARP_TIMER_PUB_RemoveTimer(&push.partner->seqErrTimer, push.ctx);
-    push.partner->PushState = push.partner->SeqErrAckState = 0;
+    ARP_Partner_EndPush(push.partner, push.ctx);
 }
 
 using PushProc = void (*)(const Push &push);

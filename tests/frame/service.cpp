@@ -112,6 +112,22 @@ TEST_F(Service, TakesPushedBatchesInTheirOrder)
     device.ExpectCleanEnd();
 }
 
+TEST_F(Service, BeginsAnewWhenItsBoardIsPrimaryAgain)
+{
+    constexpr uint32_t NAT = ARP_COMP_TYPE_VSM;
+    Send(NAT, Message(BEGIN));
+    EXPECT_EQ(Send(NAT, Message(BATCH, Range(1), 3)), "error") << "the one before is missing";
+    device.Board().StopPrimary();
+    device.Pass(7s);
+    EXPECT_EQ(Answers(NAT), "") << "the partner pushes to the other board now";
+    device.Board().BecomePrimary();
+    board::Run();
+    EXPECT_EQ(Send(NAT, Message(REGISTER)), "ack 9");
+    EXPECT_EQ(Send(NAT, Message(BEGIN)), "ack 11");
+    Send(NAT, Message(BATCH, Range(1), 2));
+    EXPECT_EQ(Taken(), 1u);
+}
+
 TEST_F(Service, AcknowledgesEachBlockOfPseudowires)
 {
     constexpr uint32_t L2VPN = ARP_COMP_TYPE_L2VPN;
