@@ -257,15 +257,14 @@ ARP_TBL_ENTRY *ARP_TABLE_LookupTableWithoutType(const ARP_IFNET *ifnet, const AR
 
 ARP_TBL_ENTRY *ARP_TABLE_LookupTableWithoutTypeByIp(const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
 {
-    if (!key || !ARP_INDEX_First(*key, ctx)) {
-        return nullptr;  // what most questions are about
-    }
-    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutType(&ifnet, key, ctx)) {
-            return entry;
+    const ARP_IFNET *first = nullptr;
+    for (ARP_TBL_ENTRY *entry = key ? ARP_INDEX_First(*key, ctx) : nullptr; entry; entry = ARP_INDEX_Next(entry)) {
+        const ARP_IFNET *place = entry->owner ? entry->owner : ARP_IFNET_TREE::First(ctx->ifnet->interfaces);
+        if (!first || (place && place->IfIndex < first->IfIndex)) {
+            first = place;  // static entries are found on every interface
         }
     }
-    return nullptr;
+    return ARP_TABLE_LookupTableWithoutType(first, key, ctx);
 }
 
 ARP_TBL_ENTRY *ARP_TABLE_LookupDTblByIp(const ARP_TBL_KEY *key, ARP_IFNET **ifnet, ARP_COMP_CB *ctx)

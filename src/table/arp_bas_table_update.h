@@ -59,7 +59,6 @@ uint8_t ARP_TABLE_GetEncapType(uint8_t tunnelType);
 uint32_t ARP_TABLE_IsTnlChange(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_IsTnlInfoSame(const ARP_TBL_ENTRY *entry1, const ARP_TBL_ENTRY *entry2, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_IsTnlInfoSameInTemp(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data);
-uint8_t ARP_TABLE_GET_TNLType(const ARP_TBL_ENTRY *entry);
 
 /// Puts an entry on the list of a VXLAN tunnel, off the one that it was on; and off any.
 void ARP_TABLE_AddTbl2TnlSrvList(ARP_TBL_ENTRY *entry, ARP_LIST *tunnelEntries);

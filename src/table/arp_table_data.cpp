@@ -216,11 +216,6 @@ uint32_t ARP_TABLE_IsTnlInfoSameInTemp(const ARP_TBL_ENTRY *entry, const ARP_TBL
            tunnel.TunnelId == data->TunnelId && tunnel.TunnelVrfId == data->TunnelVrfId && SameEnds(tunnel, *data);
 }
 
-uint8_t ARP_TABLE_GET_TNLType(const ARP_TBL_ENTRY *entry)
-{
-    return entry->tunnel ? entry->tunnel->TunnelType : 0;
-}
-
 void ARP_TABLE_AddTbl2TnlSrvList(ARP_TBL_ENTRY *entry, ARP_LIST *tunnelEntries)
 {
     ARP_TABLE_RemoveTbl2TnlSrvList(entry);

@@ -153,6 +153,9 @@ TEST_F(Table, EachQuestionPrefersItsOwnTypesOfEntry)
             const uint32_t type = entry ? entry->key.ArpType : 0;
             EXPECT_EQ(type, row.answers[i]) << ip << ", question " << i;
         }
+        const ARP_TBL_ENTRY *anywhere =
+            device.Run([&](auto *) { return ARP_TABLE_LookupTableWithoutTypeByIp(&key, ctx); });
+        EXPECT_EQ(anywhere ? anywhere->key.ArpType : 0, row.answers[std::size(ASK) - 1]) << ip;
     }
 }
 
