@@ -23,12 +23,10 @@
 
 namespace {
 
-constexpr uint8_t IPV6_TUNNEL = 42;
 constexpr uint32_t DETACH = 2, ATTACH = 1;  // an entry and its tunnel
 constexpr uint32_t SHORTEST_AGING = 1201;   // on the standby, seconds
 constexpr size_t AT_FLOW = 56;
 constexpr size_t SHORTEST_RECORD = 20;     // as far as the MAC
-constexpr uint8_t PORT_ONLY = 0x2;         // Portflag
 constexpr uint8_t PORT_HAS_ENTRIES = 0x1;  // portSetFlag
 
 /// Seconds since the host was learnt, on whichever board.
@@ -75,7 +73,7 @@ ARP_BUFF_TBL ReadRecord(const WireReader &told)
         .TunnelEncapId = record.U32(52),
         .LearnTime = record.U32(112),
     };
-    if (entry.TunnelType == IPV6_TUNNEL) {
+    if (entry.TunnelType == ARP_TUNNEL_VXLAN6) {
         record.Copy(80, entry.TunnelSrcIpv6, sizeof entry.TunnelSrcIpv6);
         record.Copy(96, entry.TunnellDstIpv6, sizeof entry.TunnellDstIpv6);
     } else {
@@ -137,7 +135,7 @@ void ARP_HA_UpdatePV(const ARP_IFNET &ifnet, const ARP_PV_KEY &place, ARP_COMP_C
     if (!port) {
         return;
     }
-    if (port->Portflag & PORT_ONLY) {
+    if (port->Portflag & ARP_PORT_ONLY) {
         port->portSetFlag |= PORT_HAS_ENTRIES;
     }
     if (ARP_PV *pv = ARP_PV_SearchOrCreatePV(&place, ctx)) {
@@ -202,7 +200,7 @@ void ARP_HA_UpdateBDArpTable(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
     }
     ARP_TABLE_RemoveTbl2WaitList(entry, ctx);  // the last batch may have missed it
     entry->DelFlag = 0;
-    if (record.TunnelType == IPV6_TUNNEL) {
+    if (record.TunnelType == ARP_TUNNEL_VXLAN6) {
         ARP_VXLAN_SpecifyAllocOneResId(record.TunnelId, ctx);
     }
     ARP_HA_UpdatePV(*ifnet, PlaceOf(record), ctx);

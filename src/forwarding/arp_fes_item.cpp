@@ -5,11 +5,11 @@
 #include "frame/arp_common.h"
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_vxlan_fes.h"
+#include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_table.h"
 
 namespace {
 
-constexpr uint8_t TRILL_TUNNEL = 23, IPV4_TUNNEL = 39, IPV6_TUNNEL = 42;
 constexpr uint32_t ANY = 0xFFFFFFFF;
 
 /// How the forwarding engines reach a host.
@@ -38,7 +38,7 @@ Path PathOnVlanIf(const ARP_BUFF_TBL &change, const ARP_IFNET &ifnet, ARP_COMP_C
     }
     const uint32_t vlan = ARP_IFNET_IsMuxVlanIf(&ifnet, ctx) ? ifnet.IfVlanID : change.BridgeID;
     path.vlan = path.peVid = static_cast<uint16_t>(vlan);
-    if (change.TunnelType == TRILL_TUNNEL) {
+    if (change.TunnelType == ARP_TUNNEL_IPV4) {
         UseTunnel(change, &path);
     }
     return path;
@@ -48,8 +48,8 @@ Path PathInBridgeDomain(const ARP_BUFF_TBL &change, ARP_COMP_CB *ctx)
 {
     Path path = {.workIfIndex = change.IfIndex, .peVid = change.PeVid, .ceVid = change.CeVid};
     path.tunnel[4] = change.uiWorkMainIfIndex != 0 ? change.WorkIfIndex : change.IfIndex;
-    const bool isIpv6 = change.TunnelType == IPV6_TUNNEL && ARP_Common_IsDC(ctx);
-    if (change.TunnelType != IPV4_TUNNEL && !isIpv6) {
+    const bool isIpv6 = change.TunnelType == ARP_TUNNEL_VXLAN6 && ARP_Common_IsDC(ctx);
+    if (change.TunnelType != ARP_TUNNEL_VXLAN && !isIpv6) {
         return path;
     }
     UseTunnel(change, &path);
@@ -160,7 +160,7 @@ void ARP_FES_WriteTunnel(HostWriter value, const ARP_TNL_CACHE_ITEM &tunnel)
     for (size_t i = 0; i < 4; i++) {
         wire.At(4 * i).U32(tunnel.source[i]).At(16 + 4 * i).U32(tunnel.destination[i]);
     }
-    value.Bytes(addresses, sizeof addresses).At(40).U32(tunnel.vrId).U8(IPV6_TUNNEL);
+    value.Bytes(addresses, sizeof addresses).At(40).U32(tunnel.vrId).U8(ARP_TUNNEL_VXLAN6);
 }
 
 void ARP_FES_WriteGatewayMac(HostWriter value, const ARP_GMAC_ITEM &gateway)

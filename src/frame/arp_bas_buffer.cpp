@@ -9,18 +9,18 @@
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_table_nvo3.h"
+#include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_valid.h"
 
 namespace {
 
 constexpr uint8_t TO_EUM_AND_VSTM = ARP_TO_EUM | ARP_TO_VSTM;
-constexpr uint8_t IN_BRIDGE_DOMAIN = 4;  // BridgeType
 
 bool IsTold(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &entry, uint32_t change, ARP_COMP_CB *ctx)
 {
     if (entry.key.ArpType == ARP_TBL_TYPE_IF &&
-        (entry.BridgeType != IN_BRIDGE_DOMAIN || !ARP_TABLE_IsFlushToEum(ifnet, change, ctx))) {
+        (entry.BridgeType != ARP_LINK_KIND_BD || !ARP_TABLE_IsFlushToEum(ifnet, change, ctx))) {
         return false;
     }
     return change == ARP_CHANGE_DELETE || !ifnet || ARP_QINQ_StaticTblCheck(ifnet, &entry, ctx);
@@ -67,12 +67,6 @@ void ARP_BUFFER_BuildTempBuffTblTunnelInfo(const ARP_TBL_TNL_INFO &tunnel, ARP_B
         record->TunnelSrcIp = tunnel.TunnelSrcIp;
         record->TunnellDstIp = tunnel.TunnellDstIp;
     }
-}
-
-bool HasTunnel(const ARP_TBL_ENTRY &entry)
-{
-    return entry.tunnel && (entry.Encaptype == ARP_TBL_ENCAP_IPV4 || entry.Encaptype == ARP_TBL_ENCAP_IPV4_VXLAN ||
-                            entry.Encaptype == ARP_TBL_ENCAP_IPV6);
 }
 
 }  // namespace
@@ -189,13 +183,13 @@ uint32_t ARP_BUFFER_BuildTempBuffTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint
         .LearnTime = entry->LearnTime,
         .ExpireTime = entry->ExpireTime,
     };
-    if (entry->BridgeType == IN_BRIDGE_DOMAIN && (receivers & TO_EUM_AND_VSTM)) {
+    if (entry->BridgeType == ARP_LINK_KIND_BD && (receivers & TO_EUM_AND_VSTM)) {
         if (const ARP_BD_NODE *bd = ARP_BD_GetBD(entry->key.VrIndex, entry->BridgeID, ctx)) {
             record->TunnelEncapId = bd->VniId;
             record->moveFlag = change != ARP_CHANGE_DELETE && ARP_NVO3_BSUPP_GetNode(bd, entry->key.IpAddr, ctx);
         }
     }
-    if (HasTunnel(*entry)) {
+    if (ARP_ENTRY_HasTunnel(entry)) {
         ARP_BUFFER_BuildTempBuffTblTunnelInfo(*entry->tunnel, record);
     }
     return ARP_RESULT_OK;
@@ -217,7 +211,7 @@ uint32_t ARP_BUFFER_BuildTempBuffBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, 
         .BridgeID = host->uiBdId,
         .PeVid = host->PeVid,
         .CeVid = host->CeVid,
-        .BridgeType = IN_BRIDGE_DOMAIN,
+        .BridgeType = ARP_LINK_KIND_BD,
         .TunnelEncapId = ARP_BD_GetVniIdByBd(host->uiVrId, host->uiBdId, ctx),
     };
     return ARP_RESULT_OK;

@@ -35,8 +35,7 @@ namespace {
 
 constexpr uint32_t DOWN = 0, UP = 1;
 constexpr uint8_t IF_TYPE_ALWAYS_ANNOUNCED = 62, IF_TYPE_ODUK = 94;
-constexpr uint8_t PORT_ONLY = 0x2, PORT_SET_MEMBERSHIP = 0x1;
-constexpr uint32_t CONVERGE_BY_DELETION = 1;
+constexpr uint8_t PORT_SET_MEMBERSHIP = 0x1;
 constexpr uint32_t ALL_PORTS = 0xFFFFFFFF;
 
 void BackUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -92,20 +91,6 @@ void ARP_MSG_PUB_ProcIfStateUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ARP_RBP_AddReqNodeByEqualType(ifnet, ctx);
 }
 
-/// Members of a link aggregation lose their entries at once: the others carry on with them.
-bool LosesEntriesAtOnce(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    if (ifnet->IfType == IF_TYPE_ODUK) {
-        return true;
-    }
-    if (!ARP_Common_IsSarnel(ctx)) {
-        return false;
-    }
-    const ARP_IFNET *main =
-        ifnet->IfPhyType == ARP_IF_SUB ? ARP_IFNET_GetIfByIfIndex(ifnet->MainIfIndex, ctx) : nullptr;
-    return ifnet->TblDelMode == 1 || (main && main->TblDelMode == 1);
-}
-
 void ARP_MSG_PUB_ProcIfStateDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ifnet->IfStatus &= ~ARP_IF_PROTOCOL_UP;
@@ -114,7 +99,7 @@ void ARP_MSG_PUB_ProcIfStateDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     if (ARP_IFNET_IsInterworking(ifnet->ceLocal) || ARP_BIM_IsBlackHole(ctx)) {
         return;
     }
-    if (LosesEntriesAtOnce(ifnet, ctx)) {
+    if (ARP_IFNET_LosesEntriesAtOnce(ifnet, ctx)) {
         ARP_TABLE_DelTableByIfnet(ifnet, ARP_TBL_REASON_IF_DOWN, ctx);
     } else {
         ARP_TABLE_DelTableUnderIfnetSlowly(ifnet, ctx);
@@ -170,7 +155,7 @@ void ARP_MSG_PUB_ProcIfInfoStateDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     if (ARP_BIM_IsBlackHole(ctx)) {
         return;
     }
-    if (ctx->spec->word[0]) {
+    if (ctx->spec->word[ARP_SPEC_UP_BY_INFO]) {
         ifnet->IfStatus &= ~ARP_IF_INFO_UP;
         ARP_TABLE_DelTableUnderIfnetSlowly(ifnet, ctx);
     }
@@ -361,7 +346,7 @@ uint32_t ARP_MSG_PUB_ProcPVMem(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
     if (!port) {
         return ARP_RESULT_FAIL;
     }
-    if (port->Portflag & PORT_ONLY) {
+    if (port->Portflag & ARP_PORT_ONLY) {
         port->portSetFlag |= PORT_SET_MEMBERSHIP;
     }
     for (size_t at = MEMBERS_AT; at + 2 <= item->value.Length(); at += 2) {
@@ -376,7 +361,7 @@ uint32_t ARP_MSG_PUB_ProcPVMem(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
     }
     ctx->table->FlushProbeNum = 0;
     ARP_HA_IF_RealBackup(port, ARP_HA_IF_PV, ARP_HA_IF_ALL, nullptr, ctx);
-    if (port->pvs.count == 0 && (port->Portflag & PORT_ONLY)) {
+    if (port->pvs.count == 0 && (port->Portflag & ARP_PORT_ONLY)) {
         port->portSetFlag &= ~PORT_SET_MEMBERSHIP;
         ARP_IFNET_DeletePort(port, ctx);
     }
@@ -406,7 +391,7 @@ void FlushPort(const ARP_PV_KEY &key, uint32_t vrId, ARP_COMP_CB *ctx)
     if (!pv) {
         return;
     }
-    if (ARP_VR_GetConvergeMode(vrId, ctx) == CONVERGE_BY_DELETION) {
+    if (ARP_VR_GetConvergeMode(vrId, ctx) == ARP_CONVERGE_FAST) {
         ARP_TABLE_DelArpTableUnderPV(pv, ctx);
     } else {
         ARP_PV_TimeoutDynArpTable(pv, ARP_TBL_TIMEOUT_FLUSH, ctx);
@@ -425,7 +410,7 @@ uint32_t ARP_MSG_PUB_ProcVlanFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
         for (size_t at = 0; at + 4 <= item->value.Length(); at += 4) {
             FlushPort({item->value.U32(at), vlan.vlanId}, vlan.vrId, ctx);
         }
-    } else if (ARP_VR_GetConvergeMode(vlan.vrId, ctx) == CONVERGE_BY_DELETION) {
+    } else if (ARP_VR_GetConvergeMode(vlan.vrId, ctx) == ARP_CONVERGE_FAST) {
         ARP_TABLE_DelTableByFlush(vlanIf, vlan.vlanId, ctx);
     } else {
         ARP_VLAN_TimeoutDynArpTable(&vlan, ARP_TBL_TIMEOUT_FLUSH, ctx);
@@ -467,7 +452,7 @@ uint32_t ARP_MSG_PUB_ProcIfFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
                             "ARP discard if flush msg, because Topo-Change disable. ifIndex = %u", ifnet->IfIndex);
         return ARP_RESULT_OK;
     }
-    if (ARP_VR_GetConvergeMode(ifnet->VrIndex, ctx) == CONVERGE_BY_DELETION) {
+    if (ARP_VR_GetConvergeMode(ifnet->VrIndex, ctx) == ARP_CONVERGE_FAST) {
         ARP_TABLE_DelTableByL3IfFlush(ifnet, ctx);
     } else {
         ARP_TABLE_TimeoutDynArpByL3IfFlush(ifnet, ctx);
@@ -585,6 +570,19 @@ constexpr ARP_MSG_PROC<ARP_IFM_ATTR_PROC> g_astArpIfmSubsInfo[] = {
 };
 
 }  // namespace
+
+bool ARP_IFNET_LosesEntriesAtOnce(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ifnet->IfType == IF_TYPE_ODUK) {
+        return true;
+    }
+    if (!ARP_Common_IsSarnel(ctx)) {
+        return false;
+    }
+    const ARP_IFNET *main =
+        ifnet->IfPhyType == ARP_IF_SUB ? ARP_IFNET_GetIfByIfIndex(ifnet->MainIfIndex, ctx) : nullptr;
+    return ifnet->TblDelMode == 1 || (main && main->TblDelMode == 1);
+}
 
 ARP_IFM_ATTR_PROC ARP_MSG_PRI_GetIfmSubsInfoFunc(uint16_t attribute)
 {

@@ -3,6 +3,7 @@
 #include "frame/wire.h"
 
 struct ARP_IF_IPADDR;
+struct ARP_IFNET;
 
 /// One attribute of an update of the interface manager.
 struct ARP_IFM_UPDATE_ITEM {
@@ -42,3 +43,6 @@ uint32_t ARP_MSG_PRI_GetVrrpIpDelSet(const ARP_IP_SET *received, const ARP_IP_SE
 uint32_t ARP_MSG_PUB_ProcIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx);
 uint32_t ARP_MSG_PUB_ProcVrrpIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx);
 uint32_t ARP_MSG_PUB_ProcVrrpIpMask(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx);
+
+/// True when the entries of the interface go as soon as it is down: where it is one of several, the others carry on.
+bool ARP_IFNET_LosesEntriesAtOnce(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

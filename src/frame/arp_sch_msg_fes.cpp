@@ -106,19 +106,18 @@ void ARP_SH_DISPATCH_ProcMacUpdateArp(const ARP_MAC_UPD_INFO &moved, ARP_COMP_CB
 
 void RecordBdMacUpdate(const ARP_MAC_UPD_INFO &moved, ARP_COMP_CB *ctx)
 {
-    constexpr uint8_t IPV6_TUNNEL = 42;
     if (!ARP_MNT_BB_IsOn(ctx)) {
         return;
     }
     char ends[2][40];
-    if (moved.ucTulType == IPV6_TUNNEL) {
+    if (moved.ucTulType == ARP_TUNNEL_VXLAN6) {
         ARP_COMMON_Ipv6Addr2Str(ends[0], sizeof ends[0], moved.SIp6);
         ARP_COMMON_Ipv6Addr2Str(ends[1], sizeof ends[1], moved.DIp6);
     } else {
         ARP_TextWriter(ends[0], sizeof ends[0]).Add("%d", moved.SIp);
         ARP_TextWriter(ends[1], sizeof ends[1]).Add("%d", moved.DIp);
     }
-    const char *suffix = moved.ucTulType == IPV6_TUNNEL ? "6" : "";
+    const char *suffix = moved.ucTulType == ARP_TUNNEL_VXLAN6 ? "6" : "";
     ARP_MNT_BB_AddText(ctx->CompCid, ctx,
                        "MacUpdateArp:IpAddr:%x,Mac:(" ARP_MAC_FORMAT
                        ")Bd:%d ,Vr:%d,WorkIfindex:%d,WorkMain:%d,TType:%d,TVrfId:%d,TId:%d,TEncapId:%d,SIp%s:%s,"

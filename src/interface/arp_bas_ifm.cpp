@@ -252,7 +252,6 @@ uint32_t ARP_IFM_SubscribeByAllVlan(ARP_COMP_CB *ctx)
 
 uint32_t ARP_IFM_SubscribeByAllIf(ARP_COMP_CB *ctx)
 {
-    constexpr uint8_t PORT_ONLY = 0x2;
     ARP_Scratch<ARP_IFM_KEY> keys(ARP_MEM_IFNET, KEYS_AT_ONCE, ctx);
     if (!keys) {
         return ARP_RESULT_FAIL;
@@ -274,7 +273,7 @@ uint32_t ARP_IFM_SubscribeByAllIf(ARP_COMP_CB *ctx)
             ARP_IFM_SubsVrrpState(ARP_IFM_SUBSCRIBE, &key, 1, ctx);
         }
         RegisterForKpi(*ifnet, ctx);
-        const bool port = (ifnet->Portflag & PORT_ONLY) != 0;
+        const bool port = (ifnet->Portflag & ARP_PORT_ONLY) != 0;
         if (count == KEYS_AT_ONCE || port != ports) {
             send();
         }

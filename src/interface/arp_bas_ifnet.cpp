@@ -25,6 +25,7 @@
 #include "statistics/arp_bas_usertrace.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_delete.h"
+#include "table/arp_bas_table_timer.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -32,10 +33,7 @@ namespace {
 constexpr uint32_t NOT_SET = 0xFFFFFFFF;
 constexpr uint32_t DEFAULT_PAYLOAD = 24;
 constexpr uint32_t VLANIF_EXPIRE_NOT_SET = 1200;
-constexpr uint8_t PORT_ONLY = 0x2;                // Portflag
-constexpr uint8_t FOR_AUTHENTICATION_ONLY = 0x1;  // IfExtFlag
 constexpr uint8_t PROXY_KINDS_WITH_ROUTES[] = {4, 16};
-constexpr uint32_t DELETED_WITH_INTERFACE = 4;  // deletion statistics
 constexpr uint32_t MAC_IP_CONFLICT_IF_GONE = 3;
 constexpr uint32_t LIMIT_ALARM_IF_GONE = 2;
 
@@ -97,7 +95,7 @@ void Unsubscribe(const ARP_IFNET &ifnet, ARP_COMP_CB *ctx)
     if (ARP_IFNET_IsManagement(&ifnet)) {
         ARP_IFM_SubsAdminIf(ARP_IFM_UNSUBSCRIBE, &key, 1, ctx);
     }
-    if (ifnet.Portflag & PORT_ONLY) {
+    if (ifnet.Portflag & ARP_PORT_ONLY) {
         ARP_IFM_SubsPort(ARP_IFM_UNSUBSCRIBE, &key, 1, ctx);
     }
     if (ifnet.lbrgs.count != 0) {
@@ -249,7 +247,7 @@ ARP_IFNET *ARP_IFNET_SearchOrCreatePort(const uint32_t *ifIndex, uint32_t vrId, 
         return nullptr;
     }
     port->VrIndex = vrId;
-    port->Portflag |= PORT_ONLY;
+    port->Portflag |= ARP_PORT_ONLY;
     if (ARP_IFM_SubCondOK(ctx)) {
         const ARP_IFM_KEY key = {.KeyType = ARP_IFM_KEY_IF, .IfIndex = *ifIndex};
         ARP_IFM_SubsPort(ARP_IFM_SUBSCRIBE, &key, 1, ctx);
@@ -264,12 +262,12 @@ ARP_IFNET *ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
     const uint32_t ifIndex = ifnet->IfIndex;
     ARP_ALARM_DleArpLimitAlarm(ifIndex, LIMIT_ALARM_IF_GONE, ctx);
-    if (ARP_HA_IsPrimaryState(ctx) || (ifnet->IfExtFlag & FOR_AUTHENTICATION_ONLY)) {
+    if (ARP_HA_IsPrimaryState(ctx) || (ifnet->IfExtFlag & ARP_IF_EXT_AUTHENTICATION)) {
         Unsubscribe(*ifnet, ctx);
     }
     const uint32_t learnt = ifnet->ArpDynNum + ifnet->ArpBackupNum;
-    ARP_STAT_DelTbl_Stat(DELETED_WITH_INTERFACE, learnt, ctx);
-    ARP_STAT_DelTbl_IncStat(ifIndex, DELETED_WITH_INTERFACE, learnt, ctx);
+    ARP_STAT_DelTbl_Stat(ARP_STAT_DEL_IFDEL, learnt, ctx);
+    ARP_STAT_DelTbl_IncStat(ifIndex, ARP_STAT_DEL_IFDEL, learnt, ctx);
     ARP_KPI_IFNET_DelNode(ifIndex, ifnet->IfType, ctx);
 
     ARP_TABLE_DelArpTableByDelIf(ifnet, ctx);
@@ -291,7 +289,7 @@ ARP_IFNET *ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 ARP_IFNET *ARP_IFNET_DeletePort(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (!ifnet || !(ifnet->Portflag & PORT_ONLY) || ifnet->portSetFlag != 0) {
+    if (!ifnet || !(ifnet->Portflag & ARP_PORT_ONLY) || ifnet->portSetFlag != 0) {
         return ifnet;
     }
     return ARP_IFNET_DelIfnet(ifnet, ctx);
@@ -312,7 +310,7 @@ uint32_t ARP_IFNET_GetIfnetDataInfo(const uint32_t *ifIndex, ARP_IFNET_SETTINGS 
 
 uint32_t ARP_IFNET_IsUp(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    const uint8_t upBit = ctx->spec->word[0] != 0 ? ARP_IF_INFO_UP : ARP_IF_PROTOCOL_UP;
+    const uint8_t upBit = ctx->spec->word[ARP_SPEC_UP_BY_INFO] != 0 ? ARP_IF_INFO_UP : ARP_IF_PROTOCOL_UP;
     return (ifnet->IfStatus & upBit) != 0;
 }
 
@@ -411,14 +409,15 @@ void ARP_IFNET_GetIfDetectInfo(const ARP_IFNET *ifnet, ARP_IF_DETECT_INFO *detec
 void ARP_IFNET_ModifyDetectInfo(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_IF_DETECT_INFO *detect,
                                 ARP_COMP_CB *ctx)
 {
-    constexpr uint8_t BD_MEMBER_DOWN = 8, BROADCAST_DETECTION = 9, HOST_GONE = 10;
-    if (entry->TimeoutType == BD_MEMBER_DOWN || (entry->TimeoutType == BROADCAST_DETECTION && ifnet->BrdcstDetEnable)) {
+    if (entry->TimeoutType == ARP_TBL_TIMEOUT_BD_MEMBER_DOWN ||
+        (entry->TimeoutType == ARP_TBL_TIMEOUT_BROADCAST && ifnet->BrdcstDetEnable)) {
         detect->ArpProbeEnable = 1;
         detect->ArpProbeMode = 0;
         detect->ArpProbeTimes = ifnet->BrdcstProbTimes;
         detect->ArpProbeInterval = ifnet->BrdcstProbInterval;
     }
-    if (entry->key.ArpType != ARP_TBL_TYPE_RD || entry->TimeoutType != HOST_GONE || entry->ActiveMode != 1) {
+    if (entry->key.ArpType != ARP_TBL_TYPE_RD || entry->TimeoutType != ARP_TBL_TIMEOUT_HOST_GONE ||
+        entry->ActiveMode != 1) {
         return;
     }
     // The host may answer elsewhere now: three quick broadcasts more, then the usual pace.

@@ -49,6 +49,13 @@ struct ARP_IF_DETECT_INFO {
     uint16_t ArpFakeTime;      // 3; of incomplete entries
 };
 
+constexpr uint8_t ARP_PORT_ONLY = 0x2;  // Portflag: the interface exists only as a port
+
+enum ARP_IF_EXT : uint8_t {
+    ARP_IF_EXT_AUTHENTICATION = 0x1,  // exists only for authentication
+    ARP_IF_EXT_LIMIT_ALARM = 0x2,     // its entry-limit alarm is raised
+};
+
 /// The settings of an interface: what others may copy as a whole.
 struct ARP_IFNET_SETTINGS {
     uint32_t VrIndex;
@@ -67,10 +74,10 @@ struct ARP_IFNET_SETTINGS {
     uint16_t MinPeVid, MinCeVid;
     uint8_t IfStatus;  // ARP_IF_STATUS
     uint8_t AuthFlag;  // hosts are authenticated; virtual addresses are detected too
-    uint8_t Portflag;  // 0x2: exists only as a port
+    uint8_t Portflag;  // ARP_PORT_ONLY
     uint8_t ArpProxyFlag;
     uint16_t WaitSendNum;
-    uint8_t IfExtFlag;  // 0x1: exists only for authentication; 0x2: entry-limit alarm raised
+    uint8_t IfExtFlag;  // ARP_IF_EXT
     uint8_t DistriEnable;
     uint8_t ActiveMode;
     uint8_t replyStrict;

@@ -22,6 +22,7 @@
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_bas_rm_tbl.h"
 #include "protocol/arp_cor_pkt_send.h"
+#include "protocol/arp_cor_proxy.h"
 #include "security/arp_bas_smart_disc.h"
 #include "statistics/arp_stat_history.h"
 #include "table/arp_bas_policy.h"
@@ -34,13 +35,9 @@
 namespace {
 
 constexpr uint8_t IF_TYPE_IGNORED = 29;
-constexpr uint8_t PORT_ONLY = 0x2;                              // Portflag
-constexpr uint8_t FOR_AUTHENTICATION_ONLY = 0x1;                // IfExtFlag
-constexpr uint8_t SET_BY_LIMIT = 0x10, SET_BY_SECURITY = 0x20;  // portSetFlag
-constexpr uint8_t PROXY_BY_ROUTES = 0x4;
+constexpr uint8_t SET_BY_LIMIT = 0x10, SET_BY_SECURITY = 0x20;   // portSetFlag
 constexpr uint8_t GATEWAY_BY_BASE = 0x1, GATEWAY_BY_NVO3 = 0x2;  // ucDistriFlag
 constexpr uint32_t SHORT_EXPIRE = 30;                            // seconds; below it entries are timed apart
-constexpr uint32_t DELETED_BY_LOCAL_CE = 6;                      // deletion statistics
 constexpr uint32_t EXPIRE_CHANGE_DOWN = 1, EXPIRE_CHANGE_UP = 2, EXPIRE_CHANGE_WITHIN = 3;
 
 ARP_IFNET *Find(HostReader &record, ARP_COMP_CB *ctx)
@@ -60,7 +57,7 @@ void ChangeVpn(ARP_IFNET *ifnet, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *
     if (ifnet->VrIndex == vrId && ifnet->VrfIndex == vrfIndex) {
         return;
     }
-    if (ifnet->ArpProxyFlag & PROXY_BY_ROUTES) {
+    if (ifnet->ArpProxyFlag & ARP_PROXY_ROUTED) {
         ARP_RM_VrVpnChange(ifnet->VrIndex, vrId, ifnet->VrfIndex, vrfIndex, ctx);
     }
     ARP_TABLE_DelArpTableByVpnChange(ifnet, ctx);
@@ -194,8 +191,8 @@ void DropLearntEntries(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const uint32_t learnt = ifnet->ArpDynNum + ifnet->ArpBackupNum;
     ARP_TABLE_DelTableByIfnet(ifnet, ARP_TBL_REASON_LOCAL_CE, ctx);
-    ARP_STAT_DelTbl_Stat(DELETED_BY_LOCAL_CE, learnt, ctx);
-    ARP_STAT_DelTbl_IncStat(ifnet->IfIndex, DELETED_BY_LOCAL_CE, learnt, ctx);
+    ARP_STAT_DelTbl_Stat(ARP_STAT_DEL_LOCALCEDEL, learnt, ctx);
+    ARP_STAT_DelTbl_IncStat(ifnet->IfIndex, ARP_STAT_DEL_LOCALCEDEL, learnt, ctx);
 }
 
 bool IsL2vpnIp(HostReader &record)
@@ -227,7 +224,7 @@ uint32_t SetCustomerEdge(ARP_IFNET *ifnet, uint32_t localIp, const ARP_MAC &loca
 /// A port record lives as long as a setting holds it.
 void ReleasePort(ARP_IFNET *port, uint8_t setting, ARP_COMP_CB *ctx)
 {
-    if (port->Portflag & PORT_ONLY) {
+    if (port->Portflag & ARP_PORT_ONLY) {
         port->portSetFlag &= static_cast<uint8_t>(~setting);
         ARP_IFNET_DeletePort(port, ctx);
     }
@@ -249,9 +246,9 @@ uint32_t ARP_SH_CFG_Create_Interface(ARP_COMP_CB *ctx, const uint8_t *record, co
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
-    ifnet->Portflag &= static_cast<uint8_t>(~PORT_ONLY);
+    ifnet->Portflag &= static_cast<uint8_t>(~ARP_PORT_ONLY);
     ifnet->AuthFlag = ARP_EUM_Get_IfAuth(ifnet->IfIndex, ctx) == 1;
-    ifnet->IfExtFlag &= static_cast<uint8_t>(~FOR_AUTHENTICATION_ONLY);
+    ifnet->IfExtFlag &= static_cast<uint8_t>(~ARP_IF_EXT_AUTHENTICATION);
     ChangeVpn(ifnet, fields.U32(8), fields.U32(12), ctx);
     ifnet->IfPhyType = static_cast<uint8_t>(fields.U32(4));
     ifnet->GroupId = fields.U32(16);
@@ -368,7 +365,7 @@ uint32_t ARP_SH_CFG_Create_ArpIfSecurity(ARP_COMP_CB *ctx, const uint8_t *record
     if (!ifnet) {
         return 0;
     }
-    if (ifnet->Portflag & PORT_ONLY) {
+    if (ifnet->Portflag & ARP_PORT_ONLY) {
         ifnet->portSetFlag |= SET_BY_SECURITY;
     }
     const uint8_t replyStrict = fields.U8(32);
@@ -418,7 +415,7 @@ uint32_t ARP_SH_CFG_Create_ArpTblLimit(ARP_COMP_CB *ctx, const uint8_t *record, 
         return 0;
     }
     const uint16_t firstVlan = fields.U16(8);
-    if (ifnet->Portflag & PORT_ONLY) {
+    if (ifnet->Portflag & ARP_PORT_ONLY) {
         ifnet->portSetFlag |= SET_BY_LIMIT;
         if (firstVlan == 0) {
             return 0;

@@ -18,9 +18,7 @@
 namespace {
 
 constexpr uint32_t NO_MEMORY = 0x30003;
-constexpr uint8_t LIMIT_ALARM_RAISED = 0x2;  // IfExtFlag
-constexpr uint32_t LIMIT_GONE = 2;           // why an alarm is cleared
-constexpr uint8_t PROXY_BY_ROUTES = 4, PROXY_ANYWAY = 16;
+constexpr uint32_t LIMIT_GONE = 2;  // why an alarm is cleared
 constexpr uint32_t GRATUITOUS_ON = 1, GRATUITOUS_OFF = 3;
 
 using Limits = ARP_LIST_Each<&ARP_IF_TBL_LIMIT::link>;
@@ -167,8 +165,8 @@ uint32_t ARP_IFNET_TouchAlarm(ARP_IF_TBL_LIMIT *limit, uint32_t count, ARP_IFNET
     if (!alarm) {
         return ARP_RESULT_FAIL;
     }
-    if (!(ifnet->IfExtFlag & LIMIT_ALARM_RAISED)) {
-        ifnet->IfExtFlag |= LIMIT_ALARM_RAISED;
+    if (!(ifnet->IfExtFlag & ARP_IF_EXT_LIMIT_ALARM)) {
+        ifnet->IfExtFlag |= ARP_IF_EXT_LIMIT_ALARM;
         ARP_HA_IF_RealBackup(ifnet, 0, 0, nullptr, ctx);
     }
     ARP_ALARM_ArpLimitThreshold(alarm, ctx);
@@ -197,7 +195,7 @@ uint32_t ARP_SH_CFG_SetArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COMP_
     if (result != 0 || !ifnet) {
         return ARP_RESULT_FAIL;
     }
-    if (kind != PROXY_BY_ROUTES) {
+    if (kind != ARP_PROXY_ROUTED) {
         return 0;
     }
     const ARP_RM_SER_KEY key = {ifnet->VrfIndex, ifnet->VrIndex};
@@ -214,10 +212,10 @@ uint32_t ARP_SH_CFG_ClearArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COM
     if (!ifnet || !IsProxyKind(kind)) {
         return ARP_RESULT_FAIL;
     }
-    if ((ifnet->ArpProxyFlag & kind) && kind == PROXY_ANYWAY) {
+    if ((ifnet->ArpProxyFlag & kind) && kind == ARP_PROXY_ANYWAY) {
         ARP_STAT_AnywayProxyStatFreeByIfIndex(*ifIndex, ctx);
     }
-    if ((ifnet->ArpProxyFlag & kind) && kind == PROXY_BY_ROUTES) {
+    if ((ifnet->ArpProxyFlag & kind) && kind == ARP_PROXY_ROUTED) {
         const ARP_RM_SER_KEY key = {ifnet->VrfIndex, ifnet->VrIndex};
         ARP_RM_APP_SER_NODE *service = ARP_RM_FindAppSerNode(&key, ctx);
         if (service && service->ifCount > 1) {

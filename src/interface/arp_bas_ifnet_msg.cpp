@@ -38,9 +38,7 @@ constexpr uint32_t FIRST_MAC_DELAY = 100, MAC_INTERVAL = 500, MAC_FORGOTTEN = 20
 constexpr uint32_t MAX_ANNOUNCEMENTS = 500;                                          // a second
 constexpr uint32_t PAUSE_AFTER_FIRST = 10;                                           // seconds
 constexpr uint8_t GRA_ON = 1, GRA_OFF = 3;
-constexpr uint16_t NOTED_ROUNDS = 296;            // the first rounds of an administrative interface go to the black box
-constexpr uint8_t FOR_AUTHENTICATION_ONLY = 0x1;  // IfExtFlag
-constexpr uint8_t BRIDGE_IS_DOMAIN = 4;           // BridgeType
+constexpr uint16_t NOTED_ROUNDS = 296;  // the first rounds of an administrative interface go to the black box
 constexpr uint8_t RBP_IDLE = 2;
 
 /// An interface that changed its MAC a short time ago.
@@ -542,7 +540,7 @@ uint32_t ARP_IFNET_SetAuthFlag(uint32_t ifIndex, uint32_t flag, ARP_COMP_CB *ctx
     if (!ifnet && flag != 0) {
         ifnet = ARP_IFNET_CreateIfnet(&ifIndex, ctx);
         if (ifnet) {
-            ifnet->IfExtFlag |= FOR_AUTHENTICATION_ONLY;
+            ifnet->IfExtFlag |= ARP_IF_EXT_AUTHENTICATION;
         }
     }
     if (ifnet) {
@@ -566,7 +564,7 @@ void ARP_IFNET_SetIfBridgeId(ARP_IFNET *ifnet, uint32_t bridgeId, ARP_COMP_CB *)
     for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
         if (entry.key.ArpType == ARP_TBL_TYPE_IF) {
             entry.BridgeID = bridgeId;
-            entry.BridgeType = ifnet->IfPhyType == ARP_IF_VBDIF ? BRIDGE_IS_DOMAIN : 0;
+            entry.BridgeType = ifnet->IfPhyType == ARP_IF_VBDIF ? ARP_LINK_KIND_BD : 0;
         }
     }
 }

@@ -13,6 +13,7 @@
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_table_nvo3.h"
+#include "protocol/arp_bas_packet.h"
 #include "statistics/arp_stat_history.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
@@ -25,11 +26,8 @@ namespace {
 
 constexpr uint32_t MESSAGE_LENGTH = 24'640, HEAD = 12, FULL = 24'504;
 constexpr uint32_t LONGEST_ITEM = 100;
-constexpr uint64_t LONGEST_RUN = 99;     // milliseconds
-constexpr uint32_t ANSWER_WITHIN = 5;    // seconds
-constexpr uint8_t IN_BRIDGE_DOMAIN = 4;  // BridgeType
-constexpr uint8_t IPV6_TUNNEL = 42;
-constexpr uint32_t HEARD_BIT = 2;  // ARP_TBL_CPLX_HEARD, as ARP_TABLE_UpdateTableAndFlag counts the bits
+constexpr uint64_t LONGEST_RUN = 99;   // milliseconds
+constexpr uint32_t ANSWER_WITHIN = 5;  // seconds
 
 enum NOTIFY : uint16_t { ASSOCIATE = 1, DEASSOCIATE = 2 };
 enum TLV : uint16_t { ITEM = 14, PLACE = 19, BRIDGE_DOMAIN = 20, IPV6_VTEP = 32, UNNUMBERED = 34 };
@@ -58,7 +56,7 @@ uint32_t UserTypeOf(const ARP_BUFF_TBL &record, NOTIFY notify, ARP_COMP_CB *ctx)
     if (ARP_DFS_CheckIsPeerlinkIf(record.VrIndex, record.WorkIfIndex, ctx)) {
         type = USER_BEHIND_PEER_LINK;
     }
-    if (record.BridgeType != IN_BRIDGE_DOMAIN) {
+    if (record.BridgeType != ARP_LINK_KIND_BD) {
         return type | (record.ArpType == ARP_TBL_TYPE_STATIC ? USER_STATIC : 0U);
     }
     type |= record.hostKind ? USER_SUPP_HOST : USER_ENTRY;
@@ -87,7 +85,7 @@ bool NeedsNoAuthentication(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
 void WritePlace(WireWriter &out, const ARP_BUFF_TBL &record, const ARP_IFNET *ifnet, NOTIFY notify, ARP_COMP_CB *ctx)
 {
     const uint32_t type = UserTypeOf(record, notify, ctx);
-    const bool isInDomain = record.BridgeType == IN_BRIDGE_DOMAIN;
+    const bool isInDomain = record.BridgeType == ARP_LINK_KIND_BD;
     const bool hidesPort = isInDomain && ((type & USER_BEHIND_PEER_LINK) ||
                                           (record.ArpType == ARP_TBL_TYPE_STATIC && ARP_Common_IsRouter(ctx) && ifnet &&
                                            ifnet->IfPhyType == ARP_IF_VBDIF));
@@ -108,14 +106,14 @@ void WriteItem(WireWriter &out, const ARP_BUFF_TBL &record, NOTIFY notify, ARP_C
     out.U16(ITEM).U16(0).U16(notify).U16(0).U32(record.IpAddr).U32(record.VrIndex).U32(record.VrfIndex);
     out.U32(record.IfIndex).U16(record.PeVid).U16(record.CeVid).U16(0).U16(0);
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(record.IfIndex, ctx);
-    if (record.BridgeType == IN_BRIDGE_DOMAIN || record.BridgeType == 0) {
+    if (record.BridgeType == ARP_LINK_KIND_BD || record.BridgeType == 0) {
         WritePlace(out, record, ifnet, notify, ctx);
         parts++;
     }
-    if (record.BridgeType == IN_BRIDGE_DOMAIN) {
+    if (record.BridgeType == ARP_LINK_KIND_BD) {
         out.U16(BRIDGE_DOMAIN).U16(4).U32(record.BridgeID);
         parts++;
-        if (record.TunnelType == IPV6_TUNNEL) {
+        if (record.TunnelType == ARP_TUNNEL_VXLAN6) {
             out.U16(IPV6_VTEP).U16(16).Bytes(record.TunnellDstIpv6, 16);
             parts++;
         }
@@ -253,7 +251,7 @@ void AssociationFailed(ARP_MSG_CACHE *cache, const User &user, ARP_COMP_CB *ctx)
         return;  // asked again later
     }
     if (entry && (entry->key.CplxType & ARP_TBL_CPLX_SUPP_HOST)) {
-        ARP_TABLE_UpdateTableAndFlag(entry, HEARD_BIT, ARP_TBL_TYPE_RD, ctx);
+        ARP_TABLE_UpdateTableAndFlag(entry, ARP_TBL_HEARD_BIT, ARP_TBL_TYPE_RD, ctx);
         return;
     }
     ARP_TBL_CACHE_DeleteNode(&user.key, cache, ctx);
@@ -313,7 +311,7 @@ void ProcAnswer(ARP_MSG_CACHE *cache, const User &user, uint32_t transaction, AR
 bool IsOwnAddressTold(ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     return ifnet->IfPhyType == ARP_IF_VBDIF && (ifnet->IfStatus & ARP_IF_PROTOCOL_UP) && ifnet->DistriEnable != 1 &&
-           entry->BridgeType == IN_BRIDGE_DOMAIN && ARP_POLICY_SendAllVrrpIpToEum(ifnet, entry->key.IpAddr, ctx) == 0;
+           entry->BridgeType == ARP_LINK_KIND_BD && ARP_POLICY_SendAllVrrpIpToEum(ifnet, entry->key.IpAddr, ctx) == 0;
 }
 
 }  // namespace

@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr uint8_t MASTER = 2;
-
 using Vips = ARP_LIST_Each<&ARP_VRRP_VIP_NODE::link>;
 using Groups = ARP_LIST_Each<&ARP_LBRG_ENTRY::link>;
 using Members = ARP_LIST_Each<&ARP_LBRG_MEMBER::link>;
@@ -136,7 +134,7 @@ uint32_t ARP_SH_CFG_Create_LbrgEntry(ARP_COMP_CB *ctx, const uint8_t *record, co
     if (!ARP_IFNET_LookUpLbrgNode(ifnet, groupId, ctx)) {
         if (auto *group = ARP_New<ARP_LBRG_ENTRY>(ARP_MEM_MAIN, ctx)) {
             group->groupId = groupId;
-            group->state = MASTER;
+            group->state = ARP_LBRG_MASTER;
             ARP_LIST_AddFirst(ifnet->lbrgs, group->link);
         }
     }

@@ -14,10 +14,12 @@ struct ARP_VRRP_VIP_NODE {
 };
 
 /// A load-balancing group: its members answer in turn.
+constexpr uint8_t ARP_LBRG_MASTER = 2;
+
 struct ARP_LBRG_ENTRY {
     ARP_LINK link;
     uint8_t groupId;
-    uint8_t state;  // 2 master
+    uint8_t state;     // ARP_LBRG_MASTER, others: another device is it
     ARP_LIST members;  // ARP_LBRG_MEMBER, newest first
 };
 

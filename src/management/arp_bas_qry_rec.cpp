@@ -8,11 +8,10 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan_mac.h"
 #include "overlay/arp_bas_bd.h"
+#include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_table.h"
 
 namespace {
-
-enum : uint8_t { TUNNEL_IPV4 = 39, TUNNEL_IPV6 = 42 };  // tunnel types
 
 bool HasTunnel(const ARP_TBL_ENTRY &entry, uint8_t type, const ARP_COMP_CB *ctx)
 {
@@ -21,7 +20,7 @@ bool HasTunnel(const ARP_TBL_ENTRY &entry, uint8_t type, const ARP_COMP_CB *ctx)
 
 void ARP_SH_QRY_PackTblTypeV6(const ARP_TBL_ENTRY &entry, ARP_QRY_TBL_REC *shown, const ARP_COMP_CB *ctx)
 {
-    if (!HasTunnel(entry, TUNNEL_IPV6, ctx)) {
+    if (!HasTunnel(entry, ARP_TUNNEL_VXLAN6, ctx)) {
         return;
     }
     shown->tunnelType = entry.tunnel->TunnelType;
@@ -39,7 +38,7 @@ void ARP_SH_QRY_PackTblTypeEx(const ARP_TBL_ENTRY &entry, ARP_QRY_TBL_REC *shown
         shown->ifIndex = entry.WorkIfIndex;
         shown->peVid = entry.PeVid;
         shown->ceVid = entry.CeVid;
-    } else if (HasTunnel(entry, TUNNEL_IPV4, ctx)) {
+    } else if (HasTunnel(entry, ARP_TUNNEL_VXLAN, ctx)) {
         shown->tunnelType = entry.tunnel->TunnelType;
         shown->tunnelEncapId = entry.tunnel->TunnelEncapId;
         shown->tunnelSrcIp = entry.tunnel->TunnelSrcIp;

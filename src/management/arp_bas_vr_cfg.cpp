@@ -19,7 +19,6 @@
 namespace {
 
 constexpr size_t VR_AT = 0;  // in every record of a VR
-constexpr uint8_t USUAL_CONVERGENCE = 2;
 constexpr uint32_t VS_DOWN = 2;
 constexpr uint32_t NO_EXPIRY = 0xFFFFFFFF;
 
@@ -154,7 +153,7 @@ uint32_t ARP_SH_CFG_Create_MstpConvergeMode(ARP_COMP_CB *ctx, const uint8_t *rec
 uint32_t ARP_SH_CFG_Delete_MstpConvergeMode(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
     if (ARP_VR_NODE *vr = ARP_VR_GetVrNode(HostReader(record, 12).U32(VR_AT), ctx)) {
-        vr->ConvergeMode = USUAL_CONVERGENCE;
+        vr->ConvergeMode = ARP_CONVERGE_USUAL;
     }
     return ARP_RESULT_OK;
 }

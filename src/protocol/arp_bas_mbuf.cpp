@@ -171,15 +171,14 @@ uint8_t TagPriority(const ARP_LINK_INFO *link, uint8_t own)
 void ARP_MBUF_BuildTulLinkInfo(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_MBUF_LINK_INFO *block,
                                ARP_COMP_CB *ctx)
 {
-    constexpr uint8_t VXLAN4 = 39, VXLAN6 = 42;
     if (!HasTunnel(link)) {
         return;
     }
-    const bool isVxlan = link->ucTunnelType == VXLAN4 || link->ucTunnelType == VXLAN6;
+    const bool isVxlan = link->ucTunnelType == ARP_TUNNEL_VXLAN || link->ucTunnelType == ARP_TUNNEL_VXLAN6;
     if (isVxlan && !(packet->usOpCode == ARP_OP_REPLY && ARP_Common_IsDC(ctx))) {
         return;
     }
-    const Kind &kind = link->ucTunnelType == VXLAN6 ? TUNNEL6 : TUNNEL;
+    const Kind &kind = link->ucTunnelType == ARP_TUNNEL_VXLAN6 ? TUNNEL6 : TUNNEL;
     Append(kind, block)
         .U32(link->uiTulVrfId)
         .U8(link->ucTunnelType)

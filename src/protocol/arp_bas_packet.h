@@ -8,6 +8,7 @@ constexpr uint16_t ARP_OP_REQUEST = 1, ARP_OP_REPLY = 2;
 constexpr size_t ARP_WIRE_LENGTH = 28;  // an ARP packet for IPv4 over Ethernet
 constexpr uint32_t ARP_NO_FLOW = 0xFFFFFFFF;
 constexpr uint8_t ARP_LINK_KIND_BD = 4, ARP_LINK_KIND_DUAL = 5;
+constexpr uint8_t ARP_TUNNEL_IPV4 = 23, ARP_TUNNEL_VXLAN = 39, ARP_TUNNEL_VXLAN6 = 42;
 constexpr uint32_t ARP_PROTO_SPECIAL =
     0xFF000024;  // a product protocol type with rules of its own in the address checks
 
@@ -84,7 +85,7 @@ struct ARP_LINK_INFO {
     uint8_t ucPePriority;
     uint8_t ucCePriority;
     uint8_t ucBridgeType;  // ARP_LINK_KIND_BD, ARP_LINK_KIND_DUAL; others: VLAN or routed
-    uint8_t ucTunnelType;  // 23 and 39 IPv4, 42 IPv6
+    uint8_t ucTunnelType;  // ARP_TUNNEL_IPV4 and so on
     uint32_t uiTunnelId;
     uint32_t uiTulVrfId;
     uint32_t uiTulEncapId;  // of a VXLAN tunnel the VNI

@@ -570,7 +570,6 @@ void ARP_PKT_SND_SetAddToQueueFlag(uint8_t type, uint32_t ifIndex, ARP_LINK_INFO
 
 uint32_t ARP_PKT_SND_AddPkt(uint32_t ifIndex, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t VR_STAT_NOT_QUEUED = 8;
     if (!(link->ucSendFlags & ARP_SEND_QUEUE)) {
         return ARP_RESULT_OK;
     }
@@ -583,7 +582,7 @@ uint32_t ARP_PKT_SND_AddPkt(uint32_t ifIndex, const ARP_PKT_HDR *packet, const A
         ARP_PKT_SND_AddTimer(ctx);
     }
     if (result != ARP_RESULT_OK) {
-        ARP_SEC_PROTOCOL_PUB_CntArpStat(link->uiVrId, VR_STAT_NOT_QUEUED, ctx);
+        ARP_SEC_PROTOCOL_PUB_CntArpStat(link->uiVrId, ARP_SEC_STAT_DROP, ctx);
     }
     return result;
 }

@@ -76,16 +76,15 @@ bool IsSuppressed(const Received &received)
 /// A packet came through a tunnel that does not end here.
 uint32_t ARP_PROTOCOL_PUB_CheckPktTnl(const Received &received)
 {
-    constexpr uint8_t TUNNEL4 = 23, VXLAN4 = 39, VXLAN6 = 42;
     const auto &[ifnet, packet, link, ctx] = received;
     const ARP_VR_NODE *vr = ARP_VR_GetVrNode(link->uiVrId, ctx);
     if (!vr) {
         return 0;
     }
-    const bool isTunnel4 = link->ucTunnelType == TUNNEL4 || link->ucTunnelType == VXLAN4;
+    const bool isTunnel4 = link->ucTunnelType == ARP_TUNNEL_IPV4 || link->ucTunnelType == ARP_TUNNEL_VXLAN;
     const bool isForeign4 = isTunnel4 && link->uiTnlSrcIp != vr->VtepIP;
-    const bool isForeign6 =
-        link->ucTunnelType == VXLAN6 && std::memcmp(link->aucTnlSrcIp6, vr->VtepIPv6, sizeof vr->VtepIPv6) != 0;
+    const bool isForeign6 = link->ucTunnelType == ARP_TUNNEL_VXLAN6 &&
+                            std::memcmp(link->aucTnlSrcIp6, vr->VtepIPv6, sizeof vr->VtepIPv6) != 0;
     if (!isForeign4 && !isForeign6) {
         return 0;
     }

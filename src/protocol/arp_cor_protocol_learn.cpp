@@ -85,7 +85,6 @@ uint32_t MlagId(const ARP_IFNET *ifnet, const ARP_LINK_INFO *link, ARP_COMP_CB *
 ARP_TBL_DATA ARP_PROTOCOL_PUB_SaveLinkInfoForArpTbl(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
                                                     const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
-    constexpr uint8_t IPV6_TUNNEL = 42;
     constexpr size_t REMOTE_MARK = 22;
     ARP_TBL_DATA data{.IfIndex = link->uiIfIndex,
                       .WorkIfIndex = link->uiWorkIfIndex,
@@ -107,7 +106,7 @@ ARP_TBL_DATA ARP_PROTOCOL_PUB_SaveLinkInfoForArpTbl(const ARP_IFNET *ifnet, cons
                       .reason = LearnReason(packet),
                       .MlagId = MlagId(ifnet, link, ctx),
                       .UpdSuppFlag = 1};
-    if (link->ucTunnelType == IPV6_TUNNEL) {
+    if (link->ucTunnelType == ARP_TUNNEL_VXLAN6) {
         std::copy_n(link->aucTnlSrcIp6, sizeof data.TunnelSrcIpv6, data.TunnelSrcIpv6);
         std::copy_n(link->aucTnlDstIp6, sizeof data.TunnellDstIpv6, data.TunnellDstIpv6);
     } else {
@@ -162,7 +161,7 @@ bool ARP_PROTOCOL_CheckAndUpdateArpForNet(ARP_TBL_ENTRY *entry, const Received &
         return false;
     }
     if ((kind & hostAndHeard) == hostAndHeard) {
-        ARP_TABLE_UpdateTableAndFlag(entry, ARP_TBL_CPLX_HEARD, ARP_TBL_TYPE_RD, received.ctx);
+        ARP_TABLE_UpdateTableAndFlag(entry, ARP_TBL_HEARD_BIT, ARP_TBL_TYPE_RD, received.ctx);
         return false;
     }
     if (entry->key.ArpType == ARP_TBL_TYPE_STATIC) {

@@ -35,8 +35,6 @@ namespace {
 
 constexpr uint8_t SHARED_MAC_IF = 120;        // its packets may come from the interface's own MAC
 constexpr uint32_t INVERTED_MAC_CHECKS = 12;  // the product type whose bits of ArpMacValid switch the checks off
-constexpr uint32_t VR_STAT_MAC_MISMATCH = 15;
-constexpr uint8_t TUNNEL4 = 23, VXLAN4 = 39, VXLAN6 = 42;
 
 uint32_t Drop(uint32_t code, uint8_t reason, const ARP_PKT_HDR *packet, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
@@ -144,7 +142,7 @@ bool IsCheckWanted(const ARP_IFNET *ifnet, uint8_t bit, uint32_t (*isOnInVr)(uin
 /// A mismatch is fatal where the check is wanted, and counted everywhere.
 uint32_t DealMismatch(bool isFatal, const ARP_PKT_HDR *packet, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    ARP_SEC_PROTOCOL_PUB_CntArpStat(ifnet->VrIndex, VR_STAT_MAC_MISMATCH, ctx);
+    ARP_SEC_PROTOCOL_PUB_CntArpStat(ifnet->VrIndex, ARP_SEC_STAT_MAC_MISMATCH, ctx);
     return isFatal ? Drop(ARP_DROP_MAC_MISMATCH, ARP_DROP_STAT_MAC, packet, ifnet, ctx) : 0;
 }
 
@@ -479,8 +477,8 @@ uint32_t ARP_PKT_PUB_CheckForBdBindVlan(ARP_IFNET *, ARP_VLAN_NODE *vlan, const 
 
 uint32_t ARP_PKT_PUB_CheckArpBdVni(const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
-    const bool isTunnel4 = link->ucTunnelType == TUNNEL4 || link->ucTunnelType == VXLAN4;
-    if (link->ucBridgeType != ARP_LINK_KIND_BD || (!isTunnel4 && link->ucTunnelType != VXLAN6)) {
+    const bool isTunnel4 = link->ucTunnelType == ARP_TUNNEL_IPV4 || link->ucTunnelType == ARP_TUNNEL_VXLAN;
+    if (link->ucBridgeType != ARP_LINK_KIND_BD || (!isTunnel4 && link->ucTunnelType != ARP_TUNNEL_VXLAN6)) {
         return 0;
     }
     const ARP_BD_NODE *bd = ARP_BD_GetBD(link->uiVrId, link->uiVlanOrBdId, ctx);

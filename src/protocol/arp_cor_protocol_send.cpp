@@ -194,7 +194,6 @@ uint32_t ARP_PROTOCOL_PUB_SendRequestPkt(uint32_t targetIp, ARP_LINK_INFO *link,
 uint32_t ARP_PROTOCOL_PUB_SendReplyPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *request, ARP_LINK_INFO *link,
                                        const ARP_IF_POLICY *source, ARP_COMP_CB *ctx)
 {
-    constexpr uint8_t MASTER = 2;
     if (link->ucReplySent == 1) {
         return ARP_RESULT_FAIL;
     }
@@ -206,7 +205,7 @@ uint32_t ARP_PROTOCOL_PUB_SendReplyPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *requ
     }
     if (source->policyType == ARP_POLICY_TYPE_VRRP && !ARP_POLICY_IsIfNormalIp(ifnet, request->uiDstIp, ctx)) {
         if (const ARP_LBRG_ENTRY *group = ARP_IFNET_LookUpLbrgNode(ifnet, source->vrrpId, ctx)) {
-            if (group->state != MASTER) {
+            if (group->state != ARP_LBRG_MASTER) {
                 return ARP_RESULT_FAIL;
             }
             ARP_PROTOCOL_PRI_SetLbrgMacAdd(group, source->vrrpId, &reply, link, ctx);

@@ -263,9 +263,8 @@ uint32_t ARP_PROXY_PUB_CheckRMTbl(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, A
 
 uint32_t ARP_PROXY_PUB_IsLbrgMasterVrrp(const ARP_IFNET *ifnet, uint8_t vrrpId, ARP_COMP_CB *ctx)
 {
-    constexpr uint8_t MASTER = 2;
     const ARP_LBRG_ENTRY *group = ARP_IFNET_LookUpLbrgNode(ifnet, vrrpId, ctx);
-    return !group || group->state == MASTER;
+    return !group || group->state == ARP_LBRG_MASTER;
 }
 
 uint32_t ARP_PROXY_PUB_SetProxyType(uint32_t ifIndex, uint8_t kinds, ARP_COMP_CB *ctx)

@@ -18,7 +18,6 @@ namespace {
 
 constexpr uint32_t ALLOW = 0, REFUSE = 1;
 constexpr uint32_t EXTRA = 16;  // entries of management interfaces above the maximum
-constexpr uint32_t VR_STAT_REFUSED = 4;
 
 uint32_t LearntOn(const ARP_IFNET *ifnet)
 {
@@ -50,7 +49,7 @@ uint32_t ARP_SEC_PUB_CheckArpLimit(uint32_t vrId, uint32_t ifIndex, uint16_t vla
     if (!rule || rule->learntNum < rule->limit || (vlanId == 0 && ARP_WhiteList_CanAdd(ipAddr, ifIndex, ctx) == 1)) {
         return ALLOW;
     }
-    ARP_SEC_PROTOCOL_PUB_CntArpStat(vrId, VR_STAT_REFUSED, ctx);
+    ARP_SEC_PROTOCOL_PUB_CntArpStat(vrId, ARP_SEC_STAT_NO_ROOM, ctx);
     return REFUSE;
 }
 

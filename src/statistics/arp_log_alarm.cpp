@@ -23,7 +23,6 @@ namespace {
 
 constexpr uint32_t REPEAT_SECONDS = 300;  // a lasting alarm is raised again
 constexpr uint32_t REPEAT_TICKS = 5;
-constexpr uint8_t IF_LIMIT_ALARMED = 0x2;  // in an interface's IfExtFlag
 
 /// Why the alarm of an interface's limit ends: text and code, by ARP_LIMIT_ALARM_CLEAR.
 constexpr struct {
@@ -209,8 +208,8 @@ void ARP_ALARM_DleArpLimitAlarm(uint32_t ifIndex, uint32_t clearReason, ARP_COMP
     alarm->clearReason = static_cast<uint8_t>(clearReason);
     ARP_ALARM_ArpLimitThresholdResolved(*alarm, ctx);
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    if (ifnet && (ifnet->IfExtFlag & IF_LIMIT_ALARMED)) {
-        ifnet->IfExtFlag &= ~IF_LIMIT_ALARMED;
+    if (ifnet && (ifnet->IfExtFlag & ARP_IF_EXT_LIMIT_ALARM)) {
+        ifnet->IfExtFlag &= ~ARP_IF_EXT_LIMIT_ALARM;
         ARP_HA_IF_RealBackup(ifnet, 0, 0, nullptr, ctx);
     }
     ARP_LIST_Free<&ARP_IF_LIMIT_ALARM::link>(ctx->log->limitAlarms, *alarm);

@@ -143,7 +143,7 @@ struct ARP_TBL_ENTRY {
     uint32_t BridgeID;  // bridge domain or VLAN
     uint16_t PeVid, CeVid;
     uint16_t EgressNickName;
-    uint8_t BridgeType;  // 4: learnt in a bridge domain
+    uint8_t BridgeType;  // ARP_LINK_KIND_BD: learnt in a bridge domain
     uint8_t UpDateFlag;
     uint8_t NetRole;
     uint8_t UnAgeing;  // never expires
@@ -223,7 +223,7 @@ struct ARP_TBL_DATA {
     uint16_t PeVid, CeVid;
     uint16_t EgressNickName;
     uint8_t NetRole, UnAgeing, TimeoutType;
-    uint8_t TunnelType;  // 23, 39 or 42, else 0
+    uint8_t TunnelType;  // ARP_TUNNEL_IPV4 and so on, else 0
     uint32_t TunnelVrfId, TunnelId, TunnelEncapId;
     uint32_t TunnelSrcIp, TunnellDstIp;
     ARP_MAC MacAddr;

@@ -40,7 +40,6 @@
 namespace {
 
 constexpr uint32_t ENTRY_MISSING = 0x10001, PV_MISSING = 0x30001;
-constexpr uint32_t VR_STAT_LEARNT = 3, VR_STAT_REFUSED = 4;
 constexpr uint32_t HOST_WITHOUT_PLACE = 5;
 constexpr uint32_t CONFIRM_SECONDS = 60;
 constexpr uint32_t SHORT_LIFE = 29;
@@ -75,7 +74,7 @@ bool HasRoom(ARP_SEC_ROOM room, uint32_t type, ARP_IFNET *ifnet, ARP_COMP_CB *ct
         return true;
     }
     if (type == ARP_TBL_TYPE_DYNAMIC || type == ARP_TBL_TYPE_CTL || type == ARP_TBL_TYPE_RD) {
-        ARP_SEC_PROTOCOL_PUB_CntArpStat(ifnet->VrIndex, VR_STAT_REFUSED, ctx);
+        ARP_SEC_PROTOCOL_PUB_CntArpStat(ifnet->VrIndex, ARP_SEC_STAT_NO_ROOM, ctx);
     }
     ARP_Debug_ErrorText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx,
                         "Drop ARP packet because ARP table number exceed the max spec. IfIndex = %u", ifnet->IfIndex);
@@ -94,7 +93,7 @@ void StartAging(ARP_TBL_ENTRY *entry, uint32_t now, ARP_IFNET *ifnet, ARP_COMP_C
     uint32_t probeTime = ctx->rbp->expireTime, expireTime = ctx->rbp->expireTime;
     if (entry->key.ArpType != ARP_TBL_TYPE_BACKUP) {
         ARP_IFNET_GetIfArpAgingTime(ifnet, &probeTime, &expireTime, ctx);
-        ARP_SEC_PROTOCOL_PUB_CntArpStat(ifnet->VrIndex, VR_STAT_LEARNT, ctx);
+        ARP_SEC_PROTOCOL_PUB_CntArpStat(ifnet->VrIndex, ARP_SEC_STAT_LEARNT, ctx);
     }
     entry->DelayDetectTimes = 0;
     SetShortLife(entry, expireTime);

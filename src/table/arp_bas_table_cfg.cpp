@@ -29,7 +29,6 @@ namespace {
 constexpr size_t STATIC = 40, STATIC_EX = 50, STATIC_V6 = 58;  // record lengths
 constexpr uint32_t EVERY_VRF = 0xFFFFFFFF;
 constexpr uint32_t TO_TUNNEL = 1, TO_PORT = 2;  // kinds of the extended record
-constexpr uint8_t VXLAN_TUNNEL = 39, IPV6_TUNNEL = 42;
 constexpr uint32_t FIELD_VR = 2, FIELD_VRF = 3, FIELD_PORT = 6, FIELD_FLOW = 10;
 constexpr uint32_t ATTACH = 1;
 
@@ -341,7 +340,7 @@ uint32_t ARP_SH_CFG_Create_StaticArpEx(ARP_COMP_CB *ctx, const uint8_t *record, 
     }
     const uint32_t kind = fields.U32(22);
     if (kind == TO_TUNNEL) {
-        image.LeadThrough({.TunnelType = VXLAN_TUNNEL,
+        image.LeadThrough({.TunnelType = ARP_TUNNEL_VXLAN,
                            .TunnelEncapId = fields.U32(26),
                            .TunnelSrcIp = fields.U32(42),
                            .TunnellDstIp = fields.U32(46)},
@@ -364,7 +363,7 @@ uint32_t ARP_SH_CFG_Create_StaticArpV6(ARP_COMP_CB *ctx, const uint8_t *record, 
     if (const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(image.IfIndex, ctx)) {
         image.BridgeID = ifnet->IfVlanID;
     }
-    ARP_TBL_TNL_INFO tunnel = {.TunnelType = IPV6_TUNNEL, .TunnelEncapId = fields.U32(18)};
+    ARP_TBL_TNL_INFO tunnel = {.TunnelType = ARP_TUNNEL_VXLAN6, .TunnelEncapId = fields.U32(18)};
     fields.Copy(22, tunnel.TunnelSrcIpv6, sizeof tunnel.TunnelSrcIpv6);
     fields.Copy(38, tunnel.TunnellDstIpv6, sizeof tunnel.TunnellDstIpv6);
     image.LeadThrough(tunnel, ARP_TBL_ENCAP_IPV6);

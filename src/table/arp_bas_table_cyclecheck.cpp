@@ -4,6 +4,7 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_common.h"
+#include "frame/arp_if_msg_proc.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_limit.h"
 #include "statistics/arp_bas_usertrace.h"
@@ -19,9 +20,6 @@ constexpr uint32_t START_DELAY = 1800;  // calls
 constexpr uint32_t MOST_AT_ONCE = 50;
 constexpr uint32_t RESIDUAL_SECONDS = 3600;  // after its expiry an entry is surely forgotten
 constexpr uint32_t LAST_PROBE_SECONDS = 5;
-constexpr uint8_t INTERWORKING = 0x2;
-constexpr uint8_t FAST_IF_TYPE = 94;
-constexpr uint8_t FAST_MODE = 1;  // TblDelMode
 
 bool IsResidual(const ARP_TBL_ENTRY *entry)
 {
@@ -40,7 +38,7 @@ bool MissedIfDown(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *ifnet = entry->ifnet;
     if (!ifnet || (ifnet->IfStatus & ARP_IF_PROTOCOL_UP) || !IsResidual(entry) ||
-        (ifnet->ceLocal && (ifnet->ceLocal->IpInterworking & INTERWORKING)) || ARP_BIM_IsBlackHole(ctx) ||
+        ARP_IFNET_IsInterworking(ifnet->ceLocal) || ARP_BIM_IsBlackHole(ctx) ||
         entry->reason == ARP_TBL_REASON_IF_DOWN_RES || entry->reason == ARP_TBL_REASON_IF_DOWN) {
         return false;
     }
@@ -48,19 +46,6 @@ bool MissedIfDown(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
                        "CycleChkPreCheck, ip = 0x%x, vrf = %d, ifindex1 = %d, ifIndex2 = %d, ifStatus = 0x%x",
                        entry->key.IpAddr, entry->key.VrfIndex, entry->IfIndex, ifnet->IfIndex, ifnet->IfStatus);
     return true;
-}
-
-bool IsDeletedFast(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    if (ifnet->IfType == FAST_IF_TYPE) {
-        return true;
-    }
-    if (!ARP_Common_IsSarnel(ctx)) {
-        return false;
-    }
-    const ARP_IFNET *main =
-        ifnet->IfPhyType == ARP_IF_SUB ? ARP_IFNET_GetIfByIfIndex(ifnet->MainIfIndex, ctx) : nullptr;
-    return ifnet->TblDelMode == FAST_MODE || (main && main->TblDelMode == FAST_MODE);
 }
 
 void DeleteFast(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -115,7 +100,7 @@ void Check(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (!MissedIfDown(entry, ctx)) {
         ExpireResidual(entry, ctx);
-    } else if (IsDeletedFast(entry->ifnet, ctx)) {
+    } else if (ARP_IFNET_LosesEntriesAtOnce(entry->ifnet, ctx)) {
         DeleteFast(entry, ctx);
     } else {
         DeleteSlowly(entry, ctx);

@@ -31,7 +31,6 @@ namespace {
 constexpr uint32_t ENTRY_MISSING = 0x10001;
 constexpr uint32_t DETACH = 2;        // an entry from its tunnel
 constexpr uint32_t LONGEST_RUN = 99;  // of the job, milliseconds
-constexpr uint32_t HEARD_BIT = 2;     // ARP_TBL_CPLX_HEARD, as ARP_TABLE_UpdateTableAndFlag counts the bits
 constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
 
 uint32_t Milliseconds()
@@ -64,7 +63,7 @@ bool Redirect(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
     entry->DelFlag = 0;
     ARP_DFS_BUFFER_WriteTbl(entry->ifnet, entry, 0, ARP_CHANGE_DELETE, ctx);
-    if (ARP_TABLE_UpdateTableAndFlag(entry, HEARD_BIT, ARP_TBL_TYPE_RD, ctx) == ARP_RESULT_OK ||
+    if (ARP_TABLE_UpdateTableAndFlag(entry, ARP_TBL_HEARD_BIT, ARP_TBL_TYPE_RD, ctx) == ARP_RESULT_OK ||
         !ARP_TABLE_FindPlace(place, ctx)) {
         return true;
     }

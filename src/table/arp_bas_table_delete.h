@@ -74,7 +74,6 @@ void ARP_TABLE_DelTableBDMemDown(ARP_COMP_CB *ctx);
 void ARP_TABLE_FlushTableBDMemUp(ARP_COMP_CB *ctx);
 void ARP_TABLE_DelTableBDMemFlush(ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelTableBDMemFlushByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_DelTableBDMemDownChk(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelTableByBdBindVlan(ARP_BD_NODE *bd, uint16_t vlanId, ARP_COMP_CB *ctx);
 
 /// What commands remove. The VRF of all ones means every one.

@@ -29,7 +29,6 @@ namespace {
 constexpr uint32_t PV_NULL = 0x30001;
 constexpr uint32_t EVERY = 0xFFFFFFFF;
 constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
-constexpr uint8_t INTERWORKING = 0x2;  // IpInterworking
 
 bool IsType(const ARP_TBL_ENTRY *entry, ARP_TBL_TYPE type)
 {
@@ -204,7 +203,7 @@ uint32_t ARP_TABLE_DelArpPolicyTable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 uint32_t ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t NET_OR_BROADCAST = 2;
-    if (ifnet->ceLocal && (ifnet->ceLocal->IpInterworking & INTERWORKING)) {
+    if (ARP_IFNET_IsInterworking(ifnet->ceLocal)) {
         return ARP_RESULT_OK;
     }
     uint32_t number = 0;

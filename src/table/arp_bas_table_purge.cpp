@@ -28,7 +28,6 @@ namespace {
 constexpr uint32_t EVERY = 0xFFFFFFFF;
 constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
 constexpr uint8_t BACKUP_RECEIVES = 3, BACKUP_EQUAL = 4;  // backupState
-constexpr uint8_t FAST_CONVERGENCE = 1;
 constexpr uint32_t BACKUP_STAT_DELETED = 10;
 constexpr uint8_t IF_TYPE_PROBED_ONLY = 62;
 
@@ -270,7 +269,7 @@ void ARP_TABLE_DelTableBDMemFlush(ARP_COMP_CB *ctx)
 uint32_t ARP_TABLE_DelTableBDMemFlushByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const ARP_IFM_BD_CHANGES &changes = ctx->ifm->memberFlush;
-    const bool isFast = ARP_VR_GetConvergeMode(ifnet->VrIndex, ctx) == FAST_CONVERGENCE;
+    const bool isFast = ARP_VR_GetConvergeMode(ifnet->VrIndex, ctx) == ARP_CONVERGE_FAST;
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (!IsBehind(entry, changes)) {
             return;

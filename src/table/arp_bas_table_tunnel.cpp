@@ -18,10 +18,9 @@
 
 namespace {
 
-constexpr uint8_t CONTROL_HOST = 1;  // ArpType of an overlay host
-constexpr uint8_t ORDINARY = 1;      // ucEvpnMode
+constexpr uint8_t CONTROL_HOST = 1;     // ArpType of an overlay host
+constexpr uint8_t ORDINARY = 1;         // ucEvpnMode
 constexpr uint8_t IPV4 = 4, IPV6 = 16;  // lengths of tunnel ends
-constexpr uint8_t VXLAN_TUNNEL = 39, IPV6_TUNNEL = 42;
 
 bool IsUp(const ARP_IFNET *ifnet)
 {
@@ -106,8 +105,8 @@ uint32_t ARP_TABLE_CanChangeToFlowTable(uint32_t ipAddr, ARP_IFNET *ifnet, const
     }
     ARP_FLOW_DATA flow{};
     ARP_TABLE_SaveFlowInfo(bd, host, &flow, ctx);
-    return data->MacAddr == flow.mac && data->TunnellDstIp == flow.destinationVtep &&
-           data->TunnelEncapId == flow.vni && data->IfIndex == flow.ifIndex;
+    return data->MacAddr == flow.mac && data->TunnellDstIp == flow.destinationVtep && data->TunnelEncapId == flow.vni &&
+           data->IfIndex == flow.ifIndex;
 }
 
 uint32_t ARP_TABLE_CheckAndAddCtlTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
@@ -159,11 +158,11 @@ void ARP_TABLE_SetTblDataByRdHost(ARP_TBL_DATA *data, const ARP_BD_NODE *bd, con
     }
     data->TunnelEncapId = bd->VniId;
     if (host->uiVtepIpLen == IPV6) {
-        data->TunnelType = IPV6_TUNNEL;
+        data->TunnelType = ARP_TUNNEL_VXLAN6;
         std::memcpy(data->TunnelSrcIpv6, vr->VtepIPv6, IPV6);
         std::memcpy(data->TunnellDstIpv6, host->vtepIpv6, IPV6);
     } else {
-        data->TunnelType = VXLAN_TUNNEL;
+        data->TunnelType = ARP_TUNNEL_VXLAN;
         data->TunnelSrcIp = ARP_BD_GetLocalVtepIPv4(bd, ctx);
         data->TunnellDstIp = host->uiVtepIp;
     }

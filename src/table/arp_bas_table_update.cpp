@@ -46,7 +46,6 @@
 namespace {
 
 constexpr uint32_t ATTACH = 1, DETACH = 2;  // an entry and its tunnel
-constexpr uint32_t VR_STAT_LEARNT = 3;
 constexpr uint32_t CONFIRM_SECONDS = 60;
 constexpr uint32_t SHORT_LIFE = 29;
 constexpr uint8_t FROM_PEER_DEVICE = 0x2;                                          // Source
@@ -348,7 +347,7 @@ uint32_t ARP_TABLE_UpdateBDArp(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP
     }
     const bool wasIncomplete = ARP_ENTRY_IsIncomplete(entry);
     if (wasIncomplete && targetType == ARP_TBL_TYPE_DYNAMIC) {
-        ARP_SEC_PROTOCOL_PUB_CntArpStat(entry->key.VrIndex, VR_STAT_LEARNT, ctx);
+        ARP_SEC_PROTOCOL_PUB_CntArpStat(entry->key.VrIndex, ARP_SEC_STAT_LEARNT, ctx);
         ARP_USER_DelRelayUsrByKey(entry->key.VrIndex, entry->key.IpAddr, ctx);
     }
     if (entry->NetRole != newData->NetRole) {
@@ -490,7 +489,6 @@ void ARP_TABLE_UpdateShortStaticTblWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet
 
 uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    enum { FIXED = 1, CONFIRM = 3 };
     if (update->VlanOrBdId != entry->BridgeID || update->mac != entry->MacAddr) {
         ARP_MNT_BB_AddText(
             ctx->CompCid, ctx,
@@ -509,10 +507,10 @@ uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY
     }
     const uint8_t mode = ARP_IFNET_GetArpFixType(ifnet, ctx);
     ARP_Debug_EventText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx, "Mac update arp check:ucArpFixType:%d", mode);
-    if (mode == FIXED) {
+    if (mode == ARP_FIX_ALL) {
         return 0;
     }
-    if (mode == CONFIRM && entry->key.ArpType != ARP_TBL_TYPE_BACKUP) {
+    if (mode == ARP_FIX_SEND_ACK && entry->key.ArpType != ARP_TBL_TYPE_BACKUP) {
         if (entry->SendAckUnlockTime <= ARP_TIMER_PUB_GetCurSecond()) {
             ARP_TBL_DATA asked;
             ARP_TABLE_SetTempDataInfo(entry, &asked);

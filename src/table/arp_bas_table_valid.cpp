@@ -26,7 +26,6 @@
 namespace {
 
 constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
-constexpr uint32_t HEARD_BIT = 2;  // number of the bit that an overlay host's entry loses with its own packets
 
 bool IsBoundStatic(const ARP_TBL_ENTRY *entry)
 {
@@ -142,8 +141,7 @@ void ARP_TABLE_Static_ValidTbl(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 uint32_t ARP_TABLE_DownLoadArpTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     ARP_TBL_KEY key = {ipAddr, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_STATIC, 0};
-    ARP_TBL_ENTRY *entry =
-        ifnet->AuthFlag == ARP_IF_AUTH_HOSTS ? ARP_TABLE_LookupStaticTable(&key, ctx) : nullptr;
+    ARP_TBL_ENTRY *entry = ifnet->AuthFlag == ARP_IF_AUTH_HOSTS ? ARP_TABLE_LookupStaticTable(&key, ctx) : nullptr;
     if (!entry) {
         return ARP_RESULT_FAIL;
     }
@@ -226,8 +224,8 @@ void ARP_TABLE_DealIfTblByVrrpIpAdd(ARP_IFNET *ifnet, uint32_t change, ARP_COMP_
 
 uint32_t ARP_TABLE_IsMultiPTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    const bool isFree = entry->key.ArpType == ARP_TBL_TYPE_STATIC &&
-                        !(entry->FixFlag & (ARP_TBL_FIX_INTERFACE | ARP_TBL_FIX_VLAN));
+    const bool isFree =
+        entry->key.ArpType == ARP_TBL_TYPE_STATIC && !(entry->FixFlag & (ARP_TBL_FIX_INTERFACE | ARP_TBL_FIX_VLAN));
     const uint16_t vlanId =
         ifnet->IfPhyType == ARP_IF_VLANIF && isFree ? MultiportVlan(ifnet, entry->MacAddr, ctx) : uint16_t{0};
     if (vlanId == 0) {
@@ -251,7 +249,7 @@ uint32_t ARP_TABLE_UpdateTableAndFlag(ARP_TBL_ENTRY *entry, uint32_t bit, uint32
     }
     ARP_TBL_DATA data{};
     ARP_TABLE_SetTblDataByOldTbl(&data, entry, ctx);
-    if (bit == HEARD_BIT && newType == ARP_TBL_TYPE_RD) {
+    if (bit == ARP_TBL_HEARD_BIT && newType == ARP_TBL_TYPE_RD) {
         const ARP_BD_NODE *bd = ARP_BD_GetBD(ifnet->VrIndex, ifnet->IfVlanID, ctx);
         if (!bd) {
             return ARP_RESULT_FAIL;
@@ -294,8 +292,8 @@ uint32_t ARP_TABLE_NotifyVstmHostNoChange(ARP_TBL_ENTRY *entry, const ARP_IF_POL
     }
     const uint32_t vrId = entry->key.VrIndex, bdId = entry->BridgeID;
     if (entry->BridgeType != ARP_LINK_KIND_BD) {
-        ARP_MNT_BB_AddText(service, ctx, "Host Nochange notify fail by vr[%d], bdId[%d], bdType[%d], ip[%x]", vrId, bdId,
-                           entry->BridgeType, entry->key.IpAddr);
+        ARP_MNT_BB_AddText(service, ctx, "Host Nochange notify fail by vr[%d], bdId[%d], bdType[%d], ip[%x]", vrId,
+                           bdId, entry->BridgeType, entry->key.IpAddr);
         return ARP_RESULT_FAIL;
     }
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(entry->IfIndex, ctx);

@@ -29,7 +29,6 @@ namespace {
 
 using Vrs = ARP_LIST_Each<&ARP_VR_NODE::link>;
 
-constexpr uint8_t CONVERGE_MODE = 2;
 constexpr uint32_t EVN_EXPIRE_TIME = 240, SNOOPING_LIMIT = 1024, SUPP_TIME = 86400;
 
 uint16_t BroadcastLimit(const ARP_COMP_CB *ctx)
@@ -43,7 +42,7 @@ void SetDefaults(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     vr->SysLearnStrict = ctx->spec->defaultStrictLearn;
     vr->ArpSrcMacCheck = vr->ArpDstMacCheck = ctx->spec->defaultMacCheck;
-    vr->ConvergeMode = CONVERGE_MODE;
+    vr->ConvergeMode = ARP_CONVERGE_USUAL;
     vr->EvnExpireTime = EVN_EXPIRE_TIME;
     vr->EvnCacheDis = 1;
     vr->snpLimit = SNOOPING_LIMIT;
@@ -279,7 +278,7 @@ uint32_t ARP_VR_IsRemoteIpConfEnable(uint32_t vrId, ARP_COMP_CB *ctx)
 
 uint32_t ARP_VR_GetConvergeMode(uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    return Read<&ARP_VR_NODE::ConvergeMode>(vrId, CONVERGE_MODE, ctx);
+    return Read<&ARP_VR_NODE::ConvergeMode>(vrId, ARP_CONVERGE_USUAL, ctx);
 }
 
 uint32_t ARP_VR_IsPassiveEnable(uint32_t vrId, ARP_COMP_CB *ctx)

@@ -20,6 +20,9 @@ struct ARP_VR_VLANS {
     uint16_t lowest, highest;
 };
 
+/// What happens to the hosts of a changed network: their entries go, or are asked for.
+constexpr uint8_t ARP_CONVERGE_FAST = 1, ARP_CONVERGE_USUAL = 2;
+
 /// A virtual router: its switches and defaults, its counters, and what belongs to it alone.
 struct ARP_VR_NODE {
     ARP_LINK link;  // all VRs, by id
@@ -32,7 +35,7 @@ struct ARP_VR_NODE {
     uint8_t topoChgDisable;
     uint8_t IsVrSpecConfig;  // MaxArpEntry was configured
     uint8_t remoteIpConflict;
-    uint8_t ConvergeMode;
+    uint8_t ConvergeMode;  // ARP_CONVERGE_FAST, ARP_CONVERGE_USUAL
     uint8_t passive;
     uint8_t VlinkFlag;
     uint8_t HWMCEnable;

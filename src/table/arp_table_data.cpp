@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr uint8_t IPV4_TUNNEL = 23, VXLAN_TUNNEL = 39, IPV6_TUNNEL = 42;
-
 constexpr ARP_TBL_TNL_INFO NO_TUNNEL{};
 
 const ARP_TBL_TNL_INFO &TunnelOf(const ARP_TBL_ENTRY *entry)
@@ -43,11 +41,11 @@ bool IsVxlan(uint8_t encapsulation)
 uint8_t ARP_TABLE_GetEncapType(uint8_t tunnelType)
 {
     switch (tunnelType) {
-    case IPV4_TUNNEL:
+    case ARP_TUNNEL_IPV4:
         return ARP_TBL_ENCAP_IPV4;
-    case VXLAN_TUNNEL:
+    case ARP_TUNNEL_VXLAN:
         return ARP_TBL_ENCAP_IPV4_VXLAN;
-    case IPV6_TUNNEL:
+    case ARP_TUNNEL_VXLAN6:
         return ARP_TBL_ENCAP_IPV6;
     default:
         return ARP_TBL_ENCAP_NONE;
