@@ -61,7 +61,7 @@ public:
             {60, &Life::Queue},     {40, &Life::InterfaceEvent}, {40, &Life::PortEvent},        {60, &Life::Move},
             {30, &Life::Limit},     {30, &Life::Command},        {10, &Life::ReplaceInterface}, {100, &Life::Pass},
             {60, &Life::RunJobs},   {10, &Life::RunOutOfMemory}, {10, &Life::HoldBack},         {30, &Life::Pin},
-            {60, &Life::Manage},    {30, &Life::Reset},
+            {60, &Life::Manage},    {30, &Life::Reset},          {30, &Life::ConfigureOverlay}, {20, &Life::Readdress},
         };
         int sum = 0;
         for (const Event &event : EVENTS) {
@@ -496,6 +496,38 @@ private:
         case 7:
             management.Set(AGGREGATION, board::Record().U32(0, 0).U16(4, VLANS[0]).Raw(6, subVlans));
         }
+    }
+
+    void ConfigureOverlay()
+    {
+        constexpr uint32_t TO_TUNNEL_OR_PORT = 0x0859B31D, TO_IPV6_TUNNEL = 0x0859B1CA;
+        const bool isIpv6 = Sometimes(3), isDeleted = Sometimes(3);
+        last = isDeleted ? "an overlay host's static entry is deleted" : "an overlay host is configured";
+        board::Record entry;
+        entry.U32(0, Key().IpAddr).Raw(12, {2, 0, 0, 0, 0, static_cast<uint8_t>(Below(3))});
+        if (isIpv6) {
+            entry.U32(18, Below(3)).Raw(22, board::Bytes(32, static_cast<uint8_t>(Below(3)))).U32(54, One(interfaces));
+        } else if (Sometimes(2)) {
+            entry.U32(18, One(interfaces)).U32(22, 1).U32(26, Below(3)).U32(42, Below(3)).U32(46, Below(3));
+        } else {
+            entry.U32(18, One(interfaces)).U32(22, 2).U32(26, One(ports)).U32(34, VLANS[Below(2)]);
+        }
+        board::Management &management = device.Management();
+        const uint32_t classId = isIpv6 ? TO_IPV6_TUNNEL : TO_TUNNEL_OR_PORT;
+        isDeleted ? management.Delete(classId, entry) : management.Create(classId, entry);
+    }
+
+    void Readdress()
+    {
+        last = "an interface gets other addresses";
+        const std::vector<std::string> lists[] = {
+            {"192.0.2.1/24"}, {"192.0.2.1/28"}, {"198.51.100.1/24", "192.0.2.1/24"}, {"192.0.2.20/24"}, {}};
+        const uint32_t ifIndex = One(interfaces);
+        device.interfaces.SetAddresses(ifIndex, lists[Below(std::size(lists))]);
+        board::Run();
+        EXPECT_EQ(Check(), "") << "before the usual ones are back";
+        device.interfaces.SetAddresses(ifIndex, lists[0]);
+        board::Run();
     }
 
     void Reset()
