@@ -182,9 +182,7 @@ void ARP_HA_ErrMsgRsp(EntryMessage &told)
 {
     ARP_COMP_CB *ctx = told.ctx;
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Seq err rsp");
-    ARP_CACHE_DeleteTblMsgCache(ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx), ctx);
-    ARP_HA_ResetBatch(ctx);
-    ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_BEGIN, ctx);
+    ARP_HA_BeginAnew(ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx), ctx);
 }
 
 // ---- the standby
@@ -348,6 +346,13 @@ void ARP_HA_ResetBatch(ARP_COMP_CB *ctx)
     ha.batchState = ARP_HA_BATCH_NONE;
     ha.realSeqNo = ha.batchSeqNo = 1;
     ha.batchGeneration = ha.seqErrCount = ha.expiredEntryCount = 0;
+}
+
+void ARP_HA_BeginAnew(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+{
+    ARP_CACHE_DeleteTblMsgCache(cache, ctx);
+    ARP_HA_ResetBatch(ctx);
+    ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_BEGIN, ctx);
 }
 
 void ARP_HA_FlushSendArpTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)

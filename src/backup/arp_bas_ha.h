@@ -11,6 +11,9 @@ void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx);
 /// Forgets how far the exchange of entries with the other board was. The entries stay.
 void ARP_HA_ResetBatch(ARP_COMP_CB *ctx);
 
+/// Sends the standby all entries once more.
+void ARP_HA_BeginAnew(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+
 /// Sends the entry changes that wait for the standby.
 void ARP_HA_FlushSendArpTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 

@@ -272,12 +272,19 @@ void ARP_FES_DelAllSubNode(ARP_COMP_CB *ctx)
     }
 }
 
+void ARP_FES_BeginTables(uint32_t pid, ARP_COMP_CB *ctx)
+{
+    if (ARP_FES_SUB_NODE *subscriber = ARP_FES_LookUpSubNode(pid, ctx)) {
+        for (ARP_FES_TBL_NODE &table : Tables(subscriber->tables)) {
+            ARP_FES_BeginSmoothing(subscriber, &table, ctx);
+        }
+    }
+}
+
 void ARP_FES_BeginAll(ARP_COMP_CB *ctx)
 {
-    for (ARP_FES_SUB_NODE &subscriber : Subscribers(ctx->fes->subscribers)) {
-        for (ARP_FES_TBL_NODE &table : Tables(subscriber.tables)) {
-            ARP_FES_BeginSmoothing(&subscriber, &table, ctx);
-        }
+    for (const ARP_FES_SUB_NODE &subscriber : Subscribers(ctx->fes->subscribers)) {
+        ARP_FES_BeginTables(subscriber.CommPid, ctx);
     }
 }
 

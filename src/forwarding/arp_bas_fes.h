@@ -90,7 +90,8 @@ ARP_FES_TBL_NODE *ARP_FES_LookTblNode(const ARP_FES_SUB_NODE *subscriber, uint16
 void ARP_FES_DelSubNode(uint32_t pid, ARP_COMP_CB *ctx);
 void ARP_FES_DelAllSubNode(ARP_COMP_CB *ctx);
 
-/// The board became primary: who subscribed before gets its tables now, since a standby sends no entries.
+/// Sends a subscriber all its tables in full; all subscribers.
+void ARP_FES_BeginTables(uint32_t pid, ARP_COMP_CB *ctx);
 void ARP_FES_BeginAll(ARP_COMP_CB *ctx);
 
 /// Types of messages that we send on our own.

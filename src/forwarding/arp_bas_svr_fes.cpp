@@ -141,7 +141,15 @@ bool ARP_FES_FlushDupMacSendTree(const Target &target)
     return FlushTree<ARP_DUPMAC_CACHE_NODE>(ARP_FES_DUP_MACS, target.cache->dupMacs, target);
 }
 
-/// Sends one change at once. It is kept when older ones wait, or when it can't leave: then it is tried again.
+/// `node` is what was to keep an item until it leaves.
+void CheckKept(const void *node, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+{
+    if (!node) {
+        ARP_CACHE_NoteLoss(cache, ctx);
+    }
+}
+
+/// Sends one change at once. `keep` puts it behind older ones that wait, or until it can leave: then it is tried again.
 template <class Node, class Keep>
 uint32_t SendChange(const ARP_FES_DATA_KIND &kind, const DUX_RBT_TREE &waiting, const Node &change,
                     ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx, Keep keep)
@@ -151,7 +159,7 @@ uint32_t SendChange(const ARP_FES_DATA_KIND &kind, const DUX_RBT_TREE &waiting, 
         return ARP_RESULT_FAIL;
     }
     if (waiting.count != 0) {
-        keep();
+        CheckKept(keep(), cache, ctx);
         return ARP_RESULT_OK;
     }
     const uint32_t length = ARP_FES_HEAD_LENGTH + ARP_FES_ITEM_HEAD_LENGTH + kind.addLength;
@@ -161,7 +169,7 @@ uint32_t SendChange(const ARP_FES_DATA_KIND &kind, const DUX_RBT_TREE &waiting, 
         Write(message, change, ctx);
     }
     if (!isTaken || message.Send() != ARP_RESULT_OK) {
-        keep();
+        CheckKept(keep(), cache, ctx);
         ARP_FES_StartWaitAckTimer(ctx);
     }
     return isTaken ? ARP_RESULT_OK : ARP_RESULT_FAIL;
@@ -270,7 +278,8 @@ bool SmoothGatewayMacs(const Target &target)
                 for (const ARP_MFF_GW &gateway : ARP_LIST_Each<&ARP_MFF_GW::link>(*gateways)) {
                     const ARP_GMAC_ITEM item = {vr.vrId, vlan.VlanID, gateway.MacAddr, ARP_BUFF_ADD};
                     if (!gateway.MacAddr.IsZero()) {
-                        ARP_MFF_CACHE_AddOrRenewNode(&target.cache->gatewayMacs, &item, target.ctx);
+                        CheckKept(ARP_MFF_CACHE_AddOrRenewNode(&target.cache->gatewayMacs, &item, target.ctx),
+                                  target.cache, target.ctx);
                     }
                 }
             }
@@ -288,7 +297,8 @@ bool SmoothSessions(const Target &target)
             const ARP_SESSION_KEY session = {
                 .kind = SESSION_OF_BD, .family = IPV4, .VrId = vr.vrId, .BdId = bd.BdId, .operation = ARP_BUFF_ADD};
             if ((bd.BdAttr & ARP_BD_ANY_OVERLAY) || bd.uiDaiEnable == 1) {
-                ARP_SESSION_CACHE_AddOrRenewNode(&target.cache->sessions, &session, target.ctx);
+                CheckKept(ARP_SESSION_CACHE_AddOrRenewNode(&target.cache->sessions, &session, target.ctx), target.cache,
+                          target.ctx);
             }
         }
     }
@@ -298,7 +308,8 @@ bool SmoothSessions(const Target &target)
                 .kind = SESSION_OF_INTERFACE, .family = IPV4, .IfIndex = ifnet.IfIndex, .operation = ARP_BUFF_ADD};
             if (ifnet.policies.count != 0) {
                 // This subscriber gets them all in one message, the others may miss new ones.
-                ARP_SESSION_CACHE_AddOrRenewNode(&target.cache->sessions, &session, target.ctx);
+                CheckKept(ARP_SESSION_CACHE_AddOrRenewNode(&target.cache->sessions, &session, target.ctx), target.cache,
+                          target.ctx);
                 ARP_SESSION_CACHE_Dispatch(&session, ADD_SESSION, target.ctx);
             }
         }
@@ -309,8 +320,9 @@ bool SmoothSessions(const Target &target)
 bool SmoothDupMacs(const Target &target)
 {
     for (const ARP_DUP_MAC_NODE &node : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(target.ctx->dupMac->nodes)) {
-        ARP_CACHE_DupMacInsertNode(&target.cache->dupMacs, &node.record, node.remainingSeconds, ARP_BUFF_ADD,
-                                   target.ctx);
+        CheckKept(ARP_CACHE_DupMacInsertNode(&target.cache->dupMacs, &node.record, node.remainingSeconds, ARP_BUFF_ADD,
+                                             target.ctx),
+                  target.cache, target.ctx);
     }
     return ARP_FES_FlushDupMacSendTree(target);
 }
@@ -409,7 +421,7 @@ uint32_t ARP_FES_DownloadMffMacToFes(ARP_MSG_CACHE *cache, const ARP_GMAC_ITEM *
     ARP_MFF_CACHE_NODE node = {.item = *change};
     node.item.operation = kind == ADD_GATEWAY_MAC ? ARP_BUFF_ADD : ARP_BUFF_DELETE;
     return SendChange(ARP_FES_GATEWAY_MACS, cache->gatewayMacs, node, cache, ctx,
-                      [&] { ARP_MFF_CACHE_AddOrRenewNode(&cache->gatewayMacs, &node.item, ctx); });
+                      [&] { return ARP_MFF_CACHE_AddOrRenewNode(&cache->gatewayMacs, &node.item, ctx); });
 }
 
 uint32_t ARP_FES_SendSessionToFes(ARP_MSG_CACHE *cache, const ARP_SESSION_KEY *session, uint32_t kind, ARP_COMP_CB *ctx)
@@ -417,7 +429,7 @@ uint32_t ARP_FES_SendSessionToFes(ARP_MSG_CACHE *cache, const ARP_SESSION_KEY *s
     ARP_SESSION_CACHE_NODE node = {.session = *session};
     node.session.operation = kind == ADD_SESSION ? ARP_BUFF_ADD : ARP_BUFF_DELETE;
     return SendChange(ARP_FES_SESSIONS, cache->sessions, node, cache, ctx,
-                      [&] { ARP_SESSION_CACHE_AddOrRenewNode(&cache->sessions, &node.session, ctx); });
+                      [&] { return ARP_SESSION_CACHE_AddOrRenewNode(&cache->sessions, &node.session, ctx); });
 }
 
 uint32_t ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *cache, const ARP_DUP_MAC_NODE *record, uint32_t kind, ARP_COMP_CB *ctx)
@@ -425,7 +437,7 @@ uint32_t ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *cache, const ARP_DUP_MAC_NODE *r
     const uint8_t operation = kind == ADD_DUP_MAC ? ARP_BUFF_ADD : ARP_BUFF_DELETE;
     const ARP_DUPMAC_CACHE_NODE node = {.record = record->record, .operation = operation};
     return SendChange(ARP_FES_DUP_MACS, cache->dupMacs, node, cache, ctx, [&] {
-        ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &record->record, record->remainingSeconds, operation, ctx);
+        return ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &record->record, record->remainingSeconds, operation, ctx);
     });
 }
 

@@ -1,6 +1,7 @@
 #include "frame/arp_bas_cache.h"
 
 #include <tuple>
+#include <utility>
 
 #include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_svr_ha.h"
@@ -8,6 +9,7 @@
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_innerdata.h"
 #include "diagnostics/arp_bas_pads.h"
+#include "forwarding/arp_bas_fes.h"
 #include "forwarding/arp_bas_svr_fes.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_job.h"
@@ -104,11 +106,14 @@ struct Consumer {
     bool holdsHosts;       // must hear when a host goes before the next one comes under its address
     void (*store)(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx);
     void (*send)(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+    void (*beginAnew)(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);  // sends all that there is; null: can't
 };
 
 constexpr Consumer CONSUMERS[] = {
-    {ARP_TO_STANDBY, 2, TABLE_ORDER<CompareEntry>, false, false, CALL<ARP_HA_FlushTbl>, CALL<ARP_HA_FlushSendArpTree>},
-    {ARP_TO_FES, 8, TABLE_ORDER<CompareEntry>, true, false, CALL<ARP_FES_FlushArpTbl>, CALL<ARP_FES_FlushTblSendTree>},
+    {ARP_TO_STANDBY, 2, TABLE_ORDER<CompareEntry>, false, false, CALL<ARP_HA_FlushTbl>, CALL<ARP_HA_FlushSendArpTree>,
+     ARP_HA_BeginAnew},
+    {ARP_TO_FES, 8, TABLE_ORDER<CompareEntry>, true, false, CALL<ARP_FES_FlushArpTbl>, CALL<ARP_FES_FlushTblSendTree>,
+     [](ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx) { ARP_FES_BeginTables(cache->DstPid, ctx); }},
     {ARP_TO_EUM, 7, TABLE_ORDER<CompareUser>, true, true, CALL<ARP_QINQ_FlushTbl>, CALL<ARP_QINQ_FlushSendTree>},
     {ARP_TO_TELEMETRY, 0, TABLE_ORDER<CompareEntry>, false, false, CALL<ARP_TLMT_FlushArpTbl>,
      CALL<ARP_TLMT_FlushTblSendTree>},
@@ -174,6 +179,7 @@ void ARP_TBL_CACHE_AddOrRenewNode(const ARP_BUFF_TBL &change, ARP_MSG_CACHE &cac
     auto *node = ARP_RBT_FindOrAdd<&ARP_TBL_CACHE_NODE::node>(
         &cache.table, &change, consumer.order, [&] { return ARP_New<ARP_TBL_CACHE_NODE>(ARP_MEM_CACHE, ctx); });
     if (!node) {
+        ARP_CACHE_NoteLoss(&cache, ctx);
         return;
     }
     if (consumer.holdsHosts) {
@@ -302,6 +308,7 @@ void ARP_CACHE_DeleteTblMsgCache(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Del cache node 0x%x", count);
     }
     ARP_TIMER_PUB_RemoveTimer(&cache->retryTimer, ctx);
+    cache->hasLost = 0;  // all follows, or nothing
 }
 
 void ARP_CACHE_DropChanges(ARP_COMP_CB *ctx)
@@ -371,6 +378,14 @@ void ARP_CACHE_StartRetryTimer(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
     if (!cache->retryTimer) {
         ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, ARP_CACHE_ProcTimeout, reinterpret_cast<uintptr_t>(cache), 0,
                                   ARP_TIMER_ONCE, &cache->retryTimer, ctx);
+    }
+}
+
+void ARP_CACHE_NoteLoss(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+{
+    if (ConsumerOf(*cache).beginAnew) {
+        cache->hasLost = 1;
+        ARP_CACHE_StartRetryTimer(cache, ctx);
     }
 }
 
@@ -572,6 +587,9 @@ void ARP_CACHE_ProcTimeout(uintptr_t cacheAddress, uintptr_t, ARP_COMP_CB *ctx)
 {
     auto *cache = reinterpret_cast<ARP_MSG_CACHE *>(cacheAddress);
     cache->retryTimer = 0;
+    if (std::exchange(cache->hasLost, uint8_t{0})) {
+        ConsumerOf(*cache).beginAnew(cache, ctx);
+    }
     if (cache->table.count == 0) {
         return;
     }
@@ -584,6 +602,9 @@ void ARP_CACHE_ProcTimeout(uintptr_t cacheAddress, uintptr_t, ARP_COMP_CB *ctx)
 uint32_t ARP_CACHE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
 {
     for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
+        if (cache.hasLost) {
+            ARP_CACHE_StartRetryTimer(&cache, ctx);  // there may have been none
+        }
         if (TakesEntries(cache)) {
             ConsumerOf(cache).send(&cache, ctx);
         }

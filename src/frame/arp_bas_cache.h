@@ -27,6 +27,7 @@ struct ARP_MSG_CACHE {
     uint8_t FlowCtrlFlag;  // 1 while the platform refuses messages for it
     uint8_t MsgCacheType;  // one ARP_RECEIVER bit
     uint8_t TblType;       // ARP_CACHE_TABLE bits, of a forwarding-entry subscriber
+    uint8_t hasLost;       // 1: there was no memory for something that it should have
     uint32_t TransNo;
     uint32_t FlowCtrlCnt, ReFlowCtrlCnt, SndSuccCnt, SndFailCnt;
     uintptr_t retryTimer;
@@ -128,6 +129,9 @@ ZEL_MSG *ARP_CACHE_FlowCtrlMalloc(uint32_t ownPid, uint32_t destination, uint32_
 
 /// Lets the job come back to a cache whose changes could not be sent, in 5 seconds.
 void ARP_CACHE_StartRetryTimer(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+
+/// There was no memory to keep something for a destination: in 5 seconds it gets everything anew, where it can.
+void ARP_CACHE_NoteLoss(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
 /// Stores changes in every cache whose destination takes them; in one cache; and a single entry that left a wait list.
 uint32_t ARP_TBL_CACHE_DispatchBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx);
