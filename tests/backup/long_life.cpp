@@ -27,7 +27,7 @@ using namespace lab;
 constexpr uint32_t INTERFACE = 0x0859a206, VLANIF = 0x0859A7E1, STATIC = 0x0859A200;
 constexpr uint16_t VLANS[] = {10, 20};
 constexpr uint32_t FIRST_PORT = 1, PORTS = 2, FIRST_IF = 11, IFS = 4;  // the first ones belong to the VLANs
-constexpr int HOSTS = 30;                                              // on each interface
+constexpr int HOSTS = 100;                                             // on each interface
 
 using Table = std::map<Engine::Key, board::Bytes>;
 
@@ -314,6 +314,7 @@ private:
     void Swap()
     {
         std::swap(primary, standby);
+        standby->Allow();
         standby->interfaces.answers = false;  // it talks to the primary board
         primary->interfaces.answers = true;
         for (Engine &engine : engines) {
@@ -346,7 +347,7 @@ private:
     void Hear()
     {
         const uint32_t ifIndex = AnyIf();
-        for (int i = Below(10); i >= 0; i--) {
+        for (int i = Below(Sometimes(5) ? 100 : 10); i >= 0; i--) {
             HearOne(ifIndex, 2 + Below(HOSTS), static_cast<uint8_t>(2 + Below(4)));
         }
     }
@@ -375,6 +376,7 @@ private:
         }
         std::erase_if(configured, [&](const board::Record &other) { return other.U32(0) == record.U32(0); });
         configured.push_back(record);
+        primary->Allow();  // without memory it would hold the entry back
         Both([&](Half &board) { board.Management().Create(STATIC, record); });
     }
 
@@ -468,8 +470,9 @@ private:
     void Refuse()
     {
         constexpr const char *CALLS[] = {"ZEL_MsgFlowCtrlAlloc_F", "ZEL_SEND_MSG", "ZEL_MsgAlloc_F"};
-        (Sometimes(2) ? primary : standby)
-            ->Refuse({.call = CALLS[Below(std::size(CALLS))],
+        const bool isMemory = Sometimes(4);  // a standby without it waits for the next batch
+        (isMemory || Sometimes(2) ? primary : standby)
+            ->Refuse({.call = isMemory ? "ZEL_SimpleAlloc_F" : CALLS[Below(std::size(CALLS))],
                       .skip = static_cast<uint32_t>(Below(5)),
                       .times = static_cast<uint32_t>(1 + Below(4))});
     }
