@@ -6,6 +6,8 @@ struct ARP_DUP_MAC_NODE;
 struct ARP_IFNET;
 struct ARP_IF_IPADDR;
 struct ARP_MAC_CONFLICT_NODE;
+struct ARP_MFF_GW;
+struct ARP_VLAN_NODE;
 struct ARP_VR_NODE;
 
 /// Which of an interface's items the standby gets, as a mask.
@@ -20,6 +22,10 @@ uint32_t ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t oper
 
 /// Sends a duplicate-MAC record to the standby: operation 1 new or changed, 2 gone.
 void ARP_HA_RealBackupDupMac(const ARP_DUP_MAC_NODE *record, uint32_t operation, ARP_COMP_CB *ctx);
+
+/// Sends a gateway of a VLAN with MAC-forced forwarding to the standby: operation 1.
+void ARP_HA_RealBackupMffMac(const ARP_VLAN_NODE *vlan, const ARP_MFF_GW *gateway, uint32_t operation,
+                             ARP_COMP_CB *ctx);
 
 /// Sends a conflict alarm to the standby: operation 0 new or changed, 1 gone.
 void ARP_HA_RealBackupMacConflictAlarm(const ARP_MAC_CONFLICT_NODE *record, uint32_t operation, ARP_COMP_CB *ctx);

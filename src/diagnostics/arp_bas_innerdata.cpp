@@ -18,6 +18,7 @@
 #include "protocol/arp_cor_pkt_send.h"
 #include "security/arp_bas_arp_link.h"
 #include "security/arp_bas_detect.h"
+#include "security/arp_bas_mffcfg.h"
 #include "security/arp_bas_port_sec.h"
 #include "security/arp_bas_smart_disc.h"
 #include "table/arp_bas_policy.h"
@@ -81,6 +82,7 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"timer-queue", ARP_MNT_GetTimerQueue},
     {"constant-send", ARP_MNT_GetConSendInfo},
     {"link-detect", ARP_MNT_GetLinkDetect},
+    {"mff-info", ARP_MNT_GetMffInfo},
     {"arp-detect-info", ARP_MNT_DetectInfo},
     {"port-sec", ARP_Port_Sec_MntGetPortSec},
     {"smart-discover", ARP_MNT_GetSmartDiscInfo},

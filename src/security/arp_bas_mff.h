@@ -7,9 +7,13 @@ struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 struct ARP_SNP_HOST;
 struct ARP_USER_DYN_L2_USR;
+struct ARP_VLAN_KEY;
 struct ARP_VLAN_NODE;
 
 constexpr uint32_t ARP_MFF_SERVERS = 16;
+
+/// Roles of a port: gateways sit behind it; its users don't hear each other.
+constexpr uint8_t ARP_PORT_MFF_NETWORK = 0x1, ARP_PORT_MFF_ISOLATED = 0x2;
 
 /// A gateway of a VLAN; its MAC is all zero until it answers.
 struct ARP_MFF_GW {
@@ -19,6 +23,15 @@ struct ARP_MFF_GW {
     uint32_t DetectTime;  // seconds; of the last request for it, 0: none
     uint32_t Ifindex;     // the port that it sits behind, or 0
     uint32_t UserCnt;     // what needs it
+};
+
+/// A gateway whose MAC changed.
+struct ARP_MFF_GMAC_TRACE {
+    ARP_LINK link;
+    uint32_t GwayIp;
+    ARP_MAC OldGwayMac, NewGwayMac;
+    uint32_t ChangeNum;
+    uint32_t LastLogTime;  // seconds
 };
 
 /// MAC-forced forwarding of one VLAN.
@@ -34,7 +47,7 @@ struct ARP_MFF_VLAN_DATA {
     uint32_t detectCursor;
     uint32_t ServerIp[ARP_MFF_SERVERS];
     ARP_LIST staticGateways, dynamicGateways;  // ARP_MFF_GW, by address
-    ARP_LIST macTraces;
+    ARP_LIST macTraces;                        // ARP_MFF_GMAC_TRACE
 };
 
 struct ARP_MFF_BLOCK {
@@ -44,7 +57,41 @@ struct ARP_MFF_BLOCK {
 /// Handles a packet of a VLAN with MAC-forced forwarding: gateways answer for one another's users.
 uint32_t ARP_MFF_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                                ARP_COMP_CB *ctx);
+
+/// Switches it on, unless it is on, and off.
+uint32_t ARP_MFF_Enable(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 uint32_t ARP_MFF_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+
+// All that follows is for VLANs that have it.
+
+/// Gateways are asked for again and again; hosts are snooped, unless disabled, for the static gateway.
+void ARP_MFF_GatewayDetect_Enable(ARP_VLAN_NODE *vlan, uint32_t on, ARP_COMP_CB *ctx);
+void ARP_MFF_LearnDynUser_Enable(ARP_VLAN_NODE *vlan, uint32_t disabled, ARP_COMP_CB *ctx);
+void ARP_MFF_SetStaticGateway(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// Servers count as gateways: users reach them directly.
+void ARP_MFF_CreateServer(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx);
+void ARP_MFF_DeleteServer(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// The gateway with this address in one of the lists, or in any, static ones first; or null.
+ARP_MFF_GW *ARP_MFF_SearchGateWay(uint32_t ipAddr, const ARP_LIST &gateways);
+ARP_MFF_GW *ARP_MFF_FindGatewayInfo(const ARP_VLAN_NODE *vlan, uint32_t ipAddr);
+bool ARP_MFF_IsVlanGMac(const ARP_MFF_VLAN_DATA *data, const ARP_MAC &mac);
+
+/// A gateway told where it sits: everybody who needs its MAC hears of it.
+void ARP_MFF_RenewGatewayInfo(ARP_VLAN_NODE *vlan, uint32_t ipAddr, const ARP_MAC &mac, uint32_t port,
+                              ARP_COMP_CB *ctx);
+
+/// Asks for a gateway in the name of a user; the second only for one that is unknown and wasn't asked for just now.
+void ARP_MFF_ProcGatewayDetect(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, uint32_t userIp, const ARP_MAC &userMac,
+                               ARP_COMP_CB *ctx);
+void ARP_MFF_ProbeUnresolved(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, uint32_t userIp, const ARP_MAC &userMac,
+                             ARP_COMP_CB *ctx);
+
+/// Sends a packet of ours to every port behind which gateways may sit; gives their number.
+uint32_t ARP_MFF_SendToNetworkPorts(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
+
+// What other modules tell of any VLAN.
 
 /// A user of the VLAN came or goes.
 uint32_t ARP_MFF_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t flag, ARP_COMP_CB *ctx);

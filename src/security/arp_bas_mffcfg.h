@@ -2,6 +2,9 @@
 
 #include "cmf.h"
 
+class ARP_TextWriter;
+struct ARP_INNER_DATA_QRY;
+
 /// Configuration of MAC-forced forwarding: its VLANs, its network ports and its servers.
 uint32_t ARP_MFF_CFG_Create_MffVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_MFF_CFG_Delete_MffVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
@@ -14,3 +17,6 @@ uint32_t ARP_MFF_CFG_Delete_MffServer(ARP_COMP_CB *ctx, const uint8_t *record, c
 uint32_t ARP_MFF_CFG_ProcGetMffPort(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_MFF_CFG_ProcGetMffVlan(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_MFF_CFG_ResetUser(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+
+/// Display of the inner data.
+uint32_t ARP_MNT_GetMffInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -1,0 +1,229 @@
+#include "security/arp_bas_fastreply.h"
+
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_vlan.h"
+#include "protocol/arp_bas_packet.h"
+#include "security/arp_bas_snp.h"
+#include "security/arp_bas_user.h"
+#include "table/arp_bas_policy.h"
+
+namespace {
+
+constexpr uint32_t MAX_HOSTS = 0x20000, MAX_HOSTS_IN_VLAN = 2000;
+constexpr uint16_t DEFAULT_AGING = 900;  // seconds
+
+bool IsOn(const ARP_VLAN_NODE *vlan)
+{
+    return vlan->fastReply && vlan->fastReply->enable == 1;
+}
+
+void Lower(uint32_t &count)
+{
+    count -= count != 0;
+}
+
+void Answer(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *request, const ARP_MAC &mac, uint32_t port, ARP_COMP_CB *ctx)
+{
+    ARP_PKT_HDR reply;
+    ARP_PKT_PUB_BuildReplyPkt(request, &reply, mac);
+    ARP_SNP_UniCastArpPkt(ARP_SNP_AS_TOLD, vlan, &reply, 0, port, ctx);
+}
+
+/// True when nobody else has to hear the request: it was answered, or the target heard it itself.
+bool ARP_FRPLY_ReplyUser(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *request, uint32_t port, ARP_COMP_CB *ctx)
+{
+    uint32_t targetPort;
+    ARP_MAC mac;
+    if (const ARP_USER_DYN_L2_USR *user = ARP_USER_FindDynL2Usr(vlan->VrId, vlan->VlanID, request->uiDstIp, ctx)) {
+        targetPort = user->outer.portIfIndex;
+        mac = user->outer.mac;
+    } else {
+        const ARP_SNP_HOST *host = ARP_SNP_FindHost(vlan, request->uiDstIp, ctx);
+        if (!host || host->conflict) {
+            return false;
+        }
+        targetPort = host->portIfIndex;
+        mac = host->mac;
+    }
+    if (targetPort == port && !(ARP_IFNET_GetIfServerType(port, ctx) & ARP_PORT_FAST_REPLY)) {
+        return true;
+    }
+    if (mac == ARP_MAC_BROADCAST) {
+        return false;
+    }
+    Answer(vlan, request, mac, port, ctx);
+    return true;
+}
+
+enum SENDER {
+    WRONG,      // pretends to be a user
+    UNTRUSTED,  // or only just known where it sits: nothing is answered to it
+    NEW,
+    KNOWN,
+};
+
+SENDER LearnSender(ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY &key, ARP_COMP_CB *ctx)
+{
+    uint32_t inspection = 0;
+    if (ARP_USER_InspectAndRenewUsr(vlan, &key, &inspection, ctx)) {
+        return inspection == ARP_USER_WRONG ? WRONG : inspection == ARP_USER_UNCHANGED ? KNOWN : UNTRUSTED;
+    }
+    const bool wasThere = ARP_SNP_FindHost(vlan, key.ipAddr, ctx) != nullptr;
+    const uint32_t result = ARP_SNP_AddHost(vlan, &key, ctx);
+    if (result == ARP_SNP_IS_OFF) {
+        return NEW;
+    }
+    return result != 0 ? UNTRUSTED : wasThere ? KNOWN : NEW;
+}
+
+/// By the roles that access networks give their packets.
+void ARP_FRPLY_ProcArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet,
+                                   const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    constexpr uint8_t FIRST_ROLE = 1, ANSWERED_ROLE = 2;
+    constexpr uint8_t FLOODED = 5, ANSWERED = 4;  // why it is sent
+    const bool isAnnouncement = ARP_PKT_IsGratuitous(packet);
+    if (link->ucNetworkRole != ANSWERED_ROLE && !(link->ucNetworkRole == FIRST_ROLE && isAnnouncement)) {
+        return;
+    }
+    uint8_t &reason = ctx->packet->forwardReason;
+    if (!isAnnouncement && packet->usOpCode == ARP_OP_REQUEST) {
+        if (ifnet && ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx)) {
+            return;  // the interface answers for itself
+        }
+        const ARP_USER_DYN_L2_USR *user = ARP_USER_FindDynL2Usr(vlan->VrId, vlan->VlanID, packet->uiDstIp, ctx);
+        const bool wentToAll = link->aucDstMac == ARP_MAC_BROADCAST || link->aucDstMac.IsZero();
+        if (user && user->outer.mac != ARP_MAC_BROADCAST && wentToAll) {
+            reason = ANSWERED;
+            Answer(vlan, packet, user->outer.mac, link->uiWorkIfIndex, ctx);
+            reason = 0;
+            return;
+        }
+    }
+    reason = FLOODED;
+    ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, link->uiWorkIfIndex, link->uiFlowId, ctx);
+    reason = 0;
+}
+
+}  // namespace
+
+uint32_t ARP_FRPLY_Enable(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
+{
+    ARP_VLAN_NODE *vlan = ARP_VLAN_AddVlanByAttr(key, ARP_VLAN_FAST_REPLY, ctx);
+    if (!vlan) {
+        return ARP_RESULT_FAIL;
+    }
+    if (vlan->fastReply) {
+        return 0;
+    }
+    vlan->fastReply = ARP_New<ARP_FRPLY_VLAN_DATA>(ARP_MEM_SECURITY, ctx);
+    if (!vlan->fastReply) {
+        return ARP_RESULT_FAIL;
+    }
+    *vlan->fastReply = {.enable = 1, .LearnDynUsrDis = 0, .agingTime = DEFAULT_AGING, .maxHosts = MAX_HOSTS_IN_VLAN};
+    ARP_USER_IterVlanUsrToProc(vlan->VrId, vlan->VlanID, ARP_FRPLY_LoadStaticUser, vlan, 0, ctx);
+    return 0;
+}
+
+uint32_t ARP_FRPLY_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    if (vlan->fastReply) {
+        ARP_USER_IterVlanUsrToProc(vlan->VrId, vlan->VlanID, ARP_FRPLY_UnLoadStaticUser, vlan, 0, ctx);
+        ARP_SNP_Disable(vlan, ctx);
+        vlan->DbgFlag = 0;
+        ARP_Free(vlan->fastReply);
+    }
+    return 0;
+}
+
+void ARP_FRPLY_SetAgingTime(ARP_VLAN_NODE *vlan, uint16_t seconds, ARP_COMP_CB *ctx)
+{
+    vlan->fastReply->agingTime = seconds;
+    ARP_SNP_SetAgingTime(vlan, seconds, ctx);
+}
+
+void ARP_FRPLY_LearnDynUser_Enable(ARP_VLAN_NODE *vlan, uint32_t disabled, ARP_COMP_CB *ctx)
+{
+    vlan->fastReply->LearnDynUsrDis = disabled != 0;
+    if (disabled) {
+        ARP_SNP_Disable(vlan, ctx);
+    } else {
+        ARP_SNP_Enable(vlan, vlan->fastReply->agingTime, ARP_SNP_FIRST_WINS, ctx);
+    }
+}
+
+void ARP_FRPLY_SetMaxUser(ARP_VLAN_NODE *vlan, uint32_t maximum)
+{
+    vlan->fastReply->maxHosts = maximum ? maximum : MAX_HOSTS_IN_VLAN;
+}
+
+uint32_t ARP_FRPLY_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t, ARP_COMP_CB *ctx)
+{
+    ARP_SNP_DeleteHostByIp(vlan, user->ipAddr, ctx);
+    ctx->fastReply->dhcpUsers += IsOn(vlan);
+    return 0;
+}
+
+uint32_t ARP_FRPLY_UnLoadStaticUser(ARP_USER_DYN_L2_USR *, ARP_VLAN_NODE *vlan, uint32_t, ARP_COMP_CB *ctx)
+{
+    if (IsOn(vlan)) {
+        Lower(ctx->fastReply->dhcpUsers);
+    }
+    return 0;
+}
+
+uint32_t ARP_FRPLY_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    const ARP_FRPLY_BLOCK &all = *ctx->fastReply;
+    const bool isFull = IsOn(vlan) && (all.snoopedHosts + all.dhcpUsers >= MAX_HOSTS ||
+                                       ARP_SNP_GetHostCnt(vlan) >= vlan->fastReply->maxHosts);
+    return isFull ? ARP_RESULT_FAIL : 0;
+}
+
+void ARP_FRPLY_ProcAddSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    ctx->fastReply->snoopedHosts += IsOn(vlan);
+}
+
+void ARP_FRPLY_ProcDelSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    if (IsOn(vlan)) {
+        Lower(ctx->fastReply->snoopedHosts);
+    }
+}
+
+uint32_t ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                 ARP_COMP_CB *ctx)
+{
+    if (!vlan->fastReply) {
+        return 0;
+    }
+    const uint32_t port = link->uiWorkIfIndex;
+    const SENDER sender = LearnSender(vlan,
+                                      {.vrId = vlan->VrId,
+                                       .ipAddr = packet->uiSrcIp,
+                                       .mac = packet->aucSrcMac,
+                                       .vlanId = vlan->VlanID,
+                                       .portIfIndex = port},
+                                      ctx);
+    const bool isAnnouncement = ARP_PKT_IsGratuitous(packet);
+    if (sender == WRONG || (sender == KNOWN && isAnnouncement)) {
+        return 0;
+    }
+    const bool isQuestion = packet->usOpCode == ARP_OP_REQUEST && !isAnnouncement;
+    const bool isHandled = isQuestion && sender >= NEW && ARP_FRPLY_ReplyUser(vlan, packet, port, ctx);
+    if (!isHandled || sender == NEW) {  // the others have yet to hear of a new one
+        ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, port, link->uiFlowId, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_FRPLY_RcvArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet,
+                                      ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    if (vlan->L2ProxyFlag != 0) {
+        ARP_FRPLY_ProcArpPkt_WithRole(vlan, packet, ifnet, link, ctx);
+    }
+    return 0;
+}

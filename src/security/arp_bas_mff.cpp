@@ -1,0 +1,551 @@
+#include "security/arp_bas_mff.h"
+
+#include <initializer_list>
+
+#include "backup/arp_bas_svr_ha.h"
+#include "frame/arp_bas_cache.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_vlan.h"
+#include "protocol/arp_bas_msg_snd.h"
+#include "protocol/arp_bas_packet.h"
+#include "security/arp_bas_snp.h"
+#include "security/arp_bas_user.h"
+#include "statistics/arp_bas_log.h"
+
+namespace {
+
+constexpr uint32_t MAX_USERS = 32'768;
+constexpr uint32_t SNOOPING_AGE = 900, LAST_BINDING_HOLDS = 0;
+constexpr uint32_t PROBES_AT_ONCE = 500, CYCLE_SECONDS = 30, PROBE_PAUSE = 5;  // seconds
+
+using Gateways = ARP_LIST_Each<&ARP_MFF_GW::link>;
+
+bool IsResolved(const ARP_MFF_GW &gateway)
+{
+    return gateway.Ifindex != 0;
+}
+
+void Lower(uint32_t &count)
+{
+    count -= count != 0;
+}
+
+// ---- gateways
+
+ARP_MFF_GW *NewGateway(ARP_LIST &list, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    auto *gateway = ARP_New<ARP_MFF_GW>(ARP_MEM_SECURITY, ctx);
+    if (!gateway) {
+        return nullptr;
+    }
+    gateway->GwayIp = ipAddr;
+    for (ARP_MFF_GW &next : Gateways(list)) {
+        if (next.GwayIp > ipAddr) {
+            ARP_LIST_InsertBefore(list, next.link, gateway->link);
+            return gateway;
+        }
+    }
+    ARP_LIST_Add(list, gateway->link);
+    return gateway;
+}
+
+/// One more needs the gateway. What the other list knows of it holds here too.
+ARP_MFF_GW *ARP_MFF_CreateGateWay(ARP_LIST &list, const ARP_LIST &other, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    ARP_MFF_GW *gateway = ARP_MFF_SearchGateWay(ipAddr, list);
+    if (!gateway) {
+        gateway = NewGateway(list, ipAddr, ctx);
+    }
+    if (!gateway) {
+        return nullptr;
+    }
+    const ARP_MFF_GW *twin = ARP_MFF_SearchGateWay(ipAddr, other);
+    if (!IsResolved(*gateway) && twin) {
+        gateway->Ifindex = twin->Ifindex;
+        gateway->MacAddr = twin->MacAddr;
+    }
+    gateway->UserCnt++;
+    return gateway;
+}
+
+ARP_MFF_GW *ARP_MFF_CreateStaticGateWay(ARP_MFF_VLAN_DATA &data, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    return ARP_MFF_CreateGateWay(data.staticGateways, data.dynamicGateways, ipAddr, ctx);
+}
+
+ARP_MFF_GW *ARP_MFF_CreateDynGateWay(ARP_MFF_VLAN_DATA &data, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    return ARP_MFF_CreateGateWay(data.dynamicGateways, data.staticGateways, ipAddr, ctx);
+}
+
+/// Gives the forwarding engines a new gateway MAC, and takes an old one from them that no gateway has any more.
+void ARP_MFF_DownGMacRenewToFes(const ARP_VLAN_NODE *vlan, const ARP_MAC &newMac, const ARP_MAC &oldMac,
+                                ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t ADDED = 4, GONE = 5;
+    ARP_GMAC_ITEM item = {.VrId = vlan->VrId, .VlanId = vlan->VlanID, .mac = newMac, .operation = 0};
+    if (!newMac.IsZero()) {
+        ARP_MFF_CACHE_DispatchGMac(&item, ADDED, ctx);
+    }
+    if (!oldMac.IsZero() && !ARP_MFF_IsVlanGMac(vlan->mff, oldMac)) {
+        item.mac = oldMac;
+        ARP_MFF_CACHE_DispatchGMac(&item, GONE, ctx);
+    }
+}
+
+ARP_MFF_GMAC_TRACE *FindTrace(const ARP_LIST &traces, uint32_t gatewayIp)
+{
+    for (ARP_MFF_GMAC_TRACE &trace : ARP_LIST_Each<&ARP_MFF_GMAC_TRACE::link>(traces)) {
+        if (trace.GwayIp == gatewayIp) {
+            return &trace;
+        }
+    }
+    return nullptr;
+}
+
+/// Notes a gateway's change of MAC; the first few are logged, and then one an hour.
+void ARP_MFF_NoteGMacRenew(const ARP_VLAN_NODE *vlan, const ARP_MFF_GW &gateway, const ARP_MAC &oldMac,
+                           ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t ALL_LOGGED = 5, LOG_PAUSE = 3600;
+    ARP_LIST &traces = vlan->mff->macTraces;
+    ARP_MFF_GMAC_TRACE *trace = FindTrace(traces, gateway.GwayIp);
+    if (!trace) {
+        trace = ARP_New<ARP_MFF_GMAC_TRACE>(ARP_MEM_SECURITY, ctx);
+        if (!trace) {
+            return;
+        }
+        trace->GwayIp = gateway.GwayIp;
+        ARP_LIST_Add(traces, trace->link);
+    }
+    trace->ChangeNum++;
+    trace->OldGwayMac = oldMac;
+    trace->NewGwayMac = gateway.MacAddr;
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+    if (trace->ChangeNum <= ALL_LOGGED || now - trace->LastLogTime >= LOG_PAUSE) {
+        ARP_EVENTLOG_MacTrace(gateway.GwayIp, oldMac, gateway.MacAddr, vlan->VlanID, vlan->VrId, ctx);
+        trace->LastLogTime = now;
+    }
+}
+
+/// One fewer needs the gateway; without any it is forgotten.
+void ARP_MFF_DeleteGateWayRef(ARP_VLAN_NODE *vlan, ARP_LIST &list, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    ARP_MFF_GW *gateway = ARP_MFF_SearchGateWay(ipAddr, list);
+    if (!gateway || --gateway->UserCnt != 0) {
+        return;
+    }
+    const ARP_MAC mac = gateway->MacAddr;
+    ARP_LIST_Free<&ARP_MFF_GW::link>(list, *gateway);
+    ARP_MFF_DownGMacRenewToFes(vlan, {}, mac, ctx);
+    if (ARP_MFF_GMAC_TRACE *trace = FindTrace(vlan->mff->macTraces, ipAddr)) {
+        ARP_LIST_Free<&ARP_MFF_GMAC_TRACE::link>(vlan->mff->macTraces, *trace);
+    }
+}
+
+void ARP_MFF_DeleteStaticGateWay(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    ARP_MFF_DeleteGateWayRef(vlan, vlan->mff->staticGateways, ipAddr, ctx);
+}
+
+void ARP_MFF_ProcGatewayRenew(ARP_VLAN_NODE *vlan, const ARP_MFF_GW &gateway, const ARP_MAC &oldMac, ARP_COMP_CB *ctx)
+{
+    if (gateway.MacAddr == oldMac) {
+        return;
+    }
+    ARP_MFF_DownGMacRenewToFes(vlan, gateway.MacAddr, oldMac, ctx);
+    ARP_PKT_HDR announcement;
+    ARP_PACKET_Build(&announcement, ARP_OP_REQUEST, gateway.GwayIp, gateway.GwayIp, {}, gateway.MacAddr);
+    ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_TOLD, vlan, &announcement, gateway.Ifindex, ARP_NO_FLOW, ctx);
+    if (!oldMac.IsZero()) {
+        ARP_MFF_NoteGMacRenew(vlan, gateway, oldMac, ctx);
+    }
+}
+
+// ---- asking for gateways
+
+/// Some user of a static gateway: a snooped host, or else a user who was told of no gateway.
+void ProbeStatic(ARP_VLAN_NODE *vlan, ARP_MFF_GW &gateway, ARP_COMP_CB *ctx)
+{
+    if (const ARP_SNP_HOST *host = ARP_SNP_GetFirstHost(vlan)) {
+        ARP_MFF_ProcGatewayDetect(vlan, &gateway, host->ipAddr, host->mac, ctx);
+    } else if (const auto *user = ARP_USER_GetFirstValidUsrWithoutGw(vlan->VrId, vlan->VlanID, ctx)) {
+        ARP_MFF_ProcGatewayDetect(vlan, &gateway, user->ipAddr, user->outer.mac, ctx);
+    }
+}
+
+void ProbeDynamic(ARP_VLAN_NODE *vlan, ARP_MFF_GW &gateway, ARP_COMP_CB *ctx)
+{
+    if (const auto *user = ARP_USER_GetFirstUsrReferToGw(vlan->VrId, vlan->VlanID, gateway.GwayIp, ctx)) {
+        ARP_MFF_ProcGatewayDetect(vlan, &gateway, user->ipAddr, user->inner.mac, ctx);
+    }
+}
+
+void ProbeForUser(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, const ARP_USER_DYN_L2_USR *user, ARP_COMP_CB *ctx)
+{
+    if (gateway && user && user->outer.mac != ARP_MAC_BROADCAST) {
+        ARP_MFF_ProbeUnresolved(vlan, gateway, user->ipAddr, user->outer.mac, ctx);
+    }
+}
+
+void ResetCycle(ARP_MFF_VLAN_DATA &data)
+{
+    data.detectCursor = 0;
+    data.batchCount = 0;
+}
+
+void ARP_MFF_GatewayDetectTimerProc(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx);
+
+void ContinueIn(uint32_t seconds, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_PUB_LocalTwl_CreateTimer(seconds, ARP_MFF_GatewayDetectTimerProc, reinterpret_cast<uintptr_t>(vlan), 0,
+                                       ARP_TIMER_ONCE, &vlan->mff->GwayDetectTimer, ctx);
+}
+
+/// Asks for every gateway, some hundred a second; with detection on, again and again.
+void ARP_MFF_GatewayDetectByVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    ARP_MFF_VLAN_DATA &data = *vlan->mff;
+    if (data.detectCursor == 0) {
+        for (ARP_MFF_GW &gateway : Gateways(data.staticGateways)) {
+            ProbeStatic(vlan, gateway, ctx);
+        }
+    }
+    uint32_t probes = 0;
+    for (ARP_MFF_GW &gateway : Gateways(data.dynamicGateways)) {
+        if (gateway.GwayIp <= data.detectCursor) {
+            continue;
+        }
+        if (probes++ == PROBES_AT_ONCE) {
+            data.batchCount++;
+            ContinueIn(1, vlan, ctx);
+            return;
+        }
+        ProbeDynamic(vlan, gateway, ctx);
+        data.detectCursor = gateway.GwayIp;
+    }
+    if (data.GWayDetectEn) {
+        ContinueIn(data.batchCount < CYCLE_SECONDS ? CYCLE_SECONDS - data.batchCount : 1, vlan, ctx);
+    }
+    ResetCycle(data);
+}
+
+void ARP_MFF_GatewayDetectTimerProc(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
+{
+    auto *vlan = reinterpret_cast<ARP_VLAN_NODE *>(argument);
+    vlan->mff->GwayDetectTimer = 0;
+    ARP_MFF_GatewayDetectByVlan(vlan, ctx);
+}
+
+void StopCycle(ARP_MFF_VLAN_DATA &data, ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_PUB_LocalTwl_RemoveTimer(&data.GwayDetectTimer, ctx);
+    ResetCycle(data);
+}
+
+void ARP_MFF_GatewayDetectCallBack(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    StopCycle(*vlan->mff, ctx);
+    ARP_MFF_GatewayDetectByVlan(vlan, ctx);
+}
+
+/// Users without a gateway of their own are snooped for the static one.
+void ARP_MFF_OpenSnpIfNeeded(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    if (!vlan->mff->LearnDynUsrDis && vlan->mff->StaticGateway != 0) {
+        ARP_SNP_Enable(vlan, SNOOPING_AGE, LAST_BINDING_HOLDS, ctx);
+    }
+}
+
+/// The gateways that a user was told of, in their order.
+template <class Step>
+void ForEachGateway(const ARP_USER_DYN_L2_USR *user, Step step)
+{
+    for (uint32_t i = 0; user->gateways && i < ARP_USER_GATEWAYS && user->gateways[i] != 0; i++) {
+        step(user->gateways[i]);
+    }
+}
+
+}  // namespace
+
+uint32_t ARP_MFF_Enable(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
+{
+    ARP_VLAN_NODE *vlan = ARP_VLAN_AddVlanByAttr(key, ARP_VLAN_MFF, ctx);
+    if (!vlan) {
+        return ARP_RESULT_FAIL;
+    }
+    if (vlan->mff) {
+        return 0;
+    }
+    vlan->mff = ARP_New<ARP_MFF_VLAN_DATA>(ARP_MEM_SECURITY, ctx);
+    if (!vlan->mff) {
+        return ARP_RESULT_FAIL;
+    }
+    vlan->mff->MffEnable = 1;
+    ARP_USER_IterVlanUsrToProc(vlan->VrId, vlan->VlanID, ARP_MFF_LoadStaticUser, vlan, 0, ctx);
+    return 0;
+}
+
+uint32_t ARP_MFF_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    if (!vlan->mff) {
+        return 0;
+    }
+    ARP_MFF_DeleteStaticGateWay(vlan, vlan->mff->StaticGateway, ctx);
+    for (const uint32_t server : vlan->mff->ServerIp) {
+        ARP_MFF_DeleteStaticGateWay(vlan, server, ctx);
+    }
+    ARP_USER_IterVlanUsrToProc(vlan->VrId, vlan->VlanID, ARP_MFF_UnLoadStaticUser, vlan, 0, ctx);
+    StopCycle(*vlan->mff, ctx);
+    ARP_SNP_Disable(vlan, ctx);
+    vlan->DbgFlag = 0;
+    ARP_LIST_FreeAll<&ARP_MFF_GW::link>(vlan->mff->staticGateways);
+    ARP_LIST_FreeAll<&ARP_MFF_GW::link>(vlan->mff->dynamicGateways);
+    ARP_LIST_FreeAll<&ARP_MFF_GMAC_TRACE::link>(vlan->mff->macTraces);
+    ARP_Free(vlan->mff);
+    return 0;
+}
+
+void ARP_MFF_GatewayDetect_Enable(ARP_VLAN_NODE *vlan, uint32_t on, ARP_COMP_CB *ctx)
+{
+    ARP_MFF_VLAN_DATA &data = *vlan->mff;
+    const bool wasOn = data.GWayDetectEn != 0;
+    data.GWayDetectEn = on != 0;
+    if (!on) {
+        StopCycle(data, ctx);
+    } else if (!wasOn) {
+        ARP_MFF_GatewayDetectCallBack(vlan, ctx);
+    }
+}
+
+void ARP_MFF_LearnDynUser_Enable(ARP_VLAN_NODE *vlan, uint32_t disabled, ARP_COMP_CB *ctx)
+{
+    vlan->mff->LearnDynUsrDis = disabled != 0;
+    if (disabled) {
+        ARP_SNP_Disable(vlan, ctx);
+    } else {
+        ARP_MFF_OpenSnpIfNeeded(vlan, ctx);
+    }
+}
+
+void ARP_MFF_SetStaticGateway(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    const uint32_t old = vlan->mff->StaticGateway;
+    if (ipAddr == old) {
+        return;
+    }
+    vlan->mff->StaticGateway = ipAddr;
+    if (old != 0) {
+        ARP_SNP_Disable(vlan, ctx);
+        ARP_MFF_DeleteStaticGateWay(vlan, old, ctx);
+    }
+    ARP_MFF_GW *gateway = ipAddr ? ARP_MFF_CreateStaticGateWay(*vlan->mff, ipAddr, ctx) : nullptr;
+    if (gateway && !IsResolved(*gateway)) {
+        ProbeStatic(vlan, *gateway, ctx);
+    }
+    ARP_MFF_OpenSnpIfNeeded(vlan, ctx);
+}
+
+void ARP_MFF_CreateServer(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    uint32_t *free = nullptr;
+    for (uint32_t &server : vlan->mff->ServerIp) {
+        if (server == ipAddr) {
+            return;
+        }
+        free = !free && server == 0 ? &server : free;
+    }
+    if (free) {
+        *free = ipAddr;
+        ARP_MFF_CreateStaticGateWay(*vlan->mff, ipAddr, ctx);
+    }
+}
+
+void ARP_MFF_DeleteServer(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    for (uint32_t &server : vlan->mff->ServerIp) {
+        if (server == ipAddr && ipAddr != 0) {
+            server = 0;
+            ARP_MFF_DeleteStaticGateWay(vlan, ipAddr, ctx);
+            return;
+        }
+    }
+}
+
+ARP_MFF_GW *ARP_MFF_SearchGateWay(uint32_t ipAddr, const ARP_LIST &gateways)
+{
+    for (ARP_MFF_GW &gateway : Gateways(gateways)) {
+        if (gateway.GwayIp >= ipAddr) {
+            return gateway.GwayIp == ipAddr ? &gateway : nullptr;
+        }
+    }
+    return nullptr;
+}
+
+ARP_MFF_GW *ARP_MFF_FindGatewayInfo(const ARP_VLAN_NODE *vlan, uint32_t ipAddr)
+{
+    ARP_MFF_GW *gateway = ARP_MFF_SearchGateWay(ipAddr, vlan->mff->staticGateways);
+    return gateway ? gateway : ARP_MFF_SearchGateWay(ipAddr, vlan->mff->dynamicGateways);
+}
+
+bool ARP_MFF_IsVlanGMac(const ARP_MFF_VLAN_DATA *data, const ARP_MAC &mac)
+{
+    for (const ARP_LIST *gateways : {&data->staticGateways, &data->dynamicGateways}) {
+        for (const ARP_MFF_GW &gateway : Gateways(*gateways)) {
+            if (gateway.MacAddr == mac && !mac.IsZero()) {
+                return true;
+            }
+        }
+    }
+    return false;
+}
+
+void ARP_MFF_RenewGatewayInfo(ARP_VLAN_NODE *vlan, uint32_t ipAddr, const ARP_MAC &mac, uint32_t port, ARP_COMP_CB *ctx)
+{
+    ARP_MFF_GW *renewed = nullptr;
+    ARP_MFF_GW old{};
+    for (const ARP_LIST *gateways : {&vlan->mff->staticGateways, &vlan->mff->dynamicGateways}) {
+        if (ARP_MFF_GW *gateway = ARP_MFF_SearchGateWay(ipAddr, *gateways)) {
+            old = IsResolved(old) ? old : *gateway;
+            gateway->Ifindex = port;
+            gateway->MacAddr = mac;
+            renewed = renewed ? renewed : gateway;
+        }
+    }
+    if (renewed) {
+        constexpr uint32_t RENEWED = 1;
+        ARP_MFF_ProcGatewayRenew(vlan, *renewed, old.MacAddr, ctx);
+        ARP_HA_RealBackupMffMac(vlan, renewed, RENEWED, ctx);
+    }
+}
+
+uint32_t ARP_MFF_SendToNetworkPorts(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
+{
+    uint32_t *ports = nullptr, count = 0;
+    if (ARP_VLAN_GetSpecTypePortList(vlan, ARP_PORT_MFF_NETWORK, &ports, &count, ctx) != 0) {
+        return 0;
+    }
+    for (uint32_t i = 0; i < count; i++) {
+        ARP_SNP_UniCastArpPkt(ARP_SNP_AS_TOLD, vlan, packet, 0, ports[i], ctx);
+    }
+    ARP_MEM_Free(ports);
+    return count;
+}
+
+void ARP_MFF_ProcGatewayDetect(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, uint32_t userIp, const ARP_MAC &userMac,
+                               ARP_COMP_CB *ctx)
+{
+    ARP_PKT_HDR request;
+    ARP_PACKET_Build(&request, ARP_OP_REQUEST, gateway->GwayIp, userIp, {}, userMac);
+    if (ARP_MFF_SendToNetworkPorts(vlan, &request, ctx) != 0) {
+        gateway->DetectTime = ARP_TIMER_PUB_GetCurSecond();
+    }
+}
+
+void ARP_MFF_ProbeUnresolved(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, uint32_t userIp, const ARP_MAC &userMac,
+                             ARP_COMP_CB *ctx)
+{
+    const bool wasJustAsked =
+        gateway->DetectTime != 0 && ARP_TIMER_PUB_GetCurSecond() - gateway->DetectTime <= PROBE_PAUSE;
+    if (!IsResolved(*gateway) && !wasJustAsked) {
+        ARP_MFF_ProcGatewayDetect(vlan, gateway, userIp, userMac, ctx);
+    }
+}
+
+uint32_t ARP_MFF_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t, ARP_COMP_CB *ctx)
+{
+    if (!vlan->mff) {
+        return 0;
+    }
+    ctx->mff->dhcpUsers++;
+    ARP_SNP_DeleteHostByIp(vlan, user->ipAddr, ctx);
+    if (!user->gateways) {
+        ProbeForUser(vlan, ARP_MFF_SearchGateWay(vlan->mff->StaticGateway, vlan->mff->staticGateways), user, ctx);
+    }
+    ForEachGateway(user, [&](uint32_t gatewayIp) {
+        ProbeForUser(vlan, ARP_MFF_CreateDynGateWay(*vlan->mff, gatewayIp, ctx), user, ctx);
+    });
+    return 0;
+}
+
+uint32_t ARP_MFF_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t, ARP_COMP_CB *ctx)
+{
+    if (!vlan->mff) {
+        return 0;
+    }
+    Lower(ctx->mff->dhcpUsers);
+    ForEachGateway(
+        user, [&](uint32_t gatewayIp) { ARP_MFF_DeleteGateWayRef(vlan, vlan->mff->dynamicGateways, gatewayIp, ctx); });
+    return 0;
+}
+
+uint32_t ARP_MFF_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    if (!vlan->mff) {
+        return 0;
+    }
+    const uint32_t maximum = vlan->mff->MaxUserNum;
+    const bool isFull = ctx->mff->snoopedHosts + ctx->mff->dhcpUsers >= MAX_USERS ||
+                        (maximum != 0 && ARP_SNP_GetHostCnt(vlan) >= maximum);
+    return isFull ? ARP_RESULT_FAIL : 0;
+}
+
+void ARP_MFF_ProcAddSnpUser(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_COMP_CB *ctx)
+{
+    if (!vlan->mff) {
+        return;
+    }
+    ctx->mff->snoopedHosts++;
+    if (ARP_MFF_GW *gateway = ARP_MFF_SearchGateWay(vlan->mff->StaticGateway, vlan->mff->staticGateways)) {
+        ARP_MFF_ProbeUnresolved(vlan, gateway, host->ipAddr, host->mac, ctx);
+    }
+}
+
+void ARP_MFF_ProcDelSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    if (vlan->mff) {
+        Lower(ctx->mff->snoopedHosts);
+    }
+}
+
+void ARP_MFF_ProcPVAdd(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(portIfIndex, ctx);
+    if (!port || !(port->IfServType & ARP_PORT_MFF_NETWORK)) {
+        return;
+    }
+    const ARP_VLAN_KEY key = {vlanId, port->VrIndex};
+    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
+    if (!vlan || !vlan->mff || vlan->mff->GWayDetectEn || ARP_USER_GetVlanUsrCnt(key.vrId, vlanId, ctx) == 0) {
+        return;
+    }
+    const ARP_USER_DYN_L2_USR *anyone = ARP_USER_GetFirstValidUsrWithoutGw(key.vrId, vlanId, ctx);
+    for (ARP_MFF_GW &gateway : Gateways(vlan->mff->staticGateways)) {
+        ProbeForUser(vlan, &gateway, anyone, ctx);
+    }
+    uint32_t probes = 0;
+    for (ARP_MFF_GW &gateway : Gateways(vlan->mff->dynamicGateways)) {
+        const auto *user = ARP_USER_GetFirstUsrReferToGw(key.vrId, vlanId, gateway.GwayIp, ctx);
+        if (IsResolved(gateway) || !user) {
+            continue;
+        }
+        ARP_MFF_ProbeUnresolved(vlan, &gateway, user->ipAddr, user->inner.mac, ctx);
+        if (++probes > PROBES_AT_ONCE) {
+            return;
+        }
+    }
+}
+
+void ARP_MFF_ProcPipeOpen(ARP_COMP_CB *ctx)
+{
+    ARP_VLAN_KEY cursor{};
+    const auto probe = [](ARP_VLAN_NODE *vlan, uintptr_t, uintptr_t, ARP_COMP_CB *ctx) -> uint32_t {
+        if (vlan->mff) {
+            ARP_MFF_GatewayDetectCallBack(vlan, ctx);
+        }
+        return 0;
+    };
+    ARP_VLAN_IterVlanToProc(&cursor, probe, 0, 0, ctx);
+}

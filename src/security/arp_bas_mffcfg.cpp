@@ -1,0 +1,341 @@
+#include "security/arp_bas_mffcfg.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_innerdata.h"
+#include "frame/arp_bas_partner.h"
+#include "interface/arp_bas_pv.h"
+#include "management/arp_bas_qry.h"
+#include "security/arp_bas_mff.h"
+#include "security/arp_port_roles.h"
+#include "security/arp_vlan_hosts.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint8_t SET_BY_MFF = 0x2;  // portSetFlag
+constexpr uint32_t PORT_CLASS = 0x0D572110, VLAN_CLASS = 0x0D572111;
+
+using VlanRecord = std::array<uint8_t, 104>;
+using Gateways = ARP_LIST_Each<&ARP_MFF_GW::link>;
+
+/// The VLAN when it has MAC-forced forwarding.
+ARP_VLAN_NODE *FindVlan(const ARP_VLAN_KEY &key, ARP_COMP_CB *ctx)
+{
+    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
+    return vlan && vlan->mff ? vlan : nullptr;
+}
+
+ARP_VLAN_KEY ReadKey(HostReader &fields)
+{
+    return {fields.U16(4), fields.U32(0)};
+}
+
+// ---- displays
+
+/// One record a server, by address; one without any when there is none.
+void ShowSettings(CMF_QUERY *query, const ARP_VLAN_NODE *vlan)
+{
+    const ARP_MFF_VLAN_DATA &data = *vlan->mff;
+    std::array<uint32_t, ARP_MFF_SERVERS> servers;
+    const auto last = std::copy_if(std::begin(data.ServerIp), std::end(data.ServerIp), servers.begin(),
+                                   [](uint32_t server) { return server != 0; });
+    std::sort(servers.begin(), last);
+    auto count = static_cast<uint32_t>(last - servers.begin());
+    if (count == 0) {
+        servers[count++] = 0;
+    }
+    ARP_QRY_Page<uint32_t> page(query, VLAN_CLASS);
+    for (uint32_t i = page.from; i < count; i++) {
+        ARP_QRY_Record<104> record;
+        record.At(4).U32(vlan->VlanID).U32(servers[i]).U32(data.StaticGateway);
+        record.At(92)
+            .U32((data.GWayDetectEn ? 0x1u : 0) | (data.UsrDetectTransEn ? 0x2u : 0) | (data.LearnDynUsrDis ? 0x4u : 0))
+            .U32(data.MaxUserNum);
+        if (!page.Show(record.bytes, i, i + 1)) {
+            return;
+        }
+    }
+}
+
+/// Static gateways, and then the others.
+void ShowGateways(CMF_QUERY *query, const ARP_MFF_VLAN_DATA &data)
+{
+    struct Place {
+        uint32_t ipAddr, isDynamic;
+    };
+    ARP_QRY_Page<Place> page(query, VLAN_CLASS);
+    Place last = page.from;
+    for (const uint32_t isDynamic : {0u, 1u}) {
+        for (const ARP_MFF_GW &gateway : Gateways(isDynamic ? data.dynamicGateways : data.staticGateways)) {
+            const bool wasShown = isDynamic < page.from.isDynamic ||
+                                  (isDynamic == page.from.isDynamic && gateway.GwayIp <= page.from.ipAddr) ||
+                                  (isDynamic && ARP_MFF_SearchGateWay(gateway.GwayIp, data.staticGateways));
+            if (wasShown) {
+                continue;
+            }
+            ARP_QRY_Record<104> record;
+            record.At(12).U32(gateway.GwayIp).Mac(gateway.MacAddr);
+            const Place next = {gateway.GwayIp, isDynamic};
+            if (!page.Show(record.bytes, last, next)) {
+                return;
+            }
+            last = next;
+        }
+    }
+}
+
+std::optional<VlanRecord> HostRecord(uint32_t ipAddr, uint32_t gatewayIp, const ARP_MAC &mac, uint8_t kind,
+                                     uint32_t port)
+{
+    ARP_QRY_Record<104> record;
+    record.At(8).U32(ipAddr).U32(gatewayIp).Mac(mac);
+    record.At(39).U8(kind);
+    record.At(88).U32(port);
+    return record.bytes;
+}
+
+void ShowHosts(CMF_QUERY *query, const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    enum : uint8_t { DHCP_USER = 1, SNOOPED = 2 };
+    const uint32_t staticGateway = vlan->mff->StaticGateway;
+    ARP_VLAN_ShowHosts(
+        query, VLAN_CLASS, vlan,
+        [&](const ARP_USER_DYN_L2_USR &user) {
+            return HostRecord(user.ipAddr, user.activeGateway ? user.activeGateway : staticGateway, user.outer.mac,
+                              DHCP_USER, user.outer.portIfIndex);
+        },
+        [&](const ARP_SNP_HOST &host) {
+            return HostRecord(host.ipAddr, staticGateway, host.mac, SNOOPED, host.portIfIndex);
+        },
+        ctx);
+}
+
+void AddGateway(ARP_TextWriter &page, const char *kind, const ARP_MFF_GW &gateway)
+{
+    page.Add("  %s GwayIp    = 0x%x\r\n", kind, gateway.GwayIp)
+        .Add("  MacAddr          = " ARP_MAC_FORMAT " \r\n", ARP_MAC_BYTES(gateway.MacAddr))
+        .Add("  DetectTime       = %u\r\n", gateway.DetectTime)
+        .Add("  UserCnt          = %u\r\n", gateway.UserCnt)
+        .Add("  Ifindex          = %u\r\n", gateway.Ifindex);
+}
+
+void AddTrace(ARP_TextWriter &page, const ARP_MFF_GMAC_TRACE &trace)
+{
+    page.Add("  GwTrace gwayIp = 0x%x\r\n", trace.GwayIp)
+        .Add("  OldGwayMac      = " ARP_MAC_FORMAT " \r\n", ARP_MAC_BYTES(trace.OldGwayMac))
+        .Add("  NewGwayMac      = " ARP_MAC_FORMAT " \r\n", ARP_MAC_BYTES(trace.NewGwayMac))
+        .Add("  ChangeNum       = %u\r\n", trace.ChangeNum)
+        .Add("  LastLogTime     = %u\r\n", trace.LastLogTime);
+}
+
+void AddSettings(ARP_TextWriter &page, const ARP_MFF_VLAN_DATA &data)
+{
+    ARP_MNT_AddLines(page, {{"MffEnable", data.MffEnable, true},
+                            {"GWayDetectEn", data.GWayDetectEn, true},
+                            {"UsrDetectTransEn", data.UsrDetectTransEn, true},
+                            {"LearnDynUsrDis", data.LearnDynUsrDis, true},
+                            {"MaxUserNum", data.MaxUserNum, true},
+                            {"StaticGateway", data.StaticGateway},
+                            {"GwayDetectTimer", static_cast<uint32_t>(data.GwayDetectTimer)}});
+    for (const uint32_t server : data.ServerIp) {
+        if (server != 0) {
+            ARP_MNT_AddLines(page, {{"ServerIp", server}});
+        }
+    }
+}
+
+}  // namespace
+
+uint32_t ARP_MFF_CFG_Create_MffVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 32);
+    const ARP_VLAN_KEY key = ReadKey(fields);
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return 0;
+    }
+    if (ARP_MFF_Enable(&key, ctx) != 0) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_VLAN_NODE *vlan = FindVlan(key, ctx);
+    ARP_MFF_GatewayDetect_Enable(vlan, fields.U32(12), ctx);
+    vlan->mff->UsrDetectTransEn = fields.U32(16) != 0;
+    ARP_MFF_LearnDynUser_Enable(vlan, fields.U32(20), ctx);
+    ARP_MFF_SetStaticGateway(vlan, fields.U32(28), ctx);
+    vlan->mff->MaxUserNum = fields.U32(24);
+    return 0;
+}
+
+uint32_t ARP_MFF_CFG_Delete_MffVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 32);
+    const ARP_VLAN_KEY key = ReadKey(fields);
+    ARP_VLAN_NODE *vlan = ARP_Partner_IsMainboard(ctx) ? ARP_VLAN_GetVlan(&key, ctx) : nullptr;
+    if (vlan) {
+        ARP_MFF_Disable(vlan, ctx);
+        ARP_VLAN_DelVlanByAttr(&key, ARP_VLAN_MFF, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_MFF_CFG_Create_MffPort(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 12);
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return 0;
+    }
+    const auto roles = static_cast<uint8_t>(fields.U32(8));
+    const ARP_IFNET *port = ARP_PORT_AddRoles(fields.U32(0), fields.U32(4), roles, SET_BY_MFF, ctx);
+    if (!port || roles != ARP_PORT_MFF_NETWORK) {
+        return 0;
+    }
+    for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
+        if (pv.vlan) {
+            ARP_SNP_DeleteHostUnderPort(pv.vlan, port->IfIndex, ctx);  // no users sit behind it
+        }
+    }
+    return 0;
+}
+
+uint32_t ARP_MFF_CFG_Delete_MffPort(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    if (ARP_Partner_IsMainboard(ctx)) {
+        ARP_PORT_DropRoles(HostReader(record, 12).U32(0), ARP_PORT_MFF_NETWORK | ARP_PORT_MFF_ISOLATED, SET_BY_MFF,
+                           ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_MFF_CFG_Create_MffServer(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 12);
+    const ARP_VLAN_KEY key = ReadKey(fields);
+    const uint32_t server = fields.U32(8);
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return 0;
+    }
+    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
+    if (vlan && vlan->mff) {
+        ARP_MFF_CreateServer(vlan, server, ctx);
+    } else {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP MFF] get vlan %sfailed, vlan = %u serverIP = 0x%x",
+                           vlan ? "mff " : "", key.vlanId, server);
+    }
+    return 0;
+}
+
+uint32_t ARP_MFF_CFG_Delete_MffServer(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 12);
+    ARP_VLAN_NODE *vlan = ARP_Partner_IsMainboard(ctx) ? FindVlan(ReadKey(fields), ctx) : nullptr;
+    if (vlan) {
+        ARP_MFF_DeleteServer(vlan, fields.U32(8), ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_MFF_CFG_ProcGetMffPort(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    struct Place {
+        uint16_t vlanId, zero;
+        uint32_t port;
+    };
+    uint32_t vrId = 0, roles = 0;
+    const ARP_QRY_CONDITION conditions[] = {{1, &vrId, sizeof vrId}, {4, &roles, sizeof roles}};
+    ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (!vr) {
+        return 0;
+    }
+    ARP_QRY_Page<Place> page(query, PORT_CLASS);
+    Place last = page.from;
+    for (ARP_VLAN_NODE *vlan = ARP_VLAN_TREE::AtOrAfter(vr->vlans, last.vlanId); vlan;
+         vlan = ARP_VLAN_TREE::Next(vr->vlans, *vlan)) {
+        if (!vlan->mff) {
+            continue;
+        }
+        for (const ARP_PV &pv : ARP_LIST_Each<&ARP_PV::vlanLink>(vlan->pvs)) {
+            const uint32_t port = pv.key.ifIndex;
+            const bool wasShown = vlan->VlanID == page.from.vlanId && port <= page.from.port;
+            if (wasShown || !(ARP_IFNET_GetIfServerType(port, ctx) & roles)) {
+                continue;
+            }
+            ARP_QRY_Record<64> record;
+            record.At(4).U32(vlan->VlanID);
+            record.At(60).U32(port);
+            const Place next = {vlan->VlanID, 0, port};
+            if (!page.Show(record.bytes, last, next)) {
+                return 0;
+            }
+            last = next;
+        }
+    }
+    return 0;
+}
+
+uint32_t ARP_MFF_CFG_ProcGetMffVlan(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    enum : uint8_t { BASIC = 1, GATEWAYS = 2, HOSTS = 3 };
+    ARP_VLAN_KEY key{};
+    uint8_t kind = 0;
+    const ARP_QRY_CONDITION conditions[] = {
+        {1, &key.vrId, sizeof key.vrId}, {2, &key.vlanId, sizeof key.vlanId}, {8, &kind, sizeof kind}};
+    ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
+    const ARP_VLAN_NODE *vlan = FindVlan(key, ctx);
+    if (!vlan) {
+        return 0;
+    }
+    if (kind <= BASIC) {
+        ShowSettings(query, vlan);
+    } else if (kind == GATEWAYS) {
+        ShowGateways(query, *vlan->mff);
+    } else if (kind == HOSTS) {
+        ShowHosts(query, vlan, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_MFF_CFG_ResetUser(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    return ARP_VLAN_ResetHosts(record, ctx);
+}
+
+uint32_t ARP_MNT_GetMffInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    uint32_t vlanId, vrId;
+    if (!ARP_MNT_ReadNumbers(page, query, "mff-info <vlan-id> <vsid>", {{&vlanId, "vlanid"}, {&vrId, "vsid"}})) {
+        return 0;
+    }
+    const ARP_VLAN_KEY key = {static_cast<uint16_t>(vlanId), vrId};
+    const ARP_VLAN_NODE *vlan = vlanId <= ARP_VLAN_MAX ? ARP_VLAN_GetVlan(&key, ctx) : nullptr;
+    if (!vlan || !vlan->mff) {
+        page.Add(vlan ? "Info: Have not enabled MAC-Forced Forwarding in specified VLAN.\r\n\r\n"
+                      : "Info: The VLAN does not exist.\r\n\r\n");
+        return 0;
+    }
+    const ARP_MFF_VLAN_DATA &data = *vlan->mff;
+    if (query->uiIndex == 0) {
+        AddSettings(page, data);
+    }
+    uint32_t item = 0;  // each has a page of its own
+    const auto isNext = [&] { return item++ == query->uiIndex; };
+    for (const ARP_MFF_GW &gateway : Gateways(data.staticGateways)) {
+        if (isNext()) {
+            AddGateway(page, "static", gateway);
+        }
+    }
+    for (const ARP_MFF_GW &gateway : Gateways(data.dynamicGateways)) {
+        if (isNext()) {
+            AddGateway(page, "dynamic", gateway);
+        }
+    }
+    for (const ARP_MFF_GMAC_TRACE &trace : ARP_LIST_Each<&ARP_MFF_GMAC_TRACE::link>(data.macTraces)) {
+        if (isNext()) {
+            AddTrace(page, trace);
+        }
+    }
+    query->uiEnd = query->uiIndex + 1 >= item;
+    return 0;
+}

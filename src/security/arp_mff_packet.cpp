@@ -1,0 +1,228 @@
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_vlan.h"
+#include "protocol/arp_bas_msg_snd.h"
+#include "protocol/arp_bas_packet.h"
+#include "security/arp_bas_mff.h"
+#include "security/arp_bas_snp.h"
+#include "security/arp_bas_user.h"
+
+namespace {
+
+/// A packet of a VLAN, and what it tells of its sender.
+struct Received {
+    ARP_VLAN_NODE *vlan;
+    const ARP_PKT_HDR *packet;
+    ARP_USER_MATCH_KEY sender;
+    ARP_COMP_CB *ctx;
+};
+
+/// Answers with a MAC, to the port that the request came from.
+void Answer(const Received &request, const ARP_MAC &mac)
+{
+    ARP_PKT_HDR reply;
+    ARP_PKT_PUB_BuildReplyPkt(request.packet, &reply, mac);
+    ARP_SNP_UniCastArpPkt(ARP_SNP_AS_TOLD, request.vlan, &reply, 0, request.sender.portIfIndex, request.ctx);
+}
+
+void PassToNetworkPorts(const Received &received)
+{
+    ARP_SNP_ForwardArpPkt(received.vlan, received.packet, ARP_PORT_MFF_NETWORK, received.sender.portIfIndex,
+                          received.ctx);
+}
+
+/// Tells the gateways where a host sits now.
+void Announce(ARP_VLAN_NODE *vlan, uint32_t ipAddr, const ARP_MAC &mac, ARP_COMP_CB *ctx)
+{
+    ARP_PKT_HDR announcement;
+    ARP_PACKET_Build(&announcement, ARP_OP_REQUEST, ipAddr, ipAddr, {}, mac);
+    ARP_MFF_SendToNetworkPorts(vlan, &announcement, ctx);
+}
+
+/// A gateway that has answered already, or null.
+const ARP_MFF_GW *FindResolved(const ARP_VLAN_NODE *vlan, uint32_t ipAddr)
+{
+    const ARP_MFF_GW *gateway = ARP_MFF_FindGatewayInfo(vlan, ipAddr);
+    return gateway && gateway->Ifindex != 0 ? gateway : nullptr;
+}
+
+uint32_t GatewayOf(const ARP_VLAN_NODE *vlan, const ARP_USER_DYN_L2_USR *user)
+{
+    return user && user->activeGateway ? user->activeGateway : vlan->mff->StaticGateway;
+}
+
+/// Whom a packet asks for: a user, or else a snooped host.
+struct Target {
+    const ARP_USER_DYN_L2_USR *user;
+    const ARP_SNP_HOST *host;
+
+    explicit Target(const Received &request)
+        : user(ARP_USER_FindDynL2Usr(request.vlan->VrId, request.vlan->VlanID, request.packet->uiDstIp, request.ctx)),
+          host(ARP_SNP_FindHost(request.vlan, request.packet->uiDstIp, request.ctx))
+    {
+    }
+
+    uint32_t Port() const
+    {
+        return user ? user->outer.portIfIndex : host ? host->portIfIndex : 0;
+    }
+
+    /// Null while nobody knows it.
+    const ARP_MAC *Mac() const
+    {
+        return user && user->outer.mac != ARP_MAC_BROADCAST ? &user->outer.mac : host ? &host->mac : nullptr;
+    }
+};
+
+// ---- from the side of the gateways
+
+bool ARP_MFF_LearningGateway(const Received &received)
+{
+    const ARP_USER_MATCH_KEY &sender = received.sender;
+    const ARP_MFF_GW *gateway = ARP_MFF_FindGatewayInfo(received.vlan, sender.ipAddr);
+    if (gateway && (gateway->MacAddr != sender.mac || gateway->Ifindex != sender.portIfIndex)) {
+        ARP_MFF_RenewGatewayInfo(received.vlan, sender.ipAddr, sender.mac, sender.portIfIndex, received.ctx);
+    }
+    return gateway != nullptr;
+}
+
+void ProcGatewayRequest(const Received &request)
+{
+    const ARP_MFF_VLAN_DATA &data = *request.vlan->mff;
+    if (const ARP_MFF_GW *gateway = ARP_MFF_FindGatewayInfo(request.vlan, request.packet->uiDstIp)) {
+        if (gateway->Ifindex != 0) {
+            Answer(request, gateway->MacAddr);
+        } else {
+            PassToNetworkPorts(request);
+        }
+        return;
+    }
+    const ARP_MAC *mac = data.UsrDetectTransEn ? nullptr : Target(request).Mac();
+    if (mac) {
+        Answer(request, *mac);
+    } else if (data.UsrDetectTransEn || !data.LearnDynUsrDis) {
+        ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, request.vlan, request.packet, request.sender.portIfIndex,
+                                ARP_NO_FLOW, request.ctx);
+    }
+}
+
+/// Some other device behind a network port asks: it reaches users through their gateway too.
+void ARP_MFF_ProcNetPortUserRequest(const Received &request)
+{
+    const ARP_MFF_GW *gateway = FindResolved(request.vlan, request.packet->uiDstIp);
+    if (!gateway) {
+        const Target target(request);
+        gateway =
+            target.user || target.host ? FindResolved(request.vlan, GatewayOf(request.vlan, target.user)) : nullptr;
+    }
+    if (gateway) {
+        Answer(request, gateway->MacAddr);
+    } else {
+        PassToNetworkPorts(request);
+    }
+}
+
+void ARP_MFF_NetPortArpPkt(const Received &received)
+{
+    const bool isFromGateway = ARP_MFF_LearningGateway(received);
+    if (ARP_PKT_IsGratuitous(received.packet)) {
+        return;
+    }
+    if (received.packet->usOpCode != ARP_OP_REQUEST) {
+        PassToNetworkPorts(received);
+    } else if (isFromGateway) {
+        ProcGatewayRequest(received);
+    } else {
+        ARP_MFF_ProcNetPortUserRequest(received);
+    }
+}
+
+// ---- from the side of the users
+
+/// False for a sender that is no user of the VLAN; else the gateway that it goes through.
+bool ARP_MFF_LearningUser(const Received &received, uint32_t *gatewayIp)
+{
+    const auto &[vlan, packet, sender, ctx] = received;
+    if (ARP_MFF_FindGatewayInfo(vlan, sender.ipAddr)) {
+        return false;
+    }
+    uint32_t inspection = 0;
+    const ARP_USER_DYN_L2_USR *user = ARP_USER_InspectAndRenewUsr(vlan, &sender, &inspection, ctx);
+    *gatewayIp = GatewayOf(vlan, user);
+    if (!user) {
+        return vlan->snooping ? ARP_SNP_AddHost(vlan, &sender, ctx) == 0
+                              : ARP_USER_MatchStaUsr(vlan, &sender, ctx) != nullptr;
+    }
+    if (inspection == ARP_USER_MAC_CHANGED) {
+        Announce(vlan, user->ipAddr, user->outer.mac, ctx);
+    }
+    return inspection != ARP_USER_WRONG;
+}
+
+/// Whoever a user asks for, it hears the MAC of a gateway.
+void ARP_MFF_ProcUserRequest(const Received &request, uint32_t gatewayIp)
+{
+    const auto &[vlan, packet, sender, ctx] = request;
+    ARP_MFF_GW *asked = ARP_MFF_FindGatewayInfo(vlan, packet->uiDstIp);
+    ARP_MFF_GW *gateway = asked ? asked : ARP_MFF_FindGatewayInfo(vlan, gatewayIp);
+    if (!gateway) {
+        return;
+    }
+    if (gateway->Ifindex == 0) {
+        ARP_MFF_ProbeUnresolved(vlan, gateway, sender.ipAddr, sender.mac, ctx);
+        return;
+    }
+    const bool hearEachOther = !asked && Target(request).Port() == sender.portIfIndex &&
+                               !(ARP_IFNET_GetIfServerType(sender.portIfIndex, ctx) & ARP_PORT_MFF_ISOLATED);
+    if (!hearEachOther) {
+        Answer(request, gateway->MacAddr);
+    }
+}
+
+void ARP_MFF_UserPortArpPkt(const Received &received)
+{
+    const auto &[vlan, packet, sender, ctx] = received;
+    uint32_t gatewayIp = 0;
+    if (!ARP_MFF_LearningUser(received, &gatewayIp) || ARP_PKT_IsGratuitous(packet)) {
+        return;
+    }
+    if (packet->usOpCode == ARP_OP_REQUEST) {
+        ARP_MFF_ProcUserRequest(received, gatewayIp);
+        return;
+    }
+    const ARP_MFF_GW *gateway = FindResolved(vlan, packet->uiDstIp);
+    if (gateway && vlan->mff->UsrDetectTransEn) {
+        ARP_SNP_UniCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, sender.portIfIndex, gateway->Ifindex, ctx);
+    }
+}
+
+}  // namespace
+
+uint32_t ARP_MFF_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                               ARP_COMP_CB *ctx)
+{
+    if (!vlan->mff) {
+        return 0;
+    }
+    const uint32_t port = link->uiWorkIfIndex;
+    const Received received = {vlan,
+                               packet,
+                               {.vrId = vlan->VrId,
+                                .ipAddr = packet->uiSrcIp,
+                                .mac = packet->aucSrcMac,
+                                .vlanId = vlan->VlanID,
+                                .portIfIndex = port},
+                               ctx};
+    if (ARP_IFNET_GetIfServerType(port, ctx) & ARP_PORT_MFF_NETWORK) {
+        ARP_MFF_NetPortArpPkt(received);
+    } else {
+        ARP_MFF_UserPortArpPkt(received);
+    }
+    return 0;
+}
+
+void ARP_MFF_ProcUserRenew(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_COMP_CB *ctx)
+{
+    if (vlan->mff) {
+        Announce(vlan, host->ipAddr, host->mac, ctx);
+    }
+}

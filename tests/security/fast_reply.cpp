@@ -1,0 +1,102 @@
+// Requests within a VLAN that the device answers in the name of its hosts.
+
+#include "security/arp_bas_fastreply.h"
+#include "vlan_hosts.h"
+
+namespace {
+
+using namespace vlan_hosts;
+
+constexpr uint32_t FAST_REPLY = 0x0D57A6A5, FAST_REPLY_PORT = 0x0D57A6A6, SHOW = 0x0D572121, RESET = 0x0D576208;
+
+struct FastReply : VlanHosts {
+    FastReply()
+    {
+        Switch(0, 0);
+        device.JoinPorts();
+    }
+
+    void Switch(uint32_t learnsNothing, uint32_t maximum)
+    {
+        device.Management().Set(FAST_REPLY,
+                                board::Record(24).U16(4, VLAN).U32(12, learnsNothing).U32(16, 900).U32(20, maximum));
+    }
+
+    /// Last byte of address, kind and port of what a display lists.
+    Texts Show(uint16_t kind)
+    {
+        Texts texts;
+        for (const board::Record &record : device.Management().Read(SHOW, {{1, 0u}, {2, VLAN}, {9, kind}})) {
+            texts.push_back(std::to_string(record.U32(40) & 0xFF) + " kind " + std::to_string(record.U8(50)) + " at " +
+                            std::to_string(record.U32(122)));
+        }
+        return texts;
+    }
+};
+
+TEST_F(FastReply, AnswersForHostsThatWereHeardBefore)
+{
+    EXPECT_EQ(Hear(11, Gratuitous(At(7))), Texts{"all: 7 asks for 7 from 07"});
+    EXPECT_EQ(Hear(11, Gratuitous(At(7))), Texts{});
+    const Packet question = Request(At(8), "10.0.0.7");
+    EXPECT_EQ(Hear(12, question), (Texts{"12: 7 answers 8 from 07", "all: 8 asks for 7 from 08"}));  // 8 is new
+    EXPECT_EQ(Hear(12, question), Texts{"12: 7 answers 8 from 07"});
+    EXPECT_EQ(Hear(12, Request(At(8), "10.0.0.9")), Texts{"all: 8 asks for 9 from 08"});
+    EXPECT_EQ(Hear(11, Reply(At(7), At(8))), Texts{"all: 7 answers 8 from 07"});
+
+    Hear(11, Gratuitous(At(9)));
+    EXPECT_EQ(Hear(11, Request(At(9), "10.0.0.7")), Texts{});  // both sit at the same port
+    device.Management().Create(FAST_REPLY_PORT, board::Record(8).U32(4, 11));
+    EXPECT_EQ(Hear(11, Request(At(9), "10.0.0.7")), Texts{"11: 7 answers 9 from 07"});
+
+    EXPECT_EQ(Hear(13, Gratuitous(At(7, 66))), Texts{"all: 7 asks for 7 from 66"});
+    EXPECT_EQ(Hear(12, question), Texts{"all: 8 asks for 7 from 08"});  // nobody knows who is right
+    EXPECT_EQ(Show(2), Texts{"7 kind 3 at 11"});
+    device.ExpectCleanEnd();
+}
+
+TEST_F(FastReply, AnswersForDhcpUsersAndListsThemFirst)
+{
+    Hear(11, Gratuitous(At(7)));
+    Hear(11, Gratuitous(At(5)));
+    AddUser(At(7), 11);
+    AddUser(At(9), 12);
+    EXPECT_EQ(device.Context()->fastReply->dhcpUsers, 2u);
+    EXPECT_EQ(device.Context()->fastReply->snoopedHosts, 1u);
+    Hear(11, Gratuitous(At(7)));
+    Hear(12, Gratuitous(At(9)));
+    EXPECT_EQ(Hear(12, Request(At(9), "10.0.0.7")), Texts{"12: 7 answers 9 from 07"});
+    EXPECT_EQ(Hear(13, Request(At(9, 66), "10.0.0.7")), Texts{});  // pretends to be 9
+
+    const Texts all = {"7 kind 1 at 11", "9 kind 1 at 12", "5 kind 2 at 11"};
+    EXPECT_EQ(Show(1), all);
+    CMF_ATOM query{.classId = SHOW, .conditions = {{1, 0u}, {2, VLAN}, {9, uint16_t{1}}}, .number = 1};
+    for (const std::string &expected : all) {
+        const CMF_ANSWER page = device.Management().Ask(query);
+        ASSERT_EQ(page.records.size(), 1u);
+        EXPECT_EQ(std::to_string(page.records[0].U32(40) & 0xFF), expected.substr(0, 1));
+        query.option = page.option;
+    }
+
+    device.Management().Act(RESET, board::Record(68).U16(4, VLAN));
+    EXPECT_EQ(Show(1), (Texts{all[0], all[1]}));
+    device.Management().Delete(FAST_REPLY, board::Record(24).U16(4, VLAN));
+    EXPECT_EQ(device.Context()->fastReply->dhcpUsers, 0u);
+    device.ExpectCleanEnd();
+}
+
+TEST_F(FastReply, KnowsNoMoreHostsThanAllowed)
+{
+    Switch(0, 2);
+    for (const int host : {5, 6, 7}) {
+        Hear(11, Gratuitous(At(host)));
+    }
+    EXPECT_EQ(Show(1), (Texts{"5 kind 2 at 11", "6 kind 2 at 11"}));
+    Hear(12, Gratuitous(At(5)));
+    Switch(1, 0);
+    EXPECT_EQ(Show(1), Texts{});
+    EXPECT_EQ(device.Context()->fastReply->snoopedHosts, 0u);
+    EXPECT_EQ(Hear(11, Gratuitous(At(5))), Texts{"all: 5 asks for 5 from 05"});
+}
+
+}  // namespace
