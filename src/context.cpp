@@ -43,14 +43,15 @@
 #include "security/arp_bas_arp_link.h"
 #include "security/arp_bas_detect.h"
 #include "security/arp_bas_dgntl.h"
+#include "security/arp_bas_evn.h"
 #include "security/arp_bas_fastreply.h"
 #include "security/arp_bas_mff.h"
 #include "security/arp_bas_port_sec.h"
 #include "security/arp_bas_sec_suppresser.h"
 #include "security/arp_bas_sec_table.h"
 #include "security/arp_bas_smart_disc.h"
-#include "security/arp_whitelist_base.h"
 #include "security/arp_bas_user.h"
+#include "security/arp_whitelist_base.h"
 // overlay
 // mlag
 // access

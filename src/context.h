@@ -73,6 +73,7 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_BIM_BLOCK, restart) \
     /* security */ \
     BLOCK(ARP_USER_BLOCK, user) \
+    BLOCK(ARP_EVN_BLOCK, evn) \
     BLOCK(ARP_SEC_SUPP_BLOCK, suppresser) \
     BLOCK(ARP_SEC_TABLE_BLOCK, secTable) \
     BLOCK(ARP_WHITELIST_BLOCK, whitelist) \

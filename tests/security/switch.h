@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frame/wire.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
 #include "lab.h"

@@ -1,0 +1,264 @@
+#include "security/arp_bas_evn.h"
+
+#include "frame/memory.h"
+#include "interface/arp_bas_vlan.h"
+#include "protocol/arp_bas_packet.h"
+#include "security/arp_bas_snp.h"
+#include "security/arp_bas_user.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint32_t MAX_HOSTS = 0x20000, MAX_VLAN_HOSTS = 0x8000;
+constexpr uint32_t RENEWS = 0;  // conflict mode
+constexpr uint8_t NO_VLANS[512] = {};
+
+uint32_t ARP_EVNTBL_KeyCmp(const ARP_EVN_NODE &evn, const ARP_EVN_KEY &key)
+{
+    return ARP_RBT_CompareValue(evn.key, key);
+}
+
+using Evns = ARP_RBT<&ARP_EVN_NODE::node, ARP_EVNTBL_KeyCmp>;
+using Members = ARP_LIST_Each<&ARP_VLAN_NODE::evnLink>;
+
+bool IsMember(const ARP_VLAN_NODE *vlan)
+{
+    return (vlan->VlanAttr & ARP_VLAN_EVN) != 0;
+}
+
+/// The step may delete the EVN.
+template <class Step>
+void ForEachOfVr(uint32_t vrId, ARP_COMP_CB *ctx, Step step)
+{
+    Evns::Walk(
+        ctx->evn->evns, [](const ARP_EVN_NODE &evn) { return evn.key; },
+        [&](ARP_EVN_NODE &evn) {
+            if (evn.key.vrId == vrId) {
+                step(&evn);
+            }
+        });
+}
+
+// ---- VLANs of an EVN
+
+void Unlink(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    if (ARP_EVN_NODE *evn = ARP_EVNTBL_Find(vlan->evnId, vlan->VrId, ctx)) {
+        ARP_LIST_Remove(evn->vlans, vlan->evnLink);
+    }
+    vlan->evnId = 0;
+}
+
+void ARP_EVN_LinkVlanToEVN(ARP_EVN_NODE *evn, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    Unlink(vlan, ctx);
+    vlan->evnId = evn->key.evnId;
+    ARP_LIST_AddSorted<&ARP_VLAN_NODE::evnLink>(
+        evn->vlans, *vlan, [&](const ARP_VLAN_NODE &other) { return other.VlanID > vlan->VlanID; });
+}
+
+bool ARP_EVN_AddEvnVlan(ARP_EVN_NODE *evn, const ARP_VLAN_KEY &key, ARP_COMP_CB *ctx)
+{
+    ARP_VLAN_NODE *vlan = ARP_VLAN_AddVlanByAttr(&key, ARP_VLAN_EVN, ctx);
+    if (!vlan) {
+        return false;
+    }
+    ARP_EVN_LinkVlanToEVN(evn, vlan, ctx);
+    ARP_SNP_Enable(vlan, ARP_VR_GetEvnExpireTime(key.vrId, ctx), RENEWS, ctx);
+    return true;
+}
+
+// ---- packets
+
+ARP_USER_MATCH_KEY SenderOf(const ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link)
+{
+    ARP_USER_MATCH_KEY key{.vrId = vlan->VrId,
+                           .ipAddr = packet->uiSrcIp,
+                           .mac = packet->aucSrcMac,
+                           .vlanId = vlan->VlanID,
+                           .portIfIndex = link->uiWorkIfIndex};
+    if (link->ucTunnelFlag == 1) {
+        key.tunnelFlag = 1;
+        key.tunnelKind = link->ucTunnelType;
+        key.tunnelWord = link->uiTunnelId;
+    }
+    return key;
+}
+
+/// Answers in the place of the host that is asked for, where it is known; all others must hear the request.
+void ARP_EVN_ArpRequestPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    if (ARP_SNP_HOST *sender = ARP_SNP_FindHost(vlan, packet->uiSrcIp, ctx)) {
+        const ARP_USER_MATCH_KEY key = SenderOf(vlan, packet, link);
+        ARP_SNP_RenewHost(vlan, sender, &key, ctx);
+    }
+    if (link->ucTunnelFlag == 1) {
+        return;
+    }
+    const uint32_t inPort = link->uiWorkIfIndex;
+    const bool isForAll = ARP_PKT_IsGratuitous(packet) ||
+                          (ARP_VR_GetEvnCacheVrrpFilterEn(vlan->VrId, ctx) && ARP_VRRP_IsVMac(packet->aucSrcMac));
+    const ARP_SNP_HOST *target = isForAll ? nullptr : ARP_SNP_FindHost(vlan, packet->uiDstIp, ctx);
+    if (!target) {
+        ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, inPort, ARP_NO_FLOW, ctx);
+        return;
+    }
+    if (target->tunnelFlag == 0 && target->portIfIndex == inPort) {
+        return;  // it heard the request itself
+    }
+    ARP_PKT_HDR reply;
+    ARP_PKT_PUB_BuildReplyPkt(packet, &reply, target->mac);
+    ARP_SNP_UniCastArpPkt(ARP_SNP_AS_TOLD, vlan, &reply, 0, inPort, ctx);
+}
+
+}  // namespace
+
+uint32_t ARP_EVN_Init(ARP_COMP_CB *ctx)
+{
+    ctx->evn->hostCount = 0;
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_EVN_DeInit(ARP_COMP_CB *ctx)
+{
+    while (ARP_EVN_NODE *evn = Evns::First(ctx->evn->evns)) {
+        ARP_EVN_Delete(evn, ctx);
+    }
+    ctx->evn->hostCount = 0;
+    return ARP_RESULT_OK;
+}
+
+ARP_EVN_NODE *ARP_EVNTBL_Find(uint32_t evnId, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    return Evns::Find(ctx->evn->evns, {evnId, vrId});
+}
+
+ARP_EVN_NODE *ARP_EVN_SearchOrCreate(uint32_t evnId, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    const ARP_EVN_KEY key{evnId, vrId};
+    return Evns::FindOrAdd(ctx->evn->evns, key, [&] {
+        auto *evn = ARP_New<ARP_EVN_NODE>(ARP_MEM_SECURITY, ctx);
+        if (evn) {
+            evn->key = key;
+        }
+        return evn;
+    });
+}
+
+void ARP_EVN_SetVlanList(ARP_EVN_NODE *evn, const uint8_t *bitmap, ARP_COMP_CB *ctx)
+{
+    const auto isWanted = [&](uint16_t vlanId) { return ((bitmap[vlanId / 8] >> (vlanId % 8)) & 1) != 0; };
+    uint8_t had[sizeof NO_VLANS] = {};
+    for (const ARP_VLAN_NODE &vlan : Members(evn->vlans)) {
+        had[vlan.VlanID / 8] |= static_cast<uint8_t>(1 << (vlan.VlanID % 8));
+    }
+    for (uint16_t vlanId = ARP_VLAN_MAX; vlanId > 0; vlanId--) {
+        const bool isNew = isWanted(vlanId) && !((had[vlanId / 8] >> (vlanId % 8)) & 1);
+        if (isNew && !ARP_EVN_AddEvnVlan(evn, {vlanId, evn->key.vrId}, ctx)) {
+            break;
+        }
+    }
+    for (ARP_VLAN_NODE &vlan : Members(evn->vlans)) {
+        if (!isWanted(vlan.VlanID)) {
+            const ARP_VLAN_KEY key{vlan.VlanID, vlan.VrId};
+            ARP_EVN_Disable(&vlan, ctx);
+            ARP_VLAN_DelVlanByAttr(&key, ARP_VLAN_EVN, ctx);
+        }
+    }
+}
+
+void ARP_EVN_Delete(ARP_EVN_NODE *evn, ARP_COMP_CB *ctx)
+{
+    ARP_EVN_SetVlanList(evn, NO_VLANS, ctx);
+    Evns::Remove(ctx->evn->evns, *evn);
+    ARP_MEM_Free(evn);
+}
+
+void ARP_BAS_DestroyEvnByVr(uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    ForEachOfVr(vrId, ctx, [&](ARP_EVN_NODE *evn) { ARP_EVN_Delete(evn, ctx); });
+}
+
+uint32_t ARP_EVN_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    if (IsMember(vlan)) {
+        Unlink(vlan, ctx);
+        ARP_SNP_Disable(vlan, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+void ARP_EVN_ResetCacheByVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    if (IsMember(vlan)) {
+        ARP_SNP_DeleteHostUnderPort(vlan, 0, ctx);
+    }
+}
+
+void ARP_EVN_ResetCacheByEvn(ARP_EVN_NODE *evn, ARP_COMP_CB *ctx)
+{
+    for (ARP_VLAN_NODE &vlan : Members(evn->vlans)) {
+        ARP_EVN_ResetCacheByVlan(&vlan, ctx);
+    }
+}
+
+void ARP_EVN_ResetCacheByVr(uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    ForEachOfVr(vrId, ctx, [&](ARP_EVN_NODE *evn) { ARP_EVN_ResetCacheByEvn(evn, ctx); });
+}
+
+void ARP_EVN_UpdateExpireTimeByVr(uint32_t vrId, uint32_t seconds, ARP_COMP_CB *ctx)
+{
+    ForEachOfVr(vrId, ctx, [&](ARP_EVN_NODE *evn) {
+        for (ARP_VLAN_NODE &vlan : Members(evn->vlans)) {
+            ARP_SNP_SetAgingTime(&vlan, seconds, ctx);
+        }
+    });
+}
+
+uint32_t ARP_EVN_GetCacheNumByVlan(const ARP_VLAN_NODE *vlan)
+{
+    return IsMember(vlan) ? ARP_SNP_GetHostCnt(vlan) : 0;
+}
+
+uint32_t ARP_EVN_GetCacheNumByEvn(const ARP_EVN_NODE *evn)
+{
+    uint32_t count = 0;
+    for (const ARP_VLAN_NODE &vlan : Members(evn->vlans)) {
+        count += ARP_EVN_GetCacheNumByVlan(&vlan);
+    }
+    return count;
+}
+
+uint32_t ARP_EVN_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    const bool hasRoom = !IsMember(vlan) || (vlan->snooping && ctx->evn->hostCount < MAX_HOSTS &&
+                                             vlan->snooping->hostCount < MAX_VLAN_HOSTS);
+    return hasRoom ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+}
+
+void ARP_EVN_ProcAddSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    ctx->evn->hostCount += IsMember(vlan);
+}
+
+void ARP_EVN_ProcDelSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    ctx->evn->hostCount -= IsMember(vlan) && ctx->evn->hostCount > 0;
+}
+
+uint32_t ARP_EVN_ReceiveArpPkt(ARP_VLAN_NODE *vlan, ARP_IFNET *, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
+                               ARP_COMP_CB *ctx)
+{
+    if (!IsMember(vlan) || ARP_VR_GetEvnCacheDis(vlan->VrId, ctx)) {
+        return ARP_RESULT_OK;
+    }
+    if (packet->usOpCode == ARP_OP_REQUEST) {
+        ARP_EVN_ArpRequestPkt(vlan, packet, link, ctx);
+    } else {
+        const ARP_USER_MATCH_KEY sender = SenderOf(vlan, packet, link);
+        ARP_SNP_AddHost(vlan, &sender, ctx);
+    }
+    return ARP_RESULT_OK;
+}

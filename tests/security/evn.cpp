@@ -1,0 +1,123 @@
+// VLANs of an EVN: requests for hosts that were heard of are answered here.
+
+#include "security/arp_bas_evn.h"
+#include "switch.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+using namespace lab;
+
+constexpr uint32_t VLAN_LIST = 0x0ac3b02d, CACHE_SETTINGS = 0x0d57b0eb, CACHE = 0x0d572122, RESET = 0x0d576210;
+constexpr uint32_t EVN = 7;
+const Host ASKER{"192.0.2.7", "02:00:00:00:00:07"}, TARGET{"192.0.2.8", "02:00:00:00:00:08"};
+
+board::Record VlanList(const std::vector<uint16_t> &vlans)
+{
+    board::Bytes bitmap(512);
+    for (const uint16_t vlanId : vlans) {
+        bitmap[vlanId / 8] |= static_cast<uint8_t>(1 << (vlanId % 8));
+    }
+    return board::Record(524).U32(4, EVN).Raw(12, bitmap);
+}
+
+struct Evn : testing::Test {
+    Switch device;
+
+    Evn()
+    {
+        device.Management().Create(VLAN_LIST, VlanList({0, Switch::VLAN, 20, 4095}));
+        device.JoinPorts();
+    }
+
+    void SetCache(uint32_t disabled, uint32_t expireTime = 240, uint32_t vrrpFilter = 0)
+    {
+        device.Management().Create(CACHE_SETTINGS,
+                                   board::Record(16).U32(4, disabled).U32(8, expireTime).U32(12, vrrpFilter));
+    }
+
+    /// Lets the device hear of a host.
+    void Hear(const Host &host, uint32_t port)
+    {
+        EXPECT_EQ(device.Switched(port, Reply(host, ASKER)), "");
+    }
+
+    std::string Ask(const Host &asker, uint32_t port, const std::string &ip = TARGET.ip)
+    {
+        return device.Switched(port, Request(asker, ip));
+    }
+
+    std::vector<board::Record> Read(uint16_t kind, uint16_t vlanId = 0)
+    {
+        return device.Management().Read(CACHE, {{1, 0u}, {2, EVN}, {3, vlanId}, {13, kind}});
+    }
+};
+
+TEST_F(Evn, AnswersForTheHostsItHeardOf)
+{
+    EXPECT_EQ(Ask(ASKER, 11), "") << "the cache is off until it is configured";
+    SetCache(0);
+    EXPECT_EQ(Ask(ASKER, 11), "flood but 11");
+    EXPECT_EQ(Ask(TARGET, 12, ASKER.ip), "flood but 12") << "requests make nobody known";
+    Hear(TARGET, 12);
+    EXPECT_EQ(Ask(ASKER, 11), "to 11");
+    EXPECT_EQ(device.LastFrame(), TARGET.mac + " > " + ASKER.mac);
+    EXPECT_EQ(Ask(ASKER, 12), "") << "the host hears the request itself";
+    EXPECT_EQ(device.Switched(11, Gratuitous(ASKER)), "flood but 11");
+
+    const Host router{"192.0.2.1", "00:00:5e:00:01:05"};
+    EXPECT_EQ(Ask(router, 11), "to 11");
+    SetCache(0, 240, 1);
+    EXPECT_EQ(Ask(router, 11), "flood but 11");
+    device.ExpectCleanEnd();
+}
+
+TEST_F(Evn, KeepsHostsAsLongAsTheyAreHeardOf)
+{
+    SetCache(0, 100);
+    Hear(TARGET, 12);
+    device.Pass(60s);
+    Ask(TARGET, 12, ASKER.ip);  // a request lets a known host live on
+    device.Pass(60s);
+    EXPECT_EQ(Ask(ASKER, 11), "to 11");
+    device.Pass(60s);
+    EXPECT_EQ(Ask(ASKER, 11), "flood but 11");
+
+    Hear(TARGET, 12);
+    device.Management().Set(VLAN_LIST, VlanList({Switch::VLAN, 30}));
+    EXPECT_EQ(Ask(ASKER, 11), "to 11") << "a VLAN that stays keeps its hosts";
+    SetCache(1, 100);
+    SetCache(0, 100);
+    EXPECT_EQ(Ask(ASKER, 11), "flood but 11");
+    Hear(TARGET, 12);
+    device.Management().Delete(VLAN_LIST, VlanList({}));
+    EXPECT_FALSE(device.Vlan());
+    EXPECT_EQ(device.Run([](ARP_COMP_CB *ctx) { return ctx->evn->hostCount; }), 0u);
+    device.ExpectCleanEnd();
+}
+
+TEST_F(Evn, ShowsItsHostsPageByPageAndForgetsThem)
+{
+    SetCache(0);
+    constexpr uint32_t HOSTS = 1000;
+    for (uint32_t i = 0; i < HOSTS; i++) {
+        Hear({"198.51." + std::to_string(100 + i / 200) + "." + std::to_string(1 + i % 200), TARGET.mac}, 12);
+    }
+    const std::vector<board::Record> hosts = Read(2);
+    ASSERT_EQ(hosts.size(), HOSTS);
+    for (uint32_t i = 1; i < HOSTS; i++) {
+        ASSERT_LT(hosts[i - 1].U32(16), hosts[i].U32(16));
+    }
+    EXPECT_EQ(hosts[0].U16(8), Switch::VLAN);
+    EXPECT_EQ(hosts[0].U32(20), 4u);
+    EXPECT_EQ(hosts[0].U32(28), 12u);
+    EXPECT_EQ(Read(2, 20).size(), 0u);
+    EXPECT_EQ(Read(1)[0].U32(24), HOSTS);
+    device.Management().Act(RESET, board::Record(42).U32(4, EVN).U16(8, 20));
+    EXPECT_EQ(Read(1, Switch::VLAN)[0].U32(24), HOSTS);
+    device.Management().Act(RESET, board::Record(42).U32(4, EVN));
+    EXPECT_EQ(Read(1)[0].U32(24), 0u);
+    device.ExpectCleanEnd();
+}
+
+}  // namespace
