@@ -232,7 +232,7 @@ class Neighbours : public testing::Test {
 protected:
     static void SetUpTestSuite()
     {
-        if (!host::EnterOwnNetwork()) {
+        if (unshare(CLONE_NEWNET) != 0) {
             return;
         }
         board::UseMachineClock();
@@ -258,7 +258,7 @@ protected:
     void SetUp() override
     {
         if (!device) {
-            GTEST_SKIP() << "this machine allows no network namespaces";
+            GTEST_SKIP() << "no right to make network namespaces: run this as root";
         }
     }
 };
