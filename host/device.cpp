@@ -138,15 +138,19 @@ uint32_t Device::AddInterface(const Interface &interface)
     return ifIndex;
 }
 
-void Device::Miss(uint32_t ifIndex, const std::string &address)
+void Device::Notice(uint16_t type, const Wire &value)
 {
     constexpr uint8_t NOTICE = 23;
-    constexpr uint16_t MISS = 1;
-    const Wire value = Wire().U32(ParseIp(address)).U32(ifIndex).U32(0).U16(0).U8(0).U8(0).U16(0).U16(0);
     Wire message;
     message.U16(static_cast<uint16_t>(20 + value.size())).U8(0).U8(NOTICE).U32(1).U32(0).U32(0);
-    message.U16(MISS).U16(static_cast<uint16_t>(value.size())).Raw(value);
+    message.U16(type).U16(static_cast<uint16_t>(value.size())).Raw(value);
     Partner(ARP_COMP_TYPE_FES).Send(ARP_MSG_IID(ARP_SUBINTF_FES), message);
+}
+
+void Device::Miss(uint32_t ifIndex, const std::string &address)
+{
+    constexpr uint16_t MISS = 1;
+    Notice(MISS, Wire().U32(ParseIp(address)).U32(ifIndex).U32(0).U16(0).U8(0).U8(0).U16(0).U16(0));
 }
 
 }  // namespace host

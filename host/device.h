@@ -46,7 +46,9 @@ public:
     /// Received packets have a way in from now on. The interface manager must have been registered with.
     void OpenReceivePipe();
     uint32_t AddInterface(const Interface &interface);
-    /// The forwarding plane has traffic for an address without an entry.
+    /// The forwarding plane tells what it noticed.
+    void Notice(uint16_t type, const Wire &value);
+    /// It has traffic for an address without an entry.
     void Miss(uint32_t ifIndex, const std::string &address);
     /// Names a partner to the component.
     void AddPartner(uint32_t componentType, uint32_t number = 1);

@@ -47,10 +47,7 @@ struct Resolution : testing::Test {
     /// The forwarding plane noticed something.
     void Notice(uint16_t type, const Wire &value)
     {
-        Wire message;
-        message.U16(static_cast<uint16_t>(20 + value.size())).U8(0).U8(23).U32(1).U32(0).U32(0);
-        message.U16(type).U16(static_cast<uint16_t>(value.size())).Raw(value);
-        device.Partner(ARP_COMP_TYPE_FES).Send(ARP_MSG_IID(ARP_SUBINTF_FES), message);
+        device.Notice(type, value);
         board::Run();
     }
 
