@@ -221,16 +221,24 @@ uint32_t SetCustomerEdge(ARP_IFNET *ifnet, uint32_t localIp, const ARP_MAC &loca
     return 0;
 }
 
-/// A port record lives as long as a setting holds it.
-void ReleasePort(ARP_IFNET *port, uint8_t setting, ARP_COMP_CB *ctx)
+}  // namespace
+
+ARP_IFNET *ARP_IFNET_NeedPort(uint32_t ifIndex, uint32_t vrId, uint8_t setting, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *port = ARP_IFNET_SearchOrCreatePort(&ifIndex, vrId, ctx);
+    if (port && (port->Portflag & ARP_PORT_ONLY)) {
+        port->portSetFlag |= setting;
+    }
+    return port;
+}
+
+void ARP_IFNET_ReleasePort(ARP_IFNET *port, uint8_t setting, ARP_COMP_CB *ctx)
 {
     if (port->Portflag & ARP_PORT_ONLY) {
         port->portSetFlag &= static_cast<uint8_t>(~setting);
         ARP_IFNET_DeletePort(port, ctx);
     }
 }
-
-}  // namespace
 
 uint32_t ARP_SH_CFG_Create_Interface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
@@ -397,7 +405,7 @@ uint32_t ARP_SH_CFG_Delete_ArpIfSecurity(ARP_COMP_CB *ctx, const uint8_t *record
     ifnet->ArpLearnCheck = 0;
     ifnet->ArpMacValid = 0;
     ifnet->DropGratArp = 0;
-    ReleasePort(ifnet, SET_BY_SECURITY, ctx);
+    ARP_IFNET_ReleasePort(ifnet, SET_BY_SECURITY, ctx);
     return 0;
 }
 
@@ -433,7 +441,7 @@ uint32_t ARP_SH_CFG_Delete_ArpTblLimit(ARP_COMP_CB *ctx, const uint8_t *record, 
     }
     ARP_IFNET_DelIfTblLimit(ifnet, fields.U16(8), fields.U16(10), ctx);
     if (ifnet->limits.count == 0) {
-        ReleasePort(ifnet, SET_BY_LIMIT, ctx);
+        ARP_IFNET_ReleasePort(ifnet, SET_BY_LIMIT, ctx);
     }
     return 0;
 }

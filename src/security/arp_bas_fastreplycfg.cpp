@@ -4,9 +4,10 @@
 
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_cfg.h"
 #include "management/arp_bas_qry.h"
 #include "security/arp_bas_fastreply.h"
-#include "security/arp_port_roles.h"
 #include "security/arp_vlan_hosts.h"
 
 namespace {
@@ -87,15 +88,21 @@ uint32_t ARP_FRPLY_CFG_Create_Port(ARP_COMP_CB *ctx, const uint8_t *record, cons
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    return ARP_PORT_AddRoles(fields.U32(4), fields.U32(0), ARP_PORT_FAST_REPLY, SET_BY_FAST_REPLY, ctx)
-               ? 0
-               : ARP_RESULT_FAIL;
+    ARP_IFNET *port = ARP_IFNET_NeedPort(fields.U32(4), fields.U32(0), SET_BY_FAST_REPLY, ctx);
+    if (!port) {
+        return ARP_RESULT_FAIL;
+    }
+    port->IfServType |= ARP_PORT_FAST_REPLY;
+    return 0;
 }
 
 uint32_t ARP_FRPLY_CFG_Delete_Port(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    if (ARP_Partner_IsMainboard(ctx)) {
-        ARP_PORT_DropRoles(HostReader(record, 8).U32(4), ARP_PORT_FAST_REPLY, SET_BY_FAST_REPLY, ctx);
+    HostReader fields(record, 8);
+    ARP_IFNET *port = ARP_Partner_IsMainboard(ctx) ? ARP_IFNET_GetIfByIfIndex(fields.U32(4), ctx) : nullptr;
+    if (port) {
+        port->IfServType &= static_cast<uint8_t>(~ARP_PORT_FAST_REPLY);
+        ARP_IFNET_ReleasePort(port, SET_BY_FAST_REPLY, ctx);
     }
     return 0;
 }

@@ -6,10 +6,11 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_partner.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_cfg.h"
 #include "interface/arp_bas_pv.h"
 #include "management/arp_bas_qry.h"
 #include "security/arp_bas_mff.h"
-#include "security/arp_port_roles.h"
 #include "security/arp_vlan_hosts.h"
 #include "table/arp_bas_vr.h"
 
@@ -187,8 +188,12 @@ uint32_t ARP_MFF_CFG_Create_MffPort(ARP_COMP_CB *ctx, const uint8_t *record, con
         return 0;
     }
     const auto roles = static_cast<uint8_t>(fields.U32(8));
-    const ARP_IFNET *port = ARP_PORT_AddRoles(fields.U32(0), fields.U32(4), roles, SET_BY_MFF, ctx);
-    if (!port || roles != ARP_PORT_MFF_NETWORK) {
+    ARP_IFNET *port = ARP_IFNET_NeedPort(fields.U32(0), fields.U32(4), SET_BY_MFF, ctx);
+    if (!port) {
+        return ARP_RESULT_FAIL;
+    }
+    port->IfServType |= roles;
+    if (roles != ARP_PORT_MFF_NETWORK) {
         return 0;
     }
     for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
@@ -201,9 +206,11 @@ uint32_t ARP_MFF_CFG_Create_MffPort(ARP_COMP_CB *ctx, const uint8_t *record, con
 
 uint32_t ARP_MFF_CFG_Delete_MffPort(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    if (ARP_Partner_IsMainboard(ctx)) {
-        ARP_PORT_DropRoles(HostReader(record, 12).U32(0), ARP_PORT_MFF_NETWORK | ARP_PORT_MFF_ISOLATED, SET_BY_MFF,
-                           ctx);
+    HostReader fields(record, 12);
+    ARP_IFNET *port = ARP_Partner_IsMainboard(ctx) ? ARP_IFNET_GetIfByIfIndex(fields.U32(0), ctx) : nullptr;
+    if (port) {
+        port->IfServType &= static_cast<uint8_t>(~(ARP_PORT_MFF_NETWORK | ARP_PORT_MFF_ISOLATED));
+        ARP_IFNET_ReleasePort(port, SET_BY_MFF, ctx);
     }
     return 0;
 }

@@ -99,4 +99,36 @@ TEST_F(FastReply, KnowsNoMoreHostsThanAllowed)
     EXPECT_EQ(Hear(11, Gratuitous(At(5))), Texts{"all: 5 asks for 5 from 05"});
 }
 
+TEST_F(FastReply, GoesByTheRolesOfAccessNetworksWhereWanted)
+{
+    constexpr uint32_t VLAN_SETTINGS = 0x0859B0E8;
+    device.Management().Delete(FAST_REPLY, board::Record(24).U16(4, VLAN));
+    device.Management().Set(VLAN_SETTINGS, board::Record(18).U16(4, VLAN).U32(14, 1));
+    device.JoinPorts();
+    AddUser(At(7), 11);
+    const Packet question = Request(At(8), "10.0.0.7"), answer = Reply(At(8), At(7));
+    const struct {
+        uint8_t role;
+        Packet packet;
+        Texts sent;
+    } cases[] = {
+        {2, question, {"12: 7 answers 8 from 07"}},
+        {2, Request(At(8), "10.0.0.9"), {"all: 8 asks for 9 from 08"}},
+        {2, answer, {"all: 8 answers 7 from 08"}},
+        {1, Gratuitous(At(8)), {"all: 8 asks for 8 from 08"}},
+        {1, question, {}},
+        {1, answer, {}},
+        {3, question, {}},
+    };
+    for (const auto &test : cases) {
+        constexpr uint16_t FLOW_LINK = 18;
+        Sent();
+        board::Packet &buffer = Port(device, 12).Queue(test.packet);
+        buffer.Common().vlanOrBdId = VLAN;
+        buffer.AddLink(FLOW_LINK, 12, board::Record().U32(4, 5).U8(10, test.role));
+        board::Run();
+        EXPECT_EQ(Sent(), test.sent) << int{test.role} << " " << test.packet;
+    }
+}
+
 }  // namespace

@@ -63,7 +63,9 @@ TEST_F(Mff, UsersHearTheMacOfTheirGatewayWhoeverTheyAskFor)
 {
     EXPECT_EQ(Hear(11, Gratuitous(At(7))), Texts{"13: 7 asks for 1 from 07"});  // the gateway is looked for
     EXPECT_EQ(Hear(11, Request(At(7), "10.0.0.1")), Texts{});                   // it was just asked for
-    Device::Pass(6s);
+    Device::Pass(5s);
+    EXPECT_EQ(Hear(11, Request(At(7), "10.0.0.1")), Texts{});
+    Device::Pass(1s);
     EXPECT_EQ(Hear(11, Request(At(7), "10.0.0.1")), Texts{"13: 7 asks for 1 from 07"});
     EXPECT_EQ(Hear(13, Reply(At(1), At(7))), Texts{"all: 1 asks for 1 from 01"});
 
@@ -148,6 +150,19 @@ TEST_F(Mff, GatewaysAreAskedForRegularlyWhereWanted)
     ASSERT_EQ(pages.size(), 2u);
     EXPECT_NE(pages[1].find("  ChangeNum       = 2\r\n"), std::string::npos);
     device.ExpectCleanEnd();
+}
+
+TEST_F(Mff, ManyGatewaysAreAskedForSomeHundredASecond)
+{
+    for (int i = 0; i < 640; i++) {
+        const std::string end = std::to_string(i / 200) + "." + std::to_string(i % 200 + 10);
+        AddUser({"10.1." + end, "02:00:00:00:00:09"}, 11, {"10.2." + end});
+    }
+    Sent();
+    Set({.detects = 1});
+    EXPECT_EQ(Sent().size(), 500u);
+    Device::Pass(2s);
+    EXPECT_EQ(Sent().size(), 140u);
 }
 
 }  // namespace

@@ -60,6 +60,9 @@ TEST_F(SmartDiscovery, GoesThroughANetworkAndBeginsAgain)
     EXPECT_EQ(Asked(port), "none");
     Device::Pass(1s);
     EXPECT_EQ(Asked(port), "10.0.0.135 to 10.0.0.136: 2");
+    SetPace(1, 300);
+    Device::Pass(1s);
+    EXPECT_EQ(Asked(port), "10.0.0.137 to 10.0.0.136: 253");  // once round
 
     SetPace(1, 128);
     EXPECT_NE(Show().find("  IntfNum         = 1\r\n      0001  "), std::string::npos);
