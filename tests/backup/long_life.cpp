@@ -215,9 +215,15 @@ public:
 
     void ChangeRoles()
     {
+        const bool isEngineFirst = Sometimes(2);  // to hear of it
         primary->Board().StopPrimary();
-        standby->Board().BecomePrimary();
-        Swap();
+        if (isEngineFirst) {
+            Swap();
+            primary->Board().BecomePrimary();
+        } else {
+            standby->Board().BecomePrimary();
+            Swap();
+        }
         primary->Board().NewStandby(standby->place.cid);
     }
 
