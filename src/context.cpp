@@ -53,6 +53,7 @@
 #include "security/arp_bas_user.h"
 #include "security/arp_whitelist_base.h"
 // overlay
+#include "overlay/arp_bas_nvo3_data.h"
 // mlag
 // access
 #include "access/arp_bras_user.h"

@@ -85,6 +85,7 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_FRPLY_BLOCK, fastReply) \
     BLOCK(ARP_MFF_BLOCK, mff) \
     /* overlay */ \
+    BLOCK(ARP_BD_SUPP_BLOCK, suppHosts) \
     /* mlag */ \
     /* access */ \
     BLOCK(ARP_BRAS_BLOCK, bras) \

@@ -2,6 +2,7 @@
 
 #include "frame/wire.h"
 
+struct ARP_BD_NODE;
 struct ARP_MSG_CACHE;
 
 enum ARP_EUM_AUTH_STATE : uint8_t {
@@ -73,3 +74,7 @@ uint32_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx);
 
 /// Where the session with the user manager stands (ARP_EUM_AUTH_STATE).
 uint8_t ARP_EUM_GetAuthState(const ARP_COMP_CB *ctx);
+
+/// A bridge domain got a VNI, and lost it: its users are authenticated anew.
+void ARP_EUM_UpdateUserByBDVniBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
+void ARP_EUM_UpdateUserByBDVniUnBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);

@@ -67,3 +67,7 @@ uint8_t ARP_EUM_GetAuthState(const ARP_COMP_CB *)
 {
     return 3;
 }
+
+void ARP_EUM_UpdateUserByBDVniBinding(ARP_BD_NODE *, ARP_COMP_CB *) {}
+
+void ARP_EUM_UpdateUserByBDVniUnBinding(ARP_BD_NODE *, ARP_COMP_CB *) {}

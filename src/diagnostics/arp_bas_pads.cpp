@@ -12,7 +12,7 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_cfg.h"
-#include "overlay/arp_bas_nvo3.h"
+#include "overlay/arp_bas_nvo3_data.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_bas_rm_tbl.h"
 #include "protocol/arp_cor_constant_send.h"

@@ -2,6 +2,7 @@
 
 #include "frame/types.h"
 
+struct ARP_BD_NODE;
 struct ARP_DFS_CB;
 struct ARP_IFNET;
 struct ARP_PV;
@@ -19,3 +20,7 @@ uint32_t ARP_MLAG_CheckPvState(const ARP_PV *pv, uint32_t newState, const ARP_IF
 /// A port went down: its entries move to the peer link; 1 when they did.
 uint32_t ARP_MLAG_UpdateARPToPeerlinkByEVC(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 uint32_t ARP_MLAG_UpdateARPToPeerlinkByPV(ARP_PV *pv, uint32_t newState, uint32_t flag, ARP_COMP_CB *ctx);
+
+/// A member leaves its bridge domain, or a VLAN is bound to it no more: the entries behind them move likewise.
+void ARP_MLAG_UpdateAllARPToPeerlinkByEVC(ARP_IFNET *member, ARP_COMP_CB *ctx);
+void ARP_MLAG_UpdateAllARPToPeerlinkByBdVlan(ARP_BD_NODE *bd, uint16_t vlanId, ARP_COMP_CB *ctx);

@@ -28,3 +28,7 @@ uint32_t ARP_MLAG_UpdateARPToPeerlinkByPV(ARP_PV *, uint32_t, uint32_t, ARP_COMP
 {
     return 0;
 }
+
+void ARP_MLAG_UpdateAllARPToPeerlinkByEVC(ARP_IFNET *, ARP_COMP_CB *) {}
+
+void ARP_MLAG_UpdateAllARPToPeerlinkByBdVlan(ARP_BD_NODE *, uint16_t, ARP_COMP_CB *) {}

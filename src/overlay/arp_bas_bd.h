@@ -2,12 +2,13 @@
 
 #include "cmf.h"
 #include "dux.h"
-#include "frame/list.h"
+#include "frame/tree.h"
 #include "frame/types.h"
 
 struct ARP_IFNET;
 struct ARP_LINK_INFO;
 struct ARP_SNP_VLAN_DATA;
+struct ARP_VNI_KEY;
 struct ARP_VR_NODE;
 
 /// What a bridge domain does with ARP, bit by bit.
@@ -24,7 +25,11 @@ enum ARP_BD_ATTR : uint32_t {
     ARP_BD_ANY_SUPPRESS = 0x90,
     ARP_BD_SUPPRESS_OR_PROXY = 0x94,
     ARP_BD_ENABLED = 0x95,
+    ARP_BD_USES_MEMBERS = 0x5,
+    ARP_BD_SETTINGS = 0xF4,  // what its own settings switch on
 };
+
+constexpr uint32_t ARP_BD_EXPIRE_TIME = 900;  // seconds, unless it is configured
 
 /// The ARP packets of a bridge domain, in the order in which management shows them.
 struct ARP_BD_PKT_STAT {
@@ -47,7 +52,7 @@ struct ARP_BD_NODE {
     uint32_t VniId;    // 0: none
     uint32_t ifIndex;  // its layer-3 interface; 0: none
     uint32_t BdAttr;
-    uint32_t uiFlag;   // 1 while the forwarding engines hold its session
+    uint32_t uiFlag;  // 1 while the forwarding engines hold its session
     uint32_t uiVerNo;
     ARP_VR_NODE *vr;
     ARP_SNP_VLAN_DATA *snoopedHosts;
@@ -58,13 +63,13 @@ struct ARP_BD_NODE {
     uint32_t uiVniBatchSeqNo, uiVniRealSeqNo;
     uint32_t uiVniUsrAddNum, uiVniUsrUpdateNum, uiVniUsrDelNum, uiVniUsrSeqErrNum;
     uintptr_t realSeqErrTimer, batchSeqErrTimer;
-    DUX_RBT_TREE macHosts;   // its hosts grouped by MAC
+    DUX_RBT_TREE macHosts;  // its hosts grouped by MAC
     ARP_BD_PKT_STAT pktStat;
     uint32_t uiL2ProxyReqCnt;  // requests that the layer-2 proxy handled
-    uint32_t uiExpireTime;   // of layer-2 proxy hosts, seconds
+    uint32_t uiExpireTime;     // of layer-2 proxy hosts, seconds
     uint8_t debugFlags;
     uint16_t mLagPortCnt;
-    DUX_RBT_TREE members;    // by interface index
+    DUX_RBT_TREE members;  // by interface index
     uint32_t uiDaiEnable;
     uint32_t uiCheckType;
     uint32_t uiRateLmt;
@@ -72,7 +77,18 @@ struct ARP_BD_NODE {
     uint8_t collectHostEnable;
 };
 
+/// Finds and walks the bridge domains of a VR.
+inline uint32_t ARP_BD_RB_KeyCmp(const ARP_BD_NODE &bd, const uint32_t &bdId)
+{
+    return ARP_RBT_CompareValue(bd.BdId, bdId);
+}
+
+using ARP_BD_TREE = ARP_RBT<&ARP_BD_NODE::node, ARP_BD_RB_KeyCmp>;
+
+/// The bridge domain, or null; the second makes it and gives null only without memory.
 ARP_BD_NODE *ARP_BD_GetBD(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
+ARP_BD_NODE *ARP_BD_SearchOrCreateBD(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
+ARP_BD_NODE *ARP_BD_GetBdByVniKey(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx);
 
 /// The bridge domain that a packet came from, or null.
 ARP_BD_NODE *ARP_BD_GetBDFromLink(const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
@@ -94,6 +110,9 @@ void ARP_BD_GetBdMemDataAndSubIf(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
 void ARP_BD_GetBdBindVlanAndSubPV(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
 void ARP_BD_DelAllBDMember(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
 void ARP_BD_DelAllBDVlan(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
+
+/// Ends the alarms on hosts of the bridge domain that moved.
+void ARP_BD_DelChgAlarmByBD(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
 
 /// Deletes every bridge domain of a VR.
 void ARP_BD_DelByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);

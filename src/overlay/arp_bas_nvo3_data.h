@@ -2,6 +2,7 @@
 
 #include "dux.h"
 #include "frame/list.h"
+#include "frame/tree.h"
 #include "frame/types.h"
 
 struct ARP_BD_NODE;
@@ -9,7 +10,8 @@ struct ARP_VR_NODE;
 
 constexpr uint8_t ARP_HOST_LOCAL = 1, ARP_HOST_REMOTE = 2;
 
-/// A host of a bridge domain that ARP is answered or suppressed for. Producers fill a zeroed image of one and hand it in.
+/// A host of a bridge domain that ARP is answered or suppressed for. Producers fill a zeroed image of one and hand it
+/// in.
 struct ARP_BSUPP_NODE {
     DUX_RBT_NODE node;    // all hosts, by VR, bridge domain and address
     DUX_RBT_NODE bdNode;  // its bridge domain's hosts, by address
@@ -23,30 +25,69 @@ struct ARP_BSUPP_NODE {
     uint8_t ucEvpnMode;
     uint8_t isStatic;
     uint8_t refresh;
-    uint8_t uiVtepIpLen;    // 4, 16 or 0
+    uint8_t uiVtepIpLen;  // 4, 16 or 0
     uint32_t uiVtepIp;
     uint32_t uiOutIfIndex;
     uint16_t PeVid, CeVid;
-    uint8_t ArpType;        // 0 dynamic, 1 static, 3 redirect
+    uint8_t ArpType;  // 0 dynamic, 1 static, 3 redirect
     uint8_t spare;
-    uint8_t deleteMark;     // its next handling on the wait list deletes it
-    uint8_t ucHostType;     // ARP_HOST_LOCAL, ARP_HOST_REMOTE
+    uint8_t deleteMark;  // its next handling on the wait list deletes it
+    uint8_t ucHostType;  // ARP_HOST_LOCAL, ARP_HOST_REMOTE
     uint32_t uiUserVer;
     uint32_t uiExpireTime;
     uintptr_t ageTimer;
+    bool isAsked;  // the gateway asks for it now: its timer ticks every second
     ARP_LINK waitLink;
     ARP_LINK macLink;
     ARP_LINK pvLink;
-    ARP_LIST *pvList;       // of the port/VLAN that holds it
+    ARP_LIST *pvList;  // of the port/VLAN that holds it
     uint16_t detectCount;
     uint8_t ucRemotelrnFlag;
-    uint8_t redirectUpdate; // 2 its redirect entry goes, 1 is built anew
+    uint8_t redirectUpdate;  // 2 its redirect entry goes, 1 is built anew
     uintptr_t detectTimer;
     uint8_t vtepIpv6[16];
-    uint8_t withdrawMark;   // its next publication withdraws it
+    uint8_t withdrawMark;  // its next publication withdraws it
     uint8_t activeMode;
     uint8_t vstmMacRefreshHostFlag;
-    uint8_t flags;          // 0x1: carries the MAC of the bridge domain's interface
+    uint8_t flags;  // 0x1: carries the MAC of the bridge domain's interface
+};
+
+struct ARP_BSUPP_KEY {
+    uint32_t hostIp, bdId, vrId;
+};
+
+inline uint32_t ARP_NVO3_BSUPP_KeyCmp(const ARP_BSUPP_NODE &host, const ARP_BSUPP_KEY &key)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(host.uiVrId, key.vrId), ARP_RBT_CompareValue(host.uiBdId, key.bdId),
+                         ARP_RBT_CompareValue(host.uiHostIp, key.hostIp));
+}
+
+inline uint32_t ARP_NVO3_BSUPP_BdKeyCmp(const ARP_BSUPP_NODE &host, const uint32_t &hostIp)
+{
+    return ARP_RBT_CompareValue(host.uiHostIp, hostIp);
+}
+
+/// Find and walk hosts: all, those of one bridge domain, and those that wait for a redirect entry.
+using ARP_BSUPP_TREE = ARP_RBT<&ARP_BSUPP_NODE::node, ARP_NVO3_BSUPP_KeyCmp>;
+using ARP_BSUPP_BD_TREE = ARP_RBT<&ARP_BSUPP_NODE::bdNode, ARP_NVO3_BSUPP_BdKeyCmp>;
+using ARP_BSUPP_RD_TREE = ARP_RBT<&ARP_BSUPP_NODE::rdNode, ARP_NVO3_BSUPP_KeyCmp>;
+
+inline uint32_t ARP_NVO3_BSUPP_AddressOf(const ARP_BSUPP_NODE &host)
+{
+    return host.uiHostIp;
+}
+
+inline bool ARP_NVO3_BSUPP_IsL2Local(const ARP_BSUPP_NODE &host)
+{
+    return host.ucIsL2Local == 1;
+}
+
+struct ARP_BD_SUPP_BLOCK {
+    DUX_RBT_TREE hosts;      // every suppression host
+    DUX_RBT_TREE waiting;    // those without room for their redirect entry
+    ARP_LIST waitList;       // those the suppression job has to handle
+    ARP_BSUPP_NODE *cursor;  // with which a batch to the standby goes on
+    uintptr_t batchTimer, redirectTimer;
 };
 
 /// The hosts of a bridge domain that share a MAC.
@@ -54,6 +95,10 @@ struct ARP_BSUPP_MAC_NODE {
     DUX_RBT_NODE node;
     ARP_LIST hosts;
     ARP_MAC mac;
+};
+
+struct ARP_VNI_KEY {
+    uint32_t vrId, vni;
 };
 
 struct ARP_VNI_NODE {
@@ -67,15 +112,77 @@ struct ARP_VNI_NODE {
 uint32_t ARP_BD_SUPP_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_BD_SUPP_DeInit(ARP_COMP_CB *ctx);
 ARP_BSUPP_NODE *ARP_NVO3_BSUPP_GetNode(const ARP_BD_NODE *bd, uint32_t hostIp, ARP_COMP_CB *ctx);
+
+/// Every host, by VR, bridge domain and address.
+ARP_BSUPP_NODE *ARP_NVO3_GetFirstBdSupp(ARP_COMP_CB *ctx);
+ARP_BSUPP_NODE *ARP_NVO3_GetNextBdSupp(ARP_COMP_CB *ctx, const ARP_BSUPP_NODE *host);
+
+/// How many suppression hosts all bridge domains have.
+uint32_t ARP_NVO3_BSUPP_GetNum(const ARP_COMP_CB *ctx);
+
+/// 1 when hosts may be made and changed: on the primary board only while the host-route service is there.
+uint32_t ARP_NVO3_BSUPP_IsServiceKnown(ARP_COMP_CB *ctx);
+
+/// Makes a host from an image and tells the standby. Null: there is one already, or no memory, or no service.
+ARP_BSUPP_NODE *ARP_NVO3_BSUPP_CreateNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
+
+/// A zeroed record filled from an image, and its entry into the trees and groups; fails and changes nothing when the
+/// bridge domain holds such a host.
+ARP_BSUPP_NODE *ARP_NVO3_BSUPP_New(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
+uint32_t ARP_NVO3_BSUPP_Insert(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
+
+/// Deletes a host at once. The bridge domain is null when it went before its host.
 void ARP_NVO3_BSUPP_DelNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
+
+/// Take hosts of a bridge domain away in the course of the suppression job: all, those that others announced, those
+/// learnt here.
+void ARP_NVO3_BSUPP_Retire(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
+void ARP_NVO3_BSUPP_DelAllbyBd(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
+void ARP_NVO3_DeleteL2LocalBSuppTbl(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
+
+/// Puts a host back that was about to go; it is counted again.
+void ARP_NVO3_BSUPP_Return(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
+
+/// The version that a host gets now.
+uint32_t ARP_NVO3_BSUPP_GetVersion(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
+
+/// Changes what kind a host is, and the counts of its bridge domain with it.
+void ARP_NVO3_BSUPP_SetKind(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, uint8_t arpType);
+
+/// Changes a host's MAC, and its group with it.
+void ARP_NVO3_BSUPP_SetMac(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, const ARP_MAC &mac, ARP_COMP_CB *ctx);
+
+/// Notes behind which interface a host sits, which counts it; and behind which tunnel end.
+void ARP_NVO3_BSUPP_SetPort(ARP_BSUPP_NODE *host, uint32_t ifIndex, ARP_COMP_CB *ctx);
+void ARP_NVO3_BSUPP_CopyVtep(ARP_BSUPP_NODE *host, const ARP_BSUPP_NODE &image);
+
+/// Counts a host in or out by its kind (ArpType).
+void ARP_NVO3_IncBDArpCounter(ARP_BD_NODE *bd, uint8_t arpType);
+void ARP_NVO3_DecBDArpCounter(ARP_BD_NODE *bd, uint8_t arpType);
+
+/// Takes a host off the port/VLAN behind which it was learnt.
+void ARP_NVO3_L2Proxy_suppTblDeleteLinkToPV(ARP_BSUPP_NODE *host);
+void ARP_NVO3_BSUPP_DeleteAgeTimer(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 
 /// 1 when the next hop of a remote host's image can be reached: another device's tunnel end.
 uint32_t ARP_NVO3_BSUPP_IsValidNexthopVtep(const ARP_VR_NODE *vr, const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image,
                                            ARP_COMP_CB *ctx);
+
+/// 1 when a host sits behind this device, or behind the same one as the image.
+uint32_t ARP_NVO3_BSUPP_isSameNexthopVtep(const ARP_VR_NODE *vr, const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host,
+                                          const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
 
 /// The hosts of a bridge domain with this MAC, or null.
 ARP_BSUPP_MAC_NODE *ARP_NVO3_RARP_FindHostNode(const ARP_BD_NODE *bd, const ARP_MAC &mac);
 
 /// A remote host waits until its redirect entry finds room.
 uint32_t ARP_NVO3_RD_UNTBL_AddNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
+ARP_BSUPP_NODE *ARP_NVO3_RD_SearchUntblNode_ByDetail(uint32_t hostIp, uint32_t bdId, uint32_t vrId, ARP_COMP_CB *ctx);
+void ARP_NVO3_RD_DelUntblNode(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
+
+/// VNIs, each with its bridge domain and own tunnel end.
+ARP_VNI_NODE *ARP_NVO3_VNI_GetNode(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx);
+uint32_t ARP_NVO3_VNI_Add(ARP_BD_NODE *bd, uint32_t vni, ARP_COMP_CB *ctx);
+void ARP_NVO3_VNI_Delete(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
+void ARP_NVO3_VNI_SourceUpdate(uint32_t vrId, uint32_t vni, uint32_t source, ARP_COMP_CB *ctx);
 uint32_t ARP_NVO3_VNI_IsExistVtepSrc(uint32_t vrId, uint32_t vni, ARP_COMP_CB *ctx);

@@ -22,11 +22,12 @@ void ARP_TABLE_AddCtlTblByIfNet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_AddRdTblByIfNet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelRdTblByIfNet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// Fills a host image from an entry; `outIfIndex` gets the interface behind which the host sits.
-void ARP_TABLE_BuildBSuppByTbl(const ARP_TBL_ENTRY *entry, ARP_BSUPP_NODE *image, uint32_t *outIfIndex,
+/// Fills a host image from an entry, with the interface behind which the host sits; and only the tunnel end of one.
+void ARP_TABLE_BuildBSuppByTbl(const ARP_TBL_ENTRY *entry, ARP_BSUPP_NODE *image, uint32_t outIfIndex,
                                ARP_COMP_CB *ctx);
+void ARP_TABLE_BuildBSuppVtepByTbl(const ARP_TBL_ENTRY *entry, ARP_BSUPP_NODE *image);
 
-/// An own, static or VRRP address was added: its suppression host goes.
+/// An own, static or VRRP address was added that a host of the bridge domain has: it counts as a move.
 void ARP_TABLE_DelBdSuppByTbl(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Puts a host on the suppression wait list and has the job handle it soon.

@@ -2,6 +2,7 @@
 
 #include "frame/wire.h"
 
+struct ARP_BD_NODE;
 struct ARP_BUFF_TBL;
 struct ARP_IFNET;
 struct ARP_MSG_CACHE;
@@ -20,3 +21,6 @@ void ARP_ProcVstmJobMsg(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 /// Queues the hosts of an interface to be told or withdrawn.
 void ARP_P_LinkTable2VstmCache(ARP_IFNET *ifnet, uint32_t withdraw, ARP_COMP_CB *ctx);
 uint32_t ARP_P_VSTM_FlushArpTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx);
+
+/// Withdraws every local host of a bridge domain.
+void ARP_P_VSTM_NotifyVstmDelete(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);

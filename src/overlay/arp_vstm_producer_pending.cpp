@@ -22,3 +22,5 @@ uint32_t ARP_P_VSTM_FlushArpTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *change
 {
     return ARP_TBL_CACHE_StoreNodeBuff(changes, count, cache, ctx);
 }
+
+void ARP_P_VSTM_NotifyVstmDelete(ARP_BD_NODE *, ARP_COMP_CB *) {}

@@ -13,6 +13,8 @@ struct ARP_TBL_DATA;
 struct ARP_TBL_ENTRY;
 struct ARP_VLAN_NODE;
 
+constexpr uint16_t ARP_FORWARD_REPLY = 6;  // usAnValue of every answer
+
 constexpr uint32_t ARP_SUPPRESS = 1, ARP_SUPPRESS_PASS = 2;
 
 struct ARP_PROTOCOL_BLOCK {

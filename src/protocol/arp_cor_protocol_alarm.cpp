@@ -3,7 +3,7 @@
 
 #include "backup/arp_bas_svr_ha.h"
 #include "frame/arp_bas_timer.h"
-#include "overlay/arp_bas_nvo3.h"
+#include "overlay/arp_bas_nvo3_data.h"
 #include "protocol/arp_cor_protocol_func.h"
 #include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_log.h"

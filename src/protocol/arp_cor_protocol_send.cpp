@@ -21,7 +21,6 @@
 
 namespace {
 
-constexpr uint16_t ON_FLAG_DEFAULT = 6;
 
 /// The source that a rate is kept for: its bytes, then zeros.
 struct SuppressionKey {
@@ -186,7 +185,7 @@ uint32_t ARP_PROTOCOL_PUB_SendRequestPkt(uint32_t targetIp, ARP_LINK_INFO *link,
         return ARP_RESULT_OK;
     }
     if (link->usAnValue == 0) {
-        link->usAnValue = ON_FLAG_DEFAULT;
+        link->usAnValue = ARP_FORWARD_REPLY;
     }
     return ARP_SH_TRANS_PUB_SendArpPacket(&request, link, ctx);
 }
@@ -211,7 +210,7 @@ uint32_t ARP_PROTOCOL_PUB_SendReplyPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *requ
             ARP_PROTOCOL_PRI_SetLbrgMacAdd(group, source->vrrpId, &reply, link, ctx);
         }
     }
-    link->usAnValue = ON_FLAG_DEFAULT;
+    link->usAnValue = ARP_FORWARD_REPLY;
     if (ifnet->IfPhyType != ARP_IF_VLANIF) {
         return ARP_SH_TRANS_PUB_SendArpPacket(&reply, link, ctx);
     }

@@ -45,19 +45,6 @@ struct Question {
 
 enum class Target { InSubnet, Routed };
 
-/// A virtual address that was configured but is held by another device.
-const ARP_VRRP_VIP_NODE *FindForeignVip(const ARP_IFNET *ifnet, const ARP_IF_POLICY *network)
-{
-    for (const ARP_VRRP_VIP_NODE &vip : ARP_LIST_Each<&ARP_VRRP_VIP_NODE::link>(ifnet->vips)) {
-        const bool isInNetwork = network ? ((vip.ipAddr ^ network->ipAddr) & network->ipMask) == 0
-                                         : ARP_POLICY_GetLargestNetwork(ifnet, vip.ipAddr) != nullptr;
-        if (isInNetwork) {
-            return &vip;
-        }
-    }
-    return nullptr;
-}
-
 /// Where devices share a virtual address only the master answers, with the virtual MAC. `isBackup`: another one is it.
 bool ARP_PROXY_PUB_CanDoProxy(const ARP_IFNET *ifnet, uint32_t targetIp, Target target, ARP_MAC *mac, bool *isBackup,
                               ARP_COMP_CB *ctx)
@@ -74,7 +61,7 @@ bool ARP_PROXY_PUB_CanDoProxy(const ARP_IFNET *ifnet, uint32_t targetIp, Target 
         *mac = vrrp->mac;
         return true;
     }
-    const ARP_VRRP_VIP_NODE *foreign = vrrp ? nullptr : FindForeignVip(ifnet, network);
+    const ARP_VRRP_VIP_NODE *foreign = vrrp ? nullptr : ARP_PROXY_PUB_FindVip(ifnet, network);
     if (vrrp || foreign) {
         PROXY_EVENT(ifnet, "[ARP]Can not do Proxy because of backup VRRP, Ifindex=0x%x, DstIp=0x%x, Vip=0x%x",
                     ifnet->IfIndex, targetIp, vrrp ? vrrp->ipAddr : foreign->ipAddr);
@@ -259,6 +246,18 @@ uint32_t ARP_PROXY_PUB_CheckRMTbl(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, A
     PROXY_EVENT(ifnet, "[ARP]Process Proxy, Ip=0x%x, If=0x%x, Vr=0x%x, Vrf=0x%x", packet->uiDstIp, ifnet->IfIndex,
                 ifnet->VrIndex, ifnet->VrfIndex);
     return ARP_RM_ProcRequest(ifnet, packet, link, mac, ctx);
+}
+
+const ARP_VRRP_VIP_NODE *ARP_PROXY_PUB_FindVip(const ARP_IFNET *ifnet, const ARP_IF_POLICY *network)
+{
+    for (const ARP_VRRP_VIP_NODE &vip : ARP_LIST_Each<&ARP_VRRP_VIP_NODE::link>(ifnet->vips)) {
+        const bool isInNetwork = network ? ((vip.ipAddr ^ network->ipAddr) & network->ipMask) == 0
+                                         : ARP_POLICY_GetLargestNetwork(ifnet, vip.ipAddr) != nullptr;
+        if (isInNetwork) {
+            return &vip;
+        }
+    }
+    return nullptr;
 }
 
 uint32_t ARP_PROXY_PUB_IsLbrgMasterVrrp(const ARP_IFNET *ifnet, uint8_t vrrpId, ARP_COMP_CB *ctx)

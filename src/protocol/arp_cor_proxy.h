@@ -6,6 +6,7 @@ struct ARP_IF_POLICY;
 struct ARP_IFNET;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
+struct ARP_VRRP_VIP_NODE;
 
 /// For whom an interface answers in their place.
 enum ARP_PROXY_KIND : uint8_t {
@@ -31,3 +32,6 @@ uint32_t ARP_PROXY_PUB_IsLbrgMasterVrrp(const ARP_IFNET *ifnet, uint8_t vrrpId, 
 /// Switch kinds of an interface on and off. ARP_PROXY_IS_SET, ARP_PROXY_NOT_SET: they all were.
 uint32_t ARP_PROXY_PUB_SetProxyType(uint32_t ifIndex, uint8_t kinds, ARP_COMP_CB *ctx);
 uint32_t ARP_PROXY_PUB_ResetProxyType(uint32_t ifIndex, uint8_t kinds, ARP_COMP_CB *ctx);
+
+/// The first virtual address that was configured in a network of the interface, whoever holds it; null: in any network.
+const ARP_VRRP_VIP_NODE *ARP_PROXY_PUB_FindVip(const ARP_IFNET *ifnet, const ARP_IF_POLICY *network);

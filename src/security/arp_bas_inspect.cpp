@@ -4,7 +4,7 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
-#include "overlay/arp_bas_nvo3_l2proxy.h"
+#include "overlay/arp_bas_nvo3.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_snp.h"

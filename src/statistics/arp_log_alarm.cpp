@@ -9,7 +9,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_limit.h"
 #include "management/arp_bas_cfg.h"
-#include "overlay/arp_bas_nvo3.h"
+#include "overlay/arp_bas_nvo3_data.h"
 #include "security/arp_bas_sec_limit.h"
 #include "ssp.h"
 #include "statistics/arp_alarm_report.h"

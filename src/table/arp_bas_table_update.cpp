@@ -217,8 +217,7 @@ void Change(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_TBL_DATA &data, ARP_COMP
     const bool wasIncomplete = ARP_ENTRY_IsIncomplete(entry);
     const uint8_t oldType = entry->key.ArpType;
     ARP_BSUPP_NODE oldHost{};
-    uint32_t oldOutIf = 0;
-    ARP_TABLE_BuildBSuppByTbl(entry, &oldHost, &oldOutIf, ctx);
+    ARP_TABLE_BuildBSuppByTbl(entry, &oldHost, entry->WorkIfIndex, ctx);
 
     entry->DelFlag = 0;
     const bool getsKnown = wasIncomplete && data.ArpStatusFlag != ARP_TBL_STATUS_FAKE;
@@ -608,8 +607,7 @@ uint32_t ARP_TABLE_SetStaticByDyn(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *ima
 {
     ARP_BIM_DelTable(entry, ctx);
     ARP_BSUPP_NODE host{};
-    uint32_t outIfIndex = 0;
-    ARP_TABLE_BuildBSuppByTbl(entry, &host, &outIfIndex, ctx);
+    ARP_TABLE_BuildBSuppByTbl(entry, &host, entry->WorkIfIndex, ctx);
     const bool isFit = !ARP_ENTRY_IsIncomplete(entry) && entry->key.ArpType != ARP_TBL_TYPE_CTL && entry->ifnet &&
                        !ARP_ENTRY_IsDoomed(entry);
     if (isFit && !ARP_TABLE_IsNeedDelDyn(entry, image, entry->ifnet, ctx)) {

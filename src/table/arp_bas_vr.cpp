@@ -368,7 +368,7 @@ void ARP_VR_StartGraTimer(ARP_COMP_CB *ctx)
 
 void ARP_VR_StartHostAlarmSendTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
-    if (vr->hostAlarmCount && !vr->hostAlarmTimer) {
+    if (vr->hostAlarms.count && !vr->hostAlarmTimer) {
         ARP_TIMER_PUB_CreateTimer(1, ARP_NVO3_SendAlarmTimeout, reinterpret_cast<uintptr_t>(vr), 0, ARP_TIMER_ONCE,
                                   &vr->hostAlarmTimer, ctx);
     }

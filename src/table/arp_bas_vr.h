@@ -95,7 +95,6 @@ struct ARP_VR_NODE {
     uint16_t hostMovePeriod;   // seconds
     uint16_t hostMoveCount;
     DUX_RBT_TREE hostConflicts, hostAlarms;
-    uint32_t hostAlarmCount;
     uintptr_t hostAlarmTimer;
     uint32_t lastSpecAlarm, lastSuppAlarm;  // when these were last raised
     uint32_t PktPayloadVal;                 // all ones: not set

@@ -1,6 +1,7 @@
 #include "lab.h"
 
 #include "diagnostics/arp_bas_innerdata.h"
+#include "overlay/arp_bas_nvo3.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -56,12 +57,13 @@ TEST(VirtualRouters, TakeTheirTimersAndRecordsWithThem)
 {
     Device device;
     device.Run([](ARP_COMP_CB *ctx) {
-        for (const uint32_t vrId : {7, 8}) {
+        for (const uint32_t vrId : {7u, 8u}) {
             ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(vrId, ctx);
             vr->GrattsEnable = 1;
             EXPECT_EQ(ARP_VR_UpdateGraSendTimer(vr, ctx), 0u);
             EXPECT_NE(vr->graTimer, 0u);
-            vr->hostAlarmCount = 1;
+            const ARP_HOST_ALARM_NODE alarm{.key = {vrId, 1, 1}};
+            EXPECT_NE(ARP_NVO3_ProcHostAlarmAdd(vr, &alarm, ctx), nullptr);
             ARP_VR_StartHostAlarmSendTimer(vr, ctx);
         }
         ARP_VR_Delete(7, ctx);

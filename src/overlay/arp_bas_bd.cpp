@@ -1,0 +1,799 @@
+#include "overlay/arp_bas_bd.h"
+
+#include <span>
+#include <utility>
+
+#include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "frame/arp_bas_cache.h"
+#include "frame/arp_bas_partner.h"
+#include "frame/arp_common.h"
+#include "frame/memory.h"
+#include "frame/wire.h"
+#include "interface/arp_bas_ifm.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_msg.h"
+#include "interface/arp_bas_pv.h"
+#include "interface/arp_bas_qinq.h"
+#include "interface/arp_bas_vlan.h"
+#include "mlag/arp_bas_dfs_fsm.h"
+#include "mlag/arp_bas_dfs_mlag_proc.h"
+#include "overlay/arp_bas_nvo3_data.h"
+#include "overlay/arp_bas_table_nvo3.h"
+#include "overlay/arp_bas_vstm.h"
+#include "overlay/arp_vstm_producer.h"
+#include "protocol/arp_bas_packet.h"
+#include "security/arp_bas_sec_suppresser.h"
+#include "statistics/arp_log_alarm.h"
+#include "table/arp_bas_table_delete.h"
+#include "table/arp_bas_vr.h"
+#include "table/arp_table_walk.h"
+
+namespace {
+
+constexpr uint32_t ON = 1;
+constexpr uint32_t MEMBERS = 0x09E2AF0C, BOUND_VLANS = 0x09E2B3C1;  // classes of the configuration database
+constexpr uint16_t MEMBER_LENGTH = 13, BOUND_VLAN_LENGTH = 14;
+
+struct ARP_BD_MEMBER {
+    DUX_RBT_NODE node;
+    uint32_t ifIndex;
+    bool isMLag;  // counted in mLagPortCnt
+};
+
+struct ARP_BD_VLAN_NODE {
+    DUX_RBT_NODE node;
+    uint16_t vlanId;
+};
+
+uint32_t ARP_BD_MEM_KeyCmp(const ARP_BD_MEMBER &member, const uint32_t &ifIndex)
+{
+    return ARP_RBT_CompareValue(member.ifIndex, ifIndex);
+}
+
+uint32_t ARP_BD_BindVlan_KeyCmp(const ARP_BD_VLAN_NODE &vlan, const uint16_t &vlanId)
+{
+    return ARP_RBT_CompareValue(vlan.vlanId, vlanId);
+}
+
+using MemberTree = ARP_RBT<&ARP_BD_MEMBER::node, ARP_BD_MEM_KeyCmp>;
+using VlanTree = ARP_RBT<&ARP_BD_VLAN_NODE::node, ARP_BD_BindVlan_KeyCmp>;
+
+uint32_t IdOf(const ARP_BD_NODE &bd)
+{
+    return bd.BdId;
+}
+
+void SetBits(uint32_t &bits, uint32_t mask, bool on)
+{
+    bits = on ? bits | mask : bits & ~mask;
+}
+
+// ---- what the forwarding engines and others learn of a bridge domain
+
+/// The engines bring up the ARP packets of a bridge domain while anybody here wants them.
+void ARP_BD_DownLoadBDFlag(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+{
+    ARP_Debug_ErrorText(0, 0, bd->VrId, ctx, "ARP_BD_DownLoadBDFlag. DAIEN = 0x%x", bd->uiDaiEnable);
+    constexpr uint32_t ADDED = 6, GONE = 7;
+    const uint32_t wanted = (bd->BdAttr & ARP_BD_ANY_OVERLAY) != 0 || bd->uiDaiEnable == ON;
+    if (wanted != bd->uiFlag) {
+        const ARP_SESSION_KEY session{.kind = 1, .family = 4, .VrId = bd->VrId, .BdId = bd->BdId};
+        ARP_SESSION_CACHE_Dispatch(&session, wanted ? ADDED : GONE, ctx);
+        bd->uiFlag = wanted;
+    }
+}
+
+void ARP_BD_ReloadL2Proxy(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    for (ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr->bds)) {
+        SetBits(bd.BdAttr, ARP_BD_REQUESTS, vr->bdSwitch[0] == ON);
+        SetBits(bd.BdAttr, ARP_BD_RECORDED, vr->bdSwitch[1] == ON);
+        ARP_BD_DownLoadBDFlag(&bd, ctx);
+    }
+}
+
+/// Without layer-2 proxy in any bridge domain there can't be too many of its hosts.
+void ARP_BD_ResumeSuppExAlarm(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    for (const ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr->bds)) {
+        if (bd.BdAttr & ARP_BD_L2_PROXY) {
+            return;
+        }
+    }
+    if (vr->suppAlarm) {
+        ARP_ALARM_ExceedSuppEntriesResolved(vr->vrId, ctx);
+        vr->suppAlarm = 0;
+    }
+}
+
+// ---- members
+
+/// The interface of a member exists for its bridge domain alone, unless it is a sub-interface.
+void ReleaseMemberIf(const ARP_BD_NODE *bd, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ifnet && ifnet->IfVlanID == bd->BdId && ifnet->MainIfIndex == 0) {
+        ARP_MLAG_UpdateAllARPToPeerlinkByEVC(ifnet, ctx);
+        ifnet->IfVlanID = 0;
+        ARP_IFNET_DelIfnet(ifnet, ctx);
+    }
+}
+
+void Free(ARP_BD_NODE *bd, ARP_BD_MEMBER *member)
+{
+    if (member->isMLag && bd->mLagPortCnt > 0) {
+        bd->mLagPortCnt--;
+    }
+    MemberTree::Remove(bd->members, *member);
+    ARP_Free(member);
+}
+
+bool IsMLag(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(vrId, ctx);
+    return ifnet && dfs && ARP_DFS_GetMlagIdByMlagIfindex(dfs, ifnet->MainIfIndex ? ifnet->MainIfIndex : ifIndex) != 0;
+}
+
+uint32_t ARP_BD_AddMember(ARP_BD_NODE *bd, uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    bool isNew = false;
+    ARP_BD_MEMBER *member = MemberTree::FindOrAdd(bd->members, ifIndex, [&] {
+        auto *created = ARP_New<ARP_BD_MEMBER>(ARP_MEM_BD, ctx);
+        if (created) {
+            created->ifIndex = ifIndex;
+            isNew = true;
+        }
+        return created;
+    });
+    ARP_Debug_EventText(0, bd->BdId, bd->VrId, ctx, "%s",
+                        !member ? "ARP_BD_AddMember failed."
+                        : isNew ? "ARP_BD_AddMember add new member."
+                                : "ARP_BD_AddMember member exists.");
+    if (isNew && IsMLag(bd->VrId, ifIndex, ctx)) {
+        member->isMLag = bd->mLagPortCnt != UINT16_MAX;
+        bd->mLagPortCnt += member->isMLag;
+    }
+    return member ? 0 : ARP_RESULT_FAIL;
+}
+
+uint32_t ARP_BD_BdMemSubIf(const ARP_BD_NODE *bd, uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_IFNET_SetVr(ifnet, bd->VrId, ctx);
+    ifnet->IfVlanID = bd->BdId;
+    if (ARP_IFM_SubCondOK(ctx)) {
+        const ARP_IFM_KEY key = {.KeyType = ARP_IFM_KEY_IF, .IfIndex = ifIndex};
+        ARP_IFM_SubsIf(ARP_IFM_SUBSCRIBE, &key, 1, ctx);
+    }
+    return 0;
+}
+
+/// Those learnt on the member are no more.
+void ARP_BDMember_Delete_BdSuppTbl(const ARP_BD_NODE *bd, uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
+        if (ARP_NVO3_BSUPP_IsL2Local(host) && host.uiOutIfIndex == ifIndex) {
+            ARP_TABLE_LinkSuppTbl2WaitList(&host, 1, ctx);
+        }
+    }
+}
+
+// ---- bound VLANs
+
+uint32_t ARP_BD_AddVlanId(ARP_BD_NODE *bd, uint16_t vlanId, ARP_COMP_CB *ctx)
+{
+    const ARP_BD_VLAN_NODE *vlan = VlanTree::FindOrAdd(bd->boundVlans, vlanId, [&] {
+        auto *created = ARP_New<ARP_BD_VLAN_NODE>(ARP_MEM_BD, ctx);
+        if (created) {
+            created->vlanId = vlanId;
+            ARP_Debug_EventText(0, bd->BdId, bd->VrId, ctx, "ARP_BD_AddVlanId add new Vlan.");
+        }
+        return created;
+    });
+    return vlan ? 0 : ARP_RESULT_FAIL;
+}
+
+uint32_t ARP_BD_BdVlanSubPV(const ARP_BD_NODE *bd, uint16_t vlanId, ARP_COMP_CB *ctx)
+{
+    const ARP_VLAN_KEY key = {vlanId, bd->VrId};
+    ARP_VLAN_NODE *vlan = ARP_VLAN_AddVlanByAttr(&key, ARP_VLAN_BD_BOUND, ctx);
+    if (!vlan) {
+        return ARP_RESULT_FAIL;
+    }
+    vlan->bdId = bd->BdId;
+    return 0;
+}
+
+/// Unties a VLAN, with what was learnt in it.
+void ReleaseVlan(ARP_BD_NODE *bd, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    const ARP_VLAN_KEY key = {vlan->VlanID, vlan->VrId};
+    vlan->bdId = 0;
+    ARP_MLAG_UpdateAllARPToPeerlinkByBdVlan(bd, key.vlanId, ctx);
+    ARP_TABLE_DelTableByBdBindVlan(bd, key.vlanId, ctx);
+    ARP_VLAN_DelVlanByAttr(&key, ARP_VLAN_BD_BOUND, ctx);
+}
+
+/// What isn't used by any of the bridge domain's settings is forgotten.
+void DropUnused(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+{
+    if (!(bd->BdAttr & ARP_BD_USES_MEMBERS)) {
+        ARP_BD_DelAllBDMember(bd->VrId, bd->BdId, ctx);
+    }
+    if (!(bd->BdAttr & ARP_BD_ENABLED)) {
+        ARP_BD_DelAllBDVlan(bd->VrId, bd->BdId, ctx);
+    }
+}
+
+/// Hands each stored record of a bridge domain to `step`. The fields of the ids count from 1.
+template <class Step>
+void EachStored(uint32_t classId, uint16_t length, uint8_t vrField, const ARP_BD_NODE *bd, const char *who,
+                ARP_COMP_CB *ctx, Step step)
+{
+    ARP_DB_KEY keys[] = {{.field = vrField, .length = 4}, {.field = static_cast<uint8_t>(vrField + 1), .length = 4}};
+    std::memcpy(keys[0].value, &bd->VrId, sizeof bd->VrId);
+    std::memcpy(keys[1].value, &bd->BdId, sizeof bd->BdId);
+    const ARP_DB_QUERY query = {classId, length, 2, keys};
+    uint32_t count = 0;
+    uint8_t *records = ARP_COMMON_GetRecFromDB(&query, &count, ctx);
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "%s malloc %s. Vrid = %u, BdID=%u, KeyNum = %d ", who,
+                       records ? "success" : "fail", bd->VrId, bd->BdId, query.keyCount);
+    for (uint32_t i = 0; i < count; i++) {
+        step(HostReader(records + size_t{i} * length, length));
+    }
+    ARP_MEM_Free(records);
+}
+
+// ---- the bridge domain's life
+
+void ARP_BD_DeleteBD(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+{
+    ARP_VR_NODE *vr = bd->vr;
+    bd->BdAttr = bd->uiDaiEnable = 0;
+    ARP_BD_DownLoadBDFlag(bd, ctx);
+    ARP_NVO3_VNI_Delete(bd, ctx);
+    ARP_NVO3_BSUPP_Retire(bd, ctx);
+    ARP_BD_DelAllBDMember(bd->VrId, bd->BdId, ctx);
+    ARP_BD_DelAllBDVlan(bd->VrId, bd->BdId, ctx);
+    ARP_BD_DelChgAlarmByBD(bd, ctx);
+    ARP_BD_TREE::Remove(vr->bds, *bd);
+    ARP_Free(bd);
+    ARP_BD_ResumeSuppExAlarm(vr, ctx);
+}
+
+/// Deletes a bridge domain that nothing keeps.
+void ARP_BD_CFG_CheckAndDelete_Bd(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+{
+    const bool hasSettings = bd->uiRateLmt || bd->uiDaiEnable || bd->uiCheckType || bd->collectHostEnable ||
+                             bd->uiExpireTime != ARP_BD_EXPIRE_TIME;
+    if (!bd->BdAttr && !bd->VniId && !hasSettings && !ARP_Common_IsForEVPN(ctx)) {
+        ARP_BD_DeleteBD(bd, ctx);
+    }
+}
+
+void SetRateLimit(ARP_BD_NODE *bd, uint32_t limit, ARP_COMP_CB *ctx)
+{
+    if (limit == bd->uiRateLmt) {
+        return;
+    }
+    bd->uiRateLmt = limit;
+    ARP_SEC_SUPP_RULE rule{.suppFor = ARP_SUPP_FOR_PACKETS, .suppBy = ARP_SUPP_BY_BD, .vrId = bd->VrId};
+    std::memcpy(rule.key, &bd->BdId, sizeof bd->BdId);
+    ARP_SEC_SUPP_SetSuppValBySpecifyKey(&rule, limit, ctx);
+}
+
+}  // namespace
+
+// ---- finding
+
+ARP_BD_NODE *ARP_BD_GetBD(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
+{
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    return vr ? ARP_BD_TREE::Find(vr->bds, bdId) : nullptr;
+}
+
+ARP_BD_NODE *ARP_BD_SearchOrCreateBD(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
+{
+    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(vrId, ctx);
+    return !vr ? nullptr : ARP_BD_TREE::FindOrAdd(vr->bds, bdId, [&] {
+        auto *bd = ARP_New<ARP_BD_NODE>(ARP_MEM_BD, ctx);
+        if (bd) {
+            bd->VrId = vrId;
+            bd->BdId = bdId;
+            bd->vr = vr;
+            bd->uiExpireTime = ARP_BD_EXPIRE_TIME;
+            bd->uiVerNo = vr->vstm.VerNo;
+            SetBits(bd->BdAttr, ARP_BD_REQUESTS, vr->bdSwitch[0] == ON);
+            SetBits(bd->BdAttr, ARP_BD_RECORDED, vr->bdSwitch[1] == ON);
+        }
+        return bd;
+    });
+}
+
+ARP_BD_NODE *ARP_BD_GetBdByVniKey(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx)
+{
+    const ARP_VNI_NODE *vni = ARP_NVO3_VNI_GetNode(key, ctx);
+    return vni ? ARP_BD_GetBD(vni->vrId, vni->bdId, ctx) : nullptr;
+}
+
+ARP_BD_NODE *ARP_BD_GetBDFromLink(const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    const bool isBd = link->ucBridgeType == ARP_LINK_KIND_BD && link->uiVlanOrBdId != 0;
+    return isBd ? ARP_BD_GetBD(link->uiVrId, link->uiVlanOrBdId, ctx) : nullptr;
+}
+
+uint32_t ARP_BD_GetBdIdByVlanId(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx)
+{
+    const ARP_VLAN_KEY key = {vlanId, vrId};
+    const ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
+    return vlan ? vlan->bdId : 0;
+}
+
+uint32_t ARP_BD_GetVniIdByBd(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
+{
+    const ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    return bd ? bd->VniId : 0;
+}
+
+uint32_t ARP_BD_GetLocalVtepIPv4(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+{
+    if (!bd) {
+        return 0;
+    }
+    const ARP_VNI_KEY key = {bd->VrId, bd->VniId};
+    const ARP_VNI_NODE *vni = ARP_NVO3_VNI_GetNode(&key, ctx);
+    return vni && vni->sourceVtep != 0 ? vni->sourceVtep : bd->vr->VtepIP;
+}
+
+uint32_t ARP_BD_IsBdMember(const ARP_BD_NODE *bd, uint32_t ifIndex)
+{
+    return bd && MemberTree::Find(bd->members, ifIndex);
+}
+
+uint32_t ARP_Check_IsPortVlan(uint32_t ifIndex, uint16_t vlanId, ARP_COMP_CB *ctx)
+{
+    const ARP_PV_KEY key = {ifIndex, vlanId};
+    return ARP_PV_GetPV(&key, ctx) != nullptr;
+}
+
+// ---- its layer-3 interface
+
+void ARP_BD_SetBdIf(uint32_t bdId, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ifnet->IfVlanID != bdId) {
+        ARP_BD_DelBdIf(ctx, ifnet);
+    }
+    ARP_IFNET_SetIfBridgeId(ifnet, bdId, ctx);
+    ARP_BD_NODE *bd = ARP_BD_SearchOrCreateBD(ifnet->VrIndex, bdId, ctx);
+    if (!bd) {
+        return;
+    }
+    bd->ifIndex = ifnet->IfIndex;
+    bd->BdAttr |= ARP_BD_HAS_IF;
+    if (ifnet->CtlTblEn) {
+        ARP_TABLE_AddCtlTblByIfNet(ifnet, ctx);
+    }
+    constexpr uint8_t ALL_BUT_STANDBY = ARP_TO_ALL & ~ARP_TO_STANDBY;
+    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && entry->BridgeID == 0) {
+            entry->BridgeID = bdId;
+            entry->VeriFlag = 0;
+            ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ALL_BUT_STANDBY, ifnet, ctx);
+        }
+    });
+}
+
+void ARP_BD_DelBdIf(ARP_COMP_CB *ctx, ARP_IFNET *ifnet)
+{
+    ARP_BD_NODE *bd = ARP_BD_GetBD(ifnet->VrIndex, ifnet->IfVlanID, ctx);
+    if (!bd || bd->ifIndex != ifnet->IfIndex) {
+        return;
+    }
+    bd->ifIndex = 0;
+    ARP_BD_DelChgAlarmByBD(bd, ctx);
+    bd->BdAttr &= ~ARP_BD_HAS_IF;
+    ARP_BD_CFG_CheckAndDelete_Bd(bd, ctx);
+}
+
+// ---- members and VLANs as a whole
+
+void ARP_BD_GetBdMemDataAndSubIf(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
+{
+    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    if (!bd) {
+        return;
+    }
+    EachStored(MEMBERS, MEMBER_LENGTH, 2, bd, "ARP_BD_GetBdMemDataAndSubIf", ctx, [&](HostReader record) {
+        const uint32_t ifIndex = record.U32(0);
+        ARP_BD_BdMemSubIf(bd, ifIndex, ctx);
+        ARP_BD_AddMember(bd, ifIndex, ctx);
+    });
+}
+
+void ARP_BD_GetBdBindVlanAndSubPV(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
+{
+    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    if (!bd) {
+        return;
+    }
+    EachStored(BOUND_VLANS, BOUND_VLAN_LENGTH, 1, bd, "ARP_BD_GetBdBindVlanAndSubPV", ctx, [&](HostReader record) {
+        const uint16_t vlanId = record.U16(8);
+        ARP_BD_BdVlanSubPV(bd, vlanId, ctx);
+        ARP_BD_AddVlanId(bd, vlanId, ctx);
+    });
+}
+
+void ARP_BD_DelAllBDMember(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
+{
+    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    while (ARP_BD_MEMBER *member = bd ? MemberTree::First(bd->members) : nullptr) {
+        ReleaseMemberIf(bd, ARP_IFNET_GetIfByIfIndex(member->ifIndex, ctx), ctx);
+        Free(bd, member);
+    }
+}
+
+void ARP_BD_DelAllBDVlan(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
+{
+    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    while (ARP_BD_VLAN_NODE *bound = bd ? VlanTree::First(bd->boundVlans) : nullptr) {
+        const ARP_VLAN_KEY key = {bound->vlanId, vrId};
+        VlanTree::Remove(bd->boundVlans, *bound);
+        ARP_Free(bound);
+        ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
+        if (vlan && vlan->bdId == bdId) {
+            ReleaseVlan(bd, vlan, ctx);
+        }
+    }
+}
+
+void ARP_BD_DelByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    ARP_BD_TREE::Walk(vr->bds, IdOf, [&](ARP_BD_NODE &bd) { ARP_BD_DeleteBD(&bd, ctx); });
+}
+
+// ---- configuration
+
+uint32_t ARP_BD_CFG_Create_GlbConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 20);
+    ARP_VR_NODE *vr = ARP_Partner_IsMainboard(ctx) ? ARP_VR_SearchOrCreateVrNode(fields.U32(0), ctx) : nullptr;
+    if (!vr) {
+        return ARP_Partner_IsMainboard(ctx) ? ARP_RESULT_FAIL : 0;
+    }
+    vr->bdSwitch[0] = fields.U8(4);
+    vr->bdSwitch[1] = fields.U8(8);
+    vr->l2ProxyAge = fields.U32(12);
+    vr->snpLimit = fields.U32(16);
+    ARP_BD_ReloadL2Proxy(vr, ctx);
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Delete_GlbConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 20);
+    if (ARP_VR_NODE *vr = ARP_VR_GetVrNode(fields.U32(0), ctx)) {
+        vr->bdSwitch[0] = vr->bdSwitch[1] = 0;
+        vr->l2ProxyAge = 108000;
+        vr->snpLimit = 1024;
+        ARP_BD_ReloadL2Proxy(vr, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Create_BDConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 31);
+    const uint32_t vrId = fields.U32(0), bdId = fields.U32(4);
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return 0;
+    }
+    ARP_BD_NODE *bd = ARP_BD_SearchOrCreateBD(vrId, bdId, ctx);
+    if (!bd) {
+        return ARP_RESULT_FAIL;
+    }
+    bd->uiDaiEnable = fields.U32(21);
+    bd->uiCheckType = fields.U16(25);
+    SetRateLimit(bd, fields.U32(27), ctx);
+
+    const bool hadProxy = bd->BdAttr & ARP_BD_L2_PROXY;
+    const bool proxy = fields.U32(8) == ON, suppress = fields.U32(12) == ON, discard = fields.U8(20) == ON;
+    SetBits(bd->BdAttr, ARP_BD_L2_PROXY, proxy);
+    SetBits(bd->BdAttr, ARP_BD_SUPPRESS, suppress);
+    SetBits(bd->BdAttr, ARP_BD_DISCARD, discard);
+    SetBits(bd->BdAttr, ARP_BD_GATEWAY_PROXY, fields.U32(16) == ON);
+    if (proxy) {
+        ARP_BD_GetBdMemDataAndSubIf(vrId, bdId, ctx);
+    } else if (hadProxy) {
+        ARP_BD_ResumeSuppExAlarm(bd->vr, ctx);
+        ARP_NVO3_DeleteL2LocalBSuppTbl(bd, ctx);
+    }
+    if (proxy || suppress || discard) {
+        ARP_BD_GetBdBindVlanAndSubPV(vrId, bdId, ctx);
+    }
+    DropUnused(bd, ctx);
+    ARP_BD_DownLoadBDFlag(bd, ctx);
+    ARP_BD_CFG_CheckAndDelete_Bd(bd, ctx);
+    if (ARP_BD_GetBD(vrId, bdId, ctx)) {
+        ARP_VSTM_SetEnableConfigCreateBD(vrId, bdId, proxy || suppress || discard, ctx);
+    } else {
+        ARP_VSTM_SetEnableConfigDelete(vrId, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Delete_BDConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 31);
+    ARP_BD_NODE *bd = ARP_Partner_IsMainboard(ctx) ? ARP_BD_GetBD(fields.U32(0), fields.U32(4), ctx) : nullptr;
+    if (!bd) {
+        return 0;
+    }
+    bd->uiDaiEnable = bd->uiCheckType = 0;
+    SetRateLimit(bd, 0, ctx);
+    bd->BdAttr &= ~ARP_BD_SETTINGS;
+    ARP_NVO3_DeleteL2LocalBSuppTbl(bd, ctx);
+    DropUnused(bd, ctx);
+    ARP_BD_ResumeSuppExAlarm(bd->vr, ctx);
+    ARP_BD_DownLoadBDFlag(bd, ctx);
+    ARP_BD_CFG_CheckAndDelete_Bd(bd, ctx);
+    ARP_VSTM_SetEnableConfigDelete(fields.U32(0), ctx);
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Create_BDL2Proxy(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 13);
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return 0;
+    }
+    ARP_BD_NODE *bd = ARP_BD_SearchOrCreateBD(fields.U32(0), fields.U32(4), ctx);
+    if (!bd) {
+        return ARP_RESULT_FAIL;
+    }
+    bd->uiExpireTime = fields.U32(8);
+    bd->collectHostEnable = fields.U8(12);
+    if (bd->collectHostEnable == ON) {
+        ARP_LinkL2BdSuppTbl2VstmCache(bd, ctx);
+    } else {
+        ARP_P_VSTM_NotifyVstmDelete(bd, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Delete_Bd(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 8);
+    const uint32_t bdId = fields.U32(0), vrId = fields.U32(4);
+    ARP_BD_NODE *bd = ARP_Partner_IsMainboard(ctx) ? ARP_BD_GetBD(vrId, bdId, ctx) : nullptr;
+    if (!bd) {
+        return 0;
+    }
+    if (bd->VniId != 0) {
+        ARP_VSTM_DelSubNode(vrId, bd->VniId, ctx);
+    }
+    SetRateLimit(bd, 0, ctx);
+    ARP_BD_DeleteBD(bd, ctx);
+    ARP_VSTM_SetEnableConfigDelete(vrId, ctx);
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Create_BDMember(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, MEMBER_LENGTH);
+    const uint32_t ifIndex = fields.U32(0), vrId = fields.U32(4), bdId = fields.U32(8);
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return 0;
+    }
+    ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Create_BDMember enter.", ctx);
+    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    if (!bd) {
+        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Create_BDMember BD NOT exists!", ctx);
+        return 0;
+    }
+    if (!(bd->BdAttr & ARP_BD_USES_MEMBERS)) {  // they are read when the bridge domain gets a use for them
+        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Create_BDMember bdifindex = 0", ctx);
+        return 0;
+    }
+    if (ARP_BD_AddMember(bd, ifIndex, ctx) != 0) {
+        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Create_BDMember add failed!", ctx);
+        return ARP_RESULT_FAIL;
+    }
+    return ARP_BD_BdMemSubIf(bd, ifIndex, ctx);
+}
+
+uint32_t ARP_BD_CFG_Delete_BDMember(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, MEMBER_LENGTH);
+    const uint32_t ifIndex = fields.U32(0), vrId = fields.U32(4), bdId = fields.U32(8);
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Delete_BDMember not main board.", ctx);
+        return 0;
+    }
+    ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Delete_BDMember enter.", ctx);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    const uint32_t result = ifnet ? 0 : ARP_RESULT_FAIL;
+    if (!ifnet) {
+        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Delete_BDMember ifnet not exist.", ctx);
+    }
+    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    if (!bd) {
+        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_DelMember BD not exist.", ctx);
+        return result;
+    }
+    ReleaseMemberIf(bd, ifnet, ctx);
+    ARP_BDMember_Delete_BdSuppTbl(bd, ifIndex, ctx);
+    if (ARP_BD_MEMBER *member = MemberTree::Find(bd->members, ifIndex)) {
+        Free(bd, member);
+        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_DelMember success.", ctx);
+    }
+    return result;
+}
+
+uint32_t ARP_SH_CFG_Create_BdbindVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, BOUND_VLAN_LENGTH);
+    const uint32_t vrId = fields.U32(0), bdId = fields.U32(4);
+    const uint16_t vlanId = fields.U16(8);
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return 0;
+    }
+    ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Create_BdbindVlan enter.", ctx);
+    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    if (!bd) {
+        ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Create_BdbindVlan BD NOT exists!", ctx);
+        return 0;
+    }
+    if (!(bd->BdAttr & ARP_BD_ENABLED)) {
+        ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Create_BdbindVlan BD not active!", ctx);
+        return 0;
+    }
+    if (ARP_BD_AddVlanId(bd, vlanId, ctx) != 0) {
+        ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Create_BdbindVlan add failed!", ctx);
+        return ARP_RESULT_FAIL;
+    }
+    if (ARP_BD_BdVlanSubPV(bd, vlanId, ctx) != 0) {
+        ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Create_BdbindVlan vlan block creat failed!", ctx);
+        return ARP_RESULT_FAIL;
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_Delete_BdbindVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, BOUND_VLAN_LENGTH);
+    const uint32_t vrId = fields.U32(0), bdId = fields.U32(4);
+    const ARP_VLAN_KEY key = {fields.U16(8), vrId};
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return 0;
+    }
+    ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Delete_BdbindVlan enter.", ctx);
+    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    if (!bd) {
+        ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Delete_BdbindVlan BD NOT exists!", ctx);
+        return 0;
+    }
+    if (ARP_BD_VLAN_NODE *bound = VlanTree::Find(bd->boundVlans, key.vlanId)) {
+        VlanTree::Remove(bd->boundVlans, *bound);
+        ARP_Free(bound);
+        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_DelVlanId success.", ctx);
+    }
+    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
+    if (!vlan) {
+        return ARP_RESULT_FAIL;
+    }
+    if (vlan->bdId == bdId) {
+        ReleaseVlan(bd, vlan, ctx);
+    }
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Create_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 22);
+    const uint32_t bdId = fields.U32(0), vrId = fields.U32(4), vni = fields.U32(8);
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return 0;
+    }
+    if (const uint8_t splitGroup = fields.U8(17)) {
+        ARP_Debug_EventText(0, bdId, vrId, ctx, "ARP_BD_CFG_Create_BDVni. ucSplitGroupId=%u", splitGroup);
+        return 0;
+    }
+    ARP_BD_NODE *bd = ARP_BD_SearchOrCreateBD(vrId, bdId, ctx);
+    if (!bd) {
+        return ARP_RESULT_FAIL;
+    }
+    if (vni != bd->VniId) {
+        ARP_NVO3_VNI_Delete(bd, ctx);
+        if (ARP_NVO3_VNI_Add(bd, vni, ctx) != 0) {
+            return ARP_RESULT_FAIL;
+        }
+    }
+    ARP_NVO3_VNI_SourceUpdate(vrId, vni, fields.U32(18), ctx);
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Delete_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, 22);
+    const uint32_t bdId = fields.U32(0), vrId = fields.U32(4);
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return 0;
+    }
+    if (const uint8_t splitGroup = fields.U8(17)) {
+        ARP_Debug_EventText(0, bdId, vrId, ctx, "ARP_BD_CFG_Delete_BDVni. ucSplitGroupId=%u", splitGroup);
+        return 0;
+    }
+    if (ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx)) {
+        ARP_NVO3_VNI_Delete(bd, ctx);
+        ARP_BD_CFG_CheckAndDelete_Bd(bd, ctx);
+    }
+    return 0;
+}
+
+namespace {
+
+struct Nve {
+    explicit Nve(const uint8_t *record)
+    {
+        HostReader fields(record, 75);
+        ifIndex = fields.U32(0);
+        vrId = fields.U32(4);
+        ipv4 = fields.U32(8);
+        mode = fields.U32(18);
+        fields.Copy(22, ipv6, sizeof ipv6);
+    }
+
+    uint32_t ifIndex, vrId, ipv4, mode;
+    uint8_t ipv6[16];
+};
+
+constexpr uint32_t OTHER_MODE = 1;  // an interface that doesn't end the VR's tunnels
+constexpr uint8_t NO_ADDRESS[16] = {};
+
+/// The VR's tunnel ends as its interface has them now; only the interface that set one takes it back.
+void SetSource(ARP_VR_NODE *vr, const Nve &nve, const uint8_t *ipv6, uint32_t ipv4)
+{
+    const bool isOwner = vr->nveIfIndex == nve.ifIndex;
+    if (ipv4 != 0 || isOwner) {
+        vr->VtepIP = ipv4;
+    }
+    const bool hasIpv6 = std::memcmp(ipv6, NO_ADDRESS, sizeof NO_ADDRESS) != 0;
+    if (hasIpv6 || isOwner) {
+        std::memcpy(vr->VtepIPv6, ipv6, sizeof vr->VtepIPv6);
+    }
+    if (ipv4 != 0 || hasIpv6) {
+        vr->nveIfIndex = nve.ifIndex;
+    }
+}
+
+}  // namespace
+
+uint32_t ARP_BD_CFG_Create_NveEntry(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    const Nve nve(record);
+    if (nve.mode == OTHER_MODE || !ARP_Partner_IsMainboard(ctx)) {
+        return 0;
+    }
+    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(nve.vrId, ctx);
+    if (!vr) {
+        return ARP_RESULT_FAIL;
+    }
+    SetSource(vr, nve, nve.ipv6, nve.ipv4);
+    return 0;
+}
+
+uint32_t ARP_BD_CFG_Delete_NveEntry(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    const Nve nve(record);
+    ARP_VR_NODE *vr =
+        nve.mode != OTHER_MODE && ARP_Partner_IsMainboard(ctx) ? ARP_VR_GetVrNode(nve.vrId, ctx) : nullptr;
+    if (vr) {
+        SetSource(vr, nve, NO_ADDRESS, 0);
+        vr->nveIfIndex = 0;
+    }
+    return 0;
+}

@@ -1,0 +1,120 @@
+// What a bridge domain makes of the requests and replies of its hosts.
+
+#include "bridge_domain.h"
+
+namespace {
+
+using namespace lab;
+using Texts = std::vector<std::string>;
+
+const Host ASKER{"192.0.2.7", "02:00:00:00:00:07"}, KNOWN{"192.0.2.8", "02:00:00:00:00:08"},
+    STRANGER{"192.0.2.9", "02:00:00:00:00:09"};
+constexpr uint32_t PORT = 101, OTHER_PORT = 102;
+
+TEST(BridgeDomainPackets, RequestsAreFloodedForwardedOrDropped)
+{
+    const struct {
+        const char *what;
+        Settings settings;
+        bool hasVni;
+        Texts forKnown, forStranger;
+    } cases[] = {
+        {"without a VNI", {.suppress = true}, false, {"who has .8, to all but 101"}, {"who has .9, to all but 101"}},
+        {"suppressing", {.suppress = true}, true, {"who has .8, to 08"}, {"who has .9, to all but 101"}},
+        {"discarding", {.discard = true}, true, {"who has .8, to 08"}, {}},
+        {"only a gateway that isn't there", {.suppress = true, .gatewayProxy = true}, true, {}, {}},
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.what);
+        Bridge bridge;
+        bridge.Set(test.settings);
+        if (test.hasVni) {
+            bridge.BindVni();
+        }
+        bridge.Announce(KNOWN);
+        bridge.Say(PORT, Request(ASKER, KNOWN.ip));
+        EXPECT_EQ(bridge.Heard(), test.forKnown);
+        bridge.Say(PORT, Request(ASKER, STRANGER.ip));
+        EXPECT_EQ(bridge.Heard(), test.forStranger);
+        const ARP_BD_PKT_STAT &count = bridge.Find()->pktStat;
+        EXPECT_EQ(count.uiRcvPktCnt, 2u);
+        EXPECT_EQ(count.uiSndPktCnt, test.forKnown.size() + test.forStranger.size());
+        EXPECT_EQ(count.uiDiscardCnt + count.uiDropUnknownCnt, 2 - count.uiSndPktCnt);
+        bridge.ExpectCleanEnd();
+    }
+}
+
+TEST(BridgeDomainPackets, AnnouncementsReachAll)
+{
+    Bridge bridge;
+    bridge.Set({.suppress = true, .discard = true});
+    bridge.BindVni();
+    bridge.Say(PORT, Gratuitous(ASKER));
+    EXPECT_EQ(bridge.Heard(), Texts{"who has .7, to all but 101"});
+    EXPECT_EQ(bridge.Find()->pktStat.uiSndGratuitousCnt, 1u);
+}
+
+TEST(BridgeDomainPackets, TheGatewayAnswersBetweenHostsOfItsNetworks)
+{
+    Bridge bridge;
+    bridge.Set({.suppress = true, .gatewayProxy = true});
+    const Port gateway = bridge.AddGateway();
+    bridge.AddMember(PORT);
+    bridge.Heard();
+    const struct {
+        const char *what;
+        Packet packet;
+        Texts heard;
+    } cases[] = {
+        {"a host", Request(ASKER, KNOWN.ip), {".8 is at 01, to 07"}},
+        {"a host elsewhere", Request(ASKER, "203.0.113.8"), {}},
+        {"a host that comes from elsewhere", Request({"203.0.113.7", ASKER.mac}, KNOWN.ip), {}},
+        {"the gateway", Request(ASKER, "192.0.2.1"), {".1 is at 01, to 07"}},  // as any interface does
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.what);
+        bridge.Say(PORT, test.packet, gateway.ifIndex);
+        EXPECT_EQ(bridge.Heard(), test.heard);
+    }
+    EXPECT_EQ(bridge.Find()->pktStat.uiGwProxyReplyCnt, 1u);
+    EXPECT_EQ(bridge.Find()->pktStat.uiDiscardCnt, 2u);
+}
+
+TEST(BridgeDomainPackets, TheProxyLearnsHostsAndAnswersForThem)
+{
+    Bridge bridge;
+    bridge.Set({.l2Proxy = true});
+    bridge.AddMember(PORT);
+    bridge.AddMember(OTHER_PORT);
+    bridge.Announce(STRANGER);
+    bridge.Say(PORT, Request(ASKER, KNOWN.ip));
+    EXPECT_EQ(bridge.Heard(), Texts{"who has .8, to all but 101"});
+    bridge.Say(OTHER_PORT, Reply(KNOWN, ASKER));
+    EXPECT_EQ(bridge.Heard(), Texts{".8 is at 08, to 07"});
+    bridge.Say(PORT, Request(ASKER, KNOWN.ip));
+    EXPECT_EQ(bridge.Heard(), Texts{".8 is at 08, to 07"});
+    bridge.Say(OTHER_PORT, Request(KNOWN, STRANGER.ip));
+    EXPECT_EQ(bridge.Heard(), Texts{".9 is at 09, to 08"});
+
+    EXPECT_EQ(bridge.Host(KNOWN.ip)->uiOutIfIndex, OTHER_PORT);
+    EXPECT_EQ(bridge.Host(STRANGER.ip)->ucHostType, ARP_HOST_REMOTE);
+    EXPECT_EQ(bridge.Find()->pktStat.uiL2ProxyReplyCnt, 2u);
+    bridge.ExpectCleanEnd();
+}
+
+/// Where switches forward by their hardware, the asker reaches a host on its own port without help.
+TEST(BridgeDomainPackets, OnSomeProductsThePortOfTheAskerIsNotProxied)
+{
+    constexpr uint32_t SWITCH = 5;
+    for (const uint32_t product : {0u, SWITCH}) {
+        Bridge bridge(product);
+        bridge.Set({.l2Proxy = true});
+        bridge.AddMember(PORT);
+        bridge.Say(PORT, Request(KNOWN, "192.0.2.99"));
+        bridge.Heard();
+        bridge.Say(PORT, Request(ASKER, KNOWN.ip));
+        EXPECT_EQ(bridge.Heard(), Texts{product == SWITCH ? "who has .8, to all but 101" : ".8 is at 08, to 07"});
+    }
+}
+
+}  // namespace

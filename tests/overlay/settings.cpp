@@ -1,0 +1,153 @@
+// Which bridge domains there are, what belongs to them, and who learns of it.
+
+#include "bridge_domain.h"
+#include "engine.h"
+#include "interface/arp_bas_vlan.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+using namespace lab;
+using board::Record;
+
+constexpr uint32_t VR_SETTINGS = 0x0D57B20E, DELETION = 0x0859B20C, NVE = 0x0A20B335, BD_VNI = 0x0A20B20A;
+constexpr uint32_t PORT = 101;
+constexpr uint16_t VLAN = 20;
+
+Record VrSettings(uint32_t requests)
+{
+    return Record(20).U32(4, requests).U32(12, 108000).U32(16, 1024);
+}
+
+TEST(BridgeDomains, ForwardingEnginesBringUpTheirPacketsWhileAnybodyWantsThem)
+{
+    Bridge bridge(0, {ARP_COMP_TYPE_FES});
+    Engine engine(bridge);
+    engine.Grant();
+    engine.Subscribe(ARP_FES_DATA_SESSION);
+    const auto sessions = [&] {
+        Device::Pass(1s);
+        return engine.tables[ARP_FES_DATA_SESSION].size();
+    };
+    const struct {
+        const char *what;
+        Settings settings;
+        size_t sessions;
+    } cases[] = {
+        {"layer-2 proxy", {.l2Proxy = true}, 1}, {"its gateway's proxy alone", {.gatewayProxy = true}, 0},
+        {"suppression", {.suppress = true}, 1},  {"nothing", {}, 0},
+        {"inspection", {.inspection = 1}, 1},
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.what);
+        bridge.Set(test.settings);
+        EXPECT_EQ(sessions(), test.sessions);
+    }
+    bridge.Reset();
+    EXPECT_EQ(sessions(), 0u);
+
+    bridge.SetHosts(600);  // another reason for it to exist
+    EXPECT_EQ(sessions(), 0u);
+    bridge.Management().Create(VR_SETTINGS, VrSettings(1));
+    EXPECT_EQ(sessions(), 1u);
+    bridge.Management().Delete(VR_SETTINGS, VrSettings(1));
+    EXPECT_EQ(sessions(), 0u);
+}
+
+TEST(BridgeDomains, MembersAndVlansAreThereWhileTheyAreUsed)
+{
+    Bridge bridge;
+    bridge.AddMember(PORT);  // before there is such a bridge domain
+    bridge.BindVlan(VLAN);
+    const auto isMember = [&] { return ARP_BD_IsBdMember(bridge.Find(), PORT) != 0; };
+    const auto boundTo = [&] { return bridge.Run([](auto *ctx) { return ARP_BD_GetBdIdByVlanId(0, VLAN, ctx); }); };
+    const struct {
+        const char *what;
+        Settings settings;
+        bool members, vlans;
+    } cases[] = {
+        {"all of it", {.l2Proxy = true, .suppress = true}, true, true},
+        {"the proxy alone", {.l2Proxy = true}, true, true},
+        {"suppression", {.suppress = true}, false, true},
+        {"nothing", {.gatewayProxy = true}, false, false},
+        {"the proxy again", {.l2Proxy = true}, true, true},
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.what);
+        bridge.Set(test.settings);
+        EXPECT_EQ(isMember(), test.members);
+        EXPECT_EQ(boundTo(), test.vlans ? BD : 0);
+    }
+    bridge.RemoveMember(PORT);
+    EXPECT_FALSE(isMember());
+
+    const Port gateway = bridge.AddGateway();
+    bridge.AddMember(PORT);
+    bridge.Set({});
+    EXPECT_TRUE(isMember());  // for the gateway
+    bridge.RemoveGateway(gateway);
+    EXPECT_EQ(bridge.Find(), nullptr);
+    EXPECT_EQ(boundTo(), 0u);
+    bridge.ExpectCleanEnd();
+}
+
+TEST(BridgeDomains, GoWithTheLastThatKeepsThem)
+{
+    Bridge bridge;
+    const auto exists = [&] { return bridge.Find() != nullptr; };
+    bridge.Set({.rateLimit = 10});
+    EXPECT_TRUE(exists());
+    bridge.Set({});
+    EXPECT_FALSE(exists());
+
+    bridge.BindVni();
+    bridge.Set({.suppress = true});
+    bridge.Announce({"192.0.2.8", "02:00:00:00:00:08"});
+    bridge.Management().Delete(BD_VNI, Record(22).U32(0, BD).U32(8, VNI));
+    Device::Pass(1s);
+    EXPECT_EQ(bridge.Host("192.0.2.8"), nullptr);  // told for the VNI
+    EXPECT_TRUE(exists());
+    bridge.Reset();
+    EXPECT_FALSE(exists());
+
+    bridge.SetHosts(600);
+    bridge.Set({.l2Proxy = true});
+    bridge.AddMember(PORT);
+    bridge.Say(PORT, Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.8"));
+    bridge.Set({});
+    EXPECT_TRUE(exists());  // its hosts' age is still configured
+    bridge.Set({.l2Proxy = true});
+    bridge.Say(PORT, Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.8"));
+    EXPECT_EQ(bridge.Find()->uiExpireTime, 600u);
+    bridge.Management().Delete(DELETION, Record(8).U32(0, BD));
+    EXPECT_FALSE(exists());
+    Device::Pass(20min);
+    EXPECT_EQ(bridge.Run(ARP_NVO3_GetFirstBdSupp), nullptr);
+    bridge.ExpectCleanEnd();
+}
+
+/// A VNI's own tunnel end comes before that of the device, which only the interface that set it takes away.
+TEST(BridgeDomains, HaveATunnelEnd)
+{
+    Bridge bridge;
+    bridge.Set({.suppress = true});
+    const auto localEnd = [&] {
+        return bridge.Run([&](auto *ctx) { return ARP_BD_GetLocalVtepIPv4(bridge.Find(), ctx); });
+    };
+    const auto nve = [](uint32_t ifIndex, const char *address) {
+        return Record(75).U32(0, ifIndex).U32(8, Ip(address));
+    };
+    EXPECT_EQ(localEnd(), 0u);
+    bridge.Management().Create(NVE, nve(5, "198.51.100.1"));
+    bridge.BindVni();
+    EXPECT_EQ(localEnd(), Ip("198.51.100.1"));
+    bridge.BindVni(VNI, "198.51.100.9");
+    EXPECT_EQ(localEnd(), Ip("198.51.100.9"));
+    bridge.BindVni(VNI, "0.0.0.0");
+    bridge.Management().Create(NVE, nve(6, "0.0.0.0"));
+    EXPECT_EQ(localEnd(), Ip("198.51.100.1"));
+    bridge.Management().Delete(NVE, nve(5, "198.51.100.1"));
+    EXPECT_EQ(localEnd(), 0u);
+}
+
+}  // namespace
