@@ -45,6 +45,8 @@ inline ARP_RBT_PLACE ARP_RBT_FindPlace(DUX_RBT_TREE *tree, const void *key, ARP_
             return {};
         }
         place.parent = *place.link;
+        __builtin_prefetch(place.parent->larger);  // in a large tree the time goes into waiting for the next node
+        __builtin_prefetch(place.parent->smaller);
         const uint32_t order = compare(place.parent, key);
         if (order != ARP_RBT_LARGER && order != ARP_RBT_SMALLER) {
             place.found = place.parent;
