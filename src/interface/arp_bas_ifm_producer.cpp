@@ -200,6 +200,13 @@ void Confirm(STREAM kind, uint32_t ifIndex, uint32_t transaction, ARP_COMP_CB *c
     }
 }
 
+/// What the interface manager knows, or is about to hear.
+bool IsDetectionKnown(const ARP_LINK_NODE &link, ARP_COMP_CB *ctx)
+{
+    const ARP_IFM_SRV_NODE *change = ChangeTree::Find(ctx->ifmProducer->services, link.IfIndex);
+    return change ? change->operation != 0 : link.uiSrvAck != 0;
+}
+
 // ---- the collected picture
 
 IFM_ITEM StateOf(const ARP_LINK_NODE &link)
@@ -451,7 +458,7 @@ void ARP_IFM_LinkDetctSrv(ARP_LINK_NODE *link, uint32_t wanted, ARP_COMP_CB *ctx
 {
     if (ctx->ifmProducer->state < ARP_IFM_PRODUCER_SERVICE) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ifm produce fsm not in collectingsrv state ");
-    } else if ((wanted != 0) == (link->uiSrvAck != 0)) {
+    } else if ((wanted != 0) == IsDetectionKnown(*link, ctx)) {
         return;
     } else if (!ARP_HA_IsPrimaryState(ctx)) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_IFM_ChangeSrv in slave %u", link->IfIndex);

@@ -3,7 +3,6 @@
 #include <iterator>
 
 #include "frame/arp_bas_partner.h"
-#include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_vlan.h"
 #include "management/arp_bas_qry.h"
 #include "management/arp_qry_page.h"
@@ -42,17 +41,10 @@ struct HostPlace {
     uint32_t ipAddr;
 };
 
-uint32_t MinutesLeft(const ARP_SNP_HOST &host)
-{
-    constexpr uint32_t MINUTE = 60;
-    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
-    return host.expireTime > now ? (host.expireTime - now + MINUTE - 1) / MINUTE : 0;
-}
-
 std::array<uint8_t, CACHE_RECORD> PackHost(const ARP_VLAN_NODE &vlan, const ARP_SNP_HOST &host)
 {
     ARP_QRY_Record<CACHE_RECORD> record;
-    record.At(8).U16(vlan.VlanID).Mac(host.mac).U32(host.ipAddr).U32(MinutesLeft(host));
+    record.At(8).U16(vlan.VlanID).Mac(host.mac).U32(host.ipAddr).U32(ARP_SNP_GetMinutesLeft(host));
     record.At(28).U32(host.portIfIndex);
     record.At(128).U8(host.tunnelKind).U8(host.tunnelFlag);
     return record.bytes;

@@ -3,7 +3,6 @@
 #include <optional>
 
 #include "frame/arp_bas_partner.h"
-#include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_cfg.h"
 #include "management/arp_bas_qry.h"
@@ -31,12 +30,10 @@ std::array<uint8_t, 126> UserRecord(const ARP_USER_DYN_L2_USR &user)
 
 std::array<uint8_t, 126> HostRecord(const ARP_SNP_HOST &host)
 {
-    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
-    const uint32_t secondsLeft = host.expireTime > now ? host.expireTime - now : 0;
     Record record;
     record.At(6).Mac(host.mac);
     record.At(40).U32(host.ipAddr);
-    record.At(46).U32((secondsLeft + 59) / 60).U8(host.conflict ? CONFLICTING : SNOOPED);
+    record.At(46).U32(ARP_SNP_GetMinutesLeft(host)).U8(host.conflict ? CONFLICTING : SNOOPED);
     record.At(122).U32(host.portIfIndex);
     return record.bytes;
 }

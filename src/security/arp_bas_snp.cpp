@@ -187,6 +187,13 @@ ARP_SNP_HOST *ARP_SNP_GetFirstHost(const ARP_VLAN_NODE *vlan)
     return vlan->snooping ? ARP_SNP_HOST_TREE::First(vlan->snooping->hosts) : nullptr;
 }
 
+uint32_t ARP_SNP_GetMinutesLeft(const ARP_SNP_HOST &host)
+{
+    constexpr uint32_t MINUTE = 60;
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+    return host.expireTime > now ? (host.expireTime - now + MINUTE - 1) / MINUTE : 0;
+}
+
 ARP_SNP_MAC_NODE *ARP_SNP_MAC_FindHost(const ARP_SNP_VLAN_DATA *data, const ARP_MAC &mac)
 {
     return ARP_SNP_MAC_TREE::Find(data->macs, mac);

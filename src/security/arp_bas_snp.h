@@ -74,6 +74,9 @@ uint32_t ARP_SNP_GetHostCnt(const ARP_VLAN_NODE *vlan);
 ARP_SNP_HOST *ARP_SNP_FindHost(const ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx);
 ARP_SNP_HOST *ARP_SNP_GetFirstHost(const ARP_VLAN_NODE *vlan);
 
+/// Until the host is forgotten unless it is heard of; displays tell whole minutes.
+uint32_t ARP_SNP_GetMinutesLeft(const ARP_SNP_HOST &host);
+
 /// The snooped hosts with this MAC, or null.
 ARP_SNP_MAC_NODE *ARP_SNP_MAC_FindHost(const ARP_SNP_VLAN_DATA *data, const ARP_MAC &mac);
 

@@ -119,6 +119,21 @@ TEST_F(LinkDetection, TellsTheInterfaceManagerWhenTheAddressAnswersAndWhenItFall
     EXPECT_EQ(Requests(), 0u);
 }
 
+TEST_F(LinkDetection, IsWithdrawnEvenBeforeItWasAccepted)
+{
+    CollectAll();
+    std::vector<int> operations;
+    device.Management().Create(LINK_DETECTION, Settings(REPLIES));
+    device.Management().Delete(LINK_DETECTION, Settings(REPLIES));
+    Device::Pass(20s);
+    for (const board::Message &message : manager.TakeSent()) {
+        operations.push_back(message.bytes[12]);
+    }
+    ASSERT_GE(operations.size(), 3u);  // the last one is repeated until it is confirmed
+    EXPECT_EQ(operations.front(), 1);
+    EXPECT_EQ(std::count(operations.begin() + 1, operations.end(), 0), operations.size() - 1);
+}
+
 TEST_F(LinkDetection, GoesByTheModeWhileTheInterfaceIsDown)
 {
     const struct {
