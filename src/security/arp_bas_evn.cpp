@@ -64,6 +64,9 @@ bool ARP_EVN_AddEvnVlan(ARP_EVN_NODE *evn, const ARP_VLAN_KEY &key, ARP_COMP_CB 
     if (!vlan) {
         return false;
     }
+    if (!vlan->evnLink.Linked()) {
+        ctx->evn->hostCount += ARP_SNP_GetHostCnt(vlan);  // another service has begun to snoop
+    }
     ARP_EVN_LinkVlanToEVN(evn, vlan, ctx);
     ARP_SNP_Enable(vlan, ARP_VR_GetEvnExpireTime(key.vrId, ctx), RENEWS, ctx);
     return true;
