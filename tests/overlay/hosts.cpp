@@ -1,0 +1,200 @@
+// How long bridge domains remember hosts, and what happens when hosts move.
+
+#include <algorithm>
+
+#include "bridge_domain.h"
+#include "overlay/arp_bas_nvo3.h"
+
+namespace {
+
+using namespace lab;
+using Texts = std::vector<std::string>;
+
+const Host HOST{"192.0.2.7", "02:00:00:00:00:07"}, OTHER{"192.0.2.8", "02:00:00:00:00:08"};
+constexpr uint32_t PORT = 101, OTHER_PORT = 102, ASKING_PRODUCT = 1;
+
+struct Proxy : Bridge {
+    explicit Proxy(uint32_t productType = 0) : Bridge(productType)
+    {
+        Set({.l2Proxy = true});
+        AddMember(PORT);
+        AddMember(OTHER_PORT);
+        Speak();
+    }
+
+    void Speak(uint32_t port = PORT)
+    {
+        Say(port, Request(HOST, "192.0.2.99"));
+        Heard();
+    }
+
+    bool Knows()
+    {
+        return Host(HOST.ip) != nullptr;
+    }
+};
+
+TEST(BridgeDomainHosts, LiveAsLongAsTheySaySomething)
+{
+    Proxy bridge;
+    Device::Pass(890s);
+    EXPECT_TRUE(bridge.Knows());
+    bridge.Speak();
+    Device::Pass(890s);
+    EXPECT_TRUE(bridge.Knows());
+
+    board::TellCpuLevel(bridge, 2);
+    Device::Pass(20s);
+    EXPECT_TRUE(bridge.Knows());  // nobody goes while the device is too busy to listen
+    board::TellCpuLevel(bridge, 1);
+    Device::Pass(905s);
+    EXPECT_FALSE(bridge.Knows());
+
+    bridge.SetHosts(30);
+    bridge.Speak();
+    Device::Pass(32s);
+    EXPECT_FALSE(bridge.Knows());
+    bridge.ExpectCleanEnd();
+}
+
+TEST(BridgeDomainHosts, AreAskedBeforeTheyGoWhereTheProductCan)
+{
+    Proxy bridge(ASKING_PRODUCT);
+    Device::Pass(897s);
+    EXPECT_EQ(bridge.Heard(), Texts{"who has .7, to 07"});
+    bridge.Speak();
+    Device::Pass(100s);
+    EXPECT_TRUE(bridge.Knows());
+    Device::Pass(797s);
+    EXPECT_EQ(bridge.Heard(), Texts{"who has .7, to 07"});
+    EXPECT_TRUE(bridge.Knows());
+    Device::Pass(6s);
+    EXPECT_FALSE(bridge.Knows());
+}
+
+TEST(BridgeDomainHosts, GoWithTheirPort)
+{
+    Proxy bridge;
+    bridge.interfaces.SetState(OTHER_PORT, false);
+    Device::Pass(1s);
+    EXPECT_TRUE(bridge.Knows());
+    bridge.interfaces.SetState(PORT, false);
+    Device::Pass(1s);
+    EXPECT_FALSE(bridge.Knows());
+
+    bridge.interfaces.SetState(PORT, true);
+    Device::Pass(1s);
+    bridge.Speak();
+    EXPECT_TRUE(bridge.Knows());
+    bridge.RemoveMember(PORT);
+    EXPECT_FALSE(bridge.Knows());
+    bridge.ExpectCleanEnd();
+}
+
+/// A gateway that comes up takes over the hosts that answer it.
+TEST(BridgeDomainHosts, AreAskedByTheirGateway)
+{
+    Proxy bridge;
+    bridge.Say(OTHER_PORT, Request(OTHER, "192.0.2.99"));
+    Port gateway = bridge.AddGateway();
+    gateway.Down();
+    Device::Pass(5s);
+    bridge.Heard();
+    gateway.Up();
+    Device::Pass(1100ms);
+    bridge.Say(PORT, Reply(HOST, {"192.0.2.1", "02:00:00:00:00:01"}), gateway.ifIndex);
+    Device::Pass(5s);
+    EXPECT_EQ(bridge.Host(HOST.ip), nullptr);
+    ASSERT_NE(bridge.Entry(HOST.ip), nullptr);
+    EXPECT_EQ(bridge.Entry(HOST.ip)->MacAddr, Mac(HOST.mac));
+    EXPECT_EQ(bridge.Host(OTHER.ip), nullptr);  // silent
+    const Texts heard = bridge.Heard();
+    EXPECT_EQ(std::ranges::count(heard, "who has .8, to 08"), 2);
+    EXPECT_EQ(std::ranges::count(heard, "who has .8, to ff"), 1);
+    bridge.ExpectCleanEnd();
+}
+
+TEST(BridgeDomainHosts, MoveToOtherDevicesAndBack)
+{
+    Proxy bridge;
+    const Host moved{HOST.ip, "02:00:00:00:00:77"};
+    bridge.Announce(moved);
+    ASSERT_TRUE(bridge.Knows());
+    EXPECT_EQ(bridge.Host(HOST.ip)->ucHostType, ARP_HOST_REMOTE);
+    bridge.Say(OTHER_PORT, Request(OTHER, HOST.ip));
+    EXPECT_EQ(bridge.Heard(), Texts{".7 is at 77, to 08"});
+    Device::Pass(20min);
+    EXPECT_TRUE(bridge.Knows());  // the service tells when it goes
+
+    bridge.Speak();
+    EXPECT_EQ(bridge.Host(HOST.ip)->ucHostType, ARP_HOST_LOCAL);
+    EXPECT_EQ(bridge.Host(HOST.ip)->MacAddr, Mac(HOST.mac));
+    Device::Pass(16min);
+    EXPECT_FALSE(bridge.Knows());
+}
+
+TEST(BridgeDomainHosts, AreReportedWhenTheyKeepMoving)
+{
+    constexpr uint32_t HOST_CHANGE = 0x0859201F;
+    Proxy bridge;
+    const auto alarms = [&] {
+        std::string trail;  // raised (+) and cleared (-)
+        for (const board::Report &alarm : bridge.Journal().Take(HOST_CHANGE)) {
+            trail += alarm.kind == board::Report::ALARM ? '+' : '-';
+        }
+        return trail;
+    };
+    const auto move = [&](int times) {
+        for (int i = 0; i < times; i++) {
+            bridge.Speak(bridge.Host(HOST.ip)->uiOutIfIndex == PORT ? OTHER_PORT : PORT);
+        }
+    };
+    move(4);
+    Device::Pass(181s);
+    move(4);
+    EXPECT_EQ(alarms(), "");
+    move(1);
+    EXPECT_EQ(alarms(), "+");
+    Device::Pass(590s);
+    EXPECT_EQ(alarms(), "");
+    Device::Pass(12s);
+    EXPECT_EQ(alarms(), "-");
+    move(5);
+    EXPECT_EQ(alarms(), "+");
+    bridge.ExpectCleanEnd();
+}
+
+/// Page by page the display has everything once.
+TEST(BridgeDomainHosts, AreShown)
+{
+    constexpr uint32_t USERS = 0x0D572123, HOSTS = 1, REDIRECTS = 3, TOTAL = 0xFFFFFFFF;
+    Proxy bridge;
+    bridge.Announce(OTHER);
+    bridge.AddGateway();
+    const auto addresses = [&](uint32_t view, size_t records) {
+        Texts shown;
+        CMF_ATOM query{.classId = USERS, .conditions = {{1, view}, {2, 0u}, {3, BD}}};
+        query.answer.room = records * 179;
+        for (int pages = 0; pages < 10; pages++) {
+            const CMF_ANSWER answer = bridge.Management().Ask(query);
+            for (const board::Record &record : answer.records) {
+                shown.push_back("." + std::to_string(record.U32(12) & 0xFF) + static_cast<char>(record.U8(38)));
+            }
+            if (answer.returnCode != board::MORE_FOLLOWS) {
+                break;
+            }
+            query.option = answer.option;
+        }
+        return shown;
+    };
+    for (const size_t records : {1, 2, 100}) {
+        EXPECT_EQ(addresses(HOSTS, records), (Texts{".1D", ".7D", ".8D"}));
+        EXPECT_EQ(addresses(REDIRECTS, records), (Texts{".7R", ".8R"}));
+    }
+    const std::vector<board::Record> total =
+        bridge.Management().Read(USERS, {{1, HOSTS}, {2, 0u}, {3, BD}, {15, TOTAL}});
+    ASSERT_EQ(total.size(), 1u);
+    EXPECT_EQ(total[0].U32(158), 3u);
+}
+
+}  // namespace
