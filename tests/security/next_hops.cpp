@@ -64,20 +64,21 @@ TEST_F(NextHops, AreAskedForLessAndLessOftenUntilTheyAnswer)
 TEST_F(NextHops, AreAskedForAHundredAtATime)
 {
     Device::Pass(1s);  // the port has announced itself
-    for (uint32_t i = 2; i < 252; i++) {
+    for (uint32_t i = 2; i < 452; i++) {
         device.Management().Create(NEXT_HOP, NextHop(port.ifIndex, Ip("192.0.2.0") + i));
     }
     port.TakeSent();
     std::vector<std::string> last;
     std::vector<size_t> sent;
-    for (int tick = 0; tick < 3; tick++) {
+    for (int tick = 0; tick < 5; tick++) {
         Device::Pass(1s);
         const std::vector<Packet> packets = port.TakeSent();
         sent.push_back(packets.size());
         last.push_back(packets.empty() ? "" : packets.back().target.ip);
     }
-    EXPECT_EQ(sent, (std::vector<size_t>{100, 100, 50}));
-    EXPECT_EQ(last, (std::vector<std::string>{"192.0.2.101", "192.0.2.201", "192.0.2.251"}));
+    EXPECT_EQ(sent, (std::vector<size_t>{100, 100, 100, 100, 50}));
+    EXPECT_EQ(last,
+              (std::vector<std::string>{"192.0.2.101", "192.0.2.201", "192.0.3.45", "192.0.3.145", "192.0.3.195"}));
 }
 
 }  // namespace
