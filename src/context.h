@@ -90,6 +90,7 @@ enum ARP_MEM : uint8_t {
     /* access */ \
     BLOCK(ARP_BRAS_BLOCK, bras) \
     BLOCK(ARP_EUM_SESSION, eum) \
+    BLOCK(ARP_IFAUTH_BLOCK, ifAuth) \
     /* statistics */ \
     BLOCK(ARP_STAT_BLOCK, stat) \
     BLOCK(ARP_HISTORY_BLOCK, history) \

@@ -1,16 +1,405 @@
+// The session with user management: the users that it pushes, and the reports of our hosts that it asks for.
+
 #include "access/arp_bas_eum.h"
 
 #include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "frame/arp_bas_cache.h"
-#include "frame/message.h"
+#include "frame/arp_bas_partner.h"
+#include "frame/arp_bas_timer.h"
+#include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq.h"
+#include "protocol/arp_bas_msg_snd.h"
+#include "security/arp_bas_user.h"
+#include "table/arp_bas_table_add.h"
 
 namespace {
 
-constexpr uint8_t NOTIFY = 8;  // message type
+constexpr uint8_t SEQUENCE_ERROR = 6, NOTIFY = 8;  // message types
+constexpr size_t AT_SEQUENCE = 8, AT_NOTICE = 16;
+constexpr uint32_t VERIFIED_A_ROUND = 100;
+constexpr uint32_t SEQUENCE_ERROR_AGAIN = 3, NOTICE_AGAIN = 5, NEXT_ROUND = 1;  // seconds
+
+/// What a notify message is about, when it isn't about hosts.
+enum NOTICE : uint16_t {
+    SMOOTH_REQUEST = 3,
+    SMOOTH_BEGIN = 4,
+    SMOOTH_END = 5,
+    VERIFY_REQUEST = 6,
+    VERIFY_BEGIN = 7,
+    VERIFY_END = 8,
+};
+
+/// A report of all hosts. Its begin is repeated until user management answers, then its end.
+struct Report {
+    ARP_EUM_AUTH_STATE state;  // from the one answer to the other
+    NOTICE begin, end;
+    uintptr_t ARP_EUM_SESSION::*timer;
+};
+
+constexpr Report SMOOTHING = {ARP_EUM_SMOOTHING, SMOOTH_BEGIN, SMOOTH_END, &ARP_EUM_SESSION::uiSmoothTimer};
+constexpr Report VERIFICATION = {ARP_EUM_VERIFYING, VERIFY_BEGIN, VERIFY_END, &ARP_EUM_SESSION::uiVerifyTimer};
+
+uint32_t UserManager(ARP_COMP_CB *ctx)
+{
+    return ARP_Partner_GetPidByComTypeLrVr(ARP_COMP_TYPE_EUM, ctx->LrID, 0, ctx);
+}
+
+uint32_t Send(ARP_OutMessage &message, uint32_t pid, ARP_COMP_CB *ctx)
+{
+    ARP_Debug_EventForMsg(ARP_DEBUG_SENT, pid, message.Get(), ctx);
+    ARP_PADS_CountMsg(ARP_MSG_TO_EUM, ctx);
+    return message.Send(pid, ARP_SUBINTF_EUM);
+}
+
+void StartTimer(uintptr_t *timer, uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t argument, ARP_COMP_CB *ctx)
+{
+    if (*timer) {
+        ARP_TIMER_PUB_ResetTimer(*timer, seconds, ctx);
+    } else {
+        ARP_TIMER_PUB_CreateTimer(seconds, proc, argument, 0, ARP_TIMER_ONCE, timer, ctx);
+    }
+}
+
+// ---- pushed users
+
+void ARP_EUM_NotifyEumSeqNumError(uint32_t pid, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t LENGTH = 8;
+    ARP_OutMessage notice(ZEL_MsgAlloc_F(ctx->CompPid, LENGTH));
+    if (!notice) {
+        return;
+    }
+    notice.Write().U16(LENGTH).U8(0).U8(SEQUENCE_ERROR);
+    ARP_MNT_BB_AddBBoxNode(ARP_BB_EUM_SEQ_ERR, pid, nullptr, 0, nullptr, 0, ctx);
+    Send(notice, pid, ctx);
+}
+
+void ARP_EUM_SeqNumErrTimeOut(uintptr_t pid, uintptr_t, ARP_COMP_CB *ctx)
+{
+    ctx->eum->uiSeqErrTimer = 0;
+    ARP_EUM_NotifyEumSeqNumError(static_cast<uint32_t>(pid), ctx);
+    StartTimer(&ctx->eum->uiSeqErrTimer, SEQUENCE_ERROR_AGAIN, ARP_EUM_SeqNumErrTimeOut, pid, ctx);
+}
+
+/// A message got lost: no more users are taken until user management knows.
+void ARP_EUM_ProcSeqNumError(uint32_t pid, ARP_COMP_CB *ctx)
+{
+    ctx->eum->ucSeqErrAckState = 1;
+    if (ctx->eum->uiSeqErrTimer) {
+        ARP_EUM_NotifyEumSeqNumError(pid, ctx);
+    } else {
+        ARP_EUM_SeqNumErrTimeOut(pid, 0, ctx);
+    }
+}
+
+void ProcData(const ZEL_MSG *message, uint32_t *expected, ARP_COMP_CB *ctx)
+{
+    if (ctx->eum->ucPushState != 1 || ctx->eum->ucSeqErrAckState == 1) {
+        return;
+    }
+    if (WireReader(message).U32(AT_SEQUENCE) != *expected) {
+        ARP_EUM_ProcSeqNumError(DMS_MsgSendCidGet(message), ctx);
+        return;
+    }
+    ARP_EUM_ParseDataMsg(message, ctx);
+    ++*expected;
+}
+
+// ---- reports of our hosts
+
+/// Announces a phase of a report. An answer to a request is as long as that and keeps what else it holds.
+uint32_t SendNotice(const ZEL_MSG *request, NOTICE notice, ARP_COMP_CB *ctx)
+{
+    constexpr uint16_t ITEM = 14, ITEM_LENGTH = 28, LENGTH = ARP_EUM_HEAD + 4 + ITEM_LENGTH;
+    const uint32_t pid = UserManager(ctx);
+    WireReader asked = ARP_MSG_Read(request);
+    const auto length = request ? static_cast<uint16_t>(asked.Length()) : LENGTH;
+    ARP_OutMessage message(pid ? ZEL_MsgAlloc_F(ctx->CompPid, length) : nullptr);
+    if (!message) {
+        return ARP_RESULT_FAIL;
+    }
+    if (request) {
+        asked.Copy(0, message.Get(), length);
+    }
+    message.Write().U16(length).At(ARP_MSG_AT_TYPE).U8(NOTIFY).At(ARP_EUM_HEAD).U16(ITEM).U16(ITEM_LENGTH).U16(notice);
+    const uint16_t kind = notice;
+    if (notice <= SMOOTH_END) {
+        ARP_MNT_BB_AddBBoxNode(ARP_BB_EUM_SMOOTH_SEND, pid, &kind, sizeof kind, nullptr, 0, ctx);
+    } else {
+        ARP_MNT_BB_AddBB_BMode(ARP_BB_EUM_VERIFY_SEND, pid, &kind, sizeof kind, nullptr, 0, ctx);
+    }
+    return Send(message, pid, ctx);
+}
+
+void StartReportTimer(const Report &report, ARP_COMP_CB *ctx);
+
+void SendBegin(const Report &report, const ZEL_MSG *request, ARP_COMP_CB *ctx)
+{
+    if (report.begin == VERIFY_BEGIN) {
+        ctx->eum->uiVerifySndSecond = ARP_TIMER_PUB_GetCurSecond();
+    }
+    SendNotice(request, report.begin, ctx);
+    StartReportTimer(report, ctx);
+}
+
+void SendEnd(const Report &report, ARP_COMP_CB *ctx)
+{
+    if (report.end == VERIFY_END) {
+        ARP_PADS_CheckVerifyTimeOver(ARP_EXCP_ARPEUM_VERIFY, UserManager(ctx), ctx->eum->uiVerifySndSecond, ctx);
+    }
+    ctx->eum->endSent = 1;
+    SendNotice(nullptr, report.end, ctx);
+    StartReportTimer(report, ctx);
+}
+
+/// User management did not answer, or hosts are still being reported.
+void ProcReportTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
+{
+    const Report &report = *reinterpret_cast<const Report *>(argument);
+    ctx->eum->*report.timer = 0;
+    if (ctx->eum->ucAuthState != report.state) {
+        SendBegin(report, nullptr, ctx);
+    } else if (ctx->eum->endSent || ARP_QINQ_IsAllAnswered(UserManager(ctx), ctx)) {
+        SendEnd(report, ctx);
+    } else {
+        StartReportTimer(report, ctx);
+    }
+}
+
+void StartReportTimer(const Report &report, ARP_COMP_CB *ctx)
+{
+    StartTimer(&(ctx->eum->*report.timer), NOTICE_AGAIN, ProcReportTimeout, reinterpret_cast<uintptr_t>(&report), ctx);
+}
+
+void StopVerification(ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_PUB_RemoveTimer(&ctx->eum->uiVerifyTimer, ctx);
+    ARP_TIMER_PUB_RemoveTimer(&ctx->eum->uiVerifyDataTimer, ctx);
+    ctx->eum->verifyCursor = {};
+    ctx->eum->uiVerifyRoundCnt = 0;
+}
+
+/// Reports entries of an interface, those behind `last` or all. False when the round is full.
+bool ARP_EUM_MoveArpTableToEumCache(ARP_IFNET *ifnet, const ARP_TBL_KEY *last, ARP_COMP_CB *ctx)
+{
+    ARP_EUM_SESSION &session = *ctx->eum;
+    ARP_TBL_ENTRY *entry =
+        last ? ARP_TBL_IF_TREE::After(ifnet->linkedEntries, *last) : ARP_TBL_IF_TREE::First(ifnet->linkedEntries);
+    while (entry) {
+        const ARP_TBL_KEY key = entry->key;
+        if (ARP_QINQ_LinkEntry2EumCache(ifnet, entry, ctx)) {
+            session.uiTotalVerifyNum++;
+            if (++session.uiVerifyRoundCnt >= session.uiMaxVerifyNum) {
+                session.uiVerifyRoundCnt = 0;
+                session.verifyCursor = {ifnet->IfIndex, key};
+                return false;
+            }
+        }
+        entry = ARP_TBL_IF_TREE::After(ifnet->linkedEntries, key);
+    }
+    return true;
+}
+
+/// A round of a verification: it goes on in the next second where this one stopped.
+void ARP_EUM_VerifyDataTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    ARP_EUM_SESSION &session = *ctx->eum;
+    session.uiVerifyDataTimer = 0;
+    const ARP_EUM_VERIFY_CURSOR from = session.verifyCursor;
+    for (ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(ctx->ifnet->interfaces, from.ifIndex); ifnet;
+         ifnet = ARP_IFNET_TREE::Next(ctx->ifnet->interfaces, *ifnet)) {
+        const bool resumes = ifnet->IfIndex == from.ifIndex;
+        if (ARP_IFNET_ReportsHosts(ifnet) &&
+            !ARP_EUM_MoveArpTableToEumCache(ifnet, resumes ? &from.key : nullptr, ctx)) {
+            StartTimer(&session.uiVerifyDataTimer, NEXT_ROUND, ARP_EUM_VerifyDataTimeOut, 0, ctx);
+            return;
+        }
+    }
+    session.verifyCursor = {};
+    session.uiVerifyRoundCnt = 0;
+    if (UserManager(ctx) == 0) {
+        ARP_Debug_Error(0, 0, 0, "EUM PID is 0.", ctx);
+        return;
+    }
+    StartReportTimer(VERIFICATION, ctx);
+    ARP_EUM_EndReport(ctx);
+}
+
+// ---- notices
+
+void ProcSmoothRequest(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    if (!ARP_EUM_IsInStep(ctx)) {
+        SendBegin(SMOOTHING, message, ctx);
+        ARP_PADS_BuildRunStateNode(ARP_RUN_EUM_SMOOTH_S, ARP_PADS_START, {UserManager(ctx)}, ctx);
+    }
+}
+
+void ProcSmoothBegun(const ZEL_MSG *, ARP_COMP_CB *ctx)
+{
+    StopVerification(ctx);  // every host is reported now
+    ctx->eum->ucAuthState = ARP_EUM_SMOOTHING;
+    ctx->eum->endSent = 0;
+    for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        ARP_QINQ_LinkTable2EumCache(&ifnet, ctx);
+    }
+    StartReportTimer(SMOOTHING, ctx);
+    ARP_EUM_EndReport(ctx);
+}
+
+void ProcSmoothEnded(const ZEL_MSG *, ARP_COMP_CB *ctx)
+{
+    ctx->eum->ucAuthState = ARP_EUM_IN_STEP;
+    ARP_TIMER_PUB_RemoveTimer(&ctx->eum->uiSmoothTimer, ctx);
+    ARP_PADS_BuildRunStateNode(ARP_RUN_EUM_SMOOTH_E, ARP_PADS_END, {UserManager(ctx)}, ctx);
+}
+
+void ProcVerifyRequest(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    if (ARP_EUM_IsInStep(ctx)) {
+        StopVerification(ctx);
+        ctx->eum->ucAuthState = ARP_EUM_IN_STEP;
+        SendBegin(VERIFICATION, message, ctx);
+    }
+}
+
+void ProcVerifyBegun(const ZEL_MSG *, ARP_COMP_CB *ctx)
+{
+    ARP_EUM_SESSION &session = *ctx->eum;
+    StopVerification(ctx);
+    session.ucAuthState = ARP_EUM_VERIFYING;
+    session.endSent = 0;
+    session.uiTotalVerifyNum = 0;
+    session.uiVerifyBeginTime = ZEL_GetSystemTime();
+    session.uiVerifyEndTime = 0;
+    StartTimer(&session.uiVerifyDataTimer, NEXT_ROUND, ARP_EUM_VerifyDataTimeOut, 0, ctx);
+}
+
+void ProcVerifyEnded(const ZEL_MSG *, ARP_COMP_CB *ctx)
+{
+    ctx->eum->ucAuthState = ARP_EUM_IN_STEP;
+    ctx->eum->uiVerifyEndTime = ZEL_GetSystemTime();
+    ARP_TIMER_PUB_RemoveTimer(&ctx->eum->uiVerifyTimer, ctx);
+}
+
+using NoticeProc = void (*)(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+
+constexpr struct {
+    NOTICE notice;
+    bool isAnswer;  // counts only as the answer to ours
+    NoticeProc proc;
+} NOTICES[] = {
+    {SMOOTH_REQUEST, false, ProcSmoothRequest}, {SMOOTH_BEGIN, true, ProcSmoothBegun},
+    {SMOOTH_END, true, ProcSmoothEnded},        {VERIFY_REQUEST, false, ProcVerifyRequest},
+    {VERIFY_BEGIN, true, ProcVerifyBegun},      {VERIFY_END, true, ProcVerifyEnded},
+};
 
 }  // namespace
+
+uint32_t ARP_EUM_Init(ARP_COMP_CB *ctx)
+{
+    const uint32_t version = ctx->eum->uiItemVer;  // users of the last session are told from those of the next by it
+    *ctx->eum = {.uiBatchSeqNo = 1, .uiRealSeqNo = 1, .uiItemVer = version, .uiMaxVerifyNum = VERIFIED_A_ROUND};
+    return 0;
+}
+
+uint32_t ARP_EUM_DeInit(ARP_COMP_CB *ctx)
+{
+    StopVerification(ctx);
+    ARP_TIMER_PUB_RemoveTimer(&ctx->eum->uiSmoothTimer, ctx);
+    ARP_TIMER_PUB_RemoveTimer(&ctx->eum->uiSeqErrTimer, ctx);
+    return ARP_EUM_Init(ctx);
+}
+
+void ARP_EUM_SetMaxVerifyNum(uint32_t number, ARP_COMP_CB *ctx)
+{
+    ctx->eum->uiMaxVerifyNum = number;
+}
+
+uint8_t ARP_EUM_GetAuthState(const ARP_COMP_CB *ctx)
+{
+    return ctx->eum->ucAuthState;
+}
+
+bool ARP_EUM_IsInStep(const ARP_COMP_CB *ctx)
+{
+    return ctx->eum->ucAuthState == ARP_EUM_IN_STEP || ctx->eum->ucAuthState == ARP_EUM_VERIFYING;
+}
+
+void ARP_EUM_ProcPdcRegMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    const uint32_t sender = DMS_MsgSendCidGet(message);
+    ARP_CACHE_SearchOrCreateMsgCache(sender, ARP_TO_EUM, ctx);
+    ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx);
+    ARP_PADS_BuildRunStateNode(ARP_RUN_EUM_PDC_REG_S, ARP_PADS_START, {sender}, ctx);
+}
+
+void ARP_EUM_ProcCsmRegMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    if (ctx->eum->ucPushState != 1) {
+        ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx);
+        ARP_PADS_BuildRunStateNode(ARP_RUN_EUM_CSM_REG_S, ARP_PADS_START, {DMS_MsgSendCidGet(message)}, ctx);
+    }
+}
+
+void ARP_EUM_ProcPushBeginMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    ctx->eum->uiBatchSeqNo = 2;  // this is the first message of the batch
+    ctx->eum->uiRealSeqNo = 1;
+    ctx->eum->ucPushState = 1;
+    ctx->eum->uiItemVer++;
+    ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx);
+}
+
+void ARP_EUM_ProcBatchPushDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    ProcData(message, &ctx->eum->uiBatchSeqNo, ctx);
+}
+
+void ARP_EUM_ProcRealPushDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    ProcData(message, &ctx->eum->uiRealSeqNo, ctx);
+}
+
+void ARP_EUM_ProcPushEndMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    if (ctx->eum->ucPushState != 1) {
+        return;
+    }
+    ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx);
+    if (WireReader(message).U32(AT_SEQUENCE) != ctx->eum->uiBatchSeqNo) {
+        ARP_EUM_ProcSeqNumError(DMS_MsgSendCidGet(message), ctx);
+    } else {
+        ARP_USER_AgingUsrByVersion(ctx->eum->uiItemVer, ctx);
+    }
+}
+
+void ARP_EUM_ProcSeqNumErrorAckMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_PUB_RemoveTimer(&ctx->eum->uiSeqErrTimer, ctx);
+    ctx->eum->ucSeqErrAckState = 0;
+}
+
+void ARP_EUM_ProcNotifyUserMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    if (ctx->eum->ucAuthState == ARP_EUM_IDLE) {
+        ctx->eum->ucAuthState = ARP_EUM_CONTACTED;
+    }
+    WireReader told = ARP_MSG_Read(message);
+    const bool isAnswer = told.U8(ARP_MSG_AT_FLAG) & ARP_MSG_FLAG_ACK;
+    const uint16_t kind = told.U16(AT_NOTICE);  // 0 when it is too short for one
+    for (const auto &row : NOTICES) {
+        if (row.notice == kind) {
+            if (isAnswer || !row.isAnswer) {
+                row.proc(message, ctx);
+            }
+            return;
+        }
+    }
+    ARP_EUM_QinQUserDataMsg(message, ctx);
+}
 
 uint32_t ARP_EUM_SendAuthMsgToEum(ZEL_MSG *message, uint32_t length, ARP_MSG_CACHE *cache, uint32_t transaction,
                                   ARP_COMP_CB *ctx)
@@ -21,6 +410,7 @@ uint32_t ARP_EUM_SendAuthMsgToEum(ZEL_MSG *message, uint32_t length, ARP_MSG_CAC
     WireWriter(message, length).U16(static_cast<uint16_t>(length)).U8(0).U8(NOTIFY).U32(transaction);
     const uint32_t record =
         ARP_MNT_BB_AddBB_BMode(ARP_BB_EUM_ITEM_SEND, cache->DstPid, message, length, nullptr, 0, ctx);
+    ARP_Debug_EventForMsg(ARP_DEBUG_SENT, cache->DstPid, message, ctx);
     const uint32_t result = ARP_MSG_Send(message, cache->DstPid, ARP_SUBINTF_EUM, length);
     if (result != 0) {
         ARP_MNT_BB_DelBBoxNode(cache->DstPid, record, ctx);
@@ -31,4 +421,14 @@ uint32_t ARP_EUM_SendAuthMsgToEum(ZEL_MSG *message, uint32_t length, ARP_MSG_CAC
     ARP_CACHE_SetMsgInfo(cache, ARP_CACHE_CNT_SENT);
     ARP_QINQ_Msg_Stat(ARP_EUM_SENT_MESSAGES, ctx);
     return 0;
+}
+
+void ARP_EUM_EndReport(ARP_COMP_CB *ctx)
+{
+    const ARP_EUM_SESSION &session = *ctx->eum;
+    const bool isSmoothing = session.ucAuthState == ARP_EUM_SMOOTHING;
+    const bool isVerified = session.ucAuthState == ARP_EUM_VERIFYING && session.uiVerifyDataTimer == 0;
+    if ((isSmoothing || isVerified) && !session.endSent && ARP_QINQ_IsAllAnswered(UserManager(ctx), ctx)) {
+        SendEnd(isSmoothing ? SMOOTHING : VERIFICATION, ctx);
+    }
 }

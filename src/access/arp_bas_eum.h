@@ -1,6 +1,7 @@
 #pragma once
 
-#include "frame/wire.h"
+#include "frame/message.h"
+#include "table/arp_bas_table.h"
 
 struct ARP_BD_NODE;
 struct ARP_MSG_CACHE;
@@ -12,9 +13,6 @@ enum ARP_EUM_AUTH_STATE : uint8_t {
     ARP_EUM_IN_STEP = 3,
     ARP_EUM_VERIFYING = 4,
 };
-
-/// What user management is told besides entries (`subType`).
-constexpr uint32_t ARP_EUM_SMOOTH_END = 5, ARP_EUM_VERIFY_END = 8;
 
 /// What was sent to user management and came from it.
 enum ARP_EUM_COUNT : uint32_t {
@@ -29,23 +27,54 @@ enum ARP_EUM_COUNT : uint32_t {
     ARP_EUM_COUNTS = 8,
 };
 
-/// The session with user management.
+/// The last entry that a verification handed on.
+struct ARP_EUM_VERIFY_CURSOR {
+    uint32_t ifIndex;  // 0: none
+    ARP_TBL_KEY key;
+};
+
+/// The session with user management. It pushes users to us, numbered; we report hosts to it, all of them when it asks.
 struct ARP_EUM_SESSION {
-    uint8_t ucAuthState;  // ARP_EUM_AUTH_STATE
-    uint32_t uiItemVer;   // of the users that are being told; one more with every push
+    uint8_t ucPushState;       // 1: it has begun to push users
+    uint8_t ucSeqErrAckState;  // 1: it was told of a lost message and has not answered
+    uint32_t uiBatchSeqNo;     // what its next batch must carry, and its next single change
+    uint32_t uiRealSeqNo;
+    uint32_t uiItemVer;  // of the users that are being told; one more with every push
+    uintptr_t uiSeqErrTimer;
+    uint8_t ucAuthState;   // ARP_EUM_AUTH_STATE
+    uint8_t ucBdRegState;  // 1: it wants to hear of bridge domains
     uint32_t auiMsgCnt[ARP_EUM_COUNTS];
-    uintptr_t uiVerifyTimer, uiVerifyDataTimer;
+    uintptr_t uiSmoothTimer;  // runs until a smoothing is complete, and the next one until a verification is
+    uintptr_t uiVerifyTimer;
+    uintptr_t uiVerifyDataTimer;                  // until the next round of a verification
+    uint8_t endSent;                              // everything was reported and it was told so
+    uint32_t uiVerifyRoundCnt, uiTotalVerifyNum;  // entries of this round, and of this verification
+    uint32_t uiMaxVerifyNum;                      // a round
+    uint32_t uiVerifyBeginTime, uiVerifyEndTime;  // system time; 0: none
+    uint32_t uiVerifySndSecond;                   // when a verification was last announced
+    ARP_EUM_VERIFY_CURSOR verifyCursor;
+};
+
+/// The interfaces whose hosts must be authorised. Outlives their own records.
+struct ARP_IFAUTH_BLOCK {
+    DUX_RBT_TREE interfaces;  // ARP_EUM_IFAUTH_NODE
 };
 
 uint32_t ARP_EUM_Init(ARP_COMP_CB *ctx);
 
-/// Ends the session with the user manager; also when it goes away.
+/// Ends the session with user management; also when it goes away.
 uint32_t ARP_EUM_DeInit(ARP_COMP_CB *ctx);
 
-/// How many items a verification tick may hand on, by the CPU's load.
+/// How many entries a round of a verification may hand on, by the CPU's load.
 void ARP_EUM_SetMaxVerifyNum(uint32_t number, ARP_COMP_CB *ctx);
 
-/// The messages of the user manager.
+/// Where the session stands (ARP_EUM_AUTH_STATE).
+uint8_t ARP_EUM_GetAuthState(const ARP_COMP_CB *ctx);
+
+/// True when user management takes hosts: it has heard of all there were.
+bool ARP_EUM_IsInStep(const ARP_COMP_CB *ctx);
+
+/// The messages of user management. Each is as long as it tells, and has a whole head.
 void ARP_EUM_ProcPdcRegMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 void ARP_EUM_ProcServiceMsg(const ZEL_MSG *message, uint32_t type, ARP_COMP_CB *ctx);
 void ARP_EUM_ProcPushBeginMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
@@ -56,25 +85,26 @@ void ARP_EUM_ProcRealPushDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 void ARP_EUM_ProcNotifyUserMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 void ARP_EUM_ProcCsmRegMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
+/// The head of these messages; items follow.
+constexpr size_t ARP_EUM_HEAD = 12;
+
+/// Applies the items of pushed users; those of a message about hosts that were reported.
+void ARP_EUM_ParseDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_EUM_QinQUserDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+
 /// Completes a message of entries and sends it; the message is gone afterwards.
 uint32_t ARP_EUM_SendAuthMsgToEum(ZEL_MSG *message, uint32_t length, ARP_MSG_CACHE *cache, uint32_t transaction,
                                   ARP_COMP_CB *ctx);
-uint32_t ARP_EUM_SendSmoothMsg(const ZEL_MSG *request, uint32_t subType, ARP_COMP_CB *ctx);
-uint32_t ARP_EUM_SendVerifyMsg(const ZEL_MSG *request, uint32_t subType, ARP_COMP_CB *ctx);
-void ARP_EUM_CreatOrResetSmoothTimer(ARP_COMP_CB *ctx);
-void ARP_EUM_CreatOrResetVerifyTimer(ARP_COMP_CB *ctx);
 
-/// Repeats a sequence error until the user manager answers it.
-void ARP_EUM_NotifyEumSeqNumError(ARP_COMP_CB *ctx);
+/// Ends a smoothing or verification that has nothing left to report. Called when that may have come true.
+void ARP_EUM_EndReport(ARP_COMP_CB *ctx);
+
 uint32_t ARP_IFAuth_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx);
 
 /// 1 when the interface's hosts must be authorised.
 uint32_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx);
 
-/// Where the session with the user manager stands (ARP_EUM_AUTH_STATE).
-uint8_t ARP_EUM_GetAuthState(const ARP_COMP_CB *ctx);
-
-/// A bridge domain got a VNI, and lost it: its users are authenticated anew.
+/// A bridge domain got its VNI, or lost it: its hosts are reported anew.
 void ARP_EUM_UpdateUserByBDVniBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
 void ARP_EUM_UpdateUserByBDVniUnBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);

@@ -25,7 +25,7 @@ namespace {
 constexpr uint32_t PHASE_SECONDS = 3600;    // a phase that lasts longer is an exception
 constexpr uint32_t VERIFY_SECONDS = 10800;  // the same for a verification
 constexpr uint32_t CACHE_MAX = 1000;        // changes that may wait for one destination
-constexpr uint8_t MEASURED = 255;  // a simulated value that is none
+constexpr uint8_t MEASURED = 255;           // a simulated value that is none
 
 /// A condition that lasts, and since when.
 struct ARP_PADS_EXCP_DUR {
@@ -361,10 +361,10 @@ uint32_t ARP_PADS_CheckCacheTree(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-void ARP_PADS_CheckFESVerifyTimeOver(uint32_t pid, uint32_t startSecond, ARP_COMP_CB *ctx)
+void ARP_PADS_CheckVerifyTimeOver(uint32_t exception, uint32_t pid, uint32_t startSecond, ARP_COMP_CB *ctx)
 {
     const uint32_t seconds = ARP_TIMER_PUB_GetCurSecond() - startSecond;
     if (startSecond != 0 && seconds >= Simulated(&ARP_PADS_SIM_PARAM::ucVerifyDur, VERIFY_SECONDS, ctx)) {
-        ARP_PADS_BuildExcpNode(ARP_EXCP_ARPFES_VERIFY, ARP_PADS_START, {pid, seconds}, ctx);
+        ARP_PADS_BuildExcpNode(exception, ARP_PADS_START, {pid, seconds}, ctx);
     }
 }

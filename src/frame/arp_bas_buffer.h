@@ -60,6 +60,7 @@ struct ARP_BUFF_TBL {
     uint32_t ExpireTime;
     uint8_t authSent;  // in the cache of user management: sent, and with which transaction
     uint32_t sentTransNo;
+    uint8_t authRefused;  // it said no, and will be asked again
 };
 
 constexpr uint32_t ARP_BUFFER_SIZE = 200;

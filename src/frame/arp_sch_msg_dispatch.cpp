@@ -160,6 +160,8 @@ void ARP_SH_DISPATCH_ArpHaMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 
 // ---- user management (114), remote backup (144)
 
+constexpr uint8_t EUM_SEQUENCE_ERROR_ACK = 6;  // the only one that may have a shorter head
+
 constexpr ARP_MSG_PROC<MessageProc> ARP_EUM_MSG_TYPE[] = {
     {0, ARP_EUM_ProcPdcRegMsg},
     {1, [](const ZEL_MSG *message, ARP_COMP_CB *ctx) { ARP_EUM_ProcServiceMsg(message, 1, ctx); }},
@@ -167,7 +169,7 @@ constexpr ARP_MSG_PROC<MessageProc> ARP_EUM_MSG_TYPE[] = {
     {3, ARP_EUM_ProcPushBeginMsg},
     {4, ARP_EUM_ProcBatchPushDataMsg},
     {5, ARP_EUM_ProcPushEndMsg},
-    {6, ARP_EUM_ProcSeqNumErrorAckMsg},
+    {EUM_SEQUENCE_ERROR_ACK, ARP_EUM_ProcSeqNumErrorAckMsg},
     {7, ARP_EUM_ProcRealPushDataMsg},
     {8, ARP_EUM_ProcNotifyUserMsg},
     {11, ARP_EUM_ProcCsmRegMsg},
@@ -175,7 +177,8 @@ constexpr ARP_MSG_PROC<MessageProc> ARP_EUM_MSG_TYPE[] = {
 
 void ARP_SH_DISPATCH_EumMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
-    WireReader told = ARP_MSG_Read(message, HEAD_LENGTH);
+    const uint8_t type = WireReader(message).U8(ARP_MSG_AT_TYPE);
+    WireReader told = ARP_MSG_Read(message, type == EUM_SEQUENCE_ERROR_ACK ? HEAD_LENGTH : ARP_EUM_HEAD);
     if (!told.Length()) {
         return;
     }
@@ -186,7 +189,7 @@ void ARP_SH_DISPATCH_EumMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
         return;
     }
     ARP_PADS_CountMsg(ARP_MSG_FROM_EUM, ctx);
-    if (const MessageProc proc = ARP_FindProc(ARP_EUM_MSG_TYPE, told.U8(ARP_MSG_AT_TYPE))) {
+    if (const MessageProc proc = ARP_FindProc(ARP_EUM_MSG_TYPE, type)) {
         proc(message, ctx);
     }
 }

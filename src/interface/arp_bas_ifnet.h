@@ -158,6 +158,12 @@ inline bool ARP_IFNET_EndsVlans(const ARP_IFNET *ifnet)
     return ifnet->SubIfVlanType == 1 || ifnet->SubIfVlanType == 2 || ifnet->SubIfVlanType == 7;
 }
 
+/// Its hosts are reported to user management.
+inline bool ARP_IFNET_ReportsHosts(const ARP_IFNET *ifnet)
+{
+    return ifnet->AuthFlag == ARP_IF_AUTH_HOSTS || ifnet->AuthFlag == ARP_IF_AUTH_VLINK;
+}
+
 /// Whether the interface may send a broadcast: VLAN terminations only when they are told to.
 inline bool ARP_IFNET_MayBroadcast(const ARP_IFNET *ifnet)
 {

@@ -174,20 +174,6 @@ bool SendMessage(ARP_MSG_CACHE *cache, ARP_TBL_CACHE_NODE **next, ARP_COMP_CB *c
     return true;
 }
 
-/// Nothing waits any more: a transfer or verification that runs is complete.
-void EndTransfer(ARP_COMP_CB *ctx)
-{
-    if (ARP_EUM_GetAuthState(ctx) == ARP_EUM_SMOOTHING) {
-        ARP_EUM_SendSmoothMsg(nullptr, ARP_EUM_SMOOTH_END, ctx);
-        ARP_EUM_CreatOrResetSmoothTimer(ctx);
-    }
-    if (ARP_EUM_GetAuthState(ctx) == ARP_EUM_VERIFYING && ctx->eum->uiVerifyDataTimer == 0 &&
-        ctx->eum->uiVerifyTimer == 0) {
-        ARP_EUM_SendVerifyMsg(nullptr, ARP_EUM_VERIFY_END, ctx);
-        ARP_EUM_CreatOrResetVerifyTimer(ctx);
-    }
-}
-
 void AwaitAnswers(ARP_MSG_CACHE *cache, bool restart, ARP_COMP_CB *ctx)
 {
     if (cache->retryTimer == 0) {
@@ -213,8 +199,11 @@ struct User {
     {
         uint16_t parts = item.U16(30);
         for (WireItems part(item.From(32)); parts > 0 && part.Next(); parts--) {
-            if (part.type == BRIDGE_DOMAIN && part.value.Length() >= 4) {
-                key.BridgeID = part.value.U32(0);
+            if (part.type == PLACE && part.value.Length() != 28) {
+                return;
+            }
+            if (part.type == BRIDGE_DOMAIN) {
+                key.BridgeID = part.value.Length() == 4 ? part.value.U32(0) : 0;
                 return;
             }
         }
@@ -290,10 +279,11 @@ void DeleteEntries(ARP_MSG_CACHE *cache, const User &user, ARP_COMP_CB *ctx)
 
 void ProcAnswer(ARP_MSG_CACHE *cache, const User &user, uint32_t transaction, ARP_COMP_CB *ctx)
 {
-    const ARP_TBL_CACHE_NODE *node = ARP_TBL_CACHE_LookupNode(&user.key, cache, ctx);
+    ARP_TBL_CACHE_NODE *node = ARP_TBL_CACHE_LookupNode(&user.key, cache, ctx);
     if (!node || !node->record.authSent || node->record.sentTransNo != transaction) {
         return;
     }
+    node->record.authRefused = user.isAssociation && !user.passed;
     if (!user.isAssociation || user.passed) {
         ARP_QINQ_Msg_Stat(user.isAssociation ? ARP_EUM_PASSED : ARP_EUM_DEASSOCIATED, ctx);
         const bool isHalf = !user.isAssociation && node->record.operation == ARP_BUFF_MODIFY;
@@ -324,7 +314,7 @@ uint32_t ARP_QINQ_FlushTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, ui
 void ARP_QINQ_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
     if (ARP_TBL_CACHE_IsCacheEmpty(cache->DstPid, ctx)) {
-        EndTransfer(ctx);
+        ARP_EUM_EndReport(ctx);
         return;
     }
     const uint64_t start = ZEL_GetUptimeMillSec();
@@ -376,27 +366,48 @@ void ARP_QINQ_Msg_Stat(uint32_t kind, ARP_COMP_CB *ctx)
     }
 }
 
+uint32_t ARP_QINQ_IsAllAnswered(uint32_t pid, ARP_COMP_CB *ctx)
+{
+    if (ctx->table->waitList.count != 0 || ctx->table->suppWaitList.count != 0) {
+        return 0;
+    }
+    const ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(pid, ctx);
+    if (!cache) {
+        return 1;
+    }
+    for (const ARP_TBL_CACHE_NODE &node : ARP_LIST_Each<&ARP_TBL_CACHE_NODE::sendLink>(cache->sendList)) {
+        if (!node.record.authRefused) {
+            return 0;
+        }
+    }
+    return 1;
+}
+
+uint32_t ARP_QINQ_LinkEntry2EumCache(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (entry->DelFlag == 1 || entry->ArpStatusFlag == ARP_TBL_STATUS_FAKE ||
+        (entry->key.ArpType == ARP_TBL_TYPE_IF && !IsOwnAddressTold(ifnet, entry, ctx)) ||
+        !ARP_QINQ_StaticTblCheck(ifnet, entry, ctx)) {
+        return 0;
+    }
+    if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && (entry->FixFlag & ARP_TBL_FIX_INTERFACE) &&
+        !(entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED)) {
+        entry->TblControlFlag |= ARP_TBL_CONTROL_DETECTED;
+        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
+    }
+    if (ifnet->AuthFlag != ARP_IF_AUTH_HOSTS && !(entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED)) {
+        return 0;
+    }
+    entry->SendFlag |= ARP_TO_EUM;
+    ARP_TABLE_LinkTbl2WaitList(entry, 0, ctx);
+    return 1;
+}
+
 void ARP_QINQ_LinkTable2EumCache(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (ifnet->AuthFlag != ARP_IF_AUTH_HOSTS && ifnet->AuthFlag != ARP_IF_AUTH_VLINK) {
-        return;
+    if (ARP_IFNET_ReportsHosts(ifnet)) {
+        ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { ARP_QINQ_LinkEntry2EumCache(ifnet, entry, ctx); });
     }
-    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (entry->DelFlag == 1 || entry->ArpStatusFlag == ARP_TBL_STATUS_FAKE ||
-            (entry->key.ArpType == ARP_TBL_TYPE_IF && !IsOwnAddressTold(ifnet, entry, ctx)) ||
-            !ARP_QINQ_StaticTblCheck(ifnet, entry, ctx)) {
-            return;
-        }
-        if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && (entry->FixFlag & ARP_TBL_FIX_INTERFACE) &&
-            !(entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED)) {
-            entry->TblControlFlag |= ARP_TBL_CONTROL_DETECTED;
-            ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
-        }
-        if (ifnet->AuthFlag == ARP_IF_AUTH_HOSTS || (entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED)) {
-            entry->SendFlag |= ARP_TO_EUM;
-            ARP_TABLE_LinkTbl2WaitList(entry, 0, ctx);
-        }
-    });
 }
 
 void ARP_LinkL2BdSuppTbl2VstmCache(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
@@ -445,6 +456,5 @@ uint32_t ARP_QINQ_StaticTblCheck(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *en
 
 uint32_t ARP_QINQ_IsPktDiscardForTrm(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    const uint8_t state = ARP_EUM_GetAuthState(ctx);
-    return ifnet->AuthFlag == ARP_IF_AUTH_HOSTS && state != ARP_EUM_IN_STEP && state != ARP_EUM_VERIFYING;
+    return ifnet->AuthFlag == ARP_IF_AUTH_HOSTS && !ARP_EUM_IsInStep(ctx);
 }

@@ -22,6 +22,12 @@ uint32_t ARP_QinQ_ParseUserData(ARP_MSG_CACHE *cache, WireReader item, uint32_t 
 /// Counts what went to user management and came from it (ARP_EUM_COUNT).
 void ARP_QINQ_Msg_Stat(uint32_t kind, ARP_COMP_CB *ctx);
 
+/// 1 when user management answered for every host that it was told of, and no other waits to be told.
+uint32_t ARP_QINQ_IsAllAnswered(uint32_t pid, ARP_COMP_CB *ctx);
+
+/// Queues an entry for user management when it is one to report; 0 otherwise.
+uint32_t ARP_QINQ_LinkEntry2EumCache(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
 /// Queues an interface's entries for user management, and hosts of bridge domains for the host-route service.
 void ARP_QINQ_LinkTable2EumCache(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_LinkL2BdSuppTbl2VstmCache(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);

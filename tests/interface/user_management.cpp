@@ -127,8 +127,10 @@ TEST_F(UserManagement, HearsOfEachHostUntilItAnswers)
 TEST_F(UserManagement, SendsHostsAway)
 {
     using Items = std::vector<Item>;
-    device.Run(
-        [&](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx)->AuthFlag = ARP_IF_AUTH_HOSTS; });
+    device.Run([&](ARP_COMP_CB *ctx) {
+        ctx->eum->ucAuthState = ARP_EUM_IN_STEP;
+        return ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx)->AuthFlag = ARP_IF_AUTH_HOSTS;
+    });
     const auto learn = [&](const std::string &ip, const std::string &mac) {
         port.Receive(Request({ip, mac}, "192.0.2.1"));
         EXPECT_EQ(Reported(), (Items{{ASSOCIATE, ip}}));

@@ -1,0 +1,182 @@
+// Hosts of some interfaces are let in by user management, which tells us of users and may be away, slow or wrong.
+
+#include "access/arp_bas_eum.h"
+#include "access/arp_eum_item.h"
+#include "interface/arp_bas_ifnet.h"
+#include "security/arp_bas_user.h"
+#include "user_manager.h"
+
+namespace {
+
+using namespace lab;
+using Hosts = std::set<std::string>;
+using Notices = std::vector<uint16_t>;
+
+struct UserManagement : testing::Test {
+    Device device{{.partners = {ARP_COMP_TYPE_EUM}}};
+    UserManager manager{device};
+    Port port = device.AddInterface();
+    const std::string own = "192.0.2.1";
+
+    void Appear(const std::string &ip)
+    {
+        port.Receive(Request({ip, "02:00:00:00:01:" + ip.substr(ip.size() - 2)}, own));
+        Device::Pass(0ms);
+    }
+
+    uint8_t State()
+    {
+        return ARP_EUM_GetAuthState(device.Context());
+    }
+};
+
+TEST_F(UserManagement, LetsHostsInOneByOne)
+{
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
+    Appear("192.0.2.11");
+    EXPECT_FALSE(device.Entry("192.0.2.11"));  // nobody could say who it is
+    manager.admits = [](const std::string &ip) { return ip != "192.0.2.12"; };
+    manager.Start();
+    EXPECT_EQ(manager.TakeNotices(), (Notices{4, 5}));
+    EXPECT_EQ(State(), ARP_EUM_IN_STEP);
+    Appear("192.0.2.11");
+    Appear("192.0.2.12");
+    Appear("192.0.2.13");
+    EXPECT_TRUE(device.Entry("192.0.2.11"));
+    EXPECT_FALSE(device.Entry("192.0.2.12"));
+    EXPECT_EQ(manager.hosts, (Hosts{"192.0.2.11", "192.0.2.13"}));
+    manager.Expel("192.0.2.13");
+    EXPECT_FALSE(device.Entry("192.0.2.13"));
+    device.ExpectCleanEnd();
+}
+
+TEST_F(UserManagement, HearsOfAllHostsWhenItComesBack)
+{
+    constexpr uint32_t STATIC = 0x0859A200;
+    Appear("192.0.2.11");
+    Appear("192.0.2.12");
+    const ARP_MAC mac = Mac("02:00:00:00:00:0f");
+    device.Management().Create(STATIC, board::Record(40)
+                                           .U32(0, Ip("192.0.2.15"))
+                                           .Raw(12, {mac.byte, mac.byte + 6})
+                                           .U32(18, port.ifIndex)
+                                           .U32(32, ~0U));
+    manager.admits = [](const std::string &ip) { return ip != "192.0.2.12" && ip != "192.0.2.15"; };
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
+    manager.Start();
+    Device::Pass(0ms);
+    EXPECT_EQ(manager.hosts, (Hosts{"192.0.2.11"}));
+    EXPECT_FALSE(device.Entry("192.0.2.12"));
+    EXPECT_TRUE(device.Entry("192.0.2.15"));  // it was configured, and its refusal holds up nobody
+    EXPECT_EQ(State(), ARP_EUM_IN_STEP);
+
+    manager.Crash();
+    EXPECT_EQ(State(), ARP_EUM_IDLE);
+    Appear("192.0.2.13");
+    EXPECT_FALSE(device.Entry("192.0.2.13"));
+    EXPECT_TRUE(device.Entry("192.0.2.11"));
+    manager.answers = false;
+    manager.Start();
+    manager.TakeNotices();
+    Device::Pass(11s);
+    EXPECT_EQ(manager.TakeNotices(), (Notices{4, 4}));  // until it answers
+    manager.answers = true;
+    Device::Pass(5s);
+    EXPECT_EQ(manager.TakeNotices(), (Notices{4, 5}));
+    EXPECT_EQ(manager.hosts, (Hosts{"192.0.2.11"}));
+    Appear("192.0.2.13");
+    EXPECT_TRUE(device.Entry("192.0.2.13"));
+    manager.RequestSmoothing();
+    EXPECT_EQ(manager.TakeNotices(), Notices{});  // it has heard of everybody
+    device.ExpectCleanEnd();
+}
+
+TEST_F(UserManagement, ComparesItsHostsAHundredASecond)
+{
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
+    manager.Start();
+    Port second = device.AddInterface({.address = "198.51.100.1/24"});
+    manager.Serve(UserManager::AUTHORISES, second.ifIndex);
+    for (uint32_t i = 0; i < 125; i++) {
+        const std::string last = std::to_string(100 + i), mac = "02:00:00:00:02:" + std::to_string(10 + i % 90);
+        port.Receive(Request({"192.0.2." + last, mac}, own));
+        second.Receive(Request({"198.51.100." + last, mac}, "198.51.100.1"));
+    }
+    Device::Pass(0ms);
+    ASSERT_EQ(manager.hosts.size(), 250u);
+    manager.TakeNotices();
+    const auto heard = [&] { return std::exchange(manager.hosts, {}).size(); };
+    heard();
+    manager.RequestVerification();
+    EXPECT_EQ(State(), ARP_EUM_VERIFYING);
+    Device::Pass(1s);
+    EXPECT_EQ(heard(), 100u);
+    manager.RequestVerification();  // from the start
+    for (const size_t round : {100u, 100u, 50u}) {
+        EXPECT_EQ(State(), ARP_EUM_VERIFYING);
+        Device::Pass(1s);
+        EXPECT_EQ(heard(), round);
+    }
+    EXPECT_EQ(manager.TakeNotices(), (Notices{7, 7, 8}));
+    EXPECT_EQ(State(), ARP_EUM_IN_STEP);
+    manager.RequestVerification();
+    Device::Pass(1s);
+    device.ExpectCleanEnd();  // in the middle of it
+}
+
+/// The host uses the virtual gateway of the port, or not: only such hosts are told of.
+TEST_F(UserManagement, HearsWhoUsesAVirtualGateway)
+{
+    constexpr uint32_t CONFIGURED_VIP = 0x09BDA4C6, SYSTEM = 0x09B5B013;
+    const Host gateway{"192.0.2.100", "00:00:5e:00:01:07"}, host{"192.0.2.17", "02:00:00:00:00:07"};
+    device.interfaces.Set({.ifIndex = port.ifIndex}, ARP_IFM_ATTR_VRRP_IP_MASK,
+                          Wire().U32(Ip(gateway.ip)).U8(24).U8(7).U16(0));
+    device.Management().Create(CONFIGURED_VIP, board::Record(16).U32(0, port.ifIndex).U8(4, 7).U32(8, Ip(gateway.ip)));
+    device.Management().Create(SYSTEM, board::Record().U32(0, 0).U32(4, 1));
+    manager.Start();
+    Appear(host.ip);
+    port.TakeSent();
+    manager.Serve(UserManager::DETECTS, port.ifIndex);
+    Device::Pass(7s);
+    const std::vector<Packet> asked = port.TakeSent();
+    EXPECT_TRUE(std::count(asked.begin(), asked.end(), Request(gateway, host.ip)));
+    EXPECT_EQ(manager.hosts, Hosts{});
+    port.Receive(Reply(host, gateway));
+    Device::Pass(0ms);
+    EXPECT_EQ(manager.hosts, Hosts{host.ip});
+    manager.Serve(UserManager::DETECTS, port.ifIndex, false);
+    port.TakeSent();
+    port.Receive(Gratuitous(host));
+    Device::Pass(7s);
+    EXPECT_EQ(port.TakeSent(), std::vector<Packet>{});
+    device.ExpectCleanEnd();
+}
+
+TEST_F(UserManagement, KeepsInterfacesInItsCareBeforeAndBehindTheirConfiguration)
+{
+    constexpr uint32_t INTERFACE = 0x0859a206, LATER = 77;
+    const auto authorised = [&](uint32_t ifIndex) {
+        return device.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+            return ifnet ? ifnet->AuthFlag : -1;
+        });
+    };
+    const board::Record interface = board::Record(32).U32(0, LATER).U32(4, 1);
+    manager.Serve(UserManager::AUTHORISES, LATER);
+    EXPECT_EQ(authorised(LATER), ARP_IF_AUTH_HOSTS);
+    manager.Serve(UserManager::AUTHORISES, LATER, false);
+    EXPECT_EQ(authorised(LATER), -1);
+
+    manager.Serve(UserManager::AUTHORISES, LATER);
+    device.Management().Create(INTERFACE, interface);
+    EXPECT_EQ(authorised(LATER), ARP_IF_AUTH_HOSTS);
+    device.Management().Delete(INTERFACE, interface);
+    EXPECT_EQ(authorised(LATER), -1);
+    device.Management().Create(INTERFACE, interface);
+    EXPECT_EQ(authorised(LATER), ARP_IF_AUTH_HOSTS);
+    manager.Serve(UserManager::AUTHORISES, LATER, false);
+    EXPECT_EQ(authorised(LATER), 0);
+    device.ExpectCleanEnd();
+}
+
+}  // namespace
