@@ -126,7 +126,7 @@ public:
         standby->interfaces.answers = false;
         for (Engine &engine : engines) {
             engine.arrivals = [this] { return Arrivals(); };
-            Attach(engine);
+            Attach(engine, *primary);
         }
         primary->Board().NewStandby(standby->place.cid);
     }
@@ -187,9 +187,9 @@ public:
             engine.endpoint->SetFlowControl(false);
             engine.Repeat();
         }
-        Device::Pass(5s);
+        Live(5s);
         HearOne(FIRST_IF + IFS - 1, HOSTS + 2, static_cast<uint8_t>(10 + ++rests % 200));  // so a gap is noticed
-        Device::Pass(90s);
+        Live(90s);
         return Differences();
     }
 
@@ -215,49 +215,47 @@ public:
 
     void ChangeRoles()
     {
-        const bool isEngineFirst = Sometimes(2);  // to hear of it
+        const bool areEnginesFirst = Sometimes(2);  // to know of it
+        if (areEnginesFirst) {
+            Attach(*standby);
+            Hear();
+        }
+        TakeOver(areEnginesFirst);
+    }
+
+    void TakeOver(bool hasEngines)
+    {
         primary->Board().StopPrimary();
-        if (isEngineFirst) {
-            Swap();
-            primary->Board().BecomePrimary();
-        } else {
-            standby->Board().BecomePrimary();
-            Swap();
+        standby->Board().BecomePrimary();
+        Swap();
+        if (!hasEngines) {
+            Attach(*primary);
         }
         primary->Board().NewStandby(standby->place.cid);
     }
 
-    /// After a rest: the other board takes over. Hosts ask now and then and answer what they are asked; it answers them
-    /// too, and no entry gets lost.
-    std::string TakeOver()
+    /// After a rest: the other board takes over while hosts go on asking. It answers them, and no entry gets lost.
+    std::string CheckTakeOver()
     {
         constexpr int UNTIL_IT_ANSWERS = 5;  // it registers with its partners first
         const Table before = primary->Entries();
-        ChangeRoles();
-        std::set<std::string> asked, answered;
-        const auto take = [&] {
-            for (uint32_t ifIndex = FIRST_IF; ifIndex < FIRST_IF + IFS; ifIndex++) {
-                for (const Packet &packet : Port(*primary, ifIndex).TakeSent()) {
-                    (packet.operation == 1 ? asked : answered).insert(packet.target.ip);
-                }
-            }
-        };
+        TakeOver(false);
         for (int second = 0; second < 60; second++) {
             for (const auto &[key, value] : before) {
                 HostReader entry(value.data(), value.size());
                 const uint32_t ifIndex = entry.U32(4);
                 const int host = static_cast<int>(entry.U32(0) & 0xFF);
-                if (asked.erase(IpOf(ifIndex, host)) == 0 && !Sometimes(10)) {
+                hosts[IpOf(ifIndex, host)] = value[13];
+                if (!Sometimes(10)) {
                     continue;
                 }
                 HearOne(ifIndex, host, value[13]);
-                take();
+                TakePackets();
                 if (answered.erase(IpOf(ifIndex, host)) == 0 && second > UNTIL_IT_ANSWERS) {
                     return "no answer for " + IpOf(ifIndex, host) + " after " + std::to_string(second) + " s";
                 }
             }
-            Device::Pass(1s);
-            take();
+            Live(1s);
             if (const std::string wrong = Compare(before, primary->Entries()); !wrong.empty()) {
                 return "after " + std::to_string(second) + " s:" + wrong;
             }
@@ -310,11 +308,18 @@ private:
         step(*primary);
     }
 
-    void Attach(Engine &engine)
+    static void Attach(Engine &engine, Half &board)
     {
-        engine.MoveTo(*primary);
+        engine.MoveTo(board);
         engine.Grant();
         engine.Subscribe(ARP_FES_DATA_ARP);
+    }
+
+    void Attach(Half &board)
+    {
+        for (Engine &engine : engines) {
+            Attach(engine, board);
+        }
     }
 
     void Swap()
@@ -323,9 +328,6 @@ private:
         standby->Allow();
         standby->interfaces.answers = false;  // it talks to the primary board
         primary->interfaces.answers = true;
-        for (Engine &engine : engines) {
-            Attach(engine);
-        }
     }
 
     uint32_t AnyIf()
@@ -338,8 +340,32 @@ private:
         return "10." + std::to_string(ifIndex) + ".0." + std::to_string(host);
     }
 
+    void TakePackets()
+    {
+        for (uint32_t ifIndex = FIRST_IF; ifIndex < FIRST_IF + IFS; ifIndex++) {
+            for (const Packet &packet : Port(*primary, ifIndex).TakeSent()) {
+                (packet.operation == 1 ? asked : answered).insert(packet.target.ip);
+            }
+        }
+    }
+
+    /// Time passes, and hosts answer what they are asked.
+    void Live(std::chrono::seconds time)
+    {
+        for (; time > 0s; time -= 1s) {
+            Device::Pass(1s);
+            TakePackets();
+            for (const std::string &ip : std::exchange(asked, {})) {
+                if (const auto host = hosts.find(ip); host != hosts.end()) {
+                    HearOne(Ip(ip) >> 16 & 0xFF, static_cast<int>(Ip(ip) & 0xFF), host->second);
+                }
+            }
+        }
+    }
+
     void HearOne(uint32_t ifIndex, int host, uint8_t mac)
     {
+        hosts[IpOf(ifIndex, host)] = mac;
         Port port(*primary, ifIndex);
         board::Packet &packet =
             port.Queue(Request({IpOf(ifIndex, host), Text({{2, 0, 0, 0, 0, mac}})}, IpOf(ifIndex, 1)));
@@ -422,7 +448,7 @@ private:
                 board.interfaces.JoinVlan(port, vlanId, static_cast<uint8_t>(state));
             }
         });
-        Device::Pass(std::chrono::seconds(Below(10)));
+        Live(std::chrono::seconds(Below(10)));
         Both([&](Half &board) { board.interfaces.JoinVlan(port, vlanId, ARP_PV_FORWARDING); });
         board::Run();
     }
@@ -431,7 +457,7 @@ private:
     {
         const uint32_t ifIndex = AnyIf();
         Both([&](Half &board) { Port(board, ifIndex).Down(); });
-        Device::Pass(std::chrono::seconds(Below(10)));
+        Live(std::chrono::seconds(Below(10)));
         Both([&](Half &board) { Port(board, ifIndex).Up(); });
     }
 
@@ -445,7 +471,7 @@ private:
         const std::string usual = IpOf(ifIndex, 1) + "/24";
         set(Sometimes(2) ? std::vector<std::string>{}
                          : std::vector<std::string>{IpOf(ifIndex, 1) + "/28", "10.99.0.1/24"});
-        Device::Pass(std::chrono::seconds(Below(3)));
+        Live(std::chrono::seconds(Below(3)));
         set({usual});
     }
 
@@ -461,13 +487,18 @@ private:
             board.Management().Delete(INTERFACE, board::Record().U32(0, ifIndex));
             board.interfaces.Forget(ifIndex);
         });
-        Device::Pass(std::chrono::seconds(Below(3)));
+        Live(std::chrono::seconds(Below(3)));
         Both([&](Half &board) { board.AddLayer3(ifIndex); });
     }
 
     void Pass()
     {
-        Device::Pass(Sometimes(20) ? std::chrono::seconds(Below(1500)) : std::chrono::milliseconds(Below(5000)));
+        if (Sometimes(20)) {
+            Device::Pass(std::chrono::seconds(Below(1500)));  // hosts are silent
+        } else {
+            Device::Pass(std::chrono::milliseconds(Below(1000)));
+            Live(std::chrono::seconds(Below(5)));
+        }
         for (Engine &engine : engines) {
             engine.Repeat();
         }
@@ -501,10 +532,10 @@ private:
     {
         Engine &engine = engines[Below(std::size(engines))];
         engine.Crash();
-        Device::Pass(std::chrono::seconds(Below(5)));
+        Live(std::chrono::seconds(Below(5)));
         Hear();
         engine.Return();
-        Attach(engine);
+        Attach(engine, *primary);
     }
 
     void AskForTables()
@@ -531,7 +562,7 @@ private:
         Lose(*standby);
         primary->Board().StandbyGone();
         Hear();
-        Device::Pass(std::chrono::seconds(Below(5)));
+        Live(std::chrono::seconds(Below(5)));
         standby->Allow();
         Begin(*standby, board::STANDBY);
         primary->Board().NewStandby(standby->place.cid);
@@ -542,8 +573,9 @@ private:
         Lose(*primary);
         standby->Board().BecomePrimary();
         Swap();
+        Attach(*primary);
         Hear();
-        Device::Pass(std::chrono::seconds(Below(5)));
+        Live(std::chrono::seconds(Below(5)));
         standby->Allow();
         Begin(*standby, board::STANDBY);
         primary->Board().NewStandby(standby->place.cid);
@@ -554,6 +586,8 @@ private:
     Half *primary = &boards[0], *standby = &boards[1];
     Engine engines[2] = {Engine(boards[0]), Engine(boards[0], Device::Pid(ARP_COMP_TYPE_FES, 2))};
     int oneInLost = 0;
+    std::map<std::string, uint8_t> hosts;  // the last bytes of their MACs, by address
+    std::set<std::string> asked, answered;
     int rests = 0;
     std::vector<board::Record> configured;
 };
@@ -580,7 +614,7 @@ TEST(LongLife, BoardsAndEnginesHoldOneTable)
         }
         std::string wrong = world.Rest();
         if (wrong.empty() && step % 200 == 0) {
-            wrong = world.TakeOver();
+            wrong = world.CheckTakeOver();
         }
         if (!wrong.empty()) {
             std::string before;
