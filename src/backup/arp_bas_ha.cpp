@@ -140,12 +140,20 @@ void KeepAlive(ARP_COMP_CB *ctx)
 /// Looks after the exchange every 5 seconds: the standby notices what it missed, and no batch gets stuck.
 void ARP_HA_ProcSendKeepAliveMsg(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
+    ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx);
+    if (!cache) {  // there was no memory for it when the standby came
+        cache = ARP_CACHE_SearchOrCreateMsgCache(ctx->SlaveCompCid, ARP_TO_STANDBY, ctx);
+        if (cache) {
+            ARP_HA_BeginAnew(cache, ctx);
+        }
+        return;
+    }
     switch (ctx->backup->batchState) {
     case ARP_HA_BATCH_NONE:  // no message was to be had for its begin
         ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_BEGIN, ctx);
         break;
     case ARP_HA_BATCH_RUNNING:  // its last entries may have been for others only
-        ARP_HA_FlushSendTree(ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx), ctx);
+        ARP_HA_FlushSendTree(cache, ctx);
         break;
     case ARP_HA_BATCH_DONE:
         KeepAlive(ctx);

@@ -328,6 +328,9 @@ private:
         standby->Allow();
         standby->interfaces.answers = false;  // it talks to the primary board
         primary->interfaces.answers = true;
+        TakePackets();  // they are old
+        asked.clear();
+        answered.clear();
     }
 
     uint32_t AnyIf()
