@@ -10,6 +10,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_limit.h"
 #include "interface/arp_bas_pv.h"
+#include "overlay/arp_bas_nvo3_data.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 #include "table/arp_table_index.h"
@@ -183,6 +184,9 @@ private:
             for (uint32_t slot = 0; wheel && slot < wheel->slotCount; slot++) {
                 timers += wheel->slots[slot].count;
             }
+        }
+        for (const ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::node>(ctx->suppHosts->hosts)) {
+            timed += host.ageTimer != 0;
         }
         ExpectSame(timed, timers, "timers on the wheels");
     }

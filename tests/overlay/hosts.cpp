@@ -133,6 +133,46 @@ TEST(BridgeDomainHosts, MoveToOtherDevicesAndBack)
     EXPECT_FALSE(bridge.Knows());
 }
 
+/// The gateway reaches a host behind another device by the entry that its announcement gives.
+TEST(BridgeDomainHosts, OfOtherDevicesGetEntries)
+{
+    constexpr uint32_t NVE = 0x0A20B335;
+    Bridge bridge;
+    bridge.Management().Create(NVE, board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")));
+    bridge.Set({.suppress = true});
+    bridge.BindVni();
+    bridge.AddGateway();
+    const auto redirect = [](ARP_BSUPP_NODE &image) { image.ArpType = 3; };
+    const auto type = [&] { return bridge.Entry(HOST.ip) ? bridge.Entry(HOST.ip)->key.ArpType : 0; };
+
+    bridge.Announce(HOST, "198.51.100.1", redirect);  // our own end
+    EXPECT_EQ(type(), 0);
+    bridge.Announce(HOST, "198.51.100.2", redirect);
+    ASSERT_EQ(type(), ARP_TBL_TYPE_RD);
+    EXPECT_EQ(bridge.Entry(HOST.ip)->tunnel->TunnellDstIp, Ip("198.51.100.2"));
+    EXPECT_EQ(bridge.Find()->redirectCount, 1u);
+
+    bridge.Announce(HOST);
+    EXPECT_EQ(type(), 0);
+    EXPECT_EQ(bridge.Find()->redirectCount, 0u);
+    EXPECT_EQ(bridge.Find()->dynamicCount, 1u);
+
+    bridge.Announce(HOST, "198.51.100.2", redirect);
+    const auto withdraw = [&](uint8_t hostType) {
+        ARP_BSUPP_NODE image{};
+        image.uiHostIp = Ip(HOST.ip);
+        image.ucHostType = hostType;
+        bridge.Run([&](ARP_COMP_CB *ctx) { ARP_NVO3_BSUPP_ProcDel(ARP_BD_GetBD(0, BD, ctx), &image, ctx); });
+    };
+    withdraw(ARP_HOST_LOCAL);  // another one
+    EXPECT_EQ(type(), ARP_TBL_TYPE_RD);
+    withdraw(ARP_HOST_REMOTE);
+    EXPECT_EQ(bridge.Host(HOST.ip), nullptr);
+    Device::Pass(30s);  // it may have come here: it is asked first
+    EXPECT_EQ(type(), 0);
+    bridge.ExpectCleanEnd();
+}
+
 TEST(BridgeDomainHosts, AreReportedWhenTheyKeepMoving)
 {
     constexpr uint32_t HOST_CHANGE = 0x0859201F;

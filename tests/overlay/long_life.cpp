@@ -1,0 +1,110 @@
+// Bridge domains under everything that can happen to them, in any order.
+
+#include <cstdlib>
+#include <random>
+
+#include "bookkeeping.h"
+#include "bridge_domain.h"
+#include "overlay/arp_bas_nvo3.h"
+#include "overlay/arp_bas_nvo3_l2proxy.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+using namespace lab;
+
+/// Counts the hosts of a bridge domain anew. Tells the first thing that is wrong, or nothing.
+std::string CheckHosts(ARP_COMP_CB *ctx)
+{
+    size_t inBridgeDomains = 0;
+    for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        for (const ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr.bds)) {
+            uint32_t kinds[4] = {};
+            for (const ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd.stBSuppTree)) {
+                kinds[host.ArpType]++;
+                inBridgeDomains++;
+                const ARP_BSUPP_MAC_NODE *group = ARP_NVO3_RARP_FindHostNode(&bd, host.MacAddr);
+                if (host.macLink.Linked() != (host.deleteMark == 0) || (host.macLink.Linked() && !group)) {
+                    return "a host is not among those of its MAC";
+                }
+                if (host.deleteMark == 0 && ARP_NVO3_BSUPP_IsL2Local(host) != (host.ageTimer != 0)) {
+                    return "a host ages that shouldn't, or doesn't";
+                }
+            }
+            if (kinds[0] != bd.dynamicCount || kinds[1] != bd.staticCount || kinds[3] != bd.redirectCount) {
+                return "a bridge domain counts its hosts wrongly";
+            }
+        }
+    }
+    return inBridgeDomains > ctx->suppHosts->hosts.count ? "a host is missing among all" : CheckBookkeeping(ctx);
+}
+
+TEST(BridgeDomains, KeepTheirBooksThroughAnyTrouble)
+{
+    const char *given = std::getenv("ARP_TEST_SEED");
+    const uint32_t seed = given ? static_cast<uint32_t>(std::strtoul(given, nullptr, 10)) : std::random_device()();
+    RecordProperty("seed", std::to_string(seed));
+    std::printf("ARP_TEST_SEED=%u\n", seed);
+    std::mt19937 generator(seed);
+    const auto below = [&](uint32_t limit) { return static_cast<uint32_t>(generator() % limit); };
+    const auto host = [&] {
+        const std::string number = std::to_string(10 + below(20));
+        return Host{"192.0.2." + number, "02:00:00:00:00:" + number};
+    };
+
+    for (const uint32_t product : {0u, 1u, 5u}) {
+        Bridge bridge(product);
+        const Port gateway = bridge.AddInterface({.phyType = ARP_IF_VBDIF});
+        constexpr uint32_t GATEWAY = 0x0859AFAF, DELETION = 0x0859B20C, BD_VNI = 0x0A20B20A;
+        const board::Record binding = board::Record(12).U32(0, gateway.ifIndex).U32(4, BD);
+        const std::function<void()> events[] = {
+            [&] {
+                bridge.Set({.l2Proxy = below(4) != 0,
+                            .suppress = below(2) != 0,
+                            .gatewayProxy = below(5) == 0,
+                            .discard = below(3) == 0,
+                            .rateLimit = below(2) * 1000});
+            },
+            [&] { bridge.Reset(); },
+            [&] { bridge.AddMember(101 + below(3)); },
+            [&] { bridge.Management().Delete(0x09E2AF0C, board::Record(13).U32(0, 101 + below(3)).U32(8, BD)); },
+            [&] { bridge.BindVlan(static_cast<uint16_t>(20 + below(2))); },
+            [&] { bridge.interfaces.JoinVlan(101 + below(3), static_cast<uint16_t>(20 + below(2)), 2); },
+            [&] { bridge.interfaces.LeaveVlan(101 + below(3), static_cast<uint16_t>(20 + below(2))); },
+            [&] { bridge.BindVni(VNI + below(2)); },
+            [&] { bridge.Management().Delete(BD_VNI, board::Record(22).U32(0, BD).U32(8, VNI)); },
+            [&] { bridge.Management().Create(GATEWAY, binding); },
+            [&] { bridge.Management().Delete(GATEWAY, binding); },
+            [&] { bridge.Management().Delete(DELETION, board::Record(8).U32(0, BD)); },
+            [&] { bridge.interfaces.SetState(101 + below(3), below(3) != 0); },
+            [&] { bridge.interfaces.SetState(gateway.ifIndex, below(3) != 0); },
+            [&] { Device::Pass(std::chrono::seconds(below(400))); },
+            [&] {
+                if (bridge.Find()) {
+                    const uint8_t mode = static_cast<uint8_t>(1 + below(2)), kind = below(2) ? 3 : 0;
+                    bridge.Announce(host(), "198.51.100.2", [&](ARP_BSUPP_NODE &image) {
+                        image.ucEvpnMode = mode;
+                        image.ArpType = kind;
+                    });
+                }
+            },
+        };
+        for (int step = 0; step < 1500; step++) {
+            if (below(2)) {
+                const Host from = host();
+                const bool toGateway = bridge.Find() && bridge.Find()->ifIndex;
+                bridge.Say(101 + below(3), below(2) ? Request(from, host().ip) : Reply(from, host()),
+                           toGateway ? gateway.ifIndex : 0);
+            } else {
+                events[below(std::size(events))]();
+            }
+            ASSERT_EQ(bridge.Run(CheckHosts), "") << "product " << product << ", step " << step;
+        }
+        bridge.Run([](ARP_COMP_CB *ctx) { ARP_VR_Delete(0, ctx); });
+        Device::Pass(1min);
+        EXPECT_EQ(bridge.Run(ARP_NVO3_GetFirstBdSupp), nullptr);
+        bridge.ExpectCleanEnd();
+    }
+}
+
+}  // namespace
