@@ -122,6 +122,7 @@ uint32_t ARP_FRPLY_Enable(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
         return ARP_RESULT_FAIL;
     }
     *vlan->fastReply = {.enable = 1, .LearnDynUsrDis = 0, .agingTime = DEFAULT_AGING, .maxHosts = MAX_HOSTS_IN_VLAN};
+    ctx->fastReply->snoopedHosts += ARP_SNP_GetHostCnt(vlan);  // another service has begun to snoop
     ARP_USER_IterVlanUsrToProc(vlan->VrId, vlan->VlanID, ARP_FRPLY_LoadStaticUser, vlan, 0, ctx);
     return 0;
 }

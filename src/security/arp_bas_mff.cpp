@@ -284,6 +284,7 @@ uint32_t ARP_MFF_Enable(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
         return ARP_RESULT_FAIL;
     }
     vlan->mff->MffEnable = 1;
+    ctx->mff->snoopedHosts += ARP_SNP_GetHostCnt(vlan);  // another service has begun to snoop
     ARP_USER_IterVlanUsrToProc(vlan->VrId, vlan->VlanID, ARP_MFF_LoadStaticUser, vlan, 0, ctx);
     return 0;
 }

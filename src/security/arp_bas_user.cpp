@@ -29,6 +29,7 @@ using StaticIps = ARP_RBT<&ARP_USER_STA_IP_NODE::node, CompareKey<ARP_USER_STA_I
 using StaticMacs = ARP_RBT<&ARP_USER_STA_MAC_NODE::node, CompareKey<ARP_USER_STA_MAC_NODE, ARP_USER_MAC_KEY>>;
 using Vlans = ARP_RBT<&ARP_USER_VLAN_NODE::node, CompareKey<ARP_USER_VLAN_NODE, ARP_USER_VLAN_KEY>>;
 using Users = ARP_RBT<&ARP_USER_DYN_L2_USR::node, CompareAddress>;
+using GatewayUsers = ARP_RBT<&ARP_USER_DYN_L2_USR::gatewayNode, CompareAddress>;
 using StaticUsers = ARP_LIST_Each<&ARP_USER_STA_USR::link>;
 
 constexpr auto KeyOf = [](const auto &node) { return node.key; };
@@ -62,17 +63,16 @@ void ARP_USER_ReferToActiveGw(ARP_USER_VLAN_NODE &vlan, ARP_USER_DYN_L2_USR &use
             return other.gatewayIp > user.activeGateway;
         });
     }
-    ARP_LIST_AddSorted<&ARP_USER_DYN_L2_USR::gatewayLink>(
-        gateway->users, user, [&](const ARP_USER_DYN_L2_USR &other) { return other.ipAddr > user.ipAddr; });
+    GatewayUsers::Add(gateway->users, user, user.ipAddr);
 }
 
 void ReleaseFromGateway(ARP_USER_VLAN_NODE &vlan, ARP_USER_DYN_L2_USR &user)
 {
-    ARP_USER_GW_NODE *gateway = user.gatewayLink.Linked() ? FindGateway(vlan, user.activeGateway) : nullptr;
+    ARP_USER_GW_NODE *gateway = GatewayUsers::Linked(user) ? FindGateway(vlan, user.activeGateway) : nullptr;
     if (!gateway) {
         return;
     }
-    ARP_LIST_Remove(gateway->users, user.gatewayLink);
+    GatewayUsers::Remove(gateway->users, user);
     if (gateway->users.count == 0) {
         ARP_LIST_Free<&ARP_USER_GW_NODE::link>(vlan.gateways, *gateway);
     }
@@ -482,7 +482,7 @@ ARP_USER_DYN_L2_USR *ARP_USER_GetFirstUsrReferToGw(uint32_t vrId, uint16_t vlanI
 {
     const ARP_USER_VLAN_NODE *vlan = ARP_USER_FindVlan(vrId, vlanId, ctx);
     const ARP_USER_GW_NODE *gateway = vlan ? FindGateway(*vlan, gatewayIp) : nullptr;
-    return gateway ? ARP_LIST_First<&ARP_USER_DYN_L2_USR::gatewayLink>(gateway->users) : nullptr;
+    return gateway ? GatewayUsers::First(gateway->users) : nullptr;
 }
 
 uint32_t ARP_USER_IterVlanUsrToProc(uint32_t vrId, uint16_t vlanId, ARP_USER_PROC handler, ARP_VLAN_NODE *vlan,

@@ -91,15 +91,15 @@ struct ARP_USER_DYN_L2_USR {
     ARP_USER_BINDING inner;  // as the user manager told it
     ARP_USER_BINDING outer;  // as last seen in packets
     uint32_t activeGateway;
-    uint32_t *gateways;  // ARP_USER_GATEWAYS of them, or null
-    ARP_LINK gatewayLink;
+    uint32_t *gateways;        // ARP_USER_GATEWAYS of them, or null
+    DUX_RBT_NODE gatewayNode;  // the users of its active gateway, by address
 };
 
 /// The users that an address serves as their gateway.
 struct ARP_USER_GW_NODE {
     ARP_LINK link;
     uint32_t gatewayIp;
-    ARP_LIST users;  // ARP_USER_DYN_L2_USR, by address
+    DUX_RBT_TREE users;  // ARP_USER_DYN_L2_USR
 };
 
 struct ARP_USER_VLAN_KEY {
@@ -183,7 +183,8 @@ struct ARP_USER_BD_KEY {
 };
 
 struct ARP_USER_BD_USR {
-    DUX_RBT_NODE node;  // the bridge domain's users, by MAC
+    DUX_RBT_NODE node;    // the bridge domain's users, by MAC
+    DUX_RBT_NODE ipNode;  // the same, by address and then MAC
     ARP_MAC mac;
     uint32_t vrId, bdId;
     uint16_t word;  // as the user manager told it
@@ -198,6 +199,7 @@ struct ARP_USER_BD_NODE {
     DUX_RBT_NODE node;
     ARP_USER_BD_KEY key;
     DUX_RBT_TREE users;  // ARP_USER_BD_USR
+    DUX_RBT_TREE usersByIp;
 };
 
 /// The user manager's items: their values.

@@ -19,8 +19,19 @@ uint32_t CompareMac(const ARP_USER_BD_USR &user, const ARP_MAC &mac)
     return ARP_RBT_CompareValue(user.mac, mac);
 }
 
+struct HostKey {
+    uint32_t ipAddr;
+    ARP_MAC mac;
+};
+
+uint32_t CompareHost(const ARP_USER_BD_USR &user, const HostKey &host)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(user.hostIp, host.ipAddr), ARP_RBT_CompareValue(user.mac, host.mac));
+}
+
 using Bds = ARP_RBT<&ARP_USER_BD_NODE::node, CompareBd>;
 using Users = ARP_RBT<&ARP_USER_BD_USR::node, CompareMac>;
+using UsersByIp = ARP_RBT<&ARP_USER_BD_USR::ipNode, CompareHost>;
 
 void DebugUser(const char *tag, const char *action, const ARP_USER_BD_USR &user, ARP_COMP_CB *ctx)
 {
@@ -41,6 +52,7 @@ void DropIfEmpty(ARP_USER_BD_NODE *bd, ARP_COMP_CB *ctx)
 
 void RemoveUser(ARP_USER_BD_NODE &bd, ARP_USER_BD_USR *user)
 {
+    UsersByIp::Remove(bd.usersByIp, *user);
     Users::Remove(bd.users, *user);
     ARP_MEM_Free(user);
 }
@@ -68,6 +80,7 @@ void ARP_USER_AddBDUsr(const ARP_USER_BD_USR &values, ARP_COMP_CB *ctx)
         RemoveUser(*bd, old);
     }
     Users::Add(bd->users, *user, user->mac);
+    UsersByIp::Add(bd->usersByIp, *user, {user->hostIp, user->mac});
 }
 
 }  // namespace
@@ -121,15 +134,8 @@ ARP_USER_BD_USR *ARP_USER_FindBDUsr(uint32_t vrId, uint32_t bdId, const ARP_MAC 
 ARP_USER_BD_USR *ARP_USER_GetBdUserNodeByIp(uint32_t vrId, uint32_t bdId, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     const ARP_USER_BD_NODE *bd = ARP_USER_FindBD(vrId, bdId, ctx);
-    if (!bd) {
-        return nullptr;
-    }
-    for (ARP_USER_BD_USR &user : ARP_RBT_Each<&ARP_USER_BD_USR::node>(bd->users)) {
-        if (user.hostIp == ipAddr) {
-            return &user;
-        }
-    }
-    return nullptr;
+    ARP_USER_BD_USR *user = bd ? UsersByIp::AtOrAfter(bd->usersByIp, {ipAddr, {}}) : nullptr;
+    return user && user->hostIp == ipAddr ? user : nullptr;
 }
 
 void ARP_USER_AgeBdUsers(uint32_t version, ARP_COMP_CB *ctx)
@@ -151,7 +157,9 @@ void ARP_USER_AgeBdUsers(uint32_t version, ARP_COMP_CB *ctx)
 void ARP_USER_FreeBdUsers(ARP_COMP_CB *ctx)
 {
     while (ARP_USER_BD_NODE *bd = Bds::First(ctx->user->bds)) {
-        ARP_RBT_FreeAll<Users>(bd->users);
+        while (ARP_USER_BD_USR *user = Users::First(bd->users)) {
+            RemoveUser(*bd, user);
+        }
         DropIfEmpty(bd, ctx);
     }
 }

@@ -6,6 +6,8 @@
 
 #include "access/arp_eum_item.h"
 #include "security/arp_bas_evn.h"
+#include "security/arp_bas_fastreply.h"
+#include "security/arp_bas_mff.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
 #include "switch.h"
@@ -16,7 +18,8 @@ namespace {
 using namespace lab;
 
 constexpr uint32_t INSPECTION = 0x0d57a6a7, TRUSTED_MEMBER = 0x09b0a8b6, VLAN_LIST = 0x0ac3b02d,
-                   CACHE_SETTINGS = 0x0d57b0eb, RESET_CACHE = 0x0d576210;
+                   CACHE_SETTINGS = 0x0d57b0eb, RESET_CACHE = 0x0d576210, FORCED_FORWARDING = 0x0d57a6a8,
+                   SERVER = 0x0d57a6aa, FAST_REPLY = 0x0d57a6a5;
 constexpr uint16_t VLANS[] = {10, 20, 30};
 
 class Life {
@@ -30,10 +33,11 @@ public:
     void Step()
     {
         constexpr void (Life::*EVENTS[])() = {
-            &Life::Talk,     &Life::Talk,           &Life::Talk,         &Life::Talk, &Life::TellStatic,
-            &Life::TellUser, &Life::ForgetUser,     &Life::TellUser,     &Life::Push, &Life::TellRelay,
-            &Life::Move,     &Life::Configure,      &Life::ConfigureEvn, &Life::Pass, &Life::Snoop,
-            &Life::Trust,    &Life::RunOutOfMemory,
+            &Life::Talk,         &Life::Talk,      &Life::Talk,           &Life::Talk,
+            &Life::TellStatic,   &Life::TellUser,  &Life::ForgetUser,     &Life::TellUser,
+            &Life::Push,         &Life::TellRelay, &Life::Move,           &Life::Configure,
+            &Life::ConfigureEvn, &Life::Pass,      &Life::Snoop,          &Life::ForceForwarding,
+            &Life::ReplyFast,    &Life::Trust,     &Life::RunOutOfMemory,
         };
         (this->*EVENTS[Below(std::size(EVENTS))])();
     }
@@ -176,6 +180,26 @@ private:
         }
     }
 
+    /// Creates a setting, or deletes it now and then.
+    void Set(uint32_t classId, const board::Record &record)
+    {
+        Below(4) ? device.Management().Create(classId, record) : device.Management().Delete(classId, record);
+    }
+
+    void ForceForwarding()
+    {
+        board::Record settings = board::Record(32).U16(4, AnyVlan());
+        settings.U32(12, Below(2)).U32(16, Below(2)).U32(20, Below(2)).U32(24, Below(3) * 2).U32(28, Ip(AnyHost().ip));
+        Set(FORCED_FORWARDING, settings);
+        Set(SERVER, board::Record(12).U16(4, AnyVlan()).U32(8, Ip(AnyHost().ip)));
+    }
+
+    void ReplyFast()
+    {
+        board::Record settings = board::Record(24).U16(4, AnyVlan());
+        Set(FAST_REPLY, settings.U32(12, Below(2)).U32(16, Below(3) * 100).U32(20, Below(3) * 2));
+    }
+
     /// Another service of the VLAN wants its hosts, or no longer does.
     void Snoop()
     {
@@ -222,12 +246,17 @@ private:
         if (!vr) {
             return "";
         }
-        uint32_t inEvns = 0;
+        uint32_t inEvns = 0, forced = 0, forcedUsers = 0, fast = 0, fastUsers = 0;
         for (const ARP_VLAN_NODE &vlan : ARP_RBT_Each<&ARP_VLAN_NODE::node>(vr->vlans)) {
             const bool isMember = (vlan.VlanAttr & ARP_VLAN_EVN) != 0;
             if (isMember != vlan.evnLink.Linked()) {
                 return "a VLAN stands in an EVN without knowing, or knows without standing there";
             }
+            const uint32_t users = ARP_USER_GetVlanUsrCnt(0, vlan.VlanID, ctx), snooped = ARP_SNP_GetHostCnt(&vlan);
+            forced += vlan.mff ? snooped : 0;
+            forcedUsers += vlan.mff ? users : 0;
+            fast += vlan.fastReply ? snooped : 0;
+            fastUsers += vlan.fastReply ? users : 0;
             if (!vlan.snooping) {
                 continue;
             }
@@ -248,6 +277,16 @@ private:
             }
             inEvns += isMember ? hosts : 0;
         }
+        if (forced != ctx->mff->snoopedHosts || forcedUsers != ctx->mff->dhcpUsers) {
+            return "MAC-forced forwarding miscounts: " + std::to_string(ctx->mff->snoopedHosts) + " hosts for " +
+                   std::to_string(forced) + ", " + std::to_string(ctx->mff->dhcpUsers) + " users for " +
+                   std::to_string(forcedUsers);
+        }
+        if (fast != ctx->fastReply->snoopedHosts || fastUsers != ctx->fastReply->dhcpUsers) {
+            return "fast reply miscounts: " + std::to_string(ctx->fastReply->snoopedHosts) + " hosts for " +
+                   std::to_string(fast) + ", " + std::to_string(ctx->fastReply->dhcpUsers) + " users for " +
+                   std::to_string(fastUsers);
+        }
         return inEvns == ctx->evn->hostCount ? "" : "hosts of EVNs are miscounted";
     }
 
@@ -256,7 +295,7 @@ private:
         for (const ARP_USER_VLAN_NODE &vlan : ARP_RBT_Each<&ARP_USER_VLAN_NODE::node>(ctx->user->vlans)) {
             uint32_t withGateway = 0;
             for (const ARP_USER_DYN_L2_USR &user : ARP_RBT_Each<&ARP_USER_DYN_L2_USR::node>(vlan.users)) {
-                withGateway += user.gatewayLink.Linked();
+                withGateway += user.gatewayNode.parent != nullptr;
             }
             for (const ARP_USER_GW_NODE &gateway : ARP_LIST_Each<&ARP_USER_GW_NODE::link>(vlan.gateways)) {
                 if (gateway.users.count == 0) {
