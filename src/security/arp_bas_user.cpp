@@ -224,6 +224,17 @@ void LoadAll(const ARP_USER_STA_IP_NODE &node, ARP_COMP_CB *ctx)
     }
 }
 
+/// A static binding that stood back behind a DHCP user takes the place of one that was not told again.
+void LoadMissing(const ARP_USER_STA_IP_NODE &node, ARP_COMP_CB *ctx)
+{
+    for (const ARP_USER_STA_USR &user : StaticUsers(node.users)) {
+        if (user.id.peVid != 0 && !ARP_USER_FindDynL2Usr(user.id.vrId, user.id.peVid, user.id.ipAddr, ctx)) {
+            LoadAll(node, ctx);
+            return;
+        }
+    }
+}
+
 ARP_USER_STA_USR *FindIn(const ARP_LIST &users, const ARP_USER_STA_ID &id)
 {
     for (ARP_USER_STA_USR &user : StaticUsers(users)) {
@@ -418,6 +429,9 @@ uint32_t ARP_USER_AgingUsrByVersion(uint32_t version, ARP_COMP_CB *ctx)
         DropIfEmpty(&vlan, ctx);
     });
     AgeStatic<StaticIps>(ctx->user->staticByIp, version);
+    for (const ARP_USER_STA_IP_NODE &node : ARP_RBT_Each<&ARP_USER_STA_IP_NODE::node>(ctx->user->staticByIp)) {
+        LoadMissing(node, ctx);
+    }
     AgeStatic<StaticMacs>(ctx->user->staticByMac, version);
     ARP_USER_AgeBdUsers(version, ctx);
     return ARP_RESULT_OK;

@@ -8,6 +8,7 @@
 #include "security/arp_bas_inspect.h"
 #include "security/arp_bas_user.h"
 #include "switch.h"
+#include "user_manager.h"
 
 namespace {
 
@@ -78,6 +79,25 @@ TEST_F(Inspection, LetsOnlyKnownUsersThroughAndPassesThemOn)
         Inspect(DAI, test.items);
         EXPECT_EQ(device.Switched(test.port, Request(test.from, "192.0.2.200")), test.outcome) << test.what;
     }
+    device.ExpectCleanEnd();
+}
+
+TEST(InspectionByUserManagement, ShutsOutWhoIsNoLongerPushed)
+{
+    Switch device({.partners = {ARP_COMP_TYPE_EUM}});
+    UserManager manager(device);
+    device.Management().Create(INSPECTION, board::Record(16).U16(4, Switch::VLAN).U32(8, 1));
+    device.JoinPorts();
+    Wire user = Wire().U16(4).U16(96).U32(0).Raw({2, 0, 0, 0, 0, 7}).U16(ARP_EUM_USER_DYNAMIC);
+    user.U32(11).U16(Switch::VLAN).U16(0).U16(0).U16(0).U32(0).U32(Ip(HOST.ip));
+    user.resize(100);
+    manager.users = {user};
+    manager.Start();
+    EXPECT_EQ(device.Switched(11, Request(HOST, OTHER.ip)), "flood but 11");
+    manager.users.clear();
+    manager.Push();
+    device.Pass(1s);
+    EXPECT_EQ(device.Switched(11, Request(HOST, OTHER.ip)), "");
     device.ExpectCleanEnd();
 }
 

@@ -127,6 +127,15 @@ TEST_F(Users, WhoIsNotToldAgainInAPushIsForgotten)
         EXPECT_EQ(Holds("192.0.2.11"), "none");
     }
     EXPECT_FALSE(device.Run([](ARP_COMP_CB *ctx) { return ARP_USER_FindVlan(0, 11, ctx); }));
+
+    const Binding hidden{.mac = MAC_A, .port = 3, .ip = "192.0.2.12"};
+    AddDynamic({.mac = MAC_B, .port = 7, .ip = "192.0.2.12"});
+    AddStatic(hidden);
+    EXPECT_EQ(Holds("192.0.2.12"), MAC_B + " 7");
+    version++;
+    AddStatic(hidden);
+    EndPush();
+    EXPECT_EQ(Holds("192.0.2.12"), MAC_A + " 3");
     device.ExpectCleanEnd();
 }
 
