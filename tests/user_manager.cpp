@@ -84,6 +84,8 @@ void UserManager::Crash()
 void UserManager::Serve(Service service, uint32_t ifIndex, bool on)
 {
     services[{service, ifIndex}] = on;
+    std::erase_if(unanswered,
+                  [](const Question &question) { return question.type == SERVE || question.type == LEAVE; });
     Ask(on ? SERVE : LEAVE, 0, Wire().U16(service).U16(8).U32(0).U32(ifIndex));
     board::Run();
 }

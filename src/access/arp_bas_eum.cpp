@@ -272,15 +272,15 @@ void ProcVerifyBegun(const ZEL_MSG *, ARP_COMP_CB *ctx)
     session.ucAuthState = ARP_EUM_VERIFYING;
     session.endSent = 0;
     session.uiTotalVerifyNum = 0;
-    session.uiVerifyBeginTime = ZEL_GetSystemTime();
-    session.uiVerifyEndTime = 0;
+    ZEL_SystimeGet(&session.verifyBeginTime);
+    session.verifyEndTime = {};
     StartTimer(&session.uiVerifyDataTimer, NEXT_ROUND, ARP_EUM_VerifyDataTimeOut, 0, ctx);
 }
 
 void ProcVerifyEnded(const ZEL_MSG *, ARP_COMP_CB *ctx)
 {
     ctx->eum->ucAuthState = ARP_EUM_IN_STEP;
-    ctx->eum->uiVerifyEndTime = ZEL_GetSystemTime();
+    ZEL_SystimeGet(&ctx->eum->verifyEndTime);
     ARP_TIMER_PUB_RemoveTimer(&ctx->eum->uiVerifyTimer, ctx);
 }
 

@@ -50,7 +50,7 @@ struct ARP_EUM_SESSION {
     uint8_t endSent;                              // everything was reported and it was told so
     uint32_t uiVerifyRoundCnt, uiTotalVerifyNum;  // entries of this round, and of this verification
     uint32_t uiMaxVerifyNum;                      // a round
-    uint32_t uiVerifyBeginTime, uiVerifyEndTime;  // system time; 0: none
+    ZEL_SYSTIME verifyBeginTime, verifyEndTime;   // year 0: none
     uint32_t uiVerifySndSecond;                   // when a verification was last announced
     ARP_EUM_VERIFY_CURSOR verifyCursor;
 };

@@ -1,10 +1,34 @@
 #pragma once
 
+#include "frame/list.h"
 #include "frame/wire.h"
 
 struct ARP_IFNET;
 struct ARP_PARTNER_ITEM;
 struct ARP_VR_NODE;
+
+/// Addresses that NAT uses: the device answers for them.
+struct ARP_NAT_NODE {
+    ARP_LINK link;
+    uint32_t vrfIndex;
+    uint32_t startIp, endIp;  // both included
+    uint32_t version;         // of the push that told it last
+};
+
+/// The announcement of NAT addresses in a VR: those in the networks of one interface, so many a second.
+struct ARP_NAT_GRA {
+    static constexpr uint32_t MOST = 2000;
+    uint32_t ifIndex;
+    uint32_t count, next;
+    uint32_t address[MOST];
+};
+
+/// What the last announcement of a VR came to.
+struct ARP_NAT_GRA_STATE {
+    ARP_NAT_GRA *running;  // or null
+    uint32_t beginSecond;  // 0: none so far
+    uint32_t totalNum, sendNum, sndErrNum;
+};
 
 /// Address ranges that NAT pushes. `record` is the value of one item; a push's end drops those of older versions.
 uint32_t ARP_BAS_NAT_ProcUpdate(WireReader record, uint32_t version, ARP_COMP_CB *ctx);
@@ -21,10 +45,12 @@ uint32_t ARP_BAS_NAT_CheckDstIPIsIn(uint32_t vrId, uint32_t vrfIndex, uint32_t i
 void ARP_BAS_NAT_IfnetUp_SendGra(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_BAS_NAT_Time_SendGra(ARP_COMP_CB *ctx);
 
-/// The command for it. `record`: interface index and VR, in host order; answered once in 30 seconds.
+/// The command for it. `record`: interface index and VR, in host order; heeded once in 30 seconds.
 uint32_t ARP_BAS_NAT_SndNatGra(ARP_COMP_CB *ctx, const uint8_t *record);
 
 /// 1 when addresses of NAT are announced on the interface.
 uint32_t ARP_BAS_NAT_IsGraIf(const ARP_VR_NODE *vr, uint32_t ifIndex);
+
+/// Ends the announcement of a VR; that of an interface which goes, or is not to announce them any more.
 void ARP_BAS_NAT_DeleteNatGraByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_COR_NAT_ProcIfStateOrDel(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *ctx);

@@ -54,6 +54,7 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"raterec-set", ARP_MNT_SetLrnRateRec},
     {"raterec-close", ARP_MNT_CloseArpLrnRate},
     {"raterec-get", ARP_MNT_GetArpLrnRate},
+    {"eum-info", ARP_MNT_GetEumInfo},
     {"fes-info", ARP_MNT_GetFesInfo},
     {"ifm-info", ARP_MNT_GetIfmInfo},
     {"rm-ser", ARP_MNT_GetRMSerInfo},

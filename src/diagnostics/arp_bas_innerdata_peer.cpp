@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "access/arp_bas_eum.h"
 #include "diagnostics/arp_bas_innerdata_show.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "dux.h"
@@ -82,6 +83,16 @@ void ARP_MNT_Pri_ComposePadsInfo(ARP_TextWriter &page, uint32_t type, const ARP_
     page.Add("\n%-20s %02u-%02u %02u:%02u:%02u    ", name ? name : "", time.month, time.day, time.hour, time.minute,
              time.second);
     AddColumn(page, detail.text);
+}
+
+void AddTime(ARP_TextWriter &page, const char *name, const ZEL_SYSTIME &time)
+{
+    if (time.year == 0) {
+        page.Add("  %-15s = --  \r\n", name);
+    } else {
+        page.Add("  %-15s = %04u-%02u-%02u %02u:%02u:%02u  \r\n", name, time.year, time.month, time.day, time.hour,
+                 time.minute, time.second);
+    }
 }
 
 }  // namespace
@@ -211,5 +222,48 @@ uint32_t ARP_MNT_GetPadsInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, AR
             return ARP_RESULT_OK;
         }
     }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MNT_GetEumInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    if (!ARP_MNT_ReadNumbers(page, query, "eum-info", {})) {
+        return ARP_RESULT_OK;
+    }
+    const ARP_EUM_SESSION &session = *ctx->eum;
+    const uint32_t *counts = session.auiMsgCnt;
+    ARP_MNT_AddLines(page, {{"EumPushState", session.ucPushState},
+                            {"SeqErrAckState", session.ucSeqErrAckState},
+                            {"BatchSeqNo", session.uiBatchSeqNo, true},
+                            {"RealSeqNo", session.uiRealSeqNo, true},
+                            {"ItemVer", session.uiItemVer, true},
+                            {"EumAuthState", session.ucAuthState},
+                            {"SndAssCnt", counts[ARP_EUM_SENT_ASSOCIATION], true},
+                            {"AckAssSuccCnt", counts[ARP_EUM_PASSED], true},
+                            {"AckAssFailCnt", counts[ARP_EUM_FAILED], true},
+                            {"SndDeassCnt", counts[ARP_EUM_SENT_DEASSOCIATION], true},
+                            {"AckDeassCnt", counts[ARP_EUM_DEASSOCIATED], true},
+                            {"NotiDeassCnt", counts[ARP_EUM_NOTIFIED], true},
+                            {"SndMsgCnt", counts[ARP_EUM_SENT_MESSAGES], true},
+                            {"RcvMsgCnt", counts[ARP_EUM_RECEIVED_MESSAGES], true},
+                            {"TotalVerifyNum", session.uiTotalVerifyNum, true},
+                            {"MaxVerifyNum", session.uiMaxVerifyNum, true},
+                            {"VerifySndSecond", session.uiVerifySndSecond, true}});
+    AddTime(page, "VerifyBeginTime", session.verifyBeginTime);
+    AddTime(page, "VerifyEndTime", session.verifyEndTime);
+    if (session.verifyCursor.ifIndex) {
+        const ARP_TBL_KEY &key = session.verifyCursor.key;
+        page.Add("  IfIndex(Cursor) = %u \r\n", session.verifyCursor.ifIndex)
+            .Add("  IpAddr(Cursor)  = %s \r\n", ARP_IpText(key.IpAddr).text)
+            .Add("  VrIndex(Cursor) = %u \r\n", key.VrIndex)
+            .Add("  VrfIndex(Cursor)= %u \r\n", key.VrfIndex);
+    } else {
+        page.Add("  Cursor          = NULL \r\n");
+    }
+    page.Add("%s", session.uiSeqErrTimer ? "  The seqerr timer is running.\r\n" : "")
+        .Add("%s", session.uiSmoothTimer ? "  The smooth timer is running. \r\n" : "")
+        .Add("%s", session.uiVerifyTimer ? "  The verify timer is running. \r\n" : "")
+        .Add("%s", session.uiVerifyDataTimer ? "  The verify Data timer is running. \r\n" : "")
+        .Add("  BdRegState = %u \r\n  \r\n", session.ucBdRegState);
     return ARP_RESULT_OK;
 }

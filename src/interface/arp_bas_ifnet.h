@@ -117,7 +117,7 @@ struct ARP_IFNET_SETTINGS {
 struct ARP_IFNET : ARP_IFNET_SETTINGS {
     uint32_t IfIndex;   // never 0
     DUX_RBT_NODE node;  // all interfaces, by index
-    uint8_t SendGraStatus;
+    uint8_t SendGraStatus;  // 1 until its NAT addresses are announced
     uint16_t PktSndRate;         // packets a second
     uint32_t pktPayloadVal;      // all ones: as the VR has it
     DUX_RBT_TREE linkedEntries;  // every entry on the interface, static ones too

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "access/arp_bas_nat.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "dux.h"
 #include "frame/arp_bas_socket.h"
@@ -82,9 +83,9 @@ struct ARP_VR_NODE {
     uint32_t constSendClock;          // milliseconds at the last tick, low word
     ARP_CONSTANT_SEND_CB *constSend;  // while it is on, and until what waited has left
     ARP_VR_DEBUG debug;
-    DUX_RBT_TREE teNodes;    // ARP_TE_NODE
-    ARP_EVPN_VR vstm;        // host exchange with the host-route service
-    DUX_RBT_TREE natGraIfs;  // ARP_NAT_GRA_IF
+    DUX_RBT_TREE teNodes;      // ARP_TE_NODE
+    ARP_EVPN_VR vstm;          // host exchange with the host-route service
+    ARP_NAT_GRA_STATE natGra;  // announcements of NAT addresses
     uint32_t telemetryTasks;
     ARP_LIST telemetryCollect, telemetryFilters, telemetryRecords;
     uint8_t dualPathFlag;  // pseudowire paths must be computed again

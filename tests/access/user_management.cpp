@@ -1,9 +1,10 @@
 // Hosts of some interfaces are let in by user management, which tells us of users and may be away, slow or wrong.
 
+#include <random>
+
 #include "access/arp_bas_eum.h"
-#include "access/arp_eum_item.h"
+#include "diagnostics/arp_bas_innerdata_show.h"
 #include "interface/arp_bas_ifnet.h"
-#include "security/arp_bas_user.h"
 #include "user_manager.h"
 
 namespace {
@@ -118,6 +119,7 @@ TEST_F(UserManagement, ComparesItsHostsAHundredASecond)
         EXPECT_EQ(heard(), round);
     }
     EXPECT_EQ(manager.TakeNotices(), (Notices{7, 7, 8}));
+    EXPECT_NE(device.Show(ARP_MNT_GetEumInfo).at(0).find("TotalVerifyNum   = 250"), std::string::npos);
     EXPECT_EQ(State(), ARP_EUM_IN_STEP);
     manager.RequestVerification();
     Device::Pass(1s);
@@ -176,6 +178,61 @@ TEST_F(UserManagement, KeepsInterfacesInItsCareBeforeAndBehindTheirConfiguration
     EXPECT_EQ(authorised(LATER), ARP_IF_AUTH_HOSTS);
     manager.Serve(UserManager::AUTHORISES, LATER, false);
     EXPECT_EQ(authorised(LATER), 0);
+    device.ExpectCleanEnd();
+}
+
+/// Messages get lost and come twice, and user management restarts; when that ends both sides agree.
+TEST_F(UserManagement, AgreesWithTheDeviceAfterAnyTrouble)
+{
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
+    manager.admits = [](const std::string &ip) { return ip.back() != '5'; };
+    for (uint32_t seed = 1; seed <= 40; seed++) {
+        std::mt19937 random(seed);
+        const auto chance = [&](uint32_t percent) { return random() % 100 < percent; };
+        manager.arrivals = [&] { return chance(20) ? 0 : chance(10) ? 2 : 1; };
+        for (int step = 0; step < 60; step++) {
+            const uint32_t kind = random() % 20;
+            if (kind < 10) {
+                Appear("192.0.2." + std::to_string(10 + random() % 40));
+            } else if (kind == 10) {
+                manager.Crash();
+                Device::Pass(std::chrono::seconds(random() % 10));
+                manager.Start();
+            } else if (kind == 11) {
+                manager.RequestVerification();
+            } else if (kind == 12) {
+                manager.RequestSmoothing();
+            } else if (kind == 13) {
+                port.Down();
+                port.Up();
+            } else if (kind == 14) {
+                manager.Serve(UserManager::AUTHORISES, port.ifIndex, false);
+                manager.hosts.clear();  // it has no others
+            } else {
+                Device::Pass(std::chrono::milliseconds(random() % 4000));
+                manager.Repeat();
+            }
+        }
+        manager.arrivals = [] { return 1; };
+        manager.Serve(UserManager::AUTHORISES, port.ifIndex);
+        for (int i = 0; i < 6; i++) {
+            manager.Repeat();
+            Device::Pass(5s);
+        }
+        manager.RequestVerification();
+        Device::Pass(20s);
+        ASSERT_EQ(State(), ARP_EUM_IN_STEP) << "seed " << seed;
+        Appear("192.0.2.77");
+        Hosts here;
+        for (int i = 10; i < 100; i++) {
+            const std::string ip = "192.0.2." + std::to_string(i);
+            if (device.Entry(ip)) {
+                here.insert(ip);
+            }
+        }
+        ASSERT_EQ(manager.hosts, here) << "seed " << seed;
+        ASSERT_TRUE(here.count("192.0.2.77")) << "seed " << seed;
+    }
     device.ExpectCleanEnd();
 }
 

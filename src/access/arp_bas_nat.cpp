@@ -1,0 +1,278 @@
+#include "access/arp_bas_nat.h"
+
+#include <algorithm>
+
+#include "diagnostics/arp_bas_debug.h"
+#include "frame/arp_bas_partner.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "protocol/arp_cor_protocol.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint32_t NEXT_COMMAND = 30;  // seconds
+constexpr uint32_t PACKETS_A_SECOND = 500, PACKETS_UNDER_LOAD = 100, LOADED = 50;
+
+using Ranges = ARP_LIST_Each<&ARP_NAT_NODE::link>;
+
+/// A range as NAT tells it.
+struct Range {
+    explicit Range(WireReader &record)
+        : vrId(record.U32(0)), vrfIndex(record.U32(4)), startIp(record.U32(8)), endIp(record.U32(12))
+    {
+    }
+
+    bool operator==(const ARP_NAT_NODE &node) const
+    {
+        return node.vrfIndex == vrfIndex && node.startIp == startIp && node.endIp == endIp;
+    }
+
+    uint32_t vrId, vrfIndex, startIp, endIp;
+};
+
+uint32_t Insert(ARP_VR_NODE *vr, const Range &range, uint32_t version, ARP_COMP_CB *ctx)
+{
+    auto *node = vr ? ARP_New<ARP_NAT_NODE>(ARP_MEM_MAIN, ctx) : nullptr;
+    if (!node) {
+        return ARP_RESULT_FAIL;
+    }
+    node->vrfIndex = range.vrfIndex;
+    node->startIp = range.startIp;
+    node->endIp = range.endIp;
+    node->version = version;
+    ARP_LIST_AddFirst(vr->natRanges, node->link);
+    return ARP_RESULT_OK;
+}
+
+// ---- announcements
+
+/// Ends the announcement that runs in a VR.
+void Stop(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    if (!vr->natGra.running) {
+        return;
+    }
+    if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(vr->natGra.running->ifIndex, ctx)) {
+        ifnet->SendGraStatus = 0;
+    }
+    ARP_Free(vr->natGra.running);
+}
+
+/// Queues the addresses of a range that lie in the network of an own address.
+void Queue(ARP_NAT_GRA &announcement, const ARP_NAT_NODE &range, const ARP_IF_POLICY &own)
+{
+    const uint64_t first = std::max(own.ipAddr & own.ipMask, range.startIp);
+    const uint64_t last = std::min(own.ipAddr | ~own.ipMask, range.endIp);
+    uint32_t *const begin = announcement.address;
+    for (uint64_t ip = first; ip <= last && announcement.count < ARP_NAT_GRA::MOST; ip++) {
+        uint32_t *const end = begin + announcement.count;
+        if (std::find(begin, end, ip) == end) {
+            *end = static_cast<uint32_t>(ip);
+            announcement.count++;
+        }
+    }
+}
+
+/// What lies in the networks of primary addresses goes first.
+void ARP_COR_NAT_FilterSameNetMaskAndSend(ARP_NAT_GRA &announcement, const ARP_VR_NODE *vr, const ARP_IFNET *ifnet)
+{
+    for (const bool primary : {true, false}) {
+        for (const ARP_NAT_NODE &range : Ranges(vr->natRanges)) {
+            if (range.vrfIndex != ifnet->VrfIndex) {
+                continue;
+            }
+            for (const ARP_IF_POLICY &own : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet->policies)) {
+                if (own.matchType == ARP_POLICY_MATCH_ADDRESS && own.policyType == ARP_POLICY_TYPE_IF &&
+                    (own.primary == 1) == primary) {
+                    Queue(announcement, range, own);
+                }
+            }
+        }
+    }
+}
+
+void Start(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    const auto report = [&](const char *text) { ARP_Debug_Event(ifIndex, 0, vrId, text, ctx); };
+    ARP_Debug_EventText(ifIndex, 0, vrId, ctx, "ARP received msg of send NAT GARP by interface, ifIndex = %u.",
+                        ifIndex);
+    ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (!vr || vr->natRanges.count == 0) {
+        report("There is no VR node or NAT address list is empty.");
+        return;
+    }
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (!ifnet || ifnet->VrIndex != vrId || ifnet->policies.count == 0 || !(ifnet->IfStatus & ARP_IF_PROTOCOL_UP)) {
+        report("The interface IPV4 state is not UP.");
+        return;
+    }
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+    if (vr->natGra.beginSecond != 0 && now - vr->natGra.beginSecond < NEXT_COMMAND) {
+        report("ARP received more than one msg of send NAT GARP within 30 seconds.");
+        return;
+    }
+    auto *announcement = ARP_New<ARP_NAT_GRA>(ARP_MEM_MAIN, ctx);
+    if (!announcement) {
+        return;
+    }
+    Stop(vr, ctx);
+    announcement->ifIndex = ifIndex;
+    ARP_COR_NAT_FilterSameNetMaskAndSend(*announcement, vr, ifnet);
+    vr->natGra = {.running = announcement, .beginSecond = now, .totalNum = announcement->count};
+}
+
+/// Announces as many addresses as a second takes.
+void ARP_COR_NAT_SndNatGraOnce(ARP_VR_NODE *vr, uint32_t budget, ARP_COMP_CB *ctx)
+{
+    ARP_NAT_GRA_STATE &state = vr->natGra;
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(state.running->ifIndex, ctx);
+    while (ifnet && budget-- > 0 && state.running->next < state.running->count) {
+        const uint32_t ipAddr = state.running->address[state.running->next++];
+        if (ARP_PROTOCOL_PUB_SendGratisPkt(ifnet, ipAddr, ifnet->MacAddr, ctx) == 0) {
+            state.sendNum++;
+        } else {
+            state.sndErrNum++;
+        }
+    }
+    if (!ifnet || state.running->next == state.running->count) {
+        Stop(vr, ctx);
+    }
+}
+
+}  // namespace
+
+uint32_t ARP_BAS_NAT_ProcUpdate(WireReader record, uint32_t version, ARP_COMP_CB *ctx)
+{
+    const Range range(record);
+    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(range.vrId, ctx);
+    if (!vr) {
+        return ARP_RESULT_FAIL;
+    }
+    for (ARP_NAT_NODE &node : Ranges(vr->natRanges)) {
+        if (range == node) {
+            node.version = version;
+            return ARP_RESULT_OK;
+        }
+    }
+    return Insert(vr, range, version, ctx);
+}
+
+uint32_t ARP_BAS_Batch_NAT_ProcUpdate(WireReader record, uint32_t version, ARP_COMP_CB *ctx)
+{
+    const Range range(record);
+    return Insert(ARP_VR_SearchOrCreateVrNode(range.vrId, ctx), range, version, ctx);
+}
+
+uint32_t ARP_BAR_NAT_ProcDel(WireReader record, ARP_COMP_CB *ctx)
+{
+    const Range range(record);
+    ARP_VR_NODE *vr = ARP_VR_GetVrNode(range.vrId, ctx);
+    uint32_t result = ARP_RESULT_FAIL;
+    if (!vr) {
+        return result;
+    }
+    for (ARP_NAT_NODE &node : Ranges(vr->natRanges)) {
+        if (range == node) {  // during a push it may be there twice
+            ARP_LIST_Free<&ARP_NAT_NODE::link>(vr->natRanges, node);
+            result = ARP_RESULT_OK;
+        }
+    }
+    return result;
+}
+
+void ARP_BAS_NAT_CheckByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+{
+    ARP_VR_NODE *vr = ARP_VR_GetVrNode(partner->VrId, ctx);
+    if (!vr) {
+        return;
+    }
+    for (ARP_NAT_NODE &node : Ranges(vr->natRanges)) {
+        if (node.version != partner->ItemVer) {
+            ARP_LIST_Free<&ARP_NAT_NODE::link>(vr->natRanges, node);
+        }
+    }
+}
+
+void ARP_BAS_NAT_DestroyNatList(ARP_VR_NODE *vr, ARP_COMP_CB *)
+{
+    ARP_LIST_FreeAll<&ARP_NAT_NODE::link>(vr->natRanges);
+}
+
+void ARP_BAS_NAT_DestroyNatListByVr(uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    if (ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx)) {
+        ARP_BAS_NAT_DestroyNatList(vr, ctx);
+    }
+}
+
+uint32_t ARP_BAS_NAT_CheckDstIPIsIn(uint32_t vrId, uint32_t vrfIndex, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (!vr) {
+        return 0;
+    }
+    for (const ARP_NAT_NODE &range : Ranges(vr->natRanges)) {
+        if (range.vrfIndex == vrfIndex && range.startIp <= ipAddr && ipAddr <= range.endIp) {
+            return 1;
+        }
+    }
+    return 0;
+}
+
+void ARP_BAS_NAT_IfnetUp_SendGra(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ifnet->SendGraArpFlag && (ifnet->IfStatus & ARP_IF_PROTOCOL_UP)) {
+        ARP_Debug_EventText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx,
+                            "ARP received msg of interface state up, ifIndex = %u.", ifnet->IfIndex);
+        ifnet->SendGraStatus = 1;
+        Start(ifnet->IfIndex, ifnet->VrIndex, ctx);
+    }
+}
+
+void ARP_BAS_NAT_Time_SendGra(ARP_COMP_CB *ctx)
+{
+    const uint32_t budget = ZEL_CpupUseRateGet() > LOADED ? PACKETS_UNDER_LOAD : PACKETS_A_SECOND;
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        if (vr.natGra.running) {
+            ARP_COR_NAT_SndNatGraOnce(&vr, budget, ctx);
+        }
+    }
+    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        if (ifnet.SendGraArpFlag && ifnet.SendGraStatus) {
+            ARP_Debug_EventText(ifnet.IfIndex, 0, ifnet.VrIndex, ctx,
+                                "ARP received timer msg of sending nat gra arp, ifIndex = %u.", ifnet.IfIndex);
+            Start(ifnet.IfIndex, ifnet.VrIndex, ctx);
+        }
+    }
+}
+
+uint32_t ARP_BAS_NAT_SndNatGra(ARP_COMP_CB *ctx, const uint8_t *record)
+{
+    HostReader command(record, 8);
+    Start(command.U32(0), command.U32(4), ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_BAS_NAT_IsGraIf(const ARP_VR_NODE *vr, uint32_t ifIndex)
+{
+    return vr->natGra.running && vr->natGra.running->ifIndex == ifIndex;
+}
+
+void ARP_BAS_NAT_DeleteNatGraByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    Stop(vr, ctx);
+}
+
+void ARP_COR_NAT_ProcIfStateOrDel(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
+        ifnet->SendGraStatus = 0;
+    }
+    ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (vr && ARP_BAS_NAT_IsGraIf(vr, ifIndex)) {
+        Stop(vr, ctx);
+    }
+}
