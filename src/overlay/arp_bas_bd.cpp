@@ -146,10 +146,10 @@ uint32_t ARP_BD_AddMember(ARP_BD_NODE *bd, uint32_t ifIndex, ARP_COMP_CB *ctx)
         }
         return created;
     });
-    ARP_Debug_EventText(0, bd->BdId, bd->VrId, ctx, "%s",
-                        !member ? "ARP_BD_AddMember failed."
-                        : isNew ? "ARP_BD_AddMember add new member."
-                                : "ARP_BD_AddMember member exists.");
+    if (!member || isNew) {
+        ARP_Debug_Event(0, bd->BdId, bd->VrId, isNew ? "ARP_BD_AddMember add new member." : "ARP_BD_AddMember failed.",
+                        ctx);
+    }
     if (isNew && IsMLag(bd->VrId, ifIndex, ctx)) {
         member->isMLag = bd->mLagPortCnt != UINT16_MAX;
         bd->mLagPortCnt += member->isMLag;
@@ -286,6 +286,42 @@ void SetRateLimit(ARP_BD_NODE *bd, uint32_t limit, ARP_COMP_CB *ctx)
     ARP_SEC_SUPP_SetSuppValBySpecifyKey(&rule, limit, ctx);
 }
 
+// ---- the VR's own tunnel ends
+
+struct Nve {
+    explicit Nve(const uint8_t *record)
+    {
+        HostReader fields(record, 75);
+        ifIndex = fields.U32(0);
+        vrId = fields.U32(4);
+        ipv4 = fields.U32(8);
+        mode = fields.U32(18);
+        fields.Copy(22, ipv6, sizeof ipv6);
+    }
+
+    uint32_t ifIndex, vrId, ipv4, mode;
+    uint8_t ipv6[16];
+};
+
+constexpr uint32_t OTHER_MODE = 1;  // an interface that doesn't end the VR's tunnels
+constexpr uint8_t NO_ADDRESS[16] = {};
+
+/// The VR's tunnel ends as its interface has them now; only the interface that set one takes it back.
+void SetSource(ARP_VR_NODE *vr, const Nve &nve, const uint8_t *ipv6, uint32_t ipv4)
+{
+    const bool isOwner = vr->nveIfIndex == nve.ifIndex;
+    if (ipv4 != 0 || isOwner) {
+        vr->VtepIP = ipv4;
+    }
+    const bool hasIpv6 = std::memcmp(ipv6, NO_ADDRESS, sizeof NO_ADDRESS) != 0;
+    if (hasIpv6 || isOwner) {
+        std::memcpy(vr->VtepIPv6, ipv6, sizeof vr->VtepIPv6);
+    }
+    if (ipv4 != 0 || hasIpv6) {
+        vr->nveIfIndex = nve.ifIndex;
+    }
+}
+
 }  // namespace
 
 // ---- finding
@@ -299,19 +335,23 @@ ARP_BD_NODE *ARP_BD_GetBD(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
 ARP_BD_NODE *ARP_BD_SearchOrCreateBD(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
 {
     ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(vrId, ctx);
-    return !vr ? nullptr : ARP_BD_TREE::FindOrAdd(vr->bds, bdId, [&] {
-        auto *bd = ARP_New<ARP_BD_NODE>(ARP_MEM_BD, ctx);
-        if (bd) {
-            bd->VrId = vrId;
-            bd->BdId = bdId;
-            bd->vr = vr;
-            bd->uiExpireTime = ARP_BD_EXPIRE_TIME;
-            bd->uiVerNo = vr->vstm.VerNo;
-            SetBits(bd->BdAttr, ARP_BD_REQUESTS, vr->bdSwitch[0] == ON);
-            SetBits(bd->BdAttr, ARP_BD_RECORDED, vr->bdSwitch[1] == ON);
-        }
+    if (ARP_BD_NODE *bd = vr ? ARP_BD_TREE::Find(vr->bds, bdId) : nullptr) {
         return bd;
-    });
+    }
+    auto *bd = vr ? ARP_New<ARP_BD_NODE>(ARP_MEM_BD, ctx) : nullptr;
+    if (!bd) {
+        return nullptr;
+    }
+    bd->VrId = vrId;
+    bd->BdId = bdId;
+    bd->vr = vr;
+    bd->uiExpireTime = ARP_BD_EXPIRE_TIME;
+    bd->uiVerNo = vr->vstm.VerNo;
+    SetBits(bd->BdAttr, ARP_BD_REQUESTS, vr->bdSwitch[0] == ON);
+    SetBits(bd->BdAttr, ARP_BD_RECORDED, vr->bdSwitch[1] == ON);
+    ARP_BD_TREE::Add(vr->bds, *bd, bdId);
+    ARP_BD_DownLoadBDFlag(bd, ctx);
+    return bd;
 }
 
 ARP_BD_NODE *ARP_BD_GetBdByVniKey(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx)
@@ -460,9 +500,12 @@ void ARP_BD_DelByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 uint32_t ARP_BD_CFG_Create_GlbConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
     HostReader fields(record, 20);
-    ARP_VR_NODE *vr = ARP_Partner_IsMainboard(ctx) ? ARP_VR_SearchOrCreateVrNode(fields.U32(0), ctx) : nullptr;
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return 0;
+    }
+    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(fields.U32(0), ctx);
     if (!vr) {
-        return ARP_Partner_IsMainboard(ctx) ? ARP_RESULT_FAIL : 0;
+        return ARP_RESULT_FAIL;
     }
     vr->bdSwitch[0] = fields.U8(4);
     vr->bdSwitch[1] = fields.U8(8);
@@ -733,44 +776,6 @@ uint32_t ARP_BD_CFG_Delete_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const 
     }
     return 0;
 }
-
-namespace {
-
-struct Nve {
-    explicit Nve(const uint8_t *record)
-    {
-        HostReader fields(record, 75);
-        ifIndex = fields.U32(0);
-        vrId = fields.U32(4);
-        ipv4 = fields.U32(8);
-        mode = fields.U32(18);
-        fields.Copy(22, ipv6, sizeof ipv6);
-    }
-
-    uint32_t ifIndex, vrId, ipv4, mode;
-    uint8_t ipv6[16];
-};
-
-constexpr uint32_t OTHER_MODE = 1;  // an interface that doesn't end the VR's tunnels
-constexpr uint8_t NO_ADDRESS[16] = {};
-
-/// The VR's tunnel ends as its interface has them now; only the interface that set one takes it back.
-void SetSource(ARP_VR_NODE *vr, const Nve &nve, const uint8_t *ipv6, uint32_t ipv4)
-{
-    const bool isOwner = vr->nveIfIndex == nve.ifIndex;
-    if (ipv4 != 0 || isOwner) {
-        vr->VtepIP = ipv4;
-    }
-    const bool hasIpv6 = std::memcmp(ipv6, NO_ADDRESS, sizeof NO_ADDRESS) != 0;
-    if (hasIpv6 || isOwner) {
-        std::memcpy(vr->VtepIPv6, ipv6, sizeof vr->VtepIPv6);
-    }
-    if (ipv4 != 0 || hasIpv6) {
-        vr->nveIfIndex = nve.ifIndex;
-    }
-}
-
-}  // namespace
 
 uint32_t ARP_BD_CFG_Create_NveEntry(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {

@@ -7,7 +7,6 @@
 
 struct ARP_IFNET;
 struct ARP_LINK_INFO;
-struct ARP_SNP_VLAN_DATA;
 struct ARP_VNI_KEY;
 struct ARP_VR_NODE;
 
@@ -55,7 +54,6 @@ struct ARP_BD_NODE {
     uint32_t uiFlag;  // 1 while the forwarding engines hold its session
     uint32_t uiVerNo;
     ARP_VR_NODE *vr;
-    ARP_SNP_VLAN_DATA *snoopedHosts;
     uint32_t dynamicCount, staticCount, redirectCount;
     DUX_RBT_TREE stBSuppTree;  // its suppression hosts, by address
     uint8_t ucVniRegisState;

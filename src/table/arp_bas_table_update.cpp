@@ -217,7 +217,9 @@ void Change(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_TBL_DATA &data, ARP_COMP
     const bool wasIncomplete = ARP_ENTRY_IsIncomplete(entry);
     const uint8_t oldType = entry->key.ArpType;
     ARP_BSUPP_NODE oldHost{};
-    ARP_TABLE_BuildBSuppByTbl(entry, &oldHost, entry->WorkIfIndex, ctx);
+    if (ifnet->IfPhyType == ARP_IF_VBDIF) {
+        ARP_TABLE_BuildBSuppByTbl(entry, &oldHost, entry->WorkIfIndex, ctx);
+    }
 
     entry->DelFlag = 0;
     const bool getsKnown = wasIncomplete && data.ArpStatusFlag != ARP_TBL_STATUS_FAKE;

@@ -50,6 +50,10 @@ TEST(BridgeDomains, ForwardingEnginesBringUpTheirPacketsWhileAnybodyWantsThem)
     EXPECT_EQ(sessions(), 0u);
     bridge.Management().Create(VR_SETTINGS, VrSettings(1));
     EXPECT_EQ(sessions(), 1u);
+    bridge.Management().Delete(DELETION, Record(8).U32(0, BD));
+    EXPECT_EQ(sessions(), 0u);
+    bridge.BindVni();  // a new one
+    EXPECT_EQ(sessions(), 1u);
     bridge.Management().Delete(VR_SETTINGS, VrSettings(1));
     EXPECT_EQ(sessions(), 0u);
 }
