@@ -133,6 +133,21 @@ TEST(BridgeDomainHosts, MoveToOtherDevicesAndBack)
     EXPECT_FALSE(bridge.Knows());
 }
 
+/// Where the product can ask, it asks at the old place, in case the host is still there.
+TEST(BridgeDomainHosts, AnnouncedElsewhereAreAskedWhereTheyWere)
+{
+    for (const uint8_t mode : {1, 2}) {
+        Proxy bridge(ASKING_PRODUCT);
+        bridge.Announce({HOST.ip, "02:00:00:00:00:77"}, "198.51.100.2",
+                        [&](ARP_BSUPP_NODE &image) { image.ucEvpnMode = mode; });
+        EXPECT_EQ(bridge.Heard(), Texts{"who has .7, to 07"});
+        EXPECT_EQ(bridge.Host(HOST.ip)->ucHostType, ARP_HOST_REMOTE);
+        bridge.Say(PORT, Reply(HOST, {"0.0.0.0", "02:00:00:00:01:00"}));
+        EXPECT_EQ(bridge.Host(HOST.ip)->ucHostType, ARP_HOST_LOCAL);
+        EXPECT_EQ(bridge.Host(HOST.ip)->MacAddr, Mac(HOST.mac));
+    }
+}
+
 /// The gateway reaches a host behind another device by the entry that its announcement gives.
 TEST(BridgeDomainHosts, OfOtherDevicesGetEntries)
 {
