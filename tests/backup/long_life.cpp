@@ -60,6 +60,7 @@ struct Half : Device {
     Table Entries()
     {
         Table table;
+        types.clear();
         Run([&](ARP_COMP_CB *ctx) {
             for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
                 for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
@@ -71,11 +72,14 @@ struct Half : Device {
                     board::Bytes value(84);
                     ARP_FES_WriteEntry(HostWriter(value.data(), value.size()), change, ctx);
                     table[{7, {value.begin(), value.begin() + 8}}] = value;
+                    types[{7, {value.begin(), value.begin() + 8}}] = {entry.key.ArpType};
                 }
             }
         });
         return table;
     }
+
+    Table types;  // of these entries
 };
 
 /// What is in one table and not, or differently, in the other.
@@ -204,6 +208,9 @@ public:
         }
         if (const std::string wrong = Compare(table, standby->Entries()); !wrong.empty()) {
             return "standby:" + wrong;
+        }
+        if (primary->types != standby->types) {
+            return "standby: entries have other types";
         }
         for (Engine &engine : engines) {
             if (const std::string wrong = Compare(table, engine.tables[ARP_FES_DATA_ARP]); !wrong.empty()) {
