@@ -58,6 +58,7 @@
 // access
 #include "access/arp_bras_user.h"
 #include "access/arp_bas_eum.h"
+#include "access/arp_bas_l2vpn.h"
 // statistics
 #include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_kpi.h"

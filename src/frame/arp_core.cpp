@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "access/arp_bas_eum.h"
+#include "access/arp_bas_l2vpn.h"
 #include "access/arp_bas_pkt_srv.h"
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_rbp.h"
@@ -132,6 +133,7 @@ constexpr ARP_SUBMODE_REG g_astArpSubModeBase[] = {
     {ARP_COMMON_DynSo_Init, ARP_COMMON_DynSo_DeInit},
     {ARP_VSTM_Init, ARP_VSTM_DeInit},
     {ARP_IFAuth_Init, ARP_IFAuth_DeInit},
+    {ARP_L2VPN_Init, ARP_L2VPN_DeInit},
     {ARP_TABLE_WaitCb_Init, ARP_TABLE_WaitCb_DeInit},
     {ARP_BD_SUPP_Init, ARP_BD_SUPP_DeInit},
     {ARP_SH_CFG_Init, ARP_SH_CFG_DeInit},
