@@ -20,7 +20,9 @@
 #include "security/arp_bas_detect.h"
 #include "security/arp_bas_mffcfg.h"
 #include "security/arp_bas_port_sec.h"
+#include "security/arp_bas_sec_table.h"
 #include "security/arp_bas_smart_disc.h"
+#include "security/arp_whitelist_base.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
 
@@ -87,6 +89,8 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"arp-detect-info", ARP_MNT_DetectInfo},
     {"port-sec", ARP_Port_Sec_MntGetPortSec},
     {"smart-discover", ARP_MNT_GetSmartDiscInfo},
+    {"tbl-probe-cache", ARP_MNT_tblProbeCacheInfo},
+    {"white-list", ARP_MNT_WhitelistInfo},
 };
 
 /// A command as management sent it.
