@@ -2,6 +2,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "security/arp_bas_sec_protocol.h"
 #include "security/arp_bas_sec_table.h"
+#include "security/arp_whitelist_base.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -105,6 +106,25 @@ TEST(StrictLearning, BelievesOnlyAnswers)
     EXPECT_EQ(held.Mac(), THIEF.mac);
 }
 
+TEST(StrictLearning, AsksOnceAMinuteWhereTheOldHostMustAgree)
+{
+    constexpr uint8_t ON = 2;
+    Held held(ARP_FIX_SEND_ACK);
+    held.ifnet.ArpStrictLearn = ON;
+    const auto asks = [&] {
+        held.port.Receive(lab::Request(THIEF, OWN.ip));
+        return held.AskedAt().size();
+    };
+    EXPECT_EQ(asks(), 1u);
+    Device::Pass(58s);
+    EXPECT_EQ(asks(), 0u);
+    held.port.Receive(lab::Gratuitous(THIEF));
+    EXPECT_EQ(held.AskedAt().size(), 0u);
+    EXPECT_EQ(held.Mac(), HOST.mac);
+    Device::Pass(3s);
+    EXPECT_EQ(asks(), 1u);
+}
+
 TEST(StrictLearning, KeepsAReplyBackWhileTheHostIsProbed)
 {
     constexpr uint8_t ON = 2;
@@ -151,9 +171,10 @@ TEST(VirtualRouter, CountsItsPackets)
     }
 }
 
+constexpr uint32_t WHITELIST = 0x1859AB73;
+
 TEST(Whitelist, KeepsSilentPeersAsLongAsOneNamesThem)
 {
-    constexpr uint32_t WHITELIST = 0x1859AB73;
     const auto peer = [](uint32_t vrId, uint32_t index) {
         return Record().U32(0, vrId).U32(4, index).U32(8, lab::Ip(HOST.ip));
     };
@@ -169,6 +190,34 @@ TEST(Whitelist, KeepsSilentPeersAsLongAsOneNamesThem)
     Device::Pass(60min);
     EXPECT_EQ(held.Mac(), "none");
     held.device.ExpectCleanEnd();
+}
+
+TEST(Whitelist, LetsPeersOntoAFullInterface)
+{
+    constexpr uint32_t LIMIT = 0x0859A204, OTHER_VR = 3;
+    Held held(ARP_FIX_OFF);
+    held.device.Management().Create(LIMIT, Record().U32(0, held.port.ifIndex).U32(4, 1).U32(20, 0));
+    const auto isLearnt = [&](const std::string &ip) {
+        held.port.Receive(lab::Request({ip, "02:00:00:00:00:09"}, OWN.ip));
+        return held.device.Entry(ip) != nullptr;
+    };
+    EXPECT_FALSE(isLearnt("192.0.2.9"));
+    held.device.Management().Create(WHITELIST, Record().U32(0, OTHER_VR).U32(4, 1).U32(8, lab::Ip("192.0.2.9")));
+    EXPECT_TRUE(isLearnt("192.0.2.9"));
+    EXPECT_FALSE(isLearnt("192.0.2.10"));
+}
+
+TEST(Whitelist, IsShownInPages)
+{
+    Device device;
+    for (uint32_t index = 25; index > 0; index--) {
+        device.Management().Create(WHITELIST, Record().U32(0, 0).U32(4, index).U32(8, lab::Ip("192.0.2.7")));
+    }
+    const std::vector<std::string> pages = device.Show(ARP_MNT_WhitelistInfo);
+    ASSERT_EQ(pages.size(), 2u);
+    EXPECT_TRUE(pages[0].ends_with("  192.0.2.7                  0          20\n")) << pages[0];
+    EXPECT_TRUE(pages[1].starts_with("  192.0.2.7                  0          21\n")) << pages[1];
+    EXPECT_TRUE(pages[1].ends_with(" 25\n\r\n")) << pages[1];
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "lab.h"
 #include "security/arp_bas_sec_suppresser.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -92,6 +93,43 @@ TEST(Rates, LastUntilTheLastDeviceThatSetThemIsGone)
     EXPECT_EQ(answersWithout(SECOND), 5u);
 }
 
+TEST(Rates, HoldOnlyWhereTheirPortsAre)
+{
+    constexpr uint32_t SOURCES = 2, GROUP = 3, INTERFACE_GROUP = 0x0d30a6b7;
+    Device device;
+    Port port = device.AddInterface();
+    EXPECT_EQ(Answers(port, HOST, 1), 1u);
+    const Record limit = AllSources(SOURCES, 3).U32(36, GROUP);
+    EXPECT_EQ(device.Management().Create(ALL, limit), 0u);
+    Device::Pass(2s);
+    EXPECT_EQ(Answers(port, HOST, 5), 5u);
+    device.Management().Create(
+        INTERFACE_GROUP,
+        Record().U32(0, ARP_COMP_TYPE_ARP).U32(4, device.place.pid).U32(16, GROUP).U32(20, GROUP));
+    EXPECT_EQ(device.Management().Create(ALL, limit), 0u);
+    Device::Pass(2s);
+    EXPECT_EQ(Answers(port, HOST, 5), 3u);
+}
+
+TEST(Rates, AreReportedOnceInAWhileForEachSource)
+{
+    constexpr uint32_t SOURCES = 2, SPEED_LIMIT = 0x0859000B;
+    Device device;
+    Port port = device.AddInterface();
+    device.Management().Create(ALL, AllSources(SOURCES, 3));
+    const auto reports = [&](const Host &host) {
+        Device::Pass(2s);
+        Answers(port, host, 6);
+        return device.Journal().Take(SPEED_LIMIT).size();
+    };
+    EXPECT_EQ(reports(HOST), 0u);  // nobody wants them
+    device.Run([](ARP_COMP_CB *ctx) { return ARP_VR_GetVrNode(0, ctx); })->LogTrapTime = 4;
+    EXPECT_EQ(reports(HOST), 1u);
+    EXPECT_EQ(reports(HOST), 0u);
+    EXPECT_EQ(reports(OTHER), 1u);
+    EXPECT_EQ(reports(HOST), 1u);
+}
+
 /// How many of so many events of an address pass.
 uint32_t Passes(Device &device, uint32_t suppFor, const std::string &ip, uint32_t events)
 {
@@ -125,6 +163,15 @@ TEST(Rates, MissesFollowTheSmallestConfiguredNetwork)
     Device::Pass(2s);
     EXPECT_EQ(Passes(device, MISSES, "10.1.2.3", 100), 5u);
     device.ExpectCleanEnd();
+}
+
+TEST(Rates, SomeProductsLetMoreMissesWithoutASourcePass)
+{
+    constexpr uint32_t PRODUCT = 20;
+    Device device({.productType = PRODUCT});
+    device.Run([](ARP_COMP_CB *ctx) { ARP_SEC_SUPP_SetSuppValByGlobal(0, MISSES, ARP_SUPP_BY_SRC_IP, 30, ctx); });
+    EXPECT_EQ(Passes(device, MISSES, "0.0.0.0", 200), 100u);
+    EXPECT_EQ(Passes(device, MISSES, "10.0.0.1", 200), 30u);
 }
 
 TEST(Rates, AreKeptForALimitedNumberOfSources)
