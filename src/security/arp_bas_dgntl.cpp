@@ -126,11 +126,14 @@ uint32_t ARP_DGNTL_ProcSendPacket(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     if (!request) {
         return 0;  // the refused memory was counted
     }
-    if (ARP_DGNTL_SendArpRequestForSla(question, ctx) != 0) {
-        Finish(request, NOT_SENT, {}, ctx);
-    } else if (request->timer == 0) {
-        ARP_TIMER_PUB_CreateTimer(ANSWER_SECONDS, ARP_DGNTL_ProcTimeoutForSla, reinterpret_cast<uintptr_t>(request), 0,
-                                  ARP_TIMER_ONCE, &request->timer, ctx);
+    const auto watch = [&] {
+        return request->timer != 0 ? 0
+                                   : ARP_TIMER_PUB_CreateTimer(ANSWER_SECONDS, ARP_DGNTL_ProcTimeoutForSla,
+                                                               reinterpret_cast<uintptr_t>(request), 0, ARP_TIMER_ONCE,
+                                                               &request->timer, ctx);
+    };
+    if (ARP_DGNTL_SendArpRequestForSla(question, ctx) != 0 || watch() != 0) {
+        Finish(request, NOT_SENT, {}, ctx);  // without a timer the asker might never hear
     }
     return 0;
 }

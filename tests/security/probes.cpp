@@ -63,7 +63,10 @@ TEST_F(Probes, AreAnsweredWithTheMacOrAfterThreeSeconds)
         Ask(ASKER, 4, ip);
         EXPECT_EQ(Answers(ASKER), Texts{"4 3 00:00:00:00:00:00"}) << ip;
     }
+    device.Refuse({.call = "APPTMR_CreateOnceTimer"});
     Ask(ASKER, 5, HOST.ip);
+    EXPECT_EQ(Answers(ASKER), Texts{"5 3 00:00:00:00:00:00"});  // nobody would notice the silence
+    Ask(ASKER, 6, HOST.ip);
     device.ExpectCleanEnd();
 }
 
