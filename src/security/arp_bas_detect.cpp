@@ -154,7 +154,7 @@ uint32_t ARP_SH_CFG_Create_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record
     ARP_DETECT_LookupTable(node, ctx);
     if (block.timer == 0) {
         block.period = 1;
-        ARP_TIMER_PUB_CreateTimer(block.period, ARP_DETECT_TimeOut, 0, 0, ARP_TIMER_PERIODIC, &block.timer, ctx);
+        return ARP_TIMER_PUB_CreateTimer(block.period, ARP_DETECT_TimeOut, 0, 0, ARP_TIMER_PERIODIC, &block.timer, ctx);
     }
     return 0;
 }

@@ -81,4 +81,26 @@ TEST_F(NextHops, AreAskedForAHundredAtATime)
               (std::vector<std::string>{"192.0.2.101", "192.0.2.201", "192.0.3.45", "192.0.3.145", "192.0.3.195"}));
 }
 
+TEST_F(NextHops, BehindASuperVlanCountOnceForEachSubVlan)
+{
+    constexpr uint32_t VLANIF = 0x0859A7E1, AGGREGATION = 0x0859A7E0;
+    constexpr uint16_t SUPER = 10;
+    Port vlanIf = device.AddInterface({.address = "198.51.100.1/24", .phyType = ARP_IF_VLANIF});
+    device.Management().Create(VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, SUPER));
+    board::Bytes subVlans(512);
+    std::fill_n(subVlans.begin() + 2, 5, 0xFF);  // 40 of them
+    device.Management().Create(AGGREGATION, board::Record().U32(0, 0).U16(4, SUPER).Raw(6, subVlans));
+    for (uint32_t i = 2; i < 10; i++) {
+        device.Management().Create(NEXT_HOP, NextHop(vlanIf.ifIndex, Ip("198.51.100.0") + i));
+    }
+    std::vector<std::string> reached;  // the last one that a full tick asked for
+    for (int second = 0; second < 5; second++) {
+        Device::Pass(1s);
+        const std::string info = Show({"arp-detect-info"})[0];
+        reached.push_back(info.substr(info.find("IP = ") + 5));
+    }
+    // Three at a time, and then a pause of a second.
+    EXPECT_EQ(reached, (Words{"0xc6336404\r\n", "0xc6336404\r\n", "0xc6336407\r\n", "0xc6336407\r\n", "0x0\r\n"}));
+}
+
 }  // namespace
