@@ -325,7 +325,11 @@ uint32_t ARP_COR_SMARTDISC_SetIntfEnable(uint32_t vsId, uint32_t ifIndex, ARP_CO
 {
     DISC_EVENT(vsId, "ARP smart discover vs%u: enable interface %u", vsId, ifIndex);
     ARP_SMARTDISC_CB *cb = ARP_BAS_SMARTDISC_GetAndCreatCb(vsId, ctx);
-    if (!cb || !ARP_BAS_SMARTDISC_GetAndCreateIntf(cb, ifIndex, ctx)) {
+    if (!cb) {
+        return ARP_RESULT_FAIL;
+    }
+    if (!ARP_BAS_SMARTDISC_GetAndCreateIntf(cb, ifIndex, ctx)) {
+        DeleteUnneeded(cb, ctx);
         return ARP_RESULT_FAIL;
     }
     if (cb->timer != 0) {
@@ -460,6 +464,11 @@ uint32_t ARP_COR_SMARTDISC_SetPara(uint32_t vsId, uint32_t interval, uint32_t co
 uint32_t ARP_MNT_GetSmartDiscInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
 {
     uint32_t vsId;
+    if (query->uiArgc != 1) {
+        page.Add(
+            "Info: Please input correct para. (For example: display arp inner-data smart-discover <vsid>)\r\n\r\n");
+        return 0;
+    }
     if (!ARP_MNT_ReadNumbers(page, query, "smart-discover <vsid>", {{&vsId, "vsid"}})) {
         return 0;
     }

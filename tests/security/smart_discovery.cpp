@@ -94,4 +94,22 @@ TEST_F(SmartDiscovery, AsksOnlyWhereAHostMayBeUnknown)
     }
 }
 
+TEST_F(SmartDiscovery, GoesOnElsewhereWhenNothingLeavesAnInterface)
+{
+    Port large = device.AddInterface({.address = "10.0.0.1/8"}),
+         other = device.AddInterface({.address = "192.0.2.1/29"});
+    Device::Pass(3s);  // both have announced themselves
+    SetPace(1, 20);
+    Discover(large);
+    Discover(other);
+    large.TakeSent();
+    other.TakeSent();
+    device.Refuse({.call = "MBUF_Send_fl", .times = 20});
+    Device::Pass(1s);
+    EXPECT_EQ(Asked(large), "none");
+    EXPECT_EQ(Asked(other), "192.0.2.2 to 192.0.2.6: 5");
+    Device::Pass(1s);
+    EXPECT_EQ(Asked(large), "10.0.0.2 to 10.0.0.21: 20");
+}
+
 }  // namespace
