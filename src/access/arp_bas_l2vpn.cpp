@@ -2,6 +2,7 @@
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_msg_arpi.h"
@@ -248,5 +249,40 @@ uint32_t ARP_L2VPN_ProAckMsg(uint32_t pid, WireReader value, uint32_t transactio
         ARP_SH_TRANS_FwdPkt(ARP_FWD_L2VPN, nullptr, nullptr, &node->packet, &node->link, ctx);
     }
     Forget(*application, node);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MNT_GetL2VpnInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    uint32_t pid = 0;  // 0: all
+    if (query->uiArgc > 1) {
+        page.Add("Info: Pls input correct para. (For example: display arp inner-data l2vpn [ <pid> ] )\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    if (query->uiArgc == 1 && DUX_StrToUint32(query->apcArgs[0], &pid) != 0) {
+        page.Add("Info: Input ifindex error.\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    uint32_t item = 0;  // each application has a page, and each of its packets
+    for (const ARP_L2VPN_PID_NODE &application : Applications(ctx->l2vpn->applications)) {
+        if (query->uiArgc == 1 && application.Pid != pid) {
+            continue;
+        }
+        if (item++ == query->uiIndex) {
+            page.Add("  Pid            = 0x%x \r\n", application.Pid)
+                .Add("  MsgTranNo      = 0x%x \r\n", application.MsgTranNo);
+        }
+        for (const auto &node : ARP_LIST_Each<&ARP_L2VPN_PKT_NODE::listLink>(application.packets)) {
+            if (item++ == query->uiIndex) {
+                page.Add("  SrcIp       = 0x%x \r\n", node.key.ipAddr)
+                    .Add("  IfIndex     = 0x%x \r\n", node.link.uiIfIndex)
+                    .Add("  NodeTranNo  = 0x%x \r\n\r\n", node.NodeTranNo);
+            }
+        }
+    }
+    if (item == 0) {
+        page.Add(query->uiArgc == 1 ? "Info: The L2VPN does not exist.\r\n\r\n" : "Info: No data.\r\n\r\n");
+    }
+    query->uiEnd = query->uiIndex + 1 >= item;
     return ARP_RESULT_OK;
 }

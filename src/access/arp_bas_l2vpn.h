@@ -4,6 +4,8 @@
 #include "frame/list.h"
 #include "frame/wire.h"
 
+class ARP_TextWriter;
+struct ARP_INNER_DATA_QRY;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 
@@ -33,3 +35,6 @@ void ARP_L2VPN_RcvGratisPkt(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link
 
 /// The value of an application's answer: it may want the packet to be sent on.
 uint32_t ARP_L2VPN_ProAckMsg(uint32_t pid, WireReader value, uint32_t transaction, ARP_COMP_CB *ctx);
+
+/// Display of the inner data: the applications, or one of them, with what they have not answered.
+uint32_t ARP_MNT_GetL2VpnInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -4,6 +4,8 @@
 #include <cstring>
 #include <iterator>
 
+#include "access/arp_bas_l2vpn.h"
+#include "access/arp_bas_nat.h"
 #include "diagnostics/arp_bas_innerdata_show.h"
 #include "dux.h"
 #include "frame/arp_bas_cache.h"
@@ -91,6 +93,9 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"smart-discover", ARP_MNT_GetSmartDiscInfo},
     {"tbl-probe-cache", ARP_MNT_tblProbeCacheInfo},
     {"white-list", ARP_MNT_WhitelistInfo},
+    {"l2vpn", ARP_MNT_GetL2VpnInfo},
+    {"nat-pool", ARP_MNT_GetNatPool},
+    {"nat-gra", ARP_MNT_GetNatGra},
 };
 
 /// A command as management sent it.

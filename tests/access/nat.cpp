@@ -1,5 +1,6 @@
 // Addresses that NAT uses are the device's own on the wire.
 
+#include "access/arp_bas_nat.h"
 #include "frame/message.h"
 #include "lab.h"
 
@@ -90,6 +91,8 @@ TEST_F(Nat, AnnouncesItsAddressesInTheNetworksOfAnInterface)
     EXPECT_EQ(Announced(), 500u);
     device.place.cpuLoad = 60;
     EXPECT_EQ(Announced(), 100u);
+    EXPECT_NE(device.Show(ARP_MNT_GetNatGra, {"0"}).at(0).find("RemainNum   = 173"), std::string::npos);
+    EXPECT_EQ(device.Show(ARP_MNT_GetNatPool, {"0"}).size(), 3u);
     device.place.cpuLoad = 10;
     EXPECT_EQ(Announced(), 768u + 5 - 600);
     EXPECT_EQ(Announced(), 0u);

@@ -104,6 +104,7 @@ TEST_F(Pseudowires, HaveTheirGratuitousPacketsToldUntilTheyAreAnsweredFor)
     Answer(ONE, again[0], 1);
     Device::Pass(5s);
     EXPECT_EQ(Heard(ONE).at(0).items.size(), 88u);
+    EXPECT_EQ(device.Show(ARP_MNT_GetL2VpnInfo, {std::to_string(ONE)}).size(), 89u);
     device.ExpectCleanEnd();
 }
 

@@ -4,6 +4,7 @@
 
 #include "access/arp_bas_eum.h"
 #include "access/arp_eum_item.h"
+#include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
 #include "security/arp_bas_user.h"
 #include "user_manager.h"
@@ -174,6 +175,43 @@ TEST_F(PushedUsers, HoldTheirEntriesWhereSpoofingIsGuardedAgainst)
     account(ADD, {.mac = "02:00:00:00:00:08"});
     EXPECT_FALSE(device.Entry("192.0.2.7"));
     device.ExpectCleanEnd();
+}
+
+/// Whatever user management says of lengths, nothing beyond a message is read, and the next good one counts.
+TEST_F(PushedUsers, AreTakenAfterMessagesThatLieAboutLengths)
+{
+    device.AddInterface();
+    std::mt19937 random(7);
+    manager.Start();
+    manager.answers = false;
+    for (uint32_t i = 0; i < 20'000; i++) {
+        constexpr uint8_t TYPES[] = {0, 1, 2, 3, 4, 5, 6, 7, 8, 8, 8, 11};
+        constexpr uint16_t ITEMS[] = {1, 4, 5, 14, 14, 14, 19, 20, 37, 39, 40, 41, 42, 43, 94, 104, 105};
+        Wire message;
+        message.U16(0).U8(random() % 2 ? ARP_MSG_FLAG_ACK : 0).U8(TYPES[random() % std::size(TYPES)]);
+        message.U32(random() % 3).U32(random() % 3);
+        for (uint32_t items = random() % 4; items > 0; items--) {
+            const size_t length = random() % 110;
+            message.U16(ITEMS[random() % std::size(ITEMS)]);
+            message.U16(static_cast<uint16_t>(random() % 8 ? length : random() % 200));
+            for (size_t at = 0; at < length; at++) {
+                message.U8(random() % 3 ? 0 : static_cast<uint8_t>(random() % 5));
+            }
+        }
+        const size_t told = random() % 8 ? message.size() : random() % 200;
+        message[0] = static_cast<uint8_t>(told >> 8);
+        message[1] = static_cast<uint8_t>(told);
+        manager.endpoint.Send(ARP_MSG_IID(ARP_SUBINTF_EUM), message);
+        board::Run();
+    }
+    Device::Pass(1min);
+    manager.answers = true;
+    manager.users = {Add({.ip = "192.0.2.8"})};
+    manager.Crash();
+    manager.Start();
+    EXPECT_TRUE(IsUser("192.0.2.8"));
+    EXPECT_EQ(device.Destroy(), 0u);
+    EXPECT_EQ(device.Left(), std::vector<std::string>{});
 }
 
 }  // namespace
