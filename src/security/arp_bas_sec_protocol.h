@@ -7,6 +7,7 @@ struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 struct ARP_TBL_DATA;
 struct ARP_TBL_ENTRY;
+
 uint32_t ARP_SEC_PROTOCOL_PUB_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_SEC_PROTOCOL_PUB_DeInit(ARP_COMP_CB *ctx);
 

@@ -130,21 +130,55 @@ TEST(Rates, AreReportedOnceInAWhileForEachSource)
     EXPECT_EQ(reports(HOST), 1u);
 }
 
-/// How many of so many events of an address pass.
-uint32_t Passes(Device &device, uint32_t suppFor, const std::string &ip, uint32_t events)
+/// How many of so many events of a source pass.
+uint32_t Passes(Device &device, ARP_SEC_SUPP_RULE rule, uint32_t source, uint32_t events)
 {
+    std::memcpy(rule.key, &source, sizeof source);
     return device.Run([&](ARP_COMP_CB *ctx) {
-        ARP_SEC_SUPP_RULE rule{.suppFor = static_cast<uint8_t>(suppFor), .suppBy = ARP_SUPP_BY_SRC_IP};
-        const uint32_t address = lab::Ip(ip);
-        std::memcpy(rule.key, &address, sizeof address);
         uint32_t passed = 0;
         for (uint32_t i = 0; i < events; i++) {
             uint32_t verdict = 0;
-            ARP_SEC_SUPP_ProcSpeedLimit(&rule, &verdict, address, 0, 1, ctx);
+            ARP_SEC_SUPP_ProcSpeedLimit(&rule, &verdict, 0, 0, 1, ctx);
             passed += verdict == ARP_SUPP_PASS;
         }
         return passed;
     });
+}
+
+uint32_t Passes(Device &device, uint32_t suppFor, const std::string &ip, uint32_t events)
+{
+    return Passes(device, {.suppFor = static_cast<uint8_t>(suppFor), .suppBy = ARP_SUPP_BY_SRC_IP}, lab::Ip(ip),
+                  events);
+}
+
+TEST(Rates, OfMissesHoldForVlansPortsAndVirtualRouters)
+{
+    constexpr uint32_t VLAN = 0x0859A119, PORT = 0x0859B3ED, VR_ID = 3, SOURCE = 10;
+    const struct {
+        uint32_t kind;
+        uint8_t suppBy;
+        Record record;
+    } cases[] = {
+        {VLAN, ARP_SUPP_BY_VLAN, Record().U32(0, MISSES).U16(4, SOURCE).U32(6, 5).U32(11, VR_ID)},
+        {PORT, ARP_SUPP_BY_PORT, Record().U32(0, VR_ID).U32(4, SOURCE).U32(8, MISSES).U32(12, 5)},
+        {VR, ARP_SUPP_BY_GLOBAL, Record().U32(0, MISSES).U32(4, VR_ID).U32(12, 5)},
+    };
+    Device device;
+    const ARP_LIST &routers = device.Context()->suppresser->vrData;
+    const size_t before = routers.count;
+    for (const auto &test : cases) {
+        const ARP_SEC_SUPP_RULE rule{.suppFor = MISSES, .suppBy = test.suppBy, .vrId = VR_ID};
+        const uint32_t source = test.suppBy == ARP_SUPP_BY_GLOBAL ? 0 : SOURCE;
+        EXPECT_EQ(device.Management().Create(test.kind, test.record), 0u);
+        EXPECT_EQ(Passes(device, rule, source, 9), 5u) << int{test.suppBy};
+        EXPECT_EQ(routers.count, before + 1);
+        EXPECT_EQ(device.Management().Delete(test.kind, test.record), 0u);
+        if (test.kind != VR) {
+            EXPECT_EQ(Passes(device, rule, source, 9), 9u) << int{test.suppBy};
+        }
+    }
+    EXPECT_EQ(routers.count, before);  // the last rule of a router that is gone takes all with it
+    device.ExpectCleanEnd();
 }
 
 TEST(Rates, MissesFollowTheSmallestConfiguredNetwork)
