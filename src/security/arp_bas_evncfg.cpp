@@ -27,10 +27,11 @@ void Apply(ARP_VR_NODE *vr, const CacheSettings &settings, ARP_COMP_CB *ctx)
     if (vr->EvnExpireTime != settings.expireTime) {
         ARP_EVN_UpdateExpireTimeByVr(vr->vrId, settings.expireTime, ctx);
     }
+    const bool ends = settings.disabled && !vr->EvnCacheDis;  // hosts that other services snoop since then stay
     vr->EvnCacheDis = settings.disabled;
     vr->EvnExpireTime = settings.expireTime;
     vr->EvnCacheVrrpFilterEn = settings.vrrpFilter;
-    if (settings.disabled) {
+    if (ends) {
         ARP_EVN_ResetCacheByVr(vr->vrId, ctx);
     }
 }

@@ -1,6 +1,9 @@
 // VLANs of an EVN: requests for hosts that were heard of are answered here.
 
+#include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_evn.h"
+#include "security/arp_bas_snp.h"
+#include "security/arp_bas_user.h"
 #include "switch.h"
 #include "table/arp_bas_vr.h"
 
@@ -93,6 +96,54 @@ TEST_F(Evn, KeepsHostsAsLongAsTheyAreHeardOf)
     device.Management().Delete(VLAN_LIST, VlanList({}));
     EXPECT_FALSE(device.Vlan());
     EXPECT_EQ(device.Run([](ARP_COMP_CB *ctx) { return ctx->evn->hostCount; }), 0u);
+    device.ExpectCleanEnd();
+}
+
+TEST_F(Evn, LeavesRequestsOutOfTunnelsToOthersAndAnswersForHostsBehindThem)
+{
+    SetCache(0);
+    const auto receive = [&](const Packet &packet, uint8_t tunnelFlag) {
+        const ARP_PKT_HDR header{.usOpCode = packet.operation,
+                                 .aucSrcMac = Mac(packet.sender.mac),
+                                 .uiSrcIp = Ip(packet.sender.ip),
+                                 .uiDstIp = Ip(packet.target.ip)};
+        ARP_LINK_INFO link{.uiWorkIfIndex = 11, .ucTunnelFlag = tunnelFlag, .ucTunnelType = 3, .uiTunnelId = 4};
+        device.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_VLAN_KEY key{Switch::VLAN, 0};
+            return ARP_EVN_ReceiveArpPkt(ARP_VLAN_GetVlan(&key, ctx), nullptr, &header, &link, ctx);
+        });
+        return device.Left();
+    };
+    receive(Reply(TARGET, ASKER), 1);
+    EXPECT_EQ(Read(2)[0].U8(128), 3u);
+    EXPECT_EQ(receive(Request(ASKER, TARGET.ip), 1), "");
+    EXPECT_EQ(receive(Request(ASKER, TARGET.ip), 0), "to 11");
+    receive(Request(TARGET, ASKER.ip), 0);  // it moved to the port itself
+    EXPECT_EQ(receive(Request(ASKER, TARGET.ip), 0), "");
+}
+
+TEST_F(Evn, KeepsNoMoreHostsThanItsVlansMayHave)
+{
+    constexpr uint32_t MOST = 32768;
+    SetCache(0);
+    const auto learn = [&](uint32_t ipAddr) {
+        const ARP_USER_MATCH_KEY key{.ipAddr = ipAddr, .vlanId = Switch::VLAN, .portIfIndex = 11};
+        return device.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_VLAN_KEY vlan{Switch::VLAN, 0};
+            return ARP_SNP_AddHost(ARP_VLAN_GetVlan(&vlan, ctx), &key, ctx);
+        });
+    };
+    for (uint32_t ipAddr = 1; ipAddr <= MOST; ipAddr++) {
+        ASSERT_EQ(learn(ipAddr), 0u);
+    }
+    EXPECT_EQ(learn(MOST + 1), ARP_RESULT_FAIL);
+    EXPECT_EQ(learn(1), 0u);
+
+    SetCache(1);
+    EXPECT_EQ(Read(1)[0].U32(24), 0u);
+    learn(1);  // for another service of the VLAN
+    SetCache(1, 100);
+    EXPECT_EQ(Read(1)[0].U32(24), 1u);
     device.ExpectCleanEnd();
 }
 

@@ -14,7 +14,8 @@ namespace {
 
 using namespace lab;
 
-constexpr uint32_t INSPECTION = 0x0d57a6a7, TRUSTED_PORT = 0x09b0a8b2, TRUSTED_MEMBER = 0x09b0a8b6, VLANIF = 0x0859A7E1;
+constexpr uint32_t INSPECTION = 0x0d57a6a7, TRUSTED_PORT = 0x09b0a8b2, TRUSTED_MEMBER = 0x09b0a8b6, VLANIF = 0x0859A7E1,
+                   AGGREGATION = 0x0859A7E0;
 const Host HOST{"192.0.2.7", "02:00:00:00:00:07"}, OTHER{"192.0.2.8", "02:00:00:00:00:08"},
     STATIC{"192.0.2.9", "02:00:00:00:00:09"}, STRANGER{"192.0.2.66", "02:00:00:00:00:66"};
 constexpr uint8_t DAI = 1, EAI = 2;
@@ -150,6 +151,36 @@ TEST_F(Inspection, SendsTheDevicesOwnRequestsThereTooAndUnderItsOwnMac)
     EXPECT_EQ(device.LastFrame(), own + " > " + BROADCAST);
     EXPECT_EQ(ask(STRANGER.ip), "to 14");
     EXPECT_EQ(device.LastFrame(), own + " > " + BROADCAST);
+}
+
+TEST_F(Inspection, SendsARequestForASuperVlanToTheRightPortOrIntoTheVlansThatAreNotInspected)
+{
+    constexpr uint16_t SUPER = 5, OPEN = 20, FLOOD_LINK = 3;
+    const Port vlanIf = device.AddInterface({.mac = "02:00:00:00:00:01", .phyType = ARP_IF_VLANIF});
+    device.Management().Create(VLANIF, board::Record(10).U32(0, vlanIf.ifIndex).U16(8, SUPER));
+    board::Bytes subVlans(512);
+    subVlans[Switch::VLAN / 8] |= 1 << Switch::VLAN % 8;
+    subVlans[OPEN / 8] |= 1 << OPEN % 8;
+    device.Management().Create(AGGREGATION, board::Record().U32(0, 0).U16(4, SUPER).Raw(6, subVlans));
+    const auto ask = [&](uint16_t askersVlan) {
+        device.Left();
+        device.Run([&](ARP_COMP_CB *ctx) {
+            ARP_LINK_INFO link{.uiIfIndex = vlanIf.ifIndex, .usOvValue = askersVlan, .uiFlowId = ARP_NO_FLOW};
+            return ARP_PROTOCOL_PUB_SendRequestPkt(Ip(HOST.ip), &link, ctx);
+        });
+        std::string vlans;
+        for (const board::Packet &sent : device.Part<board::Packets>().TakeSent()) {
+            const board::Record routed = sent.Link(FLOOD_LINK);
+            vlans += routed.empty() ? "to " + std::to_string(sent.Link(ETHERNET_LINK).U32(16)) + " "
+                                    : "into " + std::to_string(routed.U16(8)) + " ";
+        }
+        return vlans;
+    };
+    Inspect(EAI);
+    EXPECT_EQ(ask(0), "to 11 into 20 ");
+    EXPECT_EQ(ask(OPEN), "to 11 ");
+    EXPECT_EQ(ask(Switch::VLAN), "into 0 ");  // to all but the asker's, as without inspection
+    device.ExpectCleanEnd();
 }
 
 TEST_F(Inspection, TrustsAPortInOneVlanUntilThatIsTakenBack)
