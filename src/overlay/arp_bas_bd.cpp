@@ -751,7 +751,7 @@ uint32_t ARP_BD_CFG_Create_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const 
     }
     if (vni != bd->VniId) {
         ARP_NVO3_VNI_Delete(bd, ctx);
-        if (ARP_NVO3_VNI_Add(bd, vni, ctx) != 0) {
+        if (vni != 0 && ARP_NVO3_VNI_Add(bd, vni, ctx) != 0) {
             return ARP_RESULT_FAIL;
         }
     }

@@ -112,6 +112,7 @@ void ARP_NVO3_GWProxyProc(ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, ARP_LINK_I
         return;
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Bd:%d,DstIp:0x%x, GateWay Proxy", bd->BdId, packet->uiDstIp);
+    bd->pktStat.uiSndPktCnt++;
     const ARP_IF_POLICY *network = ARP_POLICY_GetLargestNetwork(gateway, packet->uiDstIp);
     const ARP_IF_POLICY *vrrp = network ? ARP_POLICY_GetFirstVrrp(gateway, network) : nullptr;
     ARP_IF_POLICY source{};
@@ -127,7 +128,6 @@ void ARP_NVO3_GWProxyProc(ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, ARP_LINK_I
                            vip->vrrpId, vip->ipAddr);
         return;
     }
-    bd->pktStat.uiSndPktCnt++;
     const uint32_t result = ARP_PROTOCOL_PUB_SendReplyPkt(gateway, packet, link, &source, ctx);
     if (result == 0) {
         bd->pktStat.uiProxyCnt++;

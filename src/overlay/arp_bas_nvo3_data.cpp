@@ -283,10 +283,17 @@ void ARP_NVO3_BSUPP_Return(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *c
     }
 }
 
-void ARP_NVO3_BSUPP_SetKind(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, uint8_t arpType)
+void ARP_NVO3_BSUPP_SetKind(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, uint8_t arpType, ARP_COMP_CB *ctx)
 {
+    constexpr uint8_t REDIRECT = 3;
     if (arpType == host->ArpType) {
         return;
+    }
+    if (host->ArpType == REDIRECT) {
+        ARP_NVO3_RD_DelUntblNode(host, ctx);
+        if (!ARP_NVO3_BSUPP_IsL2Local(*host)) {  // the entry of a local one would take it along
+            ARP_TABLE_DelArpTableByHostInfo(bd, host->uiHostIp, ctx);
+        }
     }
     if (ARP_BSUPP_BD_TREE::Linked(*host)) {  // others aren't counted
         ARP_NVO3_DecBDArpCounter(bd, host->ArpType);

@@ -146,8 +146,9 @@ void ARP_NVO3_BSUPP_Return(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *c
 /// The version that a host gets now.
 uint32_t ARP_NVO3_BSUPP_GetVersion(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
 
-/// Changes what kind a host is, and the counts of its bridge domain with it.
-void ARP_NVO3_BSUPP_SetKind(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, uint8_t arpType);
+/// Changes what kind a host is, and the counts of its bridge domain with it. One that is redirected no more loses its
+/// entry.
+void ARP_NVO3_BSUPP_SetKind(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, uint8_t arpType, ARP_COMP_CB *ctx);
 
 /// Changes a host's MAC, and its group with it.
 void ARP_NVO3_BSUPP_SetMac(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, const ARP_MAC &mac, ARP_COMP_CB *ctx);

@@ -71,6 +71,7 @@ void ARP_NVO3_BSUPP_UpdateBSuppNode(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE 
     ARP_NVO3_BSUPP_CopyVtep(host, *image);
     host->PeVid = image->PeVid;
     host->CeVid = image->CeVid;
+    ARP_NVO3_L2Proxy_suppTblLinkToPV(host, ctx);
     host->ucHostType = image->ucHostType;
     host->ucEvpnMode = image->ucEvpnMode;
     host->ucIsL2Local = image->ucIsL2Local;
@@ -87,14 +88,10 @@ void ARP_NVO3_BSUPP_UpdateBSuppNode(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE 
 /// What a host's change means for its entry, its place in the bridge domain and all who count it.
 void FinishChange(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
+    ARP_NVO3_BSUPP_SetKind(bd, host, image->ArpType, ctx);
     ARP_NVO3_BSUPP_UpdateBSuppNode(bd, image, host, ctx);
-    if (host->ArpType == REDIRECT_HOST && image->ArpType != REDIRECT_HOST) {
-        ARP_TABLE_DelArpTableByHostInfo(bd, host->uiHostIp, ctx);
-        ARP_NVO3_RD_DelUntblNode(host, ctx);
-    }
     ARP_TABLE_RemoveSupp2WaitList(host, ctx);
     ARP_NVO3_BSUPP_Return(bd, host, ctx);
-    ARP_NVO3_BSUPP_SetKind(bd, host, image->ArpType);
     ARP_EVPN_VSTM_UpdataUserStatic(HOST_UPDATED, bd->VrId, ctx);
     if (ARP_HA_IsPrimaryState(ctx)) {
         ARP_HA_RealBackupBdSupp(host, 0, ctx);

@@ -50,17 +50,6 @@ ARP_BSUPP_NODE ARP_NVO3_L2Proxy_ConvertLocalData(const ARP_PKT_HDR *packet, cons
     return image;
 }
 
-/// Ties a local host to the port and VLAN behind which it sits, so that it goes with them.
-void ARP_NVO3_L2Proxy_suppTblLinkToPV(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
-{
-    ARP_NVO3_L2Proxy_suppTblDeleteLinkToPV(host);
-    const ARP_PV_KEY key = {host->uiOutIfIndex, host->PeVid};
-    if (ARP_PV *pv = ARP_PV_GetPV(&key, ctx)) {
-        ARP_LIST_Add(pv->suppHosts, host->pvLink);
-        host->pvList = &pv->suppHosts;
-    }
-}
-
 bool ARP_NVO3_L2Proxy_CheckBeforeCreateNode(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
 {
     const uint32_t maximum = ctx->table->maxDynamic;
@@ -219,7 +208,7 @@ void ARP_NVO3_L2Proxy_BsuppTblUpd(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, 
                        host->uiHostIp, host->uiVtepIp, bd->VniId, host->ucHostType, image->DelUpdateFlag, host->CeVid,
                        host->PeVid);
     ARP_NVO3_BSUPP_Return(bd, host, ctx);
-    ARP_NVO3_BSUPP_SetKind(bd, host, image->ArpType);
+    ARP_NVO3_BSUPP_SetKind(bd, host, image->ArpType, ctx);
 
     if (wasLocal && !isLocal) {
         host->ucIsL2Local = 0;
@@ -265,6 +254,16 @@ void ARP_NVO3_TABLE_To_BSuppTbl(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP
     if (bd->collectHostEnable == 1) {
         entry->SendFlag &= ~ARP_TO_VSTM;  // the host takes over what is told of the entry
         ARP_BUFFER_WriteBsuppTbl(host, 0, ctx);
+    }
+}
+
+void ARP_NVO3_L2Proxy_suppTblLinkToPV(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    ARP_NVO3_L2Proxy_suppTblDeleteLinkToPV(host);
+    const ARP_PV_KEY key = {host->uiOutIfIndex, host->PeVid};
+    if (ARP_PV *pv = ARP_PV_GetPV(&key, ctx)) {
+        ARP_LIST_Add(pv->suppHosts, host->pvLink);
+        host->pvList = &pv->suppHosts;
     }
 }
 

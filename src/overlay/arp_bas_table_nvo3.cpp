@@ -38,8 +38,7 @@ void ARP_TABLE_ProcRdHostTbl(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB 
 {
     const uint8_t update = std::exchange(host->redirectUpdate, uint8_t{0});
     if (update == REDIRECT_REMOVE) {
-        ARP_TABLE_DelArpTableByHostInfo(bd, host->uiHostIp, ctx);
-        ARP_NVO3_BSUPP_SetKind(bd, host, DYNAMIC_HOST);
+        ARP_NVO3_BSUPP_SetKind(bd, host, DYNAMIC_HOST, ctx);
     } else {
         ARP_TABLE_CheckAndAddRdTable(bd, host, ctx);
     }
@@ -291,7 +290,7 @@ void ARP_TABLE_AddRdTblByIfNet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     uint32_t queued = 0;
     for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
         if (ifnet->GenRdTblEn && host.ucRemotelrnFlag == LEARNS_REMOTELY) {
-            ARP_NVO3_BSUPP_SetKind(bd, &host, REDIRECT_HOST);
+            ARP_NVO3_BSUPP_SetKind(bd, &host, REDIRECT_HOST, ctx);
         }
         if (host.ArpType == REDIRECT_HOST) {
             ARP_TABLE_LinkSuppTbl2WaitList(&host, 0, ctx);

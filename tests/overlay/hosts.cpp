@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "bridge_domain.h"
+#include "interface/arp_bas_pv.h"
 #include "overlay/arp_bas_nvo3.h"
 
 namespace {
@@ -91,6 +92,28 @@ TEST(BridgeDomainHosts, GoWithTheirPort)
     bridge.ExpectCleanEnd();
 }
 
+/// What becomes of a port's VLAN matters to a host only while it is there.
+TEST(BridgeDomainHosts, GoWithTheirVlanUnlessTheyMoved)
+{
+    constexpr uint16_t VLAN = 20;
+    for (const uint8_t mode : {0, 1, 2}) {
+        Proxy bridge;
+        bridge.BindVlan(VLAN);
+        bridge.interfaces.JoinVlan(PORT, VLAN, ARP_PV_FORWARDING);
+        Device::Pass(1s);
+        Packet tagged = Request(HOST, "192.0.2.99");
+        tagged.outerVlan = VLAN;
+        bridge.Say(PORT, tagged);
+        if (mode != 0) {
+            bridge.Announce(HOST, "198.51.100.2", [&](ARP_BSUPP_NODE &image) { image.ucEvpnMode = mode; });
+        }
+        bridge.interfaces.LeaveVlan(PORT, VLAN);
+        Device::Pass(1s);
+        EXPECT_EQ(bridge.Knows(), mode != 0);
+        bridge.ExpectCleanEnd();
+    }
+}
+
 /// A gateway that comes up takes over the hosts that answer it.
 TEST(BridgeDomainHosts, AreAskedByTheirGateway)
 {
@@ -152,40 +175,42 @@ TEST(BridgeDomainHosts, AnnouncedElsewhereAreAskedWhereTheyWere)
 TEST(BridgeDomainHosts, OfOtherDevicesGetEntries)
 {
     constexpr uint32_t NVE = 0x0A20B335;
-    Bridge bridge;
-    bridge.Management().Create(NVE, board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")));
-    bridge.Set({.suppress = true});
-    bridge.BindVni();
-    bridge.AddGateway();
-    const auto redirect = [](ARP_BSUPP_NODE &image) { image.ArpType = 3; };
-    const auto type = [&] { return bridge.Entry(HOST.ip) ? bridge.Entry(HOST.ip)->key.ArpType : 0; };
+    for (const Settings &settings : {Settings{.suppress = true}, Settings{.l2Proxy = true}}) {
+        Bridge bridge;
+        bridge.Management().Create(NVE, board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")));
+        bridge.Set(settings);
+        bridge.BindVni();
+        bridge.AddGateway();
+        const auto redirect = [](ARP_BSUPP_NODE &image) { image.ArpType = 3; };
+        const auto type = [&] { return bridge.Entry(HOST.ip) ? bridge.Entry(HOST.ip)->key.ArpType : 0; };
 
-    bridge.Announce(HOST, "198.51.100.1", redirect);  // our own end
-    EXPECT_EQ(type(), 0);
-    bridge.Announce(HOST, "198.51.100.2", redirect);
-    ASSERT_EQ(type(), ARP_TBL_TYPE_RD);
-    EXPECT_EQ(bridge.Entry(HOST.ip)->tunnel->TunnellDstIp, Ip("198.51.100.2"));
-    EXPECT_EQ(bridge.Find()->redirectCount, 1u);
+        bridge.Announce(HOST, "198.51.100.1", redirect);  // our own end
+        EXPECT_EQ(type(), 0);
+        bridge.Announce(HOST, "198.51.100.2", redirect);
+        ASSERT_EQ(type(), ARP_TBL_TYPE_RD);
+        EXPECT_EQ(bridge.Entry(HOST.ip)->tunnel->TunnellDstIp, Ip("198.51.100.2"));
+        EXPECT_EQ(bridge.Find()->redirectCount, 1u);
 
-    bridge.Announce(HOST);
-    EXPECT_EQ(type(), 0);
-    EXPECT_EQ(bridge.Find()->redirectCount, 0u);
-    EXPECT_EQ(bridge.Find()->dynamicCount, 1u);
+        bridge.Announce(HOST);
+        EXPECT_EQ(type(), 0);
+        EXPECT_EQ(bridge.Find()->redirectCount, 0u);
+        EXPECT_EQ(bridge.Find()->dynamicCount, 1u);
 
-    bridge.Announce(HOST, "198.51.100.2", redirect);
-    const auto withdraw = [&](uint8_t hostType) {
-        ARP_BSUPP_NODE image{};
-        image.uiHostIp = Ip(HOST.ip);
-        image.ucHostType = hostType;
-        bridge.Run([&](ARP_COMP_CB *ctx) { ARP_NVO3_BSUPP_ProcDel(ARP_BD_GetBD(0, BD, ctx), &image, ctx); });
-    };
-    withdraw(ARP_HOST_LOCAL);  // another one
-    EXPECT_EQ(type(), ARP_TBL_TYPE_RD);
-    withdraw(ARP_HOST_REMOTE);
-    EXPECT_EQ(bridge.Host(HOST.ip), nullptr);
-    Device::Pass(30s);  // it may have come here: it is asked first
-    EXPECT_EQ(type(), 0);
-    bridge.ExpectCleanEnd();
+        bridge.Announce(HOST, "198.51.100.2", redirect);
+        const auto withdraw = [&](uint8_t hostType) {
+            ARP_BSUPP_NODE image{};
+            image.uiHostIp = Ip(HOST.ip);
+            image.ucHostType = hostType;
+            bridge.Run([&](ARP_COMP_CB *ctx) { ARP_NVO3_BSUPP_ProcDel(ARP_BD_GetBD(0, BD, ctx), &image, ctx); });
+        };
+        withdraw(ARP_HOST_LOCAL);  // another one
+        EXPECT_EQ(type(), ARP_TBL_TYPE_RD);
+        withdraw(ARP_HOST_REMOTE);
+        EXPECT_EQ(bridge.Host(HOST.ip), nullptr);
+        Device::Pass(30s);  // it may have come here: it is asked first
+        EXPECT_EQ(type(), 0);
+        bridge.ExpectCleanEnd();
+    }
 }
 
 TEST(BridgeDomainHosts, AreReportedWhenTheyKeepMoving)
