@@ -125,6 +125,19 @@ struct Settings {
     }
 };
 
+/// Takes settings over. A timer that runs begins anew with a new interval.
+void Apply(const Settings &told, ARP_LINK_NODE *link, ARP_COMP_CB *ctx)
+{
+    if (link->DetectInterval != told.interval && link->uiDetectTimerId != 0) {
+        ARP_TIMER_PUB_ResetMsTimer(link->uiDetectTimerId, told.interval, ctx);
+    }
+    link->DetectInterval = told.interval;
+    link->DetectIpAddr = told.ipAddr;
+    link->DetectTimes = told.times;
+    link->DetectMode = told.mode;
+    link->CurrentTimes = 0;
+}
+
 }  // namespace
 
 uint32_t ARP_LINK_Init(ARP_COMP_CB *)
@@ -152,7 +165,7 @@ uint32_t ARP_LINK_ProcArpPkt(uint32_t ifIndex, const ARP_PKT_HDR *packet, ARP_CO
         return 0;
     }
     const bool proves = link->DetectMode == ANY_PACKET || packet->usOpCode == ARP_OP_REPLY;
-    if (packet->uiSrcIp != link->DetectIpAddr || !proves) {
+    if (link->uiSrvAck == 0 || packet->uiSrcIp != link->DetectIpAddr || !proves) {
         ARP_Debug_ErrorText(ifIndex, 0, 0, ctx, "receive arp pkt but not process arp link");
         return 0;
     }
@@ -185,11 +198,7 @@ uint32_t ARP_SH_CFG_Create_StatusDetect(ARP_COMP_CB *ctx, const uint8_t *record,
     if (!link) {
         return 0;
     }
-    link->DetectInterval = told.interval;
-    link->DetectIpAddr = told.ipAddr;
-    link->DetectTimes = told.times;
-    link->DetectMode = told.mode;
-    link->CurrentTimes = 0;
+    Apply(told, link, ctx);
     ARP_IFM_LinkDetctSrv(link, 1, ctx);
     Ask(link, ctx);
     StartTimer(link, ctx);
@@ -203,19 +212,11 @@ uint32_t ARP_SH_CFG_Set_StatusDetect(ARP_COMP_CB *ctx, const uint8_t *record, co
     if (!link) {
         return ARP_SH_CFG_Create_StatusDetect(ctx, record, message);
     }
-    const bool hasNewInterval = link->DetectInterval != told.interval;
     const bool asksNow =
         link->DetectIpAddr != told.ipAddr || (link->DetectMode != told.mode && told.mode != ANY_PACKET);
-    link->DetectInterval = told.interval;
-    link->DetectIpAddr = told.ipAddr;
-    link->DetectTimes = told.times;
-    link->DetectMode = told.mode;
-    link->CurrentTimes = 0;
+    Apply(told, link, ctx);
     if (asksNow) {
         Ask(link, ctx);
-    }
-    if (hasNewInterval && link->uiDetectTimerId != 0) {
-        ARP_TIMER_PUB_ResetMsTimer(link->uiDetectTimerId, link->DetectInterval, ctx);
     }
     StartTimer(link, ctx);
     return 0;

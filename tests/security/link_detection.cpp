@@ -13,6 +13,7 @@ const Host OWN{"192.0.2.1", "02:00:00:00:00:01"}, GATEWAY{"192.0.2.9", "02:00:00
 
 struct LinkDetection : InnerData {
     board::Endpoint &manager = device.Partner(ARP_COMP_TYPE_IFM);
+    board::Bytes change;
 
     LinkDetection()
     {
@@ -39,11 +40,18 @@ struct LinkDetection : InnerData {
     void Accept()
     {
         Device::Pass(0ms);
-        std::vector<board::Message> asked = manager.TakeSent();
+        const std::vector<board::Message> asked = manager.TakeSent();
         ASSERT_EQ(asked.size(), 1u);
         EXPECT_EQ(asked[0].bytes[3], 3);
-        asked[0].bytes[23] = 1;
-        Confirm(asked[0].bytes);
+        change = asked[0].bytes;
+        Answer(true);
+    }
+
+    /// Accepts the last change of services again, or withdraws it.
+    void Answer(bool accepted)
+    {
+        change[23] = accepted;
+        Confirm(change);
     }
 
     void Confirm(board::Bytes message)
@@ -161,6 +169,40 @@ TEST_F(LinkDetection, GoesByTheModeWhileTheInterfaceIsDown)
     EXPECT_TRUE(
         Show({"link-detect", std::to_string(port.ifIndex)})[0].ends_with("  uiSmthTransId    = 0x0 \r\n  \r\n"));
     device.ExpectCleanEnd();
+}
+
+TEST_F(LinkDetection, KeepsItsPaceThroughNewSettingsAndRestsWhileItIsNotWanted)
+{
+    CollectAll();
+    device.Management().Create(LINK_DETECTION, Settings(REPLIES));
+    Accept();
+    EXPECT_EQ(Requests(), 1u);
+    Device::Pass(500ms);
+    device.Management().Set(LINK_DETECTION, Settings(REPLIES, 5));
+    EXPECT_EQ(Requests(), 0u);
+    Device::Pass(500ms);
+    EXPECT_EQ(Requests(), 1u);
+
+    Device::Pass(500ms);
+    device.Management().Set(LINK_DETECTION, Settings(REPLIES, 5, 2000));
+    Device::Pass(1900ms);
+    EXPECT_EQ(Requests(), 0u);
+    Device::Pass(100ms);
+    EXPECT_EQ(Requests(), 1u);
+    device.Management().Create(LINK_DETECTION, Settings(REPLIES, 5, 1000));
+    EXPECT_EQ(Requests(), 1u);
+    Device::Pass(1s);
+    EXPECT_EQ(Requests(), 1u);
+
+    Answer(false);
+    port.Receive(Reply(GATEWAY, OWN));
+    Device::Pass(10s);
+    EXPECT_EQ(Requests(), 0u);
+    EXPECT_EQ(Told(), States{});
+    Answer(true);
+    EXPECT_EQ(Requests(), 1u);
+    port.Receive(Reply(GATEWAY, OWN));
+    EXPECT_EQ(Told(), States{1});
 }
 
 }  // namespace
