@@ -6,7 +6,6 @@
 #include "frame/arp_sch_msg_dispatch.h"
 #include "frame/memory.h"
 #include "frame/tree.h"
-#include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
 #include "overlay/arp_bas_bd.h"
@@ -196,16 +195,7 @@ void ARP_STAT_ErrPkt_Stat(const ARP_PKT_HDR *packet, uint32_t ifIndex, ARP_COMP_
     }
     record->ifIndex = ifIndex;
     ZEL_SystimeGet(&record->time);
-    WireWriter(record->packet, sizeof record->packet)
-        .U16(packet->usHardType)
-        .U16(packet->usProtoType)
-        .U8(packet->ucHardLen)
-        .U8(packet->ucProtoLen)
-        .U16(packet->usOpCode)
-        .Mac(packet->aucSrcMac)
-        .U32(packet->uiSrcIp)
-        .Mac(packet->aucDstMac)
-        .U32(packet->uiDstIp);
+    ARP_PROTOCOL_PRI_TransPktHTON(packet, record->packet);
     ARP_LIST_Add(list, record->link);
 }
 

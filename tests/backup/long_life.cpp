@@ -3,13 +3,12 @@
 // longer.
 
 #include <algorithm>
-#include <cstdlib>
 #include <deque>
-#include <random>
 #include <set>
 
 #include "backup/arp_cor_ha.h"
 #include "bookkeeping.h"
+#include "chance.h"
 #include "engine.h"
 #include "forwarding/arp_fes_item.h"
 #include "frame/arp_bas_buffer.h"
@@ -113,9 +112,9 @@ std::string Compare(const Table &wanted, const Table &held)
     return text;
 }
 
-class World {
+class World : Chance {
 public:
-    explicit World(uint32_t seed) : random(seed)
+    explicit World(uint32_t seed) : Chance(seed)
     {
         Connect(boards[0], boards[1]);
         Connect(boards[1], boards[0]);
@@ -162,19 +161,9 @@ public:
             {8, "the boards change their roles", &World::ChangeRoles},
             {5, "the primary is lost", &World::LosePrimary},
         };
-        int drawn = 0;
-        for (const Event &event : EVENTS) {
-            drawn += event.weight;
-        }
-        drawn = Below(drawn);
-        for (const Event &event : EVENTS) {
-            drawn -= event.weight;
-            if (drawn < 0) {
-                last = event.what;
-                (this->*event.happens)();
-                return;
-            }
-        }
+        const Event &event = Draw(EVENTS);
+        last = event.what;
+        (this->*event.happens)();
     }
 
     /// All trouble ends, and what was on its way arrives. Tells the first difference, or nothing.
@@ -281,16 +270,6 @@ public:
     size_t entries = 0;     // at the last rest
 
 private:
-    int Below(int limit)
-    {
-        return std::uniform_int_distribution(0, limit - 1)(random);
-    }
-
-    bool Sometimes(int oneIn)
-    {
-        return Below(oneIn) == 0;
-    }
-
     int Arrivals()
     {
         if (oneInLost == 0 || !Sometimes(oneInLost)) {
@@ -591,7 +570,6 @@ private:
         primary->Board().NewStandby(standby->place.cid);
     }
 
-    std::mt19937 random;
     Half boards[2] = {{0x08590001, board::PRIMARY}, {0x08590101, board::STANDBY}};
     Half *primary = &boards[0], *standby = &boards[1];
     Engine engines[2] = {Engine(boards[0]), Engine(boards[0], Device::Pid(ARP_COMP_TYPE_FES, 2))};
@@ -601,12 +579,6 @@ private:
     int rests = 0;
     std::vector<board::Record> configured;
 };
-
-uint32_t Setting(const char *name, uint32_t otherwise)
-{
-    const char *value = std::getenv(name);
-    return value ? static_cast<uint32_t>(std::strtoul(value, nullptr, 0)) : otherwise;
-}
 
 TEST(LongLife, BoardsAndEnginesHoldOneTable)
 {

@@ -1,9 +1,7 @@
 // Interfaces, VLANs and all that is set on them, configured, heard and deleted in any order. ARP_TEST_SEED repeats a
 // run, ARP_TEST_STEPS makes it longer.
 
-#include <cstdlib>
-#include <random>
-
+#include "chance.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
@@ -56,9 +54,9 @@ std::string Check(ARP_COMP_CB *ctx)
     return "";
 }
 
-class Life {
+class Life : Chance {
 public:
-    explicit Life(uint32_t seed) : random(seed) {}
+    explicit Life(uint32_t seed) : Chance(seed) {}
 
     void Step()
     {
@@ -67,30 +65,13 @@ public:
             void (Life::*happens)();
         } events[] = {{40, &Life::Configure},  {15, &Life::BuildUp}, {15, &Life::Tell}, {20, &Life::Hear},
                       {3, &Life::DetectHosts}, {2, &Life::Delete},   {10, &Life::Pass}, {2, &Life::FailSometimes}};
-        int drawn = Below(107);
-        for (const auto &event : events) {
-            drawn -= event.weight;
-            if (drawn < 0) {
-                (this->*event.happens)();
-                return;
-            }
-        }
+        (this->*Draw(events).happens)();
     }
 
     Device device;
     std::string last;  // what happened
 
 private:
-    int Below(int limit)
-    {
-        return std::uniform_int_distribution(0, limit - 1)(random);
-    }
-
-    bool Sometimes(int oneIn)
-    {
-        return Below(oneIn) == 0;
-    }
-
     uint32_t IfIndex()
     {
         return static_cast<uint32_t>(1 + Below(8));
@@ -265,15 +246,7 @@ private:
                                          "APPTMR_CreatePeriodTimer"};
         device.Refuse({.call = CALLS[Below(4)], .skip = static_cast<uint32_t>(Below(10)), .times = 5});
     }
-
-    std::mt19937 random;
 };
-
-uint32_t Setting(const char *name, uint32_t otherwise)
-{
-    const char *value = std::getenv(name);
-    return value ? static_cast<uint32_t>(std::strtoul(value, nullptr, 0)) : otherwise;
-}
 
 TEST(LongLife, KeepsInterfacesAndVlansTogether)
 {

@@ -1,9 +1,7 @@
 // Packets that wait, hosts that claim our addresses and MACs, and all that ends under them, in any order.
 // ARP_TEST_SEED repeats a run, ARP_TEST_STEPS makes it longer.
 
-#include <cstdlib>
-#include <random>
-
+#include "chance.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "lab.h"
@@ -45,9 +43,9 @@ std::string Check(ARP_COMP_CB *ctx)
     return ctx->dupMac->nodes.count == ctx->dupMac->byKey.count ? "" : "duplicate MACs in one list only";
 }
 
-class Life {
+class Life : Chance {
 public:
-    explicit Life(uint32_t seed) : random(seed)
+    explicit Life(uint32_t seed) : Chance(seed)
     {
         device.Run([](ARP_COMP_CB *ctx) { return ctx->spec->CarriedVlanMaxNum = 8; });
     }
@@ -60,30 +58,13 @@ public:
         } events[] = {{30, &Life::Ask},       {25, &Life::Hear},         {10, &Life::Set},
                       {5, &Life::BuildUp},    {2, &Life::Delete},        {25, &Life::Pass},
                       {2, &Life::ChangeRole}, {2, &Life::FailSometimes}, {5, &Life::Readdress}};
-        int drawn = Below(106);
-        for (const auto &event : events) {
-            drawn -= event.weight;
-            if (drawn < 0) {
-                (this->*event.happens)();
-                return;
-            }
-        }
+        (this->*Draw(events).happens)();
     }
 
     Device device;
     std::string last;  // what happened
 
 private:
-    int Below(int limit)
-    {
-        return std::uniform_int_distribution(0, limit - 1)(random);
-    }
-
-    bool Sometimes(int oneIn)
-    {
-        return Below(oneIn) == 0;
-    }
-
     uint32_t IfIndex()
     {
         return static_cast<uint32_t>(1 + Below(INTERFACES));
@@ -226,15 +207,7 @@ private:
             "Qmb_SmoothSpeed_Create", "FM_Alarm",          "MBUF_Send_fl",   "MBUF_CreateForControlPacket_fl"};
         device.Refuse({.call = CALLS[Below(8)], .skip = static_cast<uint32_t>(Below(10)), .times = 5});
     }
-
-    std::mt19937 random;
 };
-
-uint32_t Setting(const char *name, uint32_t otherwise)
-{
-    const char *value = std::getenv(name);
-    return value ? static_cast<uint32_t>(std::strtoul(value, nullptr, 0)) : otherwise;
-}
 
 TEST(LongLife, EndsWhatWaitsAndWhatIsFoughtOver)
 {

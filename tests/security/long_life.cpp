@@ -1,10 +1,10 @@
 // The users and snooped hosts of VLANs in a random life: everything that can happen to them, with the books checked
 // after every step. ARP_TEST_SEED repeats a run, ARP_TEST_STEPS makes it longer.
 
-#include <cstdlib>
 #include <random>
 
 #include "access/arp_eum_item.h"
+#include "chance.h"
 #include "security/arp_bas_evn.h"
 #include "security/arp_bas_fastreply.h"
 #include "security/arp_bas_mff.h"
@@ -314,12 +314,6 @@ private:
     Switch device;
     uint32_t version = 1;
 };
-
-uint32_t Setting(const char *name, uint32_t otherwise)
-{
-    const char *value = std::getenv(name);
-    return value ? static_cast<uint32_t>(std::strtoul(value, nullptr, 10)) : otherwise;
-}
 
 TEST(LongLife, KeepsTheBooksOfUsersAndHosts)
 {

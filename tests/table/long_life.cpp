@@ -1,11 +1,10 @@
 // A table's whole life in one run: everything that can happen to entries, in any order, with the books checked after
 // every step. ARP_TEST_SEED repeats a run, ARP_TEST_STEPS makes it longer.
 
-#include <cstdlib>
 #include <deque>
-#include <random>
 
 #include "bookkeeping.h"
+#include "chance.h"
 #include "frame/arp_sch_job.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_limit.h"
@@ -30,9 +29,9 @@ constexpr uint16_t VLANS[] = {10, 20};
 constexpr int ADDRESSES = 8;  // few, so that they meet
 constexpr uint32_t VLANIF_CLASS = 0x0859A7E1;
 
-class Life {
+class Life : Chance {
 public:
-    Life(uint32_t seed) : random(seed)
+    Life(uint32_t seed) : Chance(seed)
     {
         for (const uint16_t vlanId : VLANS) {
             AddVlanIf(vlanId);
@@ -63,18 +62,7 @@ public:
             {60, &Life::RunJobs},   {10, &Life::RunOutOfMemory}, {10, &Life::HoldBack},         {30, &Life::Pin},
             {60, &Life::Manage},    {30, &Life::Reset},          {30, &Life::ConfigureOverlay}, {20, &Life::Readdress},
         };
-        int sum = 0;
-        for (const Event &event : EVENTS) {
-            sum += event.weight;
-        }
-        int drawn = Below(sum);
-        for (const Event &event : EVENTS) {
-            drawn -= event.weight;
-            if (drawn < 0) {
-                (this->*event.happens)();
-                return;
-            }
-        }
+        (this->*Draw(EVENTS).happens)();
     }
 
     std::string Check()
@@ -91,20 +79,10 @@ public:
     std::string last;  // what happened
 
 private:
-    int Below(int limit)
-    {
-        return std::uniform_int_distribution(0, limit - 1)(random);
-    }
-
     template <class T>
     const T &One(const std::vector<T> &of)
     {
         return of[Below(static_cast<int>(of.size()))];
-    }
-
-    bool Sometimes(int oneIn)
-    {
-        return Below(oneIn) == 0;
     }
 
     ARP_IFNET *Interface(ARP_COMP_CB *ctx)
@@ -585,16 +563,9 @@ private:
         interfaces.push_back(VlanIf(vlanId));
     }
 
-    std::mt19937 random;
     Device device{{.partners = {ARP_COMP_TYPE_FES}}};
     std::vector<uint32_t> interfaces, ports;  // first those of the VLANs
 };
-
-uint32_t Setting(const char *name, uint32_t otherwise)
-{
-    const char *value = std::getenv(name);
-    return value ? static_cast<uint32_t>(std::strtoul(value, nullptr, 0)) : otherwise;
-}
 
 TEST(LongLife, KeepsTheBooksOfTheTable)
 {
