@@ -1,5 +1,7 @@
 #include "lab.h"
 #include "interface/arp_bas_ifnet.h"
+#include "management/arp_bas_cfg.h"
+#include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_sec_protocol.h"
 #include "security/arp_bas_sec_table.h"
 #include "security/arp_whitelist_base.h"
@@ -104,6 +106,60 @@ TEST(StrictLearning, BelievesOnlyAnswers)
     EXPECT_EQ(held.AskedAt(), std::vector<std::string>{lab::BROADCAST});
     held.port.Receive(lab::Reply(THIEF, OWN));
     EXPECT_EQ(held.Mac(), THIEF.mac);
+}
+
+TEST(StrictLearning, DependsOnThePacketAndTheProduct)
+{
+    constexpr uint32_t USUAL = 0, ANNOUNCEMENTS_LIE = 2;
+    constexpr uint8_t OFF = 1, ON = 2, AS_THE_ROUTER = 3;
+    constexpr uint32_t TARGET = 1, SENDER = 2;
+    const struct {
+        uint32_t product;
+        uint8_t mode, routerMode;
+        uint16_t operation;
+        uint32_t sender;
+        uint32_t verdict;
+    } cases[] = {
+        {USUAL, OFF, 1, ARP_OP_REQUEST, SENDER, ARP_STRICT_LEARN},
+        {USUAL, AS_THE_ROUTER, 0, ARP_OP_REQUEST, SENDER, ARP_STRICT_LEARN},
+        {USUAL, AS_THE_ROUTER, 1, ARP_OP_REQUEST, SENDER, ARP_STRICT_REFUSE},
+        {USUAL, ON, 0, ARP_OP_REQUEST, TARGET, ARP_STRICT_REFUSE},
+        {USUAL, ON, 0, ARP_OP_REPLY, SENDER, ARP_STRICT_ANSWERS_ONLY},
+        {USUAL, ON, 0, ARP_OP_REPLY, TARGET, ARP_STRICT_ANSWERS_ONLY},
+        {ANNOUNCEMENTS_LIE, ON, 0, ARP_OP_REPLY, SENDER, ARP_STRICT_ANSWERS_ONLY},
+        {ANNOUNCEMENTS_LIE, ON, 0, ARP_OP_REPLY, TARGET, ARP_STRICT_REFUSE},
+    };
+    Held held(ARP_FIX_OFF);
+    for (const auto &test : cases) {
+        held.ifnet.ArpStrictLearn = test.mode;
+        const ARP_PKT_HDR packet{.usOpCode = test.operation, .uiSrcIp = test.sender, .uiDstIp = TARGET};
+        const uint32_t verdict = held.device.Run([&](ARP_COMP_CB *ctx) {
+            ctx->spec->productType = test.product;
+            ARP_VR_GetVrNode(0, ctx)->SysLearnStrict = test.routerMode;
+            return ARP_SEC_PROTOCOL_CheckStrictLearn(&packet, &held.ifnet, ctx);
+        });
+        EXPECT_EQ(verdict, test.verdict) << &test - cases;
+    }
+}
+
+TEST(Hosts, OfAnotherVlanThanTheInterfaceEndsAreNotLearntOnSomeProducts)
+{
+    constexpr uint32_t CHECKS = 2, ANY = 1;
+    const struct {
+        uint32_t product;
+        uint16_t tag, vlan;
+        uint32_t isLearnt;
+    } cases[] = {{CHECKS, 100, 100, 1}, {CHECKS, 100, 200, 0}, {CHECKS, ANY, 200, 1}, {0, 100, 200, 1}};
+    Held held(ARP_FIX_OFF);
+    for (const auto &test : cases) {
+        ARP_IF_ETH_TAG tag{.EthLinkType = 0, .EthPVid = test.tag};
+        held.ifnet.ethTag = &tag;
+        held.device.Run([&](ARP_COMP_CB *ctx) {
+            ctx->spec->productType = test.product;
+            EXPECT_EQ(ARP_SEC_PUB_CheckIfnetEthTag(&held.ifnet, test.vlan, ctx), test.isLearnt) << test.vlan;
+        });
+        held.ifnet.ethTag = nullptr;
+    }
 }
 
 TEST(StrictLearning, AsksOnceAMinuteWhereTheOldHostMustAgree)

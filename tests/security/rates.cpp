@@ -104,8 +104,7 @@ TEST(Rates, HoldOnlyWhereTheirPortsAre)
     Device::Pass(2s);
     EXPECT_EQ(Answers(port, HOST, 5), 5u);
     device.Management().Create(
-        INTERFACE_GROUP,
-        Record().U32(0, ARP_COMP_TYPE_ARP).U32(4, device.place.pid).U32(16, GROUP).U32(20, GROUP));
+        INTERFACE_GROUP, Record().U32(0, ARP_COMP_TYPE_ARP).U32(4, device.place.pid).U32(16, GROUP).U32(20, GROUP));
     EXPECT_EQ(device.Management().Create(ALL, limit), 0u);
     Device::Pass(2s);
     EXPECT_EQ(Answers(port, HOST, 5), 3u);
