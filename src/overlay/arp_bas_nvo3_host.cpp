@@ -71,10 +71,14 @@ void ARP_NVO3_BSUPP_UpdateBSuppNode(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE 
     ARP_NVO3_BSUPP_CopyVtep(host, *image);
     host->PeVid = image->PeVid;
     host->CeVid = image->CeVid;
-    ARP_NVO3_L2Proxy_suppTblLinkToPV(host, ctx);
     host->ucHostType = image->ucHostType;
     host->ucEvpnMode = image->ucEvpnMode;
     host->ucIsL2Local = image->ucIsL2Local;
+    if (ARP_NVO3_BSUPP_IsL2Local(*host)) {
+        ARP_NVO3_L2Proxy_suppTblLinkToPV(host, ctx);
+    } else {
+        ARP_NVO3_L2Proxy_suppTblDeleteLinkToPV(host);
+    }
     host->ucRemotelrnFlag = image->ucRemotelrnFlag;
     host->activeMode = image->activeMode;
     host->refresh = 0;

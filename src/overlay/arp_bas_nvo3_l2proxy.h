@@ -22,7 +22,7 @@ ARP_BSUPP_NODE *ARP_NVO3_L2Proxy_CreateNode(ARP_BD_NODE *bd, const ARP_BSUPP_NOD
 void ARP_NVO3_L2Proxy_BsuppTblUpd(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_BSUPP_NODE *host,
                                   uint32_t updateVtep, ARP_COMP_CB *ctx);
 
-/// Ties a local host to the port and VLAN behind which it sits now, so that it goes with them; a remote one to none.
+/// Ties a local host to the port and VLAN behind which it sits now, so that it goes with them.
 void ARP_NVO3_L2Proxy_suppTblLinkToPV(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 
 /// Tells the host-route service once that a local host is no longer here.

@@ -80,6 +80,28 @@ TEST(BridgeDomainPackets, TheGatewayAnswersBetweenHostsOfItsNetworks)
     EXPECT_EQ(bridge.Find()->pktStat.uiDiscardCnt, 2u);
 }
 
+TEST(BridgeDomainPackets, OnlyTheVrrpMasterIsTheGateway)
+{
+    constexpr uint32_t VIRTUAL_ADDRESS = 0x09BDA4C6;
+    constexpr uint8_t GROUP = 7;
+    Bridge bridge;
+    bridge.Set({.suppress = true, .gatewayProxy = true});
+    const Port gateway = bridge.AddGateway();
+    bridge.AddMember(PORT);
+    bridge.Management().Create(VIRTUAL_ADDRESS,
+                               board::Record(16).U32(0, gateway.ifIndex).U8(4, GROUP).U32(8, Ip("192.0.2.100")));
+    bridge.Heard();
+    bridge.Say(PORT, Request(ASKER, KNOWN.ip), gateway.ifIndex);
+    EXPECT_EQ(bridge.Heard(), Texts{});
+    bridge.interfaces.Set({.ifIndex = gateway.ifIndex}, ARP_IFM_ATTR_VRRP_IP,
+                          Wire().U32(Ip("192.0.2.100")).U8(GROUP).U8(0).U16(0));
+    board::Run();
+    bridge.Heard();
+    bridge.Say(PORT, Request(ASKER, KNOWN.ip), gateway.ifIndex);
+    EXPECT_EQ(bridge.Heard(), Texts{".8 is at 07, to 07"});  // the group's MAC
+    EXPECT_EQ(bridge.Find()->pktStat.uiDiscardCnt, 1u);
+}
+
 TEST(BridgeDomainPackets, TheProxyLearnsHostsAndAnswersForThem)
 {
     Bridge bridge;
