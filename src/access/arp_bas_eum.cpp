@@ -10,6 +10,7 @@
 #include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq.h"
+#include "interface/arp_bas_vlink.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "security/arp_bas_user.h"
 #include "table/arp_bas_table_add.h"
@@ -251,7 +252,13 @@ void ProcSmoothBegun(const ZEL_MSG *, ARP_COMP_CB *ctx)
 
 void ProcSmoothEnded(const ZEL_MSG *, ARP_COMP_CB *ctx)
 {
+    const bool wasInStep = ARP_EUM_IsInStep(ctx);
     ctx->eum->ucAuthState = ARP_EUM_IN_STEP;
+    for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        if (!wasInStep && ifnet.AuthFlag == ARP_IF_AUTH_VLINK) {
+            ARP_VLINK_VIPDETCT_ProcPortDetctEn(&ifnet, ctx);  // who was there before was not asked yet
+        }
+    }
     ARP_TIMER_PUB_RemoveTimer(&ctx->eum->uiSmoothTimer, ctx);
     ARP_PADS_BuildRunStateNode(ARP_RUN_EUM_SMOOTH_E, ARP_PADS_END, {UserManager(ctx)}, ctx);
 }

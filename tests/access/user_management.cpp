@@ -135,13 +135,20 @@ TEST_F(UserManagement, HearsWhoUsesAVirtualGateway)
                           Wire().U32(Ip(gateway.ip)).U8(24).U8(7).U16(0));
     device.Management().Create(CONFIGURED_VIP, board::Record(16).U32(0, port.ifIndex).U8(4, 7).U32(8, Ip(gateway.ip)));
     device.Management().Create(SYSTEM, board::Record().U32(0, 0).U32(4, 1));
-    manager.Start();
     Appear(host.ip);
-    port.TakeSent();
+    const auto isAsked = [&] {
+        Device::Pass(7s);
+        const std::vector<Packet> sent = port.TakeSent();
+        return std::count(sent.begin(), sent.end(), Request(gateway, host.ip)) != 0;
+    };
     manager.Serve(UserManager::DETECTS, port.ifIndex);
-    Device::Pass(7s);
-    const std::vector<Packet> asked = port.TakeSent();
-    EXPECT_TRUE(std::count(asked.begin(), asked.end(), Request(gateway, host.ip)));
+    EXPECT_FALSE(isAsked());
+    manager.Start();
+    EXPECT_TRUE(isAsked());
+    manager.Serve(UserManager::DETECTS, port.ifIndex, false);
+    EXPECT_FALSE(isAsked());
+    manager.Serve(UserManager::DETECTS, port.ifIndex);
+    EXPECT_TRUE(isAsked());
     EXPECT_EQ(manager.hosts, Hosts{});
     port.Receive(Reply(host, gateway));
     Device::Pass(0ms);
