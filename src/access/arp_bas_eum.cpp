@@ -380,6 +380,7 @@ void ARP_EUM_ProcPushEndMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
         ARP_EUM_ProcSeqNumError(DMS_MsgSendCidGet(message), ctx);
     } else {
         ARP_USER_AgingUsrByVersion(ctx->eum->uiItemVer, ctx);
+        ARP_EUM_ReleaseEntriesWithoutUser(ctx);
     }
 }
 

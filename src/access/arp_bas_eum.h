@@ -92,6 +92,9 @@ constexpr size_t ARP_EUM_HEAD = 12;
 void ARP_EUM_ParseDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 void ARP_EUM_QinQUserDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
+/// Where a VLAN guards against spoofing entries live as long as their users. Those of users that are gone age again.
+void ARP_EUM_ReleaseEntriesWithoutUser(ARP_COMP_CB *ctx);
+
 /// Completes a message of entries and sends it; the message is gone afterwards.
 uint32_t ARP_EUM_SendAuthMsgToEum(ZEL_MSG *message, uint32_t length, ARP_MSG_CACHE *cache, uint32_t transaction,
                                   ARP_COMP_CB *ctx);

@@ -117,6 +117,15 @@ void ReportUser(const char *what, const ARP_EUM_ACC_USER_ITEM &user, ARP_COMP_CB
                         what, user.vrId, user.vrfId, user.ipAddr);
 }
 
+/// The entry ages again, from now on.
+void Release(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    uint32_t probeTime = 0, expireTime = 0;
+    ARP_IFNET_GetIfArpAgingTime(ifnet, &probeTime, &expireTime, ctx);
+    entry->UnAgeing = 0;
+    ARP_TABLE_UpdateTableTimer(entry, probeTime, ARP_TIMER_PUB_GetCurSecond() + expireTime, ctx);
+}
+
 void ARP_EUM_AccAddUserItem(WireReader value, ARP_COMP_CB *ctx)
 {
     ARP_EUM_ACC_USER_ITEM item;
@@ -170,10 +179,7 @@ void ARP_EUM_AccDelUserItem(WireReader value, ARP_COMP_CB *ctx)
         if (!entry->UnAgeing) {
             return false;
         }
-        uint32_t probeTime = 0, expireTime = 0;
-        ARP_IFNET_GetIfArpAgingTime(ifnet, &probeTime, &expireTime, ctx);
-        entry->UnAgeing = 0;
-        ARP_TABLE_UpdateTableTimer(entry, probeTime, ARP_TIMER_PUB_GetCurSecond() + expireTime, ctx);
+        Release(ifnet, entry, ctx);
         return true;
     });
 }
@@ -224,5 +230,19 @@ void ARP_EUM_ParseDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     }
     if (ctx->user->ackRequired) {
         ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx);
+    }
+}
+
+void ARP_EUM_ReleaseEntriesWithoutUser(ARP_COMP_CB *ctx)
+{
+    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
+            const uint32_t vrId = entry.key.VrIndex;
+            if (entry.key.ArpType == ARP_TBL_TYPE_DYNAMIC && entry.UnAgeing &&
+                ARP_VLAN_GetSpfFlag(vrId, entry.PeVid, ctx) &&
+                !ARP_USER_FindDynL2Usr(vrId, entry.PeVid, entry.key.IpAddr, ctx)) {
+                Release(&ifnet, &entry, ctx);
+            }
+        }
     }
 }

@@ -172,6 +172,11 @@ TEST_F(PushedUsers, HoldTheirEntriesWhereSpoofingIsGuardedAgainst)
     Device::Pass(60min);
     EXPECT_FALSE(device.Entry("192.0.2.7"));
     appear();
+    account(ADD, {});
+    manager.Push();  // without the user
+    Device::Pass(60min);
+    EXPECT_FALSE(device.Entry("192.0.2.7"));
+    appear();
     account(ADD, {.mac = "02:00:00:00:00:08"});
     EXPECT_FALSE(device.Entry("192.0.2.7"));
     device.ExpectCleanEnd();
