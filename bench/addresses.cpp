@@ -3,10 +3,8 @@
 #include <chrono>
 #include <cstdio>
 
-#include "board.h"
-#include "frame/arp_core.h"
+#include "bench.h"
 #include "frame/arp_if_msg_proc.h"
-#include "haf_board.h"
 #include "interface/arp_bas_ifnet.h"
 #include "table/arp_bas_policy.h"
 
@@ -46,11 +44,7 @@ void MeasureAll(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 int main()
 {
-    board::Instance arp({Arp_Construct, Arp_MsgProcessor, Arp_Destroy});
-    if (arp.Construct() != 0) {
-        return 1;
-    }
-    arp.Part<board::Availability>().StartWork(board::PRIMARY);
+    Component arp;
     const board::Inside inside(arp);
     ARP_COMP_CB *ctx = arp.Context();
     const uint32_t ifIndex = 1;

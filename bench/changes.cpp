@@ -5,15 +5,13 @@
 #include <cstdio>
 #include <vector>
 
-#include "board.h"
+#include "bench.h"
 #include "forwarding/arp_bas_fes.h"
 #include "forwarding/arp_bas_svr_fes.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_partner.h"
-#include "frame/arp_core.h"
 #include "frame/message.h"
-#include "haf_board.h"
 #include "interface/arp_bas_ifnet.h"
 #include "table/arp_bas_table.h"
 
@@ -59,12 +57,7 @@ double Nanoseconds(std::vector<ARP_TBL_ENTRY> &entries, ARP_IFNET *ifnet, ARP_CO
 
 int main()
 {
-    board::Instance arp({Arp_Construct, Arp_MsgProcessor, Arp_Destroy});
-    if (arp.Construct() != 0) {
-        return 1;
-    }
-    arp.Part<board::Availability>().StartWork(board::PRIMARY);
-    arp.recordsSent = false;
+    Component arp;
     const board::Inside inside(arp);
     ARP_COMP_CB *ctx = arp.Context();
     const uint32_t ifIndex = 1;

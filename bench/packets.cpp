@@ -3,11 +3,9 @@
 #include <chrono>
 #include <cstdio>
 
-#include "board.h"
+#include "bench.h"
 #include "frame/arp_bas_pipe.h"
-#include "frame/arp_core.h"
 #include "frame/message.h"
-#include "haf_board.h"
 #include "interface/arp_bas_ifnet.h"
 #include "mbuf_board.h"
 #include "protocol/arp_bas_packet.h"
@@ -22,22 +20,6 @@ namespace {
 constexpr uint32_t LINK_LAYER = 0x24001, INTERFACES = 100;
 constexpr uint32_t OWN_IP = 0x0A000001, MASK = 0xFF000000;
 constexpr ARP_MAC OWN_MAC = {{2, 0, 0, 0, 0, 1}}, HOST_MAC = {{2, 0, 0, 0, 0, 7}};
-
-template <class Step>
-void Measure(const char *what, Step step)
-{
-    constexpr uint32_t TIMES = 2'000'000;
-    for (uint32_t i = 0; i < TIMES / 10; i++) {
-        step(i);  // warms up
-    }
-    const auto start = std::chrono::steady_clock::now();
-    for (uint32_t i = 0; i < TIMES; i++) {
-        step(i);
-        asm volatile("" ::: "memory");  // no test is taken out of the loop
-    }
-    const std::chrono::duration<double, std::nano> taken = std::chrono::steady_clock::now() - start;
-    std::printf("%-58s %8.1f ns\n", what, taken.count() / TIMES);
-}
 
 /// Requests from learnt hosts in no order, a batch at a time, from the line card's pipe to the replies.
 void MeasureAnswers(uint32_t hosts, const board::Packet &request, board::Instance &arp, ARP_COMP_CB *ctx)
@@ -99,12 +81,7 @@ ARP_IFNET *AddInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
 
 int main()
 {
-    board::Instance arp({Arp_Construct, Arp_MsgProcessor, Arp_Destroy});
-    if (arp.Construct() != 0) {
-        return 1;
-    }
-    arp.Part<board::Availability>().StartWork(board::PRIMARY);
-    arp.recordsSent = false;
+    Component arp;
     const board::Inside inside(arp);
     ARP_COMP_CB *ctx = arp.Context();
     ARP_VR_SearchOrCreateVrNode(0, ctx);
@@ -133,7 +110,7 @@ int main()
 
     ARP_LINK_INFO link;
     uint32_t faults = 0;
-    Measure("a request read from its buffer", [&](uint32_t) {
+    MeasureStep("a request read from its buffer", [&](uint32_t) {
         link = {};
         link.uiFlowId = ARP_NO_FLOW;
         uint32_t fromL2vpn = 0;
@@ -144,7 +121,7 @@ int main()
         faults += ARP_PKT_PUB_GetL2VpnInfoFromMBuf(buffer, &link, &fromL2vpn, &request, ctx);
         faults += ARP_PKT_PUB_GetPolicyInfoFromMBuf(buffer, &list, ctx) == 0;
     });
-    Measure("its checks", [&](uint32_t) {
+    MeasureStep("its checks", [&](uint32_t) {
         faults += ARP_PKT_PUB_CheckMbufInfo(link.uiIfIndex, link.uiVlanOrBdId, ctx);
         faults += ARP_PKT_PUB_Probe_CheckIPAddrConflict(ifnet, &request, &link, ctx);
         faults += ARP_PKT_PUB_CheckArpPktBasic(ifnet, &request, ctx);
@@ -155,17 +132,17 @@ int main()
         faults += ARP_PKT_PUB_L3_CheckEthDstMac(ifnet, &request, &link, ctx);
         faults += ARP_PKT_PUB_L3_CheckSrcIPAddr(ifnet, &request, &link, ctx);
     });
-    Measure("the question whether to suppress it", [&](uint32_t) {
+    MeasureStep("the question whether to suppress it", [&](uint32_t) {
         faults += ARP_PROTOCOL_PRI_IsNeedToSuppress(&request, ifnet, ctx) &&
                   ARP_PROTOCOL_PRI_SecSuppressArpPkt(&request, ifnet, &link, ctx) != ARP_SUPPRESS_PASS;
     });
     ARP_IF_POLICY source{.ipAddr = OWN_IP};
     ARP_POLICY_GetPolicyByIPAddr(ifnet->IfIndex, &source, ctx);
-    Measure("its reply, sent", [&](uint32_t) {
+    MeasureStep("its reply, sent", [&](uint32_t) {
         link.ucReplySent = 0;
         faults += ARP_PROTOCOL_PUB_SendReplyPkt(ifnet, &request, &link, &source, ctx);
     });
-    Measure("a request taken, judged and answered by the engine", [&](uint32_t) {
+    MeasureStep("a request taken, judged and answered by the engine", [&](uint32_t) {
         link.ucReplySent = 0;
         ctx->protocol->CurSuppVerdict = ARP_SUPPRESS_PASS;
         ARP_PROTOCOL_PUB_ProcArpPkt(&request, &link, ctx);
@@ -175,7 +152,7 @@ int main()
     for (const uint32_t hosts : {1'000, 10'000, 100'000}) {
         MeasureAnswers(hosts, packet, arp, ctx);
     }
-    Measure("a request of our own, sent", [&](uint32_t i) {
+    MeasureStep("a request of our own, sent", [&](uint32_t i) {
         ARP_LINK_INFO out{.uiIfIndex = ifnet->IfIndex, .uiFlowId = ARP_NO_FLOW};
         faults += ARP_PROTOCOL_PUB_SendRequestPkt(OWN_IP + 1 + i % 1000, &out, ctx);
     });

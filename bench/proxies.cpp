@@ -3,11 +3,9 @@
 #include <chrono>
 #include <cstdio>
 
-#include "board.h"
+#include "bench.h"
 #include "frame/arp_bas_pipe.h"
-#include "frame/arp_core.h"
 #include "frame/memory.h"
-#include "haf_board.h"
 #include "interface/arp_bas_ifnet.h"
 #include "mbuf_board.h"
 #include "protocol/arp_bas_packet.h"
@@ -42,12 +40,7 @@ double Measure(Answer answer)
 
 int main()
 {
-    board::Instance arp({Arp_Construct, Arp_MsgProcessor, Arp_Destroy});
-    if (arp.Construct() != 0) {
-        return 1;
-    }
-    arp.Part<board::Availability>().StartWork(board::PRIMARY);
-    arp.recordsSent = false;
+    Component arp;
     const board::Inside inside(arp);
     ARP_COMP_CB *ctx = arp.Context();
     ARP_VR_SearchOrCreateVrNode(0, ctx);

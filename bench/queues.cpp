@@ -3,10 +3,8 @@
 #include <chrono>
 #include <cstdio>
 
-#include "board.h"
+#include "bench.h"
 #include "frame/arp_bas_pipe.h"
-#include "frame/arp_core.h"
-#include "haf_board.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "management/arp_bas_cfg.h"
@@ -136,12 +134,7 @@ void MeasureImpostors(const char *what, const ARP_MAC &mac, uint32_t addresses, 
 
 int main()
 {
-    board::Instance arp({Arp_Construct, Arp_MsgProcessor, Arp_Destroy});
-    if (arp.Construct() != 0) {
-        return 1;
-    }
-    arp.Part<board::Availability>().StartWork(board::PRIMARY);
-    arp.recordsSent = false;
+    Component arp;
     ARP_COMP_CB *ctx = arp.Context();
     {
         const board::Inside inside(arp);

@@ -9,14 +9,12 @@
 #include <random>
 #include <vector>
 
-#include "board.h"
+#include "bench.h"
 #include "forwarding/arp_bas_fes.h"
 #include "forwarding/arp_bas_svr_fes.h"
 #include "frame/arp_bas_cache.h"
-#include "frame/arp_core.h"
 #include "frame/arp_sch_msg_dispatch.h"
 #include "frame/message.h"
-#include "haf_board.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_bas_packet.h"
@@ -46,8 +44,8 @@ ARP_TBL_KEY KeyOf(uint32_t host)
 ARP_TBL_DATA DataOf(uint32_t host, const ARP_IFNET *ifnet)
 {
     ARP_TBL_DATA data{.IfIndex = ifnet->IfIndex, .ArpStatusFlag = ARP_TBL_STATUS_RESOLVED, .FlowId = ARP_NO_FLOW};
-    data.MacAddr = {{2, 0, 0, static_cast<uint8_t>(host >> 16), static_cast<uint8_t>(host >> 8),
-                     static_cast<uint8_t>(host)}};
+    data.MacAddr = {
+        {2, 0, 0, static_cast<uint8_t>(host >> 16), static_cast<uint8_t>(host >> 8), static_cast<uint8_t>(host)}};
     return data;
 }
 
@@ -146,12 +144,7 @@ void Measure(uint32_t count, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 int main()
 {
     board::UseMachineClock();  // the table job looks at it
-    board::Instance arp({Arp_Construct, Arp_MsgProcessor, Arp_Destroy});
-    if (arp.Construct() != 0) {
-        return 1;
-    }
-    arp.Part<board::Availability>().StartWork(board::PRIMARY);
-    arp.recordsSent = false;
+    Component arp;
     const board::Inside inside(arp);
     ARP_COMP_CB *ctx = arp.Context();
     ctx->spec->IfLimitSpec = 1;  // one interface may have them all
