@@ -128,13 +128,16 @@ uint32_t ARP_Detect_DeInit(ARP_COMP_CB *ctx)
 
 void ARP_DETECT_SetDetectFlag(ARP_TBL_ENTRY *entry, uint32_t flag, ARP_COMP_CB *ctx)
 {
-    if (entry->key.ArpType != ARP_TBL_TYPE_DYNAMIC) {
+    ARP_DETECT_NODE *node = ARP_DETECT_TREE::Find(ctx->detect->nextHops, {entry->IfIndex, entry->key.IpAddr});
+    if (!node || node->VrID != entry->key.VrIndex || node->VrfIndex != entry->key.VrfIndex) {
         return;
     }
-    ARP_DETECT_NODE *node = ARP_DETECT_TREE::Find(ctx->detect->nextHops, {entry->IfIndex, entry->key.IpAddr});
-    if (node && node->VrID == entry->key.VrIndex && node->VrfIndex == entry->key.VrfIndex) {
+    if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC) {
         node->CanDetect = flag;
         node->BackoffInterval = node->SecondLeft = 0;
+    } else if (flag && !node->CanDetect) {
+        node->CanDetect = 1;  // this may be the learnt entry, made a static one since
+        ARP_DETECT_LookupTable(node, ctx);
     }
 }
 

@@ -61,6 +61,17 @@ TEST_F(NextHops, AreAskedForLessAndLessOftenUntilTheyAnswer)
     device.ExpectCleanEnd();
 }
 
+TEST_F(NextHops, AreAskedForAgainWhenTheStaticEntryGoesThatTookOverTheirOwn)
+{
+    device.Management().Create(NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip)));
+    port.Receive(Reply(HOP, OWN));
+    Configure(HOP.ip, 0);
+    ASSERT_EQ(device.Entry(HOP.ip)->key.ArpType, ARP_TBL_TYPE_STATIC);
+    EXPECT_EQ(AskedIn(5), Seconds{});
+    device.Management().Delete(STATIC_ARP, board::Record().U32(0, Ip(HOP.ip)).U32(32, ANY));
+    EXPECT_EQ(AskedIn(5), (Seconds{1, 4}));
+}
+
 TEST_F(NextHops, AreAskedForAHundredAtATime)
 {
     Device::Pass(1s);  // the port has announced itself
