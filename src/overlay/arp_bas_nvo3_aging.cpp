@@ -82,9 +82,6 @@ void ARP_NVO3_BSUPP_AgeTimeout(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_C
 void ARP_NVO3_L2Proxy_DetectPacketToDTbl(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, const ARP_IFNET *gateway,
                                          ARP_COMP_CB *ctx)
 {
-    if (gateway->IfPhyType != ARP_IF_VBDIF || !(gateway->IfStatus & ARP_IF_PROTOCOL_UP)) {
-        return;
-    }
     ARP_LINK_INFO link{.uiIfIndex = gateway->IfIndex,
                        .uiVlanOrBdId = bd->BdId,
                        .uiVrId = bd->VrId,
@@ -105,7 +102,7 @@ void ARP_NVO3_L2Proxy_DetectPacketToDTbl(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *
 void ARP_NVO3_DetectL2LocalBSuppTblTimeout(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *gateway = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
-    if (!gateway) {
+    if (!gateway || gateway->IfPhyType != ARP_IF_VBDIF || !(gateway->IfStatus & ARP_IF_PROTOCOL_UP)) {
         ARP_NVO3_BSUPP_AddorUpdAgeTimer(bd, host, ctx);
         return;
     }

@@ -122,6 +122,11 @@ TEST(BridgeDomainHosts, AreAskedByTheirGateway)
     Port gateway = bridge.AddGateway();
     gateway.Down();
     Device::Pass(5s);
+    gateway.Up();
+    Device::Pass(100ms);
+    gateway.Down();
+    Device::Pass(5s);
+    EXPECT_TRUE(bridge.Knows());  // it was gone before it could ask
     bridge.Heard();
     gateway.Up();
     Device::Pass(1100ms);
