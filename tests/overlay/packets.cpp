@@ -1,6 +1,7 @@
 // What a bridge domain makes of the requests and replies of its hosts.
 
 #include "bridge_domain.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -137,6 +138,41 @@ TEST(BridgeDomainPackets, OnSomeProductsThePortOfTheAskerIsNotProxied)
         bridge.Say(PORT, Request(ASKER, KNOWN.ip));
         EXPECT_EQ(bridge.Heard(), Texts{product == SWITCH ? "who has .8, to all but 101" : ".8 is at 08, to 07"});
     }
+}
+
+/// Where the hardware floods, announcements and replies need no help.
+TEST(BridgeDomainPackets, OnSomeProductsOnlyRequestsAreHandled)
+{
+    constexpr uint32_t FLOODS = 1;
+    Bridge bridge(FLOODS);
+    bridge.Set({.l2Proxy = true});
+    bridge.AddMember(PORT);
+    bridge.AddMember(OTHER_PORT);
+    bridge.Say(PORT, Gratuitous(ASKER));
+    bridge.Say(OTHER_PORT, Reply(KNOWN, ASKER));
+    EXPECT_EQ(bridge.Heard(), Texts{});
+    bridge.Say(OTHER_PORT, Request(KNOWN, ASKER.ip));
+    bridge.Say(OTHER_PORT, Request(KNOWN, STRANGER.ip));
+    EXPECT_EQ(bridge.Heard(), (Texts{".7 is at 07, to 08", "who has .9, to all but 102"}));
+}
+
+/// Who claims the gateway's address gets nothing forwarded any more.
+TEST(BridgeDomainPackets, AreNotForwardedForImpostors)
+{
+    Bridge bridge;
+    bridge.Set({.suppress = true});
+    const Port gateway = bridge.AddGateway();
+    bridge.AddMember(PORT);
+    bridge.Run([](ARP_COMP_CB *ctx) { ARP_VR_GetVrNode(0, ctx)->DupMacEnable = 1; });
+    bridge.Heard();
+    const std::string impostor = "02:00:00:00:00:66";
+    bridge.Say(PORT, Request({"192.0.2.1", impostor}, KNOWN.ip), gateway.ifIndex);
+    bridge.Heard();
+    bridge.Say(PORT, Request({"192.0.2.66", impostor}, KNOWN.ip), gateway.ifIndex);
+    EXPECT_EQ(bridge.Heard(), Texts{});
+    bridge.Say(PORT, Request(ASKER, KNOWN.ip), gateway.ifIndex);
+    EXPECT_EQ(bridge.Heard(), Texts{"who has .8, to all but 101"});
+    EXPECT_EQ(bridge.Find()->pktStat.uiDiscardCnt, 1u);
 }
 
 }  // namespace
