@@ -1,6 +1,9 @@
 // What a bridge domain makes of the requests and replies of its hosts.
 
 #include "bridge_domain.h"
+#include "frame/wire.h"
+#include "protocol/arp_bas_packet.h"
+#include "security/arp_bas_user.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -53,6 +56,34 @@ TEST(BridgeDomainPackets, AnnouncementsReachAll)
     bridge.Say(PORT, Gratuitous(ASKER));
     EXPECT_EQ(bridge.Heard(), Texts{"who has .7, to all but 101"});
     EXPECT_EQ(bridge.Find()->pktStat.uiSndGratuitousCnt, 1u);
+}
+
+TEST(BridgeDomainPackets, InspectionFloodsWhatKnownUsersSayInTheirTunnel)
+{
+    constexpr uint16_t TUNNEL = 14;
+    constexpr uint8_t VXLAN4 = 39;
+    Bridge bridge;
+    bridge.Set({.inspection = 1});
+    bridge.BindVni();
+    bridge.Run([](ARP_COMP_CB *ctx) { return ARP_VR_SearchOrCreateVrNode(0, ctx)->VtepIP = Ip("198.51.100.1"); });
+    bridge.AddMember(PORT);
+    Wire user = Wire().U32(0).Raw({2, 0, 0, 0, 0, 7}).U16(0).U32(BD).U32(0).U32(Ip(ASKER.ip)).U16(1).U16(0);
+    user.U16(37).U16(12).U32(VNI).U32(Ip("198.51.100.1")).U32(Ip("198.51.100.2"));
+    bridge.Run([&](ARP_COMP_CB *ctx) { return ARP_USER_ProcAddBdUsrMsg({user.data(), user.size()}, ctx); });
+    const auto say = [&](const lab::Host &host, uint8_t tunnelEnd) {
+        board::Packet &buffer = Port(bridge, PORT).Queue(Request(host, KNOWN.ip));
+        buffer.Common().receiveIfIndex = 0;  // only the port is known
+        buffer.Common().vlanOrBdId = BD;
+        buffer.Common().linkKind = ARP_LINK_KIND_BD;
+        const auto tunnel = board::Record().U8(8, VXLAN4).U32(16, 1).U32(20, VNI);
+        buffer.AddLink(TUNNEL, 52, board::Record(tunnel).Raw(24, {198, 51, 100, tunnelEnd, 198, 51, 100, 1}));
+        board::Run();
+        return bridge.Heard();
+    };
+    EXPECT_EQ(say(ASKER, 2), Texts{"who has .8, to all but 101"});
+    EXPECT_EQ(say(ASKER, 3), Texts{});
+    EXPECT_EQ(say(STRANGER, 2), Texts{});
+    bridge.ExpectCleanEnd();
 }
 
 TEST(BridgeDomainPackets, TheGatewayAnswersBetweenHostsOfItsNetworks)
