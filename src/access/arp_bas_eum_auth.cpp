@@ -66,11 +66,11 @@ void ARP_EUM_ServiceItem(WireReader value, uint32_t type, ARP_COMP_CB *ctx)
     const uint32_t ifIndex = value.U32(4);
     const uint8_t flag = type == ADD ? ARP_IF_AUTH_HOSTS : 0;
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    ARP_EUM_SetAuthFlag(ifIndex, type == ADD, ctx);
     if (ifnet && ifnet->AuthFlag == flag) {
         return;
     }
     ARP_IFNET_SetAuthFlag(ifIndex, flag, ctx);
-    ARP_EUM_SetAuthFlag(ifIndex, type == ADD, ctx);
     if (!ifnet) {
         return;
     }
@@ -81,13 +81,14 @@ void ARP_EUM_ServiceItem(WireReader value, uint32_t type, ARP_COMP_CB *ctx)
     }
 }
 
-/// An interface finds out which of its hosts use its virtual gateway.
+/// An interface finds out which of its hosts use its virtual gateway. Afterwards they need their authorisation again.
 void ARP_EUM_ServicePortDetct(WireReader value, uint32_t type, ARP_COMP_CB *ctx)
 {
     const uint32_t ifIndex = value.U32(4);
-    const uint8_t flag = type == ADD ? ARP_IF_AUTH_VLINK : 0;
+    const uint8_t otherwise = ARP_EUM_Get_IfAuth(ifIndex, ctx) ? ARP_IF_AUTH_HOSTS : 0;
+    const uint8_t flag = type == ADD ? ARP_IF_AUTH_VLINK : otherwise;
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    if (ifnet && ifnet->AuthFlag == flag) {
+    if (ifnet && ifnet->AuthFlag == flag && (type == ADD || !ifnet->vipDetect)) {
         return;
     }
     ARP_IFNET_SetAuthFlag(ifIndex, flag, ctx);
@@ -97,7 +98,11 @@ void ARP_EUM_ServicePortDetct(WireReader value, uint32_t type, ARP_COMP_CB *ctx)
     }
     if (type != ADD) {
         ARP_VLINK_VIPDETCT_DelInit(ifnet, ctx);
-        DeleteUnconfigured(ifnet, ctx);
+        if (flag == 0) {
+            DeleteUnconfigured(ifnet, ctx);
+        } else if (ARP_EUM_IsInStep(ctx)) {
+            ARP_QINQ_LinkTable2EumCache(ifnet, ctx);
+        }
     } else if (ARP_VLINK_VIPDETCT_Init(ifnet, ctx) == 0 && ARP_EUM_IsInStep(ctx)) {
         ARP_VLINK_VIPDETCT_ProcPortDetctEn(ifnet, ctx);
     }

@@ -255,7 +255,9 @@ uint32_t ARP_SH_CFG_Create_Interface(ARP_COMP_CB *ctx, const uint8_t *record, co
         return ARP_RESULT_FAIL;
     }
     ifnet->Portflag &= static_cast<uint8_t>(~ARP_PORT_ONLY);
-    ifnet->AuthFlag = ARP_EUM_Get_IfAuth(ifnet->IfIndex, ctx) == 1;
+    if (ifnet->AuthFlag != ARP_IF_AUTH_VLINK) {
+        ifnet->AuthFlag = ARP_EUM_Get_IfAuth(ifnet->IfIndex, ctx) ? ARP_IF_AUTH_HOSTS : 0;
+    }
     ifnet->IfExtFlag &= static_cast<uint8_t>(~ARP_IF_EXT_AUTHENTICATION);
     ChangeVpn(ifnet, fields.U32(8), fields.U32(12), ctx);
     ifnet->IfPhyType = static_cast<uint8_t>(fields.U32(4));

@@ -92,6 +92,23 @@ TEST_F(UserManagement, HearsOfAllHostsWhenItComesBack)
     device.ExpectCleanEnd();
 }
 
+TEST_F(UserManagement, HearsOfAllHostsWhenTheBoardIsPrimaryAgain)
+{
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
+    manager.Start();
+    Appear("192.0.2.11");
+    device.Board().StopPrimary();
+    device.Board().BecomePrimary();
+    Device::Pass(0ms);
+    manager.hosts.clear();  // the other board told of others
+    manager.TakeNotices();
+    manager.Start();
+    EXPECT_EQ(manager.TakeNotices(), (Notices{4, 5}));
+    EXPECT_EQ(manager.hosts, Hosts{"192.0.2.11"});
+    EXPECT_EQ(State(), ARP_EUM_IN_STEP);
+    device.ExpectCleanEnd();
+}
+
 TEST_F(UserManagement, ComparesItsHostsAHundredASecond)
 {
     manager.Serve(UserManager::AUTHORISES, port.ifIndex);
@@ -183,8 +200,16 @@ TEST_F(UserManagement, KeepsInterfacesInItsCareBeforeAndBehindTheirConfiguration
     EXPECT_EQ(authorised(LATER), -1);
     device.Management().Create(INTERFACE, interface);
     EXPECT_EQ(authorised(LATER), ARP_IF_AUTH_HOSTS);
+    manager.Serve(UserManager::DETECTS, LATER);
+    manager.Serve(UserManager::DETECTS, LATER, false);
+    EXPECT_EQ(authorised(LATER), ARP_IF_AUTH_HOSTS);
     manager.Serve(UserManager::AUTHORISES, LATER, false);
     EXPECT_EQ(authorised(LATER), 0);
+
+    device.Management().Delete(INTERFACE, interface);
+    manager.Serve(UserManager::DETECTS, LATER);
+    device.Management().Create(INTERFACE, interface);
+    EXPECT_EQ(authorised(LATER), ARP_IF_AUTH_VLINK);
     device.ExpectCleanEnd();
 }
 
