@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "access/arp_bas_eum.h"
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_rbp_msg.h"
@@ -213,6 +214,7 @@ uint32_t ARP_HA_SspStopPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     ARP_CACHE_DeleteMsgCacheByPid(ctx->SlaveCompCid, ctx);
     ARP_FES_DelAllSubNode(ctx);     // they subscribe to the new primary
     ARP_Partner_EndAllPushes(ctx);  // and these push to it
+    ARP_EUM_DeInit(ctx);
     ARP_CACHE_DropChanges(ctx);
     ARP_DFS_Ha_Exit(ctx);
     EndExchange(ctx);
