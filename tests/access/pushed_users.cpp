@@ -79,10 +79,15 @@ TEST_F(PushedUsers, OfEveryKindComeAndGo)
     }
     manager.Tell(Add({.kind = 3}));
     EXPECT_FALSE(IsUser("192.0.2.7"));
+    uint32_t answers = 0;  // only new relay users are acknowledged
+    const auto take = std::exchange(manager.endpoint.onMessage, [&](const board::Message &) { answers++; });
     manager.Tell(Add({.kind = ARP_EUM_USER_RELAY}));
     EXPECT_TRUE(isRelay());
+    EXPECT_EQ(answers, 1u);
     manager.Tell(Delete({.kind = ARP_EUM_USER_RELAY}));
     EXPECT_FALSE(isRelay());
+    EXPECT_EQ(answers, 1u);
+    manager.endpoint.onMessage = take;
 
     Wire shortened = Wire().U16(4).U16(90);  // one that says less than it should hides nobody behind it
     shortened.resize(94);

@@ -206,6 +206,7 @@ TEST_F(Inspection, TrustsAPortInOneVlanUntilThatIsTakenBack)
     EXPECT_FALSE(isKnown());
     device.Management().Delete(TRUSTED_PORT, board::Record(12).U32(0, 14));
     EXPECT_FALSE(passes(14));
+    EXPECT_EQ(device.Switched(14, Request(OTHER, HOST.ip)), "flood but 14");  // it is still a port of the VLAN
     device.Management().Delete(INSPECTION, board::Record(16).U16(4, Switch::VLAN));
     device.ExpectCleanEnd();
 }

@@ -141,4 +141,15 @@ TEST_F(Snooping, PassesPacketsOnInTheFrameTheyCameInOrInOneOfTheirOwn)
     EXPECT_EQ(device.last.Link(DOUBLE_TAG_LINK).U32(8), 11u);
 }
 
+TEST_F(Snooping, LosesOnlyThePacketsThatCannotLeave)
+{
+    const Packet packet = Request({IP, MAC_A}, "192.0.2.8");
+    for (const char *call : {"MBUF_CreateForControlPacket_fl", "MBUF_TokenAlloc_fl", "MBUF_Send_fl"}) {
+        device.Refuse({.call = call});
+        EXPECT_EQ(device.Switched(11, packet), "") << call;
+        EXPECT_EQ(device.Switched(11, packet), "flood but 11") << call;
+    }
+    device.ExpectCleanEnd();
+}
+
 }  // namespace
