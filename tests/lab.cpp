@@ -110,13 +110,14 @@ std::vector<Packet> Port::TakeSent()
         all.push_back(std::move(packet));
     }
     std::vector<Packet> mine;
-    for (auto it = all.begin(); it != all.end();) {
-        const board::Record ethernet = it->Link(ETHERNET_LINK);
-        if (it->sendIfIndex != ifIndex && ethernet.U32(16) != ifIndex) {
-            ++it;
+    std::vector<board::Packet> others;
+    for (board::Packet &sent : all) {
+        const board::Record ethernet = sent.Link(ETHERNET_LINK);
+        if (sent.sendIfIndex != ifIndex && ethernet.U32(16) != ifIndex) {
+            others.push_back(std::move(sent));
             continue;
         }
-        WireReader arp(it->data.data(), it->data.size());
+        WireReader arp(sent.data.data(), sent.data.size());
         const auto ip = [&](size_t at) {
             char text[16];
             return std::string(DUX_IpAddrToStr(arp.U32(at), text, sizeof text));
@@ -126,12 +127,12 @@ std::vector<Packet> Port::TakeSent()
                       .target = {ip(24), Text(arp.Mac(18))},
                       .from = Text(WireReader(ethernet.data(), ethernet.size()).Mac(4)),
                       .to = Text(WireReader(ethernet.data(), ethernet.size()).Mac(10))};
-        const board::Record tag = it->Link(TAG_LINK), tags = it->Link(DOUBLE_TAG_LINK);
+        const board::Record tag = sent.Link(TAG_LINK), tags = sent.Link(DOUBLE_TAG_LINK);
         packet.outerVlan = tags.empty() ? tag.U16(4) : tags.U16(6);
         packet.innerVlan = tags.U16(4);
         mine.push_back(packet);
-        it = all.erase(it);
     }
+    all = std::move(others);
     return mine;
 }
 
