@@ -45,11 +45,9 @@ void ARP_Port_Sec_DelCfgData(ARP_PORT_SEC_NODE *port, ARP_COMP_CB *ctx)
 
 void Set(ARP_PORT_SEC_NODE *port, uint32_t learnSetting, uint32_t maximum, ARP_COMP_CB *ctx)
 {
-    if (port) {
-        port->LearnUserEn = learnSetting;
-        port->UserMax = maximum;
-        ARP_Port_Sec_DelCfgData(port, ctx);
-    }
+    port->LearnUserEn = learnSetting;
+    port->UserMax = maximum;
+    ARP_Port_Sec_DelCfgData(port, ctx);
 }
 
 }  // namespace
@@ -133,13 +131,20 @@ void ARP_Port_Sec_DelSupNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB 
 uint32_t ARP_Port_Sec_Cfg_Create(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
     HostReader fields(record, 13);
-    Set(ARP_Port_Sec_CreateOrSetCfgData(fields.U32(0), ctx), fields.U8(8), fields.U32(9), ctx);
+    const uint32_t ifIndex = fields.U32(0);
+    ARP_PORT_SEC_NODE *port = ARP_Port_Sec_CreateOrSetCfgData(ifIndex, ctx);
+    if (!port) {
+        return ifIndex == 0 ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+    }
+    Set(port, fields.U8(8), fields.U32(9), ctx);
     return 0;
 }
 
 uint32_t ARP_Port_Sec_Cfg_Delete(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    Set(ARP_Port_Sec_GetCfgDataByIfNet(HostReader(record, 13).U32(0), ctx), 0, 0, ctx);
+    if (ARP_PORT_SEC_NODE *port = ARP_Port_Sec_GetCfgDataByIfNet(HostReader(record, 13).U32(0), ctx)) {
+        Set(port, 0, 0, ctx);
+    }
     return 0;
 }
 

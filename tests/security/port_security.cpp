@@ -10,9 +10,10 @@ using namespace inner_data;
 constexpr uint32_t PORT_SECURITY = 0x1D57AD35, PORT = 5, OTHER_PORT = 6;
 
 struct PortSecurity : InnerData {
-    void Limit(uint8_t learnSetting, uint32_t maximum)
+    uint32_t Limit(uint8_t learnSetting, uint32_t maximum)
     {
-        device.Management().Set(PORT_SECURITY, board::Record(13).U32(0, PORT).U8(8, learnSetting).U32(9, maximum));
+        return device.Management().Set(PORT_SECURITY,
+                                       board::Record(13).U32(0, PORT).U8(8, learnSetting).U32(9, maximum));
     }
 
     bool Add()
@@ -42,7 +43,9 @@ struct PortSecurity : InnerData {
 
 TEST_F(PortSecurity, RefusesHostsBeyondTheLimitAndCountsThem)
 {
-    Limit(0, 2);
+    device.Refuse({.call = "ZEL_Malloc_F"});
+    EXPECT_NE(Limit(0, 2), 0u);  // nobody may believe in a limit that isn't kept
+    EXPECT_EQ(Limit(0, 2), 0u);
     EXPECT_TRUE(Add());
     EXPECT_TRUE(Add());
     EXPECT_FALSE(Add());
