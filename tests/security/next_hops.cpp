@@ -37,7 +37,9 @@ using Seconds = std::vector<int>;
 TEST_F(NextHops, AreAskedForLessAndLessOftenUntilTheyAnswer)
 {
     port.TakeSent();
-    device.Management().Create(NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip)));
+    device.Refuse({.call = "APPTMR_CreatePeriodTimer"});
+    EXPECT_NE(device.Management().Create(NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip))), 0u);
+    EXPECT_EQ(device.Management().Create(NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip))), 0u);
     EXPECT_EQ(AskedIn(130), (Seconds{1, 4, 10, 19, 31, 46, 64, 85, 109}));
     port.Receive(Reply(HOP, OWN));
     ASSERT_TRUE(device.Entry(HOP.ip));
