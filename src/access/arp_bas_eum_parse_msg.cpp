@@ -189,6 +189,9 @@ void ARP_EUM_AccDelUserItem(WireReader value, ARP_COMP_CB *ctx)
 void ARP_EUM_DelDynTableByRole(WireReader value, ARP_COMP_CB *ctx)
 {
     const uint32_t ifIndex = value.U32(0);
+    if (!value) {
+        return;
+    }
     ARP_Debug_EventText(ifIndex, 0, 0, ctx, "ARP Rcv RoleChange Msg, ifIndex=0x%x", ifIndex);
     if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
         ARP_TABLE_DelTableUnderPort(ifnet, ctx);

@@ -162,8 +162,11 @@ TEST_F(UserManagement, HearsWhoUsesAVirtualGateway)
     EXPECT_FALSE(isAsked());
     manager.Start();
     EXPECT_TRUE(isAsked());
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
     manager.Serve(UserManager::DETECTS, port.ifIndex, false);
     EXPECT_FALSE(isAsked());
+    EXPECT_EQ(std::exchange(manager.hosts, {}), Hosts{host.ip});
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex, false);
     manager.Serve(UserManager::DETECTS, port.ifIndex);
     EXPECT_TRUE(isAsked());
     EXPECT_EQ(manager.hosts, Hosts{});
