@@ -20,7 +20,7 @@ enum Type : uint8_t {
     CONSUMER = 11,
 };
 
-enum Notice : uint16_t { ASSOCIATE = 1, DEASSOCIATE = 2, SMOOTH = 3, BEGIN = 4, END = 5, VERIFY = 6 };
+enum Notice : uint16_t { ASSOCIATE = 1, DEASSOCIATE = 2, SMOOTH = 3, BEGIN = 4, END = 5, VERIFY = 6, VERIFY_BEGIN = 7, VERIFY_END = 8 };
 
 Wire NoticeItem(uint16_t notice, uint32_t ip = 0)
 {
@@ -201,9 +201,9 @@ void UserManager::Take(const board::Message &message)
     }
     notices.push_back(notice);
     std::erase_if(unanswered, [](const Question &question) { return question.type == NOTIFY; });
-    if (notice == BEGIN) {
+    if (notice == BEGIN || notice == VERIFY_BEGIN) {
         stale = hosts;
-    } else if (notice == END) {
+    } else if (notice == END || notice == VERIFY_END) {
         for (const std::string &ip : std::exchange(stale, {})) {
             hosts.erase(ip);
         }

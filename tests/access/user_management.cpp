@@ -216,7 +216,7 @@ TEST_F(UserManagement, KeepsInterfacesInItsCareBeforeAndBehindTheirConfiguration
     device.ExpectCleanEnd();
 }
 
-/// Messages get lost and come twice, and user management restarts; when that ends both sides agree.
+/// Messages get lost and come twice, hosts change and are sent away, either side restarts; in the end both agree.
 TEST_F(UserManagement, AgreesWithTheDeviceAfterAnyTrouble)
 {
     manager.Serve(UserManager::AUTHORISES, port.ifIndex);
@@ -228,7 +228,9 @@ TEST_F(UserManagement, AgreesWithTheDeviceAfterAnyTrouble)
         for (int step = 0; step < 60; step++) {
             const uint32_t kind = random() % 20;
             if (kind < 10) {
-                Appear("192.0.2." + std::to_string(10 + random() % 40));
+                const std::string ip = "192.0.2." + std::to_string(10 + random() % 40);
+                port.Receive(Request({ip, "02:00:00:00:01:" + std::to_string(10 + random() % 40)}, own));
+                Device::Pass(0ms);
             } else if (kind == 10) {
                 manager.Crash();
                 Device::Pass(std::chrono::seconds(random() % 10));
@@ -243,6 +245,15 @@ TEST_F(UserManagement, AgreesWithTheDeviceAfterAnyTrouble)
             } else if (kind == 14) {
                 manager.Serve(UserManager::AUTHORISES, port.ifIndex, false);
                 manager.hosts.clear();  // it has no others
+            } else if (kind == 15) {
+                manager.Expel("192.0.2." + std::to_string(10 + random() % 40));
+            } else if (kind == 16) {
+                device.Board().StopPrimary();
+                board::Run();
+                device.Board().BecomePrimary();
+                board::Run();
+                manager.Crash();
+                manager.Start();
             } else {
                 Device::Pass(std::chrono::milliseconds(random() % 4000));
                 manager.Repeat();
