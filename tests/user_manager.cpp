@@ -20,7 +20,16 @@ enum Type : uint8_t {
     CONSUMER = 11,
 };
 
-enum Notice : uint16_t { ASSOCIATE = 1, DEASSOCIATE = 2, SMOOTH = 3, BEGIN = 4, END = 5, VERIFY = 6, VERIFY_BEGIN = 7, VERIFY_END = 8 };
+enum Notice : uint16_t {
+    ASSOCIATE = 1,
+    DEASSOCIATE = 2,
+    SMOOTH = 3,
+    BEGIN = 4,
+    END = 5,
+    VERIFY = 6,
+    VERIFY_BEGIN = 7,
+    VERIFY_END = 8
+};
 
 Wire NoticeItem(uint16_t notice, uint32_t ip = 0)
 {
