@@ -1,0 +1,270 @@
+#include "statistics/arp_cor_ipconflict.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+
+#include "frame/arp_bas_timer.h"
+#include "frame/arp_common.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "management/arp_bas_qry.h"
+#include "management/arp_qry_page.h"
+#include "protocol/arp_bas_packet.h"
+#include "ssp.h"
+#include "table/arp_bas_table.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint32_t WINDOW_SECONDS = 600;
+constexpr uint32_t FORGET_SECONDS = 900;  // without a sighting
+constexpr uint32_t TRAP_MAX = 10;         // of a type in a window
+constexpr uint32_t TRACK_MAX = 200;
+constexpr uint32_t TRAP_LOG = 0x8591021, TRACK_CLASS = 0x08592137;
+
+constexpr const char *g_apcArpIPConflictType[] = {"", "Local IP conflict", "Remote IP conflict", "Local-ce IP conflict",
+                                                  "Probe IP conflict"};
+
+using Traps = ARP_LIST_Each<&ARP_IP_CONFLICT_TRAP_NODE::link>;
+using Tracks = ARP_LIST_Each<&ARP_IP_CONFLICT_TRACK::link>;
+
+/// Seconds since then, also when the counter has started anew: it leaves 0 out.
+uint32_t SecondsSince(uint32_t then, uint32_t now)
+{
+    return then <= now ? now - then : now - 1 - then;
+}
+
+ARP_IP_CONFLICT_TRAP_NODE *ARP_IP_CONFLICT_Search(uint32_t type, uint32_t vrfIndex, uint32_t vrId, uint32_t ipAddr,
+                                                  ARP_COMP_CB *ctx)
+{
+    for (ARP_IP_CONFLICT_TRAP_NODE &trap : Traps(ctx->ipConflict->traps)) {
+        if (trap.type == type && trap.vrfIndex == vrfIndex && trap.vrId == vrId && trap.ipAddr == ipAddr) {
+            return &trap;
+        }
+    }
+    return nullptr;
+}
+
+void ARP_IP_CONFLICT_Timeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx);
+
+void StartWindow(ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_PUB_CreateTimer(WINDOW_SECONDS, ARP_IP_CONFLICT_Timeout, 0, 0, ARP_TIMER_ONCE, &ctx->ipConflict->timer,
+                              ctx);
+}
+
+/// Every type may report again, and conflicts that are over are forgotten.
+void ARP_IP_CONFLICT_Timeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    ARP_IP_CONFLICT_BLOCK &block = *ctx->ipConflict;
+    block.timer = 0;
+    std::fill(std::begin(block.trapNum), std::end(block.trapNum), 0);
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+    for (ARP_IP_CONFLICT_TRAP_NODE &trap : Traps(block.traps)) {
+        if (SecondsSince(trap.lastSeenSecond, now) > FORGET_SECONDS) {
+            ARP_LIST_Free<&ARP_IP_CONFLICT_TRAP_NODE::link>(block.traps, trap);
+        }
+    }
+    if (block.traps.count != 0) {
+        StartWindow(ctx);
+    }
+}
+
+/// Some products always look for conflicts between hosts, the others when the VR is configured to.
+bool IsRemoteChecked(uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    return ARP_VR_IsRemoteIpConfEnable(vrId, ctx) || ARP_Common_IsSarnel(ctx) || ARP_Common_IsWuk(ctx) ||
+           ARP_Common_IsJov(ctx) || ARP_Common_IsZorvik(ctx) || ARP_Common_IsTalmor(ctx);
+}
+
+bool IsRemoteConflict(const ARP_PKT_HDR *packet, const ARP_TBL_ENTRY *entry)
+{
+    return entry->key.ArpType != ARP_TBL_TYPE_STATIC && entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE &&
+           !ARP_PKT_IsGratuitous(packet) && packet->aucSrcMac != entry->MacAddr;
+}
+
+void WriteTrap(const ARP_IP_CONFLICT_HOLDER &holder, const ARP_IP_CONFLICT_HOLDER &claimant, uint32_t type,
+               uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    SSP_EventLog(ctx->CompCid, TRAP_LOG, "%_T_4%_T_6%_T_4%u%u%_T_6%_T_4%u%u%s%_VSID", &holder.ipAddr, &holder.mac,
+                 &holder.ifIndex, uint32_t{holder.peVid}, uint32_t{holder.ceVid}, &claimant.mac, &claimant.ifIndex,
+                 uint32_t{claimant.peVid}, uint32_t{claimant.ceVid}, g_apcArpIPConflictType[type], vrId);
+}
+
+std::array<uint8_t, 217> ARP_IP_CONFLICT_SetDispTrackInfo(const ARP_IP_CONFLICT_TRACK &track)
+{
+    ARP_QRY_Record<217> record;
+    record.At(4).U32(track.type).U32(track.ipAddr);
+    record.Time(12, track.time);
+    record.At(19)
+        .U32(track.count)
+        .U32(track.suppressed)
+        .U32(track.oldIfIndex)
+        .U32(track.newIfIndex)
+        .U16(track.newPeVid)
+        .U16(track.newCeVid)
+        .U16(track.oldPeVid)
+        .U16(track.oldCeVid)
+        .Mac(track.oldMac)
+        .Mac(track.newMac)
+        .Mac(track.srcMac)
+        .Mac(track.dstMac);
+    const char *text = g_apcArpIPConflictType[track.type];
+    std::memcpy(record.bytes.data() + 67, text, std::strlen(text));
+    return record.bytes;
+}
+
+}  // namespace
+
+uint32_t ARP_IP_CONFLICT_Init(ARP_COMP_CB *)
+{
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_IP_CONFLICT_DeInit(ARP_COMP_CB *ctx)
+{
+    ARP_LIST_FreeAll<&ARP_IP_CONFLICT_TRAP_NODE::link>(ctx->ipConflict->traps);
+    ARP_TIMER_PUB_RemoveTimer(&ctx->ipConflict->timer, ctx);
+    return ARP_RESULT_OK;
+}
+
+ARP_IP_CONFLICT_TRAP_NODE *ARP_IP_CONFLICT_SearchOrCreate(uint32_t type, uint32_t vrfIndex, uint32_t vrId,
+                                                          uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    if (ARP_IP_CONFLICT_TRAP_NODE *known = ARP_IP_CONFLICT_Search(type, vrfIndex, vrId, ipAddr, ctx)) {
+        return known;
+    }
+    ARP_IP_CONFLICT_BLOCK &block = *ctx->ipConflict;
+    auto *trap = block.trapNum[type] < TRAP_MAX ? ARP_New<ARP_IP_CONFLICT_TRAP_NODE>(ARP_MEM_MAIN, ctx) : nullptr;
+    if (!trap) {
+        return nullptr;
+    }
+    trap->type = type;
+    trap->ipAddr = ipAddr;
+    trap->vrId = vrId;
+    trap->vrfIndex = vrfIndex;
+    ARP_LIST_AddFirst(block.traps, trap->link);
+    if (block.timer == 0) {
+        StartWindow(ctx);
+    }
+    return trap;
+}
+
+uint32_t ARP_IS_IP_CONFLICT_TRAP_SUPP(const ARP_IP_CONFLICT_TRAP_NODE *trap, uint32_t now, uint32_t type,
+                                      ARP_COMP_CB *ctx)
+{
+    const bool isFirst = trap->count == 1 && trap->lastTrapSecond <= now;
+    const bool isRecent = SecondsSince(trap->lastTrapSecond, now) <= WINDOW_SECONDS;
+    return (isRecent && !isFirst) || ctx->ipConflict->trapNum[type] >= TRAP_MAX;
+}
+
+void ARP_IP_CONFLICT_Trap(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                          const ARP_IP_CONFLICT_HOLDER &holder, uint32_t type, ARP_COMP_CB *ctx)
+{
+    WriteTrap(holder, {packet->uiSrcIp, packet->aucSrcMac, link->uiIfIndex, link->usPeVid, link->usCeVid}, type,
+              ifnet->VrIndex, ctx);
+}
+
+void ARP_IP_CONFLICT_TrapInfo(const ARP_IP_CONFLICT_TRACK *track, ARP_COMP_CB *ctx)
+{
+    WriteTrap({track->ipAddr, track->oldMac, track->oldIfIndex, track->oldPeVid, track->oldCeVid},
+              {track->ipAddr, track->newMac, track->newIfIndex, track->newPeVid, track->newCeVid}, track->type,
+              track->vrId, ctx);
+}
+
+void ARP_IP_CONFLICT_TrackSet(ARP_IP_CONFLICT_TRACK *track, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                              uint32_t type, ARP_COMP_CB *)
+{
+    if (!track || !link) {
+        return;
+    }
+    track->type = static_cast<uint8_t>(type);
+    track->ipAddr = packet->uiSrcIp;
+    track->oldPeVid = 0;
+    track->newPeVid = link->usPeVid;
+    track->newCeVid = link->usCeVid;
+    track->oldIfIndex = track->newIfIndex = link->uiIfIndex;
+    ZEL_SystimeGet(&track->time);
+    track->srcMac = link->aucSrcMac;
+    track->dstMac = link->aucDstMac;
+    track->newMac = packet->aucSrcMac;
+}
+
+void ARP_IP_CONFLICT_TrackInsert(const ARP_IP_CONFLICT_TRACK *track, ARP_COMP_CB *ctx)
+{
+    ARP_LIST &tracks = ctx->ipConflict->tracks;
+    ARP_IP_CONFLICT_TRACK *kept = nullptr;
+    if (tracks.count < TRACK_MAX) {
+        kept = ARP_New<ARP_IP_CONFLICT_TRACK>(ARP_MEM_MAIN, ctx);
+    } else {
+        kept = ARP_LIST_First<&ARP_IP_CONFLICT_TRACK::link>(tracks);
+        ARP_LIST_Remove(tracks, kept->link);
+    }
+    if (!kept) {
+        return;
+    }
+    *kept = *track;
+    kept->link = {};
+    ARP_LIST_Add(tracks, kept->link);
+}
+
+void ARP_IP_CONFLICT_TrackListFree(ARP_COMP_CB *ctx)
+{
+    ARP_LIST_FreeAll<&ARP_IP_CONFLICT_TRACK::link>(ctx->ipConflict->tracks);
+}
+
+uint32_t ARP_IP_CONFLICT_Check(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                               const ARP_TBL_ENTRY *entry, uint32_t fromL2vpn, ARP_COMP_CB *ctx)
+{
+    if (fromL2vpn || !ifnet || !IsRemoteConflict(packet, entry) || !IsRemoteChecked(ifnet->VrIndex, ctx)) {
+        return ARP_RESULT_OK;
+    }
+    ARP_IP_CONFLICT_TRAP_NODE *trap =
+        ARP_IP_CONFLICT_SearchOrCreate(ARP_IP_CONFLICT_REMOTE, ifnet->VrfIndex, ifnet->VrIndex, packet->uiSrcIp, ctx);
+    if (!trap) {
+        return ARP_RESULT_FAIL;
+    }
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+    trap->count++;
+    trap->lastSeenSecond = now;
+    if (ARP_IS_IP_CONFLICT_TRAP_SUPP(trap, now, ARP_IP_CONFLICT_REMOTE, ctx)) {
+        trap->suppressed++;
+    } else {
+        ARP_IP_CONFLICT_Trap(ifnet, packet, link,
+                             {entry->key.IpAddr, entry->MacAddr, entry->IfIndex, entry->PeVid, entry->CeVid},
+                             ARP_IP_CONFLICT_REMOTE, ctx);
+        trap->lastTrapSecond = now;
+        ctx->ipConflict->trapNum[ARP_IP_CONFLICT_REMOTE]++;
+    }
+    ARP_IP_CONFLICT_TRACK track{};
+    ARP_IP_CONFLICT_TrackSet(&track, packet, link, ARP_IP_CONFLICT_REMOTE, ctx);
+    track.oldPeVid = entry->PeVid;
+    track.oldCeVid = entry->CeVid;
+    track.oldIfIndex = entry->IfIndex;
+    track.oldMac = entry->MacAddr;
+    track.count = trap->count;
+    track.suppressed = trap->suppressed;
+    ARP_IP_CONFLICT_TrackInsert(&track, ctx);
+    return ARP_RESULT_FAIL;
+}
+
+uint32_t ARP_IP_CONFLICT_GetTrackInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    uint32_t ipAddr = 0;
+    const ARP_QRY_CONDITION conditions[] = {{3, &ipAddr, sizeof ipAddr}};
+    ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
+    const ARP_QRY_POSITION from = ARP_QRY_GetPosition(query);
+    uint32_t number = 0;
+    for (const ARP_IP_CONFLICT_TRACK &track : Tracks(ctx->ipConflict->tracks)) {
+        if ((ipAddr != 0 && track.ipAddr != ipAddr) || from.IsPast(++number)) {
+            continue;
+        }
+        const auto record = ARP_IP_CONFLICT_SetDispTrackInfo(track);
+        if (CMF_AddRec(query->answer, record.data(), record.size(), TRACK_CLASS) != 0) {
+            ARP_QRY_GoOnAt(query, {number, 1, 0});
+            break;
+        }
+    }
+    return ARP_RESULT_OK;
+}

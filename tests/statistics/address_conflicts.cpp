@@ -1,0 +1,155 @@
+// Two hosts that use one address: what is reported and what is kept of it.
+
+#include "lab.h"
+#include "statistics/arp_cor_ipconflict.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+using namespace lab;
+
+constexpr uint32_t TRAP = 0x8591021, TRACKS = 0x08592137;
+
+struct AddressConflicts : testing::Test {
+    Device device;
+    Port port = device.AddInterface({.address = "192.0.2.1/24"});
+    uint8_t others = 0;
+
+    AddressConflicts()
+    {
+        device.Run([](ARP_COMP_CB *ctx) { ARP_VR_SearchOrCreateVrNode(0, ctx)->remoteIpConflict = 1; });
+    }
+
+    static std::string Address(int host)
+    {
+        return "192.0.2." + std::to_string(host);
+    }
+
+    void Hear(int host, const std::string &mac)
+    {
+        port.Receive(Request({Address(host), mac}, "192.0.2.1"));
+    }
+
+    /// The host is known, and then another one speaks up.
+    void Collide(int host)
+    {
+        Hear(host, "02:00:00:00:00:0a");
+        Hear(host, "02:00:00:00:00:0b");
+    }
+
+    /// Yet another host speaks up.
+    void CollideAgain(int host)
+    {
+        Hear(host, Text({{2, 0, 0, 1, ++others, 0}}));
+    }
+
+    size_t Traps()
+    {
+        return device.Journal().Take(TRAP).size();
+    }
+
+    std::vector<board::Record> Tracks(const std::vector<board::Condition> &conditions = {})
+    {
+        return device.Management().Read(TRACKS, conditions);
+    }
+};
+
+TEST_F(AddressConflicts, AreReportedWithBothHostsAndKept)
+{
+    Collide(7);
+    const auto traps = device.Journal().Take(TRAP);
+    ASSERT_EQ(traps.size(), 1u);
+    const auto &told = traps[0].arguments;
+    ASSERT_EQ(told.size(), 11u);
+    EXPECT_EQ(told[1], "0200-0000-000a");
+    EXPECT_EQ(told[5], "0200-0000-000b");
+    EXPECT_EQ(told[9], "Remote IP conflict");
+
+    const auto tracks = Tracks();
+    ASSERT_EQ(tracks.size(), 1u);
+    const board::Record &track = tracks[0];
+    EXPECT_EQ(track.size(), 217u);
+    EXPECT_EQ(track.U32(4), ARP_IP_CONFLICT_REMOTE);
+    EXPECT_EQ(track.U32(8), Ip("192.0.2.7"));
+    EXPECT_EQ(track.U32(19), 1u);
+    EXPECT_EQ(track.U32(27), port.ifIndex);
+    EXPECT_EQ(track[48], 0x0a);
+    EXPECT_EQ(track[54], 0x0b);
+    EXPECT_STREQ(reinterpret_cast<const char *>(&track[67]), "Remote IP conflict");
+    device.ExpectCleanEnd();
+}
+
+TEST_F(AddressConflicts, AreNoneWhereAnAddressIsClaimedOpenlyOrByItsHost)
+{
+    Hear(7, "02:00:00:00:00:0a");
+    Hear(7, "02:00:00:00:00:0a");
+    port.Receive(Gratuitous({"192.0.2.7", "02:00:00:00:00:0b"}));
+    device.Run([](ARP_COMP_CB *ctx) { ARP_VR_GetVrNode(0, ctx)->remoteIpConflict = 0; });
+    Collide(8);
+    EXPECT_EQ(Traps(), 0u);
+    EXPECT_TRUE(Tracks().empty());
+}
+
+TEST_F(AddressConflicts, AreReportedAgainAfterTenMinutes)
+{
+    Collide(7);
+    EXPECT_EQ(Traps(), 1u);
+    for (int second = 10; second <= 600; second += 10) {
+        device.Pass(10s);
+        CollideAgain(7);
+    }
+    EXPECT_EQ(Traps(), 0u);
+    EXPECT_EQ(Tracks().back().U32(23), 60u);
+    device.Pass(10s);
+    CollideAgain(7);
+    EXPECT_EQ(Traps(), 1u);
+
+    device.Pass(30min);  // long enough to be forgotten
+    EXPECT_EQ(device.Context()->ipConflict->traps.count, 0u);
+    EXPECT_EQ(device.Context()->ipConflict->timer, 0u);
+    Collide(7);
+    EXPECT_EQ(Traps(), 1u);
+    EXPECT_EQ(Tracks().back().U32(19), 1u);
+}
+
+TEST_F(AddressConflicts, OfManyAddressesAreReportedTenAtATime)
+{
+    for (int host = 10; host <= 20; host++) {
+        Collide(host);
+    }
+    EXPECT_EQ(Traps(), 10u);
+    EXPECT_EQ(Tracks().size(), 10u);  // nothing is kept of the eleventh
+    device.Pass(601s);
+    Collide(20);
+    EXPECT_EQ(Traps(), 1u);
+}
+
+TEST_F(AddressConflicts, KeepTheLastTwoHundredSightingsAndTellThemInPages)
+{
+    Collide(7);
+    Collide(8);
+    for (int i = 0; i < 200; i++) {
+        CollideAgain(7);
+    }
+    CollideAgain(8);
+    EXPECT_EQ(Tracks().size(), 200u);
+    EXPECT_EQ(Tracks({{3, Ip("192.0.2.8")}}).size(), 1u);  // the first one made room
+
+    CMF_ATOM query{.classId = TRACKS, .conditions = {{3, Ip("192.0.2.7")}}};
+    query.answer.room = 217 * 50 + 9;
+    std::vector<uint32_t> counts;
+    for (bool more = true; more;) {
+        const CMF_ANSWER page = device.Management().Ask(query);
+        for (const board::Record &track : page.records) {
+            counts.push_back(track.U32(19));
+        }
+        more = page.returnCode == board::MORE_FOLLOWS;
+        query.option = page.option;
+    }
+    ASSERT_EQ(counts.size(), 199u);
+    for (size_t i = 0; i < counts.size(); i++) {
+        EXPECT_EQ(counts[i], 3 + i);  // of 201
+    }
+}
+
+}  // namespace
