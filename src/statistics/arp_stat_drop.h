@@ -67,5 +67,14 @@ void ARP_STAT_DestroyDropStatByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_STAT_DROP_Init(ARP_COMP_CB *ctx);
 void ARP_STAT_DROP_DeInit(ARP_COMP_CB *ctx);
 
-/// Reads a record as the standby gets it.
+/// A record as the boards exchange it. An import goes behind all others, and is lost when its key is there already.
+constexpr size_t ARP_STAT_DROP_VALUE_LENGTH = 48;
+void ARP_STAT_PKT_DROP_HA_Code(const ARP_STAT_DROP_NODE &record, WireWriter &value);
 void ARP_STAT_PKT_DROP_HA_DeCode(WireReader value, ARP_STAT_DROP_NODE *record);
+uint32_t ARP_STAT_PKT_DROP_HA_Stat(const ARP_STAT_DROP_NODE &decoded, ARP_COMP_CB *ctx);
+
+/// Sends every record to the standby, dropped last first, as items of this type; 0xFFFFFFFF without memory.
+uint32_t ARP_STAT_PKT_DROP_SendBatchNotify(uint16_t type, ARP_COMP_CB *ctx);
+
+/// Forgets the drops of a VR on this board alone.
+void ARP_STAT_PKT_DROP_DeleteByVr(uint32_t vrId, ARP_COMP_CB *ctx);
