@@ -25,6 +25,7 @@
 #include "security/arp_bas_sec_table.h"
 #include "security/arp_bas_smart_disc.h"
 #include "security/arp_whitelist_base.h"
+#include "statistics/arp_bas_te.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
 
@@ -96,6 +97,7 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"l2vpn", ARP_MNT_GetL2VpnInfo},
     {"nat-pool", ARP_MNT_GetNatPool},
     {"nat-gra", ARP_MNT_GetNatGra},
+    {"te", ARP_MNT_GetTeInfo},
 };
 
 /// A command as management sent it.

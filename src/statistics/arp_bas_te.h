@@ -1,6 +1,7 @@
 #pragma once
 
 #include "context.h"
+#include "diagnostics/arp_bas_innerdata.h"
 #include "dux.h"
 
 struct ARP_BUFF_TBL;
@@ -26,9 +27,18 @@ uint32_t ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, ARP_COMP_CB *ctx);
 uint32_t ARP_COR_TE_ProcMsgDel(const ARP_TE_NODE *record, ARP_COMP_CB *ctx);
 uint32_t ARP_COR_TE_DeleteAll(uint32_t vrId, ARP_COMP_CB *ctx);
 
+/// The warm restart is over: raises the alarms that had to wait for it.
+void ARP_COR_TE_CheckAll(ARP_COMP_CB *ctx);
+
+/// Counts an alarm that was raised (1) or cleared (2), and whether the platform took it.
+void ARP_COR_TE_Alarm_Counter(uint32_t action, uint32_t success, ARP_COMP_CB *ctx);
+
 /// Counts a pushed item (27 add, 28 delete) of a batch (13) or real-time push (14).
 void ARP_COR_TE_Counter(uint32_t itemType, uint32_t pushKind, ARP_COMP_CB *ctx);
 
 /// An entry goes to the forwarding engines, or leaves them.
 void ARP_BAS_TE_AddTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx);
 void ARP_BAS_TE_DelTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx);
+
+/// The next hops of a VR: twenty, from the position that the command names.
+uint32_t ARP_MNT_GetTeInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -1,0 +1,217 @@
+#include "statistics/arp_bas_te.h"
+
+#include <iterator>
+
+#include "backup/arp_bas_bim.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "frame/arp_bas_cache.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "statistics/arp_alarm_report.h"
+#include "statistics/arp_bas_log.h"
+#include "statistics/arp_log_alarm_failure.h"
+#include "table/arp_bas_table.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint32_t HAS_ENTRY = 1, NOT_MONITORED = 3;  // why an alarm is cleared
+
+uint32_t ARP_BAS_TE_KeyCmp(const ARP_TE_NODE &nextHop, const ARP_TE_NODE &key)
+{
+    return ARP_RBT_Order(
+        ARP_RBT_CompareValue(nextHop.vrId, key.vrId), ARP_RBT_CompareValue(nextHop.vrfIndex, key.vrfIndex),
+        ARP_RBT_CompareValue(nextHop.ipAddr, key.ipAddr), ARP_RBT_CompareValue(nextHop.ifIndex, key.ifIndex));
+}
+
+using NextHops = ARP_RBT<&ARP_TE_NODE::node, ARP_BAS_TE_KeyCmp>;
+
+ARP_TE_NODE *ARP_BAS_TE_Search(const ARP_TE_NODE &key, ARP_COMP_CB *ctx)
+{
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(key.vrId, ctx);
+    return vr ? NextHops::Find(vr->teNodes, key) : nullptr;
+}
+
+ARP_TE_NODE *SearchChanged(const ARP_BUFF_TBL &change, ARP_COMP_CB *ctx)
+{
+    return ARP_BAS_TE_Search(
+        {.vrId = change.VrIndex, .vrfIndex = change.VrfIndex, .ipAddr = change.IpAddr, .ifIndex = change.IfIndex}, ctx);
+}
+
+ARP_TE_NODE *ARP_BAS_TE_Create(const ARP_TE_NODE &record, ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    auto *nextHop = ARP_New<ARP_TE_NODE>(ARP_MEM_MAIN, ctx);
+    if (!nextHop) {
+        return nullptr;
+    }
+    *nextHop = record;
+    nextHop->node = {};
+    nextHop->alarmed = 0;
+    NextHops::Add(vr->teNodes, *nextHop, *nextHop);
+    return nextHop;
+}
+
+void ARP_COR_TE_ProcMsgDelWithoutSearch(ARP_TE_NODE *nextHop, ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    if (nextHop->alarmed) {
+        ARP_ALARM_ArpFailureDel(nextHop, NOT_MONITORED, ctx);
+    }
+    NextHops::Remove(vr->teNodes, *nextHop);
+    ARP_Free(nextHop);
+}
+
+bool HasUsableEntry(const ARP_TE_NODE &nextHop, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(nextHop.ifIndex, ctx);
+    const ARP_TBL_KEY key{.IpAddr = nextHop.ipAddr, .VrIndex = nextHop.vrId, .VrfIndex = nextHop.vrfIndex};
+    const ARP_TBL_ENTRY *entry = ifnet ? ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx) : nullptr;
+    return entry && entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE && !(entry->TblControlFlag & ARP_TBL_CONTROL_INVALID);
+}
+
+void Check(ARP_TE_NODE *nextHop, ARP_COMP_CB *ctx)
+{
+    if (!HasUsableEntry(*nextHop, ctx)) {
+        ARP_ALARM_ArpFailureAdd(nextHop, ctx);
+    }
+}
+
+}  // namespace
+
+uint32_t ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, ARP_COMP_CB *ctx)
+{
+    ARP_VR_NODE *vr = ARP_VR_GetVrNode(record->vrId, ctx);
+    if (!vr) {
+        return ARP_RESULT_FAIL;
+    }
+    if (NextHops::Find(vr->teNodes, *record)) {
+        return ARP_RESULT_OK;
+    }
+    ARP_TE_NODE *nextHop = ARP_BAS_TE_Create(*record, vr, ctx);
+    if (!nextHop) {
+        return ARP_RESULT_FAIL;
+    }
+    if (ctx->restart->FinishFlag == ARP_BIM_RESTORING) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Can not alarm because bim resume unfinished.");
+        return ARP_RESULT_OK;
+    }
+    Check(nextHop, ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_COR_TE_ProcMsgDel(const ARP_TE_NODE *record, ARP_COMP_CB *ctx)
+{
+    if (ARP_TE_NODE *nextHop = ARP_BAS_TE_Search(*record, ctx)) {
+        ARP_COR_TE_ProcMsgDelWithoutSearch(nextHop, ARP_VR_GetVrNode(record->vrId, ctx), ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_COR_TE_DeleteAll(uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (!vr) {
+        return ARP_RESULT_FAIL;
+    }
+    while (ARP_TE_NODE *nextHop = NextHops::First(vr->teNodes)) {
+        ARP_COR_TE_ProcMsgDelWithoutSearch(nextHop, vr, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+void ARP_COR_TE_CheckAll(ARP_COMP_CB *ctx)
+{
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        for (ARP_TE_NODE &nextHop : ARP_RBT_Each<&ARP_TE_NODE::node>(vr.teNodes)) {
+            if (!nextHop.alarmed) {
+                Check(&nextHop, ctx);
+            }
+        }
+    }
+}
+
+void ARP_COR_TE_Alarm_Counter(uint32_t action, uint32_t success, ARP_COMP_CB *ctx)
+{
+    ARP_TE_BLOCK &counts = *ctx->te;
+    if (action == ARP_ALARM_RAISE) {
+        ++(success ? counts.raised : counts.raiseFailed);
+    } else if (action == ARP_ALARM_CLEAR) {
+        ++(success ? counts.cleared : counts.clearFailed);
+    }
+}
+
+void ARP_COR_TE_Counter(uint32_t itemType, uint32_t pushKind, ARP_COMP_CB *ctx)
+{
+    constexpr struct {
+        uint32_t itemType, pushKind;
+        uint32_t ARP_TE_BLOCK::*count;
+    } COUNTERS[] = {
+        {27, 13, &ARP_TE_BLOCK::batchAdds},
+        {28, 13, &ARP_TE_BLOCK::batchDeletes},
+        {27, 14, &ARP_TE_BLOCK::realAdds},
+        {28, 14, &ARP_TE_BLOCK::realDeletes},
+    };
+    for (const auto &row : COUNTERS) {
+        if (row.itemType == itemType && row.pushKind == pushKind) {
+            (ctx->te->*row.count)++;
+        }
+    }
+}
+
+void ARP_BAS_TE_AddTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx)
+{
+    ARP_TE_NODE *nextHop = SearchChanged(*change, ctx);
+    if (nextHop && nextHop->alarmed) {
+        ARP_ALARM_ArpFailureDel(nextHop, HAS_ENTRY, ctx);
+    }
+}
+
+void ARP_BAS_TE_DelTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx)
+{
+    if (ARP_TE_NODE *nextHop = SearchChanged(*change, ctx)) {
+        ARP_ALARM_ArpFailureAdd(nextHop, ctx);
+    }
+}
+
+uint32_t ARP_MNT_GetTeInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t SHOWN = 20;
+    uint32_t numbers[2] = {0, 1};  // the VR, and the next hop to begin with
+    if (query->uiArgc > std::size(numbers)) {
+        page.Add(
+            "Info: Pls input correct para. (For example: display arp inner-data te [ <vsid> <startpos> ])\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    for (uint32_t i = 0; i < query->uiArgc; i++) {
+        if (DUX_StrToUint32(query->apcArgs[i], &numbers[i]) != 0) {
+            page.Add("Info: Input vsid error.\r\n\r\n");
+            return ARP_RESULT_OK;
+        }
+    }
+    const auto [vrId, start] = numbers;
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (!vr) {
+        page.Add("Info: The VS does not exist.\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    const ARP_TE_BLOCK &counts = *ctx->te;
+    page.Add("  Total Alarm Num = %u  VrId = %u Te Node Num = %u\r\n", ctx->log->failures.count, vrId,
+             vr->teNodes.count)
+        .Add("  Batch Te [Add=%u  Del=%u] Real Te [Add=%u  Del=%u]\r\n", counts.batchAdds, counts.batchDeletes,
+             counts.realAdds, counts.realDeletes)
+        .Add("  Alarm Success [Add=%u  Del=%u] Alarm Fail [Add=%u  Del=%u]\r\n", counts.raised, counts.cleared,
+             counts.raiseFailed, counts.clearFailed);
+    const uint32_t first = start == 0 ? 1 : start;
+    uint32_t position = 0;
+    for (const ARP_TE_NODE &nextHop : ARP_RBT_Each<&ARP_TE_NODE::node>(vr->teNodes)) {
+        if (++position < first) {
+            continue;
+        }
+        if (position - first >= SHOWN) {
+            break;
+        }
+        page.Add("  ARP Te Info (NextHop=%s Interface=%u VPNIndex=%u InstanceId=%u AlarmStatus=%u)\r\n",
+                 ARP_IpText(nextHop.ipAddr).text, nextHop.ifIndex, nextHop.vrfIndex, nextHop.instanceId,
+                 nextHop.alarmed);
+    }
+    return ARP_RESULT_OK;
+}

@@ -1,0 +1,87 @@
+// Next hops that traffic engineering depends on, and their alarms.
+
+#include "frame/message.h"
+#include "lab.h"
+#include "statistics/arp_bas_te.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+using namespace lab;
+
+struct NextHops : testing::Test {
+    enum : uint8_t { REGISTER = 9, UNREGISTER = 10, BEGIN = 11, END = 12, BATCH = 13, CHANGE = 14 };
+    static constexpr uint16_t ADD = 27, DELETE = 28;
+    Device device{{.partners = {ARP_COMP_TYPE_LSC}}};
+    Port port = device.AddInterface({.address = "10.0.0.1/24"});
+    Port other = device.AddInterface({.address = "10.0.1.1/24"});
+
+    void Tell(uint8_t type, const board::Bytes &items = {}, uint32_t number = 0)
+    {
+        const auto length = static_cast<uint16_t>(20 + items.size());
+        device.Partner(ARP_COMP_TYPE_LSC)
+            .Send(ARP_MSG_IID(ARP_SUBINTF_ARPI),
+                  Wire().U16(length).U8(0).U8(type).U32(0).U32(0).U32(number).U32(0).Raw(items));
+        board::Run();
+    }
+
+    static Wire NextHop(const std::string &ip, uint32_t ifIndex, uint16_t what = ADD, uint32_t instance = 5)
+    {
+        return Wire().U16(what).U16(24).U32(instance).U32(0).U32(0).U32(ifIndex).U32(Ip(ip)).U32(0);
+    }
+
+    NextHops()
+    {
+        device.Run([](ARP_COMP_CB *ctx) { ARP_VR_SearchOrCreateVrNode(0, ctx); });
+        Tell(REGISTER);
+        Tell(BEGIN, {}, 1);
+        Tell(END, {}, 2);
+    }
+
+    /// The display, without the lines of counters.
+    std::string Shown(const std::vector<std::string> &arguments = {})
+    {
+        const std::string page = device.Show(ARP_MNT_GetTeInfo, arguments).at(0);
+        const size_t first = page.find("  ARP Te Info");
+        return first == std::string::npos ? "" : page.substr(first);
+    }
+};
+
+TEST_F(NextHops, AreKnownOnceByAddressAndInterface)
+{
+    Tell(CHANGE, NextHop("10.0.0.7", port.ifIndex));
+    Tell(CHANGE, NextHop("10.0.0.7", port.ifIndex, ADD, 6));
+    Tell(CHANGE, NextHop("10.0.0.7", other.ifIndex));
+    const std::string page = device.Show(ARP_MNT_GetTeInfo).at(0);
+    EXPECT_NE(page.find("Te Node Num = 2\r\n"), std::string::npos) << page;
+    EXPECT_NE(page.find("Real Te [Add=3  Del=0]"), std::string::npos) << page;
+    EXPECT_EQ(page.find("InstanceId=6"), std::string::npos) << page;
+    Tell(CHANGE, NextHop("10.0.0.7", port.ifIndex, DELETE));
+    EXPECT_EQ(Shown().find("Interface=" + std::to_string(port.ifIndex)), std::string::npos);
+    Tell(UNREGISTER);
+    EXPECT_EQ(Shown(), "");
+    device.ExpectCleanEnd();
+}
+
+TEST_F(NextHops, AreShownTwentyAtATime)
+{
+    for (int host = 1; host <= 30; host++) {
+        Tell(CHANGE, NextHop("10.0.0." + std::to_string(100 + host), port.ifIndex));
+    }
+    const struct {
+        std::vector<std::string> arguments;
+        const char *first, *last, *missing;
+    } cases[] = {
+        {{}, "10.0.0.101 ", "10.0.0.120 ", "10.0.0.121 "},
+        {{"0", "25"}, "10.0.0.125 ", "10.0.0.130 ", "10.0.0.124 "},
+    };
+    for (const auto &[arguments, first, last, missing] : cases) {
+        const std::string shown = Shown(arguments);
+        EXPECT_NE(shown.find(first), std::string::npos) << shown;
+        EXPECT_NE(shown.find(last), std::string::npos) << shown;
+        EXPECT_EQ(shown.find(missing), std::string::npos) << shown;
+    }
+    EXPECT_EQ(device.Show(ARP_MNT_GetTeInfo, {"9"}).at(0), "Info: The VS does not exist.\r\n\r\n");
+}
+
+}  // namespace
