@@ -308,12 +308,10 @@ uint32_t ARP_MSG_PUB_ProcVrrpState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 
 uint32_t ARP_MSG_PUB_ProcIfName(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t METRIC_CLASS = 551;
     if (item->value.Length() == 0) {
         return ARP_RESULT_OK;
     }
-    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(item->ifIndex, ctx);
-    if (!ifnet) {
+    if (!ARP_IFNET_GetIfByIfIndex(item->ifIndex, ctx)) {
         return ARP_RESULT_FAIL;
     }
     ARP_KPI_IFNET *kpi = ARP_COR_PM_IsSupported(ctx) ? ARP_KPI_IFNET_GetIfnetByIfKey(item->ifIndex, ctx) : nullptr;
@@ -321,7 +319,7 @@ uint32_t ARP_MSG_PUB_ProcIfName(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
         const size_t length = std::min(item->value.Length(), sizeof kpi->ifName - 1);
         item->value.Copy(0, kpi->ifName, length);
         kpi->ifName[length] = '\0';
-        ARP_COR_PM_KPI_DYN_INTERFACE_Register(ifnet->VrIndex, METRIC_CLASS, kpi->ifName, ctx);
+        ARP_COR_PM_KPI_DYN_INTERFACE_Register(kpi->ifName, ctx);
     }
     return ARP_RESULT_OK;
 }

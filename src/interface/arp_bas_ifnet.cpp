@@ -268,7 +268,6 @@ ARP_IFNET *ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     const uint32_t learnt = ifnet->ArpDynNum + ifnet->ArpBackupNum;
     ARP_STAT_DelTbl_Stat(ARP_STAT_DEL_IFDEL, learnt, ctx);
     ARP_STAT_DelTbl_IncStat(ifIndex, ARP_STAT_DEL_IFDEL, learnt, ctx);
-    ARP_KPI_IFNET_DelNode(ifIndex, ifnet->IfType, ctx);
 
     ARP_TABLE_DelArpTableByDelIf(ifnet, ctx);
     ARP_USER_TRACE_DelUsrTraceByIf(ifnet, 0, ctx);
@@ -283,6 +282,7 @@ ARP_IFNET *ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         ARP_VLINK_POLICY_DeletePolicy(ifnet->VrIndex, ifnet->VlinkPolicyId, ctx);
     }
     ReleaseSettings(ifnet, ctx);
+    ARP_KPI_IFNET_DelNode(ifIndex, ctx);  // after all that still counts for the interface
     Free(ifnet, ctx);
     return nullptr;
 }

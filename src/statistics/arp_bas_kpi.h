@@ -3,6 +3,8 @@
 #include "context.h"
 #include "dux.h"
 
+class ARP_TextWriter;
+struct ARP_INNER_DATA_QRY;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 
@@ -13,6 +15,7 @@ struct ARP_KPI_IFNET {
     DUX_RBT_NODE node;  // by ifIndex
     uint32_t ifIndex;
     char ifName[64];  // empty until interface management tells it
+    uint8_t ifSlot;   // the kind that it is counted under
     uint32_t addedNum;
     uint32_t *requestDrops;  // ARP_KPI_DROP_SLOTS and ARP_KPI_DEL_SLOTS counters, made at first use
     uint32_t *deletions;
@@ -32,10 +35,16 @@ uint32_t ARP_KPI_IFNET_DeInit(ARP_COMP_CB *ctx);
 
 /// Makes an interface report metrics, when its kind may and there is room, or ends it. The result may be null.
 ARP_KPI_IFNET *ARP_KPI_IFNET_AddNode(uint32_t ifIndex, uint32_t ifType, ARP_COMP_CB *ctx);
-void ARP_KPI_IFNET_DelNode(uint32_t ifIndex, uint32_t ifType, ARP_COMP_CB *ctx);
-ARP_KPI_IFNET *ARP_KPI_IFNET_GetIfnetByIfKey(uint32_t ifIndex, ARP_COMP_CB *ctx);
+void ARP_KPI_IFNET_DelNode(uint32_t ifIndex, ARP_COMP_CB *ctx);
 
-/// The interface's deletion counters, made at first use; null without memory.
+ARP_KPI_IFNET *ARP_KPI_IFNET_GetIfnetByIfKey(uint32_t ifIndex, ARP_COMP_CB *ctx);
+ARP_KPI_IFNET *ARP_KPI_IFNET_GetIfnetByIfname(const char *name, ARP_COMP_CB *ctx);
+
+/// The record to count under: an interface without one begins to report metrics. Null when it can't.
+ARP_KPI_IFNET *ARP_KPI_IFNET_GetOrAdd(uint32_t ifIndex, ARP_COMP_CB *ctx);
+
+/// The interface's counters of dropped requests and of deletions, made at first use; null without memory.
+uint32_t *ARP_KPI_IFNET_GetPktStat(ARP_KPI_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t *ARP_KPI_IFNET_GetTblDelStat(ARP_KPI_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Count entries that were added: on the board, and on an interface.
@@ -44,3 +53,6 @@ uint32_t ARP_KPI_TABLE_CalIfArpTblNum(uint32_t ifIndex, uint32_t count, ARP_COMP
 
 /// Counts a dropped request under the packet counter it was dropped for.
 void ARP_STAT_ReqPkt_DropStat(uint32_t index, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+
+/// Display: how many interfaces report metrics and may, or which ones do.
+uint32_t ARP_MNT_GetKpiInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

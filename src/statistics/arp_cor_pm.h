@@ -2,8 +2,13 @@
 
 #include "context.h"
 
+/// The metric classes: running totals of the component, and what the board and its interfaces counted since the last
+/// collection.
+constexpr uint32_t ARP_PM_CLASS_TOTALS = 6900, ARP_PM_CLASS_DYNAMIC = 551;
+
 struct ARP_PM_BLOCK {
-    uintptr_t library;  // the metric library's instance; 0: none
+    uintptr_t library;     // the metric library's instance; 0: none
+    uint32_t answerCount;  // samples given since the start
 };
 
 uint32_t ARP_COR_PM_Init(ARP_COMP_CB *ctx);
@@ -15,8 +20,9 @@ void ARP_COR_PM_TimeOut(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 /// Registers the metric classes; on every start of work.
 uint32_t ARP_COR_PM_KPI_init(ARP_COMP_CB *ctx);
 
-/// Registers an interface under its name; 0xFFFFFFFF for an empty one.
-uint32_t ARP_COR_PM_KPI_DYN_INTERFACE_Register(uint32_t vrId, uint32_t classId, const char *name, ARP_COMP_CB *ctx);
+/// Lets an interface report metrics under its name, and ends it; 0xFFFFFFFF when refused, or for an empty name.
+uint32_t ARP_COR_PM_KPI_DYN_INTERFACE_Register(const char *name, ARP_COMP_CB *ctx);
+uint32_t ARP_COR_PM_KPI_DYN_INTERFACE_UnRegister(const char *name, ARP_COMP_CB *ctx);
 
 /// 1 while the metric library is there and takes metrics.
 uint32_t ARP_COR_PM_IsSupported(const ARP_COMP_CB *ctx);

@@ -17,7 +17,12 @@ uint32_t ARP_COR_PM_KPI_init(ARP_COMP_CB *)
     return 0;
 }
 
-uint32_t ARP_COR_PM_KPI_DYN_INTERFACE_Register(uint32_t, uint32_t, const char *, ARP_COMP_CB *)
+uint32_t ARP_COR_PM_KPI_DYN_INTERFACE_Register(const char *, ARP_COMP_CB *)
+{
+    return 0;
+}
+
+uint32_t ARP_COR_PM_KPI_DYN_INTERFACE_UnRegister(const char *, ARP_COMP_CB *)
 {
     return 0;
 }

@@ -83,17 +83,6 @@ void ARP_STAT_History_SetInfo(const ARP_STAT_HISTORY &change, uint8_t (&answer)[
         .U8(change.location);
 }
 
-/// Where the metrics count an interface's deletions; made for one that does not report metrics yet.
-uint32_t *DeletionsOf(uint32_t ifIndex, ARP_COMP_CB *ctx)
-{
-    ARP_KPI_IFNET *kpi = ARP_KPI_IFNET_GetIfnetByIfKey(ifIndex, ctx);
-    if (!kpi) {
-        const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-        kpi = ifnet ? ARP_KPI_IFNET_AddNode(ifIndex, ifnet->IfType, ctx) : nullptr;
-    }
-    return kpi ? ARP_KPI_IFNET_GetTblDelStat(kpi, ctx) : nullptr;
-}
-
 }  // namespace
 
 void ARP_STAT_CreateTblHistory(const ARP_TBL_ENTRY *entry, uint32_t kind, ARP_COMP_CB *ctx)
@@ -175,7 +164,8 @@ void ARP_STAT_DelTbl_IncStat(uint32_t ifIndex, uint32_t kind, uint32_t count, AR
         return;
     }
     ctx->kpi->deletions[slot] += count;
-    if (uint32_t *deletions = DeletionsOf(ifIndex, ctx)) {
+    ARP_KPI_IFNET *kpi = ARP_KPI_IFNET_GetOrAdd(ifIndex, ctx);
+    if (uint32_t *deletions = kpi ? ARP_KPI_IFNET_GetTblDelStat(kpi, ctx) : nullptr) {
         deletions[slot] += count;
     }
 }
