@@ -8,6 +8,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "ssp.h"
 #include "statistics/arp_log_alarm.h"
+#include "statistics/arp_log_alarm_failure.h"
 #include "statistics/arp_log_alarm_mac.h"
 #include "statistics/arp_stat_history.h"
 #include "table/arp_bas_policy.h"
@@ -183,6 +184,7 @@ uint32_t ARP_LOG_PUB_DeInit(ARP_COMP_CB *ctx)
     ARP_LIST_FreeAll<&ARP_IF_LIMIT_ALARM::link>(log.limitAlarms);
     ARP_ALARM_ForgetAllConflicts(ctx);
     ARP_ALARM_ForgetAllMismatches(ctx);
+    ARP_ALARM_ForgetAllFailures(ctx);
     return ARP_RESULT_OK;
 }
 

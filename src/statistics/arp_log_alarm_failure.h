@@ -4,7 +4,14 @@
 
 struct ARP_TE_NODE;
 
-/// A monitored next hop has no entry, or no longer needs one: its alarm.
+/// Raises the alarm of a monitored next hop without an entry, on the primary board, unless it is raised.
 void ARP_ALARM_ArpFailureAdd(ARP_TE_NODE *nextHop, ARP_COMP_CB *ctx);
+
+/// Clears and forgets it; nothing when there is none.
 void ARP_ALARM_ArpFailureDel(ARP_TE_NODE *nextHop, uint32_t clearCause, ARP_COMP_CB *ctx);
+
+/// Raises all of them again.
 void ARP_ALARM_ArpFailureTimeout(ARP_COMP_CB *ctx);
+
+/// Forgets them, but clears none.
+void ARP_ALARM_ForgetAllFailures(ARP_COMP_CB *ctx);

@@ -1,5 +1,7 @@
 // Next hops that traffic engineering depends on, and their alarms.
 
+#include "backup/arp_bas_bim.h"
+#include "engine.h"
 #include "frame/message.h"
 #include "lab.h"
 #include "statistics/arp_bas_te.h"
@@ -12,7 +14,7 @@ using namespace lab;
 struct NextHops : testing::Test {
     enum : uint8_t { REGISTER = 9, UNREGISTER = 10, BEGIN = 11, END = 12, BATCH = 13, CHANGE = 14 };
     static constexpr uint16_t ADD = 27, DELETE = 28;
-    Device device{{.partners = {ARP_COMP_TYPE_LSC}}};
+    Device device{{.partners = {ARP_COMP_TYPE_LSC, ARP_COMP_TYPE_FES}}};
     Port port = device.AddInterface({.address = "10.0.0.1/24"});
     Port other = device.AddInterface({.address = "10.0.1.1/24"});
 
@@ -38,6 +40,17 @@ struct NextHops : testing::Test {
         Tell(END, {}, 2);
     }
 
+    /// The alarms since the last look: "+" raised or "-" cleared, with the next hop's address, or the cause.
+    std::string Alarms()
+    {
+        std::string all;
+        for (const board::Report &alarm : device.Journal().Take(0xd092002)) {
+            const bool isRaised = alarm.kind == board::Report::ALARM;
+            all += (isRaised ? "+" + alarm.arguments.at(0) : "-" + std::to_string(alarm.cause)) + " ";
+        }
+        return all;
+    }
+
     /// The display, without the lines of counters.
     std::string Shown(const std::vector<std::string> &arguments = {})
     {
@@ -61,6 +74,51 @@ TEST_F(NextHops, AreKnownOnceByAddressAndInterface)
     Tell(UNREGISTER);
     EXPECT_EQ(Shown(), "");
     device.ExpectCleanEnd();
+}
+
+TEST_F(NextHops, HaveAnAlarmWhileTheyHaveNoEntry)
+{
+    Engine engine{device};  // alarms follow what the forwarding engines are told
+    engine.Grant();
+    engine.Subscribe(ARP_FES_DATA_ARP);
+    const Host host{"10.0.0.7", "02:00:00:00:00:07"};
+    port.Receive(Request(host, "10.0.0.1"));
+    device.Pass(1s);
+    Tell(CHANGE, NextHop(host.ip, port.ifIndex));
+    EXPECT_EQ(Alarms(), "");
+    Tell(CHANGE, NextHop(host.ip, other.ifIndex));
+    Tell(CHANGE, NextHop("10.0.0.8", port.ifIndex));
+    EXPECT_EQ(Alarms(), "+10.0.0.7 +10.0.0.8 ");
+    device.Pass(1min);
+    EXPECT_EQ(Alarms(), "+10.0.0.7 +10.0.0.8 ") << "they are raised again";
+
+    port.Receive(Request({"10.0.0.8", "02:00:00:00:00:08"}, "10.0.0.1"));
+    device.Pass(1s);
+    EXPECT_EQ(Alarms(), "-1 ");
+    Tell(CHANGE, NextHop(host.ip, other.ifIndex, DELETE));
+    EXPECT_EQ(Alarms(), "-3 ");
+    port.Down();
+    device.Pass(20s);  // entries stay a little
+    EXPECT_EQ(Alarms(), "+10.0.0.7 +10.0.0.8 ");
+    Tell(UNREGISTER);
+    EXPECT_EQ(Alarms(), "-3 -3 ");
+    device.Pass(1min);
+    EXPECT_EQ(Alarms(), "");
+
+    Tell(REGISTER);
+    Tell(CHANGE, NextHop("10.0.0.9", port.ifIndex));
+    device.ExpectCleanEnd();
+}
+
+TEST_F(NextHops, AreCheckedOnceARestartHasBroughtTheEntriesBack)
+{
+    device.Context()->restart->FinishFlag = ARP_BIM_RESTORING;
+    Tell(CHANGE, NextHop("10.0.0.7", port.ifIndex));
+    EXPECT_EQ(Alarms(), "");
+    device.Context()->restart->FinishFlag = ARP_BIM_RESTORED;
+    device.Run(ARP_COR_TE_CheckAll);
+    device.Run(ARP_COR_TE_CheckAll);
+    EXPECT_EQ(Alarms(), "+10.0.0.7 ");
 }
 
 TEST_F(NextHops, AreShownTwentyAtATime)

@@ -1,0 +1,94 @@
+#include "statistics/arp_log_alarm_failure.h"
+
+#include "backup/arp_cor_ha.h"
+#include "frame/memory.h"
+#include "frame/tree.h"
+#include "statistics/arp_alarm_report.h"
+#include "statistics/arp_bas_log.h"
+#include "statistics/arp_bas_te.h"
+
+namespace {
+
+constexpr uint32_t ARP_FAILURE = 0xd092002;
+
+struct FailureKey {
+    uint32_t vrId;
+    uint32_t vrfIndex;
+    uint32_t ipAddr;
+    uint32_t ifIndex;
+};
+
+/// A next hop whose alarm is raised.
+struct ARP_ARP_FAILURE_NODE {
+    DUX_RBT_NODE node;
+    FailureKey key;
+};
+
+uint32_t ARP_ALARM_ArpFailure_CmpNodeKey(const ARP_ARP_FAILURE_NODE &failure, const FailureKey &key)
+{
+    return ARP_RBT_Order(
+        ARP_RBT_CompareValue(failure.key.vrId, key.vrId), ARP_RBT_CompareValue(failure.key.vrfIndex, key.vrfIndex),
+        ARP_RBT_CompareValue(failure.key.ipAddr, key.ipAddr), ARP_RBT_CompareValue(failure.key.ifIndex, key.ifIndex));
+}
+
+using Failures = ARP_RBT<&ARP_ARP_FAILURE_NODE::node, ARP_ALARM_ArpFailure_CmpNodeKey>;
+
+FailureKey KeyOf(const ARP_TE_NODE &nextHop)
+{
+    return {nextHop.vrId, nextHop.vrfIndex, nextHop.ipAddr, nextHop.ifIndex};
+}
+
+void Report(uint32_t action, uint32_t cause, const FailureKey &key, ARP_COMP_CB *ctx)
+{
+    const ZEL_SYSTIME now = ARP_ALARM_Now();
+    const uint32_t result = FM_Alarm(ctx->CompCid, action, cause, 2, &now, ARP_FAILURE, 1, 1, "%_ipv4%_T_4%u",
+                                     key.ipAddr, &key.ifIndex, key.ifIndex);
+    ARP_COR_TE_Alarm_Counter(action, result == 0, ctx);
+}
+
+}  // namespace
+
+void ARP_ALARM_ArpFailureAdd(ARP_TE_NODE *nextHop, ARP_COMP_CB *ctx)
+{
+    if (!ARP_HA_IsPrimaryState(ctx)) {
+        return;
+    }
+    const FailureKey key = KeyOf(*nextHop);
+    bool isNew = false;
+    const auto *failure = Failures::FindOrAdd(ctx->log->failures, key, [&] {
+        auto *made = ARP_New<ARP_ARP_FAILURE_NODE>(ARP_MEM_ALARM, ctx);
+        if (made) {
+            made->key = key;
+            isNew = true;
+        }
+        return made;
+    });
+    if (failure && isNew) {
+        nextHop->alarmed = 1;
+        Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, key, ctx);
+    }
+}
+
+void ARP_ALARM_ArpFailureDel(ARP_TE_NODE *nextHop, uint32_t clearCause, ARP_COMP_CB *ctx)
+{
+    ARP_ARP_FAILURE_NODE *failure = Failures::Find(ctx->log->failures, KeyOf(*nextHop));
+    if (!failure) {
+        return;
+    }
+    Report(ARP_ALARM_CLEAR, clearCause, failure->key, ctx);
+    Failures::Remove(ctx->log->failures, *failure);
+    ARP_Free(failure);
+    nextHop->alarmed = 0;
+}
+
+void ARP_ALARM_ArpFailureTimeout(ARP_COMP_CB *ctx)
+{
+    for (const ARP_ARP_FAILURE_NODE &failure : ARP_RBT_Each<&ARP_ARP_FAILURE_NODE::node>(ctx->log->failures)) {
+        Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, failure.key, ctx);
+    }
+}
+
+void ARP_ALARM_ForgetAllFailures(ARP_COMP_CB *ctx)
+{
+    ARP_RBT_FreeAll<Failures>(ctx->log->failures);
+}
