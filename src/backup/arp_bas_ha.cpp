@@ -9,6 +9,7 @@
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_ha_table.h"
 #include "backup/arp_cor_ha.h"
+#include "backup/arp_svr_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "frame/arp_bas_cache.h"
@@ -153,7 +154,7 @@ void ARP_HA_ProcSendKeepAliveMsg(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
         ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_BEGIN, ctx);
         break;
     case ARP_HA_BATCH_RUNNING:  // its last entries may have been for others only
-        ARP_HA_FlushSendTree(cache, ctx);
+        ARP_HA_FlushSendArpTree(cache, ctx);
         break;
     case ARP_HA_BATCH_DONE:
         KeepAlive(ctx);
@@ -313,7 +314,9 @@ constexpr EntryMessageProc ENTRY_MESSAGES[] = {
 
 /// Messages of records that carry no numbers.
 constexpr ARP_MSG_PROC<void (*)(WireReader body, ARP_COMP_CB *ctx)> g_astArpHaProcBackupMsgFunc[] = {
-    {ARP_HA_TYPE_ENTRY, ARP_HA_ProcTblBackupMsg},
+    {ARP_HA_TYPE_ENTRY, ARP_HA_ProcTblBackupMsg},      {ARP_HA_TYPE_GATEWAY_MAC, ARP_HA_ProcMffBackupMsg},
+    {ARP_HA_TYPE_SWIFT, ARP_HA_ProcSwiftBackupMsg},    {ARP_HA_TYPE_DROP_RESET, ARP_HA_PKT_DROP_ProcBackupRstMsg},
+    {ARP_HA_TYPE_DUP_MAC, ARP_HA_ProcDupMacBackUpMsg},
 };
 
 void ARP_HA_ProcSendCtlTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
@@ -340,10 +343,13 @@ void ARP_HA_ProcSendCtlTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx)
 {
     ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_BEGIN, ctx);
+    ARP_HA_BatchBackupMffMac(ctx);
     if (!ctx->backup->keepAliveTimer) {
         ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, ARP_HA_ProcSendKeepAliveMsg, 0, 0, ARP_TIMER_PERIODIC,
                                   &ctx->backup->keepAliveTimer, ctx);
     }
+    ARP_HA_BatchSndSwiftNode(ctx);
+    ARP_HA_BatchBackupDupMac(ctx);
     ARP_HA_AddSspMsgInfo(ARP_HA_NOTICE_READY, ctx);
 }
 
@@ -384,6 +390,7 @@ void ARP_HA_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
     if (cache && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
         ARP_HA_FlushSendArpTree(cache, ctx);
+        ARP_HA_DupMacFlushSendTree(cache, ctx);
     }
 }
 

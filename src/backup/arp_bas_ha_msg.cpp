@@ -2,6 +2,7 @@
 
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_cache.h"
+#include "context.h"
 
 namespace {
 
@@ -33,4 +34,36 @@ uint32_t ARP_HA_NewSendMsg(uint32_t destination, ARP_OutMessage &message, uint32
                            ARP_COMP_CB *ctx)
 {
     return Send(destination, message, length, ENTRIES, number, ctx);
+}
+
+uint8_t *ARP_HA_Records::Add(size_t length)
+{
+    if (message_ && next_ + length > kind_.longest) {
+        Send();
+    }
+    if (!message_) {
+        message_.emplace(kind_.isFlowControlled
+                             ? ARP_CACHE_FlowCtrlMalloc(ctx_->CompPid, ctx_->SlaveCompCid, kind_.longest, ctx_)
+                             : ZEL_MsgAlloc_F(ctx_->CompPid, kind_.longest));
+        if (!*message_) {
+            message_.reset();
+            return nullptr;
+        }
+    }
+    next_ += length;
+    return message_->Get() + next_ - length;
+}
+
+uint32_t ARP_HA_Records::Send()
+{
+    if (!message_) {
+        return ARP_RESULT_OK;
+    }
+    const size_t records = next_ - kind_.firstAt;
+    ARP_HA_BuildMsgTypeLen(*message_, kind_.type,
+                           kind_.recordLength ? kind_.recordLength : static_cast<uint16_t>(records));
+    const uint32_t result = ARP_HA_SendMsg(ctx_->SlaveCompCid, *message_, static_cast<uint32_t>(next_), ctx_);
+    message_.reset();
+    next_ = kind_.firstAt;
+    return result;
 }

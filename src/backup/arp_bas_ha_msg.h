@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "frame/message.h"
 
 /// What a message between the two boards carries.
@@ -34,3 +36,47 @@ uint32_t ARP_HA_SendMsg(uint32_t destination, ARP_OutMessage &message, uint32_t 
 /// The same for the numbered stream of entries.
 uint32_t ARP_HA_NewSendMsg(uint32_t destination, ARP_OutMessage &message, uint32_t length, uint32_t number,
                            ARP_COMP_CB *ctx);
+
+/// Packs records for the standby into messages, each sent when the next record doesn't fit:
+///     ARP_HA_Records records({ARP_HA_TYPE_DUP_MAC, 48}, ctx);
+///     if (uint8_t *place = records.Add(48)) ...
+///     records.Send();
+class ARP_HA_Records {
+public:
+    struct Kind {
+        uint16_t type;             // ARP_HA_BACKUP_TYPE
+        uint16_t recordLength;     // as the message tells it; 0: that of all its records together
+        uint32_t longest = 65536;  // message
+        bool isFlowControlled = true;
+        size_t firstAt = 16;
+    };
+
+    ARP_HA_Records(const Kind &kind, ARP_COMP_CB *ctx) : kind_(kind), next_(kind.firstAt), ctx_(ctx) {}
+
+    /// Zeroed bytes for the next record, or null when no message is to be had: all earlier ones have left then.
+    uint8_t *Add(size_t length);
+
+    /// Sends what is packed. 0: sent, or nothing to send.
+    uint32_t Send();
+
+private:
+    const Kind kind_;
+    size_t next_;
+    std::optional<ARP_OutMessage> message_;
+    ARP_COMP_CB *ctx_;
+};
+
+/// Hands every record of a received message to `apply`, `body` from offset 12 on. None when the length that the message
+/// tells of each is out of bounds.
+template <class Apply>
+void ARP_HA_ForRecords(WireReader body, size_t shortest, size_t longest, Apply apply)
+{
+    constexpr size_t FIRST = 4;
+    const uint16_t length = body.U16(2);
+    if (length == 0 || length < shortest || length > longest || !body) {
+        return;
+    }
+    for (size_t at = FIRST; body.Length() - at >= length; at += length) {
+        apply(body.Part(at, length));
+    }
+}

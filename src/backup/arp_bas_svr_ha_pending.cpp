@@ -10,10 +10,6 @@ uint32_t ARP_HA_IF_RealBackup(ARP_IFNET *, uint32_t, uint32_t, const ARP_IF_IPAD
     return 0;
 }
 
-void ARP_HA_RealBackupDupMac(const ARP_DUP_MAC_NODE *, uint32_t, ARP_COMP_CB *) {}
-
-void ARP_HA_RealBackupMffMac(const ARP_VLAN_NODE *, const ARP_MFF_GW *, uint32_t, ARP_COMP_CB *) {}
-
 void ARP_HA_RealBackupMacConflictAlarm(const ARP_MAC_CONFLICT_NODE *, uint32_t, ARP_COMP_CB *) {}
 
 void ARP_HA_RealBackupMacIpConflictAlarm(const ARP_MAC_CONFLICT_NODE *, uint32_t, ARP_COMP_CB *) {}

@@ -3,6 +3,7 @@
 #include "context.h"
 #include "dux.h"
 #include "frame/list.h"
+#include "frame/tree.h"
 
 struct ARP_TBL_DATA;
 struct ARP_TBL_ENTRY;
@@ -29,6 +30,15 @@ struct ARP_STAT_SWIFT_NODE {
     uint16_t moveNum;
     ARP_SWIFT_MOVE first, last;
 };
+
+inline uint32_t ARP_STAT_Swift_GlobalKeyCmp(const ARP_STAT_SWIFT_NODE &swift, const ARP_SWIFT_KEY &key)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(swift.key.ipAddr, key.ipAddr),
+                         ARP_RBT_CompareValue(swift.key.vrfIndex, key.vrfIndex),
+                         ARP_RBT_CompareValue(swift.key.vrId, key.vrId));
+}
+
+using ARP_SWIFT_TREE = ARP_RBT<&ARP_STAT_SWIFT_NODE::node, ARP_STAT_Swift_GlobalKeyCmp>;
 
 struct ARP_SWIFT_BLOCK {
     DUX_RBT_TREE tree;

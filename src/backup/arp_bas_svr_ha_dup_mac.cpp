@@ -1,0 +1,109 @@
+#include "backup/arp_bas_ha_msg.h"
+#include "backup/arp_bas_svr_ha.h"
+#include "backup/arp_cor_ha.h"
+#include "backup/arp_svr_ha.h"
+#include "frame/arp_bas_cache.h"
+#include "frame/memory.h"
+#include "frame/tree.h"
+#include "protocol/arp_cor_protocol_func.h"
+
+namespace {
+
+constexpr uint16_t RECORD = 48;
+constexpr size_t SHORTEST_RECORD = 33;  // as far as the operation
+constexpr uint32_t WAITING_MESSAGE = 24640, ONE_RECORD = 64;
+constexpr uint8_t KEPT = 1, GONE = 2;
+
+/// False when no message is to be had.
+bool ARP_HA_PackageDupMacData(ARP_HA_Records &records, const ARP_DUP_MAC_RECORD &dupMac, uint32_t remainingSeconds,
+                              uint8_t operation)
+{
+    uint8_t *place = records.Add(RECORD);
+    if (place) {
+        WireWriter(place, RECORD)
+            .U32(dupMac.vrId)
+            .U32(dupMac.workIfIndex)
+            .U32(dupMac.ipAddr)
+            .Mac(dupMac.mac)
+            .U16(dupMac.bridgeKind)
+            .U32(dupMac.vlanOrBdId)
+            .Zeros(4)
+            .U32(remainingSeconds)
+            .U8(operation)
+            .Zeros(3)
+            .U32(dupMac.encapId)
+            .U32(dupMac.tunnelSrcIp)
+            .U32(dupMac.tunnelDstIp);
+    }
+    return place != nullptr;
+}
+
+void ARP_HA_SlaveSaveDupMac(WireReader record, ARP_COMP_CB *ctx)
+{
+    const uint8_t operation = record.U8(32);
+    const ARP_DUP_MAC_RECORD dupMac = {.vrId = record.U32(0),
+                                       .workIfIndex = record.U32(4),
+                                       .ipAddr = record.U32(8),
+                                       .mac = record.Mac(12),
+                                       .bridgeKind = static_cast<uint8_t>(record.U16(18)),
+                                       .vlanOrBdId = record.U32(20),
+                                       .encapId = record.U32(36),
+                                       .tunnelSrcIp = record.U32(40),
+                                       .tunnelDstIp = record.U32(44)};
+    if (operation == KEPT) {
+        ARP_PROTOCOL_FUNC_KeepDupMac(dupMac, record.U32(28), ctx);
+    } else if (operation == GONE) {
+        ARP_PROTOCOL_FUNC_ForgetDupMac(dupMac, ctx);
+    }
+}
+
+}  // namespace
+
+void ARP_HA_RealBackupDupMac(const ARP_DUP_MAC_NODE *node, uint32_t operation, ARP_COMP_CB *ctx)
+{
+    if (ARP_HA_CanBackup(ctx) != ARP_RESULT_OK) {
+        return;
+    }
+    const uint8_t change = operation == KEPT ? KEPT : GONE;
+    ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx);
+    if (cache && cache->dupMacs.count != 0) {  // others wait, perhaps this one too: it must not overtake itself
+        ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &node->record, node->remainingSeconds, change, ctx);
+        return;
+    }
+    ARP_HA_Records records({ARP_HA_TYPE_DUP_MAC, RECORD, ONE_RECORD, false}, ctx);
+    ARP_HA_PackageDupMacData(records, node->record, node->remainingSeconds, change);
+    records.Send();
+}
+
+void ARP_HA_BatchBackupDupMac(ARP_COMP_CB *ctx)
+{
+    ARP_HA_Records records({ARP_HA_TYPE_DUP_MAC, RECORD}, ctx);
+    uint32_t sent = 0;
+    for (const ARP_DUP_MAC_NODE &node : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(ctx->dupMac->nodes)) {
+        if (!ARP_HA_PackageDupMacData(records, node.record, node.remainingSeconds, KEPT)) {
+            ARP_CACHE_DUPMAC_WriteToCache(sent, ctx);
+            return;
+        }
+        sent++;
+    }
+    records.Send();
+}
+
+void ARP_HA_DupMacFlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+{
+    ARP_HA_Records records({ARP_HA_TYPE_DUP_MAC, RECORD, WAITING_MESSAGE}, ctx);
+    while (auto *node = RecordOf<&ARP_DUPMAC_CACHE_NODE::node>(DUX_RBT_FirstNode(&cache->dupMacs))) {
+        if (!ARP_HA_PackageDupMacData(records, node->record, node->remainingSeconds, node->operation)) {
+            return;
+        }
+        DUX_RBT_RemoveNode(&cache->dupMacs, &node->node);
+        ARP_Free(node);
+    }
+    records.Send();
+}
+
+void ARP_HA_ProcDupMacBackUpMsg(WireReader body, ARP_COMP_CB *ctx)
+{
+    ARP_HA_ForRecords(body, SHORTEST_RECORD, RECORD,
+                      [ctx](const WireReader &record) { ARP_HA_SlaveSaveDupMac(record, ctx); });
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "frame/wire.h"
+
+struct ARP_MSG_CACHE;
+struct ARP_STAT_SWIFT_NODE;
+
+// What the standby gets beside entries and interfaces: all of it when it joins, then every change, which the headers of
+// their senders name. Received messages are handed in from offset 12 on.
+
+void ARP_HA_BatchBackupMffMac(ARP_COMP_CB *ctx);
+void ARP_HA_ProcMffBackupMsg(WireReader body, ARP_COMP_CB *ctx);
+
+void ARP_HA_BatchBackupDupMac(ARP_COMP_CB *ctx);
+void ARP_HA_ProcDupMacBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// Sends the duplicate MACs that had to wait.
+void ARP_HA_DupMacFlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+
+/// Entries that moved: operation 1 forgotten, 2 new or changed.
+void ARP_HA_RealBackUpSwiftNode(const ARP_STAT_SWIFT_NODE *swift, uint32_t operation, ARP_COMP_CB *ctx);
+void ARP_HA_BatchSndSwiftNode(ARP_COMP_CB *ctx);
+void ARP_HA_ProcSwiftBackupMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// The drop records of a VR were reset.
+void ARP_HA_PKT_DROP_ProcBackupRstMsg(WireReader body, ARP_COMP_CB *ctx);

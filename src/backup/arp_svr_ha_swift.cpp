@@ -1,0 +1,136 @@
+// Entries that moved, and the reset of drop records.
+
+#include "backup/arp_bas_ha_msg.h"
+#include "backup/arp_cor_ha.h"
+#include "backup/arp_svr_ha.h"
+#include "frame/memory.h"
+#include "statistics/arp_stat_drop.h"
+#include "statistics/arp_stat_trace_swift.h"
+
+namespace {
+
+constexpr uint16_t VALUE = 100, ITEM = 4 + VALUE;
+constexpr uint32_t BATCH_MESSAGE = 24640, ONE_ITEM = 116;
+constexpr size_t AT_ITEMS = 12, AT_OPERATION = 20, AT_MOVES = 24, MOVE = 40;
+constexpr uint8_t FORGOTTEN = 1, KEPT = 2;
+
+void WriteMove(WireWriter &item, const ARP_SWIFT_MOVE &move)
+{
+    const ZEL_SYSTIME &time = move.time;
+    item.Mac(move.oldMac).Mac(move.newMac).U32(move.oldIfIndex).U32(move.newIfIndex);
+    item.U32(move.oldFlowId).U32(move.newFlowId);
+    item.U16(time.year).U8(time.month).U8(time.day).U8(time.hour).U8(time.minute).U8(time.second).U8(time.spare);
+    item.U32(time.millisecond);
+}
+
+ARP_SWIFT_MOVE ReadMove(WireReader move)
+{
+    return {.oldMac = move.Mac(0),
+            .newMac = move.Mac(6),
+            .oldIfIndex = move.U32(12),
+            .newIfIndex = move.U32(16),
+            .oldFlowId = move.U32(20),
+            .newFlowId = move.U32(24),
+            .time = {move.U16(28), move.U8(30), move.U8(31), move.U8(32), move.U8(33), move.U8(34), move.U8(35),
+                     move.U32(36)}};
+}
+
+/// False when no message is to be had.
+bool ARP_HA_SwiftNodeTransToNet(ARP_HA_Records &records, const ARP_STAT_SWIFT_NODE &swift, uint8_t operation)
+{
+    uint8_t *place = records.Add(ITEM);
+    if (!place) {
+        return false;
+    }
+    WireWriter item(place, ITEM);
+    item.U16(ARP_HA_TYPE_SWIFT).U16(VALUE).U32(swift.key.ipAddr).U32(swift.key.vrId).U32(swift.key.vrfIndex);
+    item.U16(swift.peVid).U16(swift.moveNum).U8(operation).Zeros(3);
+    WriteMove(item, swift.first);
+    WriteMove(item, swift.last);
+    return true;
+}
+
+void Keep(const ARP_SWIFT_KEY &key, WireReader item, ARP_COMP_CB *ctx)
+{
+    ARP_SWIFT_BLOCK &block = *ctx->swift;
+    auto *swift = ARP_SWIFT_TREE::FindOrAdd(block.tree, key, [&] {
+        auto *made = ARP_New<ARP_STAT_SWIFT_NODE>(ARP_MEM_MAIN, ctx);
+        if (made) {
+            made->key = key;
+        }
+        return made;
+    });
+    if (!swift) {
+        return;
+    }
+    swift->peVid = item.U16(16);
+    swift->moveNum = item.U16(18);
+    swift->first = ReadMove(item.Part(AT_MOVES, MOVE));
+    swift->last = ReadMove(item.Part(AT_MOVES + MOVE, MOVE));
+    ARP_LIST_Remove(block.nodes, swift->ageLink);
+    ARP_LIST_AddFirst(block.nodes, swift->ageLink);
+}
+
+void ARP_HA_SwiftBackupData(WireReader item, ARP_COMP_CB *ctx)
+{
+    const ARP_SWIFT_KEY key = {item.U32(4), item.U32(8), item.U32(12)};
+    const uint8_t operation = item.U8(AT_OPERATION);
+    ARP_SWIFT_BLOCK &block = *ctx->swift;
+    if (operation == KEPT) {
+        Keep(key, item, ctx);
+    } else if (ARP_STAT_SWIFT_NODE *swift = ARP_SWIFT_TREE::Find(block.tree, key); swift && operation == FORGOTTEN) {
+        ARP_SWIFT_TREE::Remove(block.tree, *swift);
+        ARP_LIST_Free<&ARP_STAT_SWIFT_NODE::ageLink>(block.nodes, *swift);
+    }
+}
+
+}  // namespace
+
+void ARP_HA_RealBackUpSwiftNode(const ARP_STAT_SWIFT_NODE *swift, uint32_t operation, ARP_COMP_CB *ctx)
+{
+    if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+        ARP_HA_Records records({ARP_HA_TYPE_SWIFT, VALUE, ONE_ITEM, false, AT_ITEMS}, ctx);
+        ARP_HA_SwiftNodeTransToNet(records, *swift, static_cast<uint8_t>(operation));
+        records.Send();
+    }
+}
+
+void ARP_HA_BatchSndSwiftNode(ARP_COMP_CB *ctx)
+{
+    const ARP_LIST &nodes = ctx->swift->nodes;
+    ARP_HA_Records records({ARP_HA_TYPE_SWIFT, VALUE, BATCH_MESSAGE, false, AT_ITEMS}, ctx);
+    for (const auto *swift = ARP_LIST_Last<&ARP_STAT_SWIFT_NODE::ageLink>(nodes); swift;
+         swift = ARP_LIST_Previous<&ARP_STAT_SWIFT_NODE::ageLink>(nodes, swift)) {  // the newest comes first there too
+        if (!ARP_HA_SwiftNodeTransToNet(records, *swift, KEPT)) {
+            return;
+        }
+    }
+    records.Send();
+}
+
+void ARP_HA_ProcSwiftBackupMsg(WireReader body, ARP_COMP_CB *ctx)
+{
+    for (size_t at = 0; body.Length() - at >= ITEM;) {
+        const size_t length = size_t{4} + body.U16(at + 2);
+        if (length < ITEM || length > body.Length() - at) {
+            return;
+        }
+        ARP_HA_SwiftBackupData(body.Part(at, length), ctx);
+        at += length;
+    }
+}
+
+void ARP_HA_PKT_DROP_ProcBackupRstMsg(WireReader body, ARP_COMP_CB *ctx)
+{
+    constexpr size_t SHORTEST = 52, AT_VR = 4;
+    ARP_STAT_DROP_CB *drops = ctx->drop->cb;
+    if (!drops || body.Length() < SHORTEST) {
+        return;
+    }
+    for (ARP_STAT_DROP_NODE &drop : ARP_LIST_Each<&ARP_STAT_DROP_NODE::ageLink>(drops->nodes)) {
+        if (drop.key.vrId == body.U32(AT_VR)) {
+            DUX_RBT_RemoveNode(&drops->tree, &drop.node);
+            ARP_LIST_Free<&ARP_STAT_DROP_NODE::ageLink>(drops->nodes, drop);
+        }
+    }
+}
