@@ -11,6 +11,7 @@
 #include "interface/arp_bas_ifnet_limit.h"
 #include "interface/arp_bas_pv.h"
 #include "overlay/arp_bas_nvo3_data.h"
+#include "statistics/arp_stat_drop.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 #include "table/arp_table_index.h"
@@ -188,6 +189,7 @@ private:
         for (const ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::node>(ctx->suppHosts->hosts)) {
             timed += host.ageTimer != 0;
         }
+        timed += ctx->drop->cb && ctx->drop->cb->timer;
         ExpectSame(timed, timers, "timers on the wheels");
     }
 

@@ -122,15 +122,8 @@ void ARP_HA_ProcSwiftBackupMsg(WireReader body, ARP_COMP_CB *ctx)
 
 void ARP_HA_PKT_DROP_ProcBackupRstMsg(WireReader body, ARP_COMP_CB *ctx)
 {
-    constexpr size_t SHORTEST = 52, AT_VR = 4;
-    ARP_STAT_DROP_CB *drops = ctx->drop->cb;
-    if (!drops || body.Length() < SHORTEST) {
-        return;
-    }
-    for (ARP_STAT_DROP_NODE &drop : ARP_LIST_Each<&ARP_STAT_DROP_NODE::ageLink>(drops->nodes)) {
-        if (drop.key.vrId == body.U32(AT_VR)) {
-            DUX_RBT_RemoveNode(&drops->tree, &drop.node);
-            ARP_LIST_Free<&ARP_STAT_DROP_NODE::ageLink>(drops->nodes, drop);
-        }
+    constexpr size_t SHORTEST = 4 + ARP_STAT_DROP_VALUE_LENGTH, AT_VR = 4;
+    if (body.Length() >= SHORTEST) {
+        ARP_STAT_PKT_DROP_DeleteByVr(body.U32(AT_VR), ctx);
     }
 }
