@@ -26,6 +26,7 @@
 #include "security/arp_bas_smart_disc.h"
 #include "security/arp_whitelist_base.h"
 #include "statistics/arp_bas_te.h"
+#include "statistics/arp_log_alarm_failure.h"
 #include "statistics/arp_bas_kpi.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
@@ -99,6 +100,7 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"nat-pool", ARP_MNT_GetNatPool},
     {"nat-gra", ARP_MNT_GetNatGra},
     {"te", ARP_MNT_GetTeInfo},
+    {"alarm", ARP_MNT_GetAlarmInfo},
     {"kpi-info", ARP_MNT_GetKpiInfo},
 };
 

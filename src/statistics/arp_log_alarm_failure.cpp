@@ -1,6 +1,9 @@
 #include "statistics/arp_log_alarm_failure.h"
 
+#include <cstring>
+
 #include "backup/arp_cor_ha.h"
+#include "frame/arp_bas_partner.h"
 #include "frame/memory.h"
 #include "frame/tree.h"
 #include "statistics/arp_alarm_report.h"
@@ -44,6 +47,48 @@ void Report(uint32_t action, uint32_t cause, const FailureKey &key, ARP_COMP_CB 
     const uint32_t result = FM_Alarm(ctx->CompCid, action, cause, 2, &now, ARP_FAILURE, 1, 1, "%_ipv4%_T_4%u",
                                      key.ipAddr, &key.ifIndex, key.ifIndex);
     ARP_COR_TE_Alarm_Counter(action, result == 0, ctx);
+}
+
+void ARP_MNT_PrintArpFailtrueAlarm(ARP_TextWriter &page, const FailureKey &key)
+{
+    page.Add("  ARP Fail (NextHop=%s Interface=%u vsId=%u VPNIndex=%u InstanceId=%u)\r\n", ARP_IpText(key.ipAddr).text,
+             key.ifIndex, key.vrId, key.vrfIndex, 0U);
+}
+
+/// One alarm, or the first ones when neither VR, VPN nor address is told.
+void ARP_MNT_GetArpFailtrueAlarm(ARP_TextWriter &page, const char *const *arguments, const DUX_RBT_TREE &failures)
+{
+    constexpr uint32_t SHOWN = 20;
+    FailureKey key{};
+    const struct {
+        uint32_t (*read)(const char *text, uint32_t *value);
+        uint32_t *value;
+        const char *name;
+    } parameters[] = {
+        {DUX_StrToUint32, &key.vrId, "vsid"},
+        {DUX_StrToUint32, &key.vrfIndex, "vrfIndex"},
+        {DUX_StrToIpAddr, &key.ipAddr, "ipAddr"},
+        {DUX_StrToUint32, &key.ifIndex, "ifIndex"},
+    };
+    for (const auto &[read, value, name] : parameters) {
+        if (read(*arguments++, value) != 0) {
+            page.Add("Info: Input %s error.\r\n\r\n", name);
+            return;
+        }
+    }
+    if (key.vrId != 0 || key.vrfIndex != 0 || key.ipAddr != 0) {
+        if (const ARP_ARP_FAILURE_NODE *failure = Failures::Find(failures, key)) {
+            ARP_MNT_PrintArpFailtrueAlarm(page, failure->key);
+        }
+        return;
+    }
+    uint32_t count = 0;
+    for (const ARP_ARP_FAILURE_NODE &failure : ARP_RBT_Each<&ARP_ARP_FAILURE_NODE::node>(failures)) {
+        if (count++ == SHOWN) {
+            return;
+        }
+        ARP_MNT_PrintArpFailtrueAlarm(page, failure.key);
+    }
 }
 
 }  // namespace
@@ -91,4 +136,24 @@ void ARP_ALARM_ArpFailureTimeout(ARP_COMP_CB *ctx)
 void ARP_ALARM_ForgetAllFailures(ARP_COMP_CB *ctx)
 {
     ARP_RBT_FreeAll<Failures>(ctx->log->failures);
+}
+
+uint32_t ARP_MNT_GetAlarmInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    const bool isNextHop = query->uiArgc != 0 && std::strcmp(query->apcArgs[0], "te") == 0;
+    uint32_t pid = 0;
+    if (query->uiArgc != (isNextHop ? 5 : 3)) {
+        page.Add(
+            "Info: Pls input correct para. (For example: display arp inner-data alarm {<te> <vsid> <vrfIndex> "
+            "<ipaddr> <ifIndex>} | {<pid> <ipaddr> {swift | ipconf}})\r\n\r\n");
+    } else if (isNextHop) {
+        ARP_MNT_GetArpFailtrueAlarm(page, query->apcArgs + 1, ctx->log->failures);
+    } else if (DUX_StrToUint32(query->apcArgs[0], &pid) != 0) {
+        page.Add("Info: Input pid error.\r\n\r\n");
+    } else if (!ARP_Partner_GetItemByPid(pid, ctx)) {
+        page.Add("Info: The partner does not exist.\r\n\r\n");
+    } else {
+        page.Add("Info: The partner does not reg alarm srv.\r\n\r\n");  // no partner can, so far
+    }
+    return ARP_RESULT_OK;
 }

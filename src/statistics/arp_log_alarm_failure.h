@@ -1,6 +1,6 @@
 #pragma once
 
-#include "context.h"
+#include "diagnostics/arp_bas_innerdata.h"
 
 struct ARP_TE_NODE;
 
@@ -15,3 +15,6 @@ void ARP_ALARM_ArpFailureTimeout(ARP_COMP_CB *ctx);
 
 /// Forgets them, but clears none.
 void ARP_ALARM_ForgetAllFailures(ARP_COMP_CB *ctx);
+
+/// The raised alarms of next hops, and those that an application subscribed to.
+uint32_t ARP_MNT_GetAlarmInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

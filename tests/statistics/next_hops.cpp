@@ -5,6 +5,7 @@
 #include "frame/message.h"
 #include "lab.h"
 #include "statistics/arp_bas_te.h"
+#include "statistics/arp_log_alarm_failure.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -108,6 +109,30 @@ TEST_F(NextHops, HaveAnAlarmWhileTheyHaveNoEntry)
     Tell(REGISTER);
     Tell(CHANGE, NextHop("10.0.0.9", port.ifIndex));
     device.ExpectCleanEnd();
+}
+
+TEST_F(NextHops, HaveTheirAlarmsShownAloneOrTogether)
+{
+    Tell(CHANGE, NextHop("10.0.0.7", port.ifIndex));
+    Tell(CHANGE, NextHop("10.0.0.8", port.ifIndex));
+    const std::string ifIndex = std::to_string(port.ifIndex);
+    const auto line = [&](const std::string &ip) {
+        return "  ARP Fail (NextHop=" + ip + " Interface=" + ifIndex + " vsId=0 VPNIndex=0 InstanceId=0)\r\n";
+    };
+    const struct {
+        std::vector<std::string> arguments;
+        std::string expected;
+    } cases[] = {
+        {{"te", "0", "0", "0.0.0.0", "0"}, line("10.0.0.7") + line("10.0.0.8")},
+        {{"te", "0", "0", "10.0.0.8", ifIndex}, line("10.0.0.8")},
+        {{"te", "0", "0", "10.0.0.9", ifIndex}, ""},
+        {{"te", "0", "0", "10.0.0", ifIndex}, "Info: Input ipAddr error.\r\n\r\n"},
+        {{"77", "10.0.0.7", "swift"}, "Info: The partner does not exist.\r\n\r\n"},
+    };
+    for (const auto &[arguments, expected] : cases) {
+        EXPECT_EQ(device.Show(ARP_MNT_GetAlarmInfo, arguments).at(0), expected);
+    }
+    EXPECT_EQ(device.Show(ARP_MNT_GetAlarmInfo, {"te", "0"}).at(0).find("Info: Pls input correct para."), 0u);
 }
 
 TEST_F(NextHops, AreCheckedOnceARestartHasBroughtTheEntriesBack)
