@@ -5,8 +5,8 @@ namespace lab {
 namespace {
 
 constexpr uint16_t ENTRIES = 7, TUNNELS = 1431;  // codes of data whose key is only the beginning of the value
-constexpr uint8_t SUBSCRIBE = 2, UNSUBSCRIBE = 3, DATA = 6, VERIFICATION = 7, SMOOTH_REQUEST = 17, BEGIN = 18, END = 19,
-                  GAP = 22, SERVICE = 35;
+constexpr uint8_t SUBSCRIBE = 2, UNSUBSCRIBE = 3, DATA = 6, VERIFICATION = 7, VERIFY_REQUEST = 14, SMOOTH_REQUEST = 17,
+                  BEGIN = 18, END = 19, GAP = 22, SERVICE = 35, VERIFY_STOP = 41, DATA_STOP = 42;
 
 board::Bytes TableItem(uint16_t tableId)
 {
@@ -64,14 +64,13 @@ void Engine::MoveTo(Device &device)
 
 void Engine::Send(uint8_t type, const board::Bytes &body, uint8_t flags)
 {
-    board::Bytes bytes(16 + body.size());
+    board::Bytes bytes(16);
     WireWriter(bytes.data(), bytes.size())
-        .U16(static_cast<uint16_t>(bytes.size()))
+        .U16(static_cast<uint16_t>(bytes.size() + body.size()))
         .U8(flags)
         .U8(type)
-        .U32(++transaction)
-        .U64(0)
-        .Bytes(body.data(), body.size());
+        .U32(++transaction);
+    bytes.insert(bytes.end(), body.begin(), body.end());
     for (int i = arrivals(); i > 0; i--) {
         endpoint->Send(ARP_MSG_IID(ARP_SUBINTF_FES), bytes);
     }
@@ -125,6 +124,18 @@ void Engine::Unsubscribe(uint16_t tableId)
 void Engine::RequestSmoothing()
 {
     Ask(SMOOTH_REQUEST, 25, Numbers().U16(25).U16(0));
+    board::Run();
+}
+
+void Engine::RequestVerification()
+{
+    Ask(VERIFY_REQUEST, 25, Numbers().U16(25).U16(0));
+    board::Run();
+}
+
+void Engine::StopVerification()
+{
+    Ask(VERIFY_STOP, 0, {});
     board::Run();
 }
 
@@ -255,9 +266,17 @@ void Engine::Take(const board::Message &message)
             RequestSmoothing();
         }
         break;
+    case DATA_STOP:
+        notes.push_back({type, body.U16(8)});
+        stale.erase(body.U16(8));
+        if (acknowledges) {
+            Send(type, {}, ARP_MSG_FLAG_ACK);
+        }
+        break;
     default:
         notes.push_back({type, body.U16(20)});
-        TakeAnswer(type, type == SMOOTH_REQUEST || type == SERVICE ? body.U16(16) : body.U16(20));
+        TakeAnswer(type,
+                   type == VERIFY_REQUEST || type == SMOOTH_REQUEST || type == SERVICE ? body.U16(16) : body.U16(20));
         break;
     }
 }

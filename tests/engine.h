@@ -29,6 +29,8 @@ public:
     void Subscribe(uint16_t tableId);
     void Unsubscribe(uint16_t tableId);
     void RequestSmoothing();
+    void RequestVerification();
+    void StopVerification();
     void ReportGap(uint16_t dataType, uint32_t number);
 
     /// Loses all that it has; the same and is away meanwhile.

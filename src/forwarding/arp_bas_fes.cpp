@@ -338,6 +338,10 @@ uint32_t ARP_FES_ProcFesUnsubMsg(HostReader body, uint32_t sender, ARP_COMP_CB *
     if (subscriber && ARP_FES_CheckFesMsg(item) == 0) {
         AckTable(*subscriber, UNSUBSCRIBE, item.tableId, ctx);
         ARP_FES_DelTblNode(subscriber, item.tableId, ctx);
+        subscriber = ARP_FES_LookUpSubNode(sender, ctx);
+        if (subscriber && IsVerifying(*subscriber)) {
+            StartVerification(*subscriber, ctx);  // it may have waited for this table alone
+        }
     }
     return ARP_RESULT_OK;
 }

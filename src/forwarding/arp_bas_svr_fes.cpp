@@ -290,28 +290,46 @@ bool SmoothGatewayMacs(const Target &target)
 
 constexpr uint8_t SESSION_OF_BD = 1, SESSION_OF_INTERFACE = 2, IPV4 = 4;
 
-bool SmoothSessions(const Target &target)
+bool NextBdSession(ARP_SESSION_KEY *session, ARP_COMP_CB *ctx)
 {
-    for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(target.ctx->vr->vrs)) {
-        for (const ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr.bds)) {
-            const ARP_SESSION_KEY session = {
-                .kind = SESSION_OF_BD, .family = IPV4, .VrId = vr.vrId, .BdId = bd.BdId, .operation = ARP_BUFF_ADD};
-            if ((bd.BdAttr & ARP_BD_ANY_OVERLAY) || bd.uiDaiEnable == 1) {
-                CheckKept(ARP_SESSION_CACHE_AddOrRenewNode(&target.cache->sessions, &session, target.ctx), target.cache,
-                          target.ctx);
+    for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        if (vr.vrId < session->VrId) {
+            continue;
+        }
+        const bool goesOn = session->kind == SESSION_OF_BD && vr.vrId == session->VrId;
+        const ARP_BD_NODE *bd = goesOn ? ARP_BD_TREE::After(vr.bds, session->BdId) : ARP_BD_TREE::First(vr.bds);
+        for (; bd; bd = ARP_BD_TREE::Next(vr.bds, *bd)) {
+            if ((bd->BdAttr & ARP_BD_ANY_OVERLAY) || bd->uiDaiEnable == 1) {
+                *session = {.kind = SESSION_OF_BD, .family = IPV4, .VrId = vr.vrId, .BdId = bd->BdId};
+                return true;
             }
         }
     }
-    if (target.ctx->LrID != 0) {
-        for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(target.ctx->ifnet->interfaces)) {
-            const ARP_SESSION_KEY session = {
-                .kind = SESSION_OF_INTERFACE, .family = IPV4, .IfIndex = ifnet.IfIndex, .operation = ARP_BUFF_ADD};
-            if (ifnet.policies.count != 0) {
-                // This subscriber gets them all in one message, the others may miss new ones.
-                CheckKept(ARP_SESSION_CACHE_AddOrRenewNode(&target.cache->sessions, &session, target.ctx), target.cache,
-                          target.ctx);
-                ARP_SESSION_CACHE_Dispatch(&session, ADD_SESSION, target.ctx);
-            }
+    return false;
+}
+
+bool NextInterfaceSession(ARP_SESSION_KEY *session, ARP_COMP_CB *ctx)
+{
+    const DUX_RBT_TREE &interfaces = ctx->ifnet->interfaces;
+    const ARP_IFNET *ifnet = ctx->LrID != 0 ? ARP_IFNET_TREE::After(interfaces, session->IfIndex) : nullptr;
+    while (ifnet && ifnet->policies.count == 0) {
+        ifnet = ARP_IFNET_TREE::Next(interfaces, *ifnet);
+    }
+    if (ifnet) {
+        *session = {.kind = SESSION_OF_INTERFACE, .family = IPV4, .IfIndex = ifnet->IfIndex};
+    }
+    return ifnet != nullptr;
+}
+
+bool SmoothSessions(const Target &target)
+{
+    for (ARP_SESSION_KEY session = {}; ARP_STB_GetNextTblByKey(&session, target.ctx);) {
+        session.operation = ARP_BUFF_ADD;
+        CheckKept(ARP_SESSION_CACHE_AddOrRenewNode(&target.cache->sessions, &session, target.ctx), target.cache,
+                  target.ctx);
+        if (session.kind == SESSION_OF_INTERFACE) {
+            // This subscriber gets them all in one message, the others may miss new ones.
+            ARP_SESSION_CACHE_Dispatch(&session, ADD_SESSION, target.ctx);
         }
     }
     return ARP_FES_FlushSessionSendTree(target);
@@ -386,6 +404,11 @@ const TableProc &ProcOf(uint16_t tableId)
 }
 
 }  // namespace
+
+bool ARP_STB_GetNextTblByKey(ARP_SESSION_KEY *session, ARP_COMP_CB *ctx)
+{
+    return (session->kind != SESSION_OF_INTERFACE && NextBdSession(session, ctx)) || NextInterfaceSession(session, ctx);
+}
 
 uint32_t ARP_FES_FlushArpTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx)
 {

@@ -25,6 +25,10 @@ uint32_t ARP_FES_DownloadMffMacToFes(ARP_MSG_CACHE *cache, const ARP_GMAC_ITEM *
 uint32_t ARP_FES_SendSessionToFes(ARP_MSG_CACHE *cache, const ARP_SESSION_KEY *session, uint32_t kind,
                                   ARP_COMP_CB *ctx);
 
+/// Moves on to the next session that the forwarding plane is to have, from a zeroed key to the first; false behind the
+/// last one.
+bool ARP_STB_GetNextTblByKey(ARP_SESSION_KEY *session, ARP_COMP_CB *ctx);
+
 /// Sends one change of a duplicate MAC: kind 8 added, 9 gone.
 uint32_t ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *cache, const ARP_DUP_MAC_NODE *record, uint32_t kind, ARP_COMP_CB *ctx);
 

@@ -187,7 +187,9 @@ void ARP_TBL_CACHE_AddOrRenewNode(const ARP_BUFF_TBL &change, ARP_MSG_CACHE &cac
         node->record = change;
         ARP_TBL_CACHE_UpdOpCode(node->record, pending, ctx);
     } else {
+        const bool isNews = node->sendLink.Linked() && !node->record.VeriFlag;
         node->record = change;
+        node->record.VeriFlag &= !isNews;  // what waits is news, even when it is verified meanwhile
     }
     if (consumer.sendsAsTheyCame) {
         ARP_LIST_Remove(cache.sendList, node->sendLink);

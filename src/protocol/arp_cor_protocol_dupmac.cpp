@@ -152,6 +152,11 @@ uint32_t ARP_PROTOCOL_FUNC_DealDupMac(const ARP_PKT_HDR *packet, const ARP_LINK_
     return ARP_RESULT_OK;
 }
 
+ARP_DUP_MAC_NODE *ARP_DUP_GetNextTblByKey(const ARP_DUP_MAC_RECORD &record, ARP_COMP_CB *ctx)
+{
+    return DupMacTree::After(ctx->dupMac->byKey, record);
+}
+
 ARP_DUP_MAC_NODE *ARP_PROTOCOL_FUNC_GetMacDupRecord(const ARP_DUP_MAC_RECORD *record, ARP_COMP_CB *ctx)
 {
     return DupMacTree::Find(ctx->dupMac->byKey, *record);

@@ -65,6 +65,9 @@ uint32_t ARP_DupMac_DeInit(ARP_COMP_CB *ctx);
 uint32_t ARP_PROTOCOL_FUNC_DealDupMac(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 ARP_DUP_MAC_NODE *ARP_PROTOCOL_FUNC_GetMacDupRecord(const ARP_DUP_MAC_RECORD *record, ARP_COMP_CB *ctx);
 
+/// The record behind this one in the order of their keys, whether this one still exists or not; null behind the last.
+ARP_DUP_MAC_NODE *ARP_DUP_GetNextTblByKey(const ARP_DUP_MAC_RECORD &record, ARP_COMP_CB *ctx);
+
 /// Keep and forget a record as the primary board told it: nobody else hears of it.
 void ARP_PROTOCOL_FUNC_KeepDupMac(const ARP_DUP_MAC_RECORD &record, uint32_t remainingSeconds, ARP_COMP_CB *ctx);
 void ARP_PROTOCOL_FUNC_ForgetDupMac(const ARP_DUP_MAC_RECORD &record, ARP_COMP_CB *ctx);

@@ -157,6 +157,7 @@ public:
             {20, "messages get lost, or no more", &World::Disturb},
             {15, "an engine restarts", &World::RestartEngine},
             {15, "an engine asks for its tables", &World::AskForTables},
+            {15, "an engine verifies its tables", &World::VerifyTables},
             {10, "the standby restarts", &World::RestartStandby},
             {8, "the boards change their roles", &World::ChangeRoles},
             {5, "the primary is lost", &World::LosePrimary},
@@ -530,6 +531,16 @@ private:
     void AskForTables()
     {
         engines[Below(std::size(engines))].RequestSmoothing();
+    }
+
+    void VerifyTables()
+    {
+        Engine &engine = engines[Below(std::size(engines))];
+        if (Sometimes(4)) {
+            engine.StopVerification();
+        } else {
+            engine.RequestVerification();
+        }
     }
 
     void Lose(Half &board)
