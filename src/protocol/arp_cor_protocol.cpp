@@ -147,6 +147,7 @@ bool RecordCeConflict(const Received &received)
     trap->count++;
     ARP_IP_CONFLICT_TRACK track{};
     ARP_IP_CONFLICT_TrackSet(&track, packet, link, ARP_IP_CONFLICT_CE, ctx);
+    track.vrId = ifnet->VrIndex;
     if (ifnet->ceLocal->configured & ARP_CE_HAS_MAC) {
         track.oldMac = ifnet->ceLocal->LocalCeMacAddr;
     }

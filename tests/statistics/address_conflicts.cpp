@@ -1,6 +1,9 @@
 // Two hosts that use one address: what is reported and what is kept of it.
 
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_limit.h"
 #include "lab.h"
+#include "management/arp_bas_cfg.h"
 #include "statistics/arp_cor_ipconflict.h"
 #include "table/arp_bas_vr.h"
 
@@ -150,6 +153,33 @@ TEST_F(AddressConflicts, KeepTheLastTwoHundredSightingsAndTellThemInPages)
     for (size_t i = 0; i < counts.size(); i++) {
         EXPECT_EQ(counts[i], 3 + i);  // of 201
     }
+}
+
+TEST_F(AddressConflicts, TellHowTheyWereFound)
+{
+    const auto told = [&] {
+        std::string all;
+        for (const board::Report &trap : device.Journal().Take(TRAP)) {
+            all += trap.arguments.at(1) + " " + trap.arguments.at(5) + " " + trap.arguments.at(9) + " in " +
+                   trap.arguments.at(10) + "\n";
+        }
+        return all;
+    };
+    device.Context()->spec->word[ARP_SPEC_PROBE_DEFENCE] = 1;
+    port.Receive(Request({"0.0.0.0", "02:00:00:00:00:0b"}, "192.0.2.1"));
+    EXPECT_EQ(told(), "0200-0000-000b 0200-0000-000b Probe IP conflict in 0\n");
+
+    device.Run([](ARP_COMP_CB *ctx) { ARP_VR_SearchOrCreateVrNode(3, ctx); });
+    Port vpn = device.AddInterface({.address = "198.51.100.1/24", .vrId = 3});
+    ARP_IFNET *ifnet = device.Run([&](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(vpn.ifIndex, ctx); });
+    ARP_IF_CE_LOCAL ends{.IpInterworking = ARP_CE_INTERWORKING};
+    ends.configured = ARP_CE_HAS_MAC | ARP_CE_HAS_IP;
+    ends.LocalCeIp = Ip("198.51.100.7");
+    ends.LocalCeMacAddr = Mac("02:00:00:00:00:0a");
+    ifnet->ceLocal = &ends;
+    vpn.Receive(Request({"198.51.100.7", "02:00:00:00:00:0b"}, "198.51.100.9"));
+    ifnet->ceLocal = nullptr;
+    EXPECT_EQ(told(), "0200-0000-000a 0200-0000-000b Local-ce IP conflict in 3\n");
 }
 
 }  // namespace
