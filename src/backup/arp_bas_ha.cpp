@@ -141,6 +141,7 @@ void KeepAlive(ARP_COMP_CB *ctx)
 /// Looks after the exchange every 5 seconds: the standby notices what it missed, and no batch gets stuck.
 void ARP_HA_ProcSendKeepAliveMsg(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
+    ARP_HA_ContinueBDSuppData(ctx);
     ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx);
     if (!cache) {  // there was no memory for it when the standby came
         cache = ARP_CACHE_SearchOrCreateMsgCache(ctx->SlaveCompCid, ARP_TO_STANDBY, ctx);
@@ -314,9 +315,17 @@ constexpr EntryMessageProc ENTRY_MESSAGES[] = {
 
 /// Messages of records that carry no numbers.
 constexpr ARP_MSG_PROC<void (*)(WireReader body, ARP_COMP_CB *ctx)> g_astArpHaProcBackupMsgFunc[] = {
-    {ARP_HA_TYPE_ENTRY, ARP_HA_ProcTblBackupMsg},      {ARP_HA_TYPE_GATEWAY_MAC, ARP_HA_ProcMffBackupMsg},
-    {ARP_HA_TYPE_SWIFT, ARP_HA_ProcSwiftBackupMsg},    {ARP_HA_TYPE_DROP_RESET, ARP_HA_PKT_DROP_ProcBackupRstMsg},
+    {ARP_HA_TYPE_ENTRY, ARP_HA_ProcTblBackupMsg},
+    {ARP_HA_TYPE_GATEWAY_MAC, ARP_HA_ProcMffBackupMsg},
+    {ARP_HA_TYPE_SWIFT, ARP_HA_ProcSwiftBackupMsg},
+    {ARP_HA_TYPE_DROP_RESET, ARP_HA_PKT_DROP_ProcBackupRstMsg},
     {ARP_HA_TYPE_DUP_MAC, ARP_HA_ProcDupMacBackUpMsg},
+    {ARP_HA_TYPE_SUPP_HOST, ARP_HA_ProcBDSuppDataBackUpMsg},
+    {ARP_HA_TYPE_HOST_ALARM, ARP_HA_ProcHostAlarmBackUpMsg},
+    {ARP_HA_TYPE_MAC_ALARM, ARP_HA_ProcMacAlarmBackUpMsg},
+    {ARP_HA_TYPE_VR_DYN_ALARM, ARP_HA_ProcVrDynEntryExSpecAlarmBackUpMsg},
+    {ARP_HA_TYPE_MAC_IP_ALARM, ARP_HA_ProcMacIpAlarmBackUpMsg},
+    {ARP_HA_TYPE_VR_SUPP_ALARM, ARP_HA_ProcVrSuppEntryExSpecAlarmBackUpMsg},
 };
 
 void ARP_HA_ProcSendCtlTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
@@ -338,6 +347,16 @@ void ARP_HA_ProcSendCtlTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     }
 }
 
+void SendHostsAndAlarms(ARP_COMP_CB *ctx)
+{
+    ARP_HA_BatchBackupBDSuppData(ctx);
+    ARP_HA_BatchBackupHostAlarm(ctx);
+    ARP_HA_BatchBackupMacConflictAlarm(ctx);
+    ARP_HA_BatchBackupVrDynEntryExSpecAlarm(ctx);
+    ARP_HA_BatchBackupVrSuppEntryExSpecAlarm(ctx);
+    ARP_HA_BatchBackupMacIpConflictAlarm(ctx);
+}
+
 }  // namespace
 
 void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx)
@@ -350,7 +369,7 @@ void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx)
     }
     ARP_HA_BatchSndSwiftNode(ctx);
     ARP_HA_BatchBackupDupMac(ctx);
-    ARP_HA_AddSspMsgInfo(ARP_HA_NOTICE_READY, ctx);
+    SendHostsAndAlarms(ctx);
 }
 
 void ARP_HA_ResetBatch(ARP_COMP_CB *ctx)
@@ -391,6 +410,7 @@ void ARP_HA_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
     if (cache && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
         ARP_HA_FlushSendArpTree(cache, ctx);
         ARP_HA_DupMacFlushSendTree(cache, ctx);
+        SendHostsAndAlarms(ctx);
     }
 }
 

@@ -1,8 +1,9 @@
 #include "backup/arp_bas_ha_msg.h"
 
+#include "context.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_cache.h"
-#include "context.h"
+#include "statistics/arp_bas_stat.h"
 
 namespace {
 
@@ -47,6 +48,9 @@ uint8_t *ARP_HA_Records::Add(size_t length)
                              : ZEL_MsgAlloc_F(ctx_->CompPid, kind_.longest));
         if (!*message_) {
             message_.reset();
+            if (!kind_.isFlowControlled) {
+                ARP_STAT_Pkt_Stat(nullptr, ARP_PKT_STAT_MALLOCALL, ctx_);
+            }
             return nullptr;
         }
     }

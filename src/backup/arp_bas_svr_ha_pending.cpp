@@ -9,11 +9,3 @@ uint32_t ARP_HA_IF_RealBackup(ARP_IFNET *, uint32_t, uint32_t, const ARP_IF_IPAD
 {
     return 0;
 }
-
-void ARP_HA_RealBackupMacConflictAlarm(const ARP_MAC_CONFLICT_NODE *, uint32_t, ARP_COMP_CB *) {}
-
-void ARP_HA_RealBackupMacIpConflictAlarm(const ARP_MAC_CONFLICT_NODE *, uint32_t, ARP_COMP_CB *) {}
-
-void ARP_HA_RealBackupVrDynEntryExSpecAlarm(const ARP_VR_NODE *, ARP_COMP_CB *) {}
-
-void ARP_HA_RealBackupVrSuppEntryExSpecAlarm(const ARP_VR_NODE *, ARP_COMP_CB *) {}

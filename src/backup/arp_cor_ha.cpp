@@ -8,6 +8,7 @@
 #include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_bas_svr_ha_bd.h"
+#include "backup/arp_svr_ha.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_pads.h"
@@ -40,6 +41,7 @@ constexpr uint32_t CYCLE_CHECK_PERIODS = 1800;  // between two checks of the tab
 void EndExchange(ARP_COMP_CB *ctx)
 {
     ARP_HA_ResetBatch(ctx);
+    ARP_HA_StopBDSuppData(ctx);
     ARP_TIMER_PUB_RemoveTimer(&ctx->backup->keepAliveTimer, ctx);
     ctx->backup->lastBatchEnd = {};
 }

@@ -24,3 +24,26 @@ void ARP_HA_ProcSwiftBackupMsg(WireReader body, ARP_COMP_CB *ctx);
 
 /// The drop records of a VR were reset.
 void ARP_HA_PKT_DROP_ProcBackupRstMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// Suppression hosts, at most a message a second; the standby counts as ready after the last one. A batch that was
+/// interrupted goes on where it was; one that belongs to a standby that went must be stopped.
+void ARP_HA_BatchBackupBDSuppData(ARP_COMP_CB *ctx);
+void ARP_HA_ContinueBDSuppData(ARP_COMP_CB *ctx);
+void ARP_HA_StopBDSuppData(ARP_COMP_CB *ctx);
+void ARP_HA_ProcBDSuppDataBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// Alarms on hosts that move.
+void ARP_HA_BatchBackupHostAlarm(ARP_COMP_CB *ctx);
+void ARP_HA_ProcHostAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// Conflicts of MACs, and of MACs and addresses.
+void ARP_HA_BatchBackupMacConflictAlarm(ARP_COMP_CB *ctx);
+void ARP_HA_BatchBackupMacIpConflictAlarm(ARP_COMP_CB *ctx);
+void ARP_HA_ProcMacAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
+void ARP_HA_ProcMacIpAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// Which VRs have an alarm raised on their number of entries, or of suppression hosts.
+void ARP_HA_BatchBackupVrDynEntryExSpecAlarm(ARP_COMP_CB *ctx);
+void ARP_HA_BatchBackupVrSuppEntryExSpecAlarm(ARP_COMP_CB *ctx);
+void ARP_HA_ProcVrDynEntryExSpecAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
+void ARP_HA_ProcVrSuppEntryExSpecAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);

@@ -64,10 +64,10 @@ void Free(DUX_RBT_TREE &tree, ARP_HOST_ALARM_NODE *alarm, ARP_COMP_CB *ctx)
     ARP_Free(alarm);
 }
 
-/// An alarm that can't be cleared stays raised.
+/// An alarm that can't be cleared stays raised. The standby board raised none and only forgets it.
 void ARP_NVO3_ClearHostChgAlm(ARP_VR_NODE *vr, ARP_HOST_ALARM_NODE *alarm, ARP_COMP_CB *ctx)
 {
-    if (Report(ARP_ALARM_CLEAR, ARP_ALARM_RESOLVED, *alarm, ctx) == 0) {
+    if (!ARP_HA_IsPrimaryState(ctx) || Report(ARP_ALARM_CLEAR, ARP_ALARM_RESOLVED, *alarm, ctx) == 0) {
         ARP_HA_RealBackupHostChgAlarm(alarm, 1, ctx);
         Free(vr->hostAlarms, alarm, ctx);
     } else if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {

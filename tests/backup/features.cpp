@@ -1,32 +1,45 @@
 // What the standby board has beside entries.
 
+#include <set>
+
 #include "backup/arp_bas_ha_msg.h"
+#include "backup/arp_bas_svr_ha.h"
+#include "backup/arp_bas_svr_ha_bd.h"
 #include "backup/arp_cor_ha.h"
 #include "backup/arp_svr_ha.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_vlan.h"
 #include "lab.h"
+#include "overlay/arp_bas_bd.h"
+#include "overlay/arp_bas_nvo3.h"
+#include "overlay/arp_bas_nvo3_data.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol_func.h"
 #include "security/arp_bas_mff.h"
-#include "statistics/arp_stat_drop.h"
+#include "statistics/arp_alarm_report.h"
+#include "statistics/arp_bas_log.h"
+#include "statistics/arp_log_alarm_mac.h"
 #include "statistics/arp_stat_trace_swift.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 
 constexpr ARP_VLAN_KEY VLAN = {10, 0};
-constexpr uint32_t GATEWAY = 0x0A000001, SERVER = 0x0A000002;
+constexpr uint32_t GATEWAY = 0x0A000001, SERVER = 0x0A000002, BD = 10;
 
 struct Half : lab::Device {
-    Half(uint32_t pid, board::Role role) : Device({.place = {.pid = pid, .cid = pid + 1}, .role = role})
+    Half(uint32_t pid, board::Role role)
+        : Device({.place = {.pid = pid, .cid = pid + 1}, .role = role, .partners = {ARP_COMP_TYPE_VSTM}})
     {
+        AddInterface({.ifIndex = 5});
         Run([](ARP_COMP_CB *ctx) {
             ARP_VLAN_SearchOrCreateVlan(&VLAN, ctx);
             ARP_MFF_Enable(&VLAN, ctx);
             ARP_MFF_SetStaticGateway(Vlan(ctx), GATEWAY, ctx);
             ARP_MFF_CreateServer(Vlan(ctx), SERVER, ctx);
+            ARP_BD_SearchOrCreateBD(0, BD, ctx);
         });
     }
 
@@ -56,6 +69,120 @@ struct Half : lab::Device {
                 link.uiTnlDstIp = 6;
                 ARP_PROTOCOL_FUNC_DealDupMac(&packet, &link, ctx);
             }
+        });
+    }
+
+    /// Hosts behind other devices come or change.
+    void Announce(uint32_t first, uint32_t count, uint8_t mac = 1)
+    {
+        Run([&](ARP_COMP_CB *ctx) {
+            for (uint32_t ip = first; ip < first + count; ip++) {
+                ARP_BSUPP_NODE image{};
+                image.uiBdId = BD;
+                image.uiHostIp = ip;
+                image.MacAddr = {{2, 0, 0, 0, 2, mac}};
+                image.ucEvpnMode = 1 + ip % 2;
+                image.ucHostType = ARP_HOST_REMOTE;
+                image.uiVtepIpLen = ip % 3 ? 4 : 16;
+                image.uiVtepIp = ip % 3 ? ip : 0;
+                image.vtepIpv6[15] = ip % 3 ? 0 : 6;
+                const auto apply = image.ucEvpnMode == 1 ? ARP_NVO3_BSUPP_ProcUpdate : ARP_NVO3_HostInfo_ProcUpdate;
+                apply(ARP_BD_GetBD(0, BD, ctx), &image, ctx);
+            }
+        });
+    }
+
+    void Withdraw(uint32_t ip)
+    {
+        Run([&](ARP_COMP_CB *ctx) {
+            ARP_BD_NODE *bd = ARP_BD_GetBD(0, BD, ctx);
+            ARP_NVO3_BSUPP_DelNode(bd, ARP_NVO3_BSUPP_GetNode(bd, ip, ctx), ctx);
+        });
+    }
+
+    /// Address and the last byte of the MAC, and where the host is.
+    std::map<uint32_t, std::tuple<int, int, uint32_t, int, int>> Hosts()
+    {
+        std::map<uint32_t, std::tuple<int, int, uint32_t, int, int>> hosts;
+        for (const ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::node>(Context()->suppHosts->hosts)) {
+            hosts[host.uiHostIp] = {host.MacAddr.byte[5], host.uiVtepIpLen, host.uiVtepIp, host.vtepIpv6[15],
+                                    host.ucHostType};
+        }
+        return hosts;
+    }
+
+    /// All alarms, one a line.
+    std::set<std::string> Alarms()
+    {
+        std::set<std::string> alarms;
+        const auto add = [&](auto... numbers) {
+            std::string line;
+            ((line += std::to_string(numbers) + " "), ...);
+            alarms.insert(line);
+        };
+        for (const ARP_CONFLICT_ALARM &conflicts : Context()->log->conflicts) {
+            for (const auto &conflict : ARP_LIST_Each<&ARP_MAC_CONFLICT_NODE::link>(conflicts.records)) {
+                const auto &[peVid, ceVid, workIfIndex, vrId, dstMac, dstIp] = conflict.seen;
+                add(conflict.key.kind, conflict.key.ifIndex, conflict.key.srcIp, conflict.key.mac.byte[5], peVid, ceVid,
+                    workIfIndex, vrId, dstMac.byte[5], dstIp, conflict.state);
+            }
+        }
+        for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(Context()->vr->vrs)) {
+            add(vr.vrId, vr.ExSpecAlarmFlag, vr.suppAlarm);
+            for (const auto &alarm : ARP_RBT_Each<&ARP_HOST_ALARM_NODE::node>(vr.hostAlarms)) {
+                add(alarm.key.bdId, alarm.key.hostIp, alarm.kind, alarm.threshold, alarm.firstMac.byte[5],
+                    alarm.secondMac.byte[5], alarm.raiseTime, alarm.isStatic, alarm.flags, alarm.peerFamily,
+                    alarm.state, alarm.firstIfIndex, alarm.secondIfIndex, alarm.peerIpv4, alarm.peerIpv6[15]);
+            }
+        }
+        return alarms;
+    }
+
+    /// One alarm of every kind, with numbers from `first` on.
+    void Alarm(uint8_t first)
+    {
+        Run([&](ARP_COMP_CB *ctx) {
+            uint8_t number = first;
+            for (const uint8_t kind : {ARP_CONFLICT_MAC, ARP_CONFLICT_MAC_IP}) {
+                auto *conflict = ARP_ALARM_KeepConflict({kind, 5, first, {{2, 0, 0, 0, 3, first}}}, ctx);
+                conflict->seen = {++number, ++number, ++number, ++number, {}, 0};
+                if (kind == ARP_CONFLICT_MAC_IP) {
+                    conflict->seen.dstMac.byte[5] = ++number;
+                    conflict->seen.dstIp = ++number;
+                }
+                conflict->state = ARP_CONFLICT_NOT_RAISED;
+                ARP_ALARM_BackupConflict(conflict, 0, ctx);
+            }
+            ARP_VR_NODE *vr = ARP_VR_GetVrNode(0, ctx);
+            ARP_HOST_ALARM_NODE image{};
+            image.key = {0, BD, first};
+            image.firstMac.byte[5] = ++number;
+            image.secondMac.byte[5] = ++number;
+            image.kind = ++number;
+            image.threshold = ++number;
+            image.state = ARP_HOST_RAISED;
+            image.raiseTime = ++number;
+            image.firstIfIndex = ++number;
+            image.secondIfIndex = ++number;
+            image.peerIpv6[15] = ++number;
+            image.isStatic = 1;
+            image.peerFamily = 16;
+            image.flags = ++number;
+            ARP_HA_RealBackupHostChgAlarm(ARP_NVO3_ProcHostAlarmAdd(vr, &image, ctx), 0, ctx);
+            vr->ExSpecAlarmFlag = first % 2;
+            vr->suppAlarm = 1 - first % 2;
+            ARP_HA_RealBackupVrDynEntryExSpecAlarm(vr, ctx);
+            ARP_HA_RealBackupVrSuppEntryExSpecAlarm(vr, ctx);
+        });
+    }
+
+    void ClearAlarms()
+    {
+        Run([&](ARP_COMP_CB *ctx) {
+            while (ARP_MAC_CONFLICT_NODE *conflict = ARP_CONFLICT_TREE::First(ctx->log->conflictsByKey)) {
+                ARP_ALARM_EndConflict(conflict, ARP_ALARM_RESOLVED, ctx);
+            }
+            ARP_BD_DelChgAlarmByBD(ARP_BD_GetBD(0, BD, ctx), ctx);
         });
     }
 
@@ -102,6 +229,8 @@ struct Boards {
     {
         EXPECT_EQ(standby.Gateways(), primary.Gateways());
         EXPECT_EQ(standby.DupMacs(), primary.DupMacs());
+        EXPECT_EQ(standby.Hosts(), primary.Hosts());
+        EXPECT_EQ(standby.Alarms(), primary.Alarms());
     }
 };
 
@@ -111,18 +240,27 @@ TEST(StandbyFeatures, AreThereFromTheStartAndFollowEveryChange)
     Half &primary = boards.primary;
     primary.FindGateway(GATEWAY, 1);
     primary.Claim(1, 20);
+    primary.Announce(1, 9);
+    primary.Alarm(1);
     boards.Join();
     EXPECT_EQ(boards.standby.DupMacs().size(), 20u);
+    EXPECT_EQ(boards.standby.Hosts().size(), 9u);
+    EXPECT_EQ(boards.standby.Alarms().size(), 4u);
     boards.ExpectSame();
 
     primary.FindGateway(SERVER, 2);  // the platform doesn't count the standby as ready yet
     primary.Claim(21, 5);
+    primary.Announce(7, 6, 2);
+    primary.Withdraw(1);
+    primary.Alarm(100);
     board::Run();
+    EXPECT_EQ(boards.standby.Alarms().size(), 7u);
     boards.ExpectSame();
 
     lab::Device::Pass(100s);
     primary.FindGateway(GATEWAY, 3);
     primary.Claim(1, 3);
+    primary.ClearAlarms();
     lab::Device::Pass(100s);
     EXPECT_EQ(primary.DupMacs().size(), 3u);
     boards.ExpectSame();
@@ -143,6 +281,37 @@ TEST(StandbyFeatures, WaitWhileTheStandbyIsBusy)
     boards.link.SetFlowControl(false);
     lab::Device::Pass(1s);
     EXPECT_EQ(boards.standby.DupMacs().size(), 20u);
+    boards.ExpectSame();
+}
+
+TEST(StandbyFeatures, ManyHostsComeOneMessageASecondAndTheStandbyIsReadyAfterThem)
+{
+    Boards boards;
+    Half &primary = boards.primary;
+    const auto isReady = [&] { return primary.Context()->CompHaStage == ARP_HA_STANDBY_READY; };
+    primary.Announce(1, 2500);
+    boards.Join();
+    EXPECT_EQ(boards.standby.Hosts().size(), 1023u);
+    primary.Withdraw(1024);  // the next one
+    primary.Withdraw(1);
+    primary.Announce(2000, 1, 3);
+    lab::Device::Pass(1s);
+    EXPECT_EQ(boards.standby.Hosts().size(), 1022u + 1023u);
+    EXPECT_FALSE(isReady());
+
+    boards.Join();  // the same once more, from the start
+    lab::Device::Pass(10s);
+    EXPECT_TRUE(isReady());
+    EXPECT_EQ(boards.standby.Hosts().size(), 2498u);
+    boards.ExpectSame();
+
+    boards.link.SetFlowControl(true);
+    boards.Join();
+    boards.standby.Withdraw(7);
+    lab::Device::Pass(10s);
+    EXPECT_EQ(boards.standby.Hosts().size(), 2497u);
+    boards.link.SetFlowControl(false);
+    lab::Device::Pass(10s);
     boards.ExpectSame();
 }
 
