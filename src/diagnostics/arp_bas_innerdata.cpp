@@ -25,9 +25,9 @@
 #include "security/arp_bas_sec_table.h"
 #include "security/arp_bas_smart_disc.h"
 #include "security/arp_whitelist_base.h"
+#include "statistics/arp_bas_kpi.h"
 #include "statistics/arp_bas_te.h"
 #include "statistics/arp_log_alarm_failure.h"
-#include "statistics/arp_bas_kpi.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
 
