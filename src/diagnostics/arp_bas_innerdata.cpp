@@ -28,6 +28,7 @@
 #include "statistics/arp_bas_kpi.h"
 #include "statistics/arp_bas_te.h"
 #include "statistics/arp_log_alarm_failure.h"
+#include "statistics/arp_bas_usertrace.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
 
@@ -97,6 +98,7 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"tbl-probe-cache", ARP_MNT_tblProbeCacheInfo},
     {"white-list", ARP_MNT_WhitelistInfo},
     {"l2vpn", ARP_MNT_GetL2VpnInfo},
+    {"usrtrace-info", ARP_MNT_GetUsrTraceInfo},
     {"nat-pool", ARP_MNT_GetNatPool},
     {"nat-gra", ARP_MNT_GetNatGra},
     {"te", ARP_MNT_GetTeInfo},

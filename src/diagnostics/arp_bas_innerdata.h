@@ -23,10 +23,11 @@ using ARP_INNER_DATA_PROC = uint32_t (*)(ARP_TextWriter &page, ARP_INNER_DATA_QR
 /// "display arp inner-data <keyword> <arguments>". A new command gets a row in the table of keywords there.
 uint32_t ARP_MNT_GetInnerData(ARP_COMP_CB *ctx, CMF_QUERY *query);
 
-/// A number that a display command takes, and its name in the answer to a wrong one.
+/// A number or address that a display command takes, and its name in the answer to a wrong one.
 struct ARP_MNT_NUMBER {
     uint32_t *value;
     const char *name;
+    bool isAddress = false;
 };
 
 /// Reads all parameters of a command, or makes sure that it has none. False after it wrote which is wrong, or how the

@@ -10,7 +10,8 @@ bool ARP_MNT_ReadNumbers(ARP_TextWriter &page, const ARP_INNER_DATA_QRY *query, 
     }
     const char *const *argument = query->apcArgs;
     for (const ARP_MNT_NUMBER &number : numbers) {
-        if (DUX_StrToUint32(*argument++, number.value) != 0) {
+        const auto read = number.isAddress ? DUX_StrToIpAddr : DUX_StrToUint32;
+        if (read(*argument++, number.value) != 0) {
             page.Add("Info: Input %s error.\r\n\r\n", number.name);
             return false;
         }

@@ -4,7 +4,9 @@
 #include "dux.h"
 #include "frame/list.h"
 
+class ARP_TextWriter;
 struct ARP_IFNET;
+struct ARP_INNER_DATA_QRY;
 struct ARP_LINK_INFO;
 struct ARP_TBL_ENTRY;
 
@@ -38,3 +40,6 @@ uint32_t ARP_USER_TRACE_DeleteUserTraceByKey(uint32_t ifIndex, uint32_t ipAddr, 
 void ARP_USER_TRACE_DelUsrTraceByIf(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 uint32_t ARP_USER_TRACE_DelRandUserTrace(ARP_COMP_CB *ctx);
 void ARP_USER_TRACE_DelAllUserTrace(ARP_COMP_CB *ctx);
+
+/// Shows the place that is kept of an address on an interface.
+uint32_t ARP_MNT_GetUsrTraceInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
