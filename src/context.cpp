@@ -59,6 +59,7 @@
 #include "access/arp_bras_user.h"
 #include "access/arp_bas_eum.h"
 #include "access/arp_bas_l2vpn.h"
+#include "access/arp_bas_pkt_srv.h"
 // statistics
 #include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_kpi.h"

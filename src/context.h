@@ -92,6 +92,7 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_EUM_SESSION, eum) \
     BLOCK(ARP_IFAUTH_BLOCK, ifAuth) \
     BLOCK(ARP_L2VPN_BLOCK, l2vpn) \
+    BLOCK(ARP_PKT_SRV_BLOCK, pktSrv) \
     /* statistics */ \
     BLOCK(ARP_STAT_BLOCK, stat) \
     BLOCK(ARP_HISTORY_BLOCK, history) \

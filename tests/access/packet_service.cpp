@@ -1,0 +1,271 @@
+// Applications have packets sent and addresses resolved, and each hears of its own requests.
+
+#include "access/arp_bas_pkt_srv.h"
+
+#include "frame/message.h"
+#include "interface/arp_bas_ifm.h"
+#include "lab.h"
+#include "protocol/arp_bas_packet.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+using namespace lab;
+
+constexpr uint16_t REQUEST = 8, CANCEL = 9, RELAY = 13;
+constexpr const char *OWN_MAC = "02:00:00:00:00:01";
+const Host HOST{"192.0.2.7", "02:00:00:00:00:07"};
+
+struct Ask {
+    uint32_t service = ARP_PKT_SRV_WAIT, attributes = 0;
+    std::string ip = HOST.ip;
+    uint16_t times = 1, seconds = 0;
+    std::string from = "0.0.0.0", fromMac = NO_MAC, mac = NO_MAC;
+    uint16_t outerVlan = 0;
+    uint32_t ifIndex = 1;
+};
+
+Wire Item(const Ask &ask, uint16_t type = REQUEST)
+{
+    const ARP_MAC source = Mac(ask.fromMac), target = Mac(ask.mac);
+    Wire item = Wire().U16(type).U16(88).U32(ask.service).U32(ask.attributes).U8(1).U8(0).U16(0).U32(0).U32(0);
+    item.U32(ask.ifIndex).U32(0).U32(Ip(ask.from)).U32(Ip(ask.ip)).Raw({source.byte, source.byte + 6});
+    item.Raw({target.byte, target.byte + 6}).U16(0).U16(ask.outerVlan).U32(0).U16(ask.times).U16(ask.seconds);
+    item.resize(92);
+    return item;
+}
+
+struct Answer {
+    uint32_t sequence, result;
+    std::string mac;
+    bool operator==(const Answer &) const = default;
+};
+
+std::ostream &operator<<(std::ostream &out, const Answer &answer)
+{
+    return out << answer.sequence << ": " << answer.result << " " << answer.mac;
+}
+
+struct PacketService : testing::Test {
+    static constexpr uint32_t ONE = Device::Pid(ARP_COMP_TYPE_L2VPN), OTHER = Device::Pid(ARP_COMP_TYPE_RGM);
+    Device device{{.partners = {ARP_COMP_TYPE_L2VPN, ARP_COMP_TYPE_RGM, ARP_COMP_TYPE_FES}}};
+    Port port = device.AddInterface();
+    uint32_t acknowledged = 0;
+
+    PacketService()
+    {
+        EXPECT_EQ(port.ifIndex, 1u);
+        Device::Pass(5s);
+        port.TakeSent();
+        device.TakeSent();
+    }
+
+    void Send(uint32_t pid, const std::vector<Wire> &items, uint32_t sequence = 1, uint8_t flag = 0,
+              uint32_t transaction = 0)
+    {
+        Wire body;
+        for (const Wire &item : items) {
+            body.Raw(item);
+        }
+        const auto length = static_cast<uint16_t>(20 + body.size());
+        device.Peer(pid).Send(
+            ARP_MSG_IID(ARP_SUBINTF_ARPI),
+            Wire().U16(length).U8(flag).U8(6).U32(transaction).U32(0).U32(sequence).U32(77).Raw(body));
+        board::Run();
+    }
+
+    /// What an application was told, without acknowledgements, which are counted.
+    std::vector<Answer> Heard(uint32_t pid)
+    {
+        std::vector<Answer> answers;
+        for (const board::Message &message : device.Peer(pid).TakeSent()) {
+            WireReader read(message.bytes.data(), message.bytes.size());
+            if (read.U8(2) & ARP_MSG_FLAG_ACK) {
+                acknowledged++;
+                continue;
+            }
+            EXPECT_EQ(read.U16(0), message.bytes.size());
+            EXPECT_EQ(read.U32(16), 77u);
+            EXPECT_EQ(read.U32(24 + 64), 1u);  // the interface it asked about
+            answers.push_back({read.U32(12), read.U32(24 + 60), Text(read.Mac(24 + 42))});
+        }
+        return answers;
+    }
+
+    size_t Sent()
+    {
+        return port.TakeSent().size();
+    }
+};
+
+using Answers = std::vector<Answer>;
+
+TEST_F(PacketService, TellsEachApplicationOnceWhatBecameOfItsRequest)
+{
+    Send(ONE, {Item({.seconds = 3})}, 1);
+    EXPECT_EQ(port.TakeSent(), std::vector{Request({"192.0.2.1", OWN_MAC}, HOST.ip)});
+    Send(OTHER, {Item({})}, 2);
+    Device::Pass(2s);
+    Send(ONE, {Item({.seconds = 3})}, 1);  // goes on waiting
+    port.Receive(Reply(HOST, {"192.0.2.1", OWN_MAC}));
+    EXPECT_EQ(Heard(ONE), (Answers{{1, ARP_PKT_SRV_RESOLVED, HOST.mac}}));
+    EXPECT_EQ(Heard(OTHER), (Answers{{2, ARP_PKT_SRV_RESOLVED, HOST.mac}}));
+
+    Send(ONE, {Item({.ip = "192.0.2.8", .seconds = 3})}, 3);
+    Send(OTHER, {Item({.ip = "192.0.2.8"})}, 4);
+    Device::Pass(2s);
+    Send(ONE, {Item({.ip = "192.0.2.8", .seconds = 3})}, 3);
+    Device::Pass(2s);
+    EXPECT_EQ(Heard(ONE), (Answers{{3, ARP_PKT_SRV_NO_REPLY, NO_MAC}}));
+    EXPECT_EQ(Heard(OTHER), Answers{});
+    Device::Pass(2s);
+    EXPECT_EQ(Heard(OTHER), (Answers{{4, ARP_PKT_SRV_NO_REPLY, NO_MAC}}));
+    EXPECT_EQ(acknowledged, 0u);
+
+    Send(ONE, {Item({.ip = "192.0.2.9"})});
+    device.ExpectCleanEnd();
+}
+
+TEST_F(PacketService, AnswersFromTheTableWhatIsKnown)
+{
+    device.Miss(port.ifIndex, HOST.ip);
+    board::Run();
+    ASSERT_TRUE(device.Entry(HOST.ip));
+    Sent();
+    Send(ONE, {Item({.service = ARP_PKT_SRV_TABLE})}, 1);
+    EXPECT_EQ(Sent(), 1u);
+    port.Receive(Reply(HOST, {"192.0.2.1", OWN_MAC}));
+    EXPECT_EQ(Heard(ONE), (Answers{{1, ARP_PKT_SRV_RESOLVED, HOST.mac}}));
+    Sent();
+
+    Send(ONE, {Item({.service = ARP_PKT_SRV_TABLE | ARP_PKT_SRV_PACED})}, 2);
+    EXPECT_EQ(Heard(ONE), (Answers{{2, ARP_PKT_SRV_RESOLVED, HOST.mac}}));
+    const Ask other{.service = ARP_PKT_SRV_TABLE, .attributes = ARP_PKT_SRV_SAME_MAC, .mac = "02:00:00:00:00:08"};
+    Device::Pass(1s);
+    EXPECT_EQ(Sent(), 0u);
+    Send(ONE, {Item(other)}, 3);
+    EXPECT_EQ(Heard(ONE), Answers{});
+    EXPECT_EQ(Sent(), 1u);
+    EXPECT_EQ(acknowledged, 0u);
+}
+
+TEST_F(PacketService, SendsPacedPacketsNewestFirstWithinItsBudget)
+{
+    const auto ask = [](uint32_t i, uint16_t times = 1) {
+        return Item({.service = ARP_PKT_SRV_PACED, .ip = "192.0.2." + std::to_string(2 + i), .times = times});
+    };
+    for (uint32_t i = 0; i < 250; i++) {
+        Send(ONE, {ask(i)});
+    }
+    EXPECT_EQ(Heard(ONE), Answers{});
+    EXPECT_EQ(acknowledged, 250u);
+    Device::Pass(100ms);
+    const std::vector<Packet> first = port.TakeSent();
+    ASSERT_EQ(first.size(), 200u);
+    EXPECT_EQ(first[0].target.ip, "192.0.2.251");
+    Device::Pass(100ms);
+    EXPECT_EQ(Sent(), 50u);
+
+    Device::Pass(800ms);
+    Send(ONE, {ask(0, 5000)});
+    Device::Pass(1s);
+    EXPECT_EQ(Sent(), 2000u);
+    Device::Pass(2s);
+    EXPECT_EQ(Sent(), 3000u);
+
+    for (uint32_t i = 0; i < 4000; i += 500) {
+        Send(ONE, std::vector<Wire>(500, ask(0)));
+    }
+    Heard(ONE);
+    acknowledged = 0;
+    Send(ONE, {ask(0), Item({.ip = HOST.ip})});  // dropped whole
+    EXPECT_EQ(Sent(), 0u);
+    Send(ONE, {Item({.ip = HOST.ip})});
+    EXPECT_EQ(Sent(), 1u);
+    Heard(ONE);
+    EXPECT_EQ(acknowledged, 0u);
+    device.ExpectCleanEnd();
+}
+
+TEST_F(PacketService, FindsTheSenderThatTheRequestLeavesOpen)
+{
+    const Host own{"192.0.2.1", OWN_MAC}, given{"192.0.2.50", "02:00:00:00:00:50"};
+    const struct {
+        Ask ask;
+        std::vector<Packet> sent;
+    } cases[] = {
+        {{.fromMac = BROADCAST}, {Request(own, HOST.ip)}},
+        {{.from = given.ip, .fromMac = given.mac}, {Request(given, HOST.ip)}},
+        {{.attributes = ARP_PKT_SRV_GRATUITOUS, .ip = "0.0.0.0"}, {Gratuitous(own)}},
+        {{.ip = "198.51.100.7"}, {}},
+        {{.ip = "127.0.0.1"}, {}},
+        {{.from = given.ip, .fromMac = NO_MAC, .ifIndex = 99}, {}},
+    };
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.ask.ip + " from " + each.ask.from);
+        Send(ONE, {Item(each.ask)});
+        EXPECT_EQ(port.TakeSent(), each.sent);
+    }
+    port.Down();
+    Sent();
+    Send(ONE, {Item({})});
+    EXPECT_EQ(Sent(), 0u);
+}
+
+TEST_F(PacketService, SendsThroughItsSocketWithACopyForTheDeviceItself)
+{
+    device.Run([](ARP_COMP_CB *ctx) { return ARP_VR_SearchOrCreateVrNode(0, ctx); });
+    board::Run();
+    Send(ONE, {Item({.service = ARP_PKT_SRV_SOCKET, .fromMac = OWN_MAC, .outerVlan = 10})});
+    const std::vector<board::Packet> sent = device.Part<board::Packets>().TakeSent();
+    ASSERT_EQ(sent.size(), 2u);
+    EXPECT_EQ(sent[0].data, sent[1].data);
+    EXPECT_TRUE(sent[0].sendIfIndex == port.ifIndex && sent[0].receiveIfIndex == 0);
+    EXPECT_TRUE(sent[1].receiveIfIndex == port.ifIndex && sent[1].sendIfIndex == 0);
+    WireReader packet(sent[0].data.data(), sent[0].data.size());
+    EXPECT_EQ(packet.U32(24), Ip(HOST.ip));
+}
+
+TEST_F(PacketService, RelaysGratuitousPacketsUntilTheApplicationAnswers)
+{
+    Send(ONE, {Item({.service = ARP_PKT_SRV_RELAY})});
+    port.Queue(Gratuitous(HOST)).info[MBUF_INFO_L2VPN] = board::Record(24).U32(4, 9).U8(22, 6);
+    board::Run();
+    const auto told = device.Peer(ONE).TakeSent();
+    ASSERT_EQ(told.size(), 2u);  // the acknowledgement comes first
+    Wire item;
+    item.Raw({told[1].bytes.begin() + 20, told[1].bytes.end()});
+    Send(ONE, {item}, 0, 0, 1);  // is no answer
+    Device::Pass(5s);
+    const auto again = device.Peer(ONE).TakeSent();
+    ASSERT_EQ(again.size(), 1u);
+    WireReader number(again[0].bytes.data(), again[0].bytes.size());
+    Send(ONE, {item}, 0, ARP_MSG_FLAG_ACK, number.U32(4));
+    Device::Pass(5s);
+    EXPECT_TRUE(device.Peer(ONE).TakeSent().empty());
+}
+
+TEST_F(PacketService, StopsAtAnItemThatIsLongerThanItsMessage)
+{
+    Wire cut = Item({});
+    cut.pop_back();
+    const Wire paced = Item({.service = ARP_PKT_SRV_PACED}), tooShort = Wire().U16(REQUEST).U16(4).U32(1);
+    Send(ONE, {paced, cut});
+    Heard(ONE);
+    EXPECT_EQ(acknowledged, 0u);
+    Send(ONE, {tooShort, paced, Item({}, CANCEL)});
+    Heard(ONE);
+    EXPECT_EQ(acknowledged, 1u);
+    EXPECT_EQ(Sent(), 0u);
+    Device::Pass(100ms);
+    EXPECT_EQ(Sent(), 2u);
+    for (uint32_t i = 0; i < 8; i++) {
+        Send(OTHER, {Wire().U16(RELAY).U16(4).U32(i)});
+    }
+    const ARP_LIST &records = device.Context()->pktSrv->records;
+    EXPECT_EQ(records.count, 10u);
+    EXPECT_EQ(ARP_LIST_First<&ARP_PKT_SRV_RECORD::link>(records)->SrvType, 7u);
+    EXPECT_EQ(ARP_LIST_Last<&ARP_PKT_SRV_RECORD::link>(records)->Pid, ONE);
+}
+
+}  // namespace
