@@ -162,11 +162,11 @@ ARP_KPI_IFNET *ARP_KPI_IFNET_AddNode(uint32_t ifIndex, uint32_t ifType, ARP_COMP
 
 void ARP_KPI_IFNET_DelNode(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    ARP_KPI_IFNET *kpi = ARP_COR_PM_IsSupported(ctx) ? ARP_KPI_IFNET_GetIfnetByIfKey(ifIndex, ctx) : nullptr;
+    ARP_KPI_IFNET *kpi = ARP_KPI_IFNET_GetIfnetByIfKey(ifIndex, ctx);
     if (!kpi) {
         return;
     }
-    if (kpi->ifName[0] != '\0') {
+    if (ctx->pm->library && kpi->ifName[0] != '\0') {
         ARP_COR_PM_KPI_DYN_INTERFACE_UnRegister(kpi->ifName, ctx);
     }
     if (ARP_HA_IsPrimaryState(ctx)) {

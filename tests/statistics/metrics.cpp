@@ -170,6 +170,12 @@ TEST_F(Metrics, AreCountedOnlyWhereSomebodyCollectsThem)
     device.Board().BecomePrimary();
     device.Pass(1min);
     EXPECT_EQ(Library().Objects(DYNAMIC), (std::vector{Board(), std::string("Ethernet1")}));
+
+    // It goes while nobody collects.
+    Library().supportsCounters = false;
+    device.Run([&](ARP_COMP_CB *ctx) { ARP_IFNET_DelIfnet(ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx), ctx); });
+    EXPECT_EQ(Library().Objects(DYNAMIC), std::vector{Board()});
+    EXPECT_EQ(device.Context()->kpi->num[0], 0u);
 }
 
 TEST_F(Metrics, TellWhatCameThroughEachForwardingNodeAndInAll)
