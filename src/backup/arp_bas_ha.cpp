@@ -146,10 +146,13 @@ void ARP_HA_ProcSendKeepAliveMsg(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     if (!cache) {  // there was no memory for it when the standby came
         cache = ARP_CACHE_SearchOrCreateMsgCache(ctx->SlaveCompCid, ARP_TO_STANDBY, ctx);
         if (cache) {
+            ARP_HA_IF_BatchBackup(ctx);
             ARP_HA_BeginAnew(cache, ctx);
         }
         return;
     }
+    ARP_HA_IF_FlushSendTree(cache, ctx);  // no flow control ends for what found no memory
+    ARP_HA_DupMacFlushSendTree(cache, ctx);
     switch (ctx->backup->batchState) {
     case ARP_HA_BATCH_NONE:  // no message was to be had for its begin
         ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_BEGIN, ctx);
@@ -317,6 +320,7 @@ constexpr EntryMessageProc ENTRY_MESSAGES[] = {
 constexpr ARP_MSG_PROC<void (*)(WireReader body, ARP_COMP_CB *ctx)> g_astArpHaProcBackupMsgFunc[] = {
     {ARP_HA_TYPE_ENTRY, ARP_HA_ProcTblBackupMsg},
     {ARP_HA_TYPE_GATEWAY_MAC, ARP_HA_ProcMffBackupMsg},
+    {ARP_HA_TYPE_INTERFACE, ARP_HA_IF_ProcBackupMsg},
     {ARP_HA_TYPE_SWIFT, ARP_HA_ProcSwiftBackupMsg},
     {ARP_HA_TYPE_DROP_RESET, ARP_HA_PKT_DROP_ProcBackupRstMsg},
     {ARP_HA_TYPE_DUP_MAC, ARP_HA_ProcDupMacBackUpMsg},
@@ -361,6 +365,7 @@ void SendHostsAndAlarms(ARP_COMP_CB *ctx)
 
 void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx)
 {
+    ARP_HA_IF_BatchBackup(ctx);
     ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_BEGIN, ctx);
     ARP_HA_BatchBackupMffMac(ctx);
     if (!ctx->backup->keepAliveTimer) {
@@ -409,6 +414,7 @@ void ARP_HA_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
     if (cache && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
         ARP_HA_FlushSendArpTree(cache, ctx);
+        ARP_HA_IF_FlushSendTree(cache, ctx);
         ARP_HA_DupMacFlushSendTree(cache, ctx);
         SendHostsAndAlarms(ctx);
     }

@@ -8,6 +8,12 @@ struct ARP_STAT_SWIFT_NODE;
 // What the standby gets beside entries and interfaces: all of it when it joins, then every change, which the headers of
 // their senders name. Received messages are handed in from offset 12 on.
 
+/// Interfaces. A refused batch goes on with those that wait.
+uint32_t ARP_HA_IF_BatchBackup(ARP_COMP_CB *ctx);
+void ARP_HA_IF_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+void ARP_HA_IF_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// Gateways of VLANs with MAC-forced forwarding.
 void ARP_HA_BatchBackupMffMac(ARP_COMP_CB *ctx);
 void ARP_HA_ProcMffBackupMsg(WireReader body, ARP_COMP_CB *ctx);
 

@@ -8,6 +8,9 @@
 #include "backup/arp_cor_ha.h"
 #include "backup/arp_svr_ha.h"
 #include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_msg.h"
+#include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
 #include "lab.h"
 #include "overlay/arp_bas_bd.h"
@@ -20,6 +23,8 @@
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_log_alarm_mac.h"
 #include "statistics/arp_stat_trace_swift.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_table_add.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -186,6 +191,57 @@ struct Half : lab::Device {
         });
     }
 
+    /// Interface 5 gets a MAC, an own and a VRRP address; port 6, known here alone, joins VLANs.
+    void SetUp(uint8_t number)
+    {
+        interfaces.JoinVlan(6, number, ARP_PV_FORWARDING);
+        interfaces.JoinVlan(6, number + 1, ARP_PV_DOWN);
+        Run([&](ARP_COMP_CB *ctx) {
+            ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(5, ctx);
+            const ARP_MAC mac = {{2, 0, 0, 0, 4, number}};
+            ARP_IFNET_MacChange(5, &mac, ctx);
+            const ARP_IF_IPADDR own = {0x0B000001u + number, 0xFFFFFF00, 0, 0, 1};
+            ARP_POLICY_AddPolicyByAddIpAddr(ifnet, &own, ctx);
+            ARP_TABLE_AddIfTable(ifnet, own.ipAddr, ctx);
+            const ARP_IF_IPADDR vrrp = {0x0B000101u + number, 0xFFFFFFFF, number};
+            ARP_POLICY_AddPolicyByAddVrrpIpAddr(ifnet, &vrrp, ctx);
+        });
+    }
+
+    void TearDown(uint8_t number)
+    {
+        interfaces.LeaveVlan(6, number);
+        Run([&](ARP_COMP_CB *ctx) {
+            ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(5, ctx);
+            const ARP_IF_IPADDR own = {0x0B000001u + number, 0xFFFFFF00}, vrrp = {0x0B000101u + number, 0xFFFFFFFF};
+            ARP_POLICY_DelPolicyByIPAddr(ifnet, &own, ctx);
+            ARP_IFNET_DelIfTable(ifnet, own.ipAddr, ctx);
+            ARP_POLICY_DelPolicyByIPAddrForVrrp(ifnet, &vrrp, ctx);
+        });
+    }
+
+    /// Their state, addresses, own entries and VLANs.
+    std::set<std::string> Interfaces()
+    {
+        std::set<std::string> all;
+        for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(Context()->ifnet->interfaces)) {
+            const std::string name = std::to_string(ifnet.IfIndex) + " ";
+            all.insert(name + lab::Text(ifnet.MacAddr) + " " + std::to_string(ifnet.IfStatus));
+            for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet.policies)) {
+                all.insert(name + "address " + std::to_string(policy.ipAddr) + "/" + std::to_string(policy.ipMask) +
+                           " " + lab::Text(policy.mac) + " " + std::to_string(policy.policyType) + " " +
+                           std::to_string(policy.primary));
+            }
+            for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
+                all.insert(name + "entry " + std::to_string(entry.key.IpAddr) + " " + lab::Text(entry.MacAddr));
+            }
+            for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(ifnet.pvs)) {
+                all.insert(name + "VLAN " + std::to_string(pv.key.vlanId) + " " + std::to_string(pv.state));
+            }
+        }
+        return all;
+    }
+
     std::string Gateways()
     {
         std::string text;
@@ -231,6 +287,7 @@ struct Boards {
         EXPECT_EQ(standby.DupMacs(), primary.DupMacs());
         EXPECT_EQ(standby.Hosts(), primary.Hosts());
         EXPECT_EQ(standby.Alarms(), primary.Alarms());
+        EXPECT_EQ(standby.Interfaces(), primary.Interfaces());
     }
 };
 
@@ -241,6 +298,7 @@ TEST(StandbyFeatures, AreThereFromTheStartAndFollowEveryChange)
     primary.FindGateway(GATEWAY, 1);
     primary.Claim(1, 20);
     primary.Announce(1, 9);
+    primary.SetUp(1);
     primary.Alarm(1);
     boards.Join();
     EXPECT_EQ(boards.standby.DupMacs().size(), 20u);
@@ -252,15 +310,18 @@ TEST(StandbyFeatures, AreThereFromTheStartAndFollowEveryChange)
     primary.Claim(21, 5);
     primary.Announce(7, 6, 2);
     primary.Withdraw(1);
+    primary.SetUp(100);
+    primary.TearDown(1);
     primary.Alarm(100);
     board::Run();
-    EXPECT_EQ(boards.standby.Alarms().size(), 7u);
+    EXPECT_EQ(boards.standby.Alarms().size(), 6u);  // one conflict went with the old MAC
     boards.ExpectSame();
 
     lab::Device::Pass(100s);
     primary.FindGateway(GATEWAY, 3);
     primary.Claim(1, 3);
     primary.ClearAlarms();
+    primary.TearDown(100);
     lab::Device::Pass(100s);
     EXPECT_EQ(primary.DupMacs().size(), 3u);
     boards.ExpectSame();
@@ -272,8 +333,11 @@ TEST(StandbyFeatures, WaitWhileTheStandbyIsBusy)
 {
     Boards boards;
     boards.primary.Claim(1, 20);
+    boards.primary.SetUp(1);
     boards.link.SetFlowControl(true);
     boards.Join();
+    boards.primary.SetUp(50);
+    boards.primary.TearDown(1);
     lab::Device::Pass(100s);
     boards.primary.Claim(5, 20);
     lab::Device::Pass(100s);  // the first four are gone before they could be told
