@@ -29,6 +29,7 @@
 #include "statistics/arp_bas_te.h"
 #include "statistics/arp_log_alarm_failure.h"
 #include "statistics/arp_bas_usertrace.h"
+#include "statistics/arp_stat_trace_swift.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
 
@@ -98,6 +99,7 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"tbl-probe-cache", ARP_MNT_tblProbeCacheInfo},
     {"white-list", ARP_MNT_WhitelistInfo},
     {"l2vpn", ARP_MNT_GetL2VpnInfo},
+    {"swift", ARP_MNT_GetSwiftInfo},
     {"usrtrace-info", ARP_MNT_GetUsrTraceInfo},
     {"nat-pool", ARP_MNT_GetNatPool},
     {"nat-gra", ARP_MNT_GetNatGra},

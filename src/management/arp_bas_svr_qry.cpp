@@ -13,14 +13,15 @@
 #include "overlay/arp_bas_bd.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_anyway_proxy.h"
+#include "statistics/arp_stat_trace.h"
 #include "statistics/arp_stat_trace_swift.h"
 #include "table/arp_bas_table.h"
 
 namespace {
 
-constexpr uint32_t ERR_PKT_CLASS = 0x08592120, LOCAL_CE_CLASS = 0x08592121, SUPP_CLASS = 0x08592125,
-                   SWIFT_CLASS = 0x08592129, SWIFT_COUNT_CLASS = 0x08592130, BD_PKT_CLASS = 0x0d572125,
-                   ANYWAY_PROXY_CLASS = 0x0859213c;
+constexpr uint32_t ERR_PKT_CLASS = 0x08592120, LOCAL_CE_CLASS = 0x08592121, TRACE_CLASS = 0x08592122,
+                   SUPP_CLASS = 0x08592125, SWIFT_CLASS = 0x08592129, SWIFT_COUNT_CLASS = 0x08592130,
+                   BD_PKT_CLASS = 0x0d572125, ANYWAY_PROXY_CLASS = 0x0859213c;
 constexpr uint32_t ANY_FLOW = 0xFFFFFFFF;
 
 /// Shows the records of a list that are wanted; a page goes on where the one before ended.
@@ -49,6 +50,26 @@ std::array<uint8_t, 343> PackErrPkt(const ARP_STAT_ERR_PKT &packet)
         const bool isLast = (i + 1) % LINE == 0 || i + 1 == ARP_WIRE_LENGTH;
         text.Add(" %02X%s", packet.packet[i], isLast ? "\r\n" : "");
     }
+    return record.bytes;
+}
+
+enum TraceKind : uint32_t { TRACE_END = 1, TRACE_CHANGE = 2 };
+
+std::array<uint8_t, 47> ARP_SH_QRY_PackTrackTbl(const ARP_STAT_TRACE_NODE &trace, TraceKind kind)
+{
+    constexpr uint32_t TUNNEL = 0xFFFFFFFF;
+    ARP_QRY_Record<47> record;
+    record.At(0)
+        .U32(kind)
+        .U32(trace.ipAddr)
+        .Mac(trace.mac)
+        .U16(trace.vlanId)
+        .U32(trace.isOldTunnel ? TUNNEL : trace.oldIfIndex)
+        .U32(trace.isNewTunnel ? TUNNEL : trace.newIfIndex)
+        .U16(trace.oldNickName)
+        .U16(trace.newNickName);
+    record.Time(28, trace.time);
+    record.At(39).U32(trace.bdId).U16(trace.oldPeVid).U16(trace.newPeVid);
     return record.bytes;
 }
 
@@ -158,6 +179,33 @@ uint32_t ARP_SH_QRY_ProcGetLocalCeMac(ARP_COMP_CB *ctx, CMF_QUERY *query)
         .U32((seconds + MINUTE - 1) / MINUTE)
         .U16(entry->PeVid);
     CMF_AddRec(query->answer, record.bytes.data(), record.bytes.size(), LOCAL_CE_CLASS);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_QRY_ProcGetArpTraceInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    uint32_t vrId = 0;
+    const ARP_QRY_CONDITION conditions[] = {{10, &vrId, sizeof vrId}};
+    ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
+    struct Place {
+        uint32_t list, position;
+    };
+    ARP_QRY_Page<Place> page(query, TRACE_CLASS);
+    const struct {
+        const ARP_LIST &traces;
+        TraceKind kind;
+    } lists[] = {{ctx->swift->ends, TRACE_END}, {ctx->swift->changes, TRACE_CHANGE}};
+    for (uint32_t list = page.from.list; list < std::size(lists); list++) {
+        const uint32_t from = list == page.from.list ? page.from.position : 0;
+        uint32_t position = 0;
+        for (const auto &trace : ARP_LIST_Each<&ARP_STAT_TRACE_NODE::link>(lists[list].traces)) {
+            const uint32_t at = position++;
+            if (at >= from && trace.vrId == vrId &&
+                !page.Show(ARP_SH_QRY_PackTrackTbl(trace, lists[list].kind), {list, at}, {list, position})) {
+                return ARP_RESULT_OK;
+            }
+        }
+    }
     return ARP_RESULT_OK;
 }
 

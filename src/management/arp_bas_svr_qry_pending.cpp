@@ -5,11 +5,6 @@ uint32_t ARP_SH_QRY_ProcGetArpPadsDiag(ARP_COMP_CB *, CMF_QUERY *)
     return 0;
 }
 
-uint32_t ARP_SH_QRY_ProcGetArpTraceInfo(ARP_COMP_CB *, CMF_QUERY *)
-{
-    return 0;
-}
-
 uint32_t ARP_SH_QRY_ProcGetQueryDualPkt(ARP_COMP_CB *, CMF_QUERY *)
 {
     return 0;

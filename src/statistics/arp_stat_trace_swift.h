@@ -5,6 +5,8 @@
 #include "frame/list.h"
 #include "frame/tree.h"
 
+class ARP_TextWriter;
+struct ARP_INNER_DATA_QRY;
 struct ARP_TBL_DATA;
 struct ARP_TBL_ENTRY;
 
@@ -42,16 +44,18 @@ using ARP_SWIFT_TREE = ARP_RBT<&ARP_STAT_SWIFT_NODE::node, ARP_STAT_Swift_Global
 
 struct ARP_SWIFT_BLOCK {
     DUX_RBT_TREE tree;
-    ARP_LIST nodes;  // moved last comes first
+    ARP_LIST nodes;          // moved last comes first
+    ARP_LIST changes, ends;  // ARP_STAT_TRACE_NODE of entries that changed their way and that aged, oldest first
 };
 
 /// Counts an entry's move and tells the subscribers of such alarms.
 void ARP_STAT_Swift_ArpTable(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
-
-ARP_STAT_SWIFT_NODE *ARP_STAT_Search_SwiftTable(const ARP_SWIFT_KEY &key, ARP_COMP_CB *ctx);
 
 /// Forgets the moves of a VR, on the standby too.
 uint32_t ARP_STAT_DelSwiftByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Releases all of them.
 void ARP_STAT_Swift_DeInit(ARP_COMP_CB *ctx);
+
+/// Shows the first and the last move of an entry.
+uint32_t ARP_MNT_GetSwiftInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
