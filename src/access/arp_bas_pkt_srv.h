@@ -88,6 +88,17 @@ struct ARP_PKT_SRV_BLOCK {
         uint16_t periodSent;  // what they spent
         uint32_t mallocErr, received, cached, sent, timerInvalid;
     } cache;
+
+    ARP_LIST gateways;  // that applications have watched, by pid
+
+    /// Who announces its stack through us, where, and the extension {u16 type, u16 length, data} of the packets.
+    struct {
+        uint32_t Pid;
+        uint32_t IfIndex;
+        uint32_t extensionLength;
+        uint8_t *extension;
+        uintptr_t timer;
+    } stack;
 };
 
 uint32_t ARP_PKT_SRV_Init(ARP_COMP_CB *ctx);
@@ -142,12 +153,18 @@ uint32_t ARP_PKT_SRV_CheckIPAddr(uint32_t ipAddr);
 
 // ---- watched gateways and announcements of a stack
 
+/// Watches the appended gateways until one series of requests stays unanswered; without any it ends the watch.
 uint32_t ARP_PKT_SRV_GateWayReq(const ARP_PKT_SRV_REQUESTER &from, const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx);
 uint32_t ARP_PKT_SRV_DelGateWayReqNode(const ARP_PKT_SRV_REQ &request, const ARP_PKT_SRV_REQUESTER &from,
                                        ARP_COMP_CB *ctx);
 uint32_t ARP_PKT_SRV_ProcGateWayReply(uint32_t ifIndex, uint32_t senderIp, ARP_COMP_CB *ctx);
+
+/// Announces an interface every second with the appended data, for one application at a time.
 uint32_t ARP_PKT_SRV_StackReq(uint32_t pid, const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx);
 uint32_t ARP_PKT_SRV_StackCancel(uint32_t pid, ARP_COMP_CB *ctx);
 
-/// Another device has an address of the interface.
+/// Another device has an address of the interface: the application that announces it gets the other's data.
 void ARP_PKT_SRV_NotifyIpConflict(uint32_t ifIndex, ARP_COMP_CB *ctx);
+
+/// Ends all of it.
+void ARP_PKT_SRV_FreeWatches(ARP_COMP_CB *ctx);

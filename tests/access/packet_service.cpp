@@ -268,4 +268,96 @@ TEST_F(PacketService, StopsAtAnItemThatIsLongerThanItsMessage)
     EXPECT_EQ(ARP_LIST_Last<&ARP_PKT_SRV_RECORD::link>(records)->Pid, ONE);
 }
 
+/// A request with what is appended to it.
+Wire With(const Ask &ask, const Wire &appended, uint32_t period = 0)
+{
+    Wire item = Item(ask);
+    const auto length = static_cast<uint16_t>(appended.size());
+    const Wire head = Wire().U16(REQUEST).U16(static_cast<uint16_t>(88 + length)), seconds = Wire().U32(period);
+    std::copy(head.begin(), head.end(), item.begin());
+    std::copy(seconds.begin(), seconds.end(), item.begin() + 4 + 64);
+    item.resize(90);
+    return item.U16(length).Raw(appended);
+}
+
+TEST_F(PacketService, WatchesGatewaysUntilNoneAnswers)
+{
+    const Ask watch{.service = ARP_PKT_SRV_GATEWAY, .times = 3, .seconds = 2};
+    const Wire gateways = Wire().U32(0).U32(Ip("192.0.2.8")).U32(0).U32(Ip(HOST.ip)).U32(0).U32(Ip(HOST.ip));
+    const auto unreachable = [&] {
+        size_t count = 0;
+        for (const board::Message &message : device.Peer(ONE).TakeSent()) {
+            WireReader read(message.bytes.data(), message.bytes.size());
+            count += !(read.U8(2) & ARP_MSG_FLAG_ACK) && read.U32(24 + 60) == ARP_PKT_SRV_UNREACHABLE;
+        }
+        return count;
+    };
+    Send(ONE, {With(watch, gateways, 30)});
+    EXPECT_EQ(Sent(), 2u);
+    Device::Pass(5s);
+    EXPECT_EQ(Sent(), 4u);
+    port.Receive(Reply(HOST, {"192.0.2.1", OWN_MAC}));
+    Device::Pass(29s);
+    EXPECT_EQ(Sent(), 0u);
+    Device::Pass(2s);
+    EXPECT_EQ(Sent(), 2u);
+    EXPECT_EQ(unreachable(), 0u);
+    port.Down();  // the tries that can't be sent count too
+    Device::Pass(5s);
+    EXPECT_EQ(unreachable(), 1u);
+    port.Up();
+    Device::Pass(60s);
+    Sent();
+
+    Send(ONE, {With(watch, gateways)});
+    Send(ONE, {Item(watch, CANCEL)});
+    Send(OTHER, {With(watch, gateways)});
+    Send(OTHER, {With(watch, {})});
+    Sent();
+    Device::Pass(10s);
+    EXPECT_EQ(Sent(), 0u);
+    EXPECT_EQ(unreachable(), 0u);
+    Send(ONE, {With(watch, gateways)});
+    device.ExpectCleanEnd();
+}
+
+TEST_F(PacketService, AnnouncesAStackAndHandsBackWhatAnotherOneAnnounces)
+{
+    const Ask announce{.service = ARP_PKT_SRV_STACK};
+    const Wire extension = Wire().U16(1).U16(4).U32(0xABCD);
+    const auto extended = [&] {
+        size_t count = 0;
+        for (const board::Packet &packet : device.Part<board::Packets>().TakeSent()) {
+            count += packet.data.size() >= 36 && std::equal(extension.begin(), extension.end(), &packet.data[28]);
+        }
+        return count;
+    };
+    Send(OTHER, {With(announce, Wire().U32(0x1234))});
+    extended();
+    Send(ONE, {With(announce, Wire().U32(0xABCD))});
+    EXPECT_EQ(extended(), 1u);
+    Send(OTHER, {Item(announce, CANCEL)});  // no longer its own
+    Device::Pass(3s);
+    EXPECT_EQ(extended(), 3u);
+
+    device.TakeSent();
+    for (const size_t cut : {0u, 1u}) {
+        board::Packet &packet = port.Queue(Gratuitous({"192.0.2.1", "02:00:00:00:00:99"}));
+        packet.data.resize(28);
+        packet.data.insert(packet.data.end(), extension.begin(), extension.end() - static_cast<std::ptrdiff_t>(cut));
+        board::Run();
+    }
+    const auto told = device.Peer(ONE).TakeSent();
+    ASSERT_EQ(told.size(), 1u);
+    ASSERT_EQ(told[0].bytes.size(), 116u);
+    EXPECT_EQ(WireReader(told[0].bytes.data(), 116).U32(112), 0xABCDu);
+
+    Send(ONE, {Item(announce, CANCEL)});
+    extended();
+    Device::Pass(3s);
+    EXPECT_EQ(extended(), 0u);
+    Send(ONE, {With(announce, Wire().U32(0xABCD))});
+    device.ExpectCleanEnd();
+}
+
 }  // namespace

@@ -1,0 +1,325 @@
+#include "access/arp_bas_pkt_srv.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_msg.h"
+#include "protocol/arp_bas_msg_snd.h"
+#include "protocol/arp_bas_packet.h"
+#include "protocol/arp_cor_pkt_send.h"
+
+namespace {
+
+struct ARP_PKT_SRV_GW_IP {
+    ARP_LINK link;
+    uint32_t ipAddr;
+};
+
+/// Gateways that an application has watched on an interface. A series of tries runs, or the time until the next one.
+struct ARP_PKT_SRV_GW_NODE {
+    ARP_LINK link;
+    ARP_PKT_SRV_REQUESTER from;
+    uint32_t Vs, Vrf, If;
+    uint32_t PrunePort;
+    uint32_t SrcIp;
+    uint16_t PeVid, CeVid;
+    uint16_t SendTimes, ExpireTime;  // tries a series, and seconds that each waits
+    uint16_t triesMade, triesSent;   // in this series; in all
+    uint32_t period;                 // seconds; 0: only one series
+    uintptr_t tryTimer, periodTimer;
+    ARP_LIST addresses;  // ARP_PKT_SRV_GW_IP, ascending
+};
+
+using Gateways = ARP_LIST_Each<&ARP_PKT_SRV_GW_NODE::link>;
+using Addresses = ARP_LIST_Each<&ARP_PKT_SRV_GW_IP::link>;
+
+ARP_PKT_SRV_GW_NODE *Find(const ARP_PKT_SRV_REQUESTER &from, const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx)
+{
+    for (ARP_PKT_SRV_GW_NODE &node : Gateways(ctx->pktSrv->gateways)) {
+        if (node.from == from && node.If == request.If && node.PeVid == request.PeVid) {
+            return &node;
+        }
+    }
+    return nullptr;
+}
+
+void Empty(ARP_PKT_SRV_GW_NODE &node, ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_PUB_RemoveTimer(&node.tryTimer, ctx);
+    ARP_TIMER_PUB_RemoveTimer(&node.periodTimer, ctx);
+    ARP_LIST_FreeAll<&ARP_PKT_SRV_GW_IP::link>(node.addresses);
+}
+
+void Free(ARP_PKT_SRV_GW_NODE &node, ARP_COMP_CB *ctx)
+{
+    Empty(node, ctx);
+    ARP_LIST_Free<&ARP_PKT_SRV_GW_NODE::link>(ctx->pktSrv->gateways, node);
+}
+
+bool AddAddress(ARP_PKT_SRV_GW_NODE &node, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    for (const ARP_PKT_SRV_GW_IP &address : Addresses(node.addresses)) {
+        if (address.ipAddr == ipAddr) {
+            return true;
+        }
+    }
+    auto *address = ARP_New<ARP_PKT_SRV_GW_IP>(ARP_MEM_PKT_SRV, ctx);
+    if (!address) {
+        return false;
+    }
+    address->ipAddr = ipAddr;
+    ARP_LIST_AddSorted<&ARP_PKT_SRV_GW_IP::link>(node.addresses, *address,
+                                                 [&](const ARP_PKT_SRV_GW_IP &other) { return other.ipAddr > ipAddr; });
+    return true;
+}
+
+void ARP_PKT_SRV_GATEWAY_ProcTimeout(uintptr_t address, uintptr_t, ARP_COMP_CB *ctx);
+
+void AwaitAnswer(ARP_PKT_SRV_GW_NODE &node, ARP_COMP_CB *ctx)
+{
+    if (node.tryTimer == 0 && node.ExpireTime != 0) {
+        ARP_TIMER_PUB_CreateTimer(node.ExpireTime, ARP_PKT_SRV_GATEWAY_ProcTimeout, reinterpret_cast<uintptr_t>(&node),
+                                  0, ARP_TIMER_ONCE, &node.tryTimer, ctx);
+    }
+}
+
+/// Asks every gateway once.
+uint32_t ARP_PKT_SRV_SendDetectBySrv(ARP_PKT_SRV_GW_NODE &node, ARP_PKT_SRV_REQ request, ARP_COMP_CB *ctx)
+{
+    ARP_LINK_INFO link;
+    ARP_PKT_SRV_SENDER sender;
+    ARP_PKT_HDR packet;
+    ARP_PKT_SRV_BuildLinkInfo(request, &link, ctx);
+    request.PktType = ARP_OP_REQUEST;
+    if (ARP_PKT_SRV_BuildPktSrcAddrInfo(request, &sender, ctx) != 0 ||
+        ARP_PKT_SRV_BuildArpPkt(request, sender, &packet) != 0) {
+        return ARP_RESULT_FAIL;
+    }
+    for (const ARP_PKT_SRV_GW_IP &address : Addresses(node.addresses)) {
+        ARP_LINK_INFO way = link;  // sending leaves marks in it
+        packet.uiDstIp = address.ipAddr;
+        ARP_SH_TRANS_PUB_SendArpPacket(&packet, &way, ctx);
+    }
+    node.triesSent++;
+    AwaitAnswer(node, ctx);
+    return ARP_RESULT_OK;
+}
+
+/// The next try. One that can't be sent, as while the interface is down, is one without an answer.
+void TryAgain(ARP_PKT_SRV_GW_NODE &node, ARP_COMP_CB *ctx)
+{
+    ARP_PKT_SRV_REQ request{};
+    request.Vs = node.Vs;
+    request.Vrf = node.Vrf;
+    request.If = node.If;
+    request.SrcIp = node.SrcIp;
+    request.PeVid = node.PeVid;
+    request.CeVid = node.CeVid;
+    request.PrunePort = node.PrunePort;
+    request.SendTimes = node.SendTimes;
+    request.ExpireTime = node.ExpireTime;
+    if (ARP_PKT_SRV_SendDetectBySrv(node, request, ctx) != 0) {
+        AwaitAnswer(node, ctx);
+    }
+}
+
+void ARP_PKT_SRV_GATEWAY_ProcTimeout(uintptr_t address, uintptr_t, ARP_COMP_CB *ctx)
+{
+    auto &node = *reinterpret_cast<ARP_PKT_SRV_GW_NODE *>(address);
+    node.tryTimer = 0;
+    node.triesMade++;
+    if (node.triesMade != node.SendTimes) {
+        TryAgain(node, ctx);
+        return;
+    }
+    ARP_PKT_SRV_REQ reply{};
+    reply.SrvType = ARP_PKT_SRV_GATEWAY;
+    reply.Vs = node.Vs;
+    reply.Vrf = node.Vrf;
+    reply.If = node.If;
+    reply.PeVid = node.PeVid;
+    reply.CeVid = node.CeVid;
+    reply.Result = ARP_PKT_SRV_UNREACHABLE;
+    ARP_PKT_SRV_SendReplyMsg(reply, node.from, ctx);
+    Free(node, ctx);
+}
+
+void ARP_PKT_SRV_GATEWAY_ProcPeriodTimeout(uintptr_t address, uintptr_t, ARP_COMP_CB *ctx)
+{
+    auto &node = *reinterpret_cast<ARP_PKT_SRV_GW_NODE *>(address);
+    node.periodTimer = 0;
+    ARP_TIMER_PUB_RemoveTimer(&node.tryTimer, ctx);
+    TryAgain(node, ctx);
+}
+
+// ---- announcements of a stack
+
+void FreeExtension(ARP_COMP_CB *ctx)
+{
+    auto &stack = ctx->pktSrv->stack;
+    ARP_MEM_Free(stack.extension);
+    stack.extension = nullptr;
+    stack.extensionLength = 0;
+}
+
+void StopStack(ARP_COMP_CB *ctx)
+{
+    auto &stack = ctx->pktSrv->stack;
+    FreeExtension(ctx);
+    ARP_TIMER_PUB_RemoveTimer(&stack.timer, ctx);
+    stack.Pid = stack.IfIndex = 0;
+}
+
+void ARP_PKT_SRV_StackTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    const auto &stack = ctx->pktSrv->stack;
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(stack.IfIndex, ctx);
+    if (!ifnet || !ARP_IFNET_IsUp(ifnet, ctx) || !stack.extension) {
+        return;
+    }
+    ctx->packet->extension = {stack.extension, stack.extensionLength};
+    ctx->ifnet->graSendType = ARP_PKT_SND_IF_UP;
+    ARP_IFNET_SendGratisPktByIf(ifnet, ctx);
+    ctx->ifnet->graSendType = 0;
+    ctx->packet->extension = {};
+}
+
+}  // namespace
+
+uint32_t ARP_PKT_SRV_GateWayReq(const ARP_PKT_SRV_REQUESTER &from, const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx)
+{
+    constexpr size_t ITEM = 8, AT_ADDRESS = 4;
+    ARP_PKT_SRV_GW_NODE *node = Find(from, request, ctx);
+    if (node) {
+        Empty(*node, ctx);
+    } else {
+        node = ARP_New<ARP_PKT_SRV_GW_NODE>(ARP_MEM_PKT_SRV, ctx);
+        if (!node) {
+            return ARP_RESULT_FAIL;
+        }
+        node->from = from;
+        node->Vs = request.Vs;
+        node->Vrf = request.Vrf;
+        node->If = request.If;
+        node->PrunePort = request.PrunePort;
+        node->SrcIp = request.SrcIp;
+        node->PeVid = request.PeVid;
+        node->CeVid = request.CeVid;
+        ARP_LIST_AddSorted<&ARP_PKT_SRV_GW_NODE::link>(
+            ctx->pktSrv->gateways, *node, [&](const ARP_PKT_SRV_GW_NODE &other) { return other.from.Pid > from.Pid; });
+    }
+    node->triesMade = node->triesSent = 0;
+    node->SendTimes = request.SendTimes;
+    node->ExpireTime = request.ExpireTime;
+    node->period = WireReader(request.ExtendInfo, sizeof request.ExtendInfo).U32(0);
+    WireReader items = request.appended;
+    for (size_t at = 0; at + ITEM <= items.Length(); at += ITEM) {
+        if (!AddAddress(*node, items.U32(at + AT_ADDRESS), ctx)) {
+            Free(*node, ctx);
+            return ARP_RESULT_FAIL;
+        }
+    }
+    if (node->addresses.count == 0) {
+        Free(*node, ctx);
+        return ARP_RESULT_FAIL;
+    }
+    return ARP_PKT_SRV_SendDetectBySrv(*node, request, ctx);
+}
+
+uint32_t ARP_PKT_SRV_DelGateWayReqNode(const ARP_PKT_SRV_REQ &request, const ARP_PKT_SRV_REQUESTER &from,
+                                       ARP_COMP_CB *ctx)
+{
+    if (ARP_PKT_SRV_GW_NODE *node = Find(from, request, ctx)) {
+        Free(*node, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_PKT_SRV_ProcGateWayReply(uint32_t ifIndex, uint32_t senderIp, ARP_COMP_CB *ctx)
+{
+    const auto watches = [&](const ARP_PKT_SRV_GW_NODE &node) {
+        for (const ARP_PKT_SRV_GW_IP &address : Addresses(node.addresses)) {
+            if (address.ipAddr == senderIp) {
+                return true;
+            }
+        }
+        return false;
+    };
+    for (ARP_PKT_SRV_GW_NODE &node : Gateways(ctx->pktSrv->gateways)) {
+        if (node.If != ifIndex || !watches(node)) {
+            continue;
+        }
+        node.triesMade = 0;
+        ARP_TIMER_PUB_RemoveTimer(&node.tryTimer, ctx);
+        if (node.periodTimer == 0 && node.period != 0) {
+            ARP_TIMER_PUB_CreateTimer(node.period, ARP_PKT_SRV_GATEWAY_ProcPeriodTimeout,
+                                      reinterpret_cast<uintptr_t>(&node), 0, ARP_TIMER_ONCE, &node.periodTimer, ctx);
+        }
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_PKT_SRV_StackReq(uint32_t pid, const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx)
+{
+    constexpr uint16_t STACK = 1;
+    constexpr uint32_t HEAD = 4, SECONDS = 1;
+    auto &stack = ctx->pktSrv->stack;
+    if (request.appendTlvLen == 0 || request.appendTlvLen > request.appended.Length()) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP PKT] ARP_PKT_SRV_StackReq, msg length error.");
+        return ARP_RESULT_FAIL;
+    }
+    FreeExtension(ctx);
+    stack.Pid = pid;
+    stack.IfIndex = request.If;
+    const uint32_t length = HEAD + request.appendTlvLen;
+    stack.extension = static_cast<uint8_t *>(ARP_MEM_Alloc(ARP_MEM_PKT_SRV, length, ctx));
+    if (!stack.extension) {
+        return ARP_RESULT_FAIL;
+    }
+    stack.extensionLength = length;
+    WireWriter(stack.extension, length)
+        .U16(STACK)
+        .U16(request.appendTlvLen)
+        .Bytes(request.appended.Data(), request.appendTlvLen);
+    if (stack.timer != 0) {
+        ARP_TIMER_PUB_ResetTimer(stack.timer, SECONDS, ctx);
+    } else {
+        ARP_TIMER_PUB_CreateTimer(SECONDS, ARP_PKT_SRV_StackTimeout, 0, 0, ARP_TIMER_PERIODIC, &stack.timer, ctx);
+    }
+    ARP_PKT_SRV_StackTimeout(0, 0, ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_PKT_SRV_StackCancel(uint32_t pid, ARP_COMP_CB *ctx)
+{
+    if (pid != ctx->pktSrv->stack.Pid) {
+        return ARP_RESULT_FAIL;
+    }
+    StopStack(ctx);
+    return ARP_RESULT_OK;
+}
+
+void ARP_PKT_SRV_NotifyIpConflict(uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    const auto &stack = ctx->pktSrv->stack;
+    if (stack.Pid == 0 || ifIndex != stack.IfIndex || !ARP_PKT_PUB_GetPktExt(ctx)) {
+        return;
+    }
+    WireReader packet(ctx->packet->current.data, ctx->packet->current.length);
+    ARP_PKT_SRV_REQ reply{};
+    reply.If = ifIndex;
+    reply.Result = ARP_PKT_SRV_RESOLVED;
+    reply.appendTlvLen = packet.U16(ARP_WIRE_LENGTH + 2);
+    reply.appended = packet.Part(ARP_WIRE_LENGTH + 4, reply.appendTlvLen);
+    if (packet) {
+        ARP_PKT_SRV_SendReplyMsg(reply, {stack.Pid, 0, 0}, ctx);
+    }
+}
+
+void ARP_PKT_SRV_FreeWatches(ARP_COMP_CB *ctx)
+{
+    for (ARP_PKT_SRV_GW_NODE &node : Gateways(ctx->pktSrv->gateways)) {
+        Free(node, ctx);
+    }
+    StopStack(ctx);
+}
