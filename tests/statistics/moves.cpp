@@ -5,6 +5,7 @@
 #include "cmf_board.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
 #include "protocol/arp_bas_packet.h"
 #include "statistics/arp_stat_trace.h"
 #include "statistics/arp_stat_trace_swift.h"
@@ -133,6 +134,31 @@ TEST_F(Moves, LeaveATraceWhenPacketsTakeAnotherWay)
         EXPECT_EQ(shown, row.expected) << row.what;
         device.Run([](ARP_COMP_CB *ctx) { ARP_STAT_Trace_DeInit(ctx); });
     }
+}
+
+TEST_F(Moves, OfAHostInAVlanAreSeenInItsPackets)
+{
+    constexpr uint32_t VLANIF = 0x0859A7E1;
+    constexpr uint16_t VLAN = 10;
+    device.Management().Create(VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
+    for (const uint32_t port : {101, 102}) {
+        constexpr auto MEMBER = static_cast<uint16_t>(VLAN << 4 | ARP_PV_FORWARDING << 1 | 1);
+        device.interfaces.Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = VLAN}, ARP_IFM_ATTR_PV_MEMBER,
+                                 Wire().U32(port).U16(0).U16(MEMBER));
+    }
+    device.Pass(5s);
+    for (const uint32_t port : {101, 102, 102}) {
+        board::Packet &buffer = vlanIf.Queue(Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
+        buffer.Common().vlanOrBdId = VLAN;
+        buffer.info[MBUF_INFO_LINK].U32(20, port);
+        device.Pass(10s);  // entries don't follow a host that moves to and fro in a moment
+    }
+    device.Pass(40min);
+    const auto traces = device.Management().Read(TRACES);
+    ASSERT_EQ(traces.size(), 2u);
+    EXPECT_EQ(traces[0].U32(16), 102u);  // where it was when it aged
+    EXPECT_EQ(traces[1].U32(16), 101u);
+    EXPECT_EQ(traces[1].U32(20), 102u);
 }
 
 TEST_F(Moves, TracesAreBoundedAndShownPageByPage)
