@@ -308,7 +308,7 @@ uint32_t ARP_PKT_SRV_DeInit(ARP_COMP_CB *ctx)
         }
         FreeWhenEmpty(*node, ctx);
     }
-    ARP_PKT_SRV_ClearRecords(ctx);
+    ARP_LIST_FreeAll<&ARP_PKT_SRV_RECORD::link>(ctx->pktSrv->records);
     return ARP_RESULT_OK;
 }
 
@@ -448,7 +448,8 @@ uint32_t ARP_PKT_SRV_SearchOrCreateRecord(WireReader value, uint32_t pid, uint32
     return ARP_RESULT_OK;
 }
 
-void ARP_PKT_SRV_ClearRecords(ARP_COMP_CB *ctx)
+uint32_t ARP_MNT_ClearServiceRecord(ARP_TextWriter &, ARP_INNER_DATA_QRY *, ARP_COMP_CB *ctx)
 {
     ARP_LIST_FreeAll<&ARP_PKT_SRV_RECORD::link>(ctx->pktSrv->records);
+    return ARP_RESULT_OK;
 }

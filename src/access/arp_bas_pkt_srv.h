@@ -5,7 +5,9 @@
 #include "frame/wire.h"
 #include "zel.h"
 
+class ARP_TextWriter;
 struct ARP_IFNET;
+struct ARP_INNER_DATA_QRY;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 
@@ -118,9 +120,12 @@ uint32_t ARP_PKT_SRV_CheckSrvNode(const ARP_IFNET *ifnet, const ARP_PKT_HDR *pac
 /// Tells an application what became of its request.
 uint32_t ARP_PKT_SRV_SendReplyMsg(const ARP_PKT_SRV_REQ &reply, const ARP_PKT_SRV_REQUESTER &to, ARP_COMP_CB *ctx);
 
-/// Notes the value of an item as the newest record, and forgets all records.
+/// Notes the value of an item as the newest record.
 uint32_t ARP_PKT_SRV_SearchOrCreateRecord(WireReader value, uint32_t pid, uint32_t direction, ARP_COMP_CB *ctx);
-void ARP_PKT_SRV_ClearRecords(ARP_COMP_CB *ctx);
+
+/// Displays of the inner data: the first one forgets the records, the second one shows the packets that wait.
+uint32_t ARP_MNT_ClearServiceRecord(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetPkgSrvInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 
 // ---- sending
 

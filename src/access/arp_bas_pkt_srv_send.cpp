@@ -7,6 +7,7 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_msg_arpi.h"
 #include "frame/memory.h"
+#include "frame/text.h"
 #include "interface/arp_bas_ifnet.h"
 #include "protocol/arp_bas_mbuf.h"
 #include "protocol/arp_bas_msg_snd.h"
@@ -331,4 +332,18 @@ void ARP_PKG_SRV_FreeCache(ARP_COMP_CB *ctx)
 {
     ARP_LIST_FreeAll<&ARP_PKG_SRV_CACHE_NODE::link>(ctx->pktSrv->cache.nodes);
     ARP_TIMER_PUB_RemoveMsTimer(&ctx->pktSrv->cache.timer, ctx);
+}
+
+uint32_t ARP_MNT_GetPkgSrvInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *, ARP_COMP_CB *ctx)
+{
+    const auto &cache = ctx->pktSrv->cache;
+    page.Add("  Record number    = %u \r\n", cache.nodes.count)
+        .Add("  MallocErr        = %u \r\n", cache.mallocErr)
+        .Add("  Receive number   = %u \r\n", cache.received)
+        .Add("  Send number      = %u \r\n", cache.sent)
+        .Add("  Period number    = %u \r\n", cache.period)
+        .Add("  PeriodSend number= %u \r\n", cache.periodSent)
+        .Add("  TimerInvalid     = %u \r\n", cache.timerInvalid)
+        .Add("  List Record number= %u \r\n", cache.nodes.count);
+    return ARP_RESULT_OK;
 }

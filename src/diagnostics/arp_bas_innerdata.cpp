@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "access/arp_bas_l2vpn.h"
+#include "access/arp_bas_pkt_srv.h"
 #include "access/arp_bas_nat.h"
 #include "diagnostics/arp_bas_innerdata_show.h"
 #include "dux.h"
@@ -99,6 +100,8 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"tbl-probe-cache", ARP_MNT_tblProbeCacheInfo},
     {"white-list", ARP_MNT_WhitelistInfo},
     {"l2vpn", ARP_MNT_GetL2VpnInfo},
+    {"pkgsrv", ARP_MNT_GetPkgSrvInfo},
+    {"clear-record", ARP_MNT_ClearServiceRecord},
     {"swift", ARP_MNT_GetSwiftInfo},
     {"usrtrace-info", ARP_MNT_GetUsrTraceInfo},
     {"nat-pool", ARP_MNT_GetNatPool},

@@ -4,6 +4,7 @@
 
 #include <iterator>
 
+#include "access/arp_bas_pkt_srv.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
@@ -21,7 +22,7 @@ namespace {
 
 constexpr uint32_t ERR_PKT_CLASS = 0x08592120, LOCAL_CE_CLASS = 0x08592121, TRACE_CLASS = 0x08592122,
                    SUPP_CLASS = 0x08592125, SWIFT_CLASS = 0x08592129, SWIFT_COUNT_CLASS = 0x08592130,
-                   BD_PKT_CLASS = 0x0d572125, ANYWAY_PROXY_CLASS = 0x0859213c;
+                   SERVICE_CLASS = 0x08592131, BD_PKT_CLASS = 0x0d572125, ANYWAY_PROXY_CLASS = 0x0859213c;
 constexpr uint32_t ANY_FLOW = 0xFFFFFFFF;
 
 /// Shows the records of a list that are wanted; a page goes on where the one before ended.
@@ -50,6 +51,19 @@ std::array<uint8_t, 343> PackErrPkt(const ARP_STAT_ERR_PKT &packet)
         const bool isLast = (i + 1) % LINE == 0 || i + 1 == ARP_WIRE_LENGTH;
         text.Add(" %02X%s", packet.packet[i], isLast ? "\r\n" : "");
     }
+    return record.bytes;
+}
+
+std::array<uint8_t, 117> ARP_SH_QRY_PackSrvRecord(const ARP_PKT_SRV_RECORD &exchange)
+{
+    constexpr size_t TEXT_ROOM = 10;
+    ARP_QRY_Record<117> record;
+    ARP_TextWriter(reinterpret_cast<char *>(record.bytes.data()), TEXT_ROOM)
+        .Add("%s", exchange.Direction == ARP_PKT_SRV_SENT ? "Send" : "Receive");
+    record.At(10).U32(exchange.Pid).U32(exchange.SrcIp).U32(exchange.DstIp);
+    record.At(70).U32(exchange.SrvType).U32(exchange.AttFlag).U32(exchange.Result);
+    record.Time(82, exchange.time);
+    record.At(113).U32(exchange.If);
     return record.bytes;
 }
 
@@ -235,6 +249,12 @@ uint32_t ARP_SH_QRY_GetCount(ARP_COMP_CB *ctx, CMF_QUERY *query)
         CMF_AddRec(query->answer, record.bytes.data(), record.bytes.size(), SWIFT_COUNT_CLASS);
     }
     return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_QRY_GetSrvRecord(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    return ShowList<&ARP_PKT_SRV_RECORD::link>(
+        ctx->pktSrv->records, query, SERVICE_CLASS, [](const auto &) { return true; }, ARP_SH_QRY_PackSrvRecord);
 }
 
 uint32_t ARP_SH_QRY_GetBDPktInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)

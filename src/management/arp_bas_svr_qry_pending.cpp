@@ -9,8 +9,3 @@ uint32_t ARP_SH_QRY_ProcGetQueryDualPkt(ARP_COMP_CB *, CMF_QUERY *)
 {
     return 0;
 }
-
-uint32_t ARP_SH_QRY_GetSrvRecord(ARP_COMP_CB *, CMF_QUERY *)
-{
-    return 0;
-}

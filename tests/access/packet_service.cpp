@@ -212,6 +212,22 @@ TEST_F(PacketService, FindsTheSenderThatTheRequestLeavesOpen)
     EXPECT_EQ(Sent(), 0u);
 }
 
+TEST_F(PacketService, SendsFromAVirtualAddressOnlyWhileTheDeviceHoldsIt)
+{
+    constexpr uint32_t CONFIGURED_VIP = 0x09BDA4C6;
+    const Host own{"192.0.2.1", "00:00:5e:00:01:07"};
+    device.Management().Create(CONFIGURED_VIP, board::Record(16).U32(0, port.ifIndex).U8(4, 7).U32(8, Ip(own.ip)));
+    Sent();
+    Send(ONE, {Item({.fromMac = BROADCAST})});
+    EXPECT_EQ(Sent(), 0u);
+    device.interfaces.Set({.ifIndex = port.ifIndex}, ARP_IFM_ATTR_VRRP_IP_MASK,
+                          Wire().U32(Ip(own.ip)).U8(24).U8(7).U16(0));
+    Device::Pass(5s);
+    Sent();
+    Send(ONE, {Item({.fromMac = BROADCAST})});
+    EXPECT_EQ(port.TakeSent(), std::vector{Request(own, HOST.ip)});
+}
+
 TEST_F(PacketService, SendsThroughItsSocketWithACopyForTheDeviceItself)
 {
     device.Run([](ARP_COMP_CB *ctx) { return ARP_VR_SearchOrCreateVrNode(0, ctx); });
@@ -262,10 +278,15 @@ TEST_F(PacketService, StopsAtAnItemThatIsLongerThanItsMessage)
     for (uint32_t i = 0; i < 8; i++) {
         Send(OTHER, {Wire().U16(RELAY).U16(4).U32(i)});
     }
-    const ARP_LIST &records = device.Context()->pktSrv->records;
-    EXPECT_EQ(records.count, 10u);
-    EXPECT_EQ(ARP_LIST_First<&ARP_PKT_SRV_RECORD::link>(records)->SrvType, 7u);
-    EXPECT_EQ(ARP_LIST_Last<&ARP_PKT_SRV_RECORD::link>(records)->Pid, ONE);
+    constexpr uint32_t RECORDS = 0x08592131;
+    const std::vector<board::Record> records = device.Management().Read(RECORDS);
+    ASSERT_EQ(records.size(), 10u);
+    EXPECT_EQ(records[0].U32(10), OTHER);
+    EXPECT_EQ(records[0].U32(70), 7u);
+    EXPECT_EQ(records[9].U32(10), ONE);
+    EXPECT_EQ(records[9].U32(18), Ip(HOST.ip));
+    device.Show(ARP_MNT_ClearServiceRecord);
+    EXPECT_TRUE(device.Management().Read(RECORDS).empty());
 }
 
 /// A request with what is appended to it.
