@@ -136,6 +136,9 @@ ARP_IP_CONFLICT_TRAP_NODE *ARP_IP_CONFLICT_SearchOrCreate(uint32_t type, uint32_
         return known;
     }
     ARP_IP_CONFLICT_BLOCK &block = *ctx->ipConflict;
+    if (block.timer == 0) {
+        StartWindow(ctx);  // in a full window too: the platform may have refused its timer
+    }
     auto *trap = block.trapNum[type] < TRAP_MAX ? ARP_New<ARP_IP_CONFLICT_TRAP_NODE>(ARP_MEM_MAIN, ctx) : nullptr;
     if (!trap) {
         return nullptr;
@@ -145,9 +148,6 @@ ARP_IP_CONFLICT_TRAP_NODE *ARP_IP_CONFLICT_SearchOrCreate(uint32_t type, uint32_
     trap->vrId = vrId;
     trap->vrfIndex = vrfIndex;
     ARP_LIST_AddFirst(block.traps, trap->link);
-    if (block.timer == 0) {
-        StartWindow(ctx);
-    }
     return trap;
 }
 

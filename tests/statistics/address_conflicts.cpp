@@ -127,6 +127,29 @@ TEST_F(AddressConflicts, OfManyAddressesAreReportedTenAtATime)
     EXPECT_EQ(Traps(), 1u);
 }
 
+TEST_F(AddressConflicts, AreReportedAgainAfterATimerWasRefused)
+{
+    const auto collideAll = [&] {
+        for (int host = 10; host < 20; host++) {
+            CollideAgain(host);
+        }
+    };
+    collideAll();
+    collideAll();
+    EXPECT_EQ(Traps(), 10u);
+    device.Refuse({.call = "APPTMR_CreateOnceTimer", .times = 100});
+    device.Pass(601s);
+    device.Allow();
+    EXPECT_EQ(device.Context()->ipConflict->timer, 0u);
+    collideAll();
+    EXPECT_EQ(Traps(), 10u);
+    Collide(30);
+    EXPECT_EQ(Traps(), 0u);
+    device.Pass(601s);
+    Collide(31);
+    EXPECT_EQ(Traps(), 1u);
+}
+
 TEST_F(AddressConflicts, KeepTheLastTwoHundredSightingsAndTellThemInPages)
 {
     Collide(7);
