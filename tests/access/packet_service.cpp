@@ -381,4 +381,37 @@ TEST_F(PacketService, AnnouncesAStackAndHandsBackWhatAnotherOneAnnounces)
     device.ExpectCleanEnd();
 }
 
+/// Whichever call of the platform fails, the next request is served and nothing is left behind.
+TEST_F(PacketService, OutlivesEveryRefusal)
+{
+    const Wire gateway = Wire().U32(0).U32(Ip("192.0.2.8"));
+    const std::vector<Wire> all = {Item({.service = ARP_PKT_SRV_WAIT | ARP_PKT_SRV_PACED, .seconds = 1}),
+                                   With({.service = ARP_PKT_SRV_GATEWAY, .times = 2, .seconds = 1}, gateway, 1),
+                                   With({.service = ARP_PKT_SRV_STACK}, Wire().U32(7))};
+    uint32_t refused = 0;
+    for (bool failed = true; failed; refused++) {
+        device.lastRefused.clear();
+        device.Refuse({.call = "", .skip = refused});
+        Send(ONE, all);
+        port.Receive(Reply({"192.0.2.8", HOST.mac}, {"192.0.2.1", OWN_MAC}));
+        Device::Pass(4s);
+        failed = !device.lastRefused.empty();
+        // A timer that can't be deleted is reported by the timers themselves.
+        EXPECT_EQ(device.faults.size(), device.lastRefused == "APPTMR_DeleteTimer" ? 1u : 0u) << device.lastRefused;
+        device.faults.clear();
+        device.Allow();
+        device.TakeSent();
+        device.Peer(ONE).TakeSent();
+        Sent();
+        Send(ONE, {Item({.seconds = 1})}, 5);
+        EXPECT_EQ(Sent(), 1u);
+        Device::Pass(1s);
+        EXPECT_EQ(Heard(ONE).size(), 1u) << "after refusal " << refused;
+        Send(ONE, {With({.service = ARP_PKT_SRV_GATEWAY}, {}), Item({.service = ARP_PKT_SRV_STACK}, CANCEL)});
+        Sent();
+    }
+    EXPECT_GT(refused, 20u);
+    device.ExpectCleanEnd();
+}
+
 }  // namespace
