@@ -31,6 +31,7 @@
 #include "protocol/arp_cor_protocol.h"
 #include "protocol/arp_cor_protocol_func.h"
 // forwarding
+#include "forwarding/arp_bas_dataagt.h"
 #include "forwarding/arp_bas_fes.h"
 // management
 #include "management/arp_bas_cfg.h"

@@ -64,6 +64,7 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_RM_BLOCK, rm) \
     /* forwarding */ \
     BLOCK(ARP_FES_BLOCK, fes) \
+    BLOCK(ARP_DATAAGT_BLOCK, dataAgent) \
     /* management */ \
     BLOCK(ARP_SPEC_BLOCK, spec) \
     BLOCK(ARP_DEPLOY_BLOCK, deploy) \

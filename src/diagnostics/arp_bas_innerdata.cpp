@@ -9,6 +9,7 @@
 #include "access/arp_bas_nat.h"
 #include "diagnostics/arp_bas_innerdata_show.h"
 #include "dux.h"
+#include "forwarding/arp_bas_dataagt.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_pipe.h"
@@ -104,6 +105,7 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"clear-record", ARP_MNT_ClearServiceRecord},
     {"swift", ARP_MNT_GetSwiftInfo},
     {"usrtrace-info", ARP_MNT_GetUsrTraceInfo},
+    {"entrypush-stat", ARP_MNT_EntryPushStatInfo},
     {"nat-pool", ARP_MNT_GetNatPool},
     {"nat-gra", ARP_MNT_GetNatGra},
     {"te", ARP_MNT_GetTeInfo},

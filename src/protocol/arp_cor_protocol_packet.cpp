@@ -62,16 +62,6 @@ bool HasWayOfItsOwn(const ARP_LINK_INFO *link)
 
 // ---- the header and the sender
 
-uint32_t ARP_PKT_PUB_CheckArpSrcIPAddr(uint32_t ipAddr, ARP_COMP_CB *ctx)
-{
-    constexpr uint8_t LOOPBACK = 127, MULTICAST = 224;
-    const uint32_t first = ipAddr >> 24;
-    if (first != 0) {
-        return first != LOOPBACK && first < MULTICAST ? 0 : uint32_t{ARP_DROP_IP_INVALID};
-    }
-    return ipAddr == 0 && ARP_Common_IsUkt(ctx) ? 0 : uint32_t{ARP_DROP_IP_INVALID};
-}
-
 /// A multicast MAC belongs to a cluster of hosts and must have been configured for its address.
 bool IsConfiguredFor(const ARP_MAC &mac, uint32_t ipAddr, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
@@ -360,6 +350,16 @@ uint32_t ARP_PKT_PUB_CheckArpPktBasic(ARP_IFNET *ifnet, const ARP_PKT_HDR *packe
         return Drop(code, ARP_DROP_STAT_SOURCE_IP, packet, ifnet, ctx);
     }
     return 0;
+}
+
+uint32_t ARP_PKT_PUB_CheckArpSrcIPAddr(uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    constexpr uint8_t LOOPBACK = 127, MULTICAST = 224;
+    const uint32_t first = ipAddr >> 24;
+    if (first != 0) {
+        return first != LOOPBACK && first < MULTICAST ? 0 : uint32_t{ARP_DROP_IP_INVALID};
+    }
+    return ipAddr == 0 && ARP_Common_IsUkt(ctx) ? 0 : uint32_t{ARP_DROP_IP_INVALID};
 }
 
 uint32_t ARP_PKT_PUB_CheckVMacWithIf(const ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *)

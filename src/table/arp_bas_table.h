@@ -91,6 +91,7 @@ enum ARP_TBL_CPLX : uint16_t {
 
 enum ARP_TBL_SUB_TYPE : uint8_t {
     ARP_TBL_SUB_REMOTE_BD = 0x01,
+    ARP_TBL_SUB_PUSHED = 0x02,  // by the data agent
     ARP_TBL_SUB_BACKUP_PENDING = 0x04,
     ARP_TBL_SUB_PV_BY_PE_VID = 0x08,
 };
