@@ -405,6 +405,56 @@ TEST(StandbyFeatures, MovesOfEntriesAreToldWhole)
     EXPECT_EQ(count(), 0u);
 }
 
+/// A standby of another version reads the same bytes.
+TEST(StandbyFeatures, EveryFieldHasItsPlace)
+{
+    Half primary(0x08590001, board::PRIMARY);
+    constexpr uint32_t OTHER = 0x08590102;
+    board::Endpoint &link = primary.Peer(OTHER);
+    primary.Board().NewStandby(OTHER);
+    lab::Device::Pass(10s);
+    link.TakeSent();
+    primary.Claim(9, 1);
+    primary.FindGateway(SERVER, 8);
+    primary.Announce(7, 1);
+    primary.Alarm(20);
+    primary.Run([](ARP_COMP_CB *ctx) {
+        ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(5, ctx);
+        ifnet->IfExtFlag = ARP_IF_EXT_LIMIT_ALARM;
+        ifnet->ActiveMode = 9;
+        ARP_HA_IF_RealBackup(ifnet, ARP_HA_IF_BASIC, 0, nullptr, ctx);
+        const ARP_IF_IPADDR address = {0x01020304, 0xFFFFFF00, 5, 6, 7};
+        ARP_HA_IF_RealBackup(ifnet, ARP_HA_IF_VRRP_IP, ARP_HA_IF_DELETE, &address, ctx);
+    });
+    board::Run();
+    std::vector<std::string> sent;
+    for (const board::Message &message : link.TakeSent()) {
+        std::string text;
+        for (size_t at = 12; at < message.bytes.size(); at++) {
+            char digits[4];
+            std::snprintf(digits, sizeof digits, at % 4 ? "%02x" : " %02x", message.bytes[at]);
+            text += digits;
+        }
+        sent.push_back(text);
+    }
+    const std::vector<std::string> expected = {
+        " 000a0030 00000000 00000007 0a00000a 02000000 01090001 0000012c 00000000 000000b4 01000000 00000004 00000005 "
+        "00000006",
+        " 00020018 00000000 000a0000 0a000002 02000000 00080001 0000004e",
+        " 000b0040 00003c00 00000007 0000000a 00000000 00020000 00020100 02000004 00000007 00000000 00000000 00000002 "
+        "00000000 00000000 00000000 00000000 00000000",
+        " 000d0020 0002001c 00000005 02000000 03140200 00000014 00150016 00000017 00000018",
+        " 000f002c 00040028 00000005 00000014 02000000 03140000 0000001d 0000001e 0019001a 0000001b 0000001c 02000000",
+        " 000c004c 00003c00 00000000 0000000a 00000014 00210022 00000000 001f0000 00000020 00000000 00000023 00012710 "
+        "00000002 00000024 00000025 00000000 00000000 00000000 00000000 00000026",
+        " 000e000c 00030008 00000000 00000000",
+        " 0012000c 00050008 00000000 01000000",
+        " 00030014 00000014 00000005 02000000 00010500 02090000",
+        " 0003001c 0002001c 00000005 02000001 00000000 01020304 ffffff00 05060700",
+    };
+    EXPECT_EQ(sent, expected);
+}
+
 TEST(StandbyFeatures, BrokenMessagesEndAndChangeNothing)
 {
     Boards boards;
