@@ -5,6 +5,7 @@
 #include "backup/arp_bas_ha.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_ha_table.h"
@@ -128,6 +129,32 @@ bool SendRecords(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
     return true;
 }
 
+// ---- what the standby gets beside entries and interfaces
+
+constexpr bool (*BATCHES[])(ARP_COMP_CB *ctx) = {
+    ARP_HA_BatchBackupMffMac,
+    ARP_HA_BatchSndSwiftNode,
+    ARP_HA_BatchBackupDupMac,
+    ARP_HA_BatchBackupBDSuppData,
+    ARP_HA_BatchBackupHostAlarm,
+    ARP_HA_BatchBackupMacConflictAlarm,
+    ARP_HA_BatchBackupVrDynEntryExSpecAlarm,
+    ARP_HA_BatchBackupVrSuppEntryExSpecAlarm,
+    ARP_HA_BatchBackupMacIpConflictAlarm,
+};
+constexpr uint32_t ALL_BATCHES = (1u << std::size(BATCHES)) - 1, HOSTS_AND_ALARMS = ALL_BATCHES & ~7u;
+
+/// Those that find no message are tried again with the next sign of life.
+void SendBatches(uint32_t batches, ARP_COMP_CB *ctx)
+{
+    ctx->backup->waitingBatches = 0;
+    for (uint32_t i = 0; i < std::size(BATCHES); i++) {
+        if ((batches & 1u << i) && !BATCHES[i](ctx)) {
+            ctx->backup->waitingBatches |= 1u << i;
+        }
+    }
+}
+
 void KeepAlive(ARP_COMP_CB *ctx)
 {
     ARP_HA_BLOCK &ha = *ctx->backup;
@@ -141,7 +168,6 @@ void KeepAlive(ARP_COMP_CB *ctx)
 /// Looks after the exchange every 5 seconds: the standby notices what it missed, and no batch gets stuck.
 void ARP_HA_ProcSendKeepAliveMsg(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
-    ARP_HA_ContinueBDSuppData(ctx);
     ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx);
     if (!cache) {  // there was no memory for it when the standby came
         cache = ARP_CACHE_SearchOrCreateMsgCache(ctx->SlaveCompCid, ARP_TO_STANDBY, ctx);
@@ -153,6 +179,10 @@ void ARP_HA_ProcSendKeepAliveMsg(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     }
     ARP_HA_IF_FlushSendTree(cache, ctx);  // no flow control ends for what found no memory
     ARP_HA_DupMacFlushSendTree(cache, ctx);
+    ARP_HA_ContinueBDSuppData(ctx);
+    if (cache->ifBackup.count == 0) {
+        SendBatches(ctx->backup->waitingBatches, ctx);
+    }
     switch (ctx->backup->batchState) {
     case ARP_HA_BATCH_NONE:  // no message was to be had for its begin
         ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_BEGIN, ctx);
@@ -351,30 +381,20 @@ void ARP_HA_ProcSendCtlTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     }
 }
 
-void SendHostsAndAlarms(ARP_COMP_CB *ctx)
-{
-    ARP_HA_BatchBackupBDSuppData(ctx);
-    ARP_HA_BatchBackupHostAlarm(ctx);
-    ARP_HA_BatchBackupMacConflictAlarm(ctx);
-    ARP_HA_BatchBackupVrDynEntryExSpecAlarm(ctx);
-    ARP_HA_BatchBackupVrSuppEntryExSpecAlarm(ctx);
-    ARP_HA_BatchBackupMacIpConflictAlarm(ctx);
-}
-
 }  // namespace
 
 void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx)
 {
-    ARP_HA_IF_BatchBackup(ctx);
+    const bool hasInterfaces = ARP_HA_IF_BatchBackup(ctx) == ARP_RESULT_OK;
     ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_BEGIN, ctx);
-    ARP_HA_BatchBackupMffMac(ctx);
     if (!ctx->backup->keepAliveTimer) {
         ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, ARP_HA_ProcSendKeepAliveMsg, 0, 0, ARP_TIMER_PERIODIC,
                                   &ctx->backup->keepAliveTimer, ctx);
     }
-    ARP_HA_BatchSndSwiftNode(ctx);
-    ARP_HA_BatchBackupDupMac(ctx);
-    SendHostsAndAlarms(ctx);
+    SendBatches(ALL_BATCHES, ctx);
+    if (!hasInterfaces) {  // an interface that changes there ends its conflicts
+        ctx->backup->waitingBatches |= HOSTS_AND_ALARMS;
+    }
 }
 
 void ARP_HA_ResetBatch(ARP_COMP_CB *ctx)
@@ -416,7 +436,7 @@ void ARP_HA_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
         ARP_HA_FlushSendArpTree(cache, ctx);
         ARP_HA_IF_FlushSendTree(cache, ctx);
         ARP_HA_DupMacFlushSendTree(cache, ctx);
-        SendHostsAndAlarms(ctx);
+        SendBatches(ctx->backup->waitingBatches | HOSTS_AND_ALARMS, ctx);
     }
 }
 

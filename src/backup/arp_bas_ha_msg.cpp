@@ -61,13 +61,13 @@ uint8_t *ARP_HA_Records::Add(size_t length)
 uint32_t ARP_HA_Records::Send()
 {
     if (!message_) {
-        return ARP_RESULT_OK;
+        return result_;
     }
     const size_t records = next_ - kind_.firstAt;
     ARP_HA_BuildMsgTypeLen(*message_, kind_.type,
                            kind_.recordLength ? kind_.recordLength : static_cast<uint16_t>(records));
-    const uint32_t result = ARP_HA_SendMsg(ctx_->SlaveCompCid, *message_, static_cast<uint32_t>(next_), ctx_);
+    result_ |= ARP_HA_SendMsg(ctx_->SlaveCompCid, *message_, static_cast<uint32_t>(next_), ctx_);
     message_.reset();
     next_ = kind_.firstAt;
-    return result;
+    return result_;
 }

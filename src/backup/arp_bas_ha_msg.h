@@ -56,13 +56,14 @@ public:
     /// Zeroed bytes for the next record, or null when no message is to be had: all earlier ones have left then.
     uint8_t *Add(size_t length);
 
-    /// Sends what is packed. 0: sent, or nothing to send.
+    /// Sends what is packed. 0: this and all earlier messages left.
     uint32_t Send();
 
 private:
     const Kind kind_;
     size_t next_;
     std::optional<ARP_OutMessage> message_;
+    uint32_t result_ = 0;
     ARP_COMP_CB *ctx_;
 };
 

@@ -322,7 +322,11 @@ uint32_t ARP_HA_IF_BatchBackup(ARP_COMP_CB *ctx)
             return ARP_RESULT_FAIL;
         }
     }
-    return records.Send();
+    if (records.Send() != 0) {
+        ARP_CACHE_IFBACKUP_BatchAdd(0, ctx);
+        return ARP_RESULT_FAIL;
+    }
+    return ARP_RESULT_OK;
 }
 
 void ARP_HA_IF_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
@@ -336,7 +340,9 @@ void ARP_HA_IF_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
         WaitingTree::Remove(cache->ifBackup, *node);
         ARP_Free(node);
     }
-    records.Send();
+    if (records.Send() != 0) {
+        ARP_CACHE_IFBACKUP_BatchAdd(0, ctx);
+    }
 }
 
 void ARP_HA_IF_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx)

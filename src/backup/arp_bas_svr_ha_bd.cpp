@@ -200,24 +200,29 @@ void ARP_HA_RealBackupBdSupp(const ARP_BSUPP_NODE *host, uint32_t operation, ARP
     }
 }
 
-void ARP_HA_BatchBackupBDSuppData(ARP_COMP_CB *ctx)
+bool ARP_HA_BatchBackupBDSuppData(ARP_COMP_CB *ctx)
 {
     ARP_BD_SUPP_BLOCK &block = *ctx->suppHosts;
     ARP_TIMER_PUB_RemoveTimer(&block.batchTimer, ctx);
     ARP_HA_Records records({ARP_HA_TYPE_SUPP_HOST, HOST}, ctx);
     ARP_BSUPP_NODE *host = block.cursor ? block.cursor : ARP_NVO3_GetFirstBdSupp(ctx);
+    ARP_BSUPP_NODE *const first = host;
     bool isRefused = false;
     for (uint32_t count = 0; host && count < MOST_HOSTS && !isRefused; count++) {
         isRefused = !ARP_HA_FillBdSuppTlv_(records, *host, KEPT);
         host = isRefused ? host : ARP_NVO3_GetNextBdSupp(ctx, host);
     }
+    if (records.Send() != 0) {
+        isRefused = true;
+        host = first;
+    }
     block.cursor = host;
-    records.Send();
     if (host && !isRefused) {
         ARP_TIMER_PUB_CreateTimer(1, ARP_HA_BackupBDSData_ProcTimeout, 0, 0, ARP_TIMER_ONCE, &block.batchTimer, ctx);
     } else {
         ARP_HA_AddSspMsgInfo(ARP_HA_NOTICE_READY, ctx);  // a busy standby isn't kept from getting ready
     }
+    return true;  // the cursor tells what is left
 }
 
 void ARP_HA_ContinueBDSuppData(ARP_COMP_CB *ctx)
@@ -247,17 +252,17 @@ void ARP_HA_RealBackupHostChgAlarm(const ARP_HOST_ALARM_NODE *alarm, uint32_t op
     }
 }
 
-void ARP_HA_BatchBackupHostAlarm(ARP_COMP_CB *ctx)
+bool ARP_HA_BatchBackupHostAlarm(ARP_COMP_CB *ctx)
 {
     ARP_HA_Records records({ARP_HA_TYPE_HOST_ALARM, ALARM}, ctx);
     for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         for (const ARP_HOST_ALARM_NODE &alarm : ARP_RBT_Each<&ARP_HOST_ALARM_NODE::node>(vr.hostAlarms)) {
             if (!ARP_HA_FillHostAlarmTlv_(records, alarm, KEPT)) {
-                return;
+                return false;
             }
         }
     }
-    records.Send();
+    return records.Send() == 0;
 }
 
 void ARP_HA_ProcHostAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx)

@@ -75,18 +75,18 @@ void ARP_HA_RealBackupDupMac(const ARP_DUP_MAC_NODE *node, uint32_t operation, A
     records.Send();
 }
 
-void ARP_HA_BatchBackupDupMac(ARP_COMP_CB *ctx)
+bool ARP_HA_BatchBackupDupMac(ARP_COMP_CB *ctx)
 {
     ARP_HA_Records records({ARP_HA_TYPE_DUP_MAC, RECORD}, ctx);
     uint32_t sent = 0;
     for (const ARP_DUP_MAC_NODE &node : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(ctx->dupMac->nodes)) {
         if (!ARP_HA_PackageDupMacData(records, node.record, node.remainingSeconds, KEPT)) {
             ARP_CACHE_DUPMAC_WriteToCache(sent, ctx);
-            return;
+            return true;  // the others wait there
         }
         sent++;
     }
-    records.Send();
+    return records.Send() == 0;
 }
 
 void ARP_HA_DupMacFlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
@@ -99,7 +99,9 @@ void ARP_HA_DupMacFlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
         DUX_RBT_RemoveNode(&cache->dupMacs, &node->node);
         ARP_Free(node);
     }
-    records.Send();
+    if (records.Send() != 0) {
+        ARP_CACHE_DUPMAC_WriteToCache(0, ctx);
+    }
 }
 
 void ARP_HA_ProcDupMacBackUpMsg(WireReader body, ARP_COMP_CB *ctx)

@@ -60,15 +60,15 @@ void SendConflict(const ARP_MAC_CONFLICT_NODE *conflict, uint32_t operation, ARP
     }
 }
 
-void SendConflicts(ARP_CONFLICT_KIND kind, ARP_COMP_CB *ctx)
+bool SendConflicts(ARP_CONFLICT_KIND kind, ARP_COMP_CB *ctx)
 {
     ARP_HA_Records records({TYPE[kind], LENGTH[kind]}, ctx);
     for (const ARP_MAC_CONFLICT_NODE &conflict : Conflicts(ctx->log->conflicts[kind].records)) {
         if (!AddConflict(records, conflict, KEPT)) {
-            return;
+            return false;
         }
     }
-    records.Send();
+    return records.Send() == 0;
 }
 
 void KeepConflict(const ARP_CONFLICT_KEY &key, const ARP_CONFLICT_SIGHTING &seen, uint8_t state, ARP_COMP_CB *ctx)
@@ -129,15 +129,15 @@ void SendVrAlarm(const VrAlarm &alarm, const ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     }
 }
 
-void SendVrAlarms(const VrAlarm &alarm, ARP_COMP_CB *ctx)
+bool SendVrAlarms(const VrAlarm &alarm, ARP_COMP_CB *ctx)
 {
     ARP_HA_Records records({alarm.type, VR_ALARM}, ctx);
     for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         if (!AddVrAlarm(records, alarm, vr)) {
-            return;
+            return false;
         }
     }
-    records.Send();
+    return records.Send() == 0;
 }
 
 void ApplyVrAlarms(const VrAlarm &alarm, WireReader body, ARP_COMP_CB *ctx)
@@ -164,14 +164,14 @@ void ARP_HA_RealBackupMacIpConflictAlarm(const ARP_MAC_CONFLICT_NODE *record, ui
     SendConflict(record, operation, ctx);
 }
 
-void ARP_HA_BatchBackupMacConflictAlarm(ARP_COMP_CB *ctx)
+bool ARP_HA_BatchBackupMacConflictAlarm(ARP_COMP_CB *ctx)
 {
-    SendConflicts(ARP_CONFLICT_MAC, ctx);
+    return SendConflicts(ARP_CONFLICT_MAC, ctx);
 }
 
-void ARP_HA_BatchBackupMacIpConflictAlarm(ARP_COMP_CB *ctx)
+bool ARP_HA_BatchBackupMacIpConflictAlarm(ARP_COMP_CB *ctx)
 {
-    SendConflicts(ARP_CONFLICT_MAC_IP, ctx);
+    return SendConflicts(ARP_CONFLICT_MAC_IP, ctx);
 }
 
 void ARP_HA_ProcMacAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx)
@@ -216,14 +216,14 @@ void ARP_HA_RealBackupVrSuppEntryExSpecAlarm(const ARP_VR_NODE *vr, ARP_COMP_CB 
     SendVrAlarm(HOSTS, vr, ctx);
 }
 
-void ARP_HA_BatchBackupVrDynEntryExSpecAlarm(ARP_COMP_CB *ctx)
+bool ARP_HA_BatchBackupVrDynEntryExSpecAlarm(ARP_COMP_CB *ctx)
 {
-    SendVrAlarms(ENTRIES, ctx);
+    return SendVrAlarms(ENTRIES, ctx);
 }
 
-void ARP_HA_BatchBackupVrSuppEntryExSpecAlarm(ARP_COMP_CB *ctx)
+bool ARP_HA_BatchBackupVrSuppEntryExSpecAlarm(ARP_COMP_CB *ctx)
 {
-    SendVrAlarms(HOSTS, ctx);
+    return SendVrAlarms(HOSTS, ctx);
 }
 
 void ARP_HA_ProcVrDynEntryExSpecAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx)

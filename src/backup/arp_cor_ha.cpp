@@ -42,6 +42,7 @@ void EndExchange(ARP_COMP_CB *ctx)
 {
     ARP_HA_ResetBatch(ctx);
     ARP_HA_StopBDSuppData(ctx);
+    ctx->backup->waitingBatches = 0;
     ARP_TIMER_PUB_RemoveTimer(&ctx->backup->keepAliveTimer, ctx);
     ctx->backup->lastBatchEnd = {};
 }

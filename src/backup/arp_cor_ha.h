@@ -36,6 +36,7 @@ struct ARP_HA_BLOCK {
     uint32_t expiredEntryCount;  // removed at the end of the last batch
     ZEL_SYSTIME lastBatchEnd;
     ZEL_SYSTIME lastSeqErr;
+    uint32_t waitingBatches;  // that found no message, as a mask
     uint32_t pendingNotices;  // ARP_HA_NOTICE_READY
     uintptr_t noticeTimer;
     uintptr_t subscribeTimer;

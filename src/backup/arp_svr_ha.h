@@ -6,7 +6,8 @@ struct ARP_MSG_CACHE;
 struct ARP_STAT_SWIFT_NODE;
 
 // What the standby gets beside entries and interfaces: all of it when it joins, then every change, which the headers of
-// their senders name. Received messages are handed in from offset 12 on.
+// their senders name. Received messages are handed in from offset 12 on. A batch answers false when it found no message
+// and must be sent once more.
 
 /// Interfaces. A refused batch goes on with those that wait.
 uint32_t ARP_HA_IF_BatchBackup(ARP_COMP_CB *ctx);
@@ -14,10 +15,10 @@ void ARP_HA_IF_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 void ARP_HA_IF_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx);
 
 /// Gateways of VLANs with MAC-forced forwarding.
-void ARP_HA_BatchBackupMffMac(ARP_COMP_CB *ctx);
+bool ARP_HA_BatchBackupMffMac(ARP_COMP_CB *ctx);
 void ARP_HA_ProcMffBackupMsg(WireReader body, ARP_COMP_CB *ctx);
 
-void ARP_HA_BatchBackupDupMac(ARP_COMP_CB *ctx);
+bool ARP_HA_BatchBackupDupMac(ARP_COMP_CB *ctx);
 void ARP_HA_ProcDupMacBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
 
 /// Sends the duplicate MACs that had to wait.
@@ -25,7 +26,7 @@ void ARP_HA_DupMacFlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
 /// Entries that moved: operation 1 forgotten, 2 new or changed.
 void ARP_HA_RealBackUpSwiftNode(const ARP_STAT_SWIFT_NODE *swift, uint32_t operation, ARP_COMP_CB *ctx);
-void ARP_HA_BatchSndSwiftNode(ARP_COMP_CB *ctx);
+bool ARP_HA_BatchSndSwiftNode(ARP_COMP_CB *ctx);
 void ARP_HA_ProcSwiftBackupMsg(WireReader body, ARP_COMP_CB *ctx);
 
 /// The drop records of a VR were reset.
@@ -33,23 +34,23 @@ void ARP_HA_PKT_DROP_ProcBackupRstMsg(WireReader body, ARP_COMP_CB *ctx);
 
 /// Suppression hosts, at most a message a second; the standby counts as ready after the last one. A batch that was
 /// interrupted goes on where it was; one that belongs to a standby that went must be stopped.
-void ARP_HA_BatchBackupBDSuppData(ARP_COMP_CB *ctx);
+bool ARP_HA_BatchBackupBDSuppData(ARP_COMP_CB *ctx);
 void ARP_HA_ContinueBDSuppData(ARP_COMP_CB *ctx);
 void ARP_HA_StopBDSuppData(ARP_COMP_CB *ctx);
 void ARP_HA_ProcBDSuppDataBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
 
 /// Alarms on hosts that move.
-void ARP_HA_BatchBackupHostAlarm(ARP_COMP_CB *ctx);
+bool ARP_HA_BatchBackupHostAlarm(ARP_COMP_CB *ctx);
 void ARP_HA_ProcHostAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
 
 /// Conflicts of MACs, and of MACs and addresses.
-void ARP_HA_BatchBackupMacConflictAlarm(ARP_COMP_CB *ctx);
-void ARP_HA_BatchBackupMacIpConflictAlarm(ARP_COMP_CB *ctx);
+bool ARP_HA_BatchBackupMacConflictAlarm(ARP_COMP_CB *ctx);
+bool ARP_HA_BatchBackupMacIpConflictAlarm(ARP_COMP_CB *ctx);
 void ARP_HA_ProcMacAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
 void ARP_HA_ProcMacIpAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
 
 /// Which VRs have an alarm raised on their number of entries, or of suppression hosts.
-void ARP_HA_BatchBackupVrDynEntryExSpecAlarm(ARP_COMP_CB *ctx);
-void ARP_HA_BatchBackupVrSuppEntryExSpecAlarm(ARP_COMP_CB *ctx);
+bool ARP_HA_BatchBackupVrDynEntryExSpecAlarm(ARP_COMP_CB *ctx);
+bool ARP_HA_BatchBackupVrSuppEntryExSpecAlarm(ARP_COMP_CB *ctx);
 void ARP_HA_ProcVrDynEntryExSpecAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
 void ARP_HA_ProcVrSuppEntryExSpecAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);

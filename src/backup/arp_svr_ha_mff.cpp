@@ -58,12 +58,13 @@ void ARP_HA_RealBackupMffMac(const ARP_VLAN_NODE *vlan, const ARP_MFF_GW *gatewa
     }
 }
 
-void ARP_HA_BatchBackupMffMac(ARP_COMP_CB *ctx)
+bool ARP_HA_BatchBackupMffMac(ARP_COMP_CB *ctx)
 {
     ARP_HA_Records records({ARP_HA_TYPE_GATEWAY_MAC, RECORD, BATCH_MESSAGE, false}, ctx);
     ARP_VLAN_KEY first = {};
-    ARP_VLAN_IterVlanToProc(&first, ARP_HA_BackUpMffMac, reinterpret_cast<uintptr_t>(&records), 0, ctx);
-    records.Send();
+    const uint32_t result =
+        ARP_VLAN_IterVlanToProc(&first, ARP_HA_BackUpMffMac, reinterpret_cast<uintptr_t>(&records), 0, ctx);
+    return records.Send() == 0 && result == 0;
 }
 
 void ARP_HA_ProcMffBackupMsg(WireReader body, ARP_COMP_CB *ctx)

@@ -95,17 +95,17 @@ void ARP_HA_RealBackUpSwiftNode(const ARP_STAT_SWIFT_NODE *swift, uint32_t opera
     }
 }
 
-void ARP_HA_BatchSndSwiftNode(ARP_COMP_CB *ctx)
+bool ARP_HA_BatchSndSwiftNode(ARP_COMP_CB *ctx)
 {
     const ARP_LIST &nodes = ctx->swift->nodes;
     ARP_HA_Records records({ARP_HA_TYPE_SWIFT, VALUE, BATCH_MESSAGE, false, AT_ITEMS}, ctx);
     for (const auto *swift = ARP_LIST_Last<&ARP_STAT_SWIFT_NODE::ageLink>(nodes); swift;
          swift = ARP_LIST_Previous<&ARP_STAT_SWIFT_NODE::ageLink>(nodes, swift)) {  // the newest comes first there too
         if (!ARP_HA_SwiftNodeTransToNet(records, *swift, KEPT)) {
-            return;
+            return false;
         }
     }
-    records.Send();
+    return records.Send() == 0;
 }
 
 void ARP_HA_ProcSwiftBackupMsg(WireReader body, ARP_COMP_CB *ctx)

@@ -348,6 +348,26 @@ TEST(StandbyFeatures, WaitWhileTheStandbyIsBusy)
     boards.ExpectSame();
 }
 
+TEST(StandbyFeatures, AreCompleteWhateverMessageIsRefused)
+{
+    for (const char *call : {"ZEL_MsgAlloc_F", "ZEL_MsgFlowCtrlAlloc_F", "ZEL_SEND_MSG"}) {
+        for (uint32_t skip = 0; skip < 12; skip++) {
+            Boards boards;
+            boards.primary.SetUp(1);
+            boards.primary.FindGateway(GATEWAY, 1);
+            boards.primary.Claim(1, 20);
+            boards.primary.Announce(1, 9);
+            boards.primary.Alarm(1);
+            board::Run();
+            boards.primary.Refuse({.call = call, .skip = skip, .times = 2});
+            boards.Join();
+            lab::Device::Pass(30s);
+            SCOPED_TRACE(testing::Message() << call << " refused after " << skip);
+            boards.ExpectSame();
+        }
+    }
+}
+
 TEST(StandbyFeatures, ManyHostsComeOneMessageASecondAndTheStandbyIsReadyAfterThem)
 {
     Boards boards;
