@@ -368,6 +368,30 @@ TEST(StandbyFeatures, AreCompleteWhateverMessageIsRefused)
     }
 }
 
+TEST(StandbyFeatures, StayWhenTheBoardsChangeTheirRoles)
+{
+    Boards boards;
+    Half &old = boards.primary, &now = boards.standby;
+    old.Claim(1, 20);
+    old.Announce(1, 3000);
+    old.Alarm(1);
+    boards.Join();
+    lab::Device::Pass(10s);
+    old.Board().NewStandby(now.place.cid);  // a batch of hosts is under way
+    board::Run();
+    old.Board().StopPrimary();
+    now.Board().BecomePrimary();
+    board::Run();
+    EXPECT_EQ(now.Hosts().size(), 3000u);
+    EXPECT_EQ(now.DupMacs().size(), 20u);
+    EXPECT_EQ(now.Alarms().size(), 4u);
+    now.Claim(30, 1);
+    now.Board().NewStandby(old.place.cid);
+    lab::Device::Pass(10s);
+    EXPECT_EQ(now.Hosts().size(), 3000u);
+    boards.ExpectSame();
+}
+
 TEST(StandbyFeatures, ManyHostsComeOneMessageASecondAndTheStandbyIsReadyAfterThem)
 {
     Boards boards;
