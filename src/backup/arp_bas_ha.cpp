@@ -13,6 +13,7 @@
 #include "backup/arp_svr_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_pads.h"
+#include "forwarding/arp_bas_fei.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_job.h"
@@ -133,6 +134,7 @@ bool SendRecords(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 
 constexpr bool (*BATCHES[])(ARP_COMP_CB *ctx) = {
     ARP_HA_BatchBackupMffMac,
+    ARP_BAS_FEI_BatchBackupDropCount,
     ARP_HA_BatchSndSwiftNode,
     ARP_HA_BatchBackupDupMac,
     ARP_HA_BatchBackupBDSuppData,
@@ -142,7 +144,7 @@ constexpr bool (*BATCHES[])(ARP_COMP_CB *ctx) = {
     ARP_HA_BatchBackupVrSuppEntryExSpecAlarm,
     ARP_HA_BatchBackupMacIpConflictAlarm,
 };
-constexpr uint32_t ALL_BATCHES = (1u << std::size(BATCHES)) - 1, HOSTS_AND_ALARMS = ALL_BATCHES & ~7u;
+constexpr uint32_t ALL_BATCHES = (1u << std::size(BATCHES)) - 1, HOSTS_AND_ALARMS = ALL_BATCHES & ~15u;
 
 /// Those that find no message are tried again with the next sign of life.
 void SendBatches(uint32_t batches, ARP_COMP_CB *ctx)
@@ -351,6 +353,7 @@ constexpr ARP_MSG_PROC<void (*)(WireReader body, ARP_COMP_CB *ctx)> g_astArpHaPr
     {ARP_HA_TYPE_ENTRY, ARP_HA_ProcTblBackupMsg},
     {ARP_HA_TYPE_GATEWAY_MAC, ARP_HA_ProcMffBackupMsg},
     {ARP_HA_TYPE_INTERFACE, ARP_HA_IF_ProcBackupMsg},
+    {ARP_HA_TYPE_SNOOPING_DROPS, ARP_BAS_FEI_ProcBackupMsg},
     {ARP_HA_TYPE_SWIFT, ARP_HA_ProcSwiftBackupMsg},
     {ARP_HA_TYPE_DROP_RESET, ARP_HA_PKT_DROP_ProcBackupRstMsg},
     {ARP_HA_TYPE_DUP_MAC, ARP_HA_ProcDupMacBackUpMsg},

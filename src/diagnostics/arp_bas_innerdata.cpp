@@ -10,6 +10,7 @@
 #include "diagnostics/arp_bas_innerdata_show.h"
 #include "dux.h"
 #include "forwarding/arp_bas_dataagt.h"
+#include "forwarding/arp_fei_cfg.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_pipe.h"
@@ -106,6 +107,7 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"swift", ARP_MNT_GetSwiftInfo},
     {"usrtrace-info", ARP_MNT_GetUsrTraceInfo},
     {"entrypush-stat", ARP_MNT_EntryPushStatInfo},
+    {"dhcp-alarm", ARP_MNT_GetDhcpAlarm},
     {"nat-pool", ARP_MNT_GetNatPool},
     {"nat-gra", ARP_MNT_GetNatGra},
     {"te", ARP_MNT_GetTeInfo},

@@ -58,6 +58,7 @@ struct ARP_FES_SUB_NODE {
 struct ARP_FES_BLOCK {
     ARP_LIST subscribers;    // ARP_FES_SUB_NODE, newest first
     uintptr_t waitAckTimer;  // repeats what did not get through
+    ARP_LIST snoopingDrops;  // ARP_FEI_VR_NODE: packets that the engines dropped
 };
 
 uint32_t ARP_FES_Init(ARP_COMP_CB *ctx);

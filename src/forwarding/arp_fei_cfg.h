@@ -2,6 +2,9 @@
 
 #include "cmf.h"
 
+class ARP_TextWriter;
+struct ARP_INNER_DATA_QRY;
+
 /// From how many drops on the user is told, for the device, an interface, a VLAN, both, and a bridge domain.
 uint32_t ARP_FEI_Create_GlobalAlarm(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_FEI_Del_GlobalAlarm(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
@@ -17,3 +20,4 @@ uint32_t ARP_FEI_Del_AlarmByBd(ARP_COMP_CB *ctx, const uint8_t *record, const ZE
 /// Shows the counted drops, and clears them.
 uint32_t ARP_FEI_ProcGetDhcpAlarm(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_FEI_ResetDhcpAlarmStat(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_MNT_GetDhcpAlarm(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
