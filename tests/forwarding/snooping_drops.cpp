@@ -81,6 +81,10 @@ TEST_F(SnoopingDrops, CountWhereTheyHappened)
     const auto answer = device.Management().Read(COUNTS, {{1, 0u}, {2, 7u}, {6, 2u}});
     ASSERT_EQ(answer.size(), 1u);
     EXPECT_EQ(answer[0].U32(10), 5u);
+    EXPECT_EQ(device.Show(ARP_MNT_GetDhcpAlarm, {"0", "vlan"}),
+              (std::vector<std::string>{
+                  "VlanId = 10  AlarmEn = 0  ArpChkFlag = 0\r\nAlarmThr = 0  DropCount = 2  AlarmCount = 0\r\n\r\n",
+                  "VlanId = 20  AlarmEn = 0  ArpChkFlag = 0\r\nAlarmThr = 0  DropCount = 2  AlarmCount = 0\r\n\r\n"}));
     device.Management().Act(RESET, board::Record(18).U32(4, 7).U32(14, 2));
     EXPECT_EQ(Counts(device), (Numbers{0, 2, 2, 2, 4}));
     device.ExpectCleanEnd();
