@@ -63,6 +63,7 @@ bool ARP_FES_SndArpTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     return true;
 }
 
+template <bool ONLY_STATIC>
 bool VerifyEntries(ARP_FES_SUB_NODE &subscriber, ARP_MSG_CACHE *, ARP_COMP_CB *ctx)
 {
     ARP_TBL_ENTRY *entry = nullptr;
@@ -70,7 +71,8 @@ bool VerifyEntries(ARP_FES_SUB_NODE &subscriber, ARP_MSG_CACHE *, ARP_COMP_CB *c
         subscriber, ctx,
         [&](ARP_TBL_RESUME_KEY &key) {
             entry = ARP_TABLE_GetNextTblByKey(&key, ctx);
-            return ARP_TABLE_GetKeyByTbl(entry, &key) == ARP_RESULT_OK;
+            return entry && (!ONLY_STATIC || entry->key.ArpType == ARP_TBL_TYPE_STATIC) &&
+                   ARP_TABLE_GetKeyByTbl(entry, &key) == ARP_RESULT_OK;
         },
         [&](const ARP_TBL_RESUME_KEY &) { return ARP_FES_SndArpTbl(entry, ctx); });
 }
@@ -112,7 +114,8 @@ struct VerifiedData {
 /// In the order in which they are sent; a subscriber's DataType is the place in this table.
 constexpr VerifiedData DATA[] = {
     {ARP_FES_DATA_ARP, VerifyTunnels},
-    {ARP_FES_DATA_ARP, VerifyEntries},
+    {ARP_FES_DATA_ARP, VerifyEntries<false>},
+    {ARP_FES_DATA_ARP, VerifyEntries<true>},  // static ones come first: some may have become static since
     {ARP_FES_DATA_EVENT, VerifyAtOnce<ARP_FES_DATA_EVENT>},
     {ARP_FES_DATA_GATEWAY_MAC, VerifyAtOnce<ARP_FES_DATA_GATEWAY_MAC>},
     {ARP_FES_DATA_SESSION, VerifySessions},

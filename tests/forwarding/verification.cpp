@@ -74,6 +74,7 @@ TEST_F(Verification, SendsEveryTableAgainInPartsAndCorrectsTheCopy)
     EXPECT_EQ(Second(), (Notes{{VERIFICATION, ARP_FES_DATA_ARP, 100}}));
     EXPECT_EQ(Second(), (Notes{{VERIFICATION, ARP_FES_DATA_ARP, 100}}));
     EXPECT_EQ(Second(), (Notes{{VERIFICATION, ARP_FES_DATA_ARP, 50}}));
+    EXPECT_EQ(Second(), Notes{});  // static entries once more: there are none
     EXPECT_EQ(Second(), (Notes{{DATA, ARP_FES_DATA_EVENT, 4}}));
     EXPECT_EQ(Second(), Notes{});  // gateway MACs, which this engine doesn't take
     EXPECT_EQ(Second(), (Notes{{DATA, ARP_FES_DATA_SESSION, 1}, {DATA, ARP_FES_DATA_SESSION, 1}}));
