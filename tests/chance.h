@@ -5,6 +5,9 @@
 #include <cstdint>
 #include <cstdlib>
 #include <random>
+#include <string>
+
+#include "lab.h"
 
 namespace lab {
 
@@ -48,5 +51,22 @@ protected:
 
     std::mt19937 random;
 };
+
+/// A whole life on one device. `check` tells after every step what is wrong there, or nothing.
+template <class Life, class Check>
+void LiveThrough(uint32_t steps, Check check)
+{
+    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
+    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
+    Life life(seed);
+    std::string story;
+    for (uint32_t step = Setting("ARP_TEST_STEPS", steps); step > 0; step--) {
+        life.Step();
+        story = story.substr(story.size() > 400 ? story.find('\n', 100) : 0) + "\n  " + life.last;
+        ASSERT_EQ(life.device.Run(check), "") << step << " steps before the end, after" << story;
+    }
+    life.device.Allow();
+    life.device.ExpectCleanEnd();
+}
 
 }  // namespace lab

@@ -250,17 +250,7 @@ private:
 
 TEST(LongLife, KeepsInterfacesAndVlansTogether)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
-    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
-    Life life(seed);
-    std::string story;
-    for (uint32_t step = Setting("ARP_TEST_STEPS", 5'000); step > 0; step--) {
-        life.Step();
-        story = story.substr(story.size() > 400 ? story.find('\n', 100) : 0) + "\n  " + life.last;
-        ASSERT_EQ(life.device.Run(Check), "") << step << " steps before the end, after" << story;
-    }
-    life.device.Allow();
-    life.device.ExpectCleanEnd();
+    LiveThrough<Life>(5'000, Check);
 }
 
 }  // namespace
