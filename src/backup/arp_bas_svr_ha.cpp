@@ -202,8 +202,8 @@ void ReplaceAll(const AddressKind &kind, const ARP_IP_SET &told, ARP_IFNET *ifne
                gone = {added.item + kind.most, 0};
     kind.list(ifnet, current.item, &current.count);
     kind.compare(told, current, added, gone, ctx);
+    ForEach(gone, kind.remove, ifnet, ctx);  // first: an address may come back with another mask or VRRP group
     ForEach(added, kind.add, ifnet, ctx);
-    ForEach(gone, kind.remove, ifnet, ctx);
 }
 
 void ProcAddresses(const AddressKind &kind, WireReader item, ARP_COMP_CB *ctx)
@@ -318,7 +318,7 @@ uint32_t ARP_HA_IF_BatchBackup(ARP_COMP_CB *ctx)
     ARP_HA_Records records({ARP_HA_TYPE_INTERFACE, 0}, ctx);
     for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
         if (!ARP_HA_IF_PackData(records, &ifnet, ARP_HA_IF_GetBackupType(&ifnet), ctx)) {
-            ARP_CACHE_IFBACKUP_BatchAdd(ifnet.IfIndex, ctx);
+            ARP_CACHE_IFBACKUP_BatchAdd(records.Send() == 0 ? ifnet.IfIndex : 0, ctx);
             return ARP_RESULT_FAIL;
         }
     }
@@ -335,7 +335,7 @@ void ARP_HA_IF_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
     while (ARP_IFBACKUP_CACHE_NODE *node = WaitingTree::First(cache->ifBackup)) {
         const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(node->IfIndex, ctx);
         if (ifnet && !ARP_HA_IF_PackData(records, ifnet, node->types, ctx)) {
-            return;
+            break;
         }
         WaitingTree::Remove(cache->ifBackup, *node);
         ARP_Free(node);

@@ -81,7 +81,7 @@ bool ARP_HA_BatchBackupDupMac(ARP_COMP_CB *ctx)
     uint32_t sent = 0;
     for (const ARP_DUP_MAC_NODE &node : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(ctx->dupMac->nodes)) {
         if (!ARP_HA_PackageDupMacData(records, node.record, node.remainingSeconds, KEPT)) {
-            ARP_CACHE_DUPMAC_WriteToCache(sent, ctx);
+            ARP_CACHE_DUPMAC_WriteToCache(records.Send() == 0 ? sent : 0, ctx);
             return true;  // the others wait there
         }
         sent++;
@@ -94,7 +94,7 @@ void ARP_HA_DupMacFlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
     ARP_HA_Records records({ARP_HA_TYPE_DUP_MAC, RECORD, WAITING_MESSAGE}, ctx);
     while (auto *node = RecordOf<&ARP_DUPMAC_CACHE_NODE::node>(DUX_RBT_FirstNode(&cache->dupMacs))) {
         if (!ARP_HA_PackageDupMacData(records, node->record, node->remainingSeconds, node->operation)) {
-            return;
+            break;
         }
         DUX_RBT_RemoveNode(&cache->dupMacs, &node->node);
         ARP_Free(node);

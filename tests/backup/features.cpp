@@ -220,6 +220,22 @@ struct Half : lab::Device {
         });
     }
 
+    /// The addresses of SetUp stay, with another mask and in another VRRP group.
+    void Regroup(uint8_t number)
+    {
+        Run([&](ARP_COMP_CB *ctx) {
+            ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(5, ctx);
+            ARP_IF_IPADDR own = {0x0B000001u + number, 0xFFFFFF00, 0, 0, 1};
+            ARP_POLICY_DelPolicyByIPAddr(ifnet, &own, ctx);
+            own.ipMask = 0xFFFF0000;
+            ARP_POLICY_AddPolicyByAddIpAddr(ifnet, &own, ctx);
+            ARP_IF_IPADDR vrrp = {0x0B000101u + number, 0xFFFFFFFF, number};
+            ARP_POLICY_DelPolicyByIPAddrForVrrp(ifnet, &vrrp, ctx);
+            vrrp.vrrpId++;
+            ARP_POLICY_AddPolicyByAddVrrpIpAddr(ifnet, &vrrp, ctx);
+        });
+    }
+
     /// Their state, addresses, own entries and VLANs.
     std::set<std::string> Interfaces()
     {
@@ -345,6 +361,13 @@ TEST(StandbyFeatures, WaitWhileTheStandbyIsBusy)
     boards.link.SetFlowControl(false);
     lab::Device::Pass(1s);
     EXPECT_EQ(boards.standby.DupMacs().size(), 20u);
+    boards.ExpectSame();
+
+    boards.link.SetFlowControl(true);
+    boards.primary.Regroup(50);
+    board::Run();
+    boards.link.SetFlowControl(false);
+    lab::Device::Pass(1s);
     boards.ExpectSame();
 }
 
