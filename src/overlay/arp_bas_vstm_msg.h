@@ -1,0 +1,119 @@
+#pragma once
+
+#include "context.h"
+#include "frame/arp_bas_partner.h"
+#include "frame/message.h"
+
+/// What is said between this device and the host-route service. The device hears of other devices' hosts as consumer
+/// and tells its own as producer.
+enum ARP_VSTM_MSG_TYPE : uint8_t {
+    ARP_VSTM_MSG_ADD_PRODUCER = 1,
+    ARP_VSTM_MSG_DEL_PRODUCER = 2,
+    ARP_VSTM_MSG_BATCH_ADD_PRODUCER_BEGIN = 3,
+    ARP_VSTM_MSG_BATCH_ADD_PRODUCER = 4,
+    ARP_VSTM_MSG_BATCH_ADD_PRODUCER_END = 5,
+    ARP_VSTM_MSG_COLLECT_PRODUCER = 6,
+    ARP_VSTM_MSG_SMOOTH_REQUEST = 7,
+    ARP_VSTM_MSG_PRODUCER_REAL_UPDATE = 8,  // the producer's four
+    ARP_VSTM_MSG_PRODUCER_BATCH_BEGIN = 9,
+    ARP_VSTM_MSG_PRODUCER_BATCH_UPDATE = 10,
+    ARP_VSTM_MSG_PRODUCER_BATCH_END = 11,
+    ARP_VSTM_MSG_APPLY_SERVICE = 12,
+    ARP_VSTM_MSG_SUBSCRIBE = 14,
+    ARP_VSTM_MSG_UNSUBSCRIBE = 15,
+    ARP_VSTM_MSG_REAL_UPDATE = 19,  // these four come to the consumer
+    ARP_VSTM_MSG_BATCH_BEGIN = 20,
+    ARP_VSTM_MSG_BATCH_UPDATE = 21,
+    ARP_VSTM_MSG_BATCH_END = 22,
+    ARP_VSTM_MSG_NOTIFY = 24,  // of the consumer: a sequence error, or hosts that did not change
+    ARP_VSTM_MSG_VERIFY_REQUEST = 25,
+};
+
+/// The items behind the head.
+enum ARP_VSTM_TLV_TYPE : uint16_t {
+    ARP_VSTM_TLV_BATCH_SEQUENCE = 28,
+    ARP_VSTM_TLV_SEQUENCE_ERROR = 29,
+    ARP_VSTM_TLV_ADD_PRODUCER = 33,
+    ARP_VSTM_TLV_APPLY_SERVICE = 39,
+    ARP_VSTM_TLV_APPLY_SERVICE_ACK = 40,
+    ARP_VSTM_TLV_SUBSCRIPTION = 45,
+    ARP_VSTM_TLV_UNSUBSCRIPTION_ACK = 46,
+    ARP_VSTM_TLV_PRODUCER_HOST_UPDATE = 49,  // these two to the service, the next two from it
+    ARP_VSTM_TLV_PRODUCER_HOST_DELETE = 50,
+    ARP_VSTM_TLV_HOST_UPDATE = 53,
+    ARP_VSTM_TLV_HOST_DELETE = 54,
+    ARP_VSTM_TLV_OUT_PATH = 59,
+    ARP_VSTM_TLV_EXT_HEAD = 60,
+    ARP_VSTM_TLV_HOST_NO_CHANGE = 108,
+    ARP_VSTM_TLV_REMOTE_PATH = 2002,  // inside a host item
+};
+
+/// The head of every block. Several blocks may stand in one message.
+struct ARP_VSTM_MSG_HEAD {
+    static constexpr uint16_t SIZE = 20;
+
+    uint16_t length;  // with head and items
+    uint8_t flag;     // ARP_MSG_FLAG_ACK
+    uint8_t type;     // ARP_VSTM_MSG_TYPE
+    uint32_t subscription;
+    uint16_t service;
+    uint16_t result;    // of an acknowledgement, 0: success
+    uint32_t sequence;  // of the data
+    uint16_t usExtHeaderNum;
+};
+
+inline ARP_VSTM_MSG_HEAD ARP_VSTM_ReadHead(WireReader &block)
+{
+    return {.length = block.U16(0),
+            .flag = block.U8(2),
+            .type = block.U8(3),
+            .subscription = block.U32(4),
+            .service = block.U16(8),
+            .result = block.U16(10),
+            .sequence = block.U32(12),
+            .usExtHeaderNum = block.U16(18)};
+}
+
+inline WireWriter &ARP_VSTM_WriteHead(WireWriter &out, const ARP_VSTM_MSG_HEAD &head)
+{
+    return out.U16(head.length)
+        .U8(head.flag)
+        .U8(head.type)
+        .U32(head.subscription)
+        .U16(head.service)
+        .U16(head.result)
+        .U32(head.sequence)
+        .U16(0)
+        .U16(head.usExtHeaderNum);
+}
+
+/// One host, the same in both directions: an item of 76 bytes, and where its fields lie from the item's start.
+constexpr uint16_t ARP_VSTM_HOST_ITEM = 76, ARP_VSTM_HOST_VALUE = 72;
+enum ARP_VSTM_HOST_AT : uint8_t {
+    ARP_VSTM_HOST_AT_VR = 4,
+    ARP_VSTM_HOST_AT_VNI = 8,
+    ARP_VSTM_HOST_AT_IP = 12,
+    ARP_VSTM_HOST_AT_VTEP = 16,
+    ARP_VSTM_HOST_AT_MAC = 20,
+    ARP_VSTM_HOST_AT_EXTENSION = 26,  // not 0: an out-path item follows
+    ARP_VSTM_HOST_AT_VRF = 28,
+    ARP_VSTM_HOST_AT_TYPE = 32,
+    ARP_VSTM_HOST_AT_FAMILY = 33,  // of the next hop: 4 or 16
+    ARP_VSTM_HOST_AT_DEL_UPDATE = 34,
+    ARP_VSTM_HOST_AT_BD = 36,
+    ARP_VSTM_HOST_AT_REMOTE_LEARN = 44,
+    ARP_VSTM_HOST_AT_PATH_TYPE = 46,
+    ARP_VSTM_HOST_AT_PATH = 48,
+    ARP_VSTM_HOST_AT_NEXT_HOP = 52,
+    ARP_VSTM_HOST_AT_MOVED = 69,
+    ARP_VSTM_HOST_AT_ACTIVE_MODE = 70,
+    ARP_VSTM_HOST_AT_MAC_REFRESH = 71,
+    ARP_VSTM_HOST_AT_PE_VLAN = 72,
+    ARP_VSTM_HOST_AT_CE_VLAN = 74,
+};
+
+/// Where messages to the service go; 0 while it is not up.
+inline uint32_t ARP_VSTM_GetPid(ARP_COMP_CB *ctx)
+{
+    return ARP_Partner_GetPidByComTypeLrVr(ARP_COMP_TYPE_VSTM, ctx->LrID, 0, ctx);
+}
