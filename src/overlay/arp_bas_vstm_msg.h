@@ -87,29 +87,30 @@ inline WireWriter &ARP_VSTM_WriteHead(WireWriter &out, const ARP_VSTM_MSG_HEAD &
         .U16(head.usExtHeaderNum);
 }
 
-/// One host, the same in both directions: an item of 76 bytes, and where its fields lie from the item's start.
+/// One host, the same in both directions: how long the item is, with its type and length, and where the fields lie in
+/// its value.
 constexpr uint16_t ARP_VSTM_HOST_ITEM = 76, ARP_VSTM_HOST_VALUE = 72;
 enum ARP_VSTM_HOST_AT : uint8_t {
-    ARP_VSTM_HOST_AT_VR = 4,
-    ARP_VSTM_HOST_AT_VNI = 8,
-    ARP_VSTM_HOST_AT_IP = 12,
-    ARP_VSTM_HOST_AT_VTEP = 16,
-    ARP_VSTM_HOST_AT_MAC = 20,
-    ARP_VSTM_HOST_AT_EXTENSION = 26,  // not 0: an out-path item follows
-    ARP_VSTM_HOST_AT_VRF = 28,
-    ARP_VSTM_HOST_AT_TYPE = 32,
-    ARP_VSTM_HOST_AT_FAMILY = 33,  // of the next hop: 4 or 16
-    ARP_VSTM_HOST_AT_DEL_UPDATE = 34,
-    ARP_VSTM_HOST_AT_BD = 36,
-    ARP_VSTM_HOST_AT_REMOTE_LEARN = 44,
-    ARP_VSTM_HOST_AT_PATH_TYPE = 46,
-    ARP_VSTM_HOST_AT_PATH = 48,
-    ARP_VSTM_HOST_AT_NEXT_HOP = 52,
-    ARP_VSTM_HOST_AT_MOVED = 69,
-    ARP_VSTM_HOST_AT_ACTIVE_MODE = 70,
-    ARP_VSTM_HOST_AT_MAC_REFRESH = 71,
-    ARP_VSTM_HOST_AT_PE_VLAN = 72,
-    ARP_VSTM_HOST_AT_CE_VLAN = 74,
+    ARP_VSTM_HOST_AT_VR = 0,
+    ARP_VSTM_HOST_AT_VNI = 4,
+    ARP_VSTM_HOST_AT_IP = 8,
+    ARP_VSTM_HOST_AT_VTEP = 12,
+    ARP_VSTM_HOST_AT_MAC = 16,
+    ARP_VSTM_HOST_AT_EXTENSION = 22,  // not 0: an out-path item follows
+    ARP_VSTM_HOST_AT_VRF = 24,
+    ARP_VSTM_HOST_AT_TYPE = 28,
+    ARP_VSTM_HOST_AT_FAMILY = 29,  // of the next hop: 4 or 16
+    ARP_VSTM_HOST_AT_DEL_UPDATE = 30,
+    ARP_VSTM_HOST_AT_BD = 32,
+    ARP_VSTM_HOST_AT_REMOTE_LEARN = 40,
+    ARP_VSTM_HOST_AT_PATH_TYPE = 42,
+    ARP_VSTM_HOST_AT_PATH = 44,
+    ARP_VSTM_HOST_AT_NEXT_HOP = 48,
+    ARP_VSTM_HOST_AT_MOVED = 65,
+    ARP_VSTM_HOST_AT_ACTIVE_MODE = 66,
+    ARP_VSTM_HOST_AT_MAC_REFRESH = 67,
+    ARP_VSTM_HOST_AT_PE_VLAN = 68,
+    ARP_VSTM_HOST_AT_CE_VLAN = 70,
 };
 
 /// Where messages to the service go; 0 while it is not up.
