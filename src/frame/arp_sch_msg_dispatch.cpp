@@ -40,6 +40,7 @@
 #include "overlay/arp_bas_vstm.h"
 #include "overlay/arp_bas_vxlan_fsm.h"
 #include "overlay/arp_vstm_producer.h"
+#include "overlay/arp_vstm_producer_fsm.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_rm_tbl.h"
 #include "protocol/arp_cor_constant_send.h"

@@ -7,11 +7,48 @@ struct ARP_BUFF_TBL;
 struct ARP_IFNET;
 struct ARP_MSG_CACHE;
 
-/// Events of the producer that others raise.
-constexpr uint32_t ARP_VSTM_P_EVT_TIMEOUT = 14, ARP_VSTM_P_EVT_JOB = 15;
+/// What is counted of the messages between this producer and the host-route service, in the order they are shown.
+enum ARP_VSTM_P_COUNT : uint8_t {
+    ARP_VSTM_P_RCV_COLLECT,
+    ARP_VSTM_P_SND_COLLECT_ACK,
+    ARP_VSTM_P_SND_ADD_BEGIN,
+    ARP_VSTM_P_RCV_ADD_BEGIN_ACK,
+    ARP_VSTM_P_SND_ADD,
+    ARP_VSTM_P_RCV_ADD_ACK,
+    ARP_VSTM_P_SND_ADD_END,
+    ARP_VSTM_P_RCV_ADD_END_ACK,
+    ARP_VSTM_P_RCV_SMOOTH,
+    ARP_VSTM_P_SND_SMOOTH_ACK,
+    ARP_VSTM_P_SND_BATCH_BEGIN,
+    ARP_VSTM_P_RCV_BATCH_BEGIN_ACK,
+    ARP_VSTM_P_SND_BATCH_UPDATE,
+    ARP_VSTM_P_BATCH_UPDATE_FAIL,
+    ARP_VSTM_P_SND_BATCH_END,
+    ARP_VSTM_P_RCV_BATCH_END_ACK,
+    ARP_VSTM_P_SND_REAL_UPDATE,
+    ARP_VSTM_P_REAL_UPDATE_FAIL,
+    ARP_VSTM_P_RCV_NOTIFY,
+    ARP_VSTM_P_SND_NOTIFY_ACK,
+    ARP_VSTM_P_RCV_VERIFY,
+    ARP_VSTM_P_SND_VERIFY_ACK,
+    ARP_VSTM_P_COUNTS,
+};
 
-/// Runs one event of the producer; `block` is what a message event brought, `cache` the one a job works on.
-uint32_t ARP_P_Vstm_FsmHandle(uint32_t event, WireReader block, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+/// Where this device stands in telling its hosts to the host-route service.
+struct ARP_VSTM_PRODUCER_BLOCK {
+    uint8_t fsmState;      // ARP_VSTM_P_STATE
+    uint8_t backOffCount;  // retries since the last progress: they wait longer and longer
+    uint8_t flowState;     // 1: the platform holds back what goes to the service
+    uint32_t lastFlowStartTime, lastFlowEndTime, flowCount;
+    uint32_t realSeqNum, batchSeqNum;  // of the next update message
+    uint32_t retryTimer;               // a relative timer of the platform
+    uint32_t messages[ARP_VSTM_P_COUNTS];
+};
+
+/// Back to where the exchange begins.
+uint32_t ARP_P_Vstm_Init(ARP_COMP_CB *ctx);
+
+/// One block of a message from the service; and the platform takes messages for it again.
 uint32_t ARP_P_Vstm_ProcVstmMsg(WireReader block, uint32_t type, ARP_COMP_CB *ctx);
 void ARP_P_Vstm_ProcFlowCtlMsg(uint32_t cid, ARP_COMP_CB *ctx);
 

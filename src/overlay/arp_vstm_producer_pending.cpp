@@ -1,6 +1,12 @@
 #include "overlay/arp_vstm_producer.h"
+#include "overlay/arp_vstm_producer_fsm.h"
 
 #include "frame/arp_bas_cache.h"
+
+uint32_t ARP_P_Vstm_Init(ARP_COMP_CB *)
+{
+    return 0;
+}
 
 uint32_t ARP_P_Vstm_FsmHandle(uint32_t, WireReader, ARP_MSG_CACHE *, ARP_COMP_CB *)
 {
