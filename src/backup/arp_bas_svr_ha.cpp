@@ -115,7 +115,7 @@ void WriteAddresses(WireWriter &item, const ARP_IFNET *ifnet, uint32_t operation
     }
 }
 
-/// False without memory.
+/// False without memory: the item then names no interface.
 bool ARP_HA_IF_GetItemData(WireWriter &item, const ARP_IFNET *ifnet, uint32_t itemType, ARP_COMP_CB *ctx)
 {
     const size_t length = ARP_HA_IF_GetItemDataLen(ifnet, itemType);
@@ -138,6 +138,7 @@ bool ARP_HA_IF_GetItemData(WireWriter &item, const ARP_IFNET *ifnet, uint32_t it
     ARP_Scratch<ARP_IF_IPADDR> room(ARP_MEM_IFNET, kind.most, ctx);
     ARP_IP_SET addresses = {room.Get(), 0};
     if (!room) {
+        item.Zeros(length - 4);
         return false;
     }
     kind.list(ifnet, addresses.item, &addresses.count);
@@ -145,7 +146,7 @@ bool ARP_HA_IF_GetItemData(WireWriter &item, const ARP_IFNET *ifnet, uint32_t it
     return true;
 }
 
-/// Packs the items of an interface that `types` names. False when there is no message for them.
+/// Packs the items of an interface that `types` names. False when there is no message or no memory for them.
 bool ARP_HA_IF_PackData(ARP_HA_Records &records, const ARP_IFNET *ifnet, uint32_t types, ARP_COMP_CB *ctx)
 {
     size_t length = 0;
@@ -157,12 +158,26 @@ bool ARP_HA_IF_PackData(ARP_HA_Records &records, const ARP_IFNET *ifnet, uint32_
         return false;
     }
     WireWriter items(place, length);
+    bool isWhole = true;
     for (uint32_t type = 0; type < ITEM_TYPES; type++) {
         if (types & 1u << type) {
-            ARP_HA_IF_GetItemData(items, ifnet, type, ctx);
+            isWhole &= ARP_HA_IF_GetItemData(items, ifnet, type, ctx);
         }
     }
-    return true;
+    return isWhole;
+}
+
+/// A port that is none of ours any more, because it left its last VLAN: the standby may hold it in some still.
+bool PackGone(ARP_HA_Records &records, uint32_t ifIndex, uint32_t types)
+{
+    if (!(types & 1u << ARP_HA_IF_PV)) {
+        return true;
+    }
+    uint8_t *place = records.Add(PV);
+    if (place) {
+        WireWriter(place, PV).U16(ARP_HA_IF_PV).U16(PV).U32(ifIndex);
+    }
+    return place != nullptr;
 }
 
 // ---- receiving
@@ -296,6 +311,7 @@ uint32_t ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t oper
     const size_t length = address ? ADDRESSES_HEAD + ADDRESS : ARP_HA_IF_GetItemDataLen(ifnet, itemType);
     ARP_HA_Records records({ARP_HA_TYPE_INTERFACE, 0, static_cast<uint32_t>(16 + length)}, ctx);
     uint8_t *place = records.Add(length);
+    bool isWhole = place != nullptr;
     if (place) {
         WireWriter item(place, length);
         if (address) {
@@ -303,10 +319,10 @@ uint32_t ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t oper
             item.U16(static_cast<uint16_t>(itemType)).U16(static_cast<uint16_t>(length));
             WriteAddresses(item, ifnet, operation, {&one, 1});
         } else {
-            ARP_HA_IF_GetItemData(item, ifnet, itemType, ctx);
+            isWhole = ARP_HA_IF_GetItemData(item, ifnet, itemType, ctx);
         }
     }
-    if (!place || records.Send() != 0) {
+    if (records.Send() != 0 || !isWhole) {
         ARP_CACHE_IFBACKUP_AddOrRenewNode(ifnet->IfIndex, type, &cache->ifBackup, ctx);
         return ARP_RESULT_FAIL;
     }
@@ -334,7 +350,8 @@ void ARP_HA_IF_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
     ARP_HA_Records records({ARP_HA_TYPE_INTERFACE, 0}, ctx);
     while (ARP_IFBACKUP_CACHE_NODE *node = WaitingTree::First(cache->ifBackup)) {
         const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(node->IfIndex, ctx);
-        if (ifnet && !ARP_HA_IF_PackData(records, ifnet, node->types, ctx)) {
+        if (!(ifnet ? ARP_HA_IF_PackData(records, ifnet, node->types, ctx)
+                    : PackGone(records, node->IfIndex, node->types))) {
             break;
         }
         WaitingTree::Remove(cache->ifBackup, *node);

@@ -33,6 +33,7 @@ using namespace std::chrono_literals;
 
 constexpr ARP_VLAN_KEY VLAN = {10, 0};
 constexpr uint32_t GATEWAY = 0x0A000001, SERVER = 0x0A000002, BD = 10;
+constexpr uint16_t PORT_VLANS[] = {1, 2, 50, 51, 100, 101};
 
 struct Half : lab::Device {
     Half(uint32_t pid, board::Role role)
@@ -45,6 +46,10 @@ struct Half : lab::Device {
             ARP_MFF_SetStaticGateway(Vlan(ctx), GATEWAY, ctx);
             ARP_MFF_CreateServer(Vlan(ctx), SERVER, ctx);
             ARP_BD_SearchOrCreateBD(0, BD, ctx);
+            for (const uint16_t vlanId : PORT_VLANS) {
+                const ARP_VLAN_KEY key = {vlanId, 0};
+                ARP_VLAN_AddVlanByAttr(&key, ARP_VLAN_INSPECTION, ctx);
+            }
         });
     }
 
@@ -242,7 +247,8 @@ struct Half : lab::Device {
         std::set<std::string> all;
         for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(Context()->ifnet->interfaces)) {
             const std::string name = std::to_string(ifnet.IfIndex) + " ";
-            all.insert(name + lab::Text(ifnet.MacAddr) + " " + std::to_string(ifnet.IfStatus));
+            const uint32_t state = ifnet.IfStatus & ~ARP_IF_LINK_UP;  // a standby takes it from the VLANs too
+            all.insert(name + lab::Text(ifnet.MacAddr) + " " + std::to_string(state));
             for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet.policies)) {
                 all.insert(name + "address " + std::to_string(policy.ipAddr) + "/" + std::to_string(policy.ipMask) +
                            " " + lab::Text(policy.mac) + " " + std::to_string(policy.policyType) + " " +
@@ -365,15 +371,18 @@ TEST(StandbyFeatures, WaitWhileTheStandbyIsBusy)
 
     boards.link.SetFlowControl(true);
     boards.primary.Regroup(50);
+    for (const uint16_t vlanId : {2, 50, 51}) {
+        boards.primary.interfaces.LeaveVlan(6, vlanId);  // port 6 is none of ours any more
+    }
     board::Run();
     boards.link.SetFlowControl(false);
     lab::Device::Pass(1s);
     boards.ExpectSame();
 }
 
-TEST(StandbyFeatures, AreCompleteWhateverMessageIsRefused)
+TEST(StandbyFeatures, AreCompleteWhateverIsRefused)
 {
-    for (const char *call : {"ZEL_MsgAlloc_F", "ZEL_MsgFlowCtrlAlloc_F", "ZEL_SEND_MSG"}) {
+    for (const char *call : {"ZEL_MsgAlloc_F", "ZEL_MsgFlowCtrlAlloc_F", "ZEL_SEND_MSG", "ZEL_Malloc_F"}) {
         for (uint32_t skip = 0; skip < 12; skip++) {
             Boards boards;
             boards.primary.SetUp(1);
