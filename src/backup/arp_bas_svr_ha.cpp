@@ -368,6 +368,7 @@ void ARP_HA_IF_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx)
     for (size_t at = HEAD; body.Length() - at >= HEAD;) {
         const uint16_t type = body.U16(at), length = body.U16(at + 2);
         if (length < HEAD || length > body.Length() - at) {
+            ZEL_Assert("arp_bas_svr_ha", __LINE__, false);
             return;
         }
         if (type < ITEM_TYPES) {

@@ -163,7 +163,11 @@ uint32_t ARP_BAS_FEI_ProcNotifyEventMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx
             ReadReport(item.value, ctx);
         }
     }
-    return item.Broken() ? ARP_RESULT_FAIL : ARP_RESULT_OK;
+    if (item.Broken()) {
+        ZEL_Assert("arp_bas_fei", __LINE__, false);
+        return ARP_RESULT_FAIL;
+    }
+    return ARP_RESULT_OK;
 }
 
 ARP_FEI_VR_NODE *ARP_FEI_GetVrNode(uint32_t vrId, const ARP_COMP_CB *ctx)
@@ -204,7 +208,8 @@ bool ARP_BAS_FEI_BatchBackupDropCount(ARP_COMP_CB *ctx)
 
 void ARP_BAS_FEI_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx)
 {
-    for (WireItems item(body); item.Next();) {
+    WireItems item(body);
+    while (item.Next()) {
         WireReader value = item.value;
         if (item.type != ARP_HA_TYPE_SNOOPING_DROPS || value.Length() < VALUE) {
             continue;
@@ -220,5 +225,8 @@ void ARP_BAS_FEI_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx)
         if (ARP_FEI_DROP_NODE *drop = ARP_FEI_GetDropNode(ARP_FEI_GetVrNode(value.U32(0), ctx), key)) {
             drop->DropCount = value.U32(12);
         }
+    }
+    if (item.Broken()) {
+        ZEL_Assert("arp_bas_fei", __LINE__, false);
     }
 }

@@ -557,6 +557,7 @@ TEST(StandbyFeatures, BrokenMessagesEndAndChangeNothing)
     }
     EXPECT_EQ(boards.standby.Gateways(), gateways);
     EXPECT_EQ(boards.standby.DupMacs(), dupMacs);
+    boards.standby.faults.clear();  // such messages are asserted
     boards.standby.ExpectCleanEnd();
 }
 
