@@ -170,6 +170,7 @@ uint32_t Update(WireReader value, ARP_COMP_CB *ctx)
 {
     const PushedEntry pushed(value);
     if (value.Length() < ENTRY_LENGTH) {
+        ZEL_Assert("arp_bas_dataagt", __LINE__, false);
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP receive DataAgt Real Update Msg, invalid msgLen[%u].",
                            static_cast<uint32_t>(value.Length()));
         return ARP_RESULT_FAIL;
@@ -238,6 +239,7 @@ uint32_t Delete(WireReader value, ARP_COMP_CB *ctx)
     enum { NOTHING, ONE, ALL };
     const PushedEntry pushed(value);
     if (value.Length() < ENTRY_LENGTH) {
+        ZEL_Assert("arp_bas_dataagt", __LINE__, false);
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP receive DataAgt Real Delete Msg, invalid msgLen[%u].",
                            static_cast<uint32_t>(value.Length()));
     }
