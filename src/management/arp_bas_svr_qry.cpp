@@ -27,9 +27,9 @@ constexpr uint32_t ANY_FLOW = 0xFFFFFFFF;
 
 /// Shows the records of a list that are wanted; a page goes on where the one before ended.
 template <auto Link, class Takes, class Pack>
-uint32_t ShowList(const ARP_LIST &list, CMF_QUERY *query, uint32_t classId, Takes takes, Pack pack)
+uint32_t ShowList(const ARP_LIST &list, CMF_QUERY *query, uint32_t classId, Takes takes, Pack pack, uint32_t room = 0)
 {
-    ARP_QRY_Page<uint32_t> page(query, classId);
+    ARP_QRY_Page<uint32_t> page(query, classId, room);
     uint32_t position = 0;
     for (const auto &record : ARP_LIST_Each<Link>(list)) {
         if (takes(record) && position++ >= page.from && !page.Show(pack(record), position - 1, position)) {
@@ -253,8 +253,9 @@ uint32_t ARP_SH_QRY_GetCount(ARP_COMP_CB *ctx, CMF_QUERY *query)
 
 uint32_t ARP_SH_QRY_GetSrvRecord(ARP_COMP_CB *ctx, CMF_QUERY *query)
 {
+    constexpr uint32_t PAGE = 423;
     return ShowList<&ARP_PKT_SRV_RECORD::link>(
-        ctx->pktSrv->records, query, SERVICE_CLASS, [](const auto &) { return true; }, ARP_SH_QRY_PackSrvRecord);
+        ctx->pktSrv->records, query, SERVICE_CLASS, [](const auto &) { return true; }, ARP_SH_QRY_PackSrvRecord, PAGE);
 }
 
 uint32_t ARP_SH_QRY_GetBDPktInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)

@@ -19,10 +19,11 @@
 template <class Place>
 class ARP_QRY_Page {
 public:
-    ARP_QRY_Page(CMF_QUERY *query, uint32_t classId) : query_(query), classId_(classId)
+    /// `room`: how many records it takes; 0: as many as the query asks for.
+    ARP_QRY_Page(CMF_QUERY *query, uint32_t classId, uint32_t room = 0) : query_(query), classId_(classId), room_(room)
     {
         static_assert(std::is_trivially_copyable_v<Place>);
-        result_ = CMF_GetQueryNum(query->condition, &room_);
+        result_ = room != 0 ? 0 : CMF_GetQueryNum(query->condition, &room_);
         if (CMF_GetOptionSize(query->request) == sizeof from) {
             std::memcpy(&from, CMF_GetOptionData(query->request), sizeof from);
         }
@@ -68,7 +69,7 @@ private:
 
     CMF_QUERY *query_;
     uint32_t classId_;
-    uint32_t room_ = 0, count_ = 0;
+    uint32_t room_, count_ = 0;
     uint32_t result_;
 };
 

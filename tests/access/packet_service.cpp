@@ -279,7 +279,7 @@ TEST_F(PacketService, StopsAtAnItemThatIsLongerThanItsMessage)
         Send(OTHER, {Wire().U16(RELAY).U16(4).U32(i)});
     }
     constexpr uint32_t RECORDS = 0x08592131;
-    const std::vector<board::Record> records = device.Management().Read(RECORDS);
+    const std::vector<board::Record> records = device.Management().Ask({.classId = RECORDS, .number = 0}).records;
     ASSERT_EQ(records.size(), 10u);
     EXPECT_EQ(records[0].U32(10), OTHER);
     EXPECT_EQ(records[0].U32(70), 7u);

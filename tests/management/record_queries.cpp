@@ -5,6 +5,7 @@
 #include "interface/arp_bas_ifnet_limit.h"
 #include "lab.h"
 #include "management/arp_bas_svr_qry_dropstat.h"
+#include "overlay/arp_bas_bd.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_anyway_proxy.h"
 #include "statistics/arp_stat_trace_swift.h"
@@ -143,6 +144,26 @@ TEST_F(RecordQueries, BadPacketsAreShownAsTheyCame)
     EXPECT_EQ(record.U32(0), port.ifIndex);
     EXPECT_EQ(record.Text(59),
               " 00 01 08 00 06 04 00 09 02 00 00 00 00 07 C0 00\r\n 02 07 00 00 00 00 00 00 C0 00 02 01\r\n");
+}
+
+TEST_F(RecordQueries, BridgeDomainsShowTheirPacketsUntilTheyAreReset)
+{
+    constexpr uint32_t PACKETS = 0x0d572125, RESET = 0x0d576211, BD = 70, VNI = 5000;
+    device.Run([](ARP_COMP_CB *ctx) {
+        ARP_BD_NODE *bd = ARP_BD_SearchOrCreateBD(0, BD, ctx);
+        bd->VniId = VNI;
+        bd->staticCount = 3;
+        bd->pktStat.uiProxyCnt = 4;
+        bd->pktStat.uiL2ProxyReplyCnt = 5;
+    });
+    EXPECT_TRUE(device.Management().Read(PACKETS, {{1, 0u}, {2, BD + 1}}).empty());
+    const Record counted = One(PACKETS, {{1, 0u}, {2, BD}});
+    EXPECT_EQ((Values{counted.U32(4), counted.U32(8), counted.U32(16), counted.U32(20), counted.U32(72)}),
+              (Values{BD, VNI, 3, 4, 5}));
+    EXPECT_EQ(device.Management().Act(RESET, Record().U32(4, BD)), 0u);
+    const Record reset = One(PACKETS, {{1, 0u}, {2, BD}});
+    EXPECT_EQ((Values{reset.U32(16), reset.U32(20), reset.U32(72)}), (Values{3, 0, 0}));
+    device.Run([](ARP_COMP_CB *ctx) { ARP_BD_GetBD(0, BD, ctx)->VniId = 0; });
 }
 
 TEST_F(RecordQueries, TheCustomerEdgeIsShownWithTheMinutesItHas)
