@@ -28,16 +28,30 @@ constexpr uint32_t NO_CACHE = 0xF0001;
 
 // ---- own and VRRP addresses
 
+/// A board that was primary hears of addresses from the interface manager too: each counts once for its network.
+bool HasOwn(const ARP_IFNET *ifnet, const ARP_IF_IPADDR &address)
+{
+    for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet->policies)) {
+        if (policy.ipAddr == address.ipAddr && policy.ipMask == address.ipMask &&
+            policy.policyType == ARP_POLICY_TYPE_IF && policy.matchType == ARP_POLICY_MATCH_ADDRESS) {
+            return true;
+        }
+    }
+    return false;
+}
+
 uint32_t AddOwn(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
 {
-    const uint32_t result = ARP_POLICY_AddPolicyByAddIpAddr(ifnet, address, ctx);
+    const uint32_t result =
+        HasOwn(ifnet, *address) ? ARP_RESULT_OK : ARP_POLICY_AddPolicyByAddIpAddr(ifnet, address, ctx);
     return result != 0 || ifnet->IfPhyType == ARP_IF_SILENT ? result
                                                             : ARP_TABLE_AddIfTable(ifnet, address->ipAddr, ctx);
 }
 
 uint32_t DeleteOwn(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
 {
-    const uint32_t result = ARP_POLICY_DelPolicyByIPAddr(ifnet, address, ctx);
+    const uint32_t result =
+        HasOwn(ifnet, *address) ? ARP_POLICY_DelPolicyByIPAddr(ifnet, address, ctx) : ARP_POLICY_NOT_FOUND;
     return result != 0 ? result : ARP_IFNET_DelIfTable(ifnet, address->ipAddr, ctx);
 }
 

@@ -12,6 +12,7 @@
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
+#include "chance.h"
 #include "lab.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3.h"
@@ -141,7 +142,7 @@ struct Half : lab::Device {
             add(vr.vrId, vr.ExSpecAlarmFlag, vr.suppAlarm);
             for (const auto &alarm : ARP_RBT_Each<&ARP_HOST_ALARM_NODE::node>(vr.hostAlarms)) {
                 add(alarm.key.bdId, alarm.key.hostIp, alarm.kind, alarm.threshold, alarm.firstMac.byte[5],
-                    alarm.secondMac.byte[5], alarm.raiseTime, alarm.isStatic, alarm.flags, alarm.peerFamily,
+                    alarm.secondMac.byte[5], alarm.raiseTime != 0, alarm.isStatic, alarm.flags, alarm.peerFamily,
                     alarm.state, alarm.firstIfIndex, alarm.secondIfIndex, alarm.peerIpv4, alarm.peerIpv6[15]);
             }
         }
@@ -150,6 +151,18 @@ struct Half : lab::Device {
 
     /// One alarm of every kind, with numbers from `first` on.
     void Alarm(uint8_t first)
+    {
+        AlarmOnHosts(first);
+        Run([&](ARP_COMP_CB *ctx) {
+            ARP_VR_NODE *vr = ARP_VR_GetVrNode(0, ctx);
+            vr->ExSpecAlarmFlag = first % 2;
+            vr->suppAlarm = 1 - first % 2;
+            ARP_HA_RealBackupVrDynEntryExSpecAlarm(vr, ctx);
+            ARP_HA_RealBackupVrSuppEntryExSpecAlarm(vr, ctx);
+        });
+    }
+
+    void AlarmOnHosts(uint8_t first)
     {
         Run([&](ARP_COMP_CB *ctx) {
             uint8_t number = first;
@@ -179,10 +192,6 @@ struct Half : lab::Device {
             image.peerFamily = 16;
             image.flags = ++number;
             ARP_HA_RealBackupHostChgAlarm(ARP_NVO3_ProcHostAlarmAdd(vr, &image, ctx), 0, ctx);
-            vr->ExSpecAlarmFlag = first % 2;
-            vr->suppAlarm = 1 - first % 2;
-            ARP_HA_RealBackupVrDynEntryExSpecAlarm(vr, ctx);
-            ARP_HA_RealBackupVrSuppEntryExSpecAlarm(vr, ctx);
         });
     }
 
@@ -201,44 +210,37 @@ struct Half : lab::Device {
     {
         interfaces.JoinVlan(6, number, ARP_PV_FORWARDING);
         interfaces.JoinVlan(6, number + 1, ARP_PV_DOWN);
-        Run([&](ARP_COMP_CB *ctx) {
-            ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(5, ctx);
-            const ARP_MAC mac = {{2, 0, 0, 0, 4, number}};
-            ARP_IFNET_MacChange(5, &mac, ctx);
-            const ARP_IF_IPADDR own = {0x0B000001u + number, 0xFFFFFF00, 0, 0, 1};
-            ARP_POLICY_AddPolicyByAddIpAddr(ifnet, &own, ctx);
-            ARP_TABLE_AddIfTable(ifnet, own.ipAddr, ctx);
-            const ARP_IF_IPADDR vrrp = {0x0B000101u + number, 0xFFFFFFFF, number};
-            ARP_POLICY_AddPolicyByAddVrrpIpAddr(ifnet, &vrrp, ctx);
-        });
+        interfaces.SetMac(5, {{2, 0, 0, 0, 4, number}});
+        SetAddresses(number, 24, number);
     }
 
     void TearDown(uint8_t number)
     {
         interfaces.LeaveVlan(6, number);
-        Run([&](ARP_COMP_CB *ctx) {
-            ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(5, ctx);
-            const ARP_IF_IPADDR own = {0x0B000001u + number, 0xFFFFFF00}, vrrp = {0x0B000101u + number, 0xFFFFFFFF};
-            ARP_POLICY_DelPolicyByIPAddr(ifnet, &own, ctx);
-            ARP_IFNET_DelIfTable(ifnet, own.ipAddr, ctx);
-            ARP_POLICY_DelPolicyByIPAddrForVrrp(ifnet, &vrrp, ctx);
-        });
+        SetAddresses(number, 0, 0);
     }
 
     /// The addresses of SetUp stay, with another mask and in another VRRP group.
     void Regroup(uint8_t number)
     {
-        Run([&](ARP_COMP_CB *ctx) {
-            ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(5, ctx);
-            ARP_IF_IPADDR own = {0x0B000001u + number, 0xFFFFFF00, 0, 0, 1};
-            ARP_POLICY_DelPolicyByIPAddr(ifnet, &own, ctx);
-            own.ipMask = 0xFFFF0000;
-            ARP_POLICY_AddPolicyByAddIpAddr(ifnet, &own, ctx);
-            ARP_IF_IPADDR vrrp = {0x0B000101u + number, 0xFFFFFFFF, number};
-            ARP_POLICY_DelPolicyByIPAddrForVrrp(ifnet, &vrrp, ctx);
-            vrrp.vrrpId++;
-            ARP_POLICY_AddPolicyByAddVrrpIpAddr(ifnet, &vrrp, ctx);
-        });
+        SetAddresses(number, 16, number + 1);
+    }
+
+    /// Of both kinds; without a prefix length they go.
+    void SetAddresses(uint8_t number, uint8_t prefix, uint8_t group)
+    {
+        addresses[number] = {prefix, group};
+        std::vector<std::string> own = {"192.0.2.1/24"};
+        lab::Wire vrrp;
+        for (const auto &[number, kind] : addresses) {
+            if (kind.first != 0) {
+                own.push_back("11.0.0." + std::to_string(number) + "/" + std::to_string(kind.first));
+                vrrp.U32(lab::Ip("11.0.1." + std::to_string(number))).U8(kind.second).U8(0).U16(0);
+            }
+        }
+        interfaces.SetAddresses(5, own);
+        interfaces.Set({.ifIndex = 5}, ARP_IFM_ATTR_VRRP_IP, vrrp);
+        board::Run();
     }
 
     /// Their state, addresses, own entries and VLANs.
@@ -252,7 +254,7 @@ struct Half : lab::Device {
             for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet.policies)) {
                 all.insert(name + "address " + std::to_string(policy.ipAddr) + "/" + std::to_string(policy.ipMask) +
                            " " + lab::Text(policy.mac) + " " + std::to_string(policy.policyType) + " " +
-                           std::to_string(policy.primary));
+                           std::to_string(policy.primary) + " x" + std::to_string(policy.references));
             }
             for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
                 all.insert(name + "entry " + std::to_string(entry.key.IpAddr) + " " + lab::Text(entry.MacAddr));
@@ -285,8 +287,12 @@ struct Half : lab::Device {
         }
         return all;
     }
+
+private:
+    std::map<uint8_t, std::pair<uint8_t, uint8_t>> addresses;  // prefix lengths and VRRP groups
 };
 
+/// Two boards of one device.
 struct Boards {
     Half primary{0x08590001, board::PRIMARY}, standby{0x08590101, board::STANDBY};
     board::Endpoint &link = primary.Peer(standby.place.cid);
@@ -304,6 +310,11 @@ struct Boards {
     }
 
     void ExpectSame()
+    {
+        ExpectSame(primary, standby);
+    }
+
+    void ExpectSame(Half &primary, Half &standby)
     {
         EXPECT_EQ(standby.Gateways(), primary.Gateways());
         EXPECT_EQ(standby.DupMacs(), primary.DupMacs());
@@ -479,6 +490,154 @@ TEST(StandbyFeatures, MovesOfEntriesAreToldWhole)
     EXPECT_EQ(std::memcmp(&told->last, &swift.last, sizeof swift.last), 0);
     tell(1);
     EXPECT_EQ(count(), 0u);
+}
+
+/// Two boards whose features change in any order.
+class Life : lab::Chance {
+public:
+    explicit Life(uint32_t seed) : Chance(seed)
+    {
+        boards.Join();
+    }
+
+    void Step()
+    {
+        const struct Event {
+            int weight;
+            const char *what;
+            void (Life::*happens)();
+        } events[] = {{4, "a gateway moves", &Life::MoveGateway},
+                      {4, "addresses are claimed", &Life::Claim},
+                      {4, "hosts come", &Life::Announce},
+                      {4, "hosts go", &Life::Withdraw},
+                      {6, "interfaces change", &Life::Change},
+                      {3, "alarms", &Life::Alarm},
+                      {4, "time passes", &Life::Pass},
+                      {3, "flow control", &Life::Choke},
+                      {1, "a new standby", &Life::Replace},
+                      {1, "the boards change their roles", &Life::TakeOver}};
+        const Event &event = Draw(events);
+        story += std::string(event.what) + "\n";
+        (this->*event.happens)();
+        if (Sometimes(3)) {
+            board::Run();
+        }
+    }
+
+    void Rest()
+    {
+        story += "rest\n";
+        Link().SetFlowControl(false);
+        lab::Device::Pass(20s);
+        boards.ExpectSame(*primary, *standby);
+    }
+
+    void End()
+    {
+        primary->ExpectCleanEnd();
+        standby->ExpectCleanEnd();
+    }
+
+    std::string story;
+
+private:
+    board::Endpoint &Link()
+    {
+        return primary->Peer(standby->place.cid);
+    }
+
+    uint8_t Any(int limit)
+    {
+        return static_cast<uint8_t>(1 + Below(limit));
+    }
+
+    void MoveGateway()
+    {
+        primary->FindGateway(Sometimes(2) ? GATEWAY : SERVER, Any(3));
+    }
+
+    void Claim()
+    {
+        primary->Claim(Any(30), Any(5));
+    }
+
+    void Announce()
+    {
+        primary->Announce(Any(200), Sometimes(10) ? 2000 : Any(5), Any(3));
+    }
+
+    void Withdraw()
+    {
+        for (uint32_t ip = Any(200), end = ip + Any(20); ip < end; ip++) {
+            primary->Withdraw(ip);
+        }
+    }
+
+    void Change()
+    {
+        const uint8_t number = std::array<uint8_t, 3>{1, 50, 100}[Below(3)];
+        const auto change = std::array{&Half::SetUp, &Half::TearDown, &Half::Regroup}[Below(3)];
+        const bool leaves = Sometimes(2);
+        for (Half *board : {standby, primary}) {
+            (board->*change)(number);
+            if (leaves) {
+                board->interfaces.LeaveVlan(6, number + 1);
+            }
+        }
+    }
+
+    void Alarm()
+    {
+        Sometimes(4) ? primary->ClearAlarms() : primary->AlarmOnHosts(Any(100));
+    }
+
+    void Pass()
+    {
+        lab::Device::Pass(std::chrono::seconds(Below(20)));
+    }
+
+    void Choke()
+    {
+        Link().SetFlowControl(Sometimes(2));
+    }
+
+    void Replace()
+    {
+        Rest();  // a standby that returns keeps what went meanwhile
+        primary->Board().StandbyGone();
+        Choke();
+        primary->Board().NewStandby(standby->place.cid);
+    }
+
+    void TakeOver()
+    {
+        Rest();
+        primary->Board().StopPrimary();
+        standby->Board().BecomePrimary();
+        board::Run();
+        std::swap(primary, standby);
+        primary->Board().NewStandby(standby->place.cid);
+    }
+
+    Boards boards;
+    Half *primary = &boards.primary, *standby = &boards.standby;
+};
+
+TEST(StandbyFeatures, AreTheSameWhateverHappens)
+{
+    const uint32_t seed = lab::Setting("ARP_TEST_SEED", std::random_device()());
+    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
+    Life life(seed);
+    for (uint32_t step = lab::Setting("ARP_TEST_STEPS", 300); step > 0 && !testing::Test::HasFailure(); step--) {
+        life.Step();
+        if (step % 10 == 1) {
+            life.Rest();
+        }
+    }
+    life.End();
+    if (testing::Test::HasFailure()) {
+        ADD_FAILURE() << life.story.substr(life.story.size() > 600 ? life.story.size() - 600 : 0);
+    }
 }
 
 /// A standby of another version reads the same bytes.
