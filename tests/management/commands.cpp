@@ -208,6 +208,19 @@ TEST_F(Commands, AProbeAsksTheNamedHostOnAnInterfaceThatIsUp)
     EXPECT_TRUE(probe("192.0.2.7").empty());
 }
 
+TEST_F(Commands, AfterAnUpgradeManagementInterfacesAnnounceThemselves)
+{
+    constexpr uint8_t MANAGEMENT = 26;
+    device.Run([&](ARP_COMP_CB *ctx) { ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx)->IfType = MANAGEMENT; });
+    vpn.TakeSent();
+    Act(UPGRADE, Record().U32(0, 1));
+    Act(UPGRADE, Record().U32(4, 1));
+    EXPECT_TRUE(port.TakeSent().empty());
+    Act(UPGRADE, Record());
+    EXPECT_EQ(port.TakeSent(), std::vector{Gratuitous({"192.0.2.1", "02:00:00:00:00:01"})});
+    EXPECT_TRUE(vpn.TakeSent().empty());
+}
+
 TEST_F(Commands, DebuggingIsSwitchedWhereItIsAskedTo)
 {
     constexpr uint8_t KINDS = ARP_DEBUG_PACKET | ARP_DEBUG_EVENT;
