@@ -17,6 +17,7 @@
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_data.h"
+#include "overlay/arp_bas_nvo3_l2proxy.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol_func.h"
 #include "security/arp_bas_mff.h"
@@ -33,7 +34,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr ARP_VLAN_KEY VLAN = {10, 0};
-constexpr uint32_t GATEWAY = 0x0A000001, SERVER = 0x0A000002, BD = 10;
+constexpr uint32_t GATEWAY = 0x0A000001, SERVER = 0x0A000002, BD = 10, PROXY_BD = 11;
 constexpr uint16_t PORT_VLANS[] = {1, 2, 50, 51, 100, 101};
 
 struct Half : lab::Device {
@@ -47,6 +48,7 @@ struct Half : lab::Device {
             ARP_MFF_SetStaticGateway(Vlan(ctx), GATEWAY, ctx);
             ARP_MFF_CreateServer(Vlan(ctx), SERVER, ctx);
             ARP_BD_SearchOrCreateBD(0, BD, ctx);
+            ARP_BD_SearchOrCreateBD(0, PROXY_BD, ctx)->BdAttr |= ARP_BD_L2_PROXY;
             for (const uint16_t vlanId : PORT_VLANS) {
                 const ARP_VLAN_KEY key = {vlanId, 0};
                 ARP_VLAN_AddVlanByAttr(&key, ARP_VLAN_INSPECTION, ctx);
@@ -83,13 +85,30 @@ struct Half : lab::Device {
         });
     }
 
+    /// Hosts of the bridge domain with a proxy say something behind a port.
+    void Hear(uint32_t first, uint32_t count, uint8_t port)
+    {
+        Run([&](ARP_COMP_CB *ctx) {
+            for (uint32_t ip = first; ip < first + count; ip++) {
+                ARP_PKT_HDR packet{};
+                packet.uiSrcIp = ip;
+                packet.aucSrcMac = {{2, 0, 0, 0, 5, port}};
+                ARP_LINK_INFO link{};
+                link.uiVlanOrBdId = PROXY_BD;
+                link.uiWorkIfIndex = 100u + port;
+                link.usPeVid = port;
+                ARP_NVO3_L2ProxyProcArpPkt(ARP_BD_GetBD(0, PROXY_BD, ctx), &packet, &link, ctx);
+            }
+        });
+    }
+
     /// Hosts behind other devices come or change.
-    void Announce(uint32_t first, uint32_t count, uint8_t mac = 1)
+    void Announce(uint32_t first, uint32_t count, uint8_t mac = 1, uint32_t bdId = BD)
     {
         Run([&](ARP_COMP_CB *ctx) {
             for (uint32_t ip = first; ip < first + count; ip++) {
                 ARP_BSUPP_NODE image{};
-                image.uiBdId = BD;
+                image.uiBdId = bdId;
                 image.uiHostIp = ip;
                 image.MacAddr = {{2, 0, 0, 0, 2, mac}};
                 image.ucEvpnMode = 1 + ip % 2;
@@ -98,26 +117,27 @@ struct Half : lab::Device {
                 image.uiVtepIp = ip % 3 ? ip : 0;
                 image.vtepIpv6[15] = ip % 3 ? 0 : 6;
                 const auto apply = image.ucEvpnMode == 1 ? ARP_NVO3_BSUPP_ProcUpdate : ARP_NVO3_HostInfo_ProcUpdate;
-                apply(ARP_BD_GetBD(0, BD, ctx), &image, ctx);
+                apply(ARP_BD_GetBD(0, bdId, ctx), &image, ctx);
             }
         });
     }
 
-    void Withdraw(uint32_t ip)
+    void Withdraw(uint32_t ip, uint32_t bdId = BD)
     {
         Run([&](ARP_COMP_CB *ctx) {
-            ARP_BD_NODE *bd = ARP_BD_GetBD(0, BD, ctx);
+            ARP_BD_NODE *bd = ARP_BD_GetBD(0, bdId, ctx);
             ARP_NVO3_BSUPP_DelNode(bd, ARP_NVO3_BSUPP_GetNode(bd, ip, ctx), ctx);
         });
     }
 
-    /// Address and the last byte of the MAC, and where the host is.
-    std::map<uint32_t, std::tuple<int, int, uint32_t, int, int>> Hosts()
+    /// What there is to know of each host, one a line.
+    std::set<std::string> Hosts()
     {
-        std::map<uint32_t, std::tuple<int, int, uint32_t, int, int>> hosts;
+        std::set<std::string> hosts;
         for (const ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::node>(Context()->suppHosts->hosts)) {
-            hosts[host.uiHostIp] = {host.MacAddr.byte[5], host.uiVtepIpLen, host.uiVtepIp, host.vtepIpv6[15],
-                                    host.ucHostType};
+            hosts.insert(Line(host.uiBdId, host.uiHostIp, host.MacAddr.byte[5], host.ucHostType, host.ucIsL2Local,
+                              host.uiOutIfIndex, host.PeVid, host.uiVtepIpLen, host.uiVtepIp, host.vtepIpv6[15],
+                              host.ucEvpnMode, host.ArpType));
         }
         return hosts;
     }
@@ -126,11 +146,7 @@ struct Half : lab::Device {
     std::set<std::string> Alarms()
     {
         std::set<std::string> alarms;
-        const auto add = [&](auto... numbers) {
-            std::string line;
-            ((line += std::to_string(numbers) + " "), ...);
-            alarms.insert(line);
-        };
+        const auto add = [&](auto... numbers) { alarms.insert(Line(numbers...)); };
         for (const ARP_CONFLICT_ALARM &conflicts : Context()->log->conflicts) {
             for (const auto &conflict : ARP_LIST_Each<&ARP_MAC_CONFLICT_NODE::link>(conflicts.records)) {
                 const auto &[peVid, ceVid, workIfIndex, vrId, dstMac, dstIp] = conflict.seen;
@@ -289,6 +305,14 @@ struct Half : lab::Device {
     }
 
 private:
+    template <class... Numbers>
+    static std::string Line(Numbers... numbers)
+    {
+        std::string line;
+        ((line += std::to_string(numbers) + " "), ...);
+        return line;
+    }
+
     std::map<uint8_t, std::pair<uint8_t, uint8_t>> addresses;  // prefix lengths and VRRP groups
 };
 
@@ -563,13 +587,18 @@ private:
 
     void Announce()
     {
-        primary->Announce(Any(200), Sometimes(10) ? 2000 : Any(5), Any(3));
+        const uint32_t bdId = Sometimes(2) ? BD : PROXY_BD;
+        if (bdId == PROXY_BD && Sometimes(2)) {
+            primary->Hear(Any(50), Any(5), Any(3));
+        } else {
+            primary->Announce(Any(50), Sometimes(10) ? 2000 : Any(5), Any(3), bdId);
+        }
     }
 
     void Withdraw()
     {
         for (uint32_t ip = Any(200), end = ip + Any(20); ip < end; ip++) {
-            primary->Withdraw(ip);
+            primary->Withdraw(ip, Sometimes(2) ? BD : PROXY_BD);
         }
     }
 
