@@ -58,7 +58,8 @@
 #include "overlay/arp_vstm_producer.h"
 // mlag
 // access
-#include "access/arp_bras_user.h"
+#include "access/arp_bras_partner.h"
+#include "access/arp_bras_trace.h"
 #include "access/arp_bas_eum.h"
 #include "access/arp_bas_l2vpn.h"
 #include "access/arp_bas_pkt_srv.h"

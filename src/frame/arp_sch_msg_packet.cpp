@@ -1,5 +1,5 @@
 #include "access/arp_bas_dual.h"
-#include "access/arp_bras_user.h"
+#include "access/arp_cor_bras.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_debug_pktrec.h"
 #include "diagnostics/arp_bas_pads_diag.h"

@@ -1,6 +1,6 @@
 #include "protocol/arp_bas_msg_snd.h"
 
-#include "access/arp_bras_user.h"
+#include "access/arp_bras_partner.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_debug_bras.h"
@@ -182,28 +182,27 @@ uint32_t ARP_SH_TRANS_PUB_SendArpPacket(const ARP_PKT_HDR *packet, ARP_LINK_INFO
 
 uint32_t ARP_SH_TRANS_PUB_SendBrasArpPacket(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t NO_BUFFER = 0x150028, NO_PIPE = 0x150029, NO_TOKEN = 0x15002A, SEND_FAIL = 0x15002B;
-    const ARP_BRAS_BLOCK &current = *ctx->bras;
+    const auto &current = ctx->bras->current;
     const auto fail = [&](uint32_t code) {
-        ARP_Debug_Bras_Out(code, current.basIf, current.user, ctx);
+        ARP_Debug_Bras_Out(code, current.userIf, current.user, ctx);
         return ARP_RESULT_FAIL;
     };
     const uint32_t pipe = ARP_PIPE_GetLLAPipeId(ctx);
     if (pipe == ARP_PIPE_NONE) {
-        return fail(NO_PIPE);
+        return fail(ARP_BRAS_SEND_GET_PIPE_FAIL);
     }
     MBUF *buffer = ARP_MBUF_CreateMbuf(link->uiVrId, link->uiIfIndex, ctx);
     if (!buffer) {
-        return fail(NO_BUFFER);
+        return fail(ARP_BRAS_SEND_CREATE_MBUF_FAIL);
     }
     ARP_MBUF_CopyArpPkt(link->uiVrId, buffer, packet, link->uiIfIndex, ctx);
     SetBuffer(buffer, link->uiWorkIfIndex, link->uiVrId);
     ARP_MBUF_SetCommonInfo(buffer, packet, link, ctx);
     ARP_MBUF_BuildBrasLinkInfo(link, buffer, ctx);
     if (const uint32_t result = ARP_MBUF_SendPkt(buffer, pipe, ctx)) {
-        return fail(result == ARP_MBUF_NO_TOKEN ? NO_TOKEN : SEND_FAIL);
+        return fail(result == ARP_MBUF_NO_TOKEN ? ARP_BRAS_SEND_MBUF_NOTOKEN : ARP_BRAS_SEND_MBUF_SENDFAIL);
     }
-    ARP_Debug_Bras_Packet(link->uiVrId, current.basIf, ARP_DEBUG_SENT, packet, ctx);
+    ARP_Debug_Bras_Packet(link->uiVrId, current.userIf, ARP_DEBUG_SENT, packet, ctx);
     return ARP_RESULT_OK;
 }
 
