@@ -38,7 +38,7 @@
 #include "management/arp_bas_deploy_cfg.h"
 // backup
 #include "backup/arp_bas_bim.h"
-#include "backup/arp_bas_rbp_msg.h"
+#include "backup/arp_bas_rbp.h"
 #include "backup/arp_cor_ha.h"
 // security
 #include "security/arp_bas_arp_link.h"

@@ -6,6 +6,7 @@
 #include "access/arp_bas_eum.h"
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_ha.h"
+#include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_bas_svr_ha_bd.h"
 #include "backup/arp_svr_ha.h"
@@ -220,6 +221,7 @@ uint32_t ARP_HA_SspStopPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     ARP_EUM_DeInit(ctx);
     ARP_CACHE_DropChanges(ctx);
     ARP_DFS_Ha_Exit(ctx);
+    ARP_RBP_ProcRbsUnaviable(ctx);  // the peer device talks to the new primary
     EndExchange(ctx);
     ctx->backup->lastSeqErr = {};
     ForgetReadyNotice(ctx);

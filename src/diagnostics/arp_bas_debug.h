@@ -79,10 +79,10 @@ void ARP_Debug_Process(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const 
 void ARP_Debug_ProcessByIp(uint32_t ipAddr, uint32_t vrId, const char *text, ARP_COMP_CB *ctx);
 
 /// A step on a packet of an interface, with a text to format, which is done only when somebody reads it.
-#define ARP_Debug_ProcessText(ifnet, ipAddr, tag, ctx, ...)                                                         \
-    (ARP_Debug_IsDgbOpen(ifnet, nullptr, nullptr, ARP_DEBUG_PROCESS, ARP_Debug_GetVrIndexByIf(ifnet), ctx)          \
-         ? ARP_Debug_Process(ifnet, nullptr, nullptr, ipAddr, tag, ARP_Text<256>(__VA_ARGS__).text,                 \
-                             ARP_Debug_GetVrIndexByIf(ifnet), ctx)                                                  \
+#define ARP_Debug_ProcessText(ifnet, ipAddr, tag, ctx, ...)                                                \
+    (ARP_Debug_IsDgbOpen(ifnet, nullptr, nullptr, ARP_DEBUG_PROCESS, ARP_Debug_GetVrIndexByIf(ifnet), ctx) \
+         ? ARP_Debug_Process(ifnet, nullptr, nullptr, ipAddr, tag, ARP_Text<256>(__VA_ARGS__).text,        \
+                             ARP_Debug_GetVrIndexByIf(ifnet), ctx)                                         \
          : void())
 
 constexpr uint32_t ARP_DEBUG_SENT = 0, ARP_DEBUG_RECEIVED = 1;
@@ -111,10 +111,23 @@ void ARP_Debug_Out(uint32_t dropCode, const ARP_PKT_HDR *packet, const ARP_LINK_
 /// A message from a peer or to it.
 void ARP_Debug_EventForMsg(uint32_t direction, uint32_t peerPid, const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
-/// Remote backup: an entry (kinds: sent or received, update or delete, by protocol version) and a message.
+/// An update of an entry in remote backup; the next number is its deletion.
+enum ARP_DEBUG_RB_KIND : uint32_t {
+    ARP_DEBUG_RB_SEND_V1 = 0,
+    ARP_DEBUG_RB_SEND_V2 = 2,
+    ARP_DEBUG_RB_RECEIVE_V1 = 4,
+    ARP_DEBUG_RB_RECEIVE_V2 = 6,
+};
+
+/// Remote backup: an entry and a message.
 void ARP_Debug_RB_Entry(uint32_t kind, const ARP_IFNET *ifnet, uint32_t ipAddr, const ARP_MAC *mac, uint32_t vlan,
                         uint32_t ceVlan, uint32_t vrId, ARP_COMP_CB *ctx);
 void ARP_Debug_RB_Msg(const char *text, ARP_COMP_CB *ctx);
+
+#define ARP_Debug_RB_MsgText(ctx, ...)                                               \
+    (ARP_Debug_IsDgbOpen(nullptr, nullptr, nullptr, ARP_DEBUG_REMOTE_BACKUP, 0, ctx) \
+         ? ARP_Debug_RB_Msg(ARP_Text<256>(__VA_ARGS__).text, ctx)                    \
+         : void())
 
 /// Switch kinds on (undo 0) or off. The address of an interface's switch filters its packets.
 ARP_VR_NODE *ARP_Debug_SetDbgAll(uint32_t kinds, uint32_t undo, uint32_t vrId, ARP_COMP_CB *ctx);

@@ -16,29 +16,6 @@
 
 namespace {
 
-/// The record of a list that the page shows, or null.
-template <auto Link>
-const typename MemberOf<Link>::RecordType *RecordAt(const ARP_LIST &list, uint32_t index)
-{
-    for (const auto &record : ARP_LIST_Each<Link>(list)) {
-        if (index-- == 0) {
-            return &record;
-        }
-    }
-    return nullptr;
-}
-
-template <auto Node>
-const typename MemberOf<Node>::RecordType *RecordAt(const DUX_RBT_TREE &tree, uint32_t index)
-{
-    for (const auto &record : ARP_RBT_Each<Node>(tree)) {
-        if (index-- == 0) {
-            return &record;
-        }
-    }
-    return nullptr;
-}
-
 void ARP_MNT_Pri_GetFesSubData(ARP_TextWriter &page, const ARP_FES_SUB_NODE &subscriber)
 {
     ARP_MNT_AddLines(page, {{"CommPid", subscriber.CommPid},

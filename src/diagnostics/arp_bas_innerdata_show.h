@@ -1,6 +1,31 @@
 #pragma once
 
 #include "diagnostics/arp_bas_innerdata.h"
+#include "frame/list.h"
+#include "frame/tree.h"
+
+/// The record of a list or tree that a page shows, or null.
+template <auto Link>
+const typename MemberOf<Link>::RecordType *RecordAt(const ARP_LIST &list, uint32_t index)
+{
+    for (const auto &record : ARP_LIST_Each<Link>(list)) {
+        if (index-- == 0) {
+            return &record;
+        }
+    }
+    return nullptr;
+}
+
+template <auto Node>
+const typename MemberOf<Node>::RecordType *RecordAt(const DUX_RBT_TREE &tree, uint32_t index)
+{
+    for (const auto &record : ARP_RBT_Each<Node>(tree)) {
+        if (index-- == 0) {
+            return &record;
+        }
+    }
+    return nullptr;
+}
 
 /// The component itself: what it is and does now, its wheels of timers, its warm restart, its black box.
 uint32_t ARP_MNT_GetLocalData(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
@@ -28,6 +53,20 @@ uint32_t ARP_MNT_GetIfmInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP
 uint32_t ARP_MNT_GetRMSerInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 uint32_t ARP_MNT_GetRMSubInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 uint32_t ARP_MNT_GetArpLimitAlarm(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+
+/// Remote backup: a profile with its interfaces and requests, the session with the service, its rate and counters.
+uint32_t ARP_MNT_GetRbpInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetBackupInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetBackupRate(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetRBStatistics(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+
+/// Commands for it: the role of a profile, what is counted, times, and how many transfers of an interface failed.
+uint32_t ARP_MNT_SetRbpBackupState(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_ResetRbpState(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_SetBackupExpireTime(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_SetAutoBackupTime(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_ResetRBStatistics(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_SetIfFailNum(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 
 /// The exceptions of the health records. Those older than 30 days are forgotten once they were shown.
 uint32_t ARP_MNT_GetPadsInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

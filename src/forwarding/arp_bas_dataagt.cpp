@@ -1,5 +1,6 @@
 #include "forwarding/arp_bas_dataagt.h"
 
+#include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbpadp.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
@@ -27,7 +28,6 @@ using Stats = ARP_LIST_Each<&ARP_ENTRY_PUSH_STAT::link>;
 constexpr uint16_t UPDATE = 30, DELETE = 31;
 constexpr uint32_t ANY_VRF = 0xFFFFFFFF, ALL_ADDRESSES = 0xFFFFFFFF;
 constexpr size_t ENTRY_LENGTH = 24;
-constexpr uint8_t BACKUP_RECEIVES = 3;  // backupState
 
 /// An entry as the agent tells it; without an interface when it is too short.
 struct PushedEntry {
@@ -208,7 +208,7 @@ void DeleteOne(uint32_t ipAddr, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     if (!entry) {
         return;
     }
-    if (ifnet->rbp && ifnet->backupState == BACKUP_RECEIVES) {
+    if (ifnet->rbp && ifnet->backupState == ARP_RBP_RECEIVE) {
         ARP_RBPADP_AddReqNode(ifnet->rbp, ifnet, ctx);
     }
     entry->TableSubType &= static_cast<uint8_t>(~ARP_TBL_SUB_PUSHED);

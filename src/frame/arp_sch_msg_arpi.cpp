@@ -2,6 +2,7 @@
 
 #include "access/arp_bas_pkt_srv.h"
 #include "backup/arp_bas_rbp.h"
+#include "backup/arp_bas_rbp_msg.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_partner.h"
@@ -65,7 +66,13 @@ bool ARP_SH_DISPATCH_RgmNotifyRB(WireReader area, ARP_COMP_CB *ctx)
             ARP_MNT_BB_AddText(manager, ctx, "RbpIndex %d receive %s msg", index, event->name);
         }
         ARP_RBP_CB *profile = ARP_RBPTBL_RbpTree_Find(index, ctx);
-        isDone &= profile && event->notify(profile, ctx) == 0;
+        if (!profile) {
+            isDone = false;
+            continue;
+        }
+        profile->RcvRgmNotifyNum++;
+        profile->LastRgmEvent = profile->BackupState;
+        isDone &= event->notify(profile, ctx) == 0;
     }
     return isDone;
 }

@@ -8,6 +8,7 @@
 #include "access/arp_bas_nat.h"
 #include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_rbp_msg.h"
+#include "backup/arp_rbp_service.h"
 #include "backup/arp_cor_ha.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
@@ -195,23 +196,29 @@ void ARP_SH_DISPATCH_EumMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     }
 }
 
-constexpr ARP_MSG_PROC<MessageProc> RBS_MESSAGES[] = {
-    {1, ARP_RBP_RegisterMsg},
-    {3, ARP_RBP_RegServMsg},
-    {4, ARP_RBP_RegServMsg},
-    {5,
+struct RbsMessage {
+    uint8_t type;
+    uint8_t shortest;
+    MessageProc proc;
+};
+
+constexpr RbsMessage RBS_MESSAGES[] = {
+    {1, 8, ARP_RBP_RegisterMsg},
+    {3, 8, ARP_RBP_RegServMsg},
+    {4, 8, ARP_RBP_RegServMsg},
+    {5, 20,
      [](const ZEL_MSG *message, ARP_COMP_CB *ctx) {
          ARP_RBP_StateNotifyMsg(message, ctx);
          ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx);
      }},
-    {6, ARP_RBP_BackupDataMsg},
-    {7,
+    {6, 24, ARP_RBP_BackupDataMsg},
+    {7, 20,
      [](const ZEL_MSG *message, ARP_COMP_CB *ctx) {
          if (ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx) == 0) {
              ARP_RBP_BackupNotifyMsg(message, ctx);
          }
      }},
-    {8,
+    {8, 22,
      [](const ZEL_MSG *message, ARP_COMP_CB *ctx) {
          if (ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx) == 0) {
              ARP_RBP_ProcErrorNotifyMsg(message, ctx);
@@ -226,9 +233,11 @@ void ARP_SH_DISPATCH_RbsMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
         return;
     }
     ARP_Debug_EventForMsg(ARP_DEBUG_RECEIVED, DMS_MsgSendCidGet(message), message, ctx);
-    const MessageProc proc = ARP_FindProc(RBS_MESSAGES, told.U8(ARP_MSG_AT_TYPE));
-    if (proc && ARP_MSG_IsFromPartner(message, ctx)) {
-        proc(message, ctx);
+    const uint8_t type = told.U8(ARP_MSG_AT_TYPE);
+    for (const RbsMessage &row : RBS_MESSAGES) {
+        if (row.type == type && told.Length() >= row.shortest && ARP_MSG_IsFromPartner(message, ctx)) {
+            row.proc(message, ctx);
+        }
     }
 }
 

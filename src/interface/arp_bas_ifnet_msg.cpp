@@ -39,7 +39,6 @@ constexpr uint32_t MAX_ANNOUNCEMENTS = 500;                                     
 constexpr uint32_t PAUSE_AFTER_FIRST = 10;                                           // seconds
 constexpr uint8_t GRA_ON = 1, GRA_OFF = 3;
 constexpr uint16_t NOTED_ROUNDS = 296;  // the first rounds of an administrative interface go to the black box
-constexpr uint8_t RBP_IDLE = 2;
 
 /// An interface that changed its MAC a short time ago.
 struct ARP_IF_MAC_UPD_NODE {
@@ -528,9 +527,10 @@ uint32_t ARP_IFNET_CreateRbpCb(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             return ARP_RESULT_FAIL;
         }
     }
-    ifnet->rbpCb->smoothState = RBP_IDLE;
-    ifnet->rbpCb->itemVersion = 1;
-    ifnet->rbpCb->sequence = ifnet->rbpCb->mismatches = 0;
+    ARP_IF_RBP_CB &backup = *ifnet->rbpCb;
+    backup.sendState = backup.receiveState = ARP_SMOOTH_IDLE;
+    backup.itemVersion = 1;
+    backup.sequence = backup.receivedNum = backup.mismatches = 0;
     return 0;
 }
 

@@ -2,22 +2,29 @@
 
 #include "frame/list.h"
 #include "frame/types.h"
+#include "zel.h"
 
 struct ARP_IFNET;
 struct ARP_LINK_INFO;
 
-/// An interface's dealings with the peer device's backup.
+constexpr uint8_t ARP_SMOOTH_BEGIN_PENDING = 0x1, ARP_SMOOTH_END_PENDING = 0x2;
+constexpr uint8_t ARP_SMOOTH_RUNNING = 1, ARP_SMOOTH_IDLE = 2;
+
+/// An interface's dealings with the peer device's backup. Where both devices are equal, a full transfer may run in
+/// either direction at once.
 struct ARP_IF_RBP_CB {
-    uint8_t smoothFlags;  // 0x1 begin pending, 0x2 end pending
-    uint8_t smoothState;  // 2 idle, 1 full transfer
+    uint8_t smoothFlags;              // what is still to be told of the own transfer
+    uint8_t sendState, receiveState;  // ARP_SMOOTH_RUNNING while a full transfer is sent, or received
+    uint8_t isAlarmed;                // its transfers keep failing
     uint16_t beginsSent, endsSent, beginsReceived, endsReceived;
-    uint32_t DelBackupEntryByVerNum;  // entries of an old version that were deleted
-    uint32_t sequence;
-    uint32_t mismatches;
-    uint32_t itemVersion;  // stamped on entries received for the interface
-    uint32_t lastMismatches;
-    uint32_t failedSequence, failedCount;
-    uint32_t beginTime[2], endTime[2];
+    uint32_t DelBackupEntryByVerNum;     // entries of an old version that were deleted
+    uint32_t sequence;                   // of the last message sent in a transfer
+    uint32_t receivedNum;                // messages that came in the peer's
+    uint32_t mismatches;                 // transfers in a row of which messages were missing
+    uint32_t itemVersion;                // stamped on entries received for the interface
+    uint32_t lastMismatches;             // before the last good transfer
+    uint32_t failedSequence, failedNum;  // how many messages the last bad one had, and how many came
+    ZEL_SYSTIME beginTime, endTime;      // of the last transfer
 };
 
 uint32_t ARP_IFNET_RealUpdateMAC_Init(ARP_COMP_CB *ctx);

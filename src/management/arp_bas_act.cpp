@@ -3,6 +3,7 @@
 #include "access/arp_bas_dual.h"
 #include "access/arp_bas_nat.h"
 #include "backup/arp_bas_ha_msg.h"
+#include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbpadp.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
@@ -29,7 +30,6 @@ namespace {
 
 constexpr uint32_t EVERY = 0xFFFFFFFF;
 constexpr uint32_t NOT_DONE = 1;
-constexpr uint8_t BACKUP_RECEIVES = 3;  // backupState
 
 // ---- forgetting entries
 
@@ -54,7 +54,7 @@ bool IsResettable(const ARP_TBL_ENTRY *entry)
 /// The other device of a pair is asked for what it knows before this one forgets it.
 void AskForBackup(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (ifnet->rbp && ifnet->backupState == BACKUP_RECEIVES) {
+    if (ifnet->rbp && ifnet->backupState == ARP_RBP_RECEIVE) {
         ARP_RBPADP_AddReqNode(ifnet->rbp, ifnet, ctx);
     }
 }

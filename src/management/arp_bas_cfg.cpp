@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "backup/arp_bas_bim.h"
+#include "backup/arp_bas_rbp.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "diagnostics/arp_bas_pads_diag.h"
@@ -156,7 +157,7 @@ uint32_t ARP_SH_CFG_Create_GlobalSpec(ARP_COMP_CB *ctx, const uint8_t *record, c
     spec.defaultExpireTime = told.U32(20);
     spec.agingRateLmt = told.U32(24);
     spec.defaultStrictLearn = static_cast<uint8_t>(told.U32(28));
-    spec.backupInterval = told.U32(32) * SECONDS_PER_MINUTE;
+    spec.backupInterval = ctx->rbp->autoBackupTime = told.U32(32) * SECONDS_PER_MINUTE;
     spec.productType = told.U32(36);
     if (ARP_Common_IsAllQuor(spec.productType) || spec.productType == LIMITS_DESTINATIONS) {
         spec.DstSpdLmtForSpec = told.U32(8);

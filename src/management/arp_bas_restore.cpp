@@ -135,6 +135,17 @@ uint32_t ARP_SH_CFG_SeleteRec(uint32_t classId, uint16_t recordLength, const CMF
     });
 }
 
+uint32_t ARP_SH_CFG_RestoreByField(uint32_t classId, uint16_t recordLength, uint8_t field, uint32_t value,
+                                   ARP_COMP_CB *ctx)
+{
+    const Conditions conditions(ARP_MEM_MAIN, 1, ctx);
+    if (!conditions) {
+        return ARP_RESULT_FAIL;
+    }
+    AddCondition(conditions[0], field, value);
+    return ARP_SH_CFG_SeleteRec(classId, recordLength, conditions.Get(), ctx);
+}
+
 void ARP_SH_CFG_RestoreIntfCfgByInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
     const Conditions conditions(ARP_MEM_MAIN, 1, ctx);

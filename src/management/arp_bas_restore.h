@@ -8,6 +8,10 @@
 uint32_t ARP_SH_CFG_SeleteRec(uint32_t classId, uint16_t recordLength, const CMF_DB_CONDITIONS *conditions,
                               ARP_COMP_CB *ctx);
 
+/// Does so for the records that have this number in a field; the first field is 0.
+uint32_t ARP_SH_CFG_RestoreByField(uint32_t classId, uint16_t recordLength, uint8_t field, uint32_t value,
+                                   ARP_COMP_CB *ctx);
+
 /// Does so for all that is configured on one interface.
 void ARP_SH_CFG_RestoreIntfCfgByInterface(uint32_t ifIndex, ARP_COMP_CB *ctx);
 

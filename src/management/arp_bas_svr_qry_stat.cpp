@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "backup/arp_bas_rbp.h"
 #include "frame/arp_common.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_limit.h"
@@ -48,7 +49,6 @@ bool IsFull(const ARP_IFNET &ifnet, ARP_COMP_CB *ctx)
 
 std::array<uint8_t, 208> ARP_SH_QRY_PackIfnetPktStat(const ARP_IFNET &ifnet, ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t NO_BACKUP = 2;
     constexpr struct {
         uint16_t offset;
         ARP_PKT_STAT_IDX counter;
@@ -64,7 +64,7 @@ std::array<uint8_t, 208> ARP_SH_QRY_PackIfnetPktStat(const ARP_IFNET &ifnet, ARP
     }
     record.At(72).U32(IsFull(ifnet, ctx));
     record.At(116).U32(ifnet.IfIndex);
-    record.At(196).U32(ifnet.rbpCb ? ifnet.rbpCb->smoothState : NO_BACKUP);
+    record.At(196).U32(ARP_RBP_GetSmoothState(&ifnet));
     return record.bytes;
 }
 

@@ -1,7 +1,7 @@
 #include "table/arp_bas_table_add.h"
 
 #include "backup/arp_bas_bim.h"
-#include "backup/arp_bas_rbp_msg.h"
+#include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbpbuffer.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"

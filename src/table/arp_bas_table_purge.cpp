@@ -1,6 +1,6 @@
 // What overlay hosts, members of bridge domains, the backup peer, commands and new entries remove from the table.
 
-#include "backup/arp_bas_bim.h"
+#include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_bas_rbpadp.h"
 #include "diagnostics/arp_bas_blackbox.h"
@@ -27,8 +27,6 @@ namespace {
 
 constexpr uint32_t EVERY = 0xFFFFFFFF;
 constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
-constexpr uint8_t BACKUP_RECEIVES = 3, BACKUP_EQUAL = 4;  // backupState
-constexpr uint32_t BACKUP_STAT_DELETED = 10;
 constexpr uint8_t IF_TYPE_PROBED_ONLY = 62;
 
 // ---- overlay hosts
@@ -360,24 +358,19 @@ uint32_t ARP_TABLE_DelBackupTblByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             return;
         }
         entry->reason = ARP_TBL_REASON_REMOTE;
-        if (ifnet->backupState == BACKUP_RECEIVES) {
+        if (ifnet->backupState == ARP_RBP_RECEIVE) {
             ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_REMOTE, ctx);
-        } else if (ifnet->backupState == BACKUP_EQUAL) {
-            ARP_TABLE_UpdateBDTableType(entry, ARP_TBL_TYPE_DYNAMIC, ifnet, ctx);
-            entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
-            entry->AskTimes = 0;
-            ARP_TABLE_UpdateTableTimer(entry, interval, expireSecond, ctx);
-            ARP_BIM_UpdataData(ARP_BIM_TABLE, entry, ctx);
-            ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
+        } else if (ifnet->backupState == ARP_RBP_EQUAL) {
+            ARP_RBP_TakeOverEntry(entry, ifnet, interval, expireSecond, ctx);
         }
     });
-    ARP_RBP_RCV_MSG_Stat(BACKUP_STAT_DELETED, ctx);
+    ARP_RBP_RCV_MSG_Stat(ARP_RBP_RCV_DELETE_BY_IF, 1, ctx);
     return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_ExpireBackupEntry(ARP_IFNET *ifnet, uint32_t itemVersion, ARP_COMP_CB *ctx)
 {
-    if (!ifnet->rbp || ifnet->backupState == BACKUP_EQUAL) {
+    if (!ifnet->rbp || ifnet->backupState == ARP_RBP_EQUAL) {
         return ARP_RESULT_OK;
     }
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {

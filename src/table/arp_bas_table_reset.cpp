@@ -2,7 +2,6 @@
 
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbp_msg.h"
-#include "backup/arp_bas_rbpadp.h"
 #include "backup/arp_bas_rbpbuffer.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
@@ -30,7 +29,6 @@ namespace {
 constexpr uint32_t EVERY = 0xFFFFFFFF;
 constexpr uint32_t SHORT_LIFE = 30;    // seconds; shorter lives are timed apart
 constexpr uint32_t LAST_QUESTION = 5;  // seconds
-constexpr uint8_t EQUAL_BACKUP = 4;    // backupState: both devices keep what they have
 constexpr uint8_t CONTROL_HOST = 1;    // ArpType of an overlay host
 
 void SetShortLife(ARP_TBL_ENTRY *entry, uint32_t expireTime)
@@ -215,7 +213,7 @@ void ARP_TABLE_RenewBackupEntry(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     if (!backup) {
         return;
     }
-    if (backup->smoothState == 1) {
+    if (ifnet->rbpRequestPending) {  // changes were held back until the peer had answered
         ARP_RBPADP_SetIfSmoothFlag(ifnet, ctx);
     }
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
@@ -224,7 +222,7 @@ void ARP_TABLE_RenewBackupEntry(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             ARP_RBPBUFFER_WriteTbl(ifnet, entry, ARP_CHANGE_ADD, ctx);
             ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
         } else if (entry->key.ArpType == ARP_TBL_TYPE_BACKUP && entry->ItermVer != backup->itemVersion &&
-                   ifnet->backupState != EQUAL_BACKUP) {
+                   ifnet->backupState != ARP_RBP_EQUAL) {
             backup->DelBackupEntryByVerNum++;
             ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_REMOTE, ctx);
         }

@@ -1,0 +1,344 @@
+#include "backup/arp_bas_rbp.h"
+
+#include "backup/arp_bas_rbp_msg.h"
+#include "backup/arp_bas_rbpadp.h"
+#include "backup/arp_bas_rbpbuffer.h"
+#include "backup/arp_rbp_service.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_msg.h"
+#include "management/arp_bas_cfg.h"
+#include "management/arp_bas_restore.h"
+
+namespace {
+
+constexpr uint32_t EXPIRE_SECONDS = 14400;
+constexpr uint32_t FOR_ARP = 5;  // the service type of our profiles
+
+using Interfaces = ARP_LIST_Each<&ARP_IFNET::rbpLink>;
+
+/// The profile that its main interface covers a sub-interface with, or null.
+ARP_RBP_CB *FindCovering(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *main =
+        ifnet->IfPhyType == ARP_IF_SUB ? ARP_IFNET_GetIfByIfIndex(ifnet->MainIfIndex, ctx) : nullptr;
+    return main && main->rbpThroughMain ? main->rbp : nullptr;
+}
+
+/// Ends the exchange with the peer device, of which nothing is left then.
+void Disconnect(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    ARP_RBP_SubAllService(profile, ARP_RBP_UNREGISTER, ctx);
+    profile->Version = ARP_RBP_NO_VERSION;
+    profile->ChannelState = ARP_RBP_CHANNEL_DOWN;
+    ARP_RBPADP_ClearBufferByRbp(profile, ctx);
+    ARP_RBPADP_DelReqNodeByRbp(profile, ctx);
+}
+
+void DisconnectIfEmpty(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    if (profile->interfaces.count == 0) {
+        Disconnect(profile, ctx);
+    }
+}
+
+/// Takes an interface off its profile, with all that remote backup keeps for it.
+void ARP_RBP_ReleaseIfBackupInfo(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_RBP_ClearAlarmByIf(ifnet, ctx);
+    ARP_RBPADP_DelReqNodeByIf(ifnet->rbp, ifnet, ctx);
+    ARP_RBPADP_ClearBufferByIf(ifnet, ctx);
+    ARP_TIMER_PUB_RemoveTimer(&ifnet->rbpRequestTimer, ctx);
+    ARP_LIST_Remove(ifnet->rbp->interfaces, ifnet->rbpLink);
+    ARP_Free(ifnet->rbpCb);
+    ifnet->rbp = nullptr;
+    ifnet->backupState = ifnet->rbpThroughMain = ifnet->rbpRequestPending = 0;
+}
+
+/// The same while the device goes on: without the peer, it has to look after the peer's hosts itself.
+void Release(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const ARP_RBP_CB &profile = *ifnet->rbp;
+    const bool hasPeersHosts = profile.BackupId != 0 && profile.BackupState != ARP_RBP_BACKUP;
+    ARP_RBP_ReleaseIfBackupInfo(ifnet, ctx);
+    if (hasPeersHosts) {
+        ARP_RBP_UpdateRBEntryAttrByIf(ifnet, ctx);
+    }
+}
+
+/// Brings an interface into the state of its profile.
+void ARP_RBP_ReloadResourceByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_RBP_CB *profile = ifnet->rbp;
+    if (profile->BackupId == 0) {
+        return;
+    }
+    if (ARP_RBP_Sends(profile->BackupState)) {
+        ARP_RBPADP_SetIfSmoothFlag(ifnet, ctx);
+    }
+    if (profile->BackupState != ARP_RBP_BACKUP) {
+        ARP_RBP_UpdateRBEntryAttrByIf(ifnet, ctx);
+        ARP_RBPADP_AddReqNode(profile, ifnet, ctx);
+    }
+}
+
+/// A sub-interface keeps the profile that it has of its own when its main interface gets one for all.
+void ARP_RBP_IfBindRbp(ARP_IFNET *ifnet, ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    ARP_RBP_CB *old = ifnet->rbp;
+    if (old && FindCovering(ifnet, ctx) == profile) {
+        return;
+    }
+    if (old && old != profile) {
+        Release(ifnet, ctx);
+        DisconnectIfEmpty(old, ctx);
+    }
+    ARP_LIST_Remove(profile->interfaces, ifnet->rbpLink);
+    ARP_LIST_AddFirst(profile->interfaces, ifnet->rbpLink);
+    ifnet->rbp = profile;
+    ifnet->backupState = profile->BackupState;
+    ARP_RBP_ClearAlarmByRbp(profile, ctx);
+    ARP_IFNET_CreateRbpCb(ifnet, ctx);
+    ARP_RBP_ReloadResourceByIf(ifnet, ctx);
+}
+
+/// A sub-interface falls back to the profile that its main interface covers it with.
+void ARP_RBP_UnIfBindRbp(ARP_IFNET *ifnet, ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    if (ifnet->rbp != profile) {
+        return;
+    }
+    ARP_RBP_ClearAlarmByRbp(profile, ctx);
+    Release(ifnet, ctx);
+    if (ARP_RBP_CB *covering = FindCovering(ifnet, ctx)) {
+        ARP_RBP_IfBindRbp(ifnet, covering, ctx);
+    }
+}
+
+/// Does with every sub-interface what was done with its main interface.
+void ForSubInterfaces(const ARP_IFNET *main, ARP_RBP_CB *profile,
+                      void (*step)(ARP_IFNET *ifnet, ARP_RBP_CB *profile, ARP_COMP_CB *ctx), ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        if (ifnet.MainIfIndex == main->IfIndex) {
+            step(&ifnet, profile, ctx);
+        }
+    }
+}
+
+void ARP_RBP_SetBackupId(ARP_RBP_CB *profile, uint32_t backupId, ARP_COMP_CB *ctx)
+{
+    if (profile->BackupId == backupId) {
+        return;
+    }
+    const bool hasInterfaces = profile->interfaces.count != 0;
+    if (hasInterfaces) {
+        Disconnect(profile, ctx);
+    }
+    profile->BackupId = backupId;
+    if (backupId != 0 && hasInterfaces) {
+        ARP_RBP_SubAllService(profile, ARP_RBP_REGISTER, ctx);
+        ARP_RBPADP_SetSmoothFlagByRbp(profile, ctx);
+        ARP_RBPADP_AddReqNode(profile, nullptr, ctx);
+    }
+}
+
+void FreeProfile(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
+        ARP_RBP_ReleaseIfBackupInfo(&ifnet, ctx);
+    }
+    ARP_RBP_TREE::Remove(ctx->rbp->profiles, *profile);
+    ARP_Free(profile);
+}
+
+void ARP_RBP_DestroyRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    ARP_RBP_SetBackupId(profile, 0, ctx);
+    if (profile->BackupState != ARP_RBP_BACKUP) {
+        for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
+            ARP_RBP_UpdateRBEntryAttrByIf(&ifnet, ctx);
+        }
+    }
+    FreeProfile(profile, ctx);
+}
+
+/// What was configured for a profile before it was.
+void ARP_RBP_RestoreFromDB(uint32_t profileIndex, ARP_COMP_CB *ctx)
+{
+    constexpr uint8_t PROFILE_FIELD = 1;
+    constexpr struct {
+        uint32_t classId;
+        uint16_t recordLength;
+    } CLASSES[] = {{0x09c6a1bd, 16}, {0x09c6a1b4, 24}};  // interfaces, backup id
+    for (const auto &[classId, recordLength] : CLASSES) {
+        ARP_SH_CFG_RestoreByField(classId, recordLength, PROFILE_FIELD, profileIndex, ctx);
+    }
+}
+
+/// The configuration of an interface under a profile.
+struct Binding {
+    Binding(const uint8_t *record, ARP_COMP_CB *ctx)
+    {
+        HostReader told(record, 16);
+        profile = ARP_RBPTBL_RbpTree_Find(told.U32(4), ctx);
+        ifnet = ARP_IFNET_GetIfByIfIndex(told.U32(8), ctx);
+        coversSubInterfaces = told.U32(12) == 1;
+    }
+
+    explicit operator bool() const
+    {
+        return profile && ifnet;
+    }
+
+    ARP_RBP_CB *profile;
+    ARP_IFNET *ifnet;
+    bool coversSubInterfaces;
+};
+
+}  // namespace
+
+uint8_t ARP_RBP_GetSmoothState(const ARP_IFNET *ifnet)
+{
+    const ARP_IF_RBP_CB *backup = ifnet->rbpCb;
+    const bool sends = ifnet->backupState == ARP_RBP_BACKUP;
+    return !backup ? ARP_SMOOTH_IDLE : sends ? backup->sendState : backup->receiveState;
+}
+
+uint32_t ARP_RBP_GetSmoothNum(const ARP_IFNET *ifnet)
+{
+    const ARP_IF_RBP_CB *backup = ifnet->rbpCb;
+    const bool sends = ifnet->backupState == ARP_RBP_BACKUP;
+    return !backup ? 0 : sends ? backup->sequence : backup->receivedNum;
+}
+
+void ARP_RBP_CbInfoInit(ARP_COMP_CB *ctx)
+{
+    static_cast<ARP_RBP_SESSION &>(*ctx->rbp) = {.serviceSeqNo = 1,
+                                                 .rcvSeqNo = 1,
+                                                 .sndSeqNo = 1,
+                                                 .expireTime = EXPIRE_SECONDS,
+                                                 .autoBackupTime = ctx->spec->backupInterval};
+}
+
+uint32_t ARP_RBP_Init(ARP_COMP_CB *ctx)
+{
+    ARP_RBP_CbInfoInit(ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_RBP_DeInit(ARP_COMP_CB *ctx)
+{
+    ARP_RBP_ProcRbsUnaviable(ctx);
+    while (ARP_RBP_CB *profile = ARP_RBP_TREE::First(ctx->rbp->profiles)) {
+        FreeProfile(profile, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+ARP_RBP_CB *ARP_RBPTBL_RbpTree_Find(uint32_t profileIndex, ARP_COMP_CB *ctx)
+{
+    return ARP_RBP_TREE::Find(ctx->rbp->profiles, profileIndex);
+}
+
+uint32_t ARP_RBP_IfBindRbpByMainIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *main = ARP_IFNET_GetIfByIfIndex(ifnet->MainIfIndex, ctx);
+    if (!main) {
+        return ARP_RESULT_FAIL;
+    }
+    if (main->rbpThroughMain) {
+        ARP_RBP_IfBindRbp(ifnet, main->rbp, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+void ARP_RBP_UnIfBindRbpByIfDel(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ARP_RBP_CB *profile = ifnet->rbp) {
+        ARP_RBP_ClearAlarmByRbp(profile, ctx);
+        Release(ifnet, ctx);
+        DisconnectIfEmpty(profile, ctx);
+    }
+}
+
+uint32_t ARP_RBP_CFG_Create_Rbp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 12);
+    const uint32_t index = told.U32(4);
+    if (told.U32(8) != FOR_ARP || ARP_RBPTBL_RbpTree_Find(index, ctx)) {
+        return ARP_RESULT_OK;
+    }
+    auto *profile = ARP_New<ARP_RBP_CB>(ARP_MEM_MAIN, ctx);
+    if (!profile) {
+        return ARP_RESULT_FAIL;
+    }
+    profile->RbpIndex = index;
+    profile->BackupState = ARP_RBP_DEASSERTED;
+    profile->Version = ARP_RBP_NO_VERSION;
+    profile->ChannelState = ARP_RBP_CHANNEL_DOWN;
+    ARP_RBP_TREE::Add(ctx->rbp->profiles, *profile, index);
+    if (!ctx->RecoveryFlag) {
+        ARP_RBP_RestoreFromDB(index, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_RBP_CFG_Delete_Rbp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 12);
+    ARP_RBP_CB *profile = ARP_RBPTBL_RbpTree_Find(told.U32(4), ctx);
+    if (profile && told.U32(8) == FOR_ARP) {
+        ARP_RBP_DestroyRbp(profile, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_RBP_CFG_Set_BackupId(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 24);
+    if (ARP_RBP_CB *profile = ARP_RBPTBL_RbpTree_Find(told.U32(4), ctx)) {
+        ARP_RBP_SetBackupId(profile, told.U32(8), ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_RBP_CFG_Delete_BackupId(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    if (ARP_RBP_CB *profile = ARP_RBPTBL_RbpTree_Find(HostReader(record, 24).U32(4), ctx)) {
+        ARP_RBP_SetBackupId(profile, 0, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_RBP_CFG_IfBindRbp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    const Binding told(record, ctx);
+    if (!told) {
+        return ARP_RESULT_OK;
+    }
+    if (told.profile->interfaces.count == 0) {
+        ARP_RBP_SubAllService(told.profile, ARP_RBP_REGISTER, ctx);
+    }
+    ARP_RBP_IfBindRbp(told.ifnet, told.profile, ctx);
+    if (told.coversSubInterfaces) {
+        told.ifnet->rbpThroughMain = 1;
+        ForSubInterfaces(told.ifnet, told.profile, ARP_RBP_IfBindRbp, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_RBP_CFG_IfUnBindRbp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    const Binding told(record, ctx);
+    if (!told) {
+        return ARP_RESULT_OK;
+    }
+    ARP_RBP_UnIfBindRbp(told.ifnet, told.profile, ctx);
+    if (told.coversSubInterfaces) {
+        ForSubInterfaces(told.ifnet, told.profile, ARP_RBP_UnIfBindRbp, ctx);
+    }
+    DisconnectIfEmpty(told.profile, ctx);
+    return ARP_RESULT_OK;
+}

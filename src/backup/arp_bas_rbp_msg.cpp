@@ -1,0 +1,474 @@
+#include "backup/arp_bas_rbp_msg.h"
+
+#include <iterator>
+
+#include "backup/arp_bas_bim.h"
+#include "backup/arp_bas_rbp.h"
+#include "backup/arp_bas_rbpadp.h"
+#include "backup/arp_bas_rbpbuffer.h"
+#include "backup/arp_rbp_service.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_pads.h"
+#include "frame/arp_bas_buffer.h"
+#include "frame/arp_bas_partner.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/arp_cor_msg_proc.h"
+#include "frame/arp_cpu.h"
+#include "frame/message.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_msg.h"
+#include "statistics/arp_bas_log.h"
+#include "statistics/arp_log_alarm.h"
+#include "table/arp_bas_table_timer.h"
+#include "table/arp_bas_table_update.h"
+#include "table/arp_table_walk.h"
+
+namespace {
+
+constexpr uint32_t SERVICE_SECONDS = 5;
+constexpr size_t HEAD = 20;
+constexpr uint16_t FOR_ARP = 5;
+
+using Interfaces = ARP_LIST_Each<&ARP_IFNET::rbpLink>;
+using Profiles = ARP_RBT_Each<&ARP_RBP_CB::node>;
+
+// ---- timers
+
+/// What the service did not acknowledge is sent again.
+void ARP_RBP_SubSrvTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    ARP_RBP_RepeatServices(ctx);
+    ARP_PUB_CpuOverLoadSpeed_Init(ctx);
+}
+
+/// The logs on virtual MACs are counted in windows of a minute.
+void AdvanceVmacWindow(ARP_LOG_BLOCK &log)
+{
+    constexpr uint32_t WINDOW = 60;
+    if (log.vmacLogSecond != 0 && ++log.vmacLogSecond > WINDOW) {
+        log.vmacLogSecond = log.vmacLogNum = 0;
+    }
+}
+
+/// Whatever got lost between the devices is put right from time to time.
+void ARP_RBP_AutoBackupTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    const uint32_t pid = ARP_RBPADP_GetServicePid(ctx);
+    ARP_PADS_BuildRunStateNode(ARP_RUN_SND_RBS_BTCH_S, ARP_PADS_START, {pid}, ctx);
+    for (ARP_RBP_CB &profile : Profiles(ctx->rbp->profiles)) {
+        ARP_RBPADP_SetSmoothFlagByRbp(&profile, ctx);
+        if (profile.Version == ARP_RBP_V1) {
+            ARP_RBPADP_AddReqNode(&profile, nullptr, ctx);
+        }
+    }
+    ARP_PADS_BuildRunStateNode(ARP_RUN_SND_RBS_BTCH_E, ARP_PADS_END, {pid}, ctx);
+}
+
+void ARP_RBP_CreateTimer(ARP_COMP_CB *ctx)
+{
+    ARP_RBP_SESSION &session = *ctx->rbp;
+    const struct {
+        uintptr_t &timer;
+        uint32_t seconds;
+        ARP_TIMER_PROC proc;
+    } timers[] = {
+        {session.registerTimer, SERVICE_SECONDS, ARP_RBP_SubSrvTimeOut},
+        {session.backupTimer, 1, ARP_RBP_BackupTimeOut},
+        {session.autoBackupTimer, session.autoBackupTime, ARP_RBP_AutoBackupTimeOut},
+    };
+    for (const auto &[timer, seconds, proc] : timers) {
+        if (!timer && seconds != 0) {
+            ARP_TIMER_PUB_CreateTimer(seconds, proc, 0, 0, ARP_TIMER_PERIODIC, &timer, ctx);
+        }
+    }
+}
+
+// ---- entries of the peer become own ones
+
+/// `mark` stays on them until the peer told all that it has.
+void TakeOverEntries(ARP_IFNET *ifnet, uint8_t mark, ARP_COMP_CB *ctx)
+{
+    uint32_t interval = 1, lifetime = 0;
+    if (ARP_IFNET_IsUp(ifnet, ctx)) {
+        ARP_IFNET_GetIfArpAgingTime(ifnet, &interval, &lifetime, ctx);
+    } else if (!mark) {
+        ARP_Debug_ProcessText(ifnet, 0, "RBPUpdateEntryAttr", ctx,
+                              "ifindex %d, Ifnet down when receving rbp update, ARP entry fast expire.",
+                              ifnet->IfIndex);
+    }
+    const uint32_t expireSecond = ARP_TIMER_PUB_GetCurSecond() + lifetime;
+    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (entry->key.ArpType == ARP_TBL_TYPE_BACKUP) {
+            entry->TableSubType |= mark;
+            ARP_RBP_TakeOverEntry(entry, ifnet, interval, expireSecond, ctx);
+        }
+    });
+}
+
+void ARP_RBP_UpdateRBEntryAttrByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
+        ARP_RBP_UpdateRBEntryAttrByIf(&ifnet, ctx);
+    }
+    ARP_RBP_ClearAlarmByRbp(profile, ctx);
+}
+
+/// Without the mark, the peer would get its own entries back.
+void ARP_RBP_UpdateRBEntryByRbpForChannelDown(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
+        TakeOverEntries(&ifnet, ARP_TBL_SUB_BACKUP_PENDING, ctx);
+    }
+    ARP_RBP_ClearAlarmByRbp(profile, ctx);
+}
+
+// ---- the role of a profile
+
+void ARP_RBP_SetBackupState(ARP_RBP_CB *profile, uint8_t state)
+{
+    profile->BackupState = state;
+    for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
+        ifnet.backupState = state;
+    }
+}
+
+/// Gives a profile another role: what belongs to the old one is cleared away first.
+uint32_t ChangeState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx)
+{
+    if (profile->interfaces.count == 0) {
+        return ARP_RESULT_FAIL;
+    }
+    const uint8_t old = profile->BackupState;
+    if (old == state) {
+        return ARP_RESULT_OK;
+    }
+    if (state != ARP_RBP_RECEIVE) {
+        ARP_RBPADP_DelReqNodeByRbp(profile, ctx);
+        // Equal devices know their hosts themselves; only one that gives up backup has to look after all.
+        if (old == ARP_RBP_RECEIVE || (old == ARP_RBP_EQUAL && state == ARP_RBP_DEASSERTED)) {
+            ARP_RBP_UpdateRBEntryAttrByRbp(profile, ctx);
+        }
+    }
+    if (ARP_RBP_Sends(state)) {
+        ARP_RBP_ClearAlarmByRbp(profile, ctx);
+    } else {
+        ARP_RBPADP_ClearBufferByRbp(profile, ctx);
+    }
+
+    ARP_RBP_SetBackupState(profile, state);
+    if (ARP_RBP_Sends(old) || ARP_RBP_Sends(state)) {
+        ARP_RBP_SubService(profile, ARP_RBP_REGISTER, ARP_RBP_SERVICE_VERSION, ctx);
+    }
+    ARP_RBPADP_SetSmoothFlagByRbp(profile, ctx);
+    if (old != ARP_RBP_EQUAL) {
+        ARP_RBPADP_AddReqNode(profile, nullptr, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+// ---- what the service tells of a profile
+
+/// Notes what came, under the id of who caused it.
+void Report(const char *label, const char *text, ARP_COMP_CB *ctx)
+{
+    if (const uint32_t manager = ARP_Partner_GetPidByComTypeLrVr(ARP_COMP_TYPE_RGM, ctx->LrID, 0, ctx)) {
+        ARP_MNT_BB_AddText(manager, ctx, "%s", text);
+        ARP_Debug_Process(nullptr, nullptr, nullptr, 0, label, text, 0, ctx);
+    }
+}
+
+void ARP_RBP_NotifyTcpState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx)
+{
+    if (profile->ChannelState == state) {
+        return;
+    }
+    profile->ChannelState = state;
+    if (state == ARP_RBP_CHANNEL_UP) {
+        ARP_RBPADP_SetSmoothFlagByRbp(profile, ctx);
+        ARP_RBPADP_AddReqNode(profile, nullptr, ctx);
+    } else if (state == ARP_RBP_CHANNEL_DOWN) {
+        profile->Version = ARP_RBP_NO_VERSION;
+        ARP_RBPADP_ClearBufferByRbp(profile, ctx);
+        if (profile->BackupState == ARP_RBP_EQUAL) {
+            ARP_RBP_UpdateRBEntryByRbpForChannelDown(profile, ctx);
+        }
+    }
+}
+
+void ARP_RBP_ParseTcpState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx)
+{
+    Report("parsetcpstate", ARP_Text<64>("RbpIndex %d receive RGM tcpstate msg", profile->RbpIndex).text, ctx);
+    profile->RcvTcpStateNum++;
+    profile->LastTcpState = profile->ChannelState;
+    ARP_RBP_NotifyTcpState(profile, state, ctx);
+}
+
+void ARP_RBP_ParseNegVersion(ARP_RBP_CB *profile, uint8_t version, ARP_COMP_CB *ctx)
+{
+    const ARP_Text<96> text("RbpIndex %d receive RGM negversion msg, version id = %d", profile->RbpIndex, version);
+    Report("parsenegversion", text.text, ctx);
+    if (profile->Version == version) {
+        return;
+    }
+    profile->RcvVersionNum++;
+    profile->LastVersion = profile->Version;
+    profile->Version = version;
+    if (version == ARP_RBP_V2 && profile->BackupState == ARP_RBP_RECEIVE) {
+        ARP_RBPADP_DelReqNodeByKind(profile, ARP_RBP_REQ_PROFILE, ctx);  // V2 knows it by another key
+        ARP_RBPADP_AddReqNode(profile, nullptr, ctx);
+    }
+}
+
+constexpr ARP_MSG_PROC<void (*)(ARP_RBP_CB *profile, uint8_t value, ARP_COMP_CB *ctx)> STATE_ITEMS[] = {
+    {ARP_RBP_SERVICE_CHANNEL, ARP_RBP_ParseTcpState},
+    {ARP_RBP_SERVICE_VERSION, ARP_RBP_ParseNegVersion},
+};
+
+/// The peer wants everything of a profile.
+void ARP_RBP_ParseBackupNotify(WireReader item, uint32_t pid, ARP_COMP_CB *ctx)
+{
+    constexpr size_t SHORTEST = 8;
+    ARP_PADS_BuildRunStateNode(ARP_RUN_RCV_RBS_BTCH_S, ARP_PADS_START, {pid}, ctx);
+    ARP_RBP_CB *profile = ARP_RBPTBL_RbpTree_Find(item.U32(0), ctx);
+    if (profile && item.U16(4) == FOR_ARP && item.Length() >= SHORTEST) {
+        ARP_RBP_SmoothByRbp(profile, ctx);
+    }
+    ARP_PADS_BuildRunStateNode(ARP_RUN_RCV_RBS_BTCH_E, ARP_PADS_END, {pid}, ctx);
+}
+
+// ---- requests after an interface came up
+
+/// Equal devices ask for what they missed.
+bool AsksForItself(const ARP_IFNET *ifnet)
+{
+    const ARP_RBP_CB *profile = ifnet->rbp;
+    return profile && profile->BackupState == ARP_RBP_EQUAL &&
+           (profile->Version == ARP_RBP_V2 || profile->Version == ARP_RBP_VERQ_COUNTED);
+}
+
+void ARP_RBP_AddReqNodeTimeOut(uintptr_t ifIndex, uintptr_t, ARP_COMP_CB *ctx)
+{
+    constexpr uint8_t NORMAL = 1;
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(static_cast<uint32_t>(ifIndex), ctx);
+    if (!ifnet) {
+        return;
+    }
+    ifnet->rbpRequestTimer = 0;
+    ARP_CPU_BLOCK &cpu = *ctx->cpu;
+    const bool isLoaded = cpu.CpuOverState != NORMAL;
+    if (isLoaded && cpu.backupRequestNum > cpu.backupRequestMax) {
+        ARP_TIMER_PUB_CreateTimer(SERVICE_SECONDS, ARP_RBP_AddReqNodeTimeOut, ifIndex, 0, ARP_TIMER_ONCE,
+                                  &ifnet->rbpRequestTimer, ctx);
+    } else if (AsksForItself(ifnet)) {
+        ARP_RBPADP_AddReqNode(ifnet->rbp, ifnet, ctx);
+        cpu.backupRequestNum += isLoaded;
+    }
+}
+
+}  // namespace
+
+void ARP_RBP_RegisterTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    uintptr_t &timer = ctx->rbp->registerTimer;
+    timer = 0;
+    ARP_MSG_PUB_RegisterRbs(ctx);
+    ARP_TIMER_PUB_CreateTimer(SERVICE_SECONDS, ARP_RBP_RegisterTimeOut, 0, 0, ARP_TIMER_ONCE, &timer, ctx);
+}
+
+void ARP_RBP_RegisterMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    if (!(WireReader(message).U8(ARP_MSG_AT_FLAG) & ARP_MSG_FLAG_ACK)) {
+        return;
+    }
+    ARP_PADS_BuildRunStateNode(ARP_RUN_REG_RBS_E, ARP_PADS_END, {DMS_MsgSendCidGet(message)}, ctx);
+    ctx->rbp->registered = 1;
+    ARP_TIMER_PUB_RemoveTimer(&ctx->rbp->registerTimer, ctx);
+    ARP_RBP_SubAllRbpService(ctx);
+    ARP_RBP_CreateTimer(ctx);
+}
+
+void ARP_RBP_BackupTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    ctx->rbp->backupTickNum++;
+    ARP_RBPADP_ProcSndData(ctx);
+    ARP_RBP_ProcBufferLog(ctx->rbp->changes.count, ctx);
+    AdvanceVmacWindow(*ctx->log);
+}
+
+void ARP_RBP_ProcRbsUnaviable(ARP_COMP_CB *ctx)
+{
+    for (uintptr_t *timer : {&ctx->rbp->registerTimer, &ctx->rbp->backupTimer, &ctx->rbp->autoBackupTimer}) {
+        ARP_TIMER_PUB_RemoveTimer(timer, ctx);
+    }
+    ARP_RBPADP_ClearAllBuffer(ctx);
+    ARP_RBPADP_DelAllReqNode(ctx);
+    ARP_RBP_DelAllSrvNode(ctx);
+    for (ARP_RBP_CB &profile : Profiles(ctx->rbp->profiles)) {
+        profile.Version = ARP_RBP_NO_VERSION;
+        profile.ChannelState = ARP_RBP_CHANNEL_DOWN;
+    }
+    ARP_RBP_CbInfoInit(ctx);
+}
+
+void ARP_RBP_ProcFlowctrlNotifyMsg(ARP_COMP_CB *ctx)
+{
+    ctx->rbp->flowControl = 0;
+    ctx->rbp->flowCtrlReleaseNum++;
+    ARP_RBP_RepeatServices(ctx);
+}
+
+void ARP_RBP_RefreshBackupRate(ARP_COMP_CB *ctx)
+{
+    ARP_RBP_BLOCK &rbp = *ctx->rbp;
+    rbp.receivedRate[rbp.rateIndex] = rbp.receivedEntryNum;
+    rbp.rateIndex = (rbp.rateIndex + 1) % std::size(rbp.receivedRate);
+    rbp.sentEntryNum = rbp.sentMessageNum = rbp.receivedEntryNum = 0;
+}
+
+uint32_t ARP_RBP_NotifyDeAssert(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    return ChangeState(profile, ARP_RBP_DEASSERTED, ctx);
+}
+
+uint32_t ARP_RBP_NotifyBackupData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    return ChangeState(profile, ARP_RBP_BACKUP, ctx);
+}
+
+uint32_t ARP_RBP_NotifyReceiveData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    return ChangeState(profile, ARP_RBP_RECEIVE, ctx);
+}
+
+uint32_t ARP_RBP_NotifyEqualMode(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    return ChangeState(profile, ARP_RBP_EQUAL, ctx);
+}
+
+void ARP_RBP_StateNotifyMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    constexpr size_t SHORTEST = 16, AT_VALUE = 7;
+    for (WireItems items(ARP_MSG_Read(message).From(HEAD)); items.Next();) {
+        const auto parse = ARP_FindProc(STATE_ITEMS, items.type);
+        if (!parse || items.value.Length() < SHORTEST) {
+            continue;
+        }
+        if (ARP_RBP_CB *profile = ARP_RBPTBL_RbpTree_Find(items.value.U32(0), ctx)) {
+            parse(profile, items.value.U8(AT_VALUE), ctx);
+        }
+    }
+}
+
+void ARP_RBP_BackupNotifyMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    constexpr uint16_t WANTS_ALL = 4;
+    for (WireItems items(ARP_MSG_Read(message).From(HEAD)); items.Next();) {
+        if (items.type == WANTS_ALL) {
+            ARP_RBP_ParseBackupNotify(items.value, DMS_MsgSendCidGet(message), ctx);
+        }
+    }
+}
+
+void ARP_RBP_ProcErrorNotifyMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+{
+    if (ARP_MSG_Read(message).U16(HEAD) != FOR_ARP) {
+        return;
+    }
+    ctx->rbp->errorNotifyNum++;
+    ctx->rbp->sndSeqNo = 1;
+    for (ARP_RBP_CB &profile : Profiles(ctx->rbp->profiles)) {
+        ARP_RBP_SmoothByRbp(&profile, ctx);
+    }
+}
+
+void ARP_RBP_AddReqNodeByEqualType(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t LONGEST_WAIT = 5;  // seconds, so that not all interfaces ask at once
+    if (!AsksForItself(ifnet) || ifnet->rbpRequestTimer) {
+        return;
+    }
+    ARP_TIMER_PUB_CreateTimer(ARP_IFNET_RAND(LONGEST_WAIT, ctx) + 1, ARP_RBP_AddReqNodeTimeOut, ifnet->IfIndex, 0,
+                              ARP_TIMER_ONCE, &ifnet->rbpRequestTimer, ctx);
+    ifnet->rbpRequestPending = 1;
+}
+
+void ARP_RBP_RCV_MSG_Stat(uint32_t index, uint32_t amount, ARP_COMP_CB *ctx)
+{
+    if (index >= ARP_RBP_STAT_COUNT) {
+        return;
+    }
+    ctx->rbp->msgNum[index] += amount;
+    if (ctx->rbp->current) {
+        ctx->rbp->current->msgNum[index] += amount;
+    }
+}
+
+void ARP_RBP_SND_MSG_Stat(ARP_RBP_CB *profile, uint32_t index, uint32_t amount, ARP_COMP_CB *ctx)
+{
+    if (index < ARP_RBP_STAT_COUNT) {
+        ctx->rbp->msgNum[index] += amount;
+        profile->msgNum[index] += amount;
+    }
+}
+
+void ARP_RBP_ReqBackupByAll(ARP_COMP_CB *ctx)
+{
+    for (ARP_RBP_CB &profile : Profiles(ctx->rbp->profiles)) {
+        ARP_RBPADP_AddReqNode(&profile, nullptr, ctx);
+    }
+}
+
+void ARP_RBP_SmoothByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_RBPADP_ClearBufferByIf(ifnet, ctx);
+    ARP_RBPADP_SetIfSmoothFlag(ifnet, ctx);
+}
+
+void ARP_RBP_SmoothSpecProcByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_RBPADP_ClearBufferSpecProcByIf(ifnet, ctx);
+    ARP_RBPADP_SetIfSmoothFlag(ifnet, ctx);
+}
+
+void ARP_RBP_SmoothByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    if (!ARP_RBP_Sends(profile->BackupState)) {
+        return;
+    }
+    for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
+        ARP_RBP_SmoothByIf(&ifnet, ctx);
+    }
+}
+
+void ARP_RBP_TakeOverEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, uint32_t interval, uint32_t expireSecond,
+                           ARP_COMP_CB *ctx)
+{
+    ARP_TABLE_UpdateBDTableType(entry, ARP_TBL_TYPE_DYNAMIC, ifnet, ctx);
+    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
+    entry->AskTimes = 0;
+    ARP_TABLE_UpdateTableTimer(entry, interval, expireSecond, ctx);
+    ARP_BIM_UpdataData(ARP_BIM_TABLE, entry, ctx);
+    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
+}
+
+void ARP_RBP_UpdateRBEntryAttrByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    TakeOverEntries(ifnet, 0, ctx);
+}
+
+void ARP_RBP_ClearAlarmByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t RECOVERED = 1;
+    if (ifnet->rbpCb && ifnet->rbpCb->isAlarmed) {
+        ifnet->rbpCb->isAlarmed = 0;
+        ARP_ALARM_BatchFailResv(ifnet->IfIndex, RECOVERED, ctx);
+    }
+}
+
+void ARP_RBP_ClearAlarmByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
+        ARP_RBP_ClearAlarmByIf(&ifnet, ctx);
+    }
+}
