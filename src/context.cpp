@@ -55,6 +55,7 @@
 #include "security/arp_whitelist_base.h"
 // overlay
 #include "overlay/arp_bas_nvo3_data.h"
+#include "overlay/arp_bas_vstm.h"
 #include "overlay/arp_vstm_producer.h"
 // mlag
 // access

@@ -87,6 +87,7 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_MFF_BLOCK, mff) \
     /* overlay */ \
     BLOCK(ARP_BD_SUPP_BLOCK, suppHosts) \
+    BLOCK(ARP_VSTM_BLOCK, vstm) \
     BLOCK(ARP_VSTM_PRODUCER_BLOCK, vstmProducer) \
     /* mlag */ \
     /* access */ \

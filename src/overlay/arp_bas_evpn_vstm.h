@@ -4,26 +4,68 @@
 
 struct ARP_VR_NODE;
 
+/// How far a VR has come in the exchange of hosts with the host-route service.
+enum ARP_EVPN_SUB_STATE : uint8_t {
+    ARP_EVPN_INIT = 0,
+    ARP_EVPN_SUBSCRIBED = 1,  // a batch will come
+    ARP_EVPN_BATCH = 2,
+    ARP_EVPN_REAL = 3,         // in step: changes come one by one
+    ARP_EVPN_WAIT_VERIFY = 4,  // a batch will come, to compare
+    ARP_EVPN_WAIT_SUB = 5,
+    ARP_EVPN_WAIT_UNSUB = 6,
+};
+
+constexpr uint32_t ARP_EVPN_SUBSCRIBE = 1, ARP_EVPN_UNSUBSCRIBE = 2;
+
+enum ARP_VSTM_VERIFY_STATUS : uint8_t {
+    ARP_VSTM_VERIFY_IDLE = 0,
+    ARP_VSTM_VERIFY_ASKED = 1,
+    ARP_VSTM_VERIFY_RUNS = 2,
+};
+
+/// What is counted of verifications, in the order in which it is shown.
+enum ARP_VSTM_VERIFY_STEP : uint32_t {
+    ARP_VSTM_SND_QUEST,
+    ARP_VSTM_RCV_QUEST_ACK,
+    ARP_VSTM_RCV_BATCH_BGN,
+    ARP_VSTM_SND_BATCH_BGN_ACK,
+    ARP_VSTM_RCV_BATCH_UPD,
+    ARP_VSTM_RCV_BATCH_DATA,
+    ARP_VSTM_RCV_BATCH_END,
+    ARP_VSTM_SND_BATCH_END_ACK,
+    ARP_VSTM_RCV_ERR_SEQ,
+    ARP_VSTM_SND_ERR_SEQ_NOTIFY,
+    ARP_VSTM_RCV_ERR_SEQ_NOTIFY_ACK,
+    ARP_VSTM_AGE_CNT,
+    ARP_VSTM_VERIFY_STEPS,
+};
+
 /// Where a VR stands in the exchange of hosts with the host-route service.
 struct ARP_EVPN_VR {
-    uint8_t VstmSubState;   // 0 init, 1 subscribed, 2 batch, 3 in step, 4 waits for verification, 5 to subscribe, 6 to
-                            // end it
+    uint8_t VstmSubState;   // ARP_EVPN_SUB_STATE
     uint8_t seqErrState;    // 1 while a sequence error waits for its answer
-    uint8_t lastOperation;  // 1 subscribe, 2 unsubscribe, unanswered yet
-    uint32_t VerNo;
+    uint8_t lastOperation;  // a request without an answer: ARP_EVPN_SUBSCRIBE, ARP_EVPN_UNSUBSCRIBE
+    uint32_t VerNo;         // of the batch: hosts of an older version are gone
     uint32_t TransNo;
     uint32_t BatchSeqNo, RealSeqNo;
     uintptr_t subTimer, batchSeqErrTimer, realSeqErrTimer;
     uint32_t userCount[5];  // added, updated, deleted, out of sequence, without a place
     uint32_t subscribeSendTimes, unSubscribeSendTimes;
-    uint32_t pendingOperation;
-    uint32_t isEnabledConfig;
-    uint8_t verifyStatus;
-    uintptr_t verifyTimer;
+    uint32_t pendingOperation;  // a request that waits for the end of the batch
+    uint32_t isEnabledConfig;   // a bridge domain needs the service
+    uint8_t verifyStatus;       // ARP_VSTM_VERIFY_STATUS
+    uintptr_t verifyTimer;      // until the request is repeated, or until the next verification
     uint32_t BatchBeginTime, BatchEndTime;
-    uint32_t lastAgeLog;
-    uint32_t verifyCount[4];
+    uint32_t lastAgeLog;  // second; 0: none yet
+    uint32_t verifyCount[ARP_VSTM_VERIFY_STEPS];
 };
+
+/// Subscribes every VR that needs the service.
+void ARP_EVPN_VSTM_SendAllSubMsg(ARP_COMP_CB *ctx);
+
+/// Subscribes a VR or ends that, unless it is on its way already; repeated until the service answers.
+uint32_t ARP_EVPN_VSTM_SendSubMsgByVrId(uint32_t vrId, uint32_t operation, ARP_COMP_CB *ctx);
+uint32_t ARP_EVPN_VSTM_ProcSubAckMsg(WireReader block, ARP_COMP_CB *ctx);
 
 /// Hosts that the host-route service tells, in a batch and one by one.
 uint32_t ARP_EVPN_VSTM_ProcBatchBeginMsg(WireReader block, ARP_COMP_CB *ctx);
@@ -31,7 +73,13 @@ uint32_t ARP_EVPN_VSTM_ProcBatchUpdateMsg(WireReader block, ARP_COMP_CB *ctx);
 uint32_t ARP_EVPN_VSTM_ProcBatchEndMsg(WireReader block, ARP_COMP_CB *ctx);
 uint32_t ARP_EVPN_VSTM_ProcRealUpdateMsg(WireReader block, ARP_COMP_CB *ctx);
 uint32_t ARP_EVPN_VSTM_ProcSeqErrAck(WireReader block, ARP_COMP_CB *ctx);
+
+/// The service is gone: every VR begins anew, and keeps its hosts until the next batch.
+void ARP_EVPN_VSTM_DeInit(ARP_COMP_CB *ctx);
 void ARP_EVPN_VSTM_DelAllTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+
+/// Sets a sequence number by hand: 0 VerNo, 1 TransNo, 2 BatchSeqNo, 3 RealSeqNo.
+void ARP_EVPN_VSTM_SetSeq(uint32_t vrId, uint32_t kind, uint32_t value, ARP_COMP_CB *ctx);
 
 /// Counts one host event of a VR: 1 added, 2 updated, 3 deleted, 4 out of sequence, 5 no place among an interface's
 /// entries.

@@ -1,7 +1,12 @@
 #pragma once
 
+#include <initializer_list>
+#include <optional>
+
 #include "context.h"
+#include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_partner.h"
+#include "frame/arp_bas_timer.h"
 #include "frame/message.h"
 
 /// What is said between this device and the host-route service. The device hears of other devices' hosts as consumer
@@ -118,3 +123,66 @@ inline uint32_t ARP_VSTM_GetPid(ARP_COMP_CB *ctx)
 {
     return ARP_Partner_GetPidByComTypeLrVr(ARP_COMP_TYPE_VSTM, ctx->LrID, 0, ctx);
 }
+
+/// The journal that takes notes on the service: its own, or the component's while it is not up.
+inline uint32_t ARP_VSTM_GetJournal(ARP_COMP_CB *ctx)
+{
+    const uint32_t service = ARP_VSTM_GetPid(ctx);
+    return service ? service : ctx->CompCid;
+}
+
+/// Notes an event of the exchange, with up to two numbers.
+void ARP_VSTM_Note(uint32_t event, std::initializer_list<uint32_t> numbers, ARP_COMP_CB *ctx);
+
+/// Notes why a message of the service is dropped, and fails.
+#define ARP_VSTM_Drop(ctx, ...) (ARP_MNT_BB_AddText((ctx)->senderCid, ctx, __VA_ARGS__), ARP_RESULT_FAIL)
+
+/// Notes a text that is worth its place in big mode only.
+#define ARP_VSTM_NoteInBigMode(ctx, ...) \
+    ((ctx)->blackBox->BlackBoxMode == ARP_BB_BIG ? ARP_MNT_BB_AddText((ctx)->senderCid, ctx, __VA_ARGS__) : 0)
+
+/// A message of the consumer, under flow control. Null when it is refused, which is logged.
+ZEL_MSG *ARP_VSTM_NewMsg(uint32_t destination, uint32_t length, ARP_COMP_CB *ctx);
+
+/// Sends a message of the consumer as long as its head tells, and counts it.
+uint32_t ARP_VSTM_SendMsg(ARP_OutMessage &message, uint32_t destination, ARP_COMP_CB *ctx);
+
+/// Starts a one-shot timer that repeats something, unless it runs.
+void ARP_VSTM_StartTimer(uintptr_t *timer, uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t subject, ARP_COMP_CB *ctx);
+
+/// What a subscription is about: all hosts of a VR, or those of one VNI. The mode is 1 or 2.
+struct ARP_VSTM_SUBSCRIPTION {
+    uint32_t vrId;
+    uint8_t mode;
+    uint32_t vni, bdId;
+};
+
+constexpr uint16_t ARP_VSTM_SUBSCRIPTION_ITEM = 24, ARP_VSTM_SUBSCRIPTION_MSG = 44;
+void ARP_VSTM_WriteSubscription(WireWriter &out, const ARP_VSTM_SUBSCRIPTION &subscription);
+
+/// Tells the service that an update of this type is missing in a VR, or in one of its VNIs.
+uint32_t ARP_VSTM_SendSeqNumError(uint32_t vrId, uint32_t vni, uint8_t type, ARP_COMP_CB *ctx);
+
+/// Sends items of one length in as many messages as they need.
+///     ARP_VSTM_ItemMessages messages(head, ITEM, MOST, ctx);
+///     for (...) if (WireWriter *item = messages.Add()) item->U16(type)...; else return ARP_RESULT_FAIL;
+///     return messages.Finish();
+class ARP_VSTM_ItemMessages {
+public:
+    ARP_VSTM_ItemMessages(const ARP_VSTM_MSG_HEAD &head, uint32_t itemLength, uint32_t mostItems, ARP_COMP_CB *ctx)
+        : head_(head), itemLength_(itemLength), mostItems_(mostItems), ctx_(ctx)
+    {
+    }
+
+    /// Where the next item is written; null when the service takes no message now.
+    WireWriter *Add();
+    uint32_t Finish();
+
+private:
+    ARP_VSTM_MSG_HEAD head_;
+    const uint32_t itemLength_, mostItems_;
+    ARP_COMP_CB *const ctx_;
+    std::optional<ARP_OutMessage> message_;
+    WireWriter out_{nullptr, 0};
+    uint32_t items_ = 0;
+};
