@@ -1,4 +1,5 @@
 #include "forwarding/arp_bas_fei.h"
+#include "forwarding/arp_bas_fes.h"
 #include "forwarding/arp_fei_cfg.h"
 #include "frame/message.h"
 #include "lab.h"
@@ -103,6 +104,38 @@ TEST_F(SnoopingDrops, AlarmFromTheThresholdOnAndOnceAMinute)
     Device::Pass(31s);
     Report(1, 7);
     EXPECT_EQ(alarms(), 1u);
+}
+
+TEST_F(SnoopingDrops, AlarmFromTheThresholdOfTheDeviceWithoutOneOfTheirOwn)
+{
+    constexpr uint32_t EVERYWHERE = 0x09B0A0F2, BD = 70000;
+    const auto alarms = [&] { return device.Journal().Take(0x09B5100A).size(); };
+    device.Management().Create(BY_BD, board::Record(24).U32(4, BD).U32(12, 1));
+    Report(100, 0, 0, 0, BD);
+    EXPECT_EQ(alarms(), 0u);
+    device.Management().Create(EVERYWHERE, board::Record(8).U32(4, 50));
+    Report(1, 0, 0, 0, BD);
+    EXPECT_EQ(alarms(), 1u);
+    device.Management().Delete(EVERYWHERE, board::Record(8));
+    Device::Pass(61s);
+    Report(100, 0, 0, 0, BD);
+    EXPECT_EQ(alarms(), 0u);
+}
+
+TEST_F(SnoopingDrops, EndWithWhatIsConfigured)
+{
+    Report(1, 7, 10);
+    Report(2, 7);
+    device.Management().Create(BY_IF, board::Record(24).U32(0, 7).U32(8, 1).U32(12, 1).U32(16, 100));
+    EXPECT_EQ(Counts(device), (std::vector<uint32_t>{0, 1, 0, 1, 0}));
+    device.Management().Delete(BY_IF, board::Record(24).U32(0, 7));
+    device.Management().Delete(BY_VLAN, board::Record(22).U16(4, 10));
+    Report(4, 7, 10, 20);
+    EXPECT_EQ(Counts(device), (std::vector<uint32_t>{4, 5, 0}));
+    device.Management().Delete(BY_VLAN, board::Record(22).U16(4, 20));
+    device.Management().Delete(BY_IF_VLAN, board::Record(26).U16(4, 10).U32(6, 7));
+    device.Management().Delete(BY_BD, board::Record(24).U32(4, 70000));
+    EXPECT_EQ(device.Context()->fes->snoopingDrops.count, 0u);
 }
 
 TEST_F(SnoopingDrops, AreKnownToTheStandby)
