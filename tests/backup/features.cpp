@@ -9,6 +9,7 @@
 #include "backup/arp_svr_ha.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_limit.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
@@ -514,6 +515,68 @@ TEST(StandbyFeatures, MovesOfEntriesAreToldWhole)
     EXPECT_EQ(std::memcmp(&told->last, &swift.last, sizeof swift.last), 0);
     tell(1);
     EXPECT_EQ(count(), 0u);
+
+    // The new primary hands all of them on, which takes two messages.
+    for (swift.key.ipAddr = 1; swift.key.ipAddr <= 240; swift.key.ipAddr++) {
+        tell(2);
+    }
+    boards.primary.Board().StopPrimary();
+    boards.standby.Board().BecomePrimary();
+    boards.standby.Board().NewStandby(boards.primary.place.cid);
+    board::Run();
+    const ARP_LIST &kept = boards.primary.Context()->swift->nodes;
+    ASSERT_EQ(kept.count, 240u);
+    EXPECT_EQ(ARP_LIST_First<&ARP_STAT_SWIFT_NODE::ageLink>(kept)->key.ipAddr, 240u);
+    EXPECT_EQ(ARP_LIST_Last<&ARP_STAT_SWIFT_NODE::ageLink>(kept)->moveNum, 6u);
+}
+
+TEST(StandbyFeatures, ALimitAlarmStandsOnBothBoards)
+{
+    Boards boards;
+    boards.Join();
+    const auto tell = [&](uint8_t flags) {
+        boards.primary.Run([&](ARP_COMP_CB *ctx) {
+            ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(5, ctx);
+            ifnet->IfExtFlag = flags;
+            ARP_HA_IF_RealBackup(ifnet, ARP_HA_IF_BASIC, 0, nullptr, ctx);
+        });
+        board::Run();
+        return boards.standby.Context()->log->limitAlarms.count;
+    };
+    boards.standby.Run(
+        [](ARP_COMP_CB *ctx) { ARP_IFNET_SetIfTblLimit(ARP_IFNET_GetIfByIfIndex(5, ctx), 100, 0, 0, 80, ctx); });
+    EXPECT_EQ(tell(ARP_IF_EXT_LIMIT_ALARM), 1u);
+    EXPECT_EQ(tell(ARP_IF_EXT_LIMIT_ALARM), 1u);
+    EXPECT_EQ(tell(0), 0u);
+}
+
+/// The platform keeps hosts too, in the order of their keys, and gives them back.
+TEST(StandbyFeatures, HostsComeBackFromThePlatform)
+{
+    Half board(0x08590001, board::STANDBY);
+    const auto value = [](uint32_t ip, uint32_t bdId, uint8_t gone) {
+        return lab::Wire().U32(ip).U32(bdId).U32(0).U8(gone).Raw({2, 0, 0, 0, 0, 7}).Raw(board::Bytes(41));
+    };
+    const auto order = [&](uint32_t ip, uint32_t bdId) {
+        const ARP_BSUPP_KEY key = {5, BD, 0};
+        return ARP_HA_BdSuppTlvCmp_(&key, value(ip, bdId, 0).data());
+    };
+    EXPECT_EQ(order(5, BD), 0u);
+    EXPECT_EQ(order(4, BD), 1u);
+    EXPECT_EQ(order(4, BD + 1), 2u);
+    const auto restore = [&](uint8_t gone, uint16_t length) {
+        board::Bytes tlv = {0, 0, static_cast<uint8_t>(length), 0};
+        const lab::Wire host = value(5, BD, gone);
+        tlv.insert(tlv.end(), host.begin(), host.end());
+        QMB_HA_USER user = {board.Context()};
+        return board.Run([&](ARP_COMP_CB *) { return ARP_HA_BdSuppTlvBackup_(&user, tlv.data()); });
+    };
+    EXPECT_NE(restore(0, 61), 0u);
+    EXPECT_EQ(board.Hosts().size(), 0u);
+    EXPECT_EQ(restore(0, 60), 0u);
+    EXPECT_EQ(board.Hosts().size(), 1u);
+    EXPECT_EQ(restore(1, 60), 0u);
+    EXPECT_EQ(board.Hosts().size(), 0u);
 }
 
 /// Two boards whose features change in any order.
