@@ -1,10 +1,12 @@
 // What operators order: each command, and what becomes of the device.
 
 #include "diagnostics/arp_bas_debug.h"
+#include "frame/arp_sch_msg_dispatch.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
 #include "overlay/arp_bas_bd.h"
+#include "protocol/arp_bas_packet.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_drop.h"
 #include "statistics/arp_stat_history.h"
@@ -192,6 +194,29 @@ TEST_F(Commands, CountersAreClearedWhereTheyAreAskedTo)
     EXPECT_EQ(device.Context()->history->records.count, 0u);
 }
 
+TEST_F(Commands, KeptRecordsAreForgottenWhereTheyAreAskedTo)
+{
+    constexpr uint32_t RESET_SUPPRESSED = 0x08596208, RESET_DROPS = 0x08596216, VR = 5;
+    ARP_COMP_CB *ctx = device.Context();
+    device.Run([](ARP_COMP_CB *ctx) {
+        const ARP_PKT_HDR packet{.uiSrcIp = 1, .uiDstIp = 2};
+        const ARP_MISS_MSG_INFO miss{};
+        ARP_STAT_PKT_SUPP_Stat(&packet, 1, 0, ctx);
+        ARP_STAT_MISS_SUPP_Stat(&miss, 1, 0, ctx);
+        for (const uint32_t vrId : {0u, VR}) {
+            ARP_STAT_PKT_DROP_Stat(&packet, nullptr, vrId, ARP_DROP_STAT_OTHER, ctx);
+        }
+    });
+    Act(RESET_SUPPRESSED, Record().U32(0, 2));
+    EXPECT_EQ(ctx->stat->pktSupps.count, 1u);
+    EXPECT_EQ(ctx->stat->missSupps.count, 0u);
+    Act(RESET_SUPPRESSED, Record().U32(0, 1));
+    EXPECT_EQ(ctx->stat->pktSupps.count, 0u);
+    Act(RESET_DROPS, Record().U32(0, VR));
+    ASSERT_EQ(ctx->drop->cb->nodes.count, 1u);
+    EXPECT_EQ(ARP_LIST_First<&ARP_STAT_DROP_NODE::ageLink>(ctx->drop->cb->nodes)->key.vrId, 0u);
+}
+
 TEST_F(Commands, AProbeAsksTheNamedHostOnAnInterfaceThatIsUp)
 {
     const auto probe = [&](const std::string &target) {
@@ -203,6 +228,22 @@ TEST_F(Commands, AProbeAsksTheNamedHostOnAnInterfaceThatIsUp)
                              .to = "02:00:00:00:00:07"};
     EXPECT_EQ(probe("192.0.2.7"), std::vector{expected});
     EXPECT_TRUE(probe("203.0.113.7").empty());
+
+    const Port sub = device.AddInterface({.address = "203.0.113.1/24", .phyType = ARP_IF_SUB});
+    device.Run([&](ARP_COMP_CB *ctx) {
+        ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(sub.ifIndex, ctx);
+        ifnet->MainIfIndex = port.ifIndex;
+        ifnet->MinPeVid = 11;
+        ifnet->MinCeVid = 12;
+    });
+    for (const uint16_t inner : {0, 22}) {
+        Port(sub).TakeSent();
+        Act(PROBE, Record().U32(0, sub.ifIndex).U32(4, Ip("203.0.113.7")).U16(14, inner).U16(16, 21));
+        const std::vector<Packet> sent = Port(sub).TakeSent();
+        ASSERT_EQ(sent.size(), 1u);
+        EXPECT_EQ(sent[0].outerVlan, inner ? 21 : 11);
+        EXPECT_EQ(sent[0].innerVlan, inner ? 22 : 12);
+    }
     port.Down();
     port.TakeSent();
     EXPECT_TRUE(probe("192.0.2.7").empty());
