@@ -201,7 +201,7 @@ void ARP_HA_IF_ProcBasicMsg(WireReader item, ARP_COMP_CB *ctx)
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(item.U32(4), ctx);
     const ARP_MAC mac = item.Mac(8);
     const uint8_t status = item.U8(14), registered = item.U8(15), flags = item.U8(16), activeMode = item.U8(17);
-    if (!item || !ifnet) {
+    if (item.Length() < BASIC || !ifnet) {
         return;
     }
     ifnet->IfStatus = status;
