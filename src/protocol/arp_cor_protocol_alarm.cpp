@@ -80,13 +80,13 @@ void ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntries(uint32_t vrId, ARP_COMP_CB *ctx)
 
 void ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntriesResume(ARP_COMP_CB *ctx)
 {
-    const uint32_t learnt = ARP_TABLE_GetLearntEntryNum(ctx);
-    if (learnt > Percent(95, ctx->table->maxDynamic)) {
+    const uint32_t resumed = Percent(95, ctx->table->maxDynamic);
+    if (ARP_TABLE_GetLearntEntryNum(ctx) > resumed) {
         return;
     }
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         if (vr.ExSpecAlarmFlag == 1) {
-            ARP_ALARM_AddDynEntryExceed(vr.vrId, learnt, ctx);
+            ARP_ALARM_AddDynEntryExceed(vr.vrId, resumed, ctx);
             vr.lastSpecAlarm = 0;
             ARP_ALARM_ExceedSpecsEntriesResolved(vr.vrId, ctx);
             vr.ExSpecAlarmFlag = 0;

@@ -4,6 +4,8 @@
 #include "frame/list.h"
 #include "frame/wire.h"
 
+class ARP_TextWriter;
+struct ARP_INNER_DATA_QRY;
 struct ARP_IP_CONFLICT_NODE;
 struct ARP_STAT_SWIFT_NODE;
 
@@ -16,7 +18,7 @@ enum ARP_ALARM_TYPE : uint32_t {
 };
 
 struct ARP_ALARM_BLOCK {
-    ARP_LIST pids;  // subscribers, newest first
+    ARP_LIST pids;  // ARP_ALARM_PID_NODE, newest first
 };
 
 uint32_t ARP_ALARM_Init(ARP_COMP_CB *ctx);
@@ -33,3 +35,6 @@ void ARP_ALARM_AddSwiftInfo(const ARP_STAT_SWIFT_NODE *swift, ARP_COMP_CB *ctx);
 void ARP_ALARM_AddIpConflict(const ARP_IP_CONFLICT_NODE *conflict, uint32_t flowId, ARP_COMP_CB *ctx);
 void ARP_ALARM_AddDynEntryExceed(uint32_t vrId, uint32_t specification, ARP_COMP_CB *ctx);
 void ARP_ALARM_AddThresholdExceed(uint32_t threshold, ARP_COMP_CB *ctx);
+
+/// Shows the alarms that a subscriber was sent about an address: "<pid> <ipaddr> swift" or "ipconf".
+uint32_t ARP_MNT_ShowSubscriber(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

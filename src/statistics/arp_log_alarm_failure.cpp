@@ -3,10 +3,10 @@
 #include <cstring>
 
 #include "backup/arp_cor_ha.h"
-#include "frame/arp_bas_partner.h"
 #include "frame/memory.h"
 #include "frame/tree.h"
 #include "statistics/arp_alarm_report.h"
+#include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_bas_te.h"
 
@@ -141,19 +141,14 @@ void ARP_ALARM_ForgetAllFailures(ARP_COMP_CB *ctx)
 uint32_t ARP_MNT_GetAlarmInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
 {
     const bool isNextHop = query->uiArgc != 0 && std::strcmp(query->apcArgs[0], "te") == 0;
-    uint32_t pid = 0;
     if (query->uiArgc != (isNextHop ? 5 : 3)) {
         page.Add(
             "Info: Pls input correct para. (For example: display arp inner-data alarm {<te> <vsid> <vrfIndex> "
             "<ipaddr> <ifIndex>} | {<pid> <ipaddr> {swift | ipconf}})\r\n\r\n");
     } else if (isNextHop) {
         ARP_MNT_GetArpFailtrueAlarm(page, query->apcArgs + 1, ctx->log->failures);
-    } else if (DUX_StrToUint32(query->apcArgs[0], &pid) != 0) {
-        page.Add("Info: Input pid error.\r\n\r\n");
-    } else if (!ARP_Partner_GetItemByPid(pid, ctx)) {
-        page.Add("Info: The partner does not exist.\r\n\r\n");
     } else {
-        page.Add("Info: The partner does not reg alarm srv.\r\n\r\n");  // no partner can, so far
+        return ARP_MNT_ShowSubscriber(page, query, ctx);
     }
     return ARP_RESULT_OK;
 }
