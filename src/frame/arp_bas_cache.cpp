@@ -460,7 +460,7 @@ uint32_t ARP_TBL_CACHE_IsCacheEmpty(uint32_t destination, ARP_COMP_CB *ctx)
 {
     const ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(destination, ctx);
     return !cache || (cache->table.count == 0 && cache->tunnels.count == 0 && ctx->table->waitList.count == 0 &&
-                      ctx->table->suppWaitList.count == 0);
+                      ctx->suppHosts->waitList.count == 0);
 }
 
 ARP_MFF_CACHE_NODE *ARP_MFF_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, const ARP_GMAC_ITEM *item, ARP_COMP_CB *ctx)

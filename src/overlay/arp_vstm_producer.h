@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frame/wire.h"
+#include "zel.h"
 
 struct ARP_BD_NODE;
 struct ARP_BUFF_TBL;
@@ -39,9 +40,10 @@ struct ARP_VSTM_PRODUCER_BLOCK {
     uint8_t fsmState;      // ARP_VSTM_P_STATE
     uint8_t backOffCount;  // retries since the last progress: they wait longer and longer
     uint8_t flowState;     // 1: the platform holds back what goes to the service
-    uint32_t lastFlowStartTime, lastFlowEndTime, flowCount;
-    uint32_t realSeqNum, batchSeqNum;  // of the next update message
-    uint32_t retryTimer;               // a relative timer of the platform
+    uint32_t flowCount;
+    ZEL_SYSTIME lastFlowStartTime, lastFlowEndTime;  // year 0: never
+    uint32_t realSeqNum, batchSeqNum;                // of the next update message
+    uint32_t retryTimer;                             // a relative timer of the platform
     uint32_t messages[ARP_VSTM_P_COUNTS];
 };
 

@@ -179,17 +179,12 @@ uint32_t ARP_TABLE_DeInit(ARP_COMP_CB *ctx)
 uint32_t ARP_TABLE_WaitCb_Init(ARP_COMP_CB *ctx)
 {
     ctx->table->waitList = {};
-    ctx->table->suppWaitList = {};
     return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_WaitCb_DeInit(ARP_COMP_CB *ctx)
 {
     EmptyWaitList(ctx);
-    ARP_LIST &hosts = ctx->table->suppWaitList;
-    while (hosts.count != 0) {
-        ARP_LIST_Remove(hosts, *hosts.head.next);
-    }
     return ARP_RESULT_OK;
 }
 

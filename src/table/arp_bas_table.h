@@ -286,9 +286,8 @@ struct ARP_TABLE_BLOCK {
     DUX_RBT_TREE staticEntries;
     DUX_RBT_TREE invalidStatic;  // static configurations that could not hold
     ARP_TBL_INDEX index;
-    ARP_LIST fakeEntries;   // incomplete ones, oldest first
-    ARP_LIST waitList;      // for the table job
-    ARP_LIST suppWaitList;  // suppression hosts for theirs
+    ARP_LIST fakeEntries;  // incomplete ones, oldest first
+    ARP_LIST waitList;     // for the table job
     uint32_t dynamicCount, staticCount, backupCount, controlCount, redirectCount;
     uint32_t mngDynamicCount;  // on management interfaces, above the maximum
     uint32_t maxDynamic, askedMaxDynamic, maxStatic, maxComponent;
