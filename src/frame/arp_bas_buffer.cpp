@@ -217,6 +217,14 @@ uint32_t ARP_BUFFER_BuildTempBuffBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, 
     return ARP_RESULT_OK;
 }
 
+uint8_t ARP_BUFFER_FollowersOf(const ARP_IFNET *ifnet)
+{
+    if (ifnet->AuthFlag == ARP_IF_AUTH_HOSTS) {
+        return TO_EUM_AND_VSTM;
+    }
+    return ifnet->CollectHostFlag == 1 && !ARP_IFNET_ReportsHosts(ifnet) ? ARP_TO_VSTM : 0;
+}
+
 uint32_t ARP_Check_IsSendToVstm(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, uint32_t force)
 {
     if (ifnet && (ifnet->IfPhyType != ARP_IF_VBDIF || (!force && ifnet->CollectHostFlag != 1))) {

@@ -96,5 +96,9 @@ uint32_t ARP_BUFFER_BuildTempBuffTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint
                                      ARP_COMP_CB *ctx);
 uint32_t ARP_BUFFER_BuildTempBuffBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, ARP_BUFF_TBL *record, ARP_COMP_CB *ctx);
 
+/// Who follows the hosts of an interface beside the tables: user management where it authorises them, and then the
+/// host-route service. That one does too where it collects hosts that nobody authorises.
+uint8_t ARP_BUFFER_FollowersOf(const ARP_IFNET *ifnet);
+
 /// 1 when the host-route service may learn of the entry; `force` passes over the interface's own switch.
 uint32_t ARP_Check_IsSendToVstm(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, uint32_t force);

@@ -1,5 +1,7 @@
 #include "overlay/arp_vstm_producer.h"
 
+#include <iterator>
+
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_common.h"
@@ -76,6 +78,42 @@ void ARP_P_Vstm_PushVrrp(ARP_IFNET *ifnet, uint32_t withdraw, ARP_COMP_CB *ctx)
     }
 }
 
+constexpr const char *COUNTER_NAMES[] = {
+    "Receive Collect Producer",
+    "Send Collect Producer Ack",
+    "Send Batch Add Producer Begin",
+    "Receive Batch Add Producer Begin Ack",
+    "Send Batch Add Producer",
+    "Receive Batch Add Producer Ack",
+    "Send Batch Add Producer End",
+    "Receive Batch Add Producer End Ack",
+    "Receive Smooth Request",
+    "Send Smooth Request Ack",
+    "Send Batch Update Begin",
+    "Receive Batch Update Begin Ack",
+    "Send Batch Update",
+    "Send Batch Update Fail",
+    "Send Batch Update End",
+    "Receive Batch Update End Ack",
+    "Send Real Update",
+    "Send Real Update Fail",
+    "Receive Notify",
+    "Send Notify Ack",
+    "Receive Verify Request",
+    "Send Verify Request Ack",
+};
+static_assert(std::size(COUNTER_NAMES) == ARP_VSTM_P_COUNTS);
+
+void AddTime(ARP_TextWriter &page, const char *name, const ZEL_SYSTIME &time)
+{
+    if (time.year == 0) {
+        page.Add("%s:--\r\n", name);
+    } else {
+        page.Add("%s:%04u-%02u-%02u %02u:%02u:%02u\r\n", name, time.year, time.month, time.day, time.hour, time.minute,
+                 time.second);
+    }
+}
+
 }  // namespace
 
 uint32_t ARP_P_Vstm_Init(ARP_COMP_CB *ctx)
@@ -148,5 +186,22 @@ void ARP_P_VSTM_NotifyVstmDelete(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
             host.withdrawMark = 1;
             ARP_TABLE_LinkSuppTbl2WaitList(&host, 0, ctx);
         }
+    }
+}
+
+void ARP_MNT_Pri_GetVstmProducer(ARP_TextWriter &page, ARP_COMP_CB *ctx)
+{
+    const ARP_VSTM_PRODUCER_BLOCK &producer = *ctx->vstmProducer;
+    page.Add("Fsm State            :%s\n", ARP_GetVstmProducerState(producer.fsmState))
+        .Add("BackOff Count        :%u\n", producer.backOffCount)
+        .Add("Flow State           :%u\n", producer.flowState);
+    AddTime(page, "Last Flow Start Time ", producer.lastFlowStartTime);
+    AddTime(page, "Last Flow End Time   ", producer.lastFlowEndTime);
+    page.Add("Flow Count           :%u\n", producer.flowCount)
+        .Add("Real Sequence Num    :%u\n", producer.realSeqNum - 1)
+        .Add("Batch Sequence Num   :%u\n", producer.batchSeqNum - 1)
+        .Add("===================show message statistics================\r\n");
+    for (size_t i = 0; i < ARP_VSTM_P_COUNTS; i++) {
+        page.Add("   %-38s = %u\r\n", COUNTER_NAMES[i], producer.messages[i]);
     }
 }

@@ -3,6 +3,7 @@
 #include "frame/wire.h"
 #include "zel.h"
 
+class ARP_TextWriter;
 struct ARP_BD_NODE;
 struct ARP_BUFF_TBL;
 struct ARP_IFNET;
@@ -63,3 +64,6 @@ uint32_t ARP_P_VSTM_FlushArpTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *change
 
 /// Withdraws every local host of a bridge domain.
 void ARP_P_VSTM_NotifyVstmDelete(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
+
+/// Shows where the producer stands and what it counted.
+void ARP_MNT_Pri_GetVstmProducer(ARP_TextWriter &page, ARP_COMP_CB *ctx);

@@ -108,10 +108,11 @@ void StartAging(ARP_TBL_ENTRY *entry, uint32_t now, ARP_IFNET *ifnet, ARP_COMP_C
 /// Who learns that an entry is on an interface now.
 uint8_t ReceiversOfLink(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    const bool isForEum = ifnet->AuthFlag == ARP_IF_AUTH_HOSTS && !ARP_IFNET_CheckVCDown(ifnet, entry->PeVid, ctx);
+    const uint8_t followers = ARP_BUFFER_FollowersOf(ifnet);
     const bool isDistributed =
         ifnet->DistriEnable == 1 && (entry->key.ArpType == ARP_TBL_TYPE_IF || ARP_ENTRY_HasTunnel(entry));
-    return isForEum && !isDistributed ? ARP_TO_ALL : ARP_TO_TABLES;
+    const bool isFollowed = followers && !isDistributed && !ARP_IFNET_CheckVCDown(ifnet, entry->PeVid, ctx);
+    return ARP_TO_TABLES | (isFollowed ? followers : 0);
 }
 
 uint8_t ReceiversOfRelease(const ARP_IFNET *ifnet)

@@ -50,7 +50,6 @@ constexpr uint32_t CONFIRM_SECONDS = 60;
 constexpr uint32_t SHORT_LIFE = 29;
 constexpr uint8_t FROM_PEER_DEVICE = 0x2;                                          // Source
 constexpr uint8_t SYNC_FLAGS = 0x07, SYNC_RENEWS = 0x02, SYNC_CLEARS_MARK = 0x10;  // syncFlags
-constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
 
 // How long changes of a flapping entry are held back: longer after every five quick ones.
 constexpr uint32_t SUPP_QUICK = 200;  // milliseconds
@@ -241,8 +240,7 @@ void Change(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_TBL_DATA &data, ARP_COMP
     ARP_ENTRY_Touch(entry);
     entry->VeriFlag = 0;
     entry->LearnTime = 0;
-    const uint8_t receivers = ifnet->AuthFlag == ARP_IF_AUTH_HOSTS ? ARP_TO_ALL : ARP_TO_TABLES;
-    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, receivers, ifnet, ctx);
+    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_TABLES | ARP_BUFFER_FollowersOf(ifnet), ifnet, ctx);
     ARP_RBPBUFFER_WriteTbl(ifnet, entry, ARP_CHANGE_ADD, ctx);
     ARP_TABLE_ProcLocBSuppByUpd(entry, oldType, newType, &oldHost, wasIncomplete, ctx);
     if (ifnet->AuthFlag == ARP_IF_AUTH_VLINK) {
@@ -629,8 +627,9 @@ void ARP_TABLE_SendToEum(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ct
 {
     const bool isDistributed =
         ifnet->DistriEnable == 1 && (entry->key.ArpType == ARP_TBL_TYPE_IF || ARP_ENTRY_HasTunnel(entry));
-    if (ifnet->AuthFlag == ARP_IF_AUTH_HOSTS && !ARP_IFNET_CheckVCDown(ifnet, entry->PeVid, ctx) && !isDistributed) {
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, TO_USERS, ifnet, ctx);
+    const uint8_t followers = ARP_BUFFER_FollowersOf(ifnet);
+    if (followers && !ARP_IFNET_CheckVCDown(ifnet, entry->PeVid, ctx) && !isDistributed) {
+        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, followers, ifnet, ctx);
     }
 }
 

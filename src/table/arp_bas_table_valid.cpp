@@ -38,14 +38,14 @@ void SetInvalid(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, bool invalid, uint32_t r
     if (((entry->TblControlFlag & ARP_TBL_CONTROL_INVALID) != 0) == invalid) {
         return;
     }
-    const bool isForAll = ifnet->AuthFlag == ARP_IF_AUTH_HOSTS ||
-                          (ifnet->AuthFlag == ARP_IF_AUTH_VLINK && (entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED));
+    const bool isDetected =
+        ifnet->AuthFlag == ARP_IF_AUTH_VLINK && (entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED);
+    const uint8_t followers = isDetected ? TO_USERS : ARP_BUFFER_FollowersOf(ifnet);
     entry->reason = static_cast<uint16_t>(reason);
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
     entry->TblControlFlag ^= ARP_TBL_CONTROL_INVALID;
     entry->VeriFlag = 0;
-    ARP_BUFFER_WriteTbl(entry, invalid ? ARP_CHANGE_DELETE : ARP_CHANGE_ADD, isForAll ? ARP_TO_ALL : ARP_TO_TABLES,
-                        ifnet, ctx);
+    ARP_BUFFER_WriteTbl(entry, invalid ? ARP_CHANGE_DELETE : ARP_CHANGE_ADD, ARP_TO_TABLES | followers, ifnet, ctx);
 }
 
 /// The VLAN behind the interface in which the MAC sits on several ports, or 0.
@@ -77,8 +77,7 @@ void FollowTag(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, uint16_t vlanId, ARP_COMP
     entry->PeVid = vlanId;
     if (!(entry->TblControlFlag & ARP_TBL_CONTROL_INVALID)) {
         entry->VeriFlag = 0;
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ifnet->AuthFlag == ARP_IF_AUTH_HOSTS ? ARP_TO_ALL : ARP_TO_TABLES,
-                            ifnet, ctx);
+        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_TABLES | ARP_BUFFER_FollowersOf(ifnet), ifnet, ctx);
     }
 }
 

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <map>
+
+#include "bridge_domain.h"
+#include "frame/wire.h"
+
+/// The host-route service as far as it collects hosts: it asks a device to register as producer, then for all its
+/// hosts, and keeps what it is told, as a careful one would. A gap in the numbers makes it ask for all hosts anew.
+class HostCollector {
+public:
+    explicit HostCollector(lab::Device &device, uint32_t pid = lab::Device::Pid(ARP_COMP_TYPE_VSTM));
+
+    /// Runs its part of the exchange from the start until it has all hosts.
+    void Start();
+    /// Loses all that it has, and is away until it starts again.
+    void Crash();
+
+    void RequestSmoothing();
+    void RequestVerification();
+
+    /// One block of a type: a request of its own, or with the flag an answer.
+    void Send(uint8_t type, uint8_t flags = 0, uint16_t result = 0);
+
+    /// Its copy: the value of the last item told of an address.
+    std::map<std::string, board::Bytes> hosts;
+
+    /// The ends of the addresses it knows: ".1 .7".
+    std::string Known() const;
+
+    /// Messages since the last call, without the device's acknowledgements.
+    struct Note {
+        uint8_t type;
+        uint32_t number = 0;
+        int hosts = 0;
+        bool operator==(const Note &) const = default;
+    };
+    std::vector<Note> TakeNotes()
+    {
+        return std::exchange(notes, {});
+    }
+
+    bool answers = true;
+    uint32_t gaps = 0;  // noticed
+
+    /// How often a message arrives, on either way.
+    std::function<int()> arrivals = [] { return 1; };
+
+    board::Endpoint &endpoint;
+
+private:
+    void Take(const board::Message &message);
+    void TakeHosts(WireReader block);
+    bool IsNext(uint32_t &expected, uint32_t number);
+
+    uint32_t nextReal = 1, nextBatch = 1;
+    std::map<std::string, board::Bytes> stale;  // not told since the batch began
+    std::vector<Note> notes;
+};
+
+std::ostream &operator<<(std::ostream &out, const HostCollector::Note &note);

@@ -1,0 +1,518 @@
+// What the host-route service is told of this device's hosts.
+
+#include "chance.h"
+#include "frame/arp_bas_cache.h"
+#include "frame/text.h"
+#include "host_collector.h"
+#include "interface/arp_bas_ifnet.h"
+#include "overlay/arp_bas_vstm_msg.h"
+#include "overlay/arp_vstm_producer.h"
+#include "protocol/arp_bas_packet.h"
+#include "table/arp_bas_table_add.h"
+
+namespace {
+
+using namespace lab;
+using Notes = std::vector<HostCollector::Note>;
+
+constexpr uint32_t PORT = 101;
+const Host HOST{"192.0.2.7", "02:00:00:00:00:07"}, OTHER{"192.0.2.8", "02:00:00:00:00:08"};
+constexpr uint8_t ACK = ARP_MSG_FLAG_ACK;
+
+/// A bridge domain with a gateway whose hosts are collected.
+struct Reporter : Bridge {
+    explicit Reporter(uint32_t productType = 0) : Bridge(productType), gateway(AddGateway()), service(*this)
+    {
+        AddMember(PORT);
+        BindVni();
+        Collect();
+    }
+
+    void Collect(bool on = true)
+    {
+        constexpr uint32_t COLLECT_HOST = 0x0859B3E5;
+        EXPECT_EQ(Management().Set(COLLECT_HOST, board::Record(12).U32(0, gateway.ifIndex).U32(8, on)), 0u);
+        Pass(0s);
+    }
+
+    void Speak(const lab::Host &host)
+    {
+        Say(PORT, Request(host, "192.0.2.1"), gateway.ifIndex);
+        Pass(0s);
+    }
+
+    /// Puts changes into the cache as if entries had changed.
+    void Change(const std::vector<ARP_BUFF_TBL> &changes)
+    {
+        Run([&](ARP_COMP_CB *ctx) {
+            ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(service.endpoint.Id(), ctx);
+            ARP_TBL_CACHE_StoreNodeBuff(changes.data(), static_cast<uint32_t>(changes.size()), cache, ctx);
+        });
+        Pass(0s);
+    }
+
+    Port gateway;
+    HostCollector service;
+};
+
+/// The blocks that a partner was sent, without the acknowledgements.
+std::vector<board::Bytes> TakeBlocks(board::Endpoint &endpoint)
+{
+    std::vector<board::Bytes> blocks;
+    for (const board::Message &message : endpoint.TakeSent()) {
+        const uint8_t type = message.bytes[ARP_MSG_AT_TYPE];
+        if (!(message.bytes[ARP_MSG_AT_FLAG] & ACK) && type < ARP_VSTM_MSG_APPLY_SERVICE) {
+            blocks.push_back(message.bytes);
+        }
+    }
+    return blocks;
+}
+
+TEST(HostReports, BeginWhenTheServiceAsks)
+{
+    Reporter device;
+    device.Speak(HOST);
+    device.service.endpoint.TakeSent();
+    device.service.Start();
+    EXPECT_EQ(device.service.Known(), ".1 .7");
+    const auto block = [](uint8_t type, uint32_t code, uint32_t number, const Wire &item = {}) {
+        const auto length = static_cast<uint16_t>(20 + item.size());
+        return Wire().U16(length).U8(0).U8(type).U32(0).U32(code << 16).U32(number).U32(0).Raw(item);
+    };
+    std::vector<board::Bytes> blocks = TakeBlocks(device.service.endpoint);
+    ASSERT_EQ(blocks.size(), 6u);
+    EXPECT_EQ(blocks[0], block(3, 0, 0));
+    EXPECT_EQ(blocks[1], block(4, 7, 0, Wire().U16(33).U16(12).U32(2).U32(0).U32(0)));
+    EXPECT_EQ(blocks[2], block(5, 0, 0));
+    EXPECT_EQ(blocks[3], block(9, 7, 0));
+    EXPECT_EQ(blocks[5], block(11, 7, 1, Wire().U16(28).U16(4).U32(1)));
+
+    // A request comes back as it was, marked as answered.
+    const Wire request = Wire().U16(28).U8(0x04).U8(25).U32(11).U16(9).U16(5).U32(12).U32(13).U32(14).U32(15);
+    Wire answer = request;
+    answer[2] = 0x84;
+    answer[11] = 0;
+    device.service.endpoint.Send(ARP_MSG_IID(ARP_SUBINTF_VSTM), request);
+    Device::Pass(0s);
+    EXPECT_EQ(device.service.endpoint.TakeSent().front().bytes, answer);
+    device.ExpectCleanEnd();
+}
+
+TEST(HostReports, RepeatWhatIsNotAnsweredLessAndLessOften)
+{
+    Reporter device;
+    device.Speak(HOST);
+    device.service.answers = false;
+    device.service.Start();
+    // In each step of the exchange: what is sent until the service agrees.
+    for (const uint8_t type : {3, 4, 5, 9, 11}) {
+        SCOPED_TRACE(int{type});
+        std::vector<int> pauses;
+        Notes notes = device.service.TakeNotes();
+        ASSERT_FALSE(notes.empty());
+        EXPECT_EQ(notes.back().type, type);
+        for (int second = 1, last = 0; pauses.size() < 7; second++) {
+            Device::Pass(1s);
+            if (!device.service.TakeNotes().empty()) {
+                pauses.push_back(second - std::exchange(last, second));
+            }
+            ASSERT_LT(second, 200);
+        }
+        pauses.erase(pauses.begin());  // a second more or less went by before
+        EXPECT_EQ(pauses, (std::vector<int>{10, 15, 20, 25, 30, 30}));
+        device.service.Send(type, ACK, 1);  // refused
+        device.service.Send(type);          // no answer
+        Device::Pass(0s);
+        EXPECT_EQ(device.service.TakeNotes(), Notes{});
+        device.service.Send(type, ACK);
+        if (type == 5) {
+            device.service.RequestSmoothing();
+        }
+        Device::Pass(0s);
+    }
+    Device::Pass(1min);
+    EXPECT_EQ(device.service.TakeNotes(), Notes{});
+}
+
+TEST(HostReports, FollowTheHosts)
+{
+    Reporter device;
+    HostCollector &service = device.service;
+    service.Start();
+    const auto known = [&] {
+        Device::Pass(1s);
+        return service.Known();
+    };
+    EXPECT_EQ(known(), ".1");
+    device.Speak(HOST);
+    EXPECT_EQ(known(), ".1 .7");
+    device.Speak({HOST.ip, OTHER.mac});
+    device.interfaces.Set({.ifIndex = device.gateway.ifIndex}, ARP_IFM_ATTR_VRRP_IP,
+                          Wire().U32(Ip("192.0.2.100")).U8(7).U8(0).U16(0));
+    EXPECT_EQ(known(), ".1 .100 .7");
+    WireReader host(service.hosts[HOST.ip].data(), ARP_VSTM_HOST_VALUE);
+    EXPECT_EQ(host.Mac(ARP_VSTM_HOST_AT_MAC), Mac(OTHER.mac));
+
+    device.Collect(false);
+    EXPECT_EQ(known(), "");
+    EXPECT_NE(device.Entry(HOST.ip), nullptr);
+    device.Speak(OTHER);
+    EXPECT_EQ(known(), "");
+    device.Collect();
+    EXPECT_EQ(known(), ".1 .100 .7 .8");
+    Device::Pass(20min);
+    EXPECT_EQ(known(), ".1 .100");
+    EXPECT_EQ(service.gaps, 0u);
+    device.ExpectCleanEnd();
+}
+
+/// A withdrawal is for the service alone: what others still wait for is told as it is.
+TEST(HostReports, AreWithdrawnFromNobodyElse)
+{
+    Reporter device;
+    device.service.Start();
+    device.Speak(HOST);
+    const auto *entry = device.Entry(HOST.ip);
+    device.Run([&](ARP_COMP_CB *ctx) {
+        auto *waiting = const_cast<ARP_TBL_ENTRY *>(entry);
+        waiting->SendFlag |= ARP_TO_STANDBY | ARP_TO_VSTM;
+        ARP_TABLE_LinkTbl2WaitList(waiting, 0, ctx);
+        ARP_P_LinkTable2VstmCache(ARP_IFNET_GetIfByIfIndex(device.gateway.ifIndex, ctx), 1, ctx);
+        EXPECT_EQ(waiting->SendFlag & ARP_TO_ALL, ARP_TO_STANDBY);
+        EXPECT_EQ(waiting->DelFlag, 0);
+        EXPECT_TRUE(waiting->waitLink.Linked());
+    });
+    Device::Pass(1s);
+    EXPECT_EQ(device.service.Known(), "");
+    EXPECT_EQ(device.Entry(HOST.ip), entry);
+}
+
+/// Hosts that a bridge domain's proxy has learnt, without a gateway.
+TEST(HostReports, TellOfHostsBehindTheProxy)
+{
+    Bridge bridge;
+    bridge.Set({.l2Proxy = true});
+    bridge.AddMember(PORT);
+    bridge.BindVni();
+    HostCollector service(bridge);
+    service.Start();
+    bridge.Say(PORT, Request(HOST, OTHER.ip));
+    Device::Pass(1s);
+    EXPECT_EQ(service.Known(), "");
+    bridge.SetHosts(900, true);
+    Device::Pass(1s);
+    EXPECT_EQ(service.Known(), ".7");
+    bridge.Say(PORT, Request(OTHER, HOST.ip));
+    service.RequestVerification();
+    Device::Pass(1s);
+    EXPECT_EQ(service.Known(), ".7 .8");
+    bridge.SetHosts(900, false);
+    Device::Pass(1s);
+    EXPECT_EQ(service.Known(), "");
+    EXPECT_NE(bridge.Host(HOST.ip), nullptr);
+}
+
+/// The service finds each field of a change in its place.
+TEST(HostReports, DescribeEachHost)
+{
+    constexpr uint8_t ADD = ARP_BUFF_ADD, DELETE = ARP_BUFF_DELETE, MODIFY = ARP_BUFF_MODIFY;
+    constexpr uint32_t ROUTER = 1, SWITCH = 5;
+    const ARP_BUFF_TBL plain = {.IfIndex = 1,
+                                .IpAddr = Ip(HOST.ip),
+                                .operation = ADD,
+                                .ArpType = ARP_TBL_TYPE_DYNAMIC,
+                                .receivers = ARP_TO_VSTM,
+                                .MacAddr = Mac(HOST.mac),
+                                .VrIndex = 2,
+                                .VrfIndex = 3,
+                                .WorkIfIndex = 101,
+                                .BridgeID = BD,
+                                .PeVid = 20,
+                                .CeVid = 30,
+                                .TunnelEncapId = VNI,
+                                .TunnellDstIp = Ip("198.51.100.2")};
+    const board::Bytes ipv6 = {0x20, 1, 0xd, 0xb8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 9}, none(16);
+    const struct {
+        const char *what;
+        uint32_t product;
+        std::function<void(ARP_BUFF_TBL &)> change;
+        uint8_t pathType;
+        uint32_t path;
+        std::vector<uint16_t> items = {49};
+        bool isIpv6 = false, isMoved = false;
+    } cases[] = {
+        {"behind a port", ROUTER, [](auto &) {}, 1, 101},
+        {"behind a tunnel", ROUTER, [](auto &host) { host.WorkIfIndex = 0; }, 2, plain.TunnellDstIp},
+        {"behind an IPv6 tunnel",
+         ROUTER,
+         [&](auto &host) {
+             host.TunnelType = ARP_TUNNEL_VXLAN6;
+             host.WorkIfIndex = host.TunnellDstIp = 0;
+             std::copy(ipv6.begin(), ipv6.end(), host.TunnellDstIpv6);
+         },
+         2,
+         0,
+         {49},
+         true},
+        {"the gateway", ROUTER,
+         [](auto &host) {
+             host.ArpType = ARP_TBL_TYPE_IF;
+             host.WorkIfIndex = host.TunnellDstIp = 0;
+         },
+         0, 0},
+        {"static on a router", ROUTER, [](auto &host) { host.ArpType = ARP_TBL_TYPE_STATIC; }, 0, 0},
+        {"static on a switch", SWITCH, [](auto &host) { host.ArpType = ARP_TBL_TYPE_STATIC; }, 1, 101},
+        {"moved", ROUTER, [](auto &host) { host.moveFlag = 1; }, 1, 101, {49}, false, true},
+        {"gone",
+         ROUTER,
+         [](auto &host) {
+             host.moveFlag = 1;
+             host.operation = DELETE;
+         },
+         1,
+         101,
+         {50}},
+        {"gone and back",
+         ROUTER,
+         [](auto &host) {
+             host.moveFlag = 1;
+             host.operation = MODIFY;
+         },
+         1,
+         101,
+         {50, 49},
+         false,
+         true},
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.what);
+        Reporter device(test.product);
+        device.service.Start();
+        device.service.endpoint.TakeSent();
+        ARP_BUFF_TBL host = plain;
+        host.IfIndex = device.gateway.ifIndex;
+        test.change(host);
+        device.Change({host});
+        const Wire value = Wire()
+                               .U32(2)
+                               .U32(VNI)
+                               .U32(host.IpAddr)
+                               .U32(host.TunnellDstIp)
+                               .Raw({2, 0, 0, 0, 0, 7})
+                               .U16(0)
+                               .U32(3)
+                               .U8(0)
+                               .U8(test.isIpv6 ? 16 : 0)
+                               .U16(0)
+                               .U32(BD)
+                               .U32(0)
+                               .Raw({0, 1, test.pathType, 2})
+                               .U32(test.path)
+                               .Raw(test.isIpv6 ? ipv6 : none)
+                               .Raw({0, test.isMoved, 0, 0})
+                               .U16(20)
+                               .U16(30);
+        Wire expected;
+        expected.U16(static_cast<uint16_t>(20 + 76 * test.items.size())).U16(8).U32(0).U32(7 << 16).U32(1).U32(0);
+        for (const uint16_t item : test.items) {
+            expected.U16(item).U16(72).Raw(value);
+        }
+        const std::vector<board::Bytes> blocks = TakeBlocks(device.service.endpoint);
+        ASSERT_EQ(blocks.size(), 1u);
+        EXPECT_EQ(blocks[0], expected);
+    }
+}
+
+/// A thousand hosts take three messages, and the end comes behind the last one, however long that takes.
+TEST(HostReports, EndABatchWhenAllIsSent)
+{
+    constexpr uint8_t BATCH_BEGIN = 9, BATCH_UPDATE = 10, BATCH_END = 11, REAL_UPDATE = 8;
+    std::vector<ARP_BUFF_TBL> changes(1000, {.operation = ARP_BUFF_ADD, .receivers = ARP_TO_VSTM});
+    for (uint32_t i = 0; i < changes.size(); i++) {
+        changes[i].IpAddr = Ip("10.0.0.0") + i;
+    }
+    const Notes batch = {{BATCH_UPDATE, 1, 429}, {BATCH_UPDATE, 2, 429}, {BATCH_UPDATE, 3, 143}, {BATCH_END, 3}};
+    Reporter device;
+    HostCollector &service = device.service;
+    service.Start();
+    service.answers = false;
+    enum Trouble { NONE, HELD_BACK, HELD_BACK_LATER, SLOW };
+    for (const Trouble trouble : {NONE, HELD_BACK, HELD_BACK_LATER, SLOW}) {
+        SCOPED_TRACE(trouble);
+        service.RequestSmoothing();
+        Device::Pass(0s);
+        device.Change(changes);
+        service.TakeNotes();
+        if (trouble == HELD_BACK) {
+            service.endpoint.SetFlowControl(true);
+        } else if (trouble == HELD_BACK_LATER) {
+            device.Refuse({.call = "ZEL_MsgFlowCtrlAlloc_F", .skip = 2, .times = 2});
+        } else if (trouble == SLOW) {
+            board::SetReadingTime(60'000);
+        }
+        service.Send(BATCH_BEGIN, ACK);
+        Device::Pass(0s);
+        if (trouble == HELD_BACK) {
+            EXPECT_EQ(service.TakeNotes(), Notes{});
+            service.endpoint.SetFlowControl(false);
+            Device::Pass(0s);
+        } else if (trouble == HELD_BACK_LATER) {
+            Device::Pass(16s);  // the second time it waits longer
+        }
+        board::SetReadingTime(0);
+        EXPECT_EQ(service.TakeNotes(), batch);
+
+        // What changes before the service has agreed to the end is told behind it.
+        device.Change({changes[0]});
+        EXPECT_EQ(service.TakeNotes(), Notes{});
+        service.Send(BATCH_END, ACK);
+        Device::Pass(0s);
+        EXPECT_EQ(service.TakeNotes(), (Notes{{REAL_UPDATE, 1, 1}}));
+    }
+    device.ExpectCleanEnd();
+}
+
+/// The service forgets what a batch leaves out, so hosts that are still on their way there hold up its end.
+TEST(HostReports, LeaveNoHostOutOfABatch)
+{
+    constexpr uint8_t BATCH_BEGIN = 9, BATCH_UPDATE = 10;
+    Reporter device;
+    for (int number = 10; number < 30; number++) {
+        device.Speak({"192.0.2." + std::to_string(number), "02:00:00:00:00:" + std::to_string(number)});
+    }
+    device.interfaces.Set({.ifIndex = device.gateway.ifIndex}, ARP_IFM_ATTR_VRRP_IP,
+                          Wire().U32(Ip("192.0.2.100")).U8(7).U8(0).U16(0));
+    Device::Pass(1s);
+    const auto hostsInBatch = [&] {
+        int hosts = 0;
+        for (const HostCollector::Note &note : device.service.TakeNotes()) {
+            EXPECT_GE(note.type, BATCH_BEGIN);
+            hosts += note.type == BATCH_UPDATE ? note.hosts : 0;
+        }
+        return hosts;
+    };
+    device.service.Start();
+    device.service.TakeNotes();
+    board::SetReadingTime(60'000);  // the jobs take few steps at a time
+    device.service.RequestSmoothing();
+    Device::Pass(0s);
+    board::SetReadingTime(0);
+    EXPECT_EQ(hostsInBatch(), 22);
+
+    device.interfaces.SetState(device.gateway.ifIndex, false);
+    Device::Pass(1min);
+    device.service.TakeNotes();
+    device.service.RequestVerification();
+    Device::Pass(0s);
+    EXPECT_EQ(hostsInBatch(), 1);  // the virtual address
+}
+
+/// Hosts and the service do what they like, and messages may get lost or come twice.
+class Life : public Chance {
+public:
+    using Chance::Below, Chance::Sometimes;
+
+    explicit Life(uint32_t seed) : Chance(seed)
+    {
+        device.service.Start();
+    }
+
+    void Step(bool isSafe)
+    {
+        HostCollector &service = device.service;
+        const std::string number = std::to_string(10 + Below(12));
+        const struct {
+            const char *what;
+            int weight;
+            std::function<void()> happen;
+        } events[] = {
+            {"speaks", 20,
+             [&] {
+                 device.Speak({"192.0.2." + number, "02:00:00:00:00:" + std::to_string(10 + Below(3))});
+             }},
+            {"time", 5, [&] { Device::Pass(std::chrono::seconds(Below(30))); }},
+            {"long time", 1, [&] { Device::Pass(std::chrono::seconds(Below(1500))); }},
+            {"collect", 2, [&] { device.Collect(Below(3) != 0); }},
+            {"gateway", 2, [&] { device.interfaces.SetState(device.gateway.ifIndex, Below(4) != 0); }},
+            {"smooth", 3, [&] { service.RequestSmoothing(); }},
+            {"verify", 3, [&] { service.RequestVerification(); }},
+            {"flow control", 4, [&] { service.endpoint.SetFlowControl(Below(2)); }},
+            {"slow", 1, [&] { board::SetReadingTime(Below(2) * 60'000); }},
+            {"crash", isSafe ? 0 : 1, [&] { service.Crash(); }},
+            {"start", isSafe ? 0 : 3, [&] { service.Start(); }},
+        };
+        const auto &event = Draw(events);
+        story += std::string(" ") + event.what + " " + number;
+        event.happen();
+        if (Below(2)) {
+            Device::Pass(0s);
+        }
+    }
+
+    void CalmDown(bool isSafe)
+    {
+        HostCollector &service = device.service;
+        board::SetReadingTime(0);
+        service.arrivals = [] { return 1; };
+        service.endpoint.SetFlowControl(false);
+        Device::Pass(40s);
+        if (!isSafe) {
+            service.Start();
+            Device::Pass(2min);
+            service.RequestSmoothing();
+            Device::Pass(10s);
+        }
+    }
+
+    /// What the service should know: all on the gateway, when it is up and collects.
+    std::set<std::string> Hosts()
+    {
+        std::set<std::string> hosts;
+        device.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(device.gateway.ifIndex, ctx);
+            for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
+                const bool isThere = entry.key.ArpType != ARP_TBL_TYPE_IF || (ifnet->IfStatus & ARP_IF_PROTOCOL_UP);
+                if (ifnet->CollectHostFlag == 1 && !ARP_ENTRY_IsIncomplete(&entry) && isThere) {
+                    hosts.insert(ARP_IpText(entry.key.IpAddr).text + (" " + Text(entry.MacAddr)));
+                }
+            }
+        });
+        return hosts;
+    }
+
+    std::set<std::string> Known()
+    {
+        std::set<std::string> known;
+        for (const auto &[ip, value] : device.service.hosts) {
+            known.insert(ip + " " + Text(WireReader(value.data(), value.size()).Mac(ARP_VSTM_HOST_AT_MAC)));
+        }
+        return known;
+    }
+
+    Reporter device;
+    std::string story;
+};
+
+TEST(HostReports, AreTrueWhateverHappens)
+{
+    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
+    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
+    Life life(seed);
+    for (uint32_t round = Setting("ARP_TEST_STEPS", 100); round > 0; round--) {
+        const bool isSafe = round % 2;
+        life.story.clear();
+        life.device.service.gaps = 0;
+        if (!isSafe) {
+            life.device.service.arrivals = [&] { return life.Sometimes(8) ? life.Below(3) : 1; };
+        }
+        for (int step = 0; step < 30; step++) {
+            life.Step(isSafe);
+        }
+        life.CalmDown(isSafe);
+        ASSERT_EQ(life.Known(), life.Hosts()) << round << (isSafe ? " safe" : "") << life.story;
+        ASSERT_TRUE(!isSafe || life.device.service.gaps == 0) << round << life.story;
+    }
+    life.device.ExpectCleanEnd();
+}
+
+}  // namespace
