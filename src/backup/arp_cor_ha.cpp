@@ -25,6 +25,7 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifm.h"
 #include "mlag/arp_bas_dfs_ha.h"
+#include "overlay/arp_bas_vstm.h"
 #include "pm.h"
 #include "statistics/arp_cor_pm.h"
 #include "table/arp_bas_table.h"
@@ -219,6 +220,7 @@ uint32_t ARP_HA_SspStopPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     ARP_FES_DelAllSubNode(ctx);     // they subscribe to the new primary
     ARP_Partner_EndAllPushes(ctx);  // and these push to it
     ARP_EUM_DeInit(ctx);
+    ARP_VSTM_DeInit(ctx);
     ARP_CACHE_DropChanges(ctx);
     ARP_DFS_Ha_Exit(ctx);
     ARP_RBP_ProcRbsUnaviable(ctx);  // the peer device talks to the new primary

@@ -212,6 +212,29 @@ TEST(HostReports, TellOfHostsBehindTheProxy)
     EXPECT_NE(bridge.Host(HOST.ip), nullptr);
 }
 
+/// A board that steps down leaves the service to the new primary, whatever it was about to repeat.
+TEST(HostReports, AreThePrimaryBoardsAlone)
+{
+    Reporter device;
+    device.Speak(HOST);
+    device.service.Start();
+    device.service.answers = false;
+    device.service.RequestSmoothing();
+    Device::Pass(1s);
+    device.Board().StopPrimary();
+    Device::Pass(0s);
+    device.service.endpoint.TakeSent();
+    Device::Pass(2min);
+    EXPECT_EQ(device.service.endpoint.TakeSent().size(), 0u);
+
+    device.service.answers = true;
+    device.Board().BecomePrimary();
+    Device::Pass(1s);
+    device.Speak(OTHER);
+    device.service.Start();
+    EXPECT_EQ(device.service.Known(), ".1 .7 .8");
+}
+
 /// The service finds each field of a change in its place.
 TEST(HostReports, DescribeEachHost)
 {
