@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "diagnostics/arp_bas_debug_bras.h"
 #include "frame/tree.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
@@ -511,6 +512,7 @@ void ARP_Debug_SetDbgByVlan(uint32_t vlanId, uint32_t vrId, uint32_t kinds, uint
 void ARP_Debug_SetDbgByIfIndex(uint32_t ifIndex, uint32_t kinds, uint32_t undo, uint32_t ipAddr, uint32_t filter,
                                ARP_COMP_CB *ctx)
 {
+    ARP_Debug_Bras_SetDbg(ifIndex, kinds, undo, ipAddr, filter, ctx);
     ARP_IF_DBG_INFO *debug = ARP_IFNET_GetIfnetDbgInfo(&ifIndex, ctx);
     if (!debug) {
         return;
@@ -546,6 +548,9 @@ void ARP_Debug_setDbgAllVr(uint32_t kinds, uint32_t undo, ARP_COMP_CB *ctx)
                 debug->IpFilter = 0;
             }
         }
+    }
+    if (undo == 1) {
+        ARP_Debug_Bras_ClearDbg(kinds, ctx);
     }
     FindOpenKinds(ctx);
 }

@@ -4,6 +4,7 @@
 #include "access/arp_bras_partner.h"
 #include "access/arp_bras_user.h"
 #include "diagnostics/arp_bas_debug.h"
+#include "frame/tree.h"
 #include "protocol/arp_bas_packet.h"
 #include "ssp.h"
 #include "table/arp_bas_vr.h"
@@ -116,6 +117,15 @@ bool ARP_Debug_IsBrasDbgOpen(const ARP_BRAS_USER_IF &userIf, uint32_t kinds, uin
     return vr && ((vr->debug.DbgFlag | userIf.DbgFlag) & kinds);
 }
 
+void Set(ARP_BRAS_USER_IF &userIf, uint32_t kinds, uint32_t undo, uint32_t ipAddr, uint32_t filter)
+{
+    userIf.DbgFlag = static_cast<uint8_t>(undo ? userIf.DbgFlag & ~kinds : userIf.DbgFlag | kinds);
+    if (kinds & ARP_DEBUG_PACKET) {
+        userIf.IpFlag = undo ? 0 : static_cast<uint8_t>(filter);
+        userIf.IpAddr = undo ? 0 : ipAddr;
+    }
+}
+
 ARP_Text<256> BuildText(const ARP_BRAS_DEBUG_INFO &row, const ARP_BRAS_USER_IF &userIf, const ARP_BRAS_USER *user)
 {
     switch (row.told) {
@@ -171,4 +181,19 @@ void ARP_Debug_Bras_Packet(uint32_t vrId, const ARP_BRAS_USER_IF *userIf, uint32
     const ARP_Text<256> filter("pid=%u & interface=%u & ip=%u & vlan=%u & bd=%u", ctx->CompPid, userIf->uiIfIndex, 0, 0,
                                0);
     ARP_Debug_Packet_Out(vrId, direction, packet, filter.text, ctx);
+}
+
+void ARP_Debug_Bras_SetDbg(uint32_t ifIndex, uint32_t kinds, uint32_t undo, uint32_t ipAddr, uint32_t filter,
+                           ARP_COMP_CB *ctx)
+{
+    if (ARP_BRAS_USER_IF *userIf = ARP_BRAS_FindUserIf(ifIndex, ctx)) {
+        Set(*userIf, kinds, undo, ipAddr, filter);
+    }
+}
+
+void ARP_Debug_Bras_ClearDbg(uint32_t kinds, ARP_COMP_CB *ctx)
+{
+    for (ARP_BRAS_USER_IF &userIf : ARP_RBT_Each<&ARP_BRAS_USER_IF::node>(ctx->bras->userIfs)) {
+        Set(userIf, kinds, 1, 0, 0);
+    }
 }

@@ -65,3 +65,8 @@ void ARP_Debug_Bras_Out(uint32_t code, ARP_BRAS_USER_IF *userIf, ARP_BRAS_USER *
 /// The fields of an access user's packet; direction as in ARP_Debug_Packet.
 void ARP_Debug_Bras_Packet(uint32_t vrId, const ARP_BRAS_USER_IF *userIf, uint32_t direction, const ARP_PKT_HDR *packet,
                            ARP_COMP_CB *ctx);
+
+/// The debug switch of an interface holds for its access users too; all at once are only switched off.
+void ARP_Debug_Bras_SetDbg(uint32_t ifIndex, uint32_t kinds, uint32_t undo, uint32_t ipAddr, uint32_t filter,
+                           ARP_COMP_CB *ctx);
+void ARP_Debug_Bras_ClearDbg(uint32_t kinds, ARP_COMP_CB *ctx);

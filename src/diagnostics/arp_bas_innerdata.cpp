@@ -123,6 +123,12 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"set-if-failnum", ARP_MNT_SetIfFailNum},
     {"alarm", ARP_MNT_GetAlarmInfo},
     {"kpi-info", ARP_MNT_GetKpiInfo},
+    {"bras-if", ARP_MNT_GetBasIfInfo},
+    {"bras-group", ARP_MNT_GetBasIfGroupInfo},
+    {"bras-user", ARP_MNT_GetBasUserInfo},
+    {"bras-stat", ARP_MNT_GetBasStatInfo},
+    {"bras-bum", ARP_MNT_GetBasBumInfo},
+    {"bras-trace", ARP_MNT_GetTraceInfo},
 };
 
 /// A command as management sent it.

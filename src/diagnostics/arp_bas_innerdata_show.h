@@ -68,6 +68,14 @@ uint32_t ARP_MNT_SetAutoBackupTime(ARP_TextWriter &page, ARP_INNER_DATA_QRY *que
 uint32_t ARP_MNT_ResetRBStatistics(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 uint32_t ARP_MNT_SetIfFailNum(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 
+/// Access users: their interfaces, groups and managers, what was counted of them, and which are traced.
+uint32_t ARP_MNT_GetBasIfInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetBasIfGroupInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetBasUserInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetBasStatInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetBasBumInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetTraceInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+
 /// The exceptions of the health records. Those older than 30 days are forgotten once they were shown.
 uint32_t ARP_MNT_GetPadsInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 

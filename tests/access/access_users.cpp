@@ -8,6 +8,7 @@
 #include "access/arp_bras_user.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_debug_bras.h"
+#include "diagnostics/arp_bas_innerdata_show.h"
 #include "dum_board.h"
 #include "lab.h"
 
@@ -620,6 +621,51 @@ TEST_F(AccessUsers, WhatHappensIsShownToWhoDebugs)
     EXPECT_TRUE(GetsAnswer(ANN));
     EXPECT_EQ(device.Journal().Take(RECEIVED).size(), 1u);
     EXPECT_EQ(device.Journal().Take(SENT).size(), 1u);
+
+    // The switch of the interface shows its users, one address of them if wanted.
+    const auto turn = [&](uint32_t undo) {
+        device.Run([&](ARP_COMP_CB *ctx) { ARP_Debug_SetDbgByIfIndex(1, ARP_DEBUG_PACKET, undo, Ip(BOB.ip), 1, ctx); });
+    };
+    device.Run([](ARP_COMP_CB *ctx) { ARP_Debug_setDbgAllVr(0xFF, 1, ctx); });
+    turn(0);
+    EXPECT_TRUE(GetsAnswer(ANN));
+    EXPECT_EQ(device.Journal().Take(RECEIVED).size(), 0u);
+    EXPECT_TRUE(GetsAnswer(BOB));
+    EXPECT_EQ(device.Journal().Take(RECEIVED).size(), 1u);
+    turn(1);
+    EXPECT_TRUE(GetsAnswer(BOB));
+    EXPECT_EQ(device.Journal().Take(RECEIVED).size(), 0u);
+    End();
+}
+
+TEST_F(AccessUsers, AreShownToTheOperator)
+{
+    Push({AddInterface(PROXY_ALL), AddInterface(APART, 2), AddGroup(5), AddUser(ANN), AddUser(BOB)});
+    EXPECT_TRUE(GetsAnswer(ANN));
+    const struct {
+        ARP_INNER_DATA_PROC command;
+        std::vector<std::string> arguments;
+        size_t pages;
+        const char *last;  // a line of the last page
+    } cases[] = {
+        {ARP_MNT_GetBasIfInfo, {}, 2, "  uiIfIndex                 = 2 \r\n"},
+        {ARP_MNT_GetBasIfInfo, {"1"}, 1, "  uiUserNum                 = 2 \r\n"},
+        {ARP_MNT_GetBasIfInfo, {"3"}, 1, "Info: The bras-if does not exist.\r\n\r\n"},
+        {ARP_MNT_GetBasIfGroupInfo, {}, 1, "  MacAddr                   = 0200-0000-0002 \r\n"},
+        {ARP_MNT_GetBasUserInfo, {}, 2, "  uiUserIpAddr              = 0xa000008 \r\n"},
+        {ARP_MNT_GetBasUserInfo, {ANN.ip, "0", "0", "0", "0"}, 1, "  CAN_PROXY_REQ_GWIP               = 1 "},
+        {ARP_MNT_GetBasUserInfo, {ANN.ip, "0", "0", "65536", "0"}, 1, "Info: The bras-user does not exist.\r\n\r\n"},
+        {ARP_MNT_GetBasUserInfo, {ANN.ip}, 1, "bras-user [ <ipAddr> <vrId> <vrfId> <peVid> <ceVid> ])\r\n"},
+        {ARP_MNT_GetBasStatInfo, {}, 2, "UPDATE_USER_PID_ERR              = 0         \r\n"},
+        {ARP_MNT_GetBasBumInfo, {}, 1, "  uiState                   = 3 \r\n"},
+        {ARP_MNT_GetBasBumInfo, {"x"}, 1, "Info: Input PID error.\r\n\r\n"},
+        {ARP_MNT_GetTraceInfo, {}, 1, "  TraceFlag           = 0x0 \r\n"},
+    };
+    for (const auto &test : cases) {
+        const std::vector<std::string> pages = device.Show(test.command, test.arguments);
+        EXPECT_EQ(pages.size(), test.pages) << test.last;
+        EXPECT_NE(pages.back().find(test.last), std::string::npos) << pages.back();
+    }
     End();
 }
 
