@@ -1,16 +1,16 @@
 // Users of an access server: a manager pushes them, and the component is their gateway on the wire.
 
-#include <cstdio>
-
 #include "access/arp_bras_if.h"
+#include "access/arp_bras_ifgroup.h"
 #include "access/arp_bras_partner.h"
 #include "access/arp_bras_trace.h"
 #include "access/arp_bras_user.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_debug_bras.h"
 #include "diagnostics/arp_bas_innerdata_show.h"
+#include "chance.h"
 #include "dum_board.h"
-#include "lab.h"
+#include "frame/tree.h"
 
 namespace {
 
@@ -453,7 +453,7 @@ struct Traced : AccessUsers {
         bool packets, deletion;  // traced
     };
 
-    static board::Record Setting(const Condition &condition, uint32_t place = 2)
+    static board::Record Rule(const Condition &condition, uint32_t place = 2)
     {
         const ARP_MAC mac = Mac(condition.mac);
         return board::Record(25)
@@ -494,7 +494,7 @@ TEST_F(Traced, TheCollectorReadsWhatTheyDo)
 {
     const User ann{ANN.ip, ANN.mac, 10, 20};
     Push({AddInterface(), AddUser(ann)});
-    Set(ARP_SH_CFG_Create_BrasTrace, Setting({"all"}));
+    Set(ARP_SH_CFG_Create_BrasTrace, Rule({"all"}));
     GetsAnswer(ann);
     EXPECT_EQ(TakeTraces().size(), 0u);  // the switch is off
     Set(ARP_SH_CFG_Create_BrasTraceFlag, board::Record(8).U32(4, 1));
@@ -542,7 +542,7 @@ TEST_F(Traced, WhenAConditionFits)
         {.what = "interface", .ifIndex = 1, .packets = false, .deletion = true},
     };
     for (const Condition &condition : cases) {
-        EXPECT_EQ(Set(ARP_SH_CFG_Create_BrasTrace, Setting(condition)), 0u);
+        EXPECT_EQ(Set(ARP_SH_CFG_Create_BrasTrace, Rule(condition)), 0u);
         Tell(AddUser(ann));
         GetsAnswer(ann);
         EXPECT_EQ(TakeTraces().size(), condition.packets) << condition.what;
@@ -554,7 +554,7 @@ TEST_F(Traced, WhenAConditionFits)
     constexpr size_t PLACE = 27;  // last byte of the number
     Tell(AddUser(ann));
     for (const uint32_t place : {5, 3}) {
-        Set(ARP_SH_CFG_Create_BrasTrace, Setting({"all"}, place));
+        Set(ARP_SH_CFG_Create_BrasTrace, Rule({"all"}, place));
     }
     GetsAnswer(ann);
     EXPECT_EQ(TakeTraces().at(0).at(PLACE), 3);
@@ -563,8 +563,8 @@ TEST_F(Traced, WhenAConditionFits)
     EXPECT_EQ(TakeTraces().at(0).at(PLACE), 5);
     EXPECT_EQ(Set(ARP_SH_CFG_Delete_BrasTrace, board::Record(25).U32(0, 4)), 0u);
     for (const uint32_t place : {0, 6}) {
-        EXPECT_EQ(Set(ARP_SH_CFG_Create_BrasTrace, Setting({"none"}, place)), REFUSED);
-        EXPECT_EQ(Set(ARP_SH_CFG_Delete_BrasTrace, Setting({"none"}, place)), REFUSED);
+        EXPECT_EQ(Set(ARP_SH_CFG_Create_BrasTrace, Rule({"none"}, place)), REFUSED);
+        EXPECT_EQ(Set(ARP_SH_CFG_Delete_BrasTrace, Rule({"none"}, place)), REFUSED);
     }
     End();
 }
@@ -573,7 +573,7 @@ TEST_F(Traced, RecordsAreUsedAgainAndGivenBack)
 {
     Push({AddInterface(), AddUser(ANN)});
     Set(ARP_SH_CFG_Create_BrasTraceFlag, board::Record(8).U32(4, 1));
-    Set(ARP_SH_CFG_Create_BrasTrace, Setting({"all"}));
+    Set(ARP_SH_CFG_Create_BrasTrace, Rule({"all"}));
     const size_t before = board::BytesInUse(library.memory);
     GetsAnswer(ANN);
     const size_t one = board::BytesInUse(library.memory) - before;
@@ -591,6 +591,102 @@ TEST_F(Traced, RecordsAreUsedAgainAndGivenBack)
         port.Receive(Request(ANN, GATEWAY));
     }
     EXPECT_LT(board::BytesInUse(library.memory), before + 1001 * one);
+    End();
+}
+
+/// What doesn't fit together, or nothing.
+std::string FindFault(ARP_COMP_CB *ctx)
+{
+    const ARP_BRAS_BLOCK &block = *ctx->bras;
+    size_t users = 0, userIfs = 0, groups = 0, ownedUsers = 0, ownedIfs = 0, ownedGroups = 0, onInterfaces = 0;
+    for (const ARP_BRAS_USER &user : ARP_RBT_Each<&ARP_BRAS_USER::node>(block.users)) {
+        users++;
+        if (ARP_BRAS_FindUser(user.key, ctx) == nullptr) {
+            return "a user isn't found";
+        }
+        if ((user.usDetectTimes == 0 || user.usDetectInterval == 0) && user.uiDetectTimer != 0) {
+            return "a probe that nobody wants";
+        }
+    }
+    for (const ARP_BRAS_USER_IF &userIf : ARP_RBT_Each<&ARP_BRAS_USER_IF::node>(block.userIfs)) {
+        userIfs++;
+        onInterfaces += userIf.users.count;
+        for (const ARP_BRAS_USER &user : ARP_LIST_Each<&ARP_BRAS_USER::ifLink>(userIf.users)) {
+            if (user.key.uiIfIndex != userIf.uiIfIndex) {
+                return "a user on another interface";
+            }
+        }
+    }
+    for ([[maybe_unused]] const ARP_BRAS_IF_GROUP &group : ARP_RBT_Each<&ARP_BRAS_IF_GROUP::node>(block.groups)) {
+        groups++;
+    }
+    for (const ARP_BRAS_BUM_CB &bum : ARP_LIST_Each<&ARP_BRAS_BUM_CB::link>(block.bums)) {
+        ownedUsers += bum.users.count;
+        ownedIfs += bum.userIfs.count;
+        ownedGroups += bum.groups.count;
+    }
+    return users == ownedUsers && users == onInterfaces && userIfs == ownedIfs && groups == ownedGroups
+               ? ""
+               : "records are lost";
+}
+
+TEST_F(Traced, KeepTheirPlaceInAnyOrderOfEvents)
+{
+    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
+    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
+    std::mt19937 random(seed);
+    const auto below = [&](uint32_t limit) { return static_cast<uint16_t>(random() % limit); };
+    const auto oneOf = [&](std::initializer_list<uint32_t> values) { return values.begin()[below(values.size())]; };
+    Deploy(OTHER_MANAGER);
+    Set(ARP_SH_CFG_Create_BrasTraceFlag, board::Record(8).U32(4, 1));
+    Set(ARP_SH_CFG_Create_BrasTrace, Rule({"all"}));
+    for (uint32_t step = Setting("ARP_TEST_STEPS", 20000); step > 0; step--) {
+        const uint32_t manager = below(50) == 0 ? 7 : oneOf({MANAGER, OTHER_MANAGER});
+        const std::string number = std::to_string(below(4) + 2);
+        const User user{.ip = "10.0.0." + number,
+                        .mac = "02:00:00:00:00:1" + number,
+                        .outerVlan = static_cast<uint16_t>(oneOf({0, 10, 11, 0xFFFF})),
+                        .group = oneOf({0, 5}),
+                        .vrfIndex = oneOf({0, 0, 1, ANY}),
+                        .ifIndex = oneOf({1, 1, 2, ANY}),
+                        .times = below(3),
+                        .seconds = below(3),
+                        .vlansCount = below(2) == 0};
+        const std::function<void()> events[] = {
+            [&] { Tell(AddUser(user), manager); },
+            [&] { Tell(AddUser(user), manager); },
+            [&] { Tell(AddUser(user), manager); },
+            [&] { Tell(AddInterface(below(8), user.ifIndex), manager); },
+            [&] { Tell(AddInterface(below(8), user.ifIndex), manager); },
+            [&] { Tell(AddGroup(5), manager); },
+            [&] { below(3) == 0 ? Tell(DeleteUser(user), manager) : 0; },
+            [&] {
+                Tell(Detect(user, oneOf({0, 1, ANY})), manager);
+            },
+            [&] {
+                Tell(Detect({"255.255.255.255", NO_MAC}, oneOf({0, 1, ANY})), manager);
+            },
+            [&] { Control(BEGIN, manager); },
+            [&] {
+                Control(oneOf({BEGIN, END}), manager);
+            },
+            [&] { Answer(Request(user, GATEWAY), user); },
+            [&] {
+                Answer(Reply(user, {GATEWAY, GATEWAY_MAC}), user);
+            },
+            [&] { Device::Pass(std::chrono::seconds(below(5))); },
+            [&] { below(20) == 0 ? Tell(AddInterface(0, user.ifIndex, 50)) : 0; },
+            [&] { below(20) == 0 ? Control(BEGIN, manager) : void(); },
+            [&] {
+                if (below(50) == 0) {
+                    device.Run([&](ARP_COMP_CB *ctx) { ARP_BRAS_DeployBumDelete(MANAGER_TYPE, manager, ctx); });
+                }
+            },
+        };
+        const size_t event = below(std::size(events));
+        events[event]();
+        ASSERT_EQ(device.Run(FindFault), "") << step << " steps before the end, after event " << event;
+    }
     End();
 }
 
