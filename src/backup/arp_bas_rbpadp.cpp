@@ -442,8 +442,7 @@ uint32_t ARP_RBPADP_SndDataMsg(ARP_RBP_CB *profile, uint32_t pid, ARP_COMP_CB *c
         return ARP_RESULT_OK;
     }
     for (ARP_IFNET &ifnet : ARP_LIST_Each<&ARP_IFNET::rbpLink>(profile->interfaces)) {
-        ARP_RBPADP_AddBuff(profile, &ifnet, ctx);
-        if (send(profile, &ifnet, pid, ctx) != 0) {
+        if (ARP_RBPADP_AddBuff(profile, &ifnet, ctx) == 0 && send(profile, &ifnet, pid, ctx) != 0) {
             return ARP_RESULT_FAIL;
         }
     }

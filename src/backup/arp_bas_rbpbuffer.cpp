@@ -67,6 +67,7 @@ uint32_t ARP_RBPBUFFER_WriteTbl(ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ui
     ARP_RBP_BUFFER_NODE *node =
         Changes::FindOrAdd(ctx->rbp->changes, key, [&] { return ARP_New<ARP_RBP_BUFFER_NODE>(ARP_MEM_CACHE, ctx); });
     if (!node) {
+        ARP_RBPADP_SetIfSmoothFlag(ifnet, ctx);  // what can't be noted now comes with all others
         return ARP_RESULT_FAIL;
     }
     if (node->list) {
@@ -108,18 +109,21 @@ void ARP_RBPADP_SetSmoothFlagByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
     }
 }
 
-void ARP_RBPADP_AddBuff(const ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+uint32_t ARP_RBPADP_AddBuff(const ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!ifnet->rbpCb || !(ifnet->rbpCb->smoothFlags & ARP_SMOOTH_BEGIN_PENDING)) {
-        return;
+        return ARP_RESULT_OK;
     }
     for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
-        ARP_RBPBUFFER_WriteTbl(ifnet, &entry, ARP_CHANGE_ADD, ctx);
+        if (ARP_RBPBUFFER_WriteTbl(ifnet, &entry, ARP_CHANGE_ADD, ctx) != 0) {
+            return ARP_RESULT_FAIL;
+        }
     }
     const bool isUnknownToPeer = ifnet->IfPhyType == ARP_IF_SUB && ifnet->MinPeVid == 0 && ifnet->MinCeVid == 0;
     if (!HasMarks(profile->Version) || isUnknownToPeer) {
         ARP_RBPADP_ClearIfBackupFlag(ifnet);
     }
+    return ARP_RESULT_OK;
 }
 
 void ARP_RBPADP_ClearBufferByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

@@ -33,8 +33,9 @@ void ARP_RBPBUFFER_DelNode(ARP_RBP_BUFFER_NODE *node, ARP_COMP_CB *ctx);
 void ARP_RBPADP_SetIfSmoothFlag(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_RBPADP_SetSmoothFlagByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
 
-/// Notes all entries of an interface whose full transfer is to begin.
-void ARP_RBPADP_AddBuff(const ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+/// Notes all entries of an interface whose full transfer is to begin. It must not begin when there is no memory for
+/// all: the peer would take the others for gone.
+uint32_t ARP_RBPADP_AddBuff(const ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Drop the changes of an interface; the second keeps deletions where both devices are equal.
 void ARP_RBPADP_ClearBufferByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

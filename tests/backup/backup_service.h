@@ -41,6 +41,7 @@ public:
         peer = &other;
         other.peer = this;
         TellChannel();
+        other.TellChannel();
     }
 
     void Disconnect()
@@ -86,6 +87,9 @@ private:
         if (type == REGISTER) {
             services.clear();
             expected = next = 1;
+        }
+        if (type == ADD) {
+            wasUp = false;  // who registers is told how things stand
         }
         endpoint.Send(message.receiveId, Wire().U16(8).U8(ARP_MSG_FLAG_ACK).U8(type).U32(told.U32(4)));
         for (size_t item = 20; type != REGISTER && item < told.Length(); item += 20) {

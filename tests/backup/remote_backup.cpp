@@ -3,6 +3,7 @@
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbpadp.h"
 #include "backup_service.h"
+#include "bookkeeping.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "table/arp_bas_table_delete.h"
@@ -89,9 +90,50 @@ TEST_F(RemoteBackup, OneDeviceKnowsTheHostsOfTheOtherAndTakesThemOver)
     }
 }
 
+TEST_F(RemoteBackup, EqualDevicesTellEachOtherWhatOneOfThemMissed)
+{
+    for (const uint8_t version : {ARP_RBP_V2, ARP_RBP_VERQ_COUNTED}) {
+        SCOPED_TRACE(int{version});
+        one.service.SetRole(BackupService::EQUAL);
+        other.service.SetRole(BackupService::EQUAL);
+        Connect(version);
+        one.Hear("10.0.0.7");
+        one.Hear("10.0.0.6");
+        other.Hear("10.0.0.8");
+        Device::Pass(3s);
+        EXPECT_EQ(other.Knows("10.0.0.7"), "backup " + MAC);
+        EXPECT_EQ(one.Knows("10.0.0.8"), "backup " + MAC);
+
+        one.service.Disconnect();
+        board::Run();
+        EXPECT_EQ(other.Knows("10.0.0.7"), "own " + MAC) << "nobody else looks after the host now";
+        one.Forget("10.0.0.7");
+        Connect(version);
+        Device::Pass(3s);
+        EXPECT_EQ(one.Knows("10.0.0.7"), "backup " + MAC);
+        EXPECT_EQ(other.Knows("10.0.0.6"), "backup " + MAC);
+
+        one.port.Down();
+        Device::Pass(1s);
+        one.port.Up();
+        one.Hear("10.0.0.9");  // held back until the other device has told what it knows
+        Device::Pass(8s);
+        EXPECT_EQ(one.Knows("10.0.0.8"), "backup " + MAC);
+        EXPECT_EQ(other.Knows("10.0.0.9"), "backup " + MAC);
+
+        one.service.Disconnect();
+        for (Member *member : {&one, &other}) {
+            member->service.SetRole(BackupService::NEITHER);
+            member->port.Down();
+            Device::Pass(30s);
+            member->port.Up();
+        }
+    }
+}
+
 /// A device whose only interface under the profile ends VLAN 200 in VLAN 100, and a peer that is played.
-struct Format : testing::Test {
-    Format()
+struct PlayedPeer : testing::Test {
+    PlayedPeer()
     {
         const uint32_t main = device.AddInterface({.address = ""}).ifIndex;
         host::Interface interface = {.address = "10.0.0.1/8", .mainIfIndex = main, .outerVlan = 100, .innerVlan = 200};
@@ -99,6 +141,56 @@ struct Format : testing::Test {
         device.Management().Create(0x0859a1bc, board::Record(16).U32(0, port.ifIndex).U16(8, 100).U16(10, 200));
         service.Cover(port.ifIndex);
         Device::Pass(5s);
+    }
+
+    void Begin(BackupService::Role role, uint8_t version)
+    {
+        service.SetRole(role);
+        service.Tell(1, ARP_RBP_CHANNEL_UP);
+        service.Tell(2, version);
+        board::Run();
+    }
+
+    void Hear(const std::string &ip)
+    {
+        Packet heard = Request({ip, "02:00:00:00:00:07"}, "10.0.0.1");
+        heard.outerVlan = 100;
+        heard.innerVlan = 200;
+        port.Receive(heard);
+    }
+
+    void Forget(const std::string &ip)
+    {
+        device.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_TBL_KEY key = {.IpAddr = Ip(ip)};
+            ARP_TABLE_DelArpTable(ARP_TABLE_LookupTableWithoutTypeByIp(&key, ctx), ctx);
+        });
+    }
+
+    static Wire Head(size_t length, uint32_t number)
+    {
+        return Wire()
+            .U16(static_cast<uint16_t>(length))
+            .U16(6)
+            .Raw(board::Bytes(8))
+            .U32(number)
+            .U32(0)
+            .U32(0x00080010)
+            .U32(BackupService::PROFILE)
+            .U16(5)
+            .Raw(board::Bytes(10));
+    }
+
+    /// A message of the peer, in hexadecimal digits from its kind on.
+    void Send(const std::string &text)
+    {
+        Wire body;
+        for (size_t at = 0; at < text.size(); at += 2) {
+            at += text[at] == ' ';
+            body.U8(static_cast<uint8_t>(std::stoul(text.substr(at, 2), nullptr, 16)));
+        }
+        service.endpoint.Send(ARP_MSG_IID(ARP_SUBINTF_RBS), Head(40 + body.size(), number++).Raw(body));
+        board::Run();
     }
 
     /// What each message with data tells behind its head.
@@ -110,17 +202,8 @@ struct Format : testing::Test {
             if (bytes.at(3) != 6 || bytes.size() == 24) {
                 continue;
             }
-            const Wire head = Wire()
-                                  .U16(static_cast<uint16_t>(bytes.size()))
-                                  .U16(6)
-                                  .Raw(board::Bytes(8))
-                                  .U32(WireReader(bytes.data(), bytes.size()).U32(12))
-                                  .U32(0)
-                                  .U32(0x00080010)
-                                  .U32(BackupService::PROFILE)
-                                  .U16(5)
-                                  .Raw(board::Bytes(10));
-            EXPECT_EQ(board::Bytes(bytes.begin(), bytes.begin() + 40), head);
+            EXPECT_EQ(board::Bytes(bytes.begin(), bytes.begin() + 40),
+                      Head(bytes.size(), WireReader(bytes.data(), bytes.size()).U32(12)));
             std::string text;
             for (size_t at = 40; at < bytes.size(); at++) {
                 char digits[3];
@@ -135,6 +218,7 @@ struct Format : testing::Test {
     Device device{{.partners = {ARP_COMP_TYPE_RBS, ARP_COMP_TYPE_RGM}}};
     Port port{device, 0};
     BackupService service{device};
+    uint32_t number = 1;  // of the peer's next message
 };
 
 std::string Digits(std::string text)
@@ -143,7 +227,7 @@ std::string Digits(std::string text)
     return text;
 }
 
-TEST_F(Format, AllVersionsAreSpokenToTheByte)
+TEST_F(PlayedPeer, AllVersionsAreSpokenToTheByte)
 {
     const struct {
         uint8_t version;
@@ -164,13 +248,8 @@ TEST_F(Format, AllVersionsAreSpokenToTheByte)
          {"86 00 002a 00020304 0000002a 01 01 00000003 0a000001 0064 0001 0001 0010"
           "0000 0064 0a000007 020000000007 0000"}},
     };
-    service.SetRole(BackupService::BACKUP);
     for (const auto &row : rows) {
         SCOPED_TRACE(int{row.version});
-        Packet heard = Request({"10.0.0.7", "02:00:00:00:00:07"}, "10.0.0.1");
-        heard.outerVlan = 100;
-        heard.innerVlan = 200;
-        port.Receive(heard);
         const auto expect = [&](const std::vector<std::string> &texts) {
             std::vector<std::string> digits;
             for (const std::string &text : texts) {
@@ -178,17 +257,178 @@ TEST_F(Format, AllVersionsAreSpokenToTheByte)
             }
             EXPECT_EQ(TakeData(), digits);
         };
-        service.Tell(1, ARP_RBP_CHANNEL_UP);
-        service.Tell(2, row.version);
+        Hear("10.0.0.7");
+        Begin(BackupService::BACKUP, row.version);
         Device::Pass(3s);
         expect(row.transfer);
-        device.Run([&](ARP_COMP_CB *ctx) {
-            ARP_TABLE_DelArpTable(const_cast<ARP_TBL_ENTRY *>(device.Entry("10.0.0.7")), ctx);
-        });
+        Forget("10.0.0.7");
         Device::Pass(2s);
         expect(row.deletion);
         service.Tell(1, ARP_RBP_CHANNEL_DOWN);
     }
+}
+
+TEST_F(PlayedPeer, RequestsAreRepeatedLessAndLessUntilTheyAreAcknowledged)
+{
+    const std::string body = "00 0010 0001 000c 01020304 0000 0000 04 00 0000";
+    Begin(BackupService::RECEIVE, ARP_RBP_V2);
+    std::vector<int> seconds;
+    for (int second = 1; second <= 130; second++) {
+        Device::Pass(1s);
+        for (const std::string &text : TakeData()) {
+            EXPECT_EQ(text, Digits("82" + body));
+            seconds.push_back(second);
+        }
+    }
+    EXPECT_EQ(seconds, (std::vector{1, 7, 13, 19, 30, 46, 67, 93, 124}));
+    Send("83 " + body);
+    Device::Pass(100s);
+    EXPECT_EQ(TakeData(), std::vector<std::string>{});
+
+    service.Tell(1, ARP_RBP_CHANNEL_DOWN);
+    service.Tell(1, ARP_RBP_CHANNEL_UP);  // before a version is agreed on, the oldest is spoken, once
+    Device::Pass(20s);
+    EXPECT_EQ(TakeData(), std::vector{Digits("01 04 0304 0064 00c8 01 04 00000000000000000000")});
+}
+
+TEST_F(PlayedPeer, TransfersThatKeepLosingMessagesRaiseAnAlarm)
+{
+    constexpr uint32_t ALARM = 0x0859200d;
+    const std::string entry = "0000 0064 0a000007 020000000007 0000";
+    const auto transfer = [&](int sent) {
+        Send("86 00 002a 00020304 0000002a 01 02 00000001 0a000001 0064 0003 0001 0010" + entry);
+        Send("86 00 001a 00020304 0000001a 01 02 0000000" + std::to_string(sent) + " 0a000001 0064 0002 0000 0000");
+        std::string text;
+        for (const board::Report &report : device.Journal().Take(ALARM)) {
+            text += (report.kind == board::Report::ALARM ? "raised " : "cleared ") + report.arguments.at(0);
+        }
+        return text;
+    };
+    Begin(BackupService::RECEIVE, ARP_RBP_VERQ_COUNTED);
+    const std::string index = std::to_string(port.ifIndex);
+    for (const char *expected : {"", "", "", "", "raised "}) {
+        EXPECT_EQ(transfer(3), *expected ? expected + index : "");
+    }
+    EXPECT_EQ(transfer(2), "cleared " + index);
+    EXPECT_EQ(transfer(2), "");
+    EXPECT_TRUE(device.Entry("10.0.0.7"));
+}
+
+/// Every message that the peer may send, whole and cut anywhere, with wrong lengths inside.
+TEST_F(PlayedPeer, MessagesThatAreShorterThanTheyTellDoNoHarm)
+{
+    const std::string entry = "0a000007 0064 00c8 020000000007 0000";
+    const std::string messages[] = {
+        "01 00 0304 0064 00c8 01 00 01 01 0000000000000000" + entry,
+        "01 04 0304 0064 00c8 01 04 00000000000000000000",
+        "81 00 0024 0001 0020 01020304 0064 00c8 00 00 0000 0001 0010" + entry,
+        "82 00 0010 0001 000c 01020304 0064 00c8 05 00 0000",
+        "83 00 0010 0001 000c 01020304 0064 00c8 05 00 0000",
+        "86 00 ffff 00020304 ffffffff 01 02 00000001 0a000001 0000 0003 ffff ffff 0000 0064 0a000007 020000000007 0000",
+    };
+    Hear("10.0.0.9");
+    for (const BackupService::Role role : {BackupService::RECEIVE, BackupService::EQUAL, BackupService::BACKUP}) {
+        Begin(role, ARP_RBP_VERQ_COUNTED);
+        for (const std::string &message : messages) {
+            const std::string digits = Digits(message);
+            for (size_t length = 0; length <= digits.size(); length += 2) {
+                Send(digits.substr(0, length));
+            }
+        }
+        Device::Pass(2s);
+        EXPECT_EQ(device.Run(CheckBookkeeping), "");
+    }
+    EXPECT_TRUE(device.Entry("10.0.0.7") && device.Entry("10.0.0.9"));
+    device.ExpectCleanEnd();
+}
+
+// ---- the service
+
+TEST_F(PlayedPeer, ServicesAreAskedForAgainUntilTheyAreAcknowledged)
+{
+    const auto asked = [&] {
+        std::vector<std::string> texts;
+        for (const board::Message &message : service.endpoint.TakeSent()) {
+            const board::Bytes &bytes = message.bytes;
+            const bool isAboutServices = bytes.at(3) == 3 || bytes[3] == 4;
+            for (size_t item = 20; isAboutServices && item < bytes.size(); item += 20) {
+                texts.push_back((bytes[3] == 3 ? "+" : "-") + std::to_string(bytes.at(item + 1)) +
+                                (bytes.at(item + 10) ? " option " + std::to_string(bytes[item + 10]) : ""));
+            }
+        }
+        return texts;
+    };
+    using Texts = std::vector<std::string>;
+    EXPECT_EQ(asked(), (Texts{"+1", "+2 option 2"}));
+    service.answers = false;
+    service.SetRole(BackupService::EQUAL);
+    EXPECT_EQ(asked(), Texts{"+2 option 3"});
+    Device::Pass(5s);
+    EXPECT_EQ(asked(), Texts{"+2 option 3"});
+    service.endpoint.SetFlowControl(true);
+    service.SetRole(BackupService::BACKUP);
+    Device::Pass(10s);
+    EXPECT_EQ(asked(), Texts{});
+    service.answers = true;
+    service.endpoint.SetFlowControl(false);
+    board::Run();
+    EXPECT_EQ(asked(), Texts{"+2 option 1"});
+    Device::Pass(10s);
+    EXPECT_EQ(asked(), Texts{});
+
+    device.Management().Delete(0x0859a206, board::Record().U32(0, port.ifIndex));
+    EXPECT_EQ(asked(), (Texts{"-1", "-2"})) << "nothing is left to back up";
+}
+
+TEST_F(PlayedPeer, OnlyThePrimaryBoardTalksToTheService)
+{
+    device.Board().StopPrimary();
+    service.endpoint.TakeSent();
+    Device::Pass(20s);
+    EXPECT_TRUE(service.endpoint.TakeSent().empty());
+    service.services.clear();
+    device.Board().BecomePrimary();
+    Device::Pass(6s);
+    EXPECT_EQ(service.services.size(), 2u);
+}
+
+// ---- configuration
+
+TEST_F(RemoteBackup, SubInterfacesFollowTheirMainInterfaceUnlessTheyHaveAProfileOfTheirOwn)
+{
+    constexpr uint32_t PROFILE = 0x09c6a1b3, BINDING = 0x09c6a1bd, BACKUP_ID = 0x09c6a1b4;
+    board::Management &management = one.Management();
+    const auto profileOf = [&](uint32_t ifIndex) {
+        return one.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+            return ifnet->rbp ? ifnet->rbp->RbpIndex : 0;
+        });
+    };
+    const uint32_t main = one.port.ifIndex;
+    const auto addSub = [&](uint16_t vlanId) {
+        return one.host::Device::AddInterface({.address = "", .mainIfIndex = main, .outerVlan = vlanId});
+    };
+    const uint32_t sub = addSub(10);
+    EXPECT_EQ(profileOf(sub), BackupService::PROFILE) << "it came later";
+    const board::Record own = board::Record(16).U32(4, 8).U32(8, sub);
+    management.Create(BINDING, own);
+    EXPECT_EQ(profileOf(sub), BackupService::PROFILE) << "there is no such profile yet";
+    management.Create(PROFILE, board::Record(12).U32(4, 8).U32(8, 5));
+    EXPECT_EQ(profileOf(sub), 8u) << "what was configured before is found";
+
+    const board::Record covering = board::Record(16).U32(4, BackupService::PROFILE).U32(8, main).U32(12, 1);
+    management.Create(BINDING, covering);
+    EXPECT_EQ(profileOf(sub), 8u);
+    management.Delete(BINDING, own);
+    EXPECT_EQ(profileOf(sub), BackupService::PROFILE);
+
+    const board::Record id = board::Record(24).U32(4, BackupService::PROFILE).U32(8, 5);
+    management.Create(BACKUP_ID, id);
+    management.Delete(BACKUP_ID, id);
+    EXPECT_EQ(profileOf(sub), BackupService::PROFILE) << "a profile outlives its id";
+    management.Delete(BINDING, covering);
+    EXPECT_EQ(profileOf(main) + profileOf(sub), 0u);
+    one.ExpectCleanEnd();
 }
 
 }  // namespace

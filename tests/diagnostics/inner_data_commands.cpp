@@ -159,4 +159,47 @@ TEST_F(InnerData, PeersAreShownFromTheirFirstPageOn)
     }
 }
 
+TEST_F(InnerData, RemoteBackupIsShownAndDriven)
+{
+    constexpr uint32_t PROFILE = 0x09c6a1b3, BACKUP_ID = 0x09c6a1b4, BINDING = 0x09c6a1bd;
+    board::Management &management = device.Management();
+    management.Create(PROFILE, board::Record(12).U32(4, 7).U32(8, 5));
+    management.Create(BACKUP_ID, board::Record(24).U32(4, 7).U32(8, 99));
+    management.Create(BINDING, board::Record(16).U32(4, 7).U32(8, port.ifIndex));
+    const std::string index = std::to_string(port.ifIndex), end = "\r\n\r\n";
+    const struct {
+        Words command;
+        std::string answer;
+    } rows[] = {
+        {{"rbp-backup-state", "8", "receive"}, "Info: The RBP does not exist." + end},
+        {{"rbp-backup-state", "7", "equal"}, "Info: Pls input correct para."},
+        {{"rbp-backup-state", "7"}, "Info: Pls input correct para."},
+        {{"rbp-backup-state", "7", "receive"}, "Info: Set rbp-backup-state receive success." + end},
+        {{"backup-expire-time", "599"}, "Info: Input expire time error." + end},
+        {{"backup-expire-time", "600"}, ""},
+        {{"auto-backup-interval", "10801"}, "Info: Input interval time error." + end},
+        {{"auto-backup-interval", "10800"}, ""},
+        {{"set-if-failnum", index, "4"}, "Info: The fail-num's range is <1-3>." + end},
+        {{"set-if-failnum", "99", "3"}, "Info: The ifnet does not exist." + end},
+        {{"set-if-failnum", index, "3"}, "Info: Set fail-num success ifindex: " + index + ", fail-num: 3." + end},
+        {{"backup-rate"}, "  0 => 0 => 0 => 0 => 0 => 0 => 0 => 0\r\n"},
+        {{"remote-backup-statistics"},
+         "  WaitingBackupEntryNum       = 0\r\n\r\n  RcvV1ReqByIfNum             = 0\r\n"},
+    };
+    for (const auto &row : rows) {
+        const std::string page = Show(row.command).at(0);
+        EXPECT_EQ(page.substr(0, row.answer.empty() ? std::string::npos : row.answer.size()), row.answer);
+    }
+    const std::string session = Show({"backup-info"}).at(0);
+    EXPECT_NE(session.find("ExpireTime              = 600\r\n"), std::string::npos) << session;
+    EXPECT_NE(session.find("AutoBackupTime          = 10800\r\n"), std::string::npos) << session;
+
+    const std::vector<std::string> pages = Show({"rbp", "7"});
+    ASSERT_EQ(pages.size(), 4u);
+    EXPECT_TRUE(pages[0].ends_with("DropReqAckFlowCtrlNum   = 0\r\n")) << "the page holds all: " << pages[0];
+    EXPECT_NE(pages[1].find("BatchFailCnt  = 3\r\n"), std::string::npos) << pages[1];
+    EXPECT_EQ(pages[2], "  [Req-Info:] ReqType  = 4  BackupId  = 99  PVid  = 0  CVid  = 0\r\n");
+    EXPECT_EQ(pages[3], "");
+}
+
 }  // namespace

@@ -1,0 +1,342 @@
+// Two devices back each other up and live through everything that can happen to them, in any order. Whenever they come
+// to rest, the one that receives has the hosts of the one that sends. ARP_TEST_SEED repeats a run, ARP_TEST_STEPS makes
+// it longer.
+
+#include <algorithm>
+
+#include "backup/arp_bas_rbp.h"
+#include "backup_service.h"
+#include "bookkeeping.h"
+#include "chance.h"
+#include "interface/arp_bas_ifnet.h"
+#include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_delete.h"
+
+namespace {
+
+using namespace lab;
+
+constexpr uint32_t INTERFACE = 0x0859a206, BINDING = 0x09c6a1bd, BACKUP_ID = 0x09c6a1b4, MIN_VLANS = 0x0859a1bc;
+constexpr uint32_t MAIN = 1, FIRST_SUB = 11, SUBS = 3;  // sub-interfaces, each with a VLAN of its own
+constexpr int HOSTS = 150;                              // on each interface
+
+struct Member : Device {
+    explicit Member(uint32_t pid)
+        : Device({.place = {.pid = pid, .cid = pid + 1}, .partners = {ARP_COMP_TYPE_RBS, ARP_COMP_TYPE_RGM}})
+    {
+        AddInterface({.address = "10.1.0.1/24", .ifIndex = MAIN});
+        for (uint32_t ifIndex = FIRST_SUB; ifIndex < FIRST_SUB + SUBS; ifIndex++) {
+            AddSub(ifIndex);
+        }
+        service.Cover(MAIN);
+    }
+
+    void AddSub(uint32_t ifIndex)
+    {
+        const auto vlanId = static_cast<uint16_t>(ifIndex * 10);
+        host::Interface sub = {.address = "10." + std::to_string(ifIndex) + ".0.1/24"};
+        sub.ifIndex = ifIndex;
+        sub.mainIfIndex = MAIN;
+        sub.outerVlan = vlanId;
+        Management().Create(MIN_VLANS, board::Record(16).U32(0, ifIndex).U16(8, vlanId));
+        host::Device::AddInterface(sub);
+        Management().Create(MIN_VLANS, board::Record(16).U32(0, ifIndex).U16(8, vlanId));
+    }
+
+    /// Hosts that it found out itself, or that it knows from the peer: MACs by address.
+    std::map<std::string, std::string> Hosts(uint8_t type)
+    {
+        std::map<std::string, std::string> hosts;
+        Run([&](ARP_COMP_CB *ctx) {
+            for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+                for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
+                    if (entry.key.ArpType == type && !ARP_ENTRY_IsIncomplete(&entry)) {
+                        hosts[ARP_IpText(entry.key.IpAddr).text] = Text(entry.MacAddr);
+                    }
+                }
+            }
+        });
+        return hosts;
+    }
+
+    BackupService service{*this};
+};
+
+class Pair : Chance {
+public:
+    explicit Pair(uint32_t seed) : Chance(seed)
+    {
+        for (Member &member : members) {
+            member.service.loses = [this] { return oneInLost != 0 && Sometimes(oneInLost); };
+            member.service.version = version;
+        }
+        Device::Pass(6s);
+        sender->service.Connect(receiver->service);
+    }
+
+    void Step()
+    {
+        struct Event {
+            int weight;
+            const char *what;
+            void (Pair::*happens)();
+        };
+        constexpr Event EVENTS[] = {
+            {300, "hosts are heard", &Pair::Hear},
+            {100, "hosts go", &Pair::Forget},
+            {200, "time passes", &Pair::Pass},
+            {40, "a device gets another role", &Pair::ChangeRole},
+            {30, "an interface goes down and comes up", &Pair::Flap},
+            {20, "an interface is deleted and comes back", &Pair::ReplaceInterface},
+            {15, "an interface leaves the profile and returns", &Pair::Rebind},
+            {10, "the profile loses its id and gets it back", &Pair::ReplaceId},
+            {30, "messages get lost, or no more", &Pair::Disturb},
+            {20, "the channel breaks, or works again", &Pair::BreakChannel},
+            {30, "flow control", &Pair::ControlFlow},
+            {20, "the platform refuses something", &Pair::Refuse},
+            {10, "a service restarts", &Pair::RestartService},
+        };
+        const Event &event = Draw(EVENTS);
+        last = event.what;
+        (this->*event.happens)();
+    }
+
+    /// All trouble ends, and one of them backs up the other. Tells the first difference, or nothing.
+    std::string Rest()
+    {
+        oneInLost = 0;
+        for (Member &member : members) {
+            member.Allow();
+            member.service.endpoint.SetFlowControl(false);
+        }
+        if (!isConnected) {
+            BreakChannel();
+        }
+        if (Sometimes(2)) {
+            std::swap(sender, receiver);
+        }
+        sender->service.SetRole(BackupService::BACKUP);
+        receiver->service.SetRole(BackupService::NEITHER);
+        receiver->service.SetRole(BackupService::RECEIVE);
+        Device::Pass(10s);
+        oneInLost = Sometimes(2) ? 3 : 0;  // messages that get lost now must be noticed
+        for (int i = Below(5); i > 0; i--) {
+            Hear(*sender);
+            Forget(*sender);
+            Device::Pass(1s);
+        }
+        oneInLost = 0;
+        HearOne(*sender, FIRST_SUB, HOSTS + 2, static_cast<uint8_t>(10 + ++rests % 200));  // so a gap is noticed
+        Device::Pass(45s);
+        for (Member &member : members) {
+            if (const std::string wrong = member.Run(CheckBookkeeping); !wrong.empty()) {
+                return wrong;
+            }
+        }
+        return Compare(sender->Hosts(ARP_TBL_TYPE_DYNAMIC), receiver->Hosts(ARP_TBL_TYPE_BACKUP),
+                       receiver->Hosts(ARP_TBL_TYPE_DYNAMIC));
+    }
+
+    void End()
+    {
+        for (Member &member : members) {
+            member.ExpectCleanEnd();
+        }
+    }
+
+    const char *last = "";  // what happened
+
+private:
+    using Hosts = std::map<std::string, std::string>;
+
+    /// A device that heard a host itself goes by that.
+    static std::string Compare(const Hosts &wanted, const Hosts &told, const Hosts &heard)
+    {
+        std::string text;
+        for (const auto &[ip, mac] : wanted) {
+            const auto other = told.find(ip);
+            if (!heard.contains(ip) && (other == told.end() || other->second != mac)) {
+                text += "\n  " + ip + " has " + mac + ", not " + (other == told.end() ? "known" : other->second);
+            }
+        }
+        for (const auto &[ip, mac] : told) {
+            text += wanted.contains(ip) ? "" : "\n  " + ip + " went";
+        }
+        return text;
+    }
+
+    Member &Any()
+    {
+        return members[Below(2)];
+    }
+
+    uint32_t AnyIf()
+    {
+        return Sometimes(4) ? MAIN : FIRST_SUB + Below(SUBS);
+    }
+
+    static std::string IpOf(uint32_t ifIndex, int host)
+    {
+        return "10." + std::to_string(ifIndex) + ".0." + std::to_string(host);
+    }
+
+    void HearOne(Member &member, uint32_t ifIndex, int host, uint8_t mac)
+    {
+        Packet packet = Request({IpOf(ifIndex, host), Text({{2, 0, 0, 0, 0, mac}})}, IpOf(ifIndex, 1));
+        packet.outerVlan = ifIndex == MAIN ? 0 : static_cast<uint16_t>(ifIndex * 10);
+        Port(member, ifIndex).Receive(packet);
+    }
+
+    void Hear()
+    {
+        Hear(Any());
+    }
+
+    void Hear(Member &member)
+    {
+        const uint32_t ifIndex = AnyIf();
+        for (int i = Below(Sometimes(5) ? 200 : 10); i >= 0; i--) {
+            HearOne(member, ifIndex, 2 + Below(HOSTS), static_cast<uint8_t>(2 + Below(4)));
+        }
+    }
+
+    void Forget()
+    {
+        Forget(Any());
+    }
+
+    void Forget(Member &member)
+    {
+        member.Run([&](ARP_COMP_CB *ctx) {
+            for (int i = Below(20); i >= 0; i--) {
+                const ARP_TBL_KEY key = {.IpAddr = Ip(IpOf(AnyIf(), 2 + Below(HOSTS)))};
+                if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutTypeByIp(&key, ctx)) {
+                    ARP_TABLE_DelArpTable(entry, ctx);
+                }
+            }
+        });
+    }
+
+    void Pass()
+    {
+        Device::Pass(Sometimes(20) ? std::chrono::seconds(Below(1500)) : std::chrono::milliseconds(Below(5000)));
+    }
+
+    void ChangeRole()
+    {
+        constexpr BackupService::Role ROLES[] = {BackupService::BACKUP, BackupService::RECEIVE, BackupService::NEITHER,
+                                                 BackupService::EQUAL};
+        Any().service.SetRole(ROLES[Below(std::size(ROLES))]);
+    }
+
+    void Flap()
+    {
+        Port port(Any(), AnyIf());
+        port.Down();
+        Device::Pass(std::chrono::seconds(Below(5)));
+        port.Up();
+    }
+
+    void ReplaceInterface()
+    {
+        const uint32_t ifIndex = FIRST_SUB + Below(SUBS);
+        for (Member &member : members) {
+            member.Management().Delete(INTERFACE, board::Record().U32(0, ifIndex));
+            member.interfaces.Forget(ifIndex);
+        }
+        Device::Pass(std::chrono::seconds(Below(3)));
+        for (Member &member : members) {
+            member.AddSub(ifIndex);
+        }
+    }
+
+    void Rebind()
+    {
+        const board::Record binding =
+            board::Record(16).U32(4, BackupService::PROFILE).U32(8, Sometimes(2) ? MAIN : AnyIf()).U32(12, 1);
+        Member &member = Any();
+        member.Management().Delete(BINDING, binding);
+        Device::Pass(std::chrono::seconds(Below(3)));
+        member.Management().Create(BINDING, binding);
+    }
+
+    void ReplaceId()
+    {
+        const board::Record id = board::Record(24).U32(4, BackupService::PROFILE).U32(8, 5);
+        for (Member &member : members) {
+            member.Management().Delete(BACKUP_ID, id);
+        }
+        Device::Pass(std::chrono::seconds(Below(3)));
+        for (Member &member : members) {
+            member.Management().Create(BACKUP_ID, id);
+        }
+    }
+
+    void Disturb()
+    {
+        constexpr int ONE_IN[] = {0, 0, 5, 20};
+        oneInLost = ONE_IN[Below(std::size(ONE_IN))];
+    }
+
+    void BreakChannel()
+    {
+        if (std::exchange(isConnected, !isConnected)) {
+            sender->service.Disconnect();
+        } else {
+            sender->service.Connect(receiver->service);
+        }
+        board::Run();
+    }
+
+    void ControlFlow()
+    {
+        Any().service.endpoint.SetFlowControl(Sometimes(2));
+        board::Run();
+    }
+
+    void Refuse()
+    {
+        constexpr uint32_t CHANGES = 0x08590000 + ARP_MEM_CACHE;
+        constexpr const char *CALLS[] = {"ZEL_MsgFlowCtrlAlloc_F", "ZEL_SEND_MSG", "ZEL_SimpleAlloc_F"};
+        Member &member = Any();
+        const char *call = CALLS[Below(std::size(CALLS))];
+        member.Refuse({.call = call,
+                       .subject = call == CALLS[2] ? member.MemoryHandle(CHANGES) : 0,
+                       .skip = static_cast<uint32_t>(Below(5)),
+                       .times = static_cast<uint32_t>(1 + Below(4))});
+    }
+
+    void RestartService()
+    {
+        BackupService &service = Any().service;
+        service.endpoint.Leave();
+        board::Run();
+        Device::Pass(std::chrono::seconds(Below(8)));
+        service.endpoint.Return();
+        board::Run();
+    }
+
+    const uint8_t version = Sometimes(2) ? ARP_RBP_V2 : ARP_RBP_VERQ_COUNTED;
+    Member members[2] = {Member(0x08590001), Member(0x08590011)};
+    Member *sender = &members[0], *receiver = &members[1];
+    int oneInLost = 0, rests = 0;
+    bool isConnected = true;
+};
+
+TEST(DevicePair, HostsOfOneAreKnownToTheOtherWhateverHappens)
+{
+    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
+    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
+    Pair pair(seed);
+    std::string story;
+    for (uint32_t step = 1, steps = Setting("ARP_TEST_STEPS", 400); step <= steps; step++) {
+        pair.Step();
+        story = story.substr(story.size() > 600 ? story.find('\n', 100) : 0) + "\n  " + pair.last;
+        if (step % 20 == 0) {
+            ASSERT_EQ(pair.Rest(), "") << "after step " << step << ":" << story;
+        }
+    }
+    pair.End();
+}
+
+}  // namespace
