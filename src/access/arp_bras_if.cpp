@@ -72,7 +72,7 @@ uint32_t ARP_BRAS_RcvDelUserIf(WireReader item, uint32_t, ARP_COMP_CB *ctx)
     ARP_BRAS_USER_IF *userIf = ARP_BRAS_FindUserIf(item.U32(8), ctx);
     if (!userIf) {
         ARP_Debug_Bras_Out(ARP_BRAS_DEL_USER_IF_NOT_EXIST, nullptr, nullptr, ctx);
-        return ARP_RESULT_FAIL;
+        return ARP_RESULT_OK;
     }
     ARP_Debug_Bras_Out(ARP_BRAS_DEL_USER_IF, userIf, nullptr, ctx);
     ARP_BRAS_DelUserIf(userIf, ctx);

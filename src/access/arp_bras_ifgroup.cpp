@@ -64,7 +64,7 @@ uint32_t ARP_BRAS_RcvDelUserIfGroup(WireReader item, uint32_t, ARP_COMP_CB *ctx)
     ARP_BRAS_IF_GROUP *group = ARP_BRAS_FindUserIfGroup(item.U32(8), ctx);
     if (!group) {
         Report(ARP_BRAS_DEL_GROUP_NOT_EXIST, ctx);
-        return ARP_RESULT_FAIL;
+        return ARP_RESULT_OK;
     }
     Report(ARP_BRAS_DEL_GROUP, ctx);
     ARP_BRAS_DelUserIfGroup(group, ctx);

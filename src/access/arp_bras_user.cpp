@@ -164,7 +164,7 @@ uint32_t ARP_BRAS_RcvDelUser(WireReader item, uint32_t, ARP_COMP_CB *ctx)
     ARP_BRAS_USER *user = UserTree::Find(ctx->bras->users, told.key);
     if (!user) {
         ARP_Debug_Bras_Out(ARP_BRAS_DEL_USER_NOT_EXIST, userIf, &told, ctx);
-        return ARP_RESULT_FAIL;
+        return ARP_RESULT_OK;
     }
     ARP_BRAS_DelUser(user, ctx);
     return ARP_RESULT_OK;

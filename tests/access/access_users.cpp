@@ -5,6 +5,7 @@
 #include "access/arp_bras_partner.h"
 #include "access/arp_bras_trace.h"
 #include "access/arp_bras_user.h"
+#include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_debug_bras.h"
 #include "diagnostics/arp_bas_innerdata_show.h"
@@ -194,7 +195,8 @@ TEST_F(AccessUsers, AreThoseThatTheirManagerToldLast)
     EXPECT_EQ(device.Run([](ARP_COMP_CB *ctx) { return ARP_BRAS_FindUserIf(2, ctx); }), nullptr);
 
     EXPECT_EQ(Tell(DeleteUser(BOB)), 0u);
-    EXPECT_EQ(Tell(DeleteUser(BOB)), REFUSED);
+    EXPECT_EQ(Tell(DeleteUser(BOB)), 0u);
+    EXPECT_EQ(Count(ARP_BRAS_DEL_USER_NOT_EXIST), 1u);
     EXPECT_FALSE(GetsAnswer(BOB));
     device.Run([](ARP_COMP_CB *ctx) { ARP_BRAS_DeployBumDelete(MANAGER_TYPE, MANAGER, ctx); });
     const uint32_t strangers = Count(ARP_BRAS_RCV_SRC_USER_NOT_EXIST);
@@ -355,10 +357,11 @@ TEST_F(AccessUsers, DamagedItemsChangeNothing)
     EXPECT_EQ(Count(ARP_BRAS_UNKNOWN_MSG), 1u);
     EXPECT_TRUE(GetsAnswer(ANN));
     EXPECT_FALSE(GetsAnswer(BOB));
-    EXPECT_EQ(device.Context()->bras->stat[ARP_BRAS_ADD_GROUP - ARP_BRAS_UNKNOWN_MSG], 1u);
+    EXPECT_EQ(Count(ARP_BRAS_ADD_GROUP), 1u);
 
     EXPECT_EQ(Tell(AddGroup(5, 52)), 0u);
-    EXPECT_EQ(Tell(AddGroup(5, 52)), REFUSED);
+    EXPECT_EQ(Tell(AddGroup(5, 52)), 0u);
+    EXPECT_EQ(Count(ARP_BRAS_DEL_GROUP_NOT_EXIST), 1u);
     EXPECT_EQ(Tell(Wire().U16(47).U16(8).U32(0).U32(1)), 0u);
     EXPECT_FALSE(GetsAnswer(ANN));
     EXPECT_EQ(Tell(AddInterface(0, 1, 50)), 0u);
@@ -495,8 +498,13 @@ TEST_F(Traced, TheCollectorReadsWhatTheyDo)
     const User ann{ANN.ip, ANN.mac, 10, 20};
     Push({AddInterface(), AddUser(ann)});
     Set(ARP_SH_CFG_Create_BrasTrace, Rule({"all"}));
+    const auto notes = [&] {
+        return device.Run([](ARP_COMP_CB *ctx) { return ARP_MNT_BB_LookupPidNode(ctx->CompCid, ctx)->records.count; });
+    };
+    const uint32_t before = notes();
     GetsAnswer(ann);
     EXPECT_EQ(TakeTraces().size(), 0u);  // the switch is off
+    EXPECT_EQ(notes(), before);          // packets push nothing out of the black box
     Set(ARP_SH_CFG_Create_BrasTraceFlag, board::Record(8).U32(4, 1));
     GetsAnswer(ann);
     Answer(Reply(ann, {GATEWAY, GATEWAY_MAC}), ann);
