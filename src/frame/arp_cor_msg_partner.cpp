@@ -146,12 +146,11 @@ void LoseMlagChannel(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *, ARP_COMP_CB
 }
 
 /// In one deployment the ARP peer or the user-data service stands for user management, as the product says.
-void LoseUktPeer(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *, ARP_COMP_CB *ctx)
+void LoseUktPeer(ARP_PARTNER_ITEM *, const HAF_PARTNER *, ARP_COMP_CB *ctx)
 {
     if (!ctx->spec->UktEumSel) {
         ARP_EUM_DeInit(ctx);
     }
-    ARP_ALARM_DelByPid(partner->Pid, ctx);
 }
 
 void LoseUktUserData(ARP_PARTNER_ITEM *, const HAF_PARTNER *, ARP_COMP_CB *ctx)
@@ -215,6 +214,9 @@ uint32_t ARP_MSG_PUB_ProcCompStatusChange(ARP_PARTNER_ITEM *partner, const HAF_P
 {
     if (!partner || !notice) {
         return ARP_RESULT_FAIL;
+    }
+    if (notice->status == ARP_PARTNER_GONE && ARP_HA_IsPrimaryState(ctx)) {
+        ARP_ALARM_DelByPid(partner->Pid, ctx);  // any partner may have subscribed
     }
     switch (partner->ComType) {  // these three have their own reaction
     case ARP_COMP_TYPE_FES:

@@ -198,14 +198,15 @@ uint32_t ARP_SH_DISPATCH_AlarmNotifyEvent(WireReader area, uint32_t sender, ARP_
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP Rcv AlarmNotifyEvent Pid = 0x%x, Type = 0x%x, HType = 0x%x.", sender,
                        HostReader(area.Data(), area.Length()).U16(0), area.U16(0));
     uint32_t result = 0;
-    for (WireItems items(area); items.Next();) {
+    WireItems items(area);
+    while (items.Next()) {
         for (const AlarmRequest &request : ALARM_REQUESTS) {
             if (request.type == items.type) {
                 result |= request.proc(sender, request.alarm, ctx);
             }
         }
     }
-    return result;
+    return items.Broken() ? ARP_RESULT_FAIL : result;
 }
 
 uint32_t ARP_SH_DISPATCH_AlarmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)

@@ -354,6 +354,9 @@ Alarm *SearchOrCreate(ARP_ALARM_TYPE_NODE *subscription, const Kind &kind, const
         alarm->expireSecond = alarm->createSecond + lifetime;
         ARP_LIST_AddFirst(subscription->alarms, alarm->link);
         subscription->pending++;
+        if (kind.type == ARP_ALARM_SWIFT) {  // this one may be the next to expire: each VR has a time of its own
+            ARP_TIMER_PUB_RemoveTimer(&subscription->ageTimer, ctx);
+        }
         StartAgeTimer(subscription, ctx);
     }
     alarm->value = value;

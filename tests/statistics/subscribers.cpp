@@ -2,14 +2,17 @@
 
 #include "frame/message.h"
 #include "lab.h"
+#include "management/arp_bas_cfg.h"
 #include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_log_alarm_failure.h"
+#include "statistics/arp_stat_trace_swift.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint16_t SWIFT = 0x11, CONFLICT = 0x12, NO_CONFLICT = 0x14, EXCEED = 0x20, EXCEEDED = 0x22;
+constexpr uint16_t SWIFT = 0x11, CONFLICT = 0x12, NO_CONFLICT = 0x14, EXCEED = 0x20, EXCEEDED = 0x22, THRESHOLD = 0x23;
 
 struct Subscribers : testing::Test {
     static constexpr uint32_t FIRST = ARP_COMP_TYPE_VSM, SECOND = ARP_COMP_TYPE_LSC;
@@ -47,6 +50,22 @@ struct Subscribers : testing::Test {
     void Exceed(uint32_t vrId)
     {
         device.Run([&](ARP_COMP_CB *ctx) { ARP_ALARM_AddDynEntryExceed(vrId, ctx->table->maxDynamic, ctx); });
+    }
+
+    void Move(uint32_t ipAddr, uint32_t vrId = 0)
+    {
+        device.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_STAT_SWIFT_NODE swift{
+                .key = {ipAddr, vrId, 4},
+                .peVid = 10,
+                .last = {.oldIfIndex = 101, .newIfIndex = 102, .oldFlowId = 5, .newFlowId = 6}};
+            ARP_ALARM_AddSwiftInfo(&swift, ctx);
+        });
+    }
+
+    void SetSilence(uint32_t vrId, uint32_t seconds)
+    {
+        device.Run([&](ARP_COMP_CB *ctx) { ARP_VR_SearchOrCreateVrNode(vrId, ctx)->SuppTime = seconds; });
     }
 
     static size_t Alarms(const board::Bytes &message)
@@ -100,10 +119,77 @@ TEST_F(Subscribers, AcknowledgeEachAlarmAndHearItAgainAfterTenMinutes)
     Device::Pass(10min);
     Exceed(0);
     EXPECT_EQ(Take(FIRST).size(), 1u);
+    device.ExpectCleanEnd();
+}
+
+TEST_F(Subscribers, AreForgottenWhenTheyLeave)
+{
+    Tell(FIRST, Wire().U16(EXCEED).U16(0).U16(SWIFT).U16(0));
+    Exceed(0);
+    EXPECT_EQ(Take(FIRST).size(), 1u);
     device.Partner(FIRST).Leave();
     board::Run();
+    device.Partner(FIRST).Return();
+    board::Run();
     Exceed(1);
+    Device::Pass(1min);
     EXPECT_TRUE(Take(FIRST).empty());
+    Tell(FIRST, Wire().U16(EXCEED).U16(0));
+    Exceed(1);
+    EXPECT_EQ(Take(FIRST).size(), 1u);
+}
+
+TEST_F(Subscribers, ReadEachAlarmInItsAgreedForm)
+{
+    const uint32_t limit = device.Context()->table->maxDynamic;
+    const uint32_t threshold = (uint64_t{limit} + device.Context()->table->maxStatic) * 80 / 100;
+    const auto slot = static_cast<uint16_t>(device.Context()->spec->slot);
+    Tell(FIRST, Wire().U16(EXCEED).U16(0).U16(SWIFT).U16(0).U16(THRESHOLD).U16(0));
+    Move(Ip("192.0.2.7"));
+    Exceed(3);
+    device.Run([&](ARP_COMP_CB *ctx) {
+        ARP_ALARM_AddDynEntryExceed(3, limit - 1, ctx);
+        ARP_ALARM_AddThresholdExceed(threshold, ctx);
+        ARP_ALARM_AddThresholdExceed(1, ctx);
+    });
+    const board::Bytes expected[] = {
+        Wire().U16(0x11).U16(32).U32(101).U32(102).U32(5).U32(6).U32(0).U32(4).U32(Ip("192.0.2.7")).U16(10).U16(0),
+        Wire().U16(0x22).U16(16).U32(3).U32(limit).U32(0).U16(slot).U8(1).U8(0),
+        Wire().U16(0x22).U16(16).U32(3).U32(limit - 1).U32(0).U16(slot).U8(0).U8(0),
+        Wire().U16(0x25).U16(20).U32(0).U32(threshold).U32(0).U32(0).U16(slot).U8(1).U8(0),
+        Wire().U16(0x25).U16(20).U32(0).U32(1).U32(0).U32(0).U16(slot).U8(0).U8(0),
+    };
+    const auto heard = Take(FIRST);
+    ASSERT_EQ(heard.size(), std::size(expected));
+    for (size_t i = 0; i < heard.size(); i++) {
+        EXPECT_EQ(board::Bytes(heard[i].begin() + 20, heard[i].end()), expected[i]) << i;
+    }
+}
+
+TEST_F(Subscribers, HearOfOneMovedHostInTheTimeThatItsVrTells)
+{
+    SetSilence(0, 3600);
+    SetSilence(1, 60);
+    Tell(FIRST, Wire().U16(SWIFT).U16(0));
+    Move(7);
+    Move(8);
+    EXPECT_EQ(Take(FIRST).size(), 1u);
+    Device::Pass(61s);
+    Take(FIRST);
+    Move(9);
+    EXPECT_TRUE(Take(FIRST).empty());
+    Move(7, 1);
+    Device::Pass(50s);
+    EXPECT_EQ(Alarms(Take(FIRST).back()), 2u);
+    Device::Pass(50s);
+    const auto reminders = Take(FIRST);
+    ASSERT_FALSE(reminders.empty());
+    EXPECT_EQ(Alarms(reminders.back()), 1u);  // the other has aged
+    Acknowledge(FIRST, reminders.back());
+    Device::Pass(2h);
+    EXPECT_TRUE(Take(FIRST).empty());
+    Move(9);
+    EXPECT_EQ(Take(FIRST).size(), 1u);
     device.ExpectCleanEnd();
 }
 
@@ -133,10 +219,10 @@ TEST_F(Subscribers, AreNotFlooded)
     device.ExpectCleanEnd();
 }
 
-TEST_F(Subscribers, HearOfConflictsAndMovedHosts)
+TEST_F(Subscribers, HearOfConflicts)
 {
     const Host thief{"192.0.2.1", "02:00:00:00:00:66"};
-    Tell(FIRST, Wire().U16(CONFLICT).U16(0).U16(SWIFT).U16(0));
+    Tell(FIRST, Wire().U16(CONFLICT).U16(0));
     port.Receive(Gratuitous(thief));
     const auto heard = Take(FIRST);
     ASSERT_EQ(heard.size(), 1u);
@@ -167,7 +253,10 @@ TEST_F(Subscribers, SurviveWhatMakesNoSense)
     Tell(SECOND, Wire().U16(EXCEEDED).U16(16).Raw(board::Bytes(16)), number, true);
     Device::Pass(1s);
     EXPECT_EQ(Take(FIRST).size(), 1u);  // nothing was acknowledged
-    device.faults.clear();              // an item that passes the end is asserted
+    device.Partner(SECOND).TakeSent();
+    Tell(SECOND, Wire().U16(EXCEED).U16(4));
+    EXPECT_TRUE(device.Partner(SECOND).TakeSent().empty());  // it would take the answer for a subscription
+    device.faults.clear();                                   // an item that passes the end is asserted
     device.ExpectCleanEnd();
 }
 
