@@ -129,13 +129,6 @@ constexpr ARP_MSG_PROC<ServiceProc> SERVICES[] = {
 
 // ---- bridge domains
 
-/// The interface of a bridge domain when its hosts must be authorised, or null.
-ARP_IFNET *AuthorisedInterface(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
-{
-    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
-    return ifnet && ifnet->AuthFlag == ARP_IF_AUTH_HOSTS ? ifnet : nullptr;
-}
-
 bool IsOwnAddressHidden(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry)
 {
     return entry->key.ArpType == ARP_TBL_TYPE_IF && (entry->BridgeType != ARP_LINK_KIND_BD || ifnet->DistriEnable == 1);
@@ -203,12 +196,14 @@ void ARP_EUM_ProcServiceMsg(const ZEL_MSG *message, uint32_t type, ARP_COMP_CB *
 void ARP_EUM_UpdateUserByBDVniBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 {
     ARP_LinkL2BdSuppTbl2VstmCache(bd, ctx);
-    ARP_IFNET *ifnet = AuthorisedInterface(bd, ctx);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
     if (!ifnet || ifnet->VrIndex != bd->VrId || ifnet->IfVlanID != bd->BdId) {
         return;
     }
-    ARP_QINQ_LinkTable2EumCache(ifnet, ctx);
-    if (ifnet->CollectHostFlag == 1) {
+    if (ifnet->AuthFlag == ARP_IF_AUTH_HOSTS) {
+        ARP_QINQ_LinkTable2EumCache(ifnet, ctx);
+    }
+    if (ifnet->CollectHostFlag == 1 && ARP_BUFFER_FollowersOf(ifnet)) {
         ARP_P_LinkTable2VstmCache(ifnet, 0, ctx);
     }
 }
@@ -216,7 +211,10 @@ void ARP_EUM_UpdateUserByBDVniBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 void ARP_EUM_UpdateUserByBDVniUnBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 {
     ARP_LinkL2BdSuppTbl2VstmCache(bd, ctx);
-    if (ARP_IFNET *ifnet = AuthorisedInterface(bd, ctx)) {
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
+    if (ifnet && ifnet->AuthFlag == ARP_IF_AUTH_HOSTS) {
         ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { ProcEntryWithoutVni(ifnet, entry, ctx); });
+    } else if (ifnet && ARP_BUFFER_FollowersOf(ifnet)) {
+        ARP_P_LinkTable2VstmCache(ifnet, 0, ctx);
     }
 }

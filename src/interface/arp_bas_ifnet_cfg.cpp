@@ -1,5 +1,7 @@
 #include "interface/arp_bas_ifnet_cfg.h"
 
+#include <utility>
+
 #include "access/arp_bas_eum.h"
 #include "access/arp_bas_nat.h"
 #include "backup/arp_bas_rbp.h"
@@ -611,7 +613,9 @@ uint32_t ARP_SH_CFG_Delete_CollectHost(ARP_COMP_CB *ctx, const uint8_t *record, 
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
-    ifnet->CollectHostFlag = 0;
+    if (std::exchange(ifnet->CollectHostFlag, 0U) == 1) {
+        ARP_P_LinkTable2VstmCache(ifnet, 1, ctx);
+    }
     return 0;
 }
 

@@ -192,8 +192,9 @@ void UpdateOwnEntry(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
     }
     entry->MacAddr = ifnet->MacAddr;
     ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, 0, ctx);
-    if (ifnet->IfPhyType == ARP_IF_VBDIF && ifnet->AuthFlag == 1 && ifnet->DistriEnable != 1) {
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_EUM | ARP_TO_VSTM, ifnet, ctx);
+    const uint8_t followers = ARP_BUFFER_FollowersOf(ifnet);
+    if (ifnet->IfPhyType == ARP_IF_VBDIF && followers && ifnet->DistriEnable != 1) {
+        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, followers, ifnet, ctx);
     }
 }
 

@@ -635,7 +635,7 @@ void ARP_TABLE_SendToEum(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ct
 
 void ARP_TABLE_FlushToEumForMacChange(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (!ARP_HA_IsPrimaryState(ctx) || ifnet->AuthFlag != ARP_IF_AUTH_HOSTS) {
+    if (!ARP_HA_IsPrimaryState(ctx) || !ARP_BUFFER_FollowersOf(ifnet)) {
         return;
     }
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {

@@ -194,7 +194,8 @@ void ARP_TABLE_ReAuthArpTableByVCUP(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 void ARP_TABLE_ReAuthIfTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (ifnet->IfPhyType != ARP_IF_VBDIF || ifnet->AuthFlag != ARP_IF_AUTH_HOSTS) {
+    const uint8_t followers = ARP_BUFFER_FollowersOf(ifnet);
+    if (ifnet->IfPhyType != ARP_IF_VBDIF || !followers) {
         return;
     }
     const uint32_t change = ifnet->DistriEnable == 1 ? ARP_CHANGE_DELETE : ARP_CHANGE_ADD;
@@ -204,19 +205,19 @@ void ARP_TABLE_ReAuthIfTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             ARP_VRRP_GetVMacByVid(policy.vrrpId, &mac);
             ARP_TBL_ENTRY image{};
             ARP_TABLE_SetTblByVrrpInfo(&image, ifnet, policy.ipAddr, mac);
-            ARP_BUFFER_WriteVrrpTbl(&image, change, TO_USERS, ifnet, ctx);
+            ARP_BUFFER_WriteVrrpTbl(&image, change, followers, ifnet, ctx);
         }
     }
-    ARP_TABLE_DealIfTblByVrrpIpAdd(ifnet, change, ctx);
+    ARP_TABLE_DealIfTblByVrrpIpAdd(ifnet, change, followers, ctx);
 }
 
-void ARP_TABLE_DealIfTblByVrrpIpAdd(ARP_IFNET *ifnet, uint32_t change, ARP_COMP_CB *ctx)
+void ARP_TABLE_DealIfTblByVrrpIpAdd(ARP_IFNET *ifnet, uint32_t change, uint8_t receivers, ARP_COMP_CB *ctx)
 {
     for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet->policies)) {
         const bool isOwn = policy.policyType == ARP_POLICY_TYPE_IF && policy.matchType == ARP_POLICY_MATCH_ADDRESS;
         const ARP_TBL_KEY key = {policy.ipAddr, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_IF, 0};
         if (ARP_TBL_ENTRY *entry = isOwn ? ARP_TABLE_LookupTableByIf(&key, ifnet, ctx) : nullptr) {
-            ARP_BUFFER_WriteTbl(entry, change, TO_USERS, ifnet, ctx);
+            ARP_BUFFER_WriteTbl(entry, change, receivers, ifnet, ctx);
         }
     }
 }

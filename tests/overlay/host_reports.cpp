@@ -15,7 +15,7 @@ namespace {
 using namespace lab;
 using Notes = std::vector<HostCollector::Note>;
 
-constexpr uint32_t PORT = 101;
+constexpr uint32_t PORT = 101, COLLECT_HOST = 0x0859B3E5;
 const Host HOST{"192.0.2.7", "02:00:00:00:00:07"}, OTHER{"192.0.2.8", "02:00:00:00:00:08"};
 constexpr uint8_t ACK = ARP_MSG_FLAG_ACK;
 
@@ -28,10 +28,14 @@ struct Reporter : Bridge {
         Collect();
     }
 
+    board::Record CollectRecord(bool on = true)
+    {
+        return board::Record(12).U32(0, gateway.ifIndex).U32(8, on);
+    }
+
     void Collect(bool on = true)
     {
-        constexpr uint32_t COLLECT_HOST = 0x0859B3E5;
-        EXPECT_EQ(Management().Set(COLLECT_HOST, board::Record(12).U32(0, gateway.ifIndex).U32(8, on)), 0u);
+        EXPECT_EQ(Management().Set(COLLECT_HOST, CollectRecord(on)), 0u);
         Pass(0s);
     }
 
@@ -153,13 +157,41 @@ TEST(HostReports, FollowTheHosts)
     WireReader host(service.hosts[HOST.ip].data(), ARP_VSTM_HOST_VALUE);
     EXPECT_EQ(host.Mac(ARP_VSTM_HOST_AT_MAC), Mac(OTHER.mac));
 
-    device.Collect(false);
-    EXPECT_EQ(known(), "");
-    EXPECT_NE(device.Entry(HOST.ip), nullptr);
-    device.Speak(OTHER);
-    EXPECT_EQ(known(), "");
-    device.Collect();
-    EXPECT_EQ(known(), ".1 .100 .7 .8");
+    const auto vni = [&] {
+        Device::Pass(1s);
+        return WireReader(service.hosts[HOST.ip].data(), ARP_VSTM_HOST_VALUE).U32(ARP_VSTM_HOST_AT_VNI);
+    };
+    EXPECT_EQ(vni(), VNI);
+    constexpr uint32_t BD_VNI = 0x0A20B20A;
+    EXPECT_EQ(device.Management().Delete(BD_VNI, board::Record(22).U32(0, BD).U32(8, VNI)), 0u);
+    EXPECT_EQ(vni(), 0u);
+    device.BindVni(VNI + 1);
+    EXPECT_EQ(vni(), VNI + 1);
+
+    device.interfaces.SetMac(device.gateway.ifIndex, Mac("02:00:00:00:00:99"));
+    Device::Pass(1s);
+    EXPECT_EQ(WireReader(service.hosts["192.0.2.1"].data(), ARP_VSTM_HOST_VALUE).Mac(ARP_VSTM_HOST_AT_MAC),
+              Mac("02:00:00:00:00:99"));
+
+    // The addresses of a distributed gateway are everywhere.
+    constexpr uint32_t OVERLAY = 0x0A20B388;
+    const board::Record distributed = board::Record(10).U32(0, device.gateway.ifIndex).U8(4, 1);
+    device.Management().Create(OVERLAY, distributed);
+    EXPECT_EQ(known(), ".7");
+    device.Management().Delete(OVERLAY, distributed);
+    EXPECT_EQ(known(), ".1 .100 .7");
+
+    const std::function<void()> ends[] = {[&] { device.Collect(false); },
+                                          [&] { device.Management().Delete(COLLECT_HOST, device.CollectRecord()); }};
+    for (const auto &end : ends) {
+        end();
+        EXPECT_EQ(known(), "");
+        EXPECT_NE(device.Entry(HOST.ip), nullptr);
+        device.Speak(OTHER);
+        EXPECT_EQ(known(), "");
+        device.Collect();
+        EXPECT_EQ(known(), ".1 .100 .7 .8");
+    }
     Device::Pass(20min);
     EXPECT_EQ(known(), ".1 .100");
     EXPECT_EQ(service.gaps, 0u);
@@ -233,6 +265,23 @@ TEST(HostReports, AreThePrimaryBoardsAlone)
     device.Speak(OTHER);
     device.service.Start();
     EXPECT_EQ(device.service.Known(), ".1 .7 .8");
+}
+
+/// A service that comes back elsewhere is the only one from then on.
+TEST(HostReports, FollowTheServiceToItsNewPlace)
+{
+    Reporter device;
+    device.Speak(HOST);
+    device.service.Start();
+    device.service.Crash();
+    device.AddPartner(ARP_COMP_TYPE_VSTM, 2);
+    Device::Pass(1s);
+    HostCollector moved(device, Device::Pid(ARP_COMP_TYPE_VSTM, 2));
+    moved.Start();
+    EXPECT_EQ(moved.Known(), ".1 .7");
+    device.Speak(OTHER);
+    EXPECT_EQ(moved.Known(), ".1 .7 .8");
+    EXPECT_EQ(moved.gaps, 0u);
 }
 
 /// The service finds each field of a change in its place.
