@@ -1,5 +1,7 @@
 #include "backup/arp_bas_bim.h"
 
+#include <initializer_list>
+
 #include "backup/arp_cor_bim.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_buffer.h"
@@ -56,14 +58,6 @@ void Delete(uint32_t ifIndex, uint32_t ipAddr, uint32_t type, ARP_COMP_CB *ctx)
 
 // ---- all entries anew
 
-bool ARP_BIM_IsNeedWrite(const ARP_TBL_ENTRY &entry)
-{
-    if (entry.key.ArpType == ARP_TBL_TYPE_STATIC) {
-        return entry.IfIndex != 0 && !(entry.FixFlag & ARP_TBL_FIX_INTERFACE);  // else configuration tells it
-    }
-    return IsKept(entry.key.ArpType) && entry.ArpStatusFlag != ARP_TBL_STATUS_FAKE;
-}
-
 template <class Step>
 void ForEntries(ARP_COMP_CB *ctx, Step step)
 {
@@ -119,9 +113,21 @@ uint32_t ARP_BIM_Init(ARP_COMP_CB *ctx)
 
 uint32_t ARP_BIM_DeInit(ARP_COMP_CB *ctx)
 {
-    ARP_TIMER_PUB_RemoveTimer(&ctx->restart->rewriteTimer, ctx);
+    ARP_BIM_BLOCK &restart = *ctx->restart;
+    for (uintptr_t *timer : {&restart.blackHoleTimer, &restart.rewriteTimer, &restart.ifDownTimer}) {
+        ARP_TIMER_PUB_RemoveTimer(timer, ctx);
+    }
+    ARP_BIM_CacheTree_Delete(ctx);
     QMB_BIM_DeInit(&ctx->bim);
     return ARP_RESULT_OK;
+}
+
+bool ARP_BIM_IsNeedWrite(const ARP_TBL_ENTRY &entry)
+{
+    if (entry.key.ArpType == ARP_TBL_TYPE_STATIC) {
+        return entry.IfIndex != 0 && !(entry.FixFlag & ARP_TBL_FIX_INTERFACE);  // else configuration tells it
+    }
+    return IsKept(entry.key.ArpType) && entry.ArpStatusFlag != ARP_TBL_STATUS_FAKE;
 }
 
 uint32_t ARP_BIM_UpdataData(const char *table, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -165,7 +171,7 @@ void ARP_BIM_DelTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 
 void ARP_BIM_UpdateData_All(ARP_COMP_CB *ctx)
 {
-    if (ctx->restart->CompatibleFlag) {
+    if (ctx->restart->CompatibleFlag && !ctx->restart->isTakeOver) {
         ARP_BIM_UpdataTableByFlag(ctx);
     } else {
         ARP_BIM_ReWriteAll(ctx);

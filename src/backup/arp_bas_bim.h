@@ -1,6 +1,7 @@
 #pragma once
 
 #include "context.h"
+#include "dux.h"
 
 struct ARP_BUFF_TBL;
 struct ARP_TBL_ENTRY;
@@ -12,15 +13,22 @@ enum ARP_BIM_RESTORE : uint8_t { ARP_BIM_NOT_RESTORED = 0, ARP_BIM_RESTORED = 1,
 struct ARP_BIM_BLOCK {
     uint8_t SupportFlag;      // ARP_BIM_SUPPORT: whether the platform keeps entries for us
     uint8_t FinishFlag;       // ARP_BIM_RESTORE
+    bool isTakeOver;          // the last primary told us all entries: the store adds nothing
     uint32_t CompatibleFlag;  // not 0: this version can read what is stored
-    uint32_t blackHoleOver;   // 1 once interfaces that stay down lose their entries again
-    uintptr_t rewriteTimer;   // goes on with a rewrite of the whole table
+    uint32_t blackHoleOver;   // 1 once interfaces that go down lose their entries again
+    uintptr_t blackHoleTimer;
+    uintptr_t ifDownTimer;   // looks after the entries of interfaces that never came up
+    uintptr_t rewriteTimer;  // goes on with a rewrite of the whole table
+    DUX_RBT_TREE cache;      // ARP_BIM_CACHE_NODE, what the store gave back
 };
 
 uint32_t ARP_BIM_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_BIM_DeInit(ARP_COMP_CB *ctx);
 
 constexpr char ARP_BIM_TABLE[] = "ARP_CACHE_DATA";  // of the warm-restart store
+
+/// True for entries that are kept there: known hosts, and static entries where they were found.
+bool ARP_BIM_IsNeedWrite(const ARP_TBL_ENTRY &entry);
 
 /// Writes an entry to the warm-restart store; one whose interface is gone is not written.
 uint32_t ARP_BIM_UpdataData(const char *table, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
@@ -31,7 +39,7 @@ void ARP_BIM_CreateOrDeleteDataToBim(const ARP_BUFF_TBL *change, uint32_t isDele
 /// Takes an entry out of the warm-restart store.
 void ARP_BIM_DelTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// Writes what changed while entries were restored, or all when this version can't read what is stored.
+/// Writes what changed while entries were restored, or all when the store can't be read or isn't up to date.
 void ARP_BIM_UpdateData_All(ARP_COMP_CB *ctx);
 
 /// 1 from a warm restart on until its black-hole period is over: entries then outlive interfaces that are down.

@@ -125,24 +125,6 @@ ARP_PV_KEY PlaceOf(const ARP_BUFF_TBL &record)
     return {record.WorkIfIndex, isByOuterVlan ? record.PeVid : static_cast<uint16_t>(record.BridgeID)};
 }
 
-/// The port/VLAN that an entry of a VLAN interface hangs from may not be known here yet.
-void ARP_HA_UpdatePV(const ARP_IFNET &ifnet, const ARP_PV_KEY &place, ARP_COMP_CB *ctx)
-{
-    if (ifnet.IfPhyType != ARP_IF_VLANIF || place.ifIndex == 0xFFFFFFFF || place.vlanId == 0) {
-        return;
-    }
-    ARP_IFNET *port = ARP_IFNET_SearchOrCreatePort(&place.ifIndex, ifnet.VrIndex, ctx);
-    if (!port) {
-        return;
-    }
-    if (port->Portflag & ARP_PORT_ONLY) {
-        port->portSetFlag |= PORT_HAS_ENTRIES;
-    }
-    if (ARP_PV *pv = ARP_PV_SearchOrCreatePV(&place, ctx)) {
-        ARP_PV_SetState(pv, ARP_PV_FORWARDING, ctx);
-    }
-}
-
 void StartAging(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_IF_DETECT_INFO detect;
@@ -334,6 +316,23 @@ bool ComesFromPrimary(const ARP_TBL_ENTRY &entry)
 }
 
 }  // namespace
+
+void ARP_HA_UpdatePV(const ARP_IFNET &ifnet, const ARP_PV_KEY &place, ARP_COMP_CB *ctx)
+{
+    if (ifnet.IfPhyType != ARP_IF_VLANIF || place.ifIndex == 0xFFFFFFFF || place.vlanId == 0) {
+        return;
+    }
+    ARP_IFNET *port = ARP_IFNET_SearchOrCreatePort(&place.ifIndex, ifnet.VrIndex, ctx);
+    if (!port) {
+        return;
+    }
+    if (port->Portflag & ARP_PORT_ONLY) {
+        port->portSetFlag |= PORT_HAS_ENTRIES;
+    }
+    if (ARP_PV *pv = ARP_PV_SearchOrCreatePV(&place, ctx)) {
+        ARP_PV_SetState(pv, ARP_PV_FORWARDING, ctx);
+    }
+}
 
 void ARP_HA_BuildBackupArpTbl(WireWriter &writer, const ARP_BUFF_TBL &change)
 {

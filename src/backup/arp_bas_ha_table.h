@@ -3,6 +3,8 @@
 #include "frame/wire.h"
 
 struct ARP_BUFF_TBL;
+struct ARP_IFNET;
+struct ARP_PV_KEY;
 
 constexpr uint16_t ARP_HA_TBL_RECORD = 116;  // bytes of an entry on its way to the standby
 
@@ -20,3 +22,6 @@ void ARP_HA_ProcTblBackupMsg(WireReader body, ARP_COMP_CB *ctx);
 /// A batch begins on the standby, and ends: what it did not bring is deleted.
 void ARP_HA_InitTblItem(ARP_COMP_CB *ctx);
 void ARP_HA_ExpireTbl(ARP_COMP_CB *ctx);
+
+/// Makes the port/VLAN that a told entry of a VLAN interface hangs from: it may not be known here yet.
+void ARP_HA_UpdatePV(const ARP_IFNET &ifnet, const ARP_PV_KEY &place, ARP_COMP_CB *ctx);

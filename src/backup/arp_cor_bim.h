@@ -1,8 +1,33 @@
 #pragma once
 
+#include "dux.h"
 #include "frame/types.h"
 
 /// What the warm-restart store gives back after a restart: whether it can be read, each record, and the end.
 void ARP_BIM_IsTableCompatible_Callback(const char *table, uint32_t compatible, ARP_COMP_CB *ctx);
 void ARP_BIM_Get_Callback(const uint8_t *record, const char *table, ARP_COMP_CB *ctx);
 void ARP_BIM_Resume_Finish(const char *table, ARP_COMP_CB *ctx);
+
+/// What was stored of one entry.
+struct ARP_BIM_VALUE {
+    ARP_MAC MacAddr;
+    uint8_t ArpType, BridgeType, TunnelType;
+    uint16_t PeVid, CeVid;
+    uint16_t EgressNickName;
+    uint32_t WorkIfIndex, uiWorkMainIfIndex;
+    uint32_t BridgeID;
+    uint32_t FlowId;
+    uint32_t TunnelVrfId, TunnelId, TunnelEncapId;
+    uint32_t TunnelSrcIp, TunnellDstIp;
+};
+
+/// A record that the store gave back, for those who look into a restart.
+struct ARP_BIM_CACHE_NODE {
+    DUX_RBT_NODE node;  // by ifIndex, ipAddr
+    uint32_t ifIndex;
+    uint32_t ipAddr;
+    ARP_BIM_VALUE value;
+};
+
+ARP_BIM_CACHE_NODE *ARP_BIM_CacheSubTree_Search(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
+void ARP_BIM_CacheTree_Delete(ARP_COMP_CB *ctx);

@@ -202,6 +202,7 @@ uint32_t ARP_HA_SspPromptPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     ctx->SlaveCompCid = 0;
     ctx->CompWorkMode = ARP_HA_PRIMARY;
     ctx->CompHaStage = ARP_HA_NO_STANDBY;
+    ctx->restart->isTakeOver = ctx->backup->lastBatchEnd.year != 0;
     EndExchange(ctx);
     ARP_TIMER_PUB_Start(ctx);
     ARP_VR_StartGraTimer(ctx);

@@ -82,6 +82,7 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"vlink-policy", ARP_MNT_GetVlinkPolicy},
     {"tbl-stat", ARP_MNT_Get_GetTblInfoStat},
     {"soft-resume", ARP_MNT_SoftRestartInfo},
+    {"soft-resume-qry", ARP_MNT_SoftRestartQuery},
     {"arplimit-alarm", ARP_MNT_GetArpLimitAlarm},
     {"entrynum", ARP_MNT_SetMaxEntryNum},
     {"test", ARP_MNT_Test},

@@ -1,6 +1,7 @@
 // The component itself.
 
 #include "backup/arp_bas_bim.h"
+#include "backup/arp_cor_bim.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox_show.h"
 #include "diagnostics/arp_bas_innerdata_show.h"
@@ -224,7 +225,12 @@ uint32_t ARP_MNT_GetTimerQueue(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, 
 
 uint32_t ARP_MNT_SoftRestartInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
 {
-    if (!ARP_MNT_ReadNumbers(page, query, "soft-resume", {})) {
+    constexpr char USAGE[] = "soft-resume [<ifindex> <ip>]";
+    uint32_t ifIndex = 0, ipAddr = 0;
+    const bool isRead = query->uiArgc == 0
+                            ? ARP_MNT_ReadNumbers(page, query, USAGE, {})
+                            : ARP_MNT_ReadNumbers(page, query, USAGE, {{&ifIndex, "ifindex"}, {&ipAddr, "ip", true}});
+    if (!isRead) {
         return ARP_RESULT_OK;
     }
     const ARP_BIM_BLOCK &restart = *ctx->restart;
@@ -232,9 +238,54 @@ uint32_t ARP_MNT_SoftRestartInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query
                             {"FinishFlag", restart.FinishFlag},
                             {"CompatibleFlag", restart.CompatibleFlag},
                             {"BlackHoleFinishFlag", restart.blackHoleOver},
+                            {"BlackHoleTimer", static_cast<uint32_t>(restart.blackHoleTimer)},
                             {"BimProtectTime", ctx->spec->blackHoleTime},
-                            {"UpdateArpTimerID", static_cast<uint32_t>(restart.rewriteTimer)}});
-    page.Add("\r\n");
+                            {"UpdateArpTimerID", static_cast<uint32_t>(restart.rewriteTimer)},
+                            {"TimerID", static_cast<uint32_t>(restart.ifDownTimer)}});
+    page.Add("  NodeCnt               = 0x%x \r\n\r\n", restart.cache.count);
+    if (ifIndex == 0 || ipAddr == 0) {
+        return ARP_RESULT_OK;
+    }
+    const ARP_BIM_CACHE_NODE *node = ARP_BIM_CacheSubTree_Search(ifIndex, ipAddr, ctx);
+    if (!node) {
+        page.Add("Info: The cache does not exist.\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    const ARP_BIM_VALUE &value = node->value;
+    ARP_MNT_AddLines(page, {{"ArpType", value.ArpType},
+                            {"BridgeType", value.BridgeType},
+                            {"TulType", value.TunnelType},
+                            {"FlowId", value.FlowId},
+                            {"TnlDip", value.TunnellDstIp},
+                            {"TnlSip", value.TunnelSrcIp},
+                            {"TulEncapId", value.TunnelEncapId},
+                            {"TulId", value.TunnelId},
+                            {"TulVrfId", value.TunnelVrfId},
+                            {"WorkIfIndex", value.WorkIfIndex},
+                            {"WorkMainIfIndex", value.uiWorkMainIfIndex},
+                            {"BridgeID", value.BridgeID},
+                            {"CeVid", value.CeVid},
+                            {"PeVid", value.PeVid},
+                            {"EgressNickName", value.EgressNickName}});
+    ARP_MNT_AddMac(page, "MacAddr", value.MacAddr);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MNT_SoftRestartQuery(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    if (!ARP_MNT_ReadNumbers(page, query, "soft-resume-qry", {})) {
+        return ARP_RESULT_OK;
+    }
+    ARP_BIM_BLOCK &restart = *ctx->restart;
+    if (restart.SupportFlag != ARP_BIM_SUPPORTED) {
+        page.Add("Info:This product is not support softreset.\r\n\r\n");
+    } else if (restart.FinishFlag != ARP_BIM_RESTORED || !restart.blackHoleOver) {
+        page.Add("Info:Resume has not been completed.\r\n\r\n");
+    } else {
+        ARP_BIM_CacheTree_Delete(ctx);
+        restart.FinishFlag = ARP_BIM_RESTORING;
+        QMB_BIM_Query(&ctx->bim, ARP_BIM_TABLE, ctx, 2);
+    }
     return ARP_RESULT_OK;
 }
 

@@ -450,6 +450,9 @@ uint32_t ARP_MSG_PUB_ProcIfFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
                             "ARP discard if flush msg, because Topo-Change disable. ifIndex = %u", ifnet->IfIndex);
         return ARP_RESULT_OK;
     }
+    if (ARP_BIM_IsBlackHole(ctx) && !(ifnet->IfStatus & ARP_IF_PROTOCOL_UP)) {
+        return ARP_RESULT_OK;  // its entries wait for it, and no host could answer now
+    }
     if (ARP_VR_GetConvergeMode(ifnet->VrIndex, ctx) == ARP_CONVERGE_FAST) {
         ARP_TABLE_DelTableByL3IfFlush(ifnet, ctx);
     } else {

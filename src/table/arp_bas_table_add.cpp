@@ -62,25 +62,6 @@ ARP_TBL_ENTRY *Create(const ARP_TBL_KEY &key, ARP_IFNET *owner, ARP_COMP_CB *ctx
     return entry;
 }
 
-/// False when the table is full for another entry on the interface.
-bool HasRoom(ARP_SEC_ROOM room, uint32_t type, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    if (ARP_SEC_PUB_CheckArpSpec(room, ifnet, ctx) == 0) {
-        return true;
-    }
-    ARP_PADS_BuildExcpNode(ARP_EXCP_ARP_EXCEED, ARP_PADS_BOTH, {}, ctx);
-    ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntries(ifnet->VrIndex, ctx);
-    if (ARP_SEC_PUB_CheckArpSpecForMngIf(ifnet, type, ctx) == 0) {
-        return true;
-    }
-    if (type == ARP_TBL_TYPE_DYNAMIC || type == ARP_TBL_TYPE_CTL || type == ARP_TBL_TYPE_RD) {
-        ARP_SEC_PROTOCOL_PUB_CntArpStat(ifnet->VrIndex, ARP_SEC_STAT_NO_ROOM, ctx);
-    }
-    ARP_Debug_ErrorText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx,
-                        "Drop ARP packet because ARP table number exceed the max spec. IfIndex = %u", ifnet->IfIndex);
-    return false;
-}
-
 void SetShortLife(ARP_TBL_ENTRY *entry, uint32_t expireTime)
 {
     entry->TblControlFlag &= ~ARP_TBL_CONTROL_SHORT;
@@ -123,6 +104,24 @@ uint8_t ReceiversOfRelease(const ARP_IFNET *ifnet)
 }
 
 }  // namespace
+
+bool ARP_TABLE_HasRoom(uint32_t room, uint32_t type, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ARP_SEC_PUB_CheckArpSpec(room, ifnet, ctx) == 0) {
+        return true;
+    }
+    ARP_PADS_BuildExcpNode(ARP_EXCP_ARP_EXCEED, ARP_PADS_BOTH, {}, ctx);
+    ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntries(ifnet->VrIndex, ctx);
+    if (ARP_SEC_PUB_CheckArpSpecForMngIf(ifnet, type, ctx) == 0) {
+        return true;
+    }
+    if (type == ARP_TBL_TYPE_DYNAMIC || type == ARP_TBL_TYPE_CTL || type == ARP_TBL_TYPE_RD) {
+        ARP_SEC_PROTOCOL_PUB_CntArpStat(ifnet->VrIndex, ARP_SEC_STAT_NO_ROOM, ctx);
+    }
+    ARP_Debug_ErrorText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx,
+                        "Drop ARP packet because ARP table number exceed the max spec. IfIndex = %u", ifnet->IfIndex);
+    return false;
+}
 
 ARP_TBL_ENTRY *ARP_TABLE_SearchOrCreateStaticTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
@@ -174,7 +173,7 @@ uint32_t ARP_TABLE_AddIfTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ct
 ARP_TBL_ENTRY *ARP_TABLE_AddFakeTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!key || !ifnet || ifnet->IfPhyType == ARP_IF_SILENT ||
-        !HasRoom(ARP_SEC_KEEP_INCOMPLETE, ARP_TBL_TYPE_DYNAMIC, ifnet, ctx)) {
+        !ARP_TABLE_HasRoom(ARP_SEC_KEEP_INCOMPLETE, ARP_TBL_TYPE_DYNAMIC, ifnet, ctx)) {
         return nullptr;
     }
     ARP_TBL_KEY dynamicKey = *key;
@@ -206,7 +205,7 @@ uint32_t ARP_TABLE_AddBDTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, const AR
         return ARP_RESULT_FAIL;
     }
     if (ARP_SEC_PROTOCOL_PUB_CheckArpLimit(data, key->IpAddr, ifnet, ctx) != 0 ||
-        !HasRoom(ARP_SEC_MAKE_ROOM, key->ArpType, ifnet, ctx)) {
+        !ARP_TABLE_HasRoom(ARP_SEC_MAKE_ROOM, key->ArpType, ifnet, ctx)) {
         return ARP_RESULT_OK;
     }
     ARP_TBL_KEY ownKey = *key;

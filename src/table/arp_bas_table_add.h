@@ -2,6 +2,10 @@
 
 #include "table/arp_bas_table.h"
 
+/// False when the table is full for another entry of this type on the interface, which is reported. `room`:
+/// ARP_SEC_ROOM.
+bool ARP_TABLE_HasRoom(uint32_t room, uint32_t type, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
 /// The stored entry of a key, made when it is missing; null when a limit or memory refuses it.
 ARP_TBL_ENTRY *ARP_TABLE_SearchOrCreateStaticTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 ARP_TBL_ENTRY *ARP_TABLE_SearchOrCreateIfTable(ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);

@@ -1,7 +1,9 @@
 #include "backup/arp_bas_bim.h"
+#include "diagnostics/arp_bas_innerdata_show.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
 #include "lab.h"
 #include "qmb_board.h"
 #include "table/arp_bas_table_add.h"
@@ -16,7 +18,7 @@ class WarmRestart : public testing::Test {
 protected:
     using Records = decltype(board::WarmStore::Table::records);
 
-    lab::Device device;
+    lab::Device device{{.expireTime = 600}};
     lab::Port port = device.AddInterface({.address = "192.0.2.1/24", .ifIndex = 5});
     board::WarmStore &store = device.Part<board::WarmStore>();
 
@@ -24,19 +26,132 @@ protected:
     {
         return store.tables[ARP_BIM_TABLE].records;
     }
+
+    void Restart()
+    {
+        board::Run();
+        device.Destroy();
+        device.Start();
+    }
 };
 
-TEST_F(WarmRestart, FindsTheHostsInTheStore)
+TEST_F(WarmRestart, BringsHostsBack)
 {
+    constexpr uint32_t VLANIF = 0x0859A7E1, PORT = 6, VLAN = 100;
+    const lab::Host behindPort = {"198.51.100.7", "02:00:00:00:00:08"};
+    device.AddInterface({.address = "", .ifIndex = PORT});
+    lab::Port vlanIf = device.AddInterface({.address = "198.51.100.1/24", .phyType = ARP_IF_VLANIF});
+    device.Management().Create(VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
+    device.interfaces.JoinVlan(PORT, VLAN, ARP_PV_FORWARDING);
+    board::Run();
+    port.Receive(lab::Request(HOST, "192.0.2.1"));
+    board::Packet &packet = vlanIf.Queue(lab::Request(behindPort, "198.51.100.1"));
+    packet.Common().vlanOrBdId = VLAN;
+    packet.info[MBUF_INFO_LINK].U32(20, PORT);
+    board::Run();
+    store.TakeWrites();  // no forwarding engine has subscribed, which would write them at once
+
+    Restart();
+    for (const lab::Host &host : {HOST, behindPort}) {
+        const ARP_TBL_ENTRY *entry = device.Entry(host.ip);
+        ASSERT_TRUE(entry) << host.ip;
+        EXPECT_EQ(lab::Text(entry->MacAddr), host.mac);
+    }
+    device.interfaces.LeaveVlan(PORT, VLAN);
+    device.Pass(2s);
+    EXPECT_FALSE(device.Entry(behindPort.ip));
+    EXPECT_TRUE(device.Entry(HOST.ip));
+    device.Pass(25min);  // it doesn't answer
+    EXPECT_FALSE(device.Entry(HOST.ip));
+}
+
+TEST_F(WarmRestart, TakesOnlyWhatStillHolds)
+{
+    constexpr uint32_t STATIC = 0x0859A200;
+    const struct {
+        const char *ip;
+        uint8_t type;
+        uint32_t ifIndex;
+        const char *configured;  // MAC of a static entry that has no place yet
+        bool hasPlace, staysStored;
+    } rows[] = {
+        {"192.0.2.20", ARP_TBL_TYPE_DYNAMIC, 5, "", true, true},
+        {"192.0.2.21", ARP_TBL_TYPE_DYNAMIC, 99, "", false, false},  // the interface is gone
+        {"192.0.2.22", ARP_TBL_TYPE_STATIC, 5, "02:00:00:00:00:07", true, true},
+        {"192.0.2.23", ARP_TBL_TYPE_STATIC, 5, "02:00:00:00:00:08", false, false},  // another host now
+        {"192.0.2.24", ARP_TBL_TYPE_STATIC, 5, "", false, true},
+        {"192.0.2.25", ARP_TBL_TYPE_IF, 5, "", false, true},  // none that we store
+    };
+    device.Destroy();
+    for (const auto &row : rows) {
+        board::Bytes key(8), value(56);
+        WireWriter(key.data(), key.size()).U32(row.ifIndex).U32(lab::Ip(row.ip));
+        WireWriter(value.data(), value.size()).Mac(lab::Mac(HOST.mac)).At(16).U16(100).At(28).U8(row.type);
+        Stored()[key] = value;
+        if (*row.configured) {
+            const ARP_MAC mac = lab::Mac(row.configured);
+            device.Management().database.Put(STATIC, board::Record(40)
+                                                         .U32(0, lab::Ip(row.ip))
+                                                         .Raw(12, {mac.byte, mac.byte + sizeof mac.byte})
+                                                         .U32(32, 0xFFFFFFFF));
+        }
+    }
+    device.Start();
+    for (const auto &row : rows) {
+        const ARP_TBL_ENTRY *entry = device.Entry(row.ip);
+        EXPECT_EQ(entry && entry->IfIndex == row.ifIndex && entry->BridgeID == 100, row.hasPlace) << row.ip;
+        board::Bytes key(8);
+        WireWriter(key.data(), key.size()).U32(row.ifIndex).U32(lab::Ip(row.ip));
+        EXPECT_EQ(Stored().contains(key), row.staysStored) << row.ip;
+    }
+}
+
+TEST_F(WarmRestart, ShowsWhatIsStored)
+{
+    const auto shows = [&](const char *line) {
+        const std::string page = device.Show(ARP_MNT_SoftRestartInfo, {"5", HOST.ip})[0];
+        EXPECT_NE(page.find(line), std::string::npos) << page;
+    };
+    shows("Info: The cache does not exist.");
     port.Receive(lab::Request(HOST, "192.0.2.1"));
     store.TakeWrites();
     board::Run();
+    EXPECT_EQ(device.Show(ARP_MNT_SoftRestartQuery)[0], "");
+    EXPECT_EQ(device.Show(ARP_MNT_SoftRestartQuery)[0], "Info:Resume has not been completed.\r\n\r\n");
+    board::Run();
+    shows("MacAddr          = 0200-0000-0007");
+}
+
+TEST_F(WarmRestart, HostsOutliveInterfacesThatAreDownAtFirst)
+{
+    constexpr uint32_t SPECIFICATION = 0x0d37a503, BLACK_HOLE_TIME = 0x08b28003;
+    const lab::Packet request = lab::Request(HOST, "192.0.2.1");
+    device.Management().Create(SPECIFICATION, board::Record().U32(0, BLACK_HOLE_TIME).U32(4, 90));
+    port.Receive(request);
+    store.TakeWrites();
+    Restart();
+    port.Receive(request);
+    port.Down();
+    device.Pass(80s);
+    port.Up();
+    EXPECT_TRUE(device.Entry(HOST.ip));
+    device.Pass(570s);  // a whole life begins when that time is over
+    EXPECT_TRUE(device.Entry(HOST.ip));
+    port.Down();
+    device.Pass(30s);
+    EXPECT_FALSE(device.Entry(HOST.ip));
+
+    port.Up();
+    port.Receive(request);
+    store.TakeWrites();
+    board::Run();
     device.Destroy();
+    port.Down();
     device.Start();
-    ASSERT_EQ(Stored().size(), 1u);
-    const auto &[key, value] = *Stored().begin();
-    EXPECT_EQ(key, (board::Bytes{0, 0, 0, 5, 192, 0, 2, 7}));
-    EXPECT_EQ(lab::Text(WireReader(value.data(), value.size()).Mac(0)), HOST.mac);
+    device.Pass(80s);
+    EXPECT_TRUE(device.Entry(HOST.ip));
+    device.Pass(80s);  // it doesn't come up any more
+    EXPECT_FALSE(device.Entry(HOST.ip));
 }
 
 TEST_F(WarmRestart, KeepsWhatTheForwardingPlaneIsTold)

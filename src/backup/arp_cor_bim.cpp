@@ -1,0 +1,360 @@
+#include "backup/arp_cor_bim.h"
+
+#include <cstring>
+
+#include "backup/arp_bas_bim.h"
+#include "backup/arp_bas_ha_table.h"
+#include "backup/arp_bas_rbp.h"
+#include "backup/arp_cor_ha.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/memory.h"
+#include "frame/wire.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_limit.h"
+#include "management/arp_bas_cfg.h"
+#include "overlay/arp_bas_table_vxlan.h"
+#include "security/arp_bas_sec_limit.h"
+#include "security/arp_bas_sec_table.h"
+#include "statistics/arp_bas_te.h"
+#include "statistics/arp_stat_history.h"
+#include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_timer.h"
+#include "table/arp_bas_table_update.h"
+#include "table/arp_table_entry.h"
+#include "table/arp_table_removal.h"
+#include "table/arp_table_walk.h"
+
+namespace {
+
+constexpr uint32_t KEY_LENGTH = sizeof QMB_BIM_RECORD::key, VALUE_LENGTH = sizeof QMB_BIM_RECORD::value;
+constexpr uint32_t FIRST_LIFE = 60;          // seconds that a restored entry has before its aging starts again
+constexpr uint32_t SECONDS_TO_COME_UP = 60;  // that interfaces have after the black-hole period
+constexpr uint32_t ATTACH = 1;
+
+// ---- records
+
+uint32_t CompareNode(const ARP_BIM_CACHE_NODE &node, const ARP_BIM_CACHE_NODE &key)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(node.ifIndex, key.ifIndex),
+                         ARP_RBT_CompareValue(node.ipAddr, key.ipAddr));
+}
+
+using CACHE = ARP_RBT<&ARP_BIM_CACHE_NODE::node, CompareNode>;
+
+/// A record as the store delivers it. False for one that isn't ours; `value` is zero for one that we can't read.
+bool Read(const uint8_t *record, ARP_BIM_CACHE_NODE *restored, bool *isReadable)
+{
+    constexpr size_t HEAD_LENGTH = 12;
+    HostReader head(record, HEAD_LENGTH);
+    const uint16_t keyLength = head.U16(0), valueLength = head.U16(2);
+    if (keyLength != KEY_LENGTH) {
+        return false;
+    }
+    WireReader key(record + HEAD_LENGTH, KEY_LENGTH);
+    *restored = {.ifIndex = key.U32(0), .ipAddr = key.U32(4)};
+    *isReadable = valueLength == VALUE_LENGTH;
+    if (!*isReadable) {
+        return true;
+    }
+    WireReader value(record + HEAD_LENGTH + KEY_LENGTH, VALUE_LENGTH);
+    const uint16_t vlanId = value.U16(16);
+    restored->value = {.MacAddr = value.Mac(0),
+                       .ArpType = value.U8(28),
+                       .BridgeType = value.U8(29),
+                       .TunnelType = value.U8(31),
+                       .PeVid = value.U16(18),
+                       .CeVid = value.U16(20),
+                       .EgressNickName = value.U16(22),
+                       .WorkIfIndex = value.U32(8),
+                       .uiWorkMainIfIndex = value.U32(12),
+                       .BridgeID = vlanId ? vlanId : value.U32(52),
+                       .FlowId = value.U32(24),
+                       .TunnelVrfId = value.U32(32),
+                       .TunnelId = value.U32(36),
+                       .TunnelEncapId = value.U32(40),
+                       .TunnelSrcIp = value.U32(44),
+                       .TunnellDstIp = value.U32(48)};
+    return true;
+}
+
+ARP_BIM_CACHE_NODE *ARP_BIM_CacheSubTree_SearchOrCreate(const ARP_BIM_CACHE_NODE &record, ARP_COMP_CB *ctx)
+{
+    if (ARP_BIM_CACHE_NODE *node = CACHE::Find(ctx->restart->cache, record)) {
+        return node;
+    }
+    auto *node = ARP_New<ARP_BIM_CACHE_NODE>(ARP_MEM_MAIN, ctx);
+    if (node) {
+        node->ifIndex = record.ifIndex;
+        node->ipAddr = record.ipAddr;
+        CACHE::Add(ctx->restart->cache, *node, *node);
+    }
+    return node;
+}
+
+// ---- entries
+
+ARP_TBL_DATA DataOf(const ARP_BIM_CACHE_NODE &record)
+{
+    const ARP_BIM_VALUE &value = record.value;
+    return {.IfIndex = record.ifIndex,
+            .WorkIfIndex = value.WorkIfIndex,
+            .uiWorkMainIfIndex = value.uiWorkMainIfIndex,
+            .BridgeID = value.BridgeID,
+            .PeVid = value.PeVid,
+            .CeVid = value.CeVid,
+            .EgressNickName = value.EgressNickName,
+            .TunnelType = value.TunnelType,
+            .TunnelVrfId = value.TunnelVrfId,
+            .TunnelId = value.TunnelId,
+            .TunnelEncapId = value.TunnelEncapId,
+            .TunnelSrcIp = value.TunnelSrcIp,
+            .TunnellDstIp = value.TunnellDstIp,
+            .MacAddr = value.MacAddr,
+            .ArpStatusFlag = ARP_TBL_STATUS_RESOLVED,
+            .FlowId = value.FlowId,
+            .BridgeType = value.BridgeType};
+}
+
+void RestartAging(const ARP_IFNET &ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    const uint8_t type = entry->key.ArpType;
+    if ((type != ARP_TBL_TYPE_DYNAMIC && type != ARP_TBL_TYPE_BACKUP) || ARP_ENTRY_IsIncomplete(entry) ||
+        entry->UnAgeing) {
+        return;
+    }
+    uint32_t probeTime = ctx->rbp->expireTime, expireTime = ctx->rbp->expireTime;
+    if (type == ARP_TBL_TYPE_DYNAMIC) {
+        ARP_IFNET_GetIfArpAgingTime(&ifnet, &probeTime, &expireTime, ctx);
+    }
+    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
+    ARP_TABLE_UpdateTableTimer(entry, probeTime, ARP_TIMER_PUB_GetCurSecond() + expireTime, ctx);
+}
+
+/// Entries come back before the interface manager tells which ports are in their VLAN.
+void LinkToPlace(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_HA_UpdatePV(*ifnet, {entry->WorkIfIndex, static_cast<uint16_t>(entry->BridgeID)}, ctx);
+    ARP_TABLE_LinkToIfnetAndPV(entry, ifnet, ctx);
+}
+
+/// A configured entry goes back to where its host was found.
+bool PlaceStatic(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (entry->MacAddr != data.MacAddr) {
+        return false;  // configured anew meanwhile: that was another host
+    }
+    ARP_TABLE_SetTableEthInfo(entry, &data, ctx);
+    LinkToPlace(entry, ifnet, ctx);
+    return true;
+}
+
+bool AddLearnt(const ARP_TBL_KEY &key, const ARP_TBL_DATA &data, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ARP_SEC_PROTOCOL_PUB_CheckArpLimit(&data, key.IpAddr, ifnet, ctx) != ARP_RESULT_OK) {
+        return false;
+    }
+    if (!ARP_TABLE_HasRoom(ARP_SEC_MAKE_ROOM, key.ArpType, ifnet, ctx)) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx,
+                           "Drop ARP packet because ARP table number exceed the max spec. IfIndex = %u",
+                           ifnet->IfIndex);
+        return false;
+    }
+    ARP_TBL_ENTRY *entry = ARP_TABLE_SearchOrCreateIfTable(ifnet, &key, ctx);
+    if (!entry) {
+        return false;
+    }
+    ARP_ENTRY_Touch(entry);
+    ARP_TABLE_SetTableEthInfo(entry, &data, ctx);
+    ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_ADD, ctx);
+    entry->ExpireTime = ARP_TIMER_PUB_GetCurSecond() + FIRST_LIFE;
+    ARP_SEC_DelWaitAckNodeByKey(ifnet, entry, ctx);
+    ARP_TBL_ProcVxlanTnlBindRelation(entry, ATTACH, ctx);
+    LinkToPlace(entry, ifnet, ctx);
+    if (ctx->restart->blackHoleOver) {
+        RestartAging(*ifnet, entry, ctx);  // else all of them do when that period ends
+    }
+    return true;
+}
+
+/// Makes an entry of a record again; false when the record is of no use any more.
+bool Rebuild(const ARP_BIM_CACHE_NODE &record, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(record.ifIndex, ctx);
+    if (!ifnet) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[Rcv] Bim keyLen=%x, valLen=%x, if=%x, ip=%x", KEY_LENGTH, VALUE_LENGTH,
+                           record.ifIndex, record.ipAddr);
+        return false;
+    }
+    const uint8_t type = record.value.ArpType;
+    const ARP_TBL_KEY key = {record.ipAddr, ifnet->VrIndex, ifnet->VrfIndex, type};
+    const ARP_TBL_DATA data = DataOf(record);
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutType(ifnet, &key, ctx);
+    if (ctx->restart->isTakeOver) {
+        return entry && entry->ifnet == ifnet;  // what else is stored is older than what the last primary told
+    }
+    if (entry) {
+        if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && entry->IfIndex == 0 &&
+            !(entry->FixFlag & ARP_TBL_FIX_INTERFACE)) {
+            return PlaceStatic(entry, data, ifnet, ctx);
+        }
+        if (ctx->restart->CompatibleFlag && ARP_BIM_IsNeedWrite(*entry)) {
+            ARP_BIM_UpdataData(ARP_BIM_TABLE, entry, ctx);
+        }
+        return true;
+    }
+    switch (type) {
+    case ARP_TBL_TYPE_STATIC:
+        return true;  // only configuration makes one
+    case ARP_TBL_TYPE_DYNAMIC:
+    case ARP_TBL_TYPE_BACKUP:
+        return AddLearnt(key, data, ifnet, ctx);
+    default:
+        return false;
+    }
+}
+
+void ARP_BIM_Save_RecordFromBim(const ARP_BIM_CACHE_NODE &record, ARP_COMP_CB *ctx)
+{
+    if (!Rebuild(record, ctx) && ctx->restart->CompatibleFlag) {
+        const ARP_TBL_ENTRY gone = {.key = {.IpAddr = record.ipAddr, .ArpType = record.value.ArpType},
+                                    .IfIndex = record.ifIndex};
+        ARP_BIM_DelTable(&gone, ctx);
+    }
+}
+
+void ARP_BIM_Resume(const uint8_t *delivered, ARP_COMP_CB *ctx)
+{
+    ARP_BIM_CACHE_NODE record;
+    bool isReadable = false;
+    if (!Read(delivered, &record, &isReadable)) {
+        return;
+    }
+    if (ARP_BIM_CACHE_NODE *node = ARP_BIM_CacheSubTree_SearchOrCreate(record, ctx)) {
+        node->value = record.value;
+    }
+    if (isReadable && ctx->restart->FinishFlag == ARP_BIM_RESTORING) {
+        ARP_BIM_Save_RecordFromBim(record, ctx);
+    }
+}
+
+// ---- the time after
+
+template <class Step>
+void ForInterfaces(ARP_COMP_CB *ctx, Step step)
+{
+    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        ARP_TABLE_WalkIf(&ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { step(ifnet, entry); });
+    }
+}
+
+/// Nobody withdrew what was on interfaces that are down now.
+void ARP_BIM_IfDownTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    ctx->restart->ifDownTimer = 0;
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "BIM IfDown Timer");
+    if (!ARP_HA_IsPrimaryState(ctx)) {
+        return;  // the primary tells which entries end
+    }
+    ForInterfaces(ctx, [&](const ARP_IFNET &ifnet, ARP_TBL_ENTRY *entry) {
+        if (!(ifnet.IfStatus & ARP_IF_PROTOCOL_UP) && !ARP_IFNET_IsInterworking(ifnet.ceLocal) &&
+            entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && !ARP_ENTRY_IsIncomplete(entry)) {
+            ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_IF_DOWN, ARP_STAT_DEL_IFDOWN, ctx);
+        }
+    });
+}
+
+void ARP_BIM_UpdateTableTimer(ARP_COMP_CB *ctx)
+{
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "BIM UptTbl Timer");
+    ForInterfaces(ctx, [&](const ARP_IFNET &ifnet, ARP_TBL_ENTRY *entry) { RestartAging(ifnet, entry, ctx); });
+}
+
+void ARP_BIM_TimeoutBlackHoleTimer(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    ARP_BIM_BLOCK &restart = *ctx->restart;
+    restart.blackHoleOver = 1;
+    restart.blackHoleTimer = 0;
+    ARP_BIM_UpdateTableTimer(ctx);
+    ARP_TIMER_PUB_RemoveTimer(&restart.ifDownTimer, ctx);
+    ARP_TIMER_PUB_CreateTimer(SECONDS_TO_COME_UP, ARP_BIM_IfDownTimeOut, 0, 0, ARP_TIMER_ONCE, &restart.ifDownTimer,
+                              ctx);
+}
+
+void ARP_BIM_StartBlackHoleTimer(ARP_COMP_CB *ctx)
+{
+    ARP_BIM_BLOCK &restart = *ctx->restart;
+    if (restart.blackHoleOver || ARP_TIMER_PUB_RemoveTimer(&restart.blackHoleTimer, ctx) != ARP_RESULT_OK) {
+        return;
+    }
+    if (ctx->spec->blackHoleTime) {
+        ARP_TIMER_PUB_CreateTimer(ctx->spec->blackHoleTime, ARP_BIM_TimeoutBlackHoleTimer, 0, 0, ARP_TIMER_ONCE,
+                                  &restart.blackHoleTimer, ctx);
+    }
+    if (!restart.blackHoleTimer) {
+        ARP_BIM_TimeoutBlackHoleTimer(0, 0, ctx);  // it would never end
+    }
+}
+
+constexpr void (*g_astBimResumeProcTbl[])(ARP_COMP_CB *ctx) = {
+    ARP_BIM_StartBlackHoleTimer,
+    ARP_BIM_UpdateData_All,
+    ARP_COR_TE_CheckAll,
+};
+
+}  // namespace
+
+void ARP_BIM_ProcStartWork(ARP_COMP_CB *ctx)
+{
+    ARP_BIM_BLOCK &restart = *ctx->restart;
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ProcStartWork cid=%x, workMode=%x, flg=%x", ctx->CompCid, ctx->CompWorkMode,
+                       restart.SupportFlag);
+    if (ARP_HA_IsPrimaryState(ctx) && restart.SupportFlag == ARP_BIM_SUPPORTED) {
+        restart.FinishFlag = ARP_BIM_RESTORING;
+        QMB_BIM_ProcStartWork(&ctx->bim);
+    }
+}
+
+void ARP_BIM_IsTableCompatible_Callback(const char *table, uint32_t compatible, ARP_COMP_CB *ctx)
+{
+    if (!table) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Get tableName error");
+        return;
+    }
+    ctx->restart->CompatibleFlag = compatible;
+}
+
+void ARP_BIM_Get_Callback(const uint8_t *record, const char *table, ARP_COMP_CB *ctx)
+{
+    if (!table) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Get tableName error");
+        return;
+    }
+    if (record && std::strcmp(table, ARP_BIM_TABLE) == 0) {
+        ARP_BIM_Resume(record, ctx);
+    }
+}
+
+void ARP_BIM_Resume_Finish(const char *, ARP_COMP_CB *ctx)
+{
+    ctx->restart->FinishFlag = ARP_BIM_RESTORED;
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Resume finish");
+    for (const auto step : g_astBimResumeProcTbl) {
+        step(ctx);
+    }
+}
+
+uint32_t ARP_BIM_IsBlackHole(const ARP_COMP_CB *ctx)
+{
+    return ctx->restart->SupportFlag == ARP_BIM_SUPPORTED && ctx->restart->blackHoleOver != 1;
+}
+
+ARP_BIM_CACHE_NODE *ARP_BIM_CacheSubTree_Search(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    return CACHE::Find(ctx->restart->cache, {.ifIndex = ifIndex, .ipAddr = ipAddr});
+}
+
+void ARP_BIM_CacheTree_Delete(ARP_COMP_CB *ctx)
+{
+    ARP_RBT_FreeAll<CACHE>(ctx->restart->cache);
+}
