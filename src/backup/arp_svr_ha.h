@@ -32,6 +32,9 @@ void ARP_HA_ProcSwiftBackupMsg(WireReader body, ARP_COMP_CB *ctx);
 /// The drop records of a VR were reset.
 void ARP_HA_PKT_DROP_ProcBackupRstMsg(WireReader body, ARP_COMP_CB *ctx);
 
+/// Forgets all drop records when the last time is more than 200 s ago; the first call only starts that time.
+uint32_t ARP_HA_PKT_ClearDropNode(ARP_COMP_CB *ctx);
+
 /// Suppression hosts, at most a message a second; the standby counts as ready after the last one. A batch that was
 /// interrupted goes on where it was; one that belongs to a standby that went must be stopped.
 bool ARP_HA_BatchBackupBDSuppData(ARP_COMP_CB *ctx);

@@ -3,6 +3,7 @@
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
 #include "backup/arp_svr_ha.h"
+#include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "statistics/arp_stat_drop.h"
 #include "statistics/arp_stat_trace_swift.h"
@@ -126,4 +127,22 @@ void ARP_HA_PKT_DROP_ProcBackupRstMsg(WireReader body, ARP_COMP_CB *ctx)
     if (body.Length() >= SHORTEST) {
         ARP_STAT_PKT_DROP_DeleteByVr(body.U32(AT_VR), ctx);
     }
+}
+
+uint32_t ARP_HA_PKT_ClearDropNode(ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t LEAST_SECONDS = 200;
+    if (ARP_STAT_DROP_Init(ctx) != ARP_RESULT_OK) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_STAT_DROP_CB &drops = *ctx->drop->cb;
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+    if (drops.cleanSecond == 0) {
+        drops.cleanSecond = now;
+    } else if (now - drops.cleanSecond > LEAST_SECONDS) {
+        drops.cleanSecond = now;
+        DUX_RBT_ClearTree(&drops.tree);
+        ARP_LIST_FreeAll<&ARP_STAT_DROP_NODE::ageLink>(drops.nodes);
+    }
+    return ARP_RESULT_OK;
 }

@@ -1,5 +1,6 @@
 #include "../lab.h"
 #include "backup/arp_bas_ha_msg.h"
+#include "backup/arp_svr_ha.h"
 #include "interface/arp_bas_ifnet.h"
 #include "protocol/arp_bas_packet.h"
 #include "statistics/arp_stat_drop.h"
@@ -75,6 +76,22 @@ TEST_F(Drops, TheLeastRecentMakesRoomAndAVrIsForgottenOnBothBoards)
     EXPECT_EQ(Hosts().size(), 1023u);
     EXPECT_EQ(forget(0), 1u);
     EXPECT_EQ(forget(0), 0u);
+}
+
+TEST_F(Drops, AreClearedAtIntervals)
+{
+    const auto clear = [&](std::chrono::seconds after) {
+        Drop(100);
+        lab::Device::Pass(after);
+        device.Run([](ARP_COMP_CB *ctx) { ARP_HA_PKT_ClearDropNode(ctx); });
+        return Hosts().size();
+    };
+    using namespace std::chrono_literals;
+    EXPECT_EQ(clear(300s), 1u);  // from here on
+    EXPECT_EQ(clear(199s), 1u);
+    EXPECT_EQ(clear(2s), 0u);
+    EXPECT_EQ(clear(199s), 1u);
+    device.ExpectCleanEnd();
 }
 
 TEST_F(Drops, ReachAnotherBoardAsTheyAre)

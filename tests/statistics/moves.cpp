@@ -139,7 +139,7 @@ TEST_F(Moves, LeaveATraceWhenPacketsTakeAnotherWay)
 TEST_F(Moves, OfAHostInAVlanAreSeenInItsPackets)
 {
     constexpr uint32_t VLANIF = 0x0859A7E1;
-    constexpr uint16_t VLAN = 10;
+    constexpr uint16_t VLAN = 10, FLOW_LINK = 18;
     device.Management().Create(VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
     for (const uint32_t port : {101, 102}) {
         constexpr auto MEMBER = static_cast<uint16_t>(VLAN << 4 | ARP_PV_FORWARDING << 1 | 1);
@@ -151,8 +151,13 @@ TEST_F(Moves, OfAHostInAVlanAreSeenInItsPackets)
         board::Packet &buffer = vlanIf.Queue(Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
         buffer.Common().vlanOrBdId = VLAN;
         buffer.info[MBUF_INFO_LINK].U32(20, port);
+        buffer.AddLink(FLOW_LINK, 12, board::Record().U32(4, 5000 + port).U8(10, port == 102 ? 1 : 0));
         device.Pass(10s);  // entries don't follow a host that moves to and fro in a moment
     }
+    const ARP_STAT_SWIFT_NODE *swift = Find(Ip("192.0.2.7"));
+    ASSERT_NE(swift, nullptr);  // it took another role in the network too
+    EXPECT_EQ(swift->moveNum, 1u);
+    EXPECT_EQ(swift->last.newFlowId, 5102u);
     device.Pass(40min);
     const auto traces = device.Management().Read(TRACES);
     ASSERT_EQ(traces.size(), 2u);
