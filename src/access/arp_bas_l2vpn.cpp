@@ -128,7 +128,7 @@ void ARP_L2VPN_BatchSnd(ARP_L2VPN_PID_NODE &application, ARP_COMP_CB *ctx)
         if (!message) {
             ARP_LOG_MsgFlowCtrl(application.Pid, FLOW_CONTROL_BEGINS, ctx);
             ARP_STAT_Pkt_Stat(nullptr, ARP_PKT_STAT_MALLOCALL, ctx);
-            return;
+            break;
         }
         ARP_Debug_EventText(0, 0, 0, ctx, "ARP Send BatchSnd Msg AppPid=0x%x, MsgTranNo=0x%x.", application.Pid,
                             application.MsgTranNo);
@@ -184,10 +184,6 @@ uint32_t ARP_L2VPN_ReqSrv(uint32_t pid, ARP_COMP_CB *ctx)
     application->Pid = pid;
     application->MsgTranNo = 1;
     ARP_LIST_AddFirst(ctx->l2vpn->applications, application->link);
-    if (!ctx->l2vpn->updateTimer) {
-        ARP_TIMER_PUB_CreateTimer(AGAIN_SECONDS, ARP_L2VPN_SendUpdateTimeOut, 0, 0, ARP_TIMER_PERIODIC,
-                                  &ctx->l2vpn->updateTimer, ctx);
-    }
     return ARP_RESULT_OK;
 }
 
@@ -214,6 +210,10 @@ void ARP_L2VPN_RcvGratisPkt(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link
     ARP_Debug_EventText(link->uiIfIndex, 0, link->uiVrId, ctx,
                         "ARP Rcv GratisPkt SrcIp=0x%x, IfIndex=0x%x, InstanceId=0x%x.", key.ipAddr, link->uiIfIndex,
                         key.instanceId);
+    if (!ctx->l2vpn->updateTimer) {
+        ARP_TIMER_PUB_CreateTimer(AGAIN_SECONDS, ARP_L2VPN_SendUpdateTimeOut, 0, 0, ARP_TIMER_PERIODIC,
+                                  &ctx->l2vpn->updateTimer, ctx);
+    }
     for (ARP_L2VPN_PID_NODE &application : Applications(ctx->l2vpn->applications)) {
         if (ARP_L2VPN_PKT_NODE *node = SearchOrCreate(application, key, ctx)) {
             node->packet = *packet;

@@ -12,7 +12,7 @@ struct ARP_PKT_HDR;
 /// Applications that want to see the gratuitous packets of pseudowires, and what each has still to answer for.
 struct ARP_L2VPN_BLOCK {
     ARP_LIST applications;  // ARP_L2VPN_PID_NODE, newest first
-    uintptr_t updateTimer;  // runs while there is one
+    uintptr_t updateTimer;  // runs from the first packet on, while there is one
 };
 
 struct ARP_L2VPN_PID_NODE {

@@ -231,7 +231,6 @@ void AnswerFromTable(const ARP_TBL_ENTRY &entry, const ARP_PKT_SRV_REQUESTER &fr
     ARP_PKT_SRV_SendReplyMsg(reply, from, ctx);
 }
 
-/// 0 when the message is to be acknowledged for this request.
 uint32_t ARP_PKT_SRV_ProcPlainReq(const ARP_PKT_SRV_REQUESTER &from, const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(request.If, ctx);
@@ -249,18 +248,11 @@ uint32_t ARP_PKT_SRV_ProcPlainReq(const ARP_PKT_SRV_REQUESTER &from, const ARP_P
     if ((request.SrvType & (ARP_PKT_SRV_WAIT | ARP_PKT_SRV_TABLE)) && !Await(key, from, request, ctx)) {
         return ARP_RESULT_FAIL;
     }
-    if (ARP_PKT_SRV_TrySendArpPkt(request, ctx) != 0) {
-        return ARP_RESULT_FAIL;
-    }
-    return request.SrvType & ARP_PKT_SRV_PACED ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+    return ARP_PKT_SRV_TrySendArpPkt(request, ctx) == 0 ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 
-uint32_t ARP_PKT_SRV_ProcPktSrvReq(const ARP_PKT_SRV_REQUESTER &from, WireReader value, ARP_COMP_CB *ctx)
+uint32_t Serve(const ARP_PKT_SRV_REQUESTER &from, const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx)
 {
-    if (value.Length() < ARP_PKT_SRV_REQ::LENGTH) {
-        return ARP_RESULT_FAIL;
-    }
-    const ARP_PKT_SRV_REQ request = Read(value);
     if (request.SrvType & ARP_PKT_SRV_RELAY) {
         return ARP_L2VPN_ReqSrv(from.Pid, ctx);
     }
@@ -271,6 +263,21 @@ uint32_t ARP_PKT_SRV_ProcPktSrvReq(const ARP_PKT_SRV_REQUESTER &from, WireReader
         return ARP_PKT_SRV_GateWayReq(from, request, ctx);
     }
     return ARP_PKT_SRV_ProcPlainReq(from, request, ctx);
+}
+
+/// 0 when the message is to be acknowledged for this item: it was done, and the application wants to know.
+uint32_t Acknowledge(const ARP_PKT_SRV_REQ &request, uint32_t result)
+{
+    return result == ARP_RESULT_OK && (request.SrvType & ARP_PKT_SRV_PACED) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+}
+
+uint32_t ARP_PKT_SRV_ProcPktSrvReq(const ARP_PKT_SRV_REQUESTER &from, WireReader value, ARP_COMP_CB *ctx)
+{
+    if (value.Length() < ARP_PKT_SRV_REQ::LENGTH) {
+        return ARP_RESULT_FAIL;
+    }
+    const ARP_PKT_SRV_REQ request = Read(value);
+    return Acknowledge(request, Serve(from, request, ctx));
 }
 
 uint32_t ARP_PKT_SRV_ProcPktSrvCancel(const ARP_PKT_SRV_REQUESTER &from, WireReader value, ARP_COMP_CB *ctx)
@@ -288,7 +295,7 @@ uint32_t ARP_PKT_SRV_ProcPktSrvCancel(const ARP_PKT_SRV_REQUESTER &from, WireRea
     if (request.SrvType & ARP_PKT_SRV_GATEWAY) {
         result = ARP_PKT_SRV_DelGateWayReqNode(request, from, ctx);
     }
-    return result == ARP_RESULT_OK && (request.SrvType & ARP_PKT_SRV_PACED) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+    return Acknowledge(request, result);
 }
 
 }  // namespace

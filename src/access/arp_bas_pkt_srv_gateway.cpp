@@ -75,12 +75,14 @@ bool AddAddress(ARP_PKT_SRV_GW_NODE &node, uint32_t ipAddr, ARP_COMP_CB *ctx)
 
 void ARP_PKT_SRV_GATEWAY_ProcTimeout(uintptr_t address, uintptr_t, ARP_COMP_CB *ctx);
 
-void AwaitAnswer(ARP_PKT_SRV_GW_NODE &node, ARP_COMP_CB *ctx)
+/// False when nobody would notice that no answer came.
+bool AwaitAnswer(ARP_PKT_SRV_GW_NODE &node, ARP_COMP_CB *ctx)
 {
     if (node.tryTimer == 0 && node.ExpireTime != 0) {
         ARP_TIMER_PUB_CreateTimer(node.ExpireTime, ARP_PKT_SRV_GATEWAY_ProcTimeout, reinterpret_cast<uintptr_t>(&node),
                                   0, ARP_TIMER_ONCE, &node.tryTimer, ctx);
     }
+    return node.tryTimer != 0 || node.ExpireTime == 0;
 }
 
 /// Asks every gateway once.
@@ -101,8 +103,7 @@ uint32_t ARP_PKT_SRV_SendDetectBySrv(ARP_PKT_SRV_GW_NODE &node, ARP_PKT_SRV_REQ 
         ARP_SH_TRANS_PUB_SendArpPacket(&packet, &way, ctx);
     }
     node.triesSent++;
-    AwaitAnswer(node, ctx);
-    return ARP_RESULT_OK;
+    return AwaitAnswer(node, ctx) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 
 /// The next try. One that can't be sent, as while the interface is down, is one without an answer.
@@ -287,7 +288,7 @@ uint32_t ARP_PKT_SRV_StackReq(uint32_t pid, const ARP_PKT_SRV_REQ &request, ARP_
         ARP_TIMER_PUB_CreateTimer(SECONDS, ARP_PKT_SRV_StackTimeout, 0, 0, ARP_TIMER_PERIODIC, &stack.timer, ctx);
     }
     ARP_PKT_SRV_StackTimeout(0, 0, ctx);
-    return ARP_RESULT_OK;
+    return stack.timer != 0 ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 
 uint32_t ARP_PKT_SRV_StackCancel(uint32_t pid, ARP_COMP_CB *ctx)

@@ -248,9 +248,9 @@ TEST_F(PacketService, RelaysGratuitousPacketsUntilTheApplicationAnswers)
     port.Queue(Gratuitous(HOST)).info[MBUF_INFO_L2VPN] = board::Record(24).U32(4, 9).U8(22, 6);
     board::Run();
     const auto told = device.Peer(ONE).TakeSent();
-    ASSERT_EQ(told.size(), 2u);  // the acknowledgement comes first
+    ASSERT_EQ(told.size(), 1u);
     Wire item;
-    item.Raw({told[1].bytes.begin() + 20, told[1].bytes.end()});
+    item.Raw({told[0].bytes.begin() + 20, told[0].bytes.end()});
     Send(ONE, {item}, 0, 0, 1);  // is no answer
     Device::Pass(5s);
     const auto again = device.Peer(ONE).TakeSent();
@@ -379,6 +379,30 @@ TEST_F(PacketService, AnnouncesAStackAndHandsBackWhatAnotherOneAnnounces)
     EXPECT_EQ(extended(), 0u);
     Send(ONE, {With(announce, Wire().U32(0xABCD))});
     device.ExpectCleanEnd();
+}
+
+TEST_F(PacketService, AcknowledgesWhatItWillDoWhenTheApplicationWantsToKnow)
+{
+    const Wire gateway = Wire().U32(0).U32(Ip("192.0.2.8"));
+    const struct {
+        uint32_t kind;
+        Wire appended;
+        const char *needs;
+    } cases[] = {{ARP_PKT_SRV_STACK, Wire().U32(7), "APPTMR_CreatePeriodTimer"},
+                 {ARP_PKT_SRV_GATEWAY, gateway, "APPTMR_CreateOnceTimer"},
+                 {ARP_PKT_SRV_RELAY, {}, "ZEL_Malloc_F"}};
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.needs);
+        const auto acknowledgements = [&](uint32_t wish) {
+            Send(ONE, {With({.service = each.kind | wish, .seconds = 1}, each.appended)});
+            return device.Peer(ONE).TakeSent().size();
+        };
+        device.Refuse({.call = each.needs, .times = board::ALWAYS});
+        EXPECT_EQ(acknowledgements(ARP_PKT_SRV_PACED), 0u);
+        device.Allow();
+        EXPECT_EQ(acknowledgements(ARP_PKT_SRV_PACED), 1u);
+        EXPECT_EQ(acknowledgements(0), 0u);
+    }
 }
 
 /// Whichever call of the platform fails, the next request is served and nothing is left behind.

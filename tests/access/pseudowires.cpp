@@ -95,9 +95,14 @@ TEST_F(Pseudowires, HaveTheirGratuitousPacketsToldUntilTheyAreAnsweredFor)
         Arrive("192.0.2.8", i);
     }
     Heard(ONE);
+    device.Refuse({.call = "ZEL_MsgFlowCtrlAlloc_F", .subject = ONE, .skip = 1});
+    Device::Pass(5s);
+    const std::vector<Told> cut = Heard(ONE);
+    ASSERT_EQ(cut.size(), 1u);
     Device::Pass(5s);
     const std::vector<Told> again = Heard(ONE);
     ASSERT_EQ(again.size(), 2u);
+    EXPECT_NE(again[0].transaction, cut[0].transaction);  // an answer is to what was told last
     EXPECT_EQ(again[0].items.size(), 512u);
     EXPECT_EQ(again[1].items.size(), 88u);
     EXPECT_EQ(again[0].transaction, again[1].transaction);
