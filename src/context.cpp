@@ -61,6 +61,7 @@
 // access
 #include "access/arp_bras_partner.h"
 #include "access/arp_bras_trace.h"
+#include "access/arp_bas_dual.h"
 #include "access/arp_bas_eum.h"
 #include "access/arp_bas_l2vpn.h"
 #include "access/arp_bas_pkt_srv.h"

@@ -93,6 +93,7 @@ enum ARP_MEM : uint8_t {
     /* access */ \
     BLOCK(ARP_BRAS_BLOCK, bras) \
     BLOCK(ARP_BRAS_TRACE_BLOCK, brasTrace) \
+    BLOCK(ARP_DUAL_BLOCK, dual) \
     BLOCK(ARP_EUM_SESSION, eum) \
     BLOCK(ARP_IFAUTH_BLOCK, ifAuth) \
     BLOCK(ARP_L2VPN_BLOCK, l2vpn) \

@@ -1,5 +1,6 @@
 #include "access/arp_bas_l2vpn.h"
 
+#include "access/arp_bas_dual.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_innerdata.h"
@@ -161,6 +162,7 @@ uint32_t ARP_L2VPN_Init(ARP_COMP_CB *)
 
 uint32_t ARP_L2VPN_DeInit(ARP_COMP_CB *ctx)
 {
+    ARP_DUAL_DeInit(ctx);
     for (const ARP_L2VPN_PID_NODE &application : Applications(ctx->l2vpn->applications)) {
         ARP_L2VPN_DelByPid(application.Pid, ctx);
     }

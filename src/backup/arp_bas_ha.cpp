@@ -137,6 +137,7 @@ constexpr bool (*BATCHES[])(ARP_COMP_CB *ctx) = {
     ARP_BAS_FEI_BatchBackupDropCount,
     ARP_HA_BatchSndSwiftNode,
     ARP_HA_BatchBackupDupMac,
+    ARP_HA_DUAL_BatchBackup,
     ARP_HA_BatchBackupBDSuppData,
     ARP_HA_BatchBackupHostAlarm,
     ARP_HA_BatchBackupMacConflictAlarm,
@@ -144,7 +145,7 @@ constexpr bool (*BATCHES[])(ARP_COMP_CB *ctx) = {
     ARP_HA_BatchBackupVrSuppEntryExSpecAlarm,
     ARP_HA_BatchBackupMacIpConflictAlarm,
 };
-constexpr uint32_t ALL_BATCHES = (1u << std::size(BATCHES)) - 1, HOSTS_AND_ALARMS = ALL_BATCHES & ~15u;
+constexpr uint32_t ALL_BATCHES = (1u << std::size(BATCHES)) - 1, HOSTS_AND_ALARMS = ALL_BATCHES & ~31u;
 
 /// Those that find no message are tried again with the next sign of life.
 void SendBatches(uint32_t batches, ARP_COMP_CB *ctx)
@@ -355,6 +356,7 @@ constexpr ARP_MSG_PROC<void (*)(WireReader body, ARP_COMP_CB *ctx)> g_astArpHaPr
     {ARP_HA_TYPE_INTERFACE, ARP_HA_IF_ProcBackupMsg},
     {ARP_HA_TYPE_SNOOPING_DROPS, ARP_BAS_FEI_ProcBackupMsg},
     {ARP_HA_TYPE_SWIFT, ARP_HA_ProcSwiftBackupMsg},
+    {ARP_HA_TYPE_DUAL_PACKET, ARP_HA_DUAL_ProcBackupMsg},
     {ARP_HA_TYPE_DROP_RESET, ARP_HA_PKT_DROP_ProcBackupRstMsg},
     {ARP_HA_TYPE_DUP_MAC, ARP_HA_ProcDupMacBackUpMsg},
     {ARP_HA_TYPE_SUPP_HOST, ARP_HA_ProcBDSuppDataBackUpMsg},

@@ -2,6 +2,7 @@
 
 #include "frame/wire.h"
 
+struct ARP_DUAL_PKT;
 struct ARP_MSG_CACHE;
 struct ARP_STAT_SWIFT_NODE;
 
@@ -28,6 +29,12 @@ void ARP_HA_DupMacFlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 void ARP_HA_RealBackUpSwiftNode(const ARP_STAT_SWIFT_NODE *swift, uint32_t operation, ARP_COMP_CB *ctx);
 bool ARP_HA_BatchSndSwiftNode(ARP_COMP_CB *ctx);
 void ARP_HA_ProcSwiftBackupMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// Saved packets of dual-homed sites.
+enum ARP_HA_DUAL_OPERATION : uint16_t { ARP_HA_DUAL_SAVED = 1, ARP_HA_DUAL_FORGOTTEN = 2 };
+void ARP_HA_DUAL_RealBackup(uint16_t operation, const ARP_DUAL_PKT *packet, ARP_COMP_CB *ctx);
+bool ARP_HA_DUAL_BatchBackup(ARP_COMP_CB *ctx);
+void ARP_HA_DUAL_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx);
 
 /// The drop records of a VR were reset.
 void ARP_HA_PKT_DROP_ProcBackupRstMsg(WireReader body, ARP_COMP_CB *ctx);

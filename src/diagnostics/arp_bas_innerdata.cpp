@@ -4,6 +4,7 @@
 #include <cstring>
 #include <iterator>
 
+#include "access/arp_bas_dual_inst.h"
 #include "access/arp_bas_l2vpn.h"
 #include "access/arp_bas_pkt_srv.h"
 #include "access/arp_bas_nat.h"
@@ -103,6 +104,7 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"tbl-probe-cache", ARP_MNT_tblProbeCacheInfo},
     {"white-list", ARP_MNT_WhitelistInfo},
     {"l2vpn", ARP_MNT_GetL2VpnInfo},
+    {"pw-info", ARP_MNT_Get_GetPwInfo},
     {"pkgsrv", ARP_MNT_GetPkgSrvInfo},
     {"clear-record", ARP_MNT_ClearServiceRecord},
     {"swift", ARP_MNT_GetSwiftInfo},

@@ -50,12 +50,12 @@ void ForEachItem(WireReader area, size_t shortest, size_t needed, Step step)
     }
 }
 
-void ARP_SH_DISPATCH_L2vpnNotifyPW(WireReader area, uint32_t version, ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_L2vpnNotifyPW(WireReader area, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     constexpr uint16_t UPDATE = 23, DELETE = 24;
     ForEachItem(area, 24, 20, [&](uint16_t type, WireReader value) {
         if (type == UPDATE) {
-            ARP_DUAL_PW_ProcUpdate(value, version, ctx);
+            ARP_DUAL_PW_ProcUpdate(value, partner, ctx);
         } else if (type == DELETE) {
             ARP_DUAL_PW_ProcDel(value, ctx);
         }
@@ -116,7 +116,7 @@ void ARP_SH_DISPATCH_L2vpnNotifyPwMsg(const Push &push)
         }
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "L2VPN:get pw state change!");
         WireReader block = rest.Part(0, told);
-        ARP_SH_DISPATCH_L2vpnNotifyPW(block.From(ARP_SERVICE_HEAD), push.partner->ItemVer, ctx);
+        ARP_SH_DISPATCH_L2vpnNotifyPW(block.From(ARP_SERVICE_HEAD), push.partner, ctx);
         const ARP_ACK_DEST sender{block.Data(), ARP_SUBINTF_ARPI, DMS_MsgSendCidGet(push.message)};
         ARP_SH_TRANS_PUB_ReplyAckMsg_n(&sender, ctx);
         rest = rest.From(told);
@@ -219,7 +219,7 @@ void ARP_SH_DISPATCH_ArpPushEndMsg(const Push &push)
     if (!IsNextNumber(push)) {
         ARP_SH_DISPATCH_ArpSeqNumError(push);
     } else if (push.partner->ComType == ARP_COMP_TYPE_L2VPN) {
-        ARP_DUAL_PW_AgingByVer(push.partner->ItemVer, push.ctx);
+        ARP_DUAL_PW_AgingByVer(push.partner, push.ctx);
     } else if (push.partner->ComType == ARP_COMP_TYPE_VSM) {
         ARP_BAS_NAT_CheckByVer(push.partner, push.ctx);
     }
@@ -243,7 +243,7 @@ void ARP_SH_DISPATCH_ArpBatchPushDataMsg(const Push &push)
     const uint32_t version = push.partner->ItemVer;
     switch (push.partner->ComType) {
     case ARP_COMP_TYPE_L2VPN:
-        ARP_SH_DISPATCH_L2vpnNotifyPW(items, version, push.ctx);
+        ARP_SH_DISPATCH_L2vpnNotifyPW(items, push.partner, push.ctx);
         break;
     case ARP_COMP_TYPE_VSM:
         ARP_SH_DISPATCH_NatNotifyAddr(items, version, BATCH, push.ctx);

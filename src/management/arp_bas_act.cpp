@@ -1,6 +1,6 @@
 #include "management/arp_bas_act.h"
 
-#include "access/arp_bas_dual.h"
+#include "access/arp_bas_dual_acif.h"
 #include "access/arp_bas_nat.h"
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_rbp.h"

@@ -4,6 +4,7 @@
 
 #include <iterator>
 
+#include "access/arp_bas_dual_acif.h"
 #include "access/arp_bas_pkt_srv.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_timer.h"
@@ -12,6 +13,7 @@
 #include "management/arp_bas_qry.h"
 #include "management/arp_qry_page.h"
 #include "overlay/arp_bas_bd.h"
+#include "protocol/arp_bas_packet.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_anyway_proxy.h"
 #include "statistics/arp_stat_trace.h"
@@ -22,7 +24,7 @@ namespace {
 
 constexpr uint32_t ERR_PKT_CLASS = 0x08592120, LOCAL_CE_CLASS = 0x08592121, TRACE_CLASS = 0x08592122,
                    SUPP_CLASS = 0x08592125, SWIFT_CLASS = 0x08592129, SWIFT_COUNT_CLASS = 0x08592130,
-                   SERVICE_CLASS = 0x08592131, BD_PKT_CLASS = 0x0d572125, ANYWAY_PROXY_CLASS = 0x0859213c;
+                   SERVICE_CLASS = 0x08592131, DUAL_CLASS = 0x08592132, BD_PKT_CLASS = 0x0d572125, ANYWAY_PROXY_CLASS = 0x0859213c;
 constexpr uint32_t ANY_FLOW = 0xFFFFFFFF;
 
 /// Shows the records of a list that are wanted; a page goes on where the one before ended.
@@ -65,6 +67,28 @@ std::array<uint8_t, 117> ARP_SH_QRY_PackSrvRecord(const ARP_PKT_SRV_RECORD &exch
     record.Time(82, exchange.time);
     record.At(113).U32(exchange.If);
     return record.bytes;
+}
+
+ARP_QRY_Record<126> PackDualPkt(const ARP_DUAL_PKT &packet)
+{
+    constexpr size_t TEXT_AT = 80, TEXT_ROOM = 10;
+    const ARP_DUAL_FRAME &frame = packet.frame;
+    ARP_PKT_HDR header;
+    ARP_PROTOCOL_PRI_TransPktNTOH(frame.data, &header);
+    const bool isReply = header.usOpCode == ARP_OP_REPLY;
+    ARP_QRY_Record<126> record;
+    ARP_TextWriter(reinterpret_cast<char *>(&record.bytes[TEXT_AT]), TEXT_ROOM)
+        .Add("%s", header.usOpCode == ARP_OP_REQUEST ? "Request" : isReply ? "Reply" : "Unknown");
+    record.At(90)
+        .U32(packet.key.SrcIP)
+        .U32(packet.key.DstIP)
+        .Mac(header.aucSrcMac)
+        .Mac(header.aucDstMac)
+        .Mac(frame.dstMac)
+        .Mac(frame.srcMac)
+        .U16(frame.peVid)
+        .U16(frame.ceVid);
+    return record;
 }
 
 enum TraceKind : uint32_t { TRACE_END = 1, TRACE_CHANGE = 2 };
@@ -256,6 +280,37 @@ uint32_t ARP_SH_QRY_GetSrvRecord(ARP_COMP_CB *ctx, CMF_QUERY *query)
     constexpr uint32_t PAGE = 423;
     return ShowList<&ARP_PKT_SRV_RECORD::link>(
         ctx->pktSrv->records, query, SERVICE_CLASS, [](const auto &) { return true; }, ARP_SH_QRY_PackSrvRecord, PAGE);
+}
+
+uint32_t ARP_SH_QRY_ProcGetQueryDualPkt(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    uint32_t ifIndex = 0;
+    const ARP_QRY_CONDITION conditions[] = {{1, &ifIndex, sizeof ifIndex}};
+    ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
+    const ARP_DUAL_ACIF *acIf = ARP_DUAL_ACIF_GetNode(ifIndex, ctx);
+    if (!acIf) {
+        return ARP_RESULT_OK;
+    }
+    ARP_QRY_Page<uint32_t> page(query, DUAL_CLASS);
+    uint32_t position = 0;
+    for (const ARP_DUAL_PKT &packet : ARP_RBT_Each<&ARP_DUAL_PKT::node>(acIf->pkts)) {
+        const uint32_t at = position++;
+        if (at < page.from) {
+            continue;
+        }
+        ARP_QRY_Record<126> record = PackDualPkt(packet);
+        if (at == 0) {
+            record.At(0).U32(ifIndex);
+            record.At(72).U32(ctx->dual->cb->PktNum);
+        }
+        if (at == page.from) {
+            record.At(76).U32(acIf->pkts.count);
+        }
+        if (!page.Show(record.bytes, at, position)) {
+            break;
+        }
+    }
+    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_SH_QRY_GetBDPktInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)

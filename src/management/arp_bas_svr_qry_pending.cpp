@@ -4,8 +4,3 @@ uint32_t ARP_SH_QRY_ProcGetArpPadsDiag(ARP_COMP_CB *, CMF_QUERY *)
 {
     return 0;
 }
-
-uint32_t ARP_SH_QRY_ProcGetQueryDualPkt(ARP_COMP_CB *, CMF_QUERY *)
-{
-    return 0;
-}

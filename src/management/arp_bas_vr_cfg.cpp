@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "access/arp_bas_dual.h"
+#include "access/arp_bas_dual_acif.h"
 #include "access/arp_bas_nat.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_timer.h"
@@ -208,8 +208,7 @@ uint32_t ARP_SH_CFG_ProcPatResCfg(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG 
 uint32_t ARP_SH_CFG_Create_L2vpnDualExpTime(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
     HostReader told(record, 13);
-    ARP_DUAL_ACIF *acIf =
-        ARP_DUAL_Init(ctx) == ARP_RESULT_OK ? ARP_DUAL_ACIF_SearchOrCreate(told.U32(4), told.U32(VR_AT), ctx) : nullptr;
+    ARP_DUAL_ACIF *acIf = ARP_DUAL_ACIF_SearchOrCreate(told.U32(4), told.U32(VR_AT), ctx);
     if (!acIf) {
         return ARP_RESULT_FAIL;
     }
@@ -227,6 +226,7 @@ uint32_t ARP_SH_CFG_Delete_L2vpnDualExpTime(ARP_COMP_CB *ctx, const uint8_t *rec
         return ARP_RESULT_FAIL;
     }
     acIf->AcExpireTime = 0;
+    acIf->ArpDualEbl = 0;
     ARP_DUAL_ACIF_CheckDel(acIf, ctx);
     ARP_DUAL_CheckDel(ctx);
     return ARP_RESULT_OK;
