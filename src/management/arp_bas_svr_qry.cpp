@@ -24,7 +24,8 @@ namespace {
 
 constexpr uint32_t ERR_PKT_CLASS = 0x08592120, LOCAL_CE_CLASS = 0x08592121, TRACE_CLASS = 0x08592122,
                    SUPP_CLASS = 0x08592125, SWIFT_CLASS = 0x08592129, SWIFT_COUNT_CLASS = 0x08592130,
-                   SERVICE_CLASS = 0x08592131, DUAL_CLASS = 0x08592132, BD_PKT_CLASS = 0x0d572125, ANYWAY_PROXY_CLASS = 0x0859213c;
+                   SERVICE_CLASS = 0x08592131, DUAL_CLASS = 0x08592132, BD_PKT_CLASS = 0x0d572125,
+                   ANYWAY_PROXY_CLASS = 0x0859213c;
 constexpr uint32_t ANY_FLOW = 0xFFFFFFFF;
 
 /// Shows the records of a list that are wanted; a page goes on where the one before ended.
@@ -78,7 +79,9 @@ ARP_QRY_Record<126> PackDualPkt(const ARP_DUAL_PKT &packet)
     const bool isReply = header.usOpCode == ARP_OP_REPLY;
     ARP_QRY_Record<126> record;
     ARP_TextWriter(reinterpret_cast<char *>(&record.bytes[TEXT_AT]), TEXT_ROOM)
-        .Add("%s", header.usOpCode == ARP_OP_REQUEST ? "Request" : isReply ? "Reply" : "Unknown");
+        .Add("%s", header.usOpCode == ARP_OP_REQUEST ? "Request"
+                   : isReply                         ? "Reply"
+                                                     : "Unknown");
     record.At(90)
         .U32(packet.key.SrcIP)
         .U32(packet.key.DstIP)
