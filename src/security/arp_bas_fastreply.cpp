@@ -3,6 +3,7 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
+#include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
@@ -77,6 +78,27 @@ SENDER LearnSender(ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY &key, ARP_COMP_
     return result != 0 ? UNTRUSTED : wasThere ? KNOWN : NEW;
 }
 
+/// Answers a request that went to all for one of the VLAN's users; false when somebody else has to.
+bool ARP_FRPLY_Reply_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *request, const ARP_LINK_INFO *link,
+                              ARP_COMP_CB *ctx)
+{
+    const ARP_USER_DYN_L2_USR *user = ARP_USER_FindDynL2Usr(vlan->VrId, vlan->VlanID, request->uiDstIp, ctx);
+    if (!user || user->outer.mac == ARP_MAC_BROADCAST) {
+        return false;
+    }
+    if (request->uiSrcIp == 0) {  // somebody wants the address: all hear that it is taken
+        ARP_PKT_HDR announcement;
+        ARP_PACKET_Build(&announcement, ARP_OP_REQUEST, user->ipAddr, user->ipAddr, {}, user->outer.mac);
+        ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_TOLD, vlan, &announcement, 0, link->uiFlowId, ctx);
+        return true;
+    }
+    if (link->aucDstMac != ARP_MAC_BROADCAST && !link->aucDstMac.IsZero()) {
+        return false;
+    }
+    Answer(vlan, request, user->outer.mac, link->uiWorkIfIndex, ctx);
+    return true;
+}
+
 /// By the roles that access networks give their packets.
 void ARP_FRPLY_ProcArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet,
                                    const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
@@ -87,22 +109,16 @@ void ARP_FRPLY_ProcArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packe
     if (link->ucNetworkRole != ANSWERED_ROLE && !(link->ucNetworkRole == FIRST_ROLE && isAnnouncement)) {
         return;
     }
-    uint8_t &reason = ctx->packet->forwardReason;
-    if (!isAnnouncement && packet->usOpCode == ARP_OP_REQUEST) {
-        if (ifnet && ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx)) {
-            return;  // the interface answers for itself
-        }
-        const ARP_USER_DYN_L2_USR *user = ARP_USER_FindDynL2Usr(vlan->VrId, vlan->VlanID, packet->uiDstIp, ctx);
-        const bool wentToAll = link->aucDstMac == ARP_MAC_BROADCAST || link->aucDstMac.IsZero();
-        if (user && user->outer.mac != ARP_MAC_BROADCAST && wentToAll) {
-            reason = ANSWERED;
-            Answer(vlan, packet, user->outer.mac, link->uiWorkIfIndex, ctx);
-            reason = 0;
-            return;
-        }
+    const bool isQuestion = packet->usOpCode == ARP_OP_REQUEST && !isAnnouncement;
+    if (isQuestion && ifnet && ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx)) {
+        return;  // the interface answers for itself
     }
-    reason = FLOODED;
-    ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, link->uiWorkIfIndex, link->uiFlowId, ctx);
+    uint8_t &reason = ctx->packet->forwardReason;
+    reason = ANSWERED;
+    if (!isQuestion || !ARP_FRPLY_Reply_WithRole(vlan, packet, link, ctx)) {
+        reason = FLOODED;
+        ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, link->uiWorkIfIndex, link->uiFlowId, ctx);
+    }
     reason = 0;
 }
 

@@ -18,6 +18,14 @@ using Record = ARP_QRY_Record<126>;
 
 enum HOST_KIND : uint8_t { DHCP_USER = 1, SNOOPED = 2, CONFLICTING = 3 };
 
+struct HostsPlace {
+    uint32_t ipAddr, zero;
+    uint8_t list;
+    uint8_t zeros[3];
+
+    static constexpr uint8_t USERS = 1, HOSTS = 0;
+};
+
 std::array<uint8_t, 126> UserRecord(const ARP_USER_DYN_L2_USR &user)
 {
     Record record;
@@ -134,7 +142,7 @@ uint32_t ARP_FRPLY_CFG_ProcGetFastReplyVlan(ARP_COMP_CB *ctx, CMF_QUERY *query)
         return showOne(VlanRecord(vlan, ctx));
     }
     using Shown = std::optional<std::array<uint8_t, 126>>;
-    ARP_VLAN_ShowHosts(
+    ARP_VLAN_ShowHosts<HostsPlace>(
         query, VLAN_CLASS, vlan,
         [&](const ARP_USER_DYN_L2_USR &user) { return kind == HOSTS ? Shown(UserRecord(user)) : Shown(); },
         [&](const ARP_SNP_HOST &host) {

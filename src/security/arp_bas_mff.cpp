@@ -4,6 +4,7 @@
 
 #include "backup/arp_bas_svr_ha.h"
 #include "frame/arp_bas_cache.h"
+#include "frame/arp_bas_pipe.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
@@ -541,6 +542,9 @@ void ARP_MFF_ProcPVAdd(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx)
 
 void ARP_MFF_ProcPipeOpen(ARP_COMP_CB *ctx)
 {
+    if (!ARP_PIPE_IS_LLAPipeOpened(ctx)) {
+        return;
+    }
     ARP_VLAN_KEY cursor{};
     const auto probe = [](ARP_VLAN_NODE *vlan, uintptr_t, uintptr_t, ARP_COMP_CB *ctx) -> uint32_t {
         if (vlan->mff) {

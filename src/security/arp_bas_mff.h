@@ -106,5 +106,5 @@ void ARP_MFF_ProcUserRenew(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_CO
 /// A port joined a VLAN.
 void ARP_MFF_ProcPVAdd(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx);
 
-/// The way to the link-layer adapter is open: gateways can be probed.
+/// The link-layer adapter answered: once the way to it is open, gateways can be asked for.
 void ARP_MFF_ProcPipeOpen(ARP_COMP_CB *ctx);

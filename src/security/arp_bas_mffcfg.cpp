@@ -98,11 +98,20 @@ std::optional<VlanRecord> HostRecord(uint32_t ipAddr, uint32_t gatewayIp, const 
     return record.bytes;
 }
 
+enum HOST_KIND : uint8_t { DHCP_USER = 1, SNOOPED = 2 };
+
+struct HostsPlace {
+    uint32_t ipAddr;
+    uint8_t list;
+    uint8_t zeros[3];
+
+    static constexpr uint8_t USERS = DHCP_USER, HOSTS = SNOOPED;
+};
+
 void ShowHosts(CMF_QUERY *query, const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
-    enum : uint8_t { DHCP_USER = 1, SNOOPED = 2 };
     const uint32_t staticGateway = vlan->mff->StaticGateway;
-    ARP_VLAN_ShowHosts(
+    ARP_VLAN_ShowHosts<HostsPlace>(
         query, VLAN_CLASS, vlan,
         [&](const ARP_USER_DYN_L2_USR &user) {
             return HostRecord(user.ipAddr, user.activeGateway ? user.activeGateway : staticGateway, user.outer.mac,
@@ -116,7 +125,7 @@ void ShowHosts(CMF_QUERY *query, const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 
 void AddGateway(ARP_TextWriter &page, const char *kind, const ARP_MFF_GW &gateway)
 {
-    page.Add("  %s GwayIp    = 0x%x\r\n", kind, gateway.GwayIp)
+    page.Add("  %-17s= 0x%x\r\n", kind, gateway.GwayIp)
         .Add("  MacAddr          = " ARP_MAC_FORMAT " \r\n", ARP_MAC_BYTES(gateway.MacAddr))
         .Add("  DetectTime       = %u\r\n", gateway.DetectTime)
         .Add("  UserCnt          = %u\r\n", gateway.UserCnt)
@@ -330,12 +339,12 @@ uint32_t ARP_MNT_GetMffInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP
     const auto isNext = [&] { return item++ == query->uiIndex; };
     for (const ARP_MFF_GW &gateway : Gateways(data.staticGateways)) {
         if (isNext()) {
-            AddGateway(page, "static", gateway);
+            AddGateway(page, "static GwayIp", gateway);
         }
     }
     for (const ARP_MFF_GW &gateway : Gateways(data.dynamicGateways)) {
         if (isNext()) {
-            AddGateway(page, "dynamic", gateway);
+            AddGateway(page, "dynamic GwayIp", gateway);
         }
     }
     for (const ARP_MFF_GMAC_TRACE &trace : ARP_LIST_Each<&ARP_MFF_GMAC_TRACE::link>(data.macTraces)) {

@@ -5,36 +5,31 @@
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
 
-/// How far the pages of such a display have come.
-struct ARP_VLAN_HOSTS_PLACE {
-    uint32_t ipAddr;  // of the last one shown; 0: none
-    uint32_t zero;
-    uint8_t isUser;  // it is a user; snooped hosts follow behind them
-    uint8_t zeros[3];
-};
-
 /// Shows the users of a VLAN and then its snooped hosts, each by address. The two functions give the record of one, or
-/// none (std::optional) to leave it out.
-template <class UserRecord, class HostRecord>
+/// none (std::optional) to leave it out. `Place` is how far the pages have come: `ipAddr` of the last one shown, 0 for
+/// none, and `list`, which is Place::USERS or Place::HOSTS.
+template <class Place, class UserRecord, class HostRecord>
 void ARP_VLAN_ShowHosts(CMF_QUERY *query, uint32_t classId, const ARP_VLAN_NODE *vlan, UserRecord userRecord,
                         HostRecord hostRecord, ARP_COMP_CB *ctx)
 {
-    ARP_QRY_Page<ARP_VLAN_HOSTS_PLACE> page(query, classId);
-    ARP_VLAN_HOSTS_PLACE last = page.from;
-    const auto show = [&](const auto &record, uint32_t ipAddr, bool isUser) {
-        const ARP_VLAN_HOSTS_PLACE next = {ipAddr, 0, isUser, {}};
+    ARP_QRY_Page<Place> page(query, classId);
+    Place last = page.from;
+    const auto show = [&](const auto &record, uint32_t ipAddr, uint8_t list) {
+        Place next{};
+        next.ipAddr = ipAddr;
+        next.list = list;
         const bool goesOn = page.Show(record, last, next);
         last = next;
         return goesOn;
     };
-    const bool beginsWithUsers = last.isUser || last.ipAddr == 0;
+    const bool beginsWithUsers = last.list == Place::USERS || last.ipAddr == 0;
     const ARP_USER_VLAN_NODE *users = beginsWithUsers ? ARP_USER_FindVlan(vlan->VrId, vlan->VlanID, ctx) : nullptr;
     if (users) {
         for (const ARP_USER_DYN_L2_USR &user : ARP_RBT_Each<&ARP_USER_DYN_L2_USR::node>(users->users)) {
             if (user.ipAddr <= page.from.ipAddr) {
                 continue;
             }
-            if (const auto record = userRecord(user); record && !show(*record, user.ipAddr, true)) {
+            if (const auto record = userRecord(user); record && !show(*record, user.ipAddr, Place::USERS)) {
                 return;
             }
         }
@@ -47,7 +42,7 @@ void ARP_VLAN_ShowHosts(CMF_QUERY *query, uint32_t classId, const ARP_VLAN_NODE 
         if (host.ipAddr <= shownUpTo) {
             continue;
         }
-        if (const auto record = hostRecord(host); record && !show(*record, host.ipAddr, false)) {
+        if (const auto record = hostRecord(host); record && !show(*record, host.ipAddr, Place::HOSTS)) {
             return;
         }
     }

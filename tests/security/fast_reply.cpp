@@ -1,5 +1,6 @@
 // Requests within a VLAN that the device answers in the name of its hosts.
 
+#include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_fastreply.h"
 #include "vlan_hosts.h"
 
@@ -129,6 +130,15 @@ TEST_F(FastReply, GoesByTheRolesOfAccessNetworksWhereWanted)
         board::Run();
         EXPECT_EQ(Sent(), test.sent) << int{test.role} << " " << test.packet;
     }
+
+    device.Run([](ARP_COMP_CB *ctx) {
+        const ARP_VLAN_KEY key = {VLAN, 0};
+        const ARP_PKT_HDR probe{
+            .usOpCode = ARP_OP_REQUEST, .aucSrcMac = Mac("02:00:00:00:00:08"), .uiDstIp = Ip("10.0.0.7")};
+        ARP_LINK_INFO link{.uiWorkIfIndex = 12, .uiFlowId = ARP_NO_FLOW, .ucNetworkRole = 2};
+        return ARP_FRPLY_RcvArpPkt_WithRole(ARP_VLAN_GetVlan(&key, ctx), &probe, nullptr, &link, ctx);
+    });
+    EXPECT_EQ(Sent(), Texts{"all: 7 asks for 7 from 07"});  // the address is taken
 }
 
 }  // namespace

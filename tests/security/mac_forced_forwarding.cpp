@@ -152,6 +152,31 @@ TEST_F(Mff, GatewaysAreAskedForRegularlyWhereWanted)
     device.ExpectCleanEnd();
 }
 
+TEST_F(Mff, GatewaysAreAskedForWhenAWayToThemOpens)
+{
+    Hear(11, Gratuitous(At(7)));
+    AddUser(At(8), 11, {"10.0.0.2"});
+    Device::Pass(6s);
+    Sent();
+    SetPort(14, NETWORK);
+    device.interfaces.JoinVlan(14, VLAN, ARP_PV_FORWARDING);
+    board::Run();
+    EXPECT_EQ(Sent(), (Texts{"13: 8 asks for 2 from 08", "14: 8 asks for 2 from 08"}));
+
+    const auto show = [&] { return device.Show(ARP_MNT_GetMffInfo, {std::to_string(VLAN), "0"}); };
+    const auto before = show();
+    ASSERT_EQ(before.size(), 2u);
+    EXPECT_TRUE(before[1].starts_with("  dynamic GwayIp   = 0xa000002\r\n")) << before[1];
+    device.Partner(ARP_COMP_TYPE_LLA).Leave();
+    device.refusesPipes = true;
+    device.Partner(ARP_COMP_TYPE_LLA).Return();
+    Device::Pass(3s);
+    EXPECT_EQ(show(), before);  // nobody could be asked
+    device.refusesPipes = false;
+    Device::Pass(2s);
+    EXPECT_EQ(Sent().size(), 4u);  // both by either port
+}
+
 TEST_F(Mff, ManyGatewaysAreAskedForSomeHundredASecond)
 {
     for (int i = 0; i < 640; i++) {
