@@ -126,6 +126,29 @@ void ARP_NVO3_L2Proxy_Loc_ReplyProc(ARP_BD_NODE *bd, const ARP_PKT_HDR *request,
     ARP_DEBUG_Bd_SendPacket(&reply, link, ARP_SH_TRANS_PUB_SendArpPacket(&reply, link, ctx), ctx);
 }
 
+/// The bridge domain remembers the host of an entry that goes.
+ARP_BSUPP_NODE *CreateFromEntry(ARP_BD_NODE *bd, const ARP_TBL_ENTRY &entry, ARP_COMP_CB *ctx)
+{
+    ARP_BSUPP_NODE image{};
+    image.uiVrId = bd->VrId;
+    image.uiBdId = bd->BdId;
+    image.uiHostIp = entry.key.IpAddr;
+    image.MacAddr = entry.MacAddr;
+    image.uiOutIfIndex = entry.WorkIfIndex;
+    image.PeVid = entry.PeVid;
+    image.CeVid = entry.CeVid;
+    image.ucIsL2Local = 1;
+    image.ucHostType = ARP_HOST_LOCAL;
+    ARP_BSUPP_NODE *host = ARP_NVO3_L2Proxy_CreateNode(bd, &image, ctx);
+    if (host) {
+        ARP_NVO3_BSUPP_AddorUpdAgeTimer(bd, host, ctx);
+        BD_PROCESS(bd, image.uiHostIp, "ARP_NVO3_TABLE_To_BSuppTbl",
+                   "Add broadcast-suppress user, Ip = %x, BdId = %x, WorkIfIndex = %u", image.uiHostIp, bd->BdId,
+                   image.uiOutIfIndex);
+    }
+    return host;
+}
+
 }  // namespace
 
 // ---- learning
@@ -230,28 +253,14 @@ void ARP_NVO3_TABLE_To_BSuppTbl(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP
         return;
     }
     ARP_BD_NODE *bd = ARP_BD_GetBD(ifnet->VrIndex, entry->BridgeID, ctx);
-    if (!bd || !(bd->BdAttr & ARP_BD_L2_PROXY) || ARP_NVO3_BSUPP_GetNode(bd, entry->key.IpAddr, ctx)) {
+    if (!bd || !(bd->BdAttr & ARP_BD_L2_PROXY)) {
         return;
     }
-    ARP_BSUPP_NODE image{};
-    image.uiVrId = bd->VrId;
-    image.uiBdId = bd->BdId;
-    image.uiHostIp = entry->key.IpAddr;
-    image.MacAddr = entry->MacAddr;
-    image.uiOutIfIndex = entry->WorkIfIndex;
-    image.PeVid = entry->PeVid;
-    image.CeVid = entry->CeVid;
-    image.ucIsL2Local = 1;
-    image.ucHostType = ARP_HOST_LOCAL;
-    ARP_BSUPP_NODE *host = ARP_NVO3_L2Proxy_CreateNode(bd, &image, ctx);
+    ARP_BSUPP_NODE *host = ARP_NVO3_BSUPP_GetNode(bd, entry->key.IpAddr, ctx);
     if (!host) {
-        return;
+        host = CreateFromEntry(bd, *entry, ctx);
     }
-    ARP_NVO3_BSUPP_AddorUpdAgeTimer(bd, host, ctx);
-    BD_PROCESS(bd, image.uiHostIp, "ARP_NVO3_TABLE_To_BSuppTbl",
-               "Add broadcast-suppress user, Ip = %x, BdId = %x, WorkIfIndex = %u", image.uiHostIp, bd->BdId,
-               image.uiOutIfIndex);
-    if (bd->collectHostEnable == 1) {
+    if (host && ARP_NVO3_BSUPP_IsL2Local(*host) && bd->collectHostEnable == 1) {
         entry->SendFlag &= ~ARP_TO_VSTM;  // the host takes over what is told of the entry
         ARP_BUFFER_WriteBsuppTbl(host, 0, ctx);
     }

@@ -211,10 +211,12 @@ uint32_t ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, const ARP_IF_IPADDR *a
         number++;
         if (ARP_ENTRY_IsIncomplete(entry)) {
             ARP_ENTRY_CountDeleted(ifnet->IfIndex, ARP_STAT_DEL_FAKEDEL, 1, ctx);
-        } else {
-            ARP_NVO3_TABLE_To_BSuppTbl(entry, ifnet, ctx);
+            ARP_TABLE_DelArpTableNoFresh(entry, ctx);
+            return;
         }
-        ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_DEL_IP, ctx);
+        entry->reason = ARP_TBL_REASON_DEL_IP;
+        ARP_ENTRY_Queue(entry, ctx);
+        ARP_NVO3_TABLE_To_BSuppTbl(entry, ifnet, ctx);
     };
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         const uint32_t ipAddr = entry->key.IpAddr;

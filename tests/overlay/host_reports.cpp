@@ -284,6 +284,46 @@ TEST(HostReports, FollowTheServiceToItsNewPlace)
     EXPECT_EQ(moved.gaps, 0u);
 }
 
+/// A host stays known while its bridge domain gets a gateway, and however that goes.
+TEST(HostReports, KeepAHostWhoseGatewayComesAndGoes)
+{
+    constexpr uint32_t INTERFACE = 0x0859A206;
+    Bridge bridge;
+    bridge.Set({.l2Proxy = true});
+    bridge.AddMember(PORT);
+    bridge.BindVni();
+    bridge.SetHosts(900, true);
+    HostCollector service(bridge);
+    service.Start();
+    bridge.Say(PORT, Request(HOST, OTHER.ip));
+    Device::Pass(1s);
+    EXPECT_EQ(service.Known(), ".7");
+    const struct {
+        int minutes;  // that it is there: the bridge domain forgets a host after 15
+        bool losesAddress;
+    } gateways[] = {{5, false}, {40, false}, {5, true}, {40, true}};
+    for (const auto &[minutes, losesAddress] : gateways) {
+        SCOPED_TRACE(minutes);
+        SCOPED_TRACE(losesAddress);
+        const Port gateway = bridge.AddGateway();
+        bridge.Management().Set(COLLECT_HOST, board::Record(12).U32(0, gateway.ifIndex).U32(8, 1));
+        for (int minute = 0; minute < minutes; minute += 5) {
+            bridge.Say(PORT, Request(HOST, "192.0.2.1"), gateway.ifIndex);
+            Device::Pass(5min);
+            EXPECT_EQ(service.Known(), ".1 .7") << minute;
+        }
+        if (losesAddress) {
+            bridge.interfaces.SetAddresses(gateway.ifIndex, {});
+        } else {
+            bridge.RemoveGateway(gateway);
+            bridge.Management().Delete(INTERFACE, board::Record(32).U32(0, gateway.ifIndex));
+        }
+        Device::Pass(1s);
+        EXPECT_NE(bridge.Host(HOST.ip), nullptr);
+        EXPECT_EQ(service.Known(), ".7");
+    }
+}
+
 /// The service finds each field of a change in its place.
 TEST(HostReports, DescribeEachHost)
 {
