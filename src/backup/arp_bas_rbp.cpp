@@ -14,7 +14,6 @@
 namespace {
 
 constexpr uint32_t EXPIRE_SECONDS = 14400;
-constexpr uint32_t FOR_ARP = 5;  // the service type of our profiles
 
 using Interfaces = ARP_LIST_Each<&ARP_IFNET::rbpLink>;
 
@@ -267,7 +266,7 @@ uint32_t ARP_RBP_CFG_Create_Rbp(ARP_COMP_CB *ctx, const uint8_t *record, const Z
 {
     HostReader told(record, 12);
     const uint32_t index = told.U32(4);
-    if (told.U32(8) != FOR_ARP || ARP_RBPTBL_RbpTree_Find(index, ctx)) {
+    if (told.U32(8) != ARP_RBP_FOR_ARP || ARP_RBPTBL_RbpTree_Find(index, ctx)) {
         return ARP_RESULT_OK;
     }
     auto *profile = ARP_New<ARP_RBP_CB>(ARP_MEM_MAIN, ctx);
@@ -289,7 +288,7 @@ uint32_t ARP_RBP_CFG_Delete_Rbp(ARP_COMP_CB *ctx, const uint8_t *record, const Z
 {
     HostReader told(record, 12);
     ARP_RBP_CB *profile = ARP_RBPTBL_RbpTree_Find(told.U32(4), ctx);
-    if (profile && told.U32(8) == FOR_ARP) {
+    if (profile && told.U32(8) == ARP_RBP_FOR_ARP) {
         ARP_RBP_DestroyRbp(profile, ctx);
     }
     return ARP_RESULT_OK;

@@ -38,6 +38,8 @@ enum ARP_RBP_VERSION : uint8_t {
     ARP_RBP_NO_VERSION = 102,    // none yet
 };
 
+constexpr uint16_t ARP_RBP_FOR_ARP = 5;  // the kind of our profiles, among others that the service has
+
 constexpr uint8_t ARP_RBP_CHANNEL_UP = 1, ARP_RBP_CHANNEL_DOWN = 2;
 
 /// What is counted, for the component and for each profile.

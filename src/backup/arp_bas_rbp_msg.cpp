@@ -28,19 +28,11 @@ namespace {
 
 constexpr uint32_t SERVICE_SECONDS = 5;
 constexpr size_t HEAD = 20;
-constexpr uint16_t FOR_ARP = 5;
 
 using Interfaces = ARP_LIST_Each<&ARP_IFNET::rbpLink>;
 using Profiles = ARP_RBT_Each<&ARP_RBP_CB::node>;
 
 // ---- timers
-
-/// What the service did not acknowledge is sent again.
-void ARP_RBP_SubSrvTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
-{
-    ARP_RBP_RepeatServices(ctx);
-    ARP_PUB_CpuOverLoadSpeed_Init(ctx);
-}
 
 /// The logs on virtual MACs are counted in windows of a minute.
 void AdvanceVmacWindow(ARP_LOG_BLOCK &log)
@@ -63,6 +55,16 @@ void ARP_RBP_AutoBackupTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
         }
     }
     ARP_PADS_BuildRunStateNode(ARP_RUN_SND_RBS_BTCH_E, ARP_PADS_END, {pid}, ctx);
+}
+
+void ARP_RBP_CreateTimer(ARP_COMP_CB *ctx);
+
+/// What the service did not acknowledge is sent again, and timers are made that were refused or had no time yet.
+void ARP_RBP_SubSrvTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    ARP_RBP_RepeatServices(ctx);
+    ARP_PUB_CpuOverLoadSpeed_Init(ctx);
+    ARP_RBP_CreateTimer(ctx);
 }
 
 void ARP_RBP_CreateTimer(ARP_COMP_CB *ctx)
@@ -231,7 +233,7 @@ void ARP_RBP_ParseBackupNotify(WireReader item, uint32_t pid, ARP_COMP_CB *ctx)
     constexpr size_t SHORTEST = 8;
     ARP_PADS_BuildRunStateNode(ARP_RUN_RCV_RBS_BTCH_S, ARP_PADS_START, {pid}, ctx);
     ARP_RBP_CB *profile = ARP_RBPTBL_RbpTree_Find(item.U32(0), ctx);
-    if (profile && item.U16(4) == FOR_ARP && item.Length() >= SHORTEST) {
+    if (profile && item.U16(4) == ARP_RBP_FOR_ARP && item.Length() >= SHORTEST) {
         ARP_RBP_SmoothByRbp(profile, ctx);
     }
     ARP_PADS_BuildRunStateNode(ARP_RUN_RCV_RBS_BTCH_E, ARP_PADS_END, {pid}, ctx);
@@ -372,7 +374,7 @@ void ARP_RBP_BackupNotifyMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 
 void ARP_RBP_ProcErrorNotifyMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
-    if (ARP_MSG_Read(message).U16(HEAD) != FOR_ARP) {
+    if (ARP_MSG_Read(message).U16(HEAD) != ARP_RBP_FOR_ARP) {
         return;
     }
     ctx->rbp->errorNotifyNum++;

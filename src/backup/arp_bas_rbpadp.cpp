@@ -51,8 +51,7 @@ struct DataMessage {
           ctx(context),
           body(message.Write())
     {
-        constexpr uint16_t FOR_ARP = 5;
-        body.At(20).U16(8).U16(16).U32(profile->RbpIndex).U16(FOR_ARP).Zeros(10).U8(kind);
+        body.At(20).U16(8).U16(16).U32(profile->RbpIndex).U16(ARP_RBP_FOR_ARP).Zeros(10).U8(kind);
     }
 
     explicit operator bool() const
@@ -318,8 +317,7 @@ bool HasRoomForVerQ(const ARP_COMP_CB *ctx)
 }
 
 /// A VerQ message about an interface. The peer compares how many it got in a full transfer with their numbers.
-class VerQMessage : public DataMessage {
-public:
+struct VerQMessage : DataMessage {
     VerQMessage(const ARP_RBP_CB *profile, const ARP_IFNET *ifnet, uint32_t pid, ARP_COMP_CB *ctx)
         : DataMessage(profile, ARP_RBP_DATA_VERQ, LONGEST, pid, ctx)
     {
@@ -335,12 +333,12 @@ public:
     void AddEntry(const ARP_RBP_BUFFER_NODE &change)
     {
         body.U16(0).U16(change.peVid).U32(change.key.ipAddr).Mac(change.mac).Zeros(2);
-        count_++;
+        count++;
     }
 
     bool IsFull() const
     {
-        return count_ == MOST;
+        return count == MOST;
     }
 
     /// A message that opens a transfer, or is all of it, has number 1.
@@ -351,18 +349,17 @@ public:
             backup->smoothFlags &= ~ARP_SMOOTH_BEGIN_PENDING;
             backup->sequence = 0;
         }
-        const uint16_t bytes = count_ * ENTRY, blockLength = 26 + bytes;
+        const uint16_t bytes = count * ENTRY, blockLength = 26 + bytes;
         At(42).U16(blockLength);
         At(48).U32(blockLength);
         At(54).U32(++backup->sequence);
-        At(64).U16(code).U16(count_).U16(bytes);
+        At(64).U16(code).U16(count).U16(bytes);
         ARP_RBP_SND_MSG_Stat(profile, ARP_RBP_SND_V2_DATA, 1, ctx);
         return DataMessage::Send();
     }
 
-private:
     static constexpr uint16_t ENTRY = 16, MOST = 80;
-    uint16_t count_ = 0;
+    uint16_t count = 0;
 };
 
 /// Sends the changes of one operation, as many as the second has room for.
@@ -442,6 +439,9 @@ uint32_t ARP_RBPADP_SndDataMsg(ARP_RBP_CB *profile, uint32_t pid, ARP_COMP_CB *c
         return ARP_RESULT_OK;
     }
     for (ARP_IFNET &ifnet : ARP_LIST_Each<&ARP_IFNET::rbpLink>(profile->interfaces)) {
+        if (ctx->rbp->sentEntryNum >= MOST_ENTRIES) {
+            break;  // before all entries of another interface are gone through for nothing
+        }
         if (ARP_RBPADP_AddBuff(profile, &ifnet, ctx) == 0 && send(profile, &ifnet, pid, ctx) != 0) {
             return ARP_RESULT_FAIL;
         }

@@ -8,6 +8,7 @@
 #include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
+#include "protocol/arp_bas_packet.h"
 #include "statistics/arp_log_alarm.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_delete.h"
@@ -19,7 +20,6 @@ namespace {
 
 constexpr size_t KEEP_ALIVE = 24;  // the shortest message
 constexpr uint16_t ITEMS_AT = 44;
-constexpr uint32_t NO_FLOW = 0xFFFFFFFF;
 
 /// A message of a profile's peer.
 struct DataMessage {
@@ -68,15 +68,16 @@ void ARP_RBP_UpdateBackupEntry(const PeerEntry &told, ARP_DEBUG_RB_KIND kind, AR
 {
     ARP_Debug_RB_Entry(kind, ifnet, told.ipAddr, &told.mac, told.peVid, told.ceVid, ifnet->VrIndex, ctx);
     Count(ARP_RBP_RCV_UPDATE, ctx);
+    const bool lacksVlan = told.peVid == 0 && ifnet->IfPhyType == ARP_IF_SUB && kind != ARP_DEBUG_RB_RECEIVE_V1;
     const ARP_TBL_KEY key = KeyOf(told.ipAddr, ifnet);
     const ARP_TBL_DATA data = {.IfIndex = ifnet->IfIndex,
                                .WorkIfIndex = ifnet->MainIfIndex ? ifnet->MainIfIndex : ifnet->IfIndex,
-                               .PeVid = told.peVid,
+                               .PeVid = lacksVlan ? ifnet->MinPeVid : told.peVid,
                                .CeVid = told.ceVid,
                                .MacAddr = told.mac,
                                .ArpStatusFlag = ARP_TBL_STATUS_RESOLVED,
                                .ItermVer = ifnet->rbpCb ? ifnet->rbpCb->itemVersion : 0,
-                               .FlowId = NO_FLOW};
+                               .FlowId = ARP_NO_FLOW};
     ARP_TABLE_AddOrUpdateBackupTbl(&key, ifnet, &data, ctx);
 }
 
@@ -245,9 +246,6 @@ void ARP_RBP_ParseBackupRenewEntry(uint16_t type, WireReader value, ARP_IFNET *i
         entry.peVid = value.U16(4);
         entry.ceVid = value.U16(6);
         entry.mac = value.Mac(8);
-        if (entry.peVid == 0 && ifnet->IfPhyType == ARP_IF_SUB) {
-            entry.peVid = ifnet->MinPeVid;
-        }
     }
     if (!value) {
         return;
@@ -442,8 +440,7 @@ bool IsNext(uint32_t sequence, ARP_COMP_CB *ctx)
 /// The profile that a message names, or null: signs of life name none.
 ARP_RBP_CB *ARP_RBP_FindRbp(WireReader &told, ARP_COMP_CB *ctx)
 {
-    constexpr uint16_t FOR_ARP = 5;
-    const bool hasProfile = told.U16(22) != 0 && told.U16(28) == FOR_ARP;
+    const bool hasProfile = told.U16(22) != 0 && told.U16(28) == ARP_RBP_FOR_ARP;
     return hasProfile ? ARP_RBPTBL_RbpTree_Find(told.U32(24), ctx) : nullptr;
 }
 

@@ -44,8 +44,7 @@ uint8_t OptionOf(uint8_t state)
 
 void ARP_RBPADP_BuildSubSrvBody(WireWriter &item, const ARP_RBP_SRV_NODE &node)
 {
-    constexpr uint16_t FOR_ARP = 5;
-    item.U16(node.key.service).U16(ITEM - 4).U32(node.key.profileIndex).U16(FOR_ARP).U8(node.option).Zeros(9);
+    item.U16(node.key.service).U16(ITEM - 4).U32(node.key.profileIndex).U16(ARP_RBP_FOR_ARP).U8(node.option).Zeros(9);
 }
 
 /// Numbers a message about services and sends it; gives its number, or 0 when it did not leave.

@@ -20,6 +20,8 @@ constexpr uint32_t INTERFACE = 0x0859a206, BINDING = 0x09c6a1bd, BACKUP_ID = 0x0
 constexpr uint32_t MAIN = 1, FIRST_SUB = 11, SUBS = 3;  // sub-interfaces, each with a VLAN of its own
 constexpr int HOSTS = 150;                              // on each interface
 
+using Hosts = std::map<std::string, std::string>;  // MACs by address
+
 struct Member : Device {
     explicit Member(uint32_t pid)
         : Device({.place = {.pid = pid, .cid = pid + 1}, .partners = {ARP_COMP_TYPE_RBS, ARP_COMP_TYPE_RGM}})
@@ -43,10 +45,10 @@ struct Member : Device {
         Management().Create(MIN_VLANS, board::Record(16).U32(0, ifIndex).U16(8, vlanId));
     }
 
-    /// Hosts that it found out itself, or that it knows from the peer: MACs by address.
-    std::map<std::string, std::string> Hosts(uint8_t type)
+    /// Hosts that it found out itself, or that it knows from the peer.
+    Hosts HostsOf(uint8_t type)
     {
-        std::map<std::string, std::string> hosts;
+        Hosts hosts;
         Run([&](ARP_COMP_CB *ctx) {
             for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
                 for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
@@ -128,13 +130,17 @@ public:
         oneInLost = 0;
         HearOne(*sender, FIRST_SUB, HOSTS + 2, static_cast<uint8_t>(10 + ++rests % 200));  // so a gap is noticed
         Device::Pass(45s);
+        for (Hosts before; before != sender->HostsOf(ARP_TBL_TYPE_DYNAMIC);) {  // silent hosts are still being given up
+            before = sender->HostsOf(ARP_TBL_TYPE_DYNAMIC);
+            Device::Pass(2s);
+        }
         for (Member &member : members) {
             if (const std::string wrong = member.Run(CheckBookkeeping); !wrong.empty()) {
                 return wrong;
             }
         }
-        return Compare(sender->Hosts(ARP_TBL_TYPE_DYNAMIC), receiver->Hosts(ARP_TBL_TYPE_BACKUP),
-                       receiver->Hosts(ARP_TBL_TYPE_DYNAMIC));
+        return Compare(sender->HostsOf(ARP_TBL_TYPE_DYNAMIC), receiver->HostsOf(ARP_TBL_TYPE_BACKUP),
+                       receiver->HostsOf(ARP_TBL_TYPE_DYNAMIC));
     }
 
     void End()
@@ -147,8 +153,6 @@ public:
     const char *last = "";  // what happened
 
 private:
-    using Hosts = std::map<std::string, std::string>;
-
     /// A device that heard a host itself goes by that.
     static std::string Compare(const Hosts &wanted, const Hosts &told, const Hosts &heard)
     {

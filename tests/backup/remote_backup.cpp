@@ -4,8 +4,10 @@
 #include "backup/arp_bas_rbpadp.h"
 #include "backup_service.h"
 #include "bookkeeping.h"
+#include "diagnostics/arp_bas_innerdata_show.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
+#include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 
 namespace {
@@ -291,6 +293,42 @@ TEST_F(PlayedPeer, RequestsAreRepeatedLessAndLessUntilTheyAreAcknowledged)
     EXPECT_EQ(TakeData(), std::vector{Digits("01 04 0304 0064 00c8 01 04 00000000000000000000")});
 }
 
+TEST_F(PlayedPeer, NoSecondHasMoreThanItsShare)
+{
+    device.Run([&](ARP_COMP_CB *ctx) {
+        for (uint32_t host = 0; host < 1000; host++) {
+            const ARP_TBL_KEY key = {.IpAddr = Ip("10.1.0.0") + host, .ArpType = ARP_TBL_TYPE_DYNAMIC};
+            const ARP_TBL_DATA data = {.IfIndex = port.ifIndex, .MacAddr = Mac("02:00:00:00:00:07")};
+            ARP_TABLE_AddBDTable(&key, ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx), &data, ctx);
+        }
+    });
+    const uint32_t &sent = device.Context()->rbp->msgNum[ARP_RBP_SND_UPDATE];
+    for (const uint8_t version : {ARP_RBP_V1, ARP_RBP_V2, ARP_RBP_VERQ}) {
+        SCOPED_TRACE(int{version});
+        Begin(BackupService::BACKUP, version);
+        std::vector<uint32_t> shares;
+        for (uint32_t before = sent; shares.size() < 4; before = sent) {
+            Device::Pass(1s);
+            shares.push_back(sent - before);
+        }
+        EXPECT_EQ(shares, (std::vector{400u, 400u, 200u, 0u}));
+        service.Tell(1, ARP_RBP_CHANNEL_DOWN);
+    }
+}
+
+TEST_F(PlayedPeer, ThePeerIsToldEverythingAgainFromTimeToTime)
+{
+    Hear("10.0.0.7");
+    Begin(BackupService::BACKUP, ARP_RBP_V1);
+    Device::Pass(3s);
+    EXPECT_EQ(TakeData().size(), 1u);
+    device.Show(ARP_MNT_SetAutoBackupTime, {"600"});
+    Device::Pass(590s);
+    EXPECT_EQ(TakeData().size(), 0u);
+    Device::Pass(20s);
+    EXPECT_EQ(TakeData().size(), 1u);
+}
+
 TEST_F(PlayedPeer, TransfersThatKeepLosingMessagesRaiseAnAlarm)
 {
     constexpr uint32_t ALARM = 0x0859200d;
@@ -343,6 +381,26 @@ TEST_F(PlayedPeer, MessagesThatAreShorterThanTheyTellDoNoHarm)
 }
 
 // ---- the service
+
+TEST_F(PlayedPeer, TheServiceHearsFromTheDeviceEverySixSeconds)
+{
+    service.endpoint.Leave();
+    board::Run();
+    service.endpoint.Return();
+    board::Run();
+    std::vector<int> seconds;
+    for (int second = 1; second <= 20; second++) {
+        Device::Pass(1s);
+        for (const board::Message &message : service.endpoint.TakeSent()) {
+            if (message.bytes.at(3) == 6) {
+                EXPECT_EQ(message.bytes,
+                          Wire().U16(24).U16(6).Raw(board::Bytes(8)).U32(1 + seconds.size()).U32(0).U32(3 << 16));
+                seconds.push_back(second);
+            }
+        }
+    }
+    EXPECT_EQ(seconds, (std::vector{7, 13, 19}));
+}
 
 TEST_F(PlayedPeer, ServicesAreAskedForAgainUntilTheyAreAcknowledged)
 {
