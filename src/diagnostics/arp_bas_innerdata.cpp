@@ -19,6 +19,7 @@
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
 #include "interface/arp_bas_vlink.h"
+#include "overlay/arp_bas_vstm.h"
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_cor_constant_send.h"
 #include "protocol/arp_cor_pkt_send.h"
@@ -72,6 +73,7 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"ifm-info", ARP_MNT_GetIfmInfo},
     {"rm-ser", ARP_MNT_GetRMSerInfo},
     {"rm-sub", ARP_MNT_GetRMSubInfo},
+    {"vstm", ARP_MNT_GetVstmInfo},
     {"missamer-info", ARP_MNT_GetMissAmerInfo},
     {"black-box-brief", ARP_MNT_GetBBoxBrief},
     {"black-box", ARP_MNT_GetBBox},
@@ -132,6 +134,10 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"bras-stat", ARP_MNT_GetBasStatInfo},
     {"bras-bum", ARP_MNT_GetBasBumInfo},
     {"bras-trace", ARP_MNT_GetTraceInfo},
+    {"rd-userinfo", ARP_MNT_GetRdUserInfo},
+    {"rd-seq", ARP_MNT_SetVstmSeq},
+    {"rddata", ARP_MNT_InsertRdData},
+    {"rd-table", ARP_MNT_OperateRdTable},
 };
 
 /// A command as management sent it.

@@ -12,6 +12,8 @@
 #include "frame/arp_sch_msg_dispatch.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
+#include "management/arp_bas_cfg.h"
+#include "overlay/arp_bas_vstm.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_log_alarm_mac.h"
@@ -148,7 +150,7 @@ constexpr struct {
 };
 
 /// False when there is nothing of this name, or no value for it.
-bool ARP_MNT_PadsGetParam(const ARP_INNER_DATA_QRY *query, ARP_PADS_SIM_PARAM *simulation)
+bool ARP_MNT_PadsGetParam(const ARP_INNER_DATA_QRY *query, ARP_PADS_SIM_PARAM *simulation, ARP_COMP_CB *ctx)
 {
     if (IsWord(query, 0, "Enable")) {
         simulation->ucEnable = 1;
@@ -156,6 +158,13 @@ bool ARP_MNT_PadsGetParam(const ARP_INNER_DATA_QRY *query, ARP_PADS_SIM_PARAM *s
     }
     if (IsWord(query, 0, "Disable")) {
         ARP_PADS_InitPadsSimulatePars(simulation);
+        return true;
+    }
+    if (IsWord(query, 0, "VerifyInter")) {
+        if (!ReadWithin(query, 1, 60, 3600, &ctx->spec->verifyInterval)) {
+            return false;
+        }
+        ARP_VSTM_FlushArpConsumerVerifyTimer(ctx);
         return true;
     }
     uint32_t value = 0;
@@ -311,11 +320,11 @@ uint32_t ARP_MNT_PadsSimulate(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, A
             "[<value>])\r\ntype: \r\n Enable \r\n ExcpDuration \r\n CompHaStage \r\n EumAuthState \r\n "
             "ProcessFlag \r\n VstmSubState \r\n VstmSmthAge \r\n PV \r\n Pipe \r\n MAC \r\n IF \r\n IP \r\n "
             "FakeArpExpire <0-1>\r\n CacheTreeCount <0-254>\r\n FlowCtrlDur <0-254>\r\n SeqNo <1-255>\r\n "
-            "VerifyDur <0-254>\r\n\r\n");
+            "VerifyDur <0-254>\r\nVerifyInter <60-3600>\r\n\r\n");
         return ARP_RESULT_OK;
     }
     ARP_PADS_SIM_PARAM &simulation = ctx->pads->simulation;
-    if (!ARP_MNT_PadsGetParam(query, &simulation)) {
+    if (!ARP_MNT_PadsGetParam(query, &simulation, ctx)) {
         page.Add("Info: Input value error.\r\n\r\n");
         return ARP_RESULT_OK;
     }
@@ -340,6 +349,7 @@ uint32_t ARP_MNT_PadsSimulate(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, A
         {"FlowCtrlDur[0-254]", simulation.ucFlowCtrlDur},
         {"SeqNo[1-255]", simulation.ucSeqNo},
         {"VerifyDur[0-254]", simulation.ucVerifyDur},
+        {"VerifyInter[60-3600]", ctx->spec->verifyInterval},
     };
     for (const auto &[name, value] : lines) {
         page.Add("%s: %u\r\n", name, value);

@@ -305,10 +305,10 @@ uint32_t ARP_EVPN_VSTM_ProcSubAckMsg(WireReader block, ARP_COMP_CB *ctx)
         return ARP_VSTM_Drop(ctx, "ARP receive Vstm Sub Ack but OperType is wrong.Vr(%d),Self Type(%d)", vrId,
                              exchange.lastOperation);
     }
-    if (isSubscription) {
-        exchange.VstmSubState = ARP_EVPN_SUBSCRIBED;
-    } else {
+    if (!isSubscription) {
         ARP_EVPN_VSTM_ReInitVr(vr, ctx);
+    } else if (exchange.VstmSubState == ARP_EVPN_WAIT_SUB) {  // else the batch has overtaken it
+        exchange.VstmSubState = ARP_EVPN_SUBSCRIBED;
     }
     ARP_TIMER_PUB_RemoveTimer(&exchange.subTimer, ctx);
     exchange.lastOperation = 0;
@@ -348,7 +348,7 @@ uint32_t ARP_EVPN_VSTM_ProcBatchBeginMsg(WireReader block, ARP_COMP_CB *ctx)
     exchange.seqErrState = 0;
     exchange.VstmSubState = ARP_EVPN_BATCH;
     exchange.BatchSeqNo = data.head.sequence;
-    exchange.BatchBeginTime = ZEL_GetSystemTime();
+    ZEL_SystimeGet(&exchange.BatchBeginTime);
     ARP_VSTM_ConsumerVerifyStat(&exchange, ARP_VSTM_SND_BATCH_BGN_ACK);
     ARP_EPVN_VSTM_UpdataBdVerNo(vr, ctx);
     ARP_PADS_BuildRunStateNode(ARP_RUN_VSTM_SMOOTH_S, ARP_PADS_START, {service}, ctx);
@@ -430,7 +430,7 @@ uint32_t ARP_EVPN_VSTM_ProcBatchEndMsg(WireReader block, ARP_COMP_CB *ctx)
         ARP_EVPN_VSTM_AgingUsrByVersion(vr, ctx);
     }
     exchange.verifyStatus = ARP_VSTM_VERIFY_IDLE;
-    exchange.BatchEndTime = ZEL_GetSystemTime();
+    ZEL_SystimeGet(&exchange.BatchEndTime);
     ARP_VSTM_StartArpConsumerVerifyTimerByVr(vr, ctx);
     if (exchange.pendingOperation != 0) {
         ARP_EVPN_VSTM_SendSubMsgByVrId(data.vrId, exchange.pendingOperation, ctx);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frame/wire.h"
+#include "zel.h"
 
 struct ARP_VR_NODE;
 
@@ -55,7 +56,7 @@ struct ARP_EVPN_VR {
     uint32_t isEnabledConfig;   // a bridge domain needs the service
     uint8_t verifyStatus;       // ARP_VSTM_VERIFY_STATUS
     uintptr_t verifyTimer;      // until the request is repeated, or until the next verification
-    uint32_t BatchBeginTime, BatchEndTime;
+    ZEL_SYSTIME BatchBeginTime, BatchEndTime;  // year 0: none yet
     uint32_t lastAgeLog;  // second; 0: none yet
     uint32_t verifyCount[ARP_VSTM_VERIFY_STEPS];
 };

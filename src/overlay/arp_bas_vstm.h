@@ -3,9 +3,11 @@
 #include "dux.h"
 #include "frame/wire.h"
 
+class ARP_TextWriter;
 struct ARP_BD_NODE;
 struct ARP_BSUPP_NODE;
 struct ARP_EVPN_VR;
+struct ARP_INNER_DATA_QRY;
 struct ARP_PARTNER_ITEM;
 struct ARP_VNI_KEY;
 struct ARP_VR_NODE;
@@ -130,3 +132,14 @@ struct ARP_VSTM_HOSTNOCHG_NODE {
 /// Tells the service, until it answers, that a host did not move.
 uint32_t ARP_VSTM_HostNoChangeNotifyVstm(const ARP_VSTM_HOST_KEY *key, uint32_t ifIndex, ARP_COMP_CB *ctx);
 void ARP_VSTM_DelAllHostNoChangeNode(ARP_COMP_CB *ctx);
+
+// ---- displays of the inner data
+
+/// The state of the exchange, of each VR's as consumer, or of the producer's; hosts that wait for a redirect entry.
+uint32_t ARP_MNT_GetVstmInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetRdUserInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+
+/// Commands that set sequence numbers, put a hundred hosts into a bridge domain, and one with its redirect entry.
+uint32_t ARP_MNT_SetVstmSeq(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_InsertRdData(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_OperateRdTable(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -1,6 +1,7 @@
 #include "overlay/arp_bas_vstm_msg.h"
 
 #include <iterator>
+#include <utility>
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
@@ -90,6 +91,10 @@ uint32_t ARP_VSTM_SendSeqNumError(uint32_t vrId, uint32_t vni, uint8_t type, ARP
         .U8(type)
         .U8(0)
         .U16(CONSUMER);
+    ARP_MNT_BB_AddText(service, ctx,
+                       "ARP send batch/real seq error Msg, msg type:(%d), msg len:(%d), extHead len:(%d), SeqErr "
+                       "len:(%d)",
+                       type, LENGTH, EXT_HEAD, SEQUENCE_ERROR);
     return ARP_VSTM_SendMsg(message, service, ctx);
 }
 
@@ -118,6 +123,10 @@ uint32_t ARP_VSTM_ItemMessages::Finish()
     }
     head_.length = static_cast<uint16_t>(ARP_VSTM_MSG_HEAD::SIZE + items_ * itemLength_);
     ARP_VSTM_WriteHead(out_.At(0), head_);
-    items_ = 0;
-    return ARP_VSTM_SendMsg(*message_, ARP_VSTM_GetPid(ctx_), ctx_);
+    const uint32_t items = std::exchange(items_, 0), service = ARP_VSTM_GetPid(ctx_);
+    const uint32_t result = ARP_VSTM_SendMsg(*message_, service, ctx_);
+    if (head_.type == ARP_VSTM_MSG_NOTIFY && result == ARP_RESULT_OK) {
+        ARP_MNT_BB_AddText(service, ctx_, "ARP send hostnochange to vstm, uiSendNum = %u", items);
+    }
+    return result;
 }
