@@ -40,13 +40,6 @@ constexpr uint32_t MOST_RECORDS = 212;  // in one message
 constexpr uint32_t RETRY_SECONDS = 5, MOST_RETRIES = 6;
 constexpr uint32_t LONGEST_RUN = 99;  // milliseconds
 
-uint32_t Milliseconds()
-{
-    uint32_t high = 0, low = 0;
-    DUX_MillSecNow(&high, &low);
-    return low;
-}
-
 void ARP_HA_BuildCtlMsg(const ARP_OutMessage &message, uint16_t code, uint16_t recordLength)
 {
     ARP_HA_BuildMsgTypeLen(message, NUMBERED, recordLength ? recordLength : CONTROL_BODY);
@@ -420,12 +413,12 @@ void ARP_HA_BeginAnew(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 
 void ARP_HA_FlushSendArpTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
-    const uint32_t start = Milliseconds();
+    const uint32_t start = ARP_TIMER_PUB_GetCurMillisecond();
     while (cache->table.count != 0) {
         if (!SendRecords(cache, ctx)) {
             return;
         }
-        if (Milliseconds() - start > LONGEST_RUN) {
+        if (ARP_TIMER_PUB_GetCurMillisecond() - start > LONGEST_RUN) {
             ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
             return;
         }

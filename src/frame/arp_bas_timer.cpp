@@ -405,6 +405,13 @@ uint32_t ARP_TIMER_PUB_GetCurSecond()
     return second;
 }
 
+uint32_t ARP_TIMER_PUB_GetCurMillisecond()
+{
+    uint32_t high = 0, low = 0;
+    DUX_MillSecNow(&high, &low);
+    return low;
+}
+
 uint32_t ARP_TIMER_PUB_LocalTwl_CreateTimer(uint32_t ticks, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
                                             uint32_t once, uintptr_t *timer, ARP_COMP_CB *ctx)
 {

@@ -60,6 +60,9 @@ uint32_t ARP_TIMER_PUB_GetRemainTmr(uintptr_t timer, ARP_COMP_CB *ctx);
 /// The platform's seconds: what records are stamped with. Never 0.
 uint32_t ARP_TIMER_PUB_GetCurSecond();
 
+/// Its milliseconds, to measure how long a step takes. They wrap.
+uint32_t ARP_TIMER_PUB_GetCurMillisecond();
+
 /// Wheel timers, in ticks of one second: on the main wheel, and on the one of the access services.
 uint32_t ARP_TIMER_PUB_LocalTwl_CreateTimer(uint32_t ticks, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
                                             uint32_t once, uintptr_t *timer, ARP_COMP_CB *ctx);

@@ -6,8 +6,8 @@
 #include "backup/arp_cor_ha.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
-#include "dux.h"
 #include "frame/arp_bas_cache.h"
+#include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_job.h"
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_bd.h"
@@ -26,13 +26,6 @@ constexpr uint8_t DYNAMIC_HOST = 0, CONTROL_HOST = 1, REDIRECT_HOST = 3;
 constexpr uint8_t LEARNS_REMOTELY = 2;  // ucRemotelrnFlag
 constexpr uint8_t IPV4 = 4, IPV6 = 16;  // lengths of tunnel ends
 constexpr uint8_t REDIRECT_REBUILD = 1, REDIRECT_REMOVE = 2;
-
-uint32_t Milliseconds()
-{
-    uint32_t high = 0, low = 0;
-    DUX_MillSecNow(&high, &low);
-    return low;
-}
 
 void ARP_TABLE_ProcRdHostTbl(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
@@ -351,7 +344,7 @@ void ARP_TABLE_RemoveSupp2WaitList(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 uint32_t ARP_TABLE_ProcSuppTbl(uintptr_t, ARP_COMP_CB *ctx)
 {
     const ARP_LIST &waiting = ctx->suppHosts->waitList;
-    const uint32_t start = Milliseconds();
+    const uint32_t start = ARP_TIMER_PUB_GetCurMillisecond();
     for (uint32_t left = waiting.count; left > 0; left--) {
         ARP_BSUPP_NODE *host = ARP_LIST_First<&ARP_BSUPP_NODE::waitLink>(waiting);
         if (!host) {
@@ -364,7 +357,7 @@ uint32_t ARP_TABLE_ProcSuppTbl(uintptr_t, ARP_COMP_CB *ctx)
         } else {
             ARP_TABLE_ProcUpdateSuppTbl(host, bd, ctx);
         }
-        if (Milliseconds() - start > LONGEST_RUN) {
+        if (ARP_TIMER_PUB_GetCurMillisecond() - start > LONGEST_RUN) {
             break;
         }
     }

@@ -192,13 +192,6 @@ bool ARP_VSTM_isNeedtoAging(const ARP_VR_NODE &vr, ARP_BSUPP_NODE &host)
     return vr.vstm.verifyStatus != ARP_VSTM_VERIFY_RUNS || ++host.refresh >= 2;
 }
 
-uint32_t Milliseconds()
-{
-    uint32_t high = 0, low = 0;
-    DUX_MillSecNow(&high, &low);
-    return low;
-}
-
 }  // namespace
 
 uint32_t ARP_VSTM_ParseDataMsg(WireReader block, ARP_COMP_CB *ctx)
@@ -281,7 +274,7 @@ uint32_t ARP_VSTM_AgingUsrByVersion(ARP_BD_NODE *bd, uint32_t version, ARP_COMP_
 void ARP_EVPN_VSTM_RdUntblTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t LONGEST_RUN = 99;  // milliseconds
-    const uint32_t start = Milliseconds();
+    const uint32_t start = ARP_TIMER_PUB_GetCurMillisecond();
     while (ARP_BSUPP_NODE *host = ARP_BSUPP_RD_TREE::First(ctx->suppHosts->waiting)) {
         const uint32_t hostIp = host->uiHostIp, bdId = host->uiBdId, vrId = host->uiVrId;
         ARP_NVO3_RD_DelUntblNode(host, ctx);
@@ -290,7 +283,7 @@ void ARP_EVPN_VSTM_RdUntblTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
             ARP_TABLE_CheckAndAddRdTable(bd, host, ctx);
         }
         const bool isFull = ARP_NVO3_RD_SearchUntblNode_ByDetail(hostIp, bdId, vrId, ctx) != nullptr;  // it waits again
-        if (isFull || Milliseconds() - start > LONGEST_RUN) {
+        if (isFull || ARP_TIMER_PUB_GetCurMillisecond() - start > LONGEST_RUN) {
             return;
         }
     }

@@ -21,13 +21,6 @@ constexpr uint16_t PRODUCER_SERVICE = 7;
 constexpr uint32_t UPDATE_LENGTH = 32'768, UPDATE_FULL = UPDATE_LENGTH - 2 * ARP_VSTM_HOST_ITEM;
 constexpr uint32_t LONGEST_RUN = 99;  // milliseconds
 
-uint32_t Milliseconds()
-{
-    uint32_t high = 0, low = 0;
-    DUX_MillSecNow(&high, &low);
-    return low;
-}
-
 // ---- messages of the exchange
 
 /// What is noted of a message that was sent, or wasn't; the former of some only in big mode.
@@ -274,9 +267,9 @@ uint32_t ARP_P_Vstm_SendBatchUpdateEndMsg(uint32_t verifyFlag, ARP_COMP_CB *ctx)
 
 ARP_VSTM_P_FLUSH ARP_P_Vstm_FlushSendTree(ARP_MSG_CACHE *cache, uint32_t batchFlag, ARP_COMP_CB *ctx)
 {
-    const uint32_t start = Milliseconds();
+    const uint32_t start = ARP_TIMER_PUB_GetCurMillisecond();
     while (cache->table.count != 0) {
-        if (Milliseconds() - start > LONGEST_RUN) {
+        if (ARP_TIMER_PUB_GetCurMillisecond() - start > LONGEST_RUN) {
             return ARP_VSTM_P_OUT_OF_TIME;
         }
         ARP_OutMessage message(Allocate(cache->DstPid, UPDATE_LENGTH, ctx));

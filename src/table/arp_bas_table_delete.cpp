@@ -4,6 +4,7 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
+#include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_job.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
@@ -32,13 +33,6 @@ constexpr uint32_t ENTRY_MISSING = 0x10001;
 constexpr uint32_t DETACH = 2;        // an entry from its tunnel
 constexpr uint32_t LONGEST_RUN = 99;  // of the job, milliseconds
 constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
-
-uint32_t Milliseconds()
-{
-    uint32_t high = 0, low = 0;
-    DUX_MillSecNow(&high, &low);
-    return low;
-}
 
 /// Fewer entries: the alarms of too many may end.
 void FreeAndReview(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -239,7 +233,7 @@ void ARP_TABLE_DelLeftEntries(uint32_t ifIndex, ARP_COMP_CB *ctx)
 uint32_t ARP_TABLE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
 {
     const ARP_LIST &waiting = ctx->table->waitList;
-    const uint32_t start = Milliseconds();
+    const uint32_t start = ARP_TIMER_PUB_GetCurMillisecond();
     for (uint32_t left = waiting.count; left > 0; left--) {
         ARP_TBL_ENTRY *entry = ARP_LIST_First<&ARP_TBL_ENTRY::waitLink>(waiting);
         if (!entry) {
@@ -251,7 +245,7 @@ uint32_t ARP_TABLE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
         } else if (!StaysForRemote(entry, ctx)) {
             DeleteQueued(entry, ctx);
         }
-        if (Milliseconds() - start > LONGEST_RUN) {
+        if (ARP_TIMER_PUB_GetCurMillisecond() - start > LONGEST_RUN) {
             break;
         }
     }
