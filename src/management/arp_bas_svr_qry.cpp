@@ -294,11 +294,15 @@ uint32_t ARP_SH_QRY_ProcGetQueryDualPkt(ARP_COMP_CB *ctx, CMF_QUERY *query)
     if (!acIf) {
         return ARP_RESULT_OK;
     }
-    ARP_QRY_Page<uint32_t> page(query, DUAL_CLASS);
+    constexpr uint32_t PAGE = 393;
+    struct Place {
+        uint32_t spare, position, page, rest[6];
+    };
+    ARP_QRY_Page<Place> page(query, DUAL_CLASS, PAGE);
     uint32_t position = 0;
     for (const ARP_DUAL_PKT &packet : ARP_RBT_Each<&ARP_DUAL_PKT::node>(acIf->pkts)) {
         const uint32_t at = position++;
-        if (at < page.from) {
+        if (at < page.from.position) {
             continue;
         }
         ARP_QRY_Record<126> record = PackDualPkt(packet);
@@ -306,10 +310,11 @@ uint32_t ARP_SH_QRY_ProcGetQueryDualPkt(ARP_COMP_CB *ctx, CMF_QUERY *query)
             record.At(0).U32(ifIndex);
             record.At(72).U32(ctx->dual->cb->PktNum);
         }
-        if (at == page.from) {
+        if (at == page.from.position) {
             record.At(76).U32(acIf->pkts.count);
         }
-        if (!page.Show(record.bytes, at, position)) {
+        const uint32_t next = page.from.page + 1;
+        if (!page.Show(record.bytes, {0, at, next}, {0, position, next})) {
             break;
         }
     }

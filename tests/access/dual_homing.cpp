@@ -214,8 +214,10 @@ TEST(DualHoming, MakesRoomForNewPackets)
     }
     edge.Hear(0);
     edge.Hear(100);
+    edge.Refuse({.call = "CMF_AddRec", .skip = 40});  // the answer is full
     const std::vector<board::Record> saved = edge.Saved();
     ASSERT_EQ(saved.size(), 100u);
+    EXPECT_EQ(saved[40].U32(76), 100u);
     EXPECT_EQ(saved[0].U32(0), 1u);
     EXPECT_EQ(saved[0].U32(72), 100u);
     EXPECT_EQ(saved[0].U32(76), 100u);
