@@ -281,7 +281,7 @@ void ARP_COR_NAT_ProcIfStateOrDel(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *
 uint32_t ARP_MNT_GetNatPool(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
 {
     uint32_t vrId = 0;
-    if (!ARP_MNT_ReadNumbers(page, query, "nat-pool <vsid>", {{&vrId, "vsid"}})) {
+    if (!ARP_MNT_ReadNumbers(page, query, "user-dhcp <vsid>", {{&vrId, "vsid"}})) {
         return ARP_RESULT_OK;
     }
     const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
@@ -289,15 +289,21 @@ uint32_t ARP_MNT_GetNatPool(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP
         page.Add("Info: The VS does not exsit.\r\n\r\n");
         return ARP_RESULT_OK;
     }
-    uint32_t index = 0;  // each range has a page
+    constexpr size_t LONGEST_RANGE = 160;
+    uint32_t index = 0;
     for (const ARP_NAT_NODE &range : Ranges(vr->natRanges)) {
-        if (index++ == query->uiIndex) {
-            page.Add("  VsId           = 0x%x \r\n  VrfId          = %u \r\n", vrId, range.vrfIndex)
-                .Add("  StartAddr      = %u \r\n  EndAddr      = %u \r\n", range.startIp, range.endIp)
-                .Add("  Version      = %u \r\n", range.version);
+        if (index++ < query->uiIndex) {
+            continue;
         }
+        if (page.Room() < LONGEST_RANGE) {
+            query->uiStep = index - 1 - query->uiIndex;  // the next page begins with this one
+            query->uiEnd = 0;
+            break;
+        }
+        page.Add("  VsId           = 0x%x \r\n  VrfId          = %u \r\n", vrId, range.vrfIndex)
+            .Add("  StartAddr      = %u \r\n  EndAddr      = %u \r\n", range.startIp, range.endIp)
+            .Add("  Version      = %u \r\n", range.version);
     }
-    query->uiEnd = query->uiIndex + 1 >= index;
     return ARP_RESULT_OK;
 }
 

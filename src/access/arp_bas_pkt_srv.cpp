@@ -2,6 +2,7 @@
 
 #include "access/arp_bas_l2vpn.h"
 #include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_msg_arpi.h"
 #include "frame/memory.h"
@@ -455,8 +456,10 @@ uint32_t ARP_PKT_SRV_SearchOrCreateRecord(WireReader value, uint32_t pid, uint32
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_MNT_ClearServiceRecord(ARP_TextWriter &, ARP_INNER_DATA_QRY *, ARP_COMP_CB *ctx)
+uint32_t ARP_MNT_ClearServiceRecord(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
 {
-    ARP_LIST_FreeAll<&ARP_PKT_SRV_RECORD::link>(ctx->pktSrv->records);
+    if (ARP_MNT_ReadNumbers(page, query, "clear-record", {})) {
+        ARP_LIST_FreeAll<&ARP_PKT_SRV_RECORD::link>(ctx->pktSrv->records);
+    }
     return ARP_RESULT_OK;
 }

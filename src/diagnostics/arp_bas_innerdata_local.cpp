@@ -17,6 +17,7 @@
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/arp_cor_protocol.h"
+#include "security/arp_bas_sec_suppresser.h"
 #include "statistics/arp_bas_usertrace.h"
 #include "statistics/arp_stat_drop.h"
 #include "table/arp_bas_table.h"
@@ -82,6 +83,7 @@ void ARP_MNT_GetSpdLmtData(ARP_TextWriter &page, const ARP_COMP_CB *ctx)
              ctx->spec->DstSpdLmtForSpec)
         .Add("  Current CPU Statis IsHigh=%u; Leverl=%u; Usage=%u\r\n", cpu.IsHigh, cpu.Leverl, cpu.Usage)
         .Add("  CPU Times High=%u; First=%u; Second=%u Normal=%u \r\n", cpu.High, cpu.First, cpu.Second, cpu.Normal);
+    ARP_MNT_AddLines(page, {{"Devid0", ctx->suppresser->Devid0}, {"Devid1", ctx->suppresser->Devid1}});
 }
 
 void AddTime(ARP_TextWriter &page, const char *name, const ZEL_SYSTIME &time)
@@ -225,11 +227,11 @@ uint32_t ARP_MNT_GetTimerQueue(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, 
 
 uint32_t ARP_MNT_SoftRestartInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
 {
-    constexpr char USAGE[] = "soft-resume [<ifindex> <ip>]";
+    constexpr char USAGE[] = "soft-resume [<if> <ip>]";
     uint32_t ifIndex = 0, ipAddr = 0;
     const bool isRead = query->uiArgc == 0
                             ? ARP_MNT_ReadNumbers(page, query, USAGE, {})
-                            : ARP_MNT_ReadNumbers(page, query, USAGE, {{&ifIndex, "ifindex"}, {&ipAddr, "ip", true}});
+                            : ARP_MNT_ReadNumbers(page, query, USAGE, {{&ifIndex, "if"}, {&ipAddr, "ip", true}});
     if (!isRead) {
         return ARP_RESULT_OK;
     }

@@ -405,3 +405,22 @@ uint32_t ARP_MNT_SetExpireResdul(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query
     page.Add("Info: Set expire-residual success.\r\n\r\n");
     return ARP_RESULT_OK;
 }
+
+uint32_t ARP_MNT_SetIfdnResdul(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    const bool isOn = IsWord(query, 1, "enable");
+    uint32_t ifIndex = 0;
+    if (query->uiArgc != 2 || (!isOn && !IsWord(query, 1, "disable"))) {
+        page.Add(
+            "Info: Pls input correct para.(For example: display arp inner-data ifdown-residual "
+            "<ifindex><enable | disable>)\r\n\r\n");
+    } else if (!ReadWithin(query, 0, 0, UINT32_MAX, &ifIndex)) {
+        page.Add("Info: Input ifindex error.\r\n\r\n");
+    } else if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx); !ifnet) {
+        page.Add("Info: The ifnet does not exist.\r\n\r\n");
+    } else {
+        ifnet->ifDownResidual = isOn;
+        page.Add("Info: Set ifdown-residual success ifindex: %u.\r\n\r\n", ifIndex);
+    }
+    return ARP_RESULT_OK;
+}

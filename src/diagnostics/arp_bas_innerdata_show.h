@@ -79,6 +79,24 @@ uint32_t ARP_MNT_GetBasStatInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query,
 uint32_t ARP_MNT_GetBasBumInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 uint32_t ARP_MNT_GetTraceInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 
+/// Users by address, MAC, VLAN or bridge domain, their gateways, and hosts that were snooped.
+uint32_t ARP_MNT_GetUsrStat(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetStaticUsrByIp(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetStaticUsrByMac(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetDynUsr(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetGateway(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetArpSnpUsr(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetBDUsr(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetRelayUsrInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+
+/// The next hop that was asked for last.
+uint32_t ARP_MNT_GetDetectTimoutInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+
+/// A bridge domain with its hosts, members and VLANs; the VNI of one; the hosts behind a VNI.
+uint32_t ARP_MNT_GetBdInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetVniInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetBroadcastInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+
 /// The exceptions of the health records. Those older than 30 days are forgotten once they were shown.
 uint32_t ARP_MNT_GetPadsInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 
@@ -97,3 +115,4 @@ uint32_t ARP_MNT_PadsSimulate(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, A
 uint32_t ARP_MNT_SetARPPaf(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 uint32_t ARP_MNT_SetMaxEntryNum(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 uint32_t ARP_MNT_SetExpireResdul(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_SetIfdnResdul(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -35,17 +35,6 @@ constexpr uint32_t ON = 1;
 constexpr uint32_t MEMBERS = 0x09E2AF0C, BOUND_VLANS = 0x09E2B3C1;  // classes of the configuration database
 constexpr uint16_t MEMBER_LENGTH = 13, BOUND_VLAN_LENGTH = 14;
 
-struct ARP_BD_MEMBER {
-    DUX_RBT_NODE node;
-    uint32_t ifIndex;
-    bool isMLag;  // counted in mLagPortCnt
-};
-
-struct ARP_BD_VLAN_NODE {
-    DUX_RBT_NODE node;
-    uint16_t vlanId;
-};
-
 uint32_t ARP_BD_MEM_KeyCmp(const ARP_BD_MEMBER &member, const uint32_t &ifIndex)
 {
     return ARP_RBT_CompareValue(member.ifIndex, ifIndex);

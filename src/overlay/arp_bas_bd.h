@@ -67,12 +67,23 @@ struct ARP_BD_NODE {
     uint32_t uiExpireTime;     // of layer-2 proxy hosts, seconds
     uint8_t debugFlags;
     uint16_t mLagPortCnt;
-    DUX_RBT_TREE members;  // by interface index
+    DUX_RBT_TREE members;  // ARP_BD_MEMBER, by interface index
     uint32_t uiDaiEnable;
     uint32_t uiCheckType;
     uint32_t uiRateLmt;
-    DUX_RBT_TREE boundVlans;
+    DUX_RBT_TREE boundVlans;  // ARP_BD_VLAN_NODE, by id
     uint8_t collectHostEnable;
+};
+
+struct ARP_BD_MEMBER {
+    DUX_RBT_NODE node;
+    uint32_t ifIndex;
+    bool isMLag;  // counted in mLagPortCnt
+};
+
+struct ARP_BD_VLAN_NODE {
+    DUX_RBT_NODE node;
+    uint16_t vlanId;
 };
 
 /// Finds and walks the bridge domains of a VR.

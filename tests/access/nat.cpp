@@ -92,7 +92,9 @@ TEST_F(Nat, AnnouncesItsAddressesInTheNetworksOfAnInterface)
     device.place.cpuLoad = 60;
     EXPECT_EQ(Announced(), 100u);
     EXPECT_NE(device.Show(ARP_MNT_GetNatGra, {"0"}).at(0).find("RemainNum   = 173"), std::string::npos);
-    EXPECT_EQ(device.Show(ARP_MNT_GetNatPool, {"0"}).size(), 3u);
+    const std::vector<std::string> ranges = device.Show(ARP_MNT_GetNatPool, {"0"});
+    ASSERT_EQ(ranges.size(), 1u);
+    EXPECT_EQ(std::count(ranges[0].begin(), ranges[0].end(), '\n'), 3 * 5);
     device.place.cpuLoad = 10;
     EXPECT_EQ(Announced(), 768u + 5 - 600);
     EXPECT_EQ(Announced(), 0u);

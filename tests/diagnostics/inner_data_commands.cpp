@@ -45,6 +45,8 @@ TEST_F(InnerData, CommandsAnswerAndTakeEffect)
          info + "Set expire-residual success." + end,
          [&] { return ctx.timer->expireResidual; },
          0},
+        {{"ifdown-residual", "99", "on"}, info + "Pls input correct para."},
+        {{"ifdown-residual", "99", "enable"}, info + "The ifnet does not exist." + end},
         {{"mac-alarm", "set-max-count", "0"},
          info + "Pls input correct para.\r\n(For example: display arp inner-data mac-alarm set-max-count <1-1024>)"},
         {{"mac-ip-alarm", "set-max-count", "0"},

@@ -1,6 +1,7 @@
 // Which bridge domains there are, what belongs to them, and who learns of it.
 
 #include "bridge_domain.h"
+#include "diagnostics/arp_bas_innerdata_show.h"
 #include "engine.h"
 #include "interface/arp_bas_vlan.h"
 #include "table/arp_bas_vr.h"
@@ -152,6 +153,37 @@ TEST(BridgeDomains, HaveATunnelEnd)
     EXPECT_EQ(localEnd(), Ip("198.51.100.1"));
     bridge.Management().Delete(NVE, nve(5, "198.51.100.1"));
     EXPECT_EQ(localEnd(), 0u);
+}
+
+TEST(BridgeDomains, AreShownWithTheirHostsMembersAndVlans)
+{
+    Bridge bridge;
+    bridge.Set({.l2Proxy = true});
+    bridge.BindVni();
+    for (const char *host : {"192.0.2.7", "192.0.2.8"}) {
+        bridge.Announce({host, "02:00:00:00:00:07"});
+    }
+    for (uint32_t port = PORT; port < PORT + 7; port++) {
+        bridge.AddMember(port);
+    }
+    for (uint16_t vlanId = VLAN; vlanId < VLAN + 5; vlanId++) {
+        bridge.BindVlan(vlanId);
+    }
+    const std::vector<std::string> pages = bridge.Show(ARP_MNT_GetBdInfo, {"10", "0"});
+    ASSERT_EQ(pages.size(), 5u);
+    EXPECT_TRUE(pages[0].starts_with("  BdId                    = 10\r\n")) << pages[0];
+    EXPECT_TRUE(pages[0].ends_with("  uiHostIp   = 3221225991\r\n  uiVtepIp   = 3325256706\r\n")) << pages[0];
+    EXPECT_TRUE(pages[1].starts_with("  uiHostIp   = 3221225992\r\n"));
+    EXPECT_EQ(pages[2],
+              "  uiBDMemNum              = 7\r\n  BD Member IfIndex:\r\n     101 102 103 104 105 \r\n     ");
+    EXPECT_EQ(pages[3],
+              "106 107 \r\n  uiBDVlanNum             = 5\r\n  VLAN Member:\r\n     20 21 22 23 24 \r\n     ");
+    EXPECT_EQ(pages[4], "  \r\n");
+
+    EXPECT_EQ(bridge.Show(ARP_MNT_GetVniInfo, {"5010", "0"}).at(0).find("  BdId        = 10\r\n"), 0u);
+    const std::vector<std::string> hosts = bridge.Show(ARP_MNT_GetBroadcastInfo, {"5010", "0"});
+    ASSERT_EQ(hosts.size(), 3u);
+    EXPECT_EQ(bridge.Show(ARP_MNT_GetBroadcastInfo, {"5010", "0", "192.0.2.8"}), std::vector{hosts[1]});
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // Users behind a DHCP relay: where the device asks for them, and how long it knows them.
 
 #include "access/arp_eum_item.h"
+#include "diagnostics/arp_bas_innerdata_show.h"
 #include "lab.h"
 #include "security/arp_bas_user.h"
 
@@ -76,6 +77,10 @@ TEST_F(RelayUsers, AreAskedInTheirVlansUntilTheyAnswer)
         return count;
     };
     EXPECT_EQ(asked(), 1u);
+    const auto shown = device.Show(ARP_MNT_GetRelayUsrInfo);
+    ASSERT_EQ(shown.size(), 2u);
+    EXPECT_EQ(shown[0].find("  DHCP relay user Count = 1 \r\n"), 0u);
+    EXPECT_EQ(device.Show(ARP_MNT_GetRelayUsrInfo, {"0", user}).at(0), shown[0].substr(shown[0].find('\n') + 1));
     device.Pass(8s);
     EXPECT_EQ(asked(), 1u);
 

@@ -1,5 +1,6 @@
 // Hosts that a VLAN's features learn from ARP packets, and how such packets travel on.
 
+#include "diagnostics/arp_bas_innerdata_show.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
@@ -69,6 +70,8 @@ TEST_F(Snooping, FollowsAHostThatMovesAndForgetsASilentOne)
     EXPECT_EQ(Learn(IP, MAC_B, 12), 0u);
     EXPECT_EQ(Known(IP), MAC_B + " 12");
     EXPECT_EQ(CountWith(MAC_A), 1u);
+    const auto shown = device.Show(ARP_MNT_GetArpSnpUsr, {"192.0.2.8", "10", "0"});
+    EXPECT_NE(shown.at(0).find("ExpireTime(s) = 0x28 "), std::string::npos) << shown[0];
     device.Pass(60s);
     EXPECT_EQ(Known("192.0.2.8"), "none");
     EXPECT_EQ(CountWith(MAC_A), 0u);

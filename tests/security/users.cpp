@@ -2,11 +2,13 @@
 
 #include "access/arp_bas_eum.h"
 #include "access/arp_eum_item.h"
+#include "diagnostics/arp_bas_innerdata_show.h"
 #include "interface/arp_bas_vlan.h"
 #include "lab.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_inspect.h"
 #include "security/arp_bas_user.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -209,6 +211,39 @@ TEST_F(Users, ArePairedWithWhatTheirPacketsTell)
     }
 }
 
+TEST_F(Users, AreShownWithWhatIsKnownOfThem)
+{
+    device.Run([](ARP_COMP_CB *ctx) { ARP_VR_SearchOrCreateVrNode(0, ctx); });
+    for (const uint32_t port : {2, 3}) {
+        AddStatic({.mac = MAC_A, .port = port});
+    }
+    AddStatic({.mac = MAC_B, .port = 4, .ip = "192.0.2.8"});
+    AddStatic({.mac = MAC_B, .port = 5, .ip = "0.0.0.0"});
+    AddDynamic({.mac = MAC_A, .port = 6, .ip = "192.0.2.9"}, {"192.0.2.1", "192.0.2.2"});
+    AddDynamic({.mac = MAC_A, .port = 6, .ip = "192.0.2.10"}, {"192.0.2.2"});
+    const struct {
+        const char *what;
+        ARP_INNER_DATA_PROC command;
+        std::vector<std::string> arguments;
+        std::vector<const char *> pages;  // a line of each
+    } rows[] = {
+        {"static by address", ARP_MNT_GetStaticUsrByIp, {}, {"PortIndex  = 0x2 ", "PortIndex  = 0x3 ", "0x4 ", ""}},
+        {"static by MAC", ARP_MNT_GetStaticUsrByMac, {}, {"MacAddr    = 0200-0000-000b ", ""}},
+        {"of a VR", ARP_MNT_GetDynUsr, {"0"}, {"UserCount      = 4 "}},
+        {"of a VLAN", ARP_MNT_GetDynUsr, {"0", "10"}, {"VlanId         = 0xa \r\n  UserCount      = 4 "}},
+        {"of none", ARP_MNT_GetDynUsr, {"0", "11"}, {"Info: The VLAN does not exsit.\r\n\r\n"}},
+        {"one", ARP_MNT_GetDynUsr, {"0", "10", "192.0.2.9"}, {"ActiveGWIp     = 0xc0000201 "}},
+        {"gateways", ARP_MNT_GetGateway, {"10", "0"}, {"GateWayIp     = 0xc0000201 ", "0xc0000202 ", ""}},
+    };
+    for (const auto &row : rows) {
+        const std::vector<std::string> pages = device.Show(row.command, row.arguments);
+        ASSERT_EQ(pages.size(), row.pages.size()) << row.what;
+        for (size_t i = 0; i < pages.size(); i++) {
+            EXPECT_NE(pages[i].find(row.pages[i]), std::string::npos) << row.what << ": " << pages[i];
+        }
+    }
+}
+
 TEST_F(Users, OfABridgeDomainComeWithTheirTunnel)
 {
     const auto item = [](const std::string &ip, uint16_t extensions, const Wire &extension) {
@@ -243,6 +278,9 @@ TEST_F(Users, OfABridgeDomainComeWithTheirTunnel)
     add(item("192.0.2.8", 1, tunnel));  // the same MAC
     EXPECT_FALSE(find("192.0.2.7"));
     EXPECT_TRUE(find("192.0.2.8"));
+    const auto shown = device.Show(ARP_MNT_GetBDUsr, {"0", "100"});
+    ASSERT_EQ(shown.size(), 2u);
+    EXPECT_NE(shown[0].find("VxlanDstIp  = 0xc6336402 "), std::string::npos) << shown[0];
     version++;
     EndPush();
     EXPECT_FALSE(device.Run([](ARP_COMP_CB *ctx) { return ARP_USER_FindBD(0, 100, ctx); }));
