@@ -91,6 +91,19 @@ TEST(HostReports, BeginWhenTheServiceAsks)
     EXPECT_EQ(blocks[3], block(9, 7, 0));
     EXPECT_EQ(blocks[5], block(11, 7, 1, Wire().U16(28).U16(4).U32(1)));
 
+    char page[2048];
+    device.Run([&](ARP_COMP_CB *ctx) {
+        ARP_TextWriter out(page, sizeof page);
+        ARP_MNT_Pri_GetVstmProducer(out, ctx);
+        EXPECT_FALSE(out.Cut());
+    });
+    for (const char *line :
+         {"Fsm State            :READY\n", "Last Flow Start Time :--\r\n", "Batch Sequence Num   :1\n",
+          "   Receive Batch Add Producer End Ack     = 1\r\n", "   Send Batch Update                      = 1\r\n",
+          "   Receive Batch Update End Ack           = 1\r\n", "   Send Real Update                       = 0\r\n"}) {
+        EXPECT_NE(std::string(page).find(line), std::string::npos) << line << page;
+    }
+
     // A request comes back as it was, marked as answered.
     const Wire request = Wire().U16(28).U8(0x04).U8(25).U32(11).U16(9).U16(5).U32(12).U32(13).U32(14).U32(15);
     Wire answer = request;
