@@ -74,6 +74,7 @@
 #include "statistics/arp_bas_usertrace.h"
 #include "statistics/arp_cor_ipconflict.h"
 #include "statistics/arp_cor_pm.h"
+#include "statistics/arp_cor_telemetry.h"
 #include "statistics/arp_stat_anyway_proxy.h"
 #include "statistics/arp_stat_drop.h"
 #include "statistics/arp_stat_history.h"

@@ -104,6 +104,7 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_LOG_BLOCK, log) \
     BLOCK(ARP_KPI_BLOCK, kpi) \
     BLOCK(ARP_PM_BLOCK, pm) \
+    BLOCK(ARP_TLMT_BLOCK, telemetry) \
     BLOCK(ARP_DROP_BLOCK, drop) \
     BLOCK(ARP_SWIFT_BLOCK, swift) \
     BLOCK(ARP_USER_TRACE_BLOCK, userTrace) \

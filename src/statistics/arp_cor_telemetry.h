@@ -1,10 +1,30 @@
 #pragma once
 
 #include "context.h"
+#include "frame/list.h"
+#include "telemetry.h"
 
 struct ARP_BUFF_TBL;
 struct ARP_MSG_CACHE;
+struct ARP_TBL_ENTRY;
 struct ARP_VR_NODE;
+
+constexpr uint32_t ARP_TLMT_CLASS = 0x08592116;  // the table of entries
+constexpr uint32_t ARP_TLMT_RECORD = 348;        // bytes of an entry
+
+/// The library that collects entries, while the machine has one.
+struct ARP_TLMT_BLOCK {
+    uintptr_t library;
+    uintptr_t instance;  // 0 while telemetry is off
+    decltype(&TELEMETRY_LIB_Init) Init;
+    decltype(&TELEMETRY_LIB_Destroy) Destroy;
+    decltype(&TELEMETRY_LIB_MsgProc) MsgProc;
+    decltype(&TELEMETRY_LIB_TimeoutProc) TimeoutProc;
+    decltype(&TELEMETRY_LIB_ReportDataEx) ReportDataEx;
+    decltype(&TELEMETRY_LIB_IsTelmAppcfgiMsg) IsTelmAppcfgiMsg;
+    decltype(&TELEMETRY_LIB_RegisterTaskFunc) RegisterTaskFunc;
+    decltype(&TELEMETRY_LIB_RegisterSelects) RegisterSelects;
+};
 
 /// Telemetry stays off where its library is missing.
 uint32_t ARP_TLMT_Init(ARP_COMP_CB *ctx);
@@ -22,3 +42,22 @@ void ARP_TLMT_FlushTblSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
 /// The library's own timer fired.
 void ARP_TLMT_OnTimeout(ARP_COMP_CB *ctx);
+
+/// The record of an entry, and of a change that waits, as the library hands them on.
+void ARP_TLMT_ConvertArpTblToClassData(const ARP_TBL_ENTRY *entry, uint8_t *record, ARP_COMP_CB *ctx);
+void ARP_TLMT_ConvertCacheTblToClassData(const ARP_BUFF_TBL *change, uint8_t *record, ARP_COMP_CB *ctx);
+
+/// Collect tasks, of one VR each; an incoming one with a known id changes nothing.
+struct ARP_TLMT_TASK {
+    ARP_LINK link;
+    uint32_t taskId;
+    uint32_t classId;
+};
+
+bool ARP_TLMT_FindCollectTaskByClassId(const ARP_VR_NODE *vr, uint32_t classId);
+
+/// What the library asks for: all entries of a VR in batches, or one of them. Results are told beside each.
+extern const TELEMETRY_SELECTS ARP_TLMT_SELECTS;
+
+/// Frees what queries of a VR left.
+void ARP_TLMT_ClearQueries(ARP_VR_NODE *vr);

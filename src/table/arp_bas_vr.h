@@ -8,6 +8,7 @@
 #include "frame/types.h"
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_evpn_vstm.h"
+#include "telemetry.h"
 #include "zel.h"
 
 class ARP_TextWriter;
@@ -83,12 +84,14 @@ struct ARP_VR_NODE {
     uint32_t constSendClock;          // milliseconds at the last tick, low word
     ARP_CONSTANT_SEND_CB *constSend;  // while it is on, and until what waited has left
     ARP_VR_DEBUG debug;
-    DUX_RBT_TREE teNodes;      // ARP_TE_NODE
-    ARP_EVPN_VR vstm;          // host exchange with the host-route service
-    ARP_NAT_GRA_STATE natGra;  // announcements of NAT addresses
-    uint32_t telemetryTasks;
-    ARP_LIST telemetryCollect, telemetryFilters, telemetryRecords;
-    uint8_t dualPathFlag;  // pseudowire paths must be computed again
+    DUX_RBT_TREE teNodes;                // ARP_TE_NODE
+    ARP_EVPN_VR vstm;                    // host exchange with the host-route service
+    ARP_NAT_GRA_STATE natGra;            // announcements of NAT addresses
+    uint32_t telemetryFilterId;          // of the next one
+    ARP_LIST telemetryTasks;             // ARP_TLMT_TASK
+    ARP_LIST telemetryFilters;           // ARP_TLMT_FILTER
+    TELEMETRY_RECORDS telemetryRecords;  // answers that the library still reads
+    uint8_t dualPathFlag;                // pseudowire paths must be computed again
     uint32_t dualPathTime;
     uint8_t ExSpecAlarmFlag;   // the alarm on its dynamic entries is raised
     uint16_t BcstSndMax;       // packets a second from the send queues of its interfaces; 0: as many as usual
