@@ -5,6 +5,7 @@
 #include "access/arp_bas_eum.h"
 #include "access/arp_bas_l2vpn.h"
 #include "access/arp_bas_pkt_srv.h"
+#include "access/arp_bras_partner.h"
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_cor_ha.h"
@@ -287,6 +288,7 @@ uint32_t Arp_Destroy(ARP_COMP_CB *ctx)
 
 uint32_t ARP_CORE_PUB_DeInit(ARP_COMP_CB *ctx)
 {
+    ARP_BRAS_DeInit(ctx);  // the platform may end it later, but its records hold timers and memory of the modules
     for (size_t row = std::size(g_astArpSubModeBase); row-- > 0;) {
         g_astArpSubModeBase[row].deinit(ctx);
     }

@@ -446,6 +446,16 @@ TEST_F(Probed, HalfAsOftenWhileTheCpuIsOverloaded)
     End();
 }
 
+TEST_F(Probed, StopWithTheComponent)
+{
+    Start(3, 10);
+    device.Board().StopWork();
+    Device::Pass(20s);
+    port.Receive(Request(ann, GATEWAY));
+    Deploy(MANAGER);
+    End();
+}
+
 struct Traced : AccessUsers {
     struct Condition {
         const char *what;
