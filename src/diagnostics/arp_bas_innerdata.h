@@ -44,3 +44,7 @@ struct ARP_MNT_LINE {
 
 void ARP_MNT_AddLines(ARP_TextWriter &page, std::initializer_list<ARP_MNT_LINE> lines, const char *end = "\r\n");
 void ARP_MNT_AddMac(ARP_TextWriter &page, const char *name, const ARP_MAC &mac);
+
+/// The same for displays with a column of another width; their lines end in a blank.
+void ARP_MNT_AddColumn(ARP_TextWriter &page, int width, std::initializer_list<ARP_MNT_LINE> lines);
+void ARP_MNT_AddColumn(ARP_TextWriter &page, int width, const char *name, const ARP_MAC &mac);

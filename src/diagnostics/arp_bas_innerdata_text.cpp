@@ -34,3 +34,15 @@ void ARP_MNT_AddMac(ARP_TextWriter &page, const char *name, const ARP_MAC &mac)
 {
     page.Add("  %-16s = " ARP_MAC_FORMAT "\r\n", name, ARP_MAC_BYTES(mac));
 }
+
+void ARP_MNT_AddColumn(ARP_TextWriter &page, int width, std::initializer_list<ARP_MNT_LINE> lines)
+{
+    for (const ARP_MNT_LINE &line : lines) {
+        page.Add(line.isCount ? "  %-*s = %u \r\n" : "  %-*s = 0x%x \r\n", width, line.name, line.value);
+    }
+}
+
+void ARP_MNT_AddColumn(ARP_TextWriter &page, int width, const char *name, const ARP_MAC &mac)
+{
+    page.Add("  %-*s = " ARP_MAC_FORMAT " \r\n", width, name, ARP_MAC_BYTES(mac));
+}

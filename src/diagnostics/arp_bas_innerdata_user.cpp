@@ -17,28 +17,15 @@ namespace {
 constexpr char NO_DATA[] = "Info: No data.\r\n\r\n", NO_VR[] = "Info: The VS does not exsit.\r\n\r\n",
                NO_VLAN[] = "Info: The VLAN does not exsit.\r\n\r\n";
 
-void AddLines(ARP_TextWriter &page, int width, std::initializer_list<ARP_MNT_LINE> lines)
-{
-    for (const ARP_MNT_LINE &line : lines) {
-        page.Add("  %-*s = 0x%x \r\n", width, line.name, line.value);
-    }
-}
-
-void AddMac(ARP_TextWriter &page, int width, const char *name, const ARP_MAC &mac)
-{
-    page.Add("  %-*s = " ARP_MAC_FORMAT " \r\n", width, name, ARP_MAC_BYTES(mac));
-}
-
 void ShowStatic(ARP_TextWriter &page, const ARP_USER_STA_USR &user)
 {
     constexpr int WIDTH = 10;
-    AddLines(page, WIDTH, {{"VsId", user.id.vrId}, {"IpAddr", user.id.ipAddr}, {"PortIndex", user.id.portIfIndex}});
-    AddMac(page, WIDTH, "MacAddr", user.id.mac);
-    AddLines(page, WIDTH,
-             {{"Pevid", user.id.peVid},
-              {"Cevid", user.id.ceVid},
-              {"MapVid", user.id.mappedVid},
-              {"UserVer", user.version}});
+    ARP_MNT_AddColumn(page, WIDTH,
+                      {{"VsId", user.id.vrId}, {"IpAddr", user.id.ipAddr}, {"PortIndex", user.id.portIfIndex}});
+    ARP_MNT_AddColumn(page, WIDTH, "MacAddr", user.id.mac);
+    ARP_MNT_AddColumn(
+        page, WIDTH,
+        {{"Pevid", user.id.peVid}, {"Cevid", user.id.ceVid}, {"MapVid", user.id.mappedVid}, {"UserVer", user.version}});
     page.Add("  \r\n");
 }
 
@@ -69,28 +56,29 @@ void AddBinding(ARP_TextWriter &page, const char *side, const ARP_USER_BINDING &
 {
     constexpr int WIDTH = 14;
     const auto name = [&](const char *what) { return ARP_Text<24>("%s %s", side, what); };
-    AddLines(page, WIDTH, {{name("Port").text, binding.portIfIndex}});
-    AddMac(page, WIDTH, name("MacAddr").text, binding.mac);
-    AddLines(page, WIDTH,
-             {{name("Pevid").text, binding.peVid},
-              {name("Cevid").text, binding.ceVid},
-              {name("MapVid").text, binding.mappedVid}});
+    ARP_MNT_AddColumn(page, WIDTH, {{name("Port").text, binding.portIfIndex}});
+    ARP_MNT_AddColumn(page, WIDTH, name("MacAddr").text, binding.mac);
+    ARP_MNT_AddColumn(page, WIDTH,
+                      {{name("Pevid").text, binding.peVid},
+                       {name("Cevid").text, binding.ceVid},
+                       {name("MapVid").text, binding.mappedVid}});
 }
 
 void ARP_MNT_Pri_GetDynUsr(ARP_TextWriter &page, const ARP_USER_DYN_L2_USR &user)
 {
     constexpr int WIDTH = 14;
-    AddLines(page, WIDTH,
-             {{"VsId", user.vrId},
-              {"VlanId", user.vlanId},
-              {"UserType", user.userType},
-              {"UserIp", user.ipAddr},
-              {"UserVer", user.version}});
+    ARP_MNT_AddColumn(page, WIDTH,
+                      {{"VsId", user.vrId},
+                       {"VlanId", user.vlanId},
+                       {"UserType", user.userType},
+                       {"UserIp", user.ipAddr},
+                       {"UserVer", user.version}});
     AddBinding(page, "Inner", user.inner);
     AddBinding(page, "Outer", user.outer);
-    AddLines(page, WIDTH, {{"FlowId", user.flowId}, {"NetRole", user.networkRole}, {"ActiveGWIp", user.activeGateway}});
+    ARP_MNT_AddColumn(page, WIDTH,
+                      {{"FlowId", user.flowId}, {"NetRole", user.networkRole}, {"ActiveGWIp", user.activeGateway}});
     for (uint32_t i = 0; user.gateways && i < ARP_USER_GATEWAYS && user.gateways[i] != 0; i++) {
-        AddLines(page, WIDTH, {{"Gateway", user.gateways[i]}});
+        ARP_MNT_AddColumn(page, WIDTH, {{"Gateway", user.gateways[i]}});
     }
 }
 
@@ -98,19 +86,19 @@ void ARP_MNT_PriGetRelayUsr(ARP_TextWriter &page, const ARP_USER_RELAY_USR &user
 {
     constexpr int WIDTH = 14;
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(user.ifIndex, ctx);
-    AddLines(page, WIDTH, {{"VsId", user.key.vrId}});
+    ARP_MNT_AddColumn(page, WIDTH, {{"VsId", user.key.vrId}});
     page.Add("  %-*s = %s \r\n", WIDTH, "UserIp", ARP_IpText(user.key.ipAddr).text);
-    AddLines(page, WIDTH,
-             {{"IfIndex", user.ifIndex},
-              {"Pevid", user.peVid},
-              {"Cevid", user.ceVid},
-              {"FwifType", ifnet ? ifnet->IfPhyType : 0u},
-              {"VlanId", user.missPeVid},
-              {"SrcVlanId", user.missCeVid},
-              {"MissType", user.missType},
-              {"ExpireTime", user.expireTime},
-              {"AgeHandle", static_cast<uint32_t>(user.ageTimer)},
-              {"SndPktHandle", static_cast<uint32_t>(user.sendTimer)}});
+    ARP_MNT_AddColumn(page, WIDTH,
+                      {{"IfIndex", user.ifIndex},
+                       {"Pevid", user.peVid},
+                       {"Cevid", user.ceVid},
+                       {"FwifType", ifnet ? ifnet->IfPhyType : 0u},
+                       {"VlanId", user.missPeVid},
+                       {"SrcVlanId", user.missCeVid},
+                       {"MissType", user.missType},
+                       {"ExpireTime", user.expireTime},
+                       {"AgeHandle", static_cast<uint32_t>(user.ageTimer)},
+                       {"SndPktHandle", static_cast<uint32_t>(user.sendTimer)}});
     page.Add("\r\n");
 }
 
@@ -167,7 +155,7 @@ uint32_t ARP_MNT_GetDynUsr(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_
         }
     } else if (query->uiArgc == 2) {
         if (const ARP_USER_VLAN_NODE *users = ARP_USER_FindVlan(vrId, VlanId(vlanId), ctx)) {
-            AddLines(page, 14, {{"VsId", vrId}, {"VlanId", vlanId}});
+            ARP_MNT_AddColumn(page, 14, {{"VsId", vrId}, {"VlanId", vlanId}});
             page.Add("  UserCount      = %u \r\n", users->users.count);
         } else {
             page.Add(NO_VLAN);
@@ -177,7 +165,7 @@ uint32_t ARP_MNT_GetDynUsr(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_
         for (const ARP_USER_VLAN_NODE &users : ARP_RBT_Each<&ARP_USER_VLAN_NODE::node>(ctx->user->vlans)) {
             count += users.key.vrId == vrId ? users.users.count : 0;
         }
-        AddLines(page, 14, {{"VsId", vrId}});
+        ARP_MNT_AddColumn(page, 14, {{"VsId", vrId}});
         page.Add("  UserCount      = %u \r\n", count);
     } else {
         page.Add(NO_VR);
@@ -219,15 +207,15 @@ uint32_t ARP_MNT_GetArpSnpUsr(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, A
         return ARP_RESULT_OK;
     }
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
-    AddLines(page, WIDTH, {{"HostIp", host->ipAddr}, {"HostPort", host->portIfIndex}});
-    AddMac(page, WIDTH, "HostMac", host->mac);
-    AddLines(page, WIDTH,
-             {{"Status", host->conflict},
-              {"ExpireTime(s)", host->expireTime > now ? host->expireTime - now : 0},
-              {"NetUser", host->tunnelFlag},
-              {"TunnelType", host->tunnelKind},
-              {"TunnelId", host->tunnelWord},
-              {"TimerID", static_cast<uint32_t>(host->ageTimer)}});
+    ARP_MNT_AddColumn(page, WIDTH, {{"HostIp", host->ipAddr}, {"HostPort", host->portIfIndex}});
+    ARP_MNT_AddColumn(page, WIDTH, "HostMac", host->mac);
+    ARP_MNT_AddColumn(page, WIDTH,
+                      {{"Status", host->conflict},
+                       {"ExpireTime(s)", host->expireTime > now ? host->expireTime - now : 0},
+                       {"NetUser", host->tunnelFlag},
+                       {"TunnelType", host->tunnelKind},
+                       {"TunnelId", host->tunnelWord},
+                       {"TimerID", static_cast<uint32_t>(host->ageTimer)}});
     page.Add("  \r\n");
     return ARP_RESULT_OK;
 }
@@ -245,14 +233,14 @@ uint32_t ARP_MNT_GetBDUsr(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_C
     const ARP_USER_BD_NODE *users = ARP_USER_FindBD(vrId, bdId, ctx);
     const auto *user = users ? RecordAt<&ARP_USER_BD_USR::node>(users->users, query->uiIndex) : nullptr;
     if (user) {
-        AddLines(page, WIDTH, {{"VsId", user->vrId}, {"Bd", user->bdId}, {"HostIfIndex", user->hostIfIndex}});
-        AddMac(page, WIDTH, "MacAddr", user->mac);
-        AddLines(page, WIDTH,
-                 {{"HostIpAddr", user->hostIp},
-                  {"Vni", user->vni},
-                  {"VxlanSIp", user->tunnelSrcIp},
-                  {"VxlanDstIp", user->tunnelDstIp},
-                  {"UserVer", user->version}});
+        ARP_MNT_AddColumn(page, WIDTH, {{"VsId", user->vrId}, {"Bd", user->bdId}, {"HostIfIndex", user->hostIfIndex}});
+        ARP_MNT_AddColumn(page, WIDTH, "MacAddr", user->mac);
+        ARP_MNT_AddColumn(page, WIDTH,
+                          {{"HostIpAddr", user->hostIp},
+                           {"Vni", user->vni},
+                           {"VxlanSIp", user->tunnelSrcIp},
+                           {"VxlanDstIp", user->tunnelDstIp},
+                           {"UserVer", user->version}});
         page.Add("  \r\n");
         query->uiEnd = 0;
     } else if (query->uiIndex == 0) {

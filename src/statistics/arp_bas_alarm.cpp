@@ -406,25 +406,27 @@ void ShowAlarm(ARP_TextWriter &page, uint32_t type, const Alarm &alarm)
 {
     WireReader value = alarm.value.Read();
     if (type == ARP_ALARM_SWIFT) {
-        ARP_MNT_AddLines(page, {{"ipAddr", value.U32(24)},
-                                {"vrId", value.U32(16)},
-                                {"vrfId", value.U32(20)},
-                                {"oldIf", value.U32(0)},
-                                {"newIf", value.U32(4)},
-                                {"oldFlow", value.U32(8)},
-                                {"newFlow", value.U32(12)},
-                                {"transNo", alarm.number}});
+        ARP_MNT_AddColumn(page, 14,
+                          {{"ipAddr", value.U32(24)},
+                           {"vrId", value.U32(16)},
+                           {"vrfId", value.U32(20)},
+                           {"oldIf", value.U32(0)},
+                           {"newIf", value.U32(4)},
+                           {"oldFlow", value.U32(8)},
+                           {"newFlow", value.U32(12)},
+                           {"transNo", alarm.number}});
         return;
     }
-    ARP_MNT_AddLines(page, {{"ipAddr", value.U32(4)},
-                            {"flowId", value.U32(8)},
-                            {"portIf", value.U32(0)},
-                            {"vlanId", value.U16(18)},
-                            {"state", alarm.isAcknowledged ? 2u : 1u},
-                            {"rcvScnd", alarm.createSecond},
-                            {"logSnd", alarm.ackSecond},
-                            {"tansNo", alarm.number}});
-    ARP_MNT_AddMac(page, "MacAddr", value.Mac(12));
+    ARP_MNT_AddColumn(page, 14,
+                      {{"ipAddr", value.U32(4)},
+                       {"flowId", value.U32(8)},
+                       {"portIf", value.U32(0)},
+                       {"vlanId", value.U16(18)},
+                       {"state", alarm.isAcknowledged ? 2u : 1u},
+                       {"rcvScnd", alarm.createSecond},
+                       {"logSnd", alarm.ackSecond},
+                       {"tansNo", alarm.number}});
+    ARP_MNT_AddColumn(page, 14, "MacAddr", value.Mac(12));
 }
 
 }  // namespace
@@ -616,8 +618,9 @@ uint32_t ARP_MNT_ShowSubscriber(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query,
         page.Add("Info: The partner does not reg alarm srv.\r\n\r\n");
         return ARP_RESULT_OK;
     }
-    ARP_MNT_AddLines(
-        page, {{"nodeCnt", subscription->alarms.count}, {"timerId", static_cast<uint32_t>(subscription->remindTimer)}});
+    ARP_MNT_AddColumn(
+        page, 14,
+        {{"nodeCnt", subscription->alarms.count}, {"timerId", static_cast<uint32_t>(subscription->remindTimer)}});
     uint32_t index = query->uiIndex;
     for (const Alarm &alarm : Alarms(subscription->alarms)) {
         if (alarm.value.Read().U32(isSwift ? 24 : 4) == ipAddr && index-- == 0) {

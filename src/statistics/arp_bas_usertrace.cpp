@@ -151,13 +151,11 @@ uint32_t ARP_MNT_GetUsrTraceInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query
         page.Add("Info: No data.\r\n\r\n");
         return 0;
     }
-    const ARP_MNT_LINE lines[] = {{"IpAddr", trace->ipAddr},
-                                  {"IfIndex", trace->ifIndex},
-                                  {"BridgeID", trace->vlanOrBdId},
-                                  {"Pevid", trace->peVid},
-                                  {"Cevid", trace->ceVid}};
-    for (const ARP_MNT_LINE &line : lines) {
-        page.Add("  %-10s = 0x%x \r\n", line.name, line.value);
-    }
+    ARP_MNT_AddColumn(page, 10,
+                      {{"IpAddr", trace->ipAddr},
+                       {"IfIndex", trace->ifIndex},
+                       {"BridgeID", trace->vlanOrBdId},
+                       {"Pevid", trace->peVid},
+                       {"Cevid", trace->ceVid}});
     return 0;
 }

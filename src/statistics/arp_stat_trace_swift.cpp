@@ -121,24 +121,20 @@ uint32_t ARP_MNT_GetSwiftInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, A
         return 0;
     }
     const ARP_SWIFT_MOVE &first = swift->first, &last = swift->last;
-    const ARP_MNT_LINE lines[] = {
-        {"totalCnt", ctx->swift->nodes.count},
-        {"ipAddr", key.ipAddr},
-        {"vrId", key.vrId},
-        {"vrfId", key.vrfIndex},
-        {"vlanId", swift->peVid},
-        {"swiftCnt", swift->moveNum},
-        {"fstOldIf", first.oldIfIndex},
-        {"fstNewIf", first.newIfIndex},
-        {"fstOldFlow", first.oldFlowId},
-        {"fstNewFlow", first.newFlowId},
-        {"lastOldIf", last.oldIfIndex},
-        {"lastNewIf", last.newIfIndex},
-        {"lastOldFlow", last.oldFlowId},
-        {"lastNewFlow", last.newFlowId},
-    };
-    for (const ARP_MNT_LINE &line : lines) {
-        page.Add("  %-14s = 0x%x \r\n", line.name, line.value);
-    }
+    ARP_MNT_AddColumn(page, 14,
+                      {{"totalCnt", ctx->swift->nodes.count},
+                       {"ipAddr", key.ipAddr},
+                       {"vrId", key.vrId},
+                       {"vrfId", key.vrfIndex},
+                       {"vlanId", swift->peVid},
+                       {"swiftCnt", swift->moveNum},
+                       {"fstOldIf", first.oldIfIndex},
+                       {"fstNewIf", first.newIfIndex},
+                       {"fstOldFlow", first.oldFlowId},
+                       {"fstNewFlow", first.newFlowId},
+                       {"lastOldIf", last.oldIfIndex},
+                       {"lastNewIf", last.newIfIndex},
+                       {"lastOldFlow", last.oldFlowId},
+                       {"lastNewFlow", last.newFlowId}});
     return 0;
 }

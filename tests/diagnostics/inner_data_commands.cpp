@@ -102,11 +102,17 @@ TEST_F(InnerData, TheFirstPacketsOfAnInterfaceAreTimed)
 TEST_F(InnerData, LearningIsCountedSecondBySecond)
 {
     EXPECT_EQ(Show({"raterec-get"})[0], "Info: No data.\r\n\r\n");
+    device.Run([](ARP_COMP_CB *ctx) { ARP_VR_SearchOrCreateVrNode(0, ctx); });
     Show({"raterec-set"});
-    device.Pass(5s);
+    device.Pass(2s);
+    for (const char *host : {"192.0.2.7", "192.0.2.8"}) {
+        port.Receive(Request({host, "02:00:00:00:00:07"}, "192.0.2.1"));
+    }
+    device.Pass(3s);
     const std::vector<std::string> pages = Show({"raterec-get"});
-    EXPECT_EQ(pages.size(), 257u);
+    ASSERT_EQ(pages.size(), 257u);
     EXPECT_EQ(pages[0], "  cur sec = 5 \r\n  sec = 0  rate = 0 \r\n");
+    EXPECT_EQ(pages[2], "  sec = 2  rate = 2 \r\n");
     device.ExpectCleanEnd();
 }
 

@@ -174,10 +174,8 @@ TEST(BridgeDomains, AreShownWithTheirHostsMembersAndVlans)
     EXPECT_TRUE(pages[0].starts_with("  BdId                    = 10\r\n")) << pages[0];
     EXPECT_TRUE(pages[0].ends_with("  uiHostIp   = 3221225991\r\n  uiVtepIp   = 3325256706\r\n")) << pages[0];
     EXPECT_TRUE(pages[1].starts_with("  uiHostIp   = 3221225992\r\n"));
-    EXPECT_EQ(pages[2],
-              "  uiBDMemNum              = 7\r\n  BD Member IfIndex:\r\n     101 102 103 104 105 \r\n     ");
-    EXPECT_EQ(pages[3],
-              "106 107 \r\n  uiBDVlanNum             = 5\r\n  VLAN Member:\r\n     20 21 22 23 24 \r\n     ");
+    EXPECT_EQ(pages[2], "  uiBDMemNum              = 7\r\n  BD Member IfIndex:\r\n     101 102 103 104 105 \r\n     ");
+    EXPECT_EQ(pages[3], "106 107 \r\n  uiBDVlanNum             = 5\r\n  VLAN Member:\r\n     20 21 22 23 24 \r\n     ");
     EXPECT_EQ(pages[4], "  \r\n");
 
     EXPECT_EQ(bridge.Show(ARP_MNT_GetVniInfo, {"5010", "0"}).at(0).find("  BdId        = 10\r\n"), 0u);
