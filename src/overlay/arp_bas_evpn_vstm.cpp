@@ -74,7 +74,9 @@ uint32_t ARP_EVPN_VSTM_SendSubMsg(ARP_VR_NODE *vr, uint32_t operation, ARP_COMP_
 {
     ARP_EVPN_VR &exchange = vr->vstm;
     const bool isSubscription = operation == ARP_EVPN_SUBSCRIBE;
-    exchange.lastOperation = static_cast<uint8_t>(operation);  // to be repeated, also when it can't leave now
+    // What is under way counts from now on, also when the message can't leave: it is repeated.
+    exchange.lastOperation = static_cast<uint8_t>(operation);
+    exchange.VstmSubState = isSubscription ? ARP_EVPN_WAIT_SUB : ARP_EVPN_WAIT_UNSUB;
     exchange.verifyStatus = ARP_VSTM_VERIFY_IDLE;
     const uint32_t sequence = ++ctx->vstm->subscription;
     const uint32_t service = ARP_VSTM_GetPid(ctx);
@@ -93,7 +95,6 @@ uint32_t ARP_EVPN_VSTM_SendSubMsg(ARP_VR_NODE *vr, uint32_t operation, ARP_COMP_
     ARP_VSTM_WriteSubscription(out, {.vrId = vr->vrId, .mode = mode});
     ARP_VSTM_Note(ARP_BB_VSTM_SUBSCRIBE, {0, vr->vrId}, ctx);
     ARP_VSTM_SendMsg(message, service, ctx);
-    exchange.VstmSubState = isSubscription ? ARP_EVPN_WAIT_SUB : ARP_EVPN_WAIT_UNSUB;
     (isSubscription ? exchange.subscribeSendTimes : exchange.unSubscribeSendTimes)++;
     exchange.TransNo = sequence;
     return ARP_RESULT_OK;
@@ -345,7 +346,10 @@ uint32_t ARP_EVPN_VSTM_ProcBatchBeginMsg(WireReader block, ARP_COMP_CB *ctx)
     }
     ARP_TIMER_PUB_RemoveTimer(&exchange.batchSeqErrTimer, ctx);
     ARP_TIMER_PUB_RemoveTimer(&exchange.realSeqErrTimer, ctx);
-    exchange.seqErrState = 0;
+    if (exchange.seqErrState != 0) {
+        exchange.seqErrState = 0;
+        exchange.verifyStatus = ARP_VSTM_VERIFY_IDLE;  // the batch makes up for the gap, in which hosts may have gone
+    }
     exchange.VstmSubState = ARP_EVPN_BATCH;
     exchange.BatchSeqNo = data.head.sequence;
     ZEL_SystimeGet(&exchange.BatchBeginTime);

@@ -499,6 +499,17 @@ struct Exchange : Chance {
                  device.service.Crash();
                  device.service.Start();
              }},
+            {1, "another board takes over for a while",
+             [&] {
+                 device.Board().StopPrimary();
+                 Device::Pass(std::chrono::seconds(Below(100)));
+                 device.Board().BecomePrimary();
+             }},
+            {2, "messages can't leave",
+             [&] {
+                 const char *calls[] = {"ZEL_MsgAlloc_F", "ZEL_MsgFlowCtrlAlloc_F", "ZEL_SEND_MSG"};
+                 device.Refuse({.call = calls[Below(3)], .times = static_cast<uint32_t>(1 + Below(3))});
+             }},
             {2, "verification changes", [&] { device.Verify(Sometimes(2)); }},
             {2, "messages are held back",
              [&] { device.service.endpoint.SetFlowControl(!device.service.endpoint.TakesMessages()); }},
@@ -512,6 +523,7 @@ struct Exchange : Chance {
 
     void CalmDown()
     {
+        device.Allow();
         device.service.arrivals = [] { return 1; };
         device.service.endpoint.SetFlowControl(false);
         device.Set({.suppress = true});
