@@ -58,8 +58,7 @@ void ARP_RBP_ReleaseIfBackupInfo(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 /// The same while the device goes on: without the peer, it has to look after the peer's hosts itself.
 void Release(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    const ARP_RBP_CB &profile = *ifnet->rbp;
-    const bool hasPeersHosts = profile.BackupId != 0 && profile.BackupState != ARP_RBP_BACKUP;
+    const bool hasPeersHosts = ifnet->backupState != ARP_RBP_BACKUP;
     ARP_RBP_ReleaseIfBackupInfo(ifnet, ctx);
     if (hasPeersHosts) {
         ARP_RBP_UpdateRBEntryAttrByIf(ifnet, ctx);
@@ -155,10 +154,11 @@ void FreeProfile(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
 void ARP_RBP_DestroyRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
 {
     ARP_RBP_SetBackupId(profile, 0, ctx);
-    if (profile->BackupState != ARP_RBP_BACKUP) {
-        for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
-            ARP_RBP_UpdateRBEntryAttrByIf(&ifnet, ctx);
-        }
+    for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
+        ifnet.rbpThroughMain = 0;  // nobody falls back to this profile
+    }
+    while (ARP_IFNET *ifnet = ARP_RBPADP_GetFirstBindIf(profile)) {
+        ARP_RBP_UnIfBindRbp(ifnet, profile, ctx);
     }
     FreeProfile(profile, ctx);
 }

@@ -216,6 +216,9 @@ void ARP_RBP_ParseNegVersion(ARP_RBP_CB *profile, uint8_t version, ARP_COMP_CB *
     profile->RcvVersionNum++;
     profile->LastVersion = profile->Version;
     profile->Version = version;
+    if (profile->LastVersion == ARP_RBP_NO_VERSION) {
+        ARP_RBPADP_SetSmoothFlagByRbp(profile, ctx);  // no change was noted until now
+    }
     if (version == ARP_RBP_V2 && profile->BackupState == ARP_RBP_RECEIVE) {
         ARP_RBPADP_DelReqNodeByKind(profile, ARP_RBP_REQ_PROFILE, ctx);  // V2 knows it by another key
         ARP_RBPADP_AddReqNode(profile, nullptr, ctx);
@@ -249,6 +252,17 @@ bool AsksForItself(const ARP_IFNET *ifnet)
            (profile->Version == ARP_RBP_V2 || profile->Version == ARP_RBP_VERQ_COUNTED);
 }
 
+void ARP_RBP_AddReqNodeTimeOut(uintptr_t ifIndex, uintptr_t, ARP_COMP_CB *ctx);
+
+/// When the peer can't be asked, it is told what was held back for its answer.
+void AskLater(ARP_IFNET *ifnet, uint32_t seconds, ARP_COMP_CB *ctx)
+{
+    if (ARP_TIMER_PUB_CreateTimer(seconds, ARP_RBP_AddReqNodeTimeOut, ifnet->IfIndex, 0, ARP_TIMER_ONCE,
+                                  &ifnet->rbpRequestTimer, ctx) != 0) {
+        ARP_RBPADP_SetIfSmoothFlag(ifnet, ctx);
+    }
+}
+
 void ARP_RBP_AddReqNodeTimeOut(uintptr_t ifIndex, uintptr_t, ARP_COMP_CB *ctx)
 {
     constexpr uint8_t NORMAL = 1;
@@ -260,8 +274,7 @@ void ARP_RBP_AddReqNodeTimeOut(uintptr_t ifIndex, uintptr_t, ARP_COMP_CB *ctx)
     ARP_CPU_BLOCK &cpu = *ctx->cpu;
     const bool isLoaded = cpu.CpuOverState != NORMAL;
     if (isLoaded && cpu.backupRequestNum > cpu.backupRequestMax) {
-        ARP_TIMER_PUB_CreateTimer(SERVICE_SECONDS, ARP_RBP_AddReqNodeTimeOut, ifIndex, 0, ARP_TIMER_ONCE,
-                                  &ifnet->rbpRequestTimer, ctx);
+        AskLater(ifnet, SERVICE_SECONDS, ctx);
     } else if (AsksForItself(ifnet)) {
         ARP_RBPADP_AddReqNode(ifnet->rbp, ifnet, ctx);
         cpu.backupRequestNum += isLoaded;
@@ -387,12 +400,10 @@ void ARP_RBP_ProcErrorNotifyMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 void ARP_RBP_AddReqNodeByEqualType(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t LONGEST_WAIT = 5;  // seconds, so that not all interfaces ask at once
-    if (!AsksForItself(ifnet) || ifnet->rbpRequestTimer) {
-        return;
+    if (AsksForItself(ifnet) && !ifnet->rbpRequestTimer) {
+        ifnet->rbpRequestPending = 1;
+        AskLater(ifnet, ARP_IFNET_RAND(LONGEST_WAIT, ctx) + 1, ctx);
     }
-    ARP_TIMER_PUB_CreateTimer(ARP_IFNET_RAND(LONGEST_WAIT, ctx) + 1, ARP_RBP_AddReqNodeTimeOut, ifnet->IfIndex, 0,
-                              ARP_TIMER_ONCE, &ifnet->rbpRequestTimer, ctx);
-    ifnet->rbpRequestPending = 1;
 }
 
 void ARP_RBP_RCV_MSG_Stat(uint32_t index, uint32_t amount, ARP_COMP_CB *ctx)

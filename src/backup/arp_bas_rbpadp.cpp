@@ -485,7 +485,9 @@ uint32_t ARP_RBPADP_AddReqNode(ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COMP_C
         }
         ARP_RBPADP_DelReqNodeByRbp(pending->profile, ctx);  // the request for all covers them
     }
-    ifnet->rbpCb->receiveState = ARP_SMOOTH_IDLE;
+    if (profile->Version != ARP_RBP_VERQ) {  // there, nobody is asked: what comes now is all that comes
+        ifnet->rbpCb->receiveState = ARP_SMOOTH_IDLE;
+    }
     auto *request = ARP_New<ARP_RBP_REQ_NODE>(ARP_MEM_MAIN, ctx);
     if (!request) {
         return ARP_RESULT_FAIL;

@@ -196,13 +196,10 @@ void ARP_RBP_ParseBackupReq(WireReader item, DataMessage &message)
         ARP_Debug_RB_MsgText(
             ctx, "ARP send V2 version remote-backup request ack by if(BackupId: %u, MinPVid: %u, MinCVid: %u)",
             key.backupId, key.peVid, key.ceVid);
-        ARP_IFNET *ifnet = ARP_RBP_Trans2If(key.peVid, key.ceVid, message);
-        if (!ifnet) {
-            return;
+        if (ARP_IFNET *ifnet = ARP_RBP_Trans2If(key.peVid, key.ceVid, message)) {
+            ARP_RBP_SmoothSpecProcByIf(ifnet, ctx);
         }
-        ARP_RBP_SmoothSpecProcByIf(ifnet, ctx);
     }
-    ARP_RBP_BackupTimeOut(0, 0, ctx);  // the peer waits
 }
 
 /// Acknowledges requests with a copy, then answers them. The peer repeats what is not acknowledged.
@@ -219,6 +216,7 @@ void ProcRequests(DataMessage &message)
         return;
     }
     ForEachItem<ARP_RBP_ParseBackupReq>(message);
+    ARP_RBP_BackupTimeOut(0, 0, ctx);  // the peer waits
 }
 
 void ARP_RBP_ParseBackupAck(WireReader item, DataMessage &message)
@@ -377,7 +375,8 @@ void ARP_RBP_ParseVerQBackupEntry(DataMessage &message)
         Count(ARP_RBP_FOREIGN_ADDRESS, ctx);
         return;
     }
-    if (backup->receiveState == ARP_SMOOTH_IDLE && (code == ARP_RBP_VERQ_BEGIN || code == ARP_RBP_VERQ_END)) {
+    const bool isFirst = backup->receiveState == ARP_SMOOTH_IDLE || sequence == 1;  // the last one may have broken off
+    if (isFirst && (code == ARP_RBP_VERQ_BEGIN || code == ARP_RBP_VERQ_END)) {
         backup->receiveState = ARP_SMOOTH_RUNNING;
         backup->receivedNum = 0;
         backup->itemVersion++;

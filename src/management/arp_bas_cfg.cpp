@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_rbp.h"
@@ -157,7 +158,10 @@ uint32_t ARP_SH_CFG_Create_GlobalSpec(ARP_COMP_CB *ctx, const uint8_t *record, c
     spec.defaultExpireTime = told.U32(20);
     spec.agingRateLmt = told.U32(24);
     spec.defaultStrictLearn = static_cast<uint8_t>(told.U32(28));
-    spec.backupInterval = ctx->rbp->autoBackupTime = told.U32(32) * SECONDS_PER_MINUTE;
+    spec.backupInterval = told.U32(32) * SECONDS_PER_MINUTE;
+    if (std::exchange(ctx->rbp->autoBackupTime, spec.backupInterval) != spec.backupInterval) {
+        ARP_TIMER_PUB_RemoveTimer(&ctx->rbp->autoBackupTimer, ctx);  // one with the new period follows
+    }
     spec.productType = told.U32(36);
     if (ARP_Common_IsAllQuor(spec.productType) || spec.productType == LIMITS_DESTINATIONS) {
         spec.DstSpdLmtForSpec = told.U32(8);

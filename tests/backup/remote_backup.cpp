@@ -1,7 +1,7 @@
 // Two devices serve the same network and back each other up.
 
 #include "backup/arp_bas_rbp.h"
-#include "backup/arp_bas_rbpadp.h"
+#include "backup/arp_bas_rbp_msg.h"
 #include "backup_service.h"
 #include "bookkeeping.h"
 #include "diagnostics/arp_bas_innerdata_show.h"
@@ -327,6 +327,9 @@ TEST_F(PlayedPeer, ThePeerIsToldEverythingAgainFromTimeToTime)
     EXPECT_EQ(TakeData().size(), 0u);
     Device::Pass(20s);
     EXPECT_EQ(TakeData().size(), 1u);
+    device.Management().Create(0x0859a130, board::Record(65).U32(32, 1));  // minutes
+    Device::Pass(70s);
+    EXPECT_EQ(TakeData().size(), 1u);
 }
 
 TEST_F(PlayedPeer, TransfersThatKeepLosingMessagesRaiseAnAlarm)
@@ -350,6 +353,70 @@ TEST_F(PlayedPeer, TransfersThatKeepLosingMessagesRaiseAnAlarm)
     EXPECT_EQ(transfer(2), "cleared " + index);
     EXPECT_EQ(transfer(2), "");
     EXPECT_TRUE(device.Entry("10.0.0.7"));
+}
+
+/// One VerQ transfer with a single host; without its end it breaks off.
+TEST_F(PlayedPeer, ATransferThatBreaksOffLeavesNoHostsBehind)
+{
+    const auto transfer = [&](const std::string &host, bool ends) {
+        Send("86 00 002a 00020304 0000002a 01 01 00000001 0a000001 0064 0003 0001 0010 0000 0064 0a0000" + host +
+             "020000000007 0000");
+        if (ends) {
+            Send("86 00 001a 00020304 0000001a 01 01 00000002 0a000001 0064 0002 0000 0000");
+        }
+    };
+    Begin(BackupService::RECEIVE, ARP_RBP_VERQ);
+    transfer("07", false);
+    transfer("08", true);
+    EXPECT_FALSE(device.Entry("10.0.0.7"));
+    EXPECT_TRUE(device.Entry("10.0.0.8"));
+
+    transfer("08", false);
+    device.Run(ARP_RBP_ReqBackupByAll);  // this version has no requests, so nothing would come again
+    Send("86 00 001a 00020304 0000001a 01 01 00000002 0a000001 0064 0002 0000 0000");
+    EXPECT_TRUE(device.Entry("10.0.0.8"));
+}
+
+TEST_F(PlayedPeer, HostsOfThePeerAreOwnOnesWhenBackupIsTakenAway)
+{
+    using Deletion = std::pair<uint32_t, board::Record>;
+    const Deletion profile = {0x09c6a1b3, board::Record(12).U32(4, BackupService::PROFILE).U32(8, 5)};
+    const Deletion id = {0x09c6a1b4, board::Record(24).U32(4, BackupService::PROFILE)};
+    const Deletion binding = {0x09c6a1bd, board::Record(16).U32(4, BackupService::PROFILE).U32(8, port.ifIndex)};
+    for (const std::vector<Deletion> &deletions : {std::vector{binding}, {id, binding}, {profile}}) {
+        service.Cover(port.ifIndex);
+        Begin(BackupService::RECEIVE, ARP_RBP_VERQ);
+        Send("86 00 002a 00020304 0000002a 01 01 00000001 0a000001 0064 0003 0001 0010"
+             "0000 0064 0a000007 020000000007 0000");
+        EXPECT_EQ(device.Entry("10.0.0.7")->key.ArpType, ARP_TBL_TYPE_BACKUP);
+        for (const auto &[classId, record] : deletions) {
+            device.Management().Delete(classId, record);
+        }
+        EXPECT_EQ(device.Entry("10.0.0.7")->key.ArpType, ARP_TBL_TYPE_DYNAMIC) << deletions.size();
+        Forget("10.0.0.7");
+    }
+}
+
+TEST_F(PlayedPeer, HostsThatCameWhileNoVersionWasAgreedOnAreToldAfterwards)
+{
+    Begin(BackupService::BACKUP, ARP_RBP_V1);
+    Device::Pass(3s);
+    service.Tell(2, ARP_RBP_NO_VERSION);
+    Hear("10.0.0.7");
+    Device::Pass(2s);
+    service.Tell(2, ARP_RBP_V1);
+    Device::Pass(3s);
+    EXPECT_EQ(TakeData().size(), 1u);
+}
+
+TEST_F(PlayedPeer, RequestsInOneMessageAreAnsweredTogether)
+{
+    Begin(BackupService::EQUAL, ARP_RBP_V2);
+    Device::Pass(3s);
+    TakeData();
+    const std::string item = "0001 000c 01020304 0064 00c8 05 00 0000";
+    Send("82 00 0030" + item + item + item);
+    EXPECT_EQ(TakeData().size(), 3u) << "an answer, a beginning and an end";
 }
 
 /// Every message that the peer may send, whole and cut anywhere, with wrong lengths inside.
@@ -440,14 +507,20 @@ TEST_F(PlayedPeer, ServicesAreAskedForAgainUntilTheyAreAcknowledged)
 
 TEST_F(PlayedPeer, OnlyThePrimaryBoardTalksToTheService)
 {
+    Hear("10.0.0.7");
     device.Board().StopPrimary();
     service.endpoint.TakeSent();
+    service.SetRole(BackupService::BACKUP);
     Device::Pass(20s);
     EXPECT_TRUE(service.endpoint.TakeSent().empty());
     service.services.clear();
     device.Board().BecomePrimary();
     Device::Pass(6s);
     EXPECT_EQ(service.services.size(), 2u);
+    service.Tell(1, ARP_RBP_CHANNEL_UP);
+    service.Tell(2, ARP_RBP_V1);
+    Device::Pass(3s);
+    EXPECT_EQ(TakeData().size(), 1u) << "a board knows the role that it was given before it took over";
 }
 
 // ---- configuration
@@ -478,6 +551,11 @@ TEST_F(RemoteBackup, SubInterfacesFollowTheirMainInterfaceUnlessTheyHaveAProfile
     management.Create(BINDING, covering);
     EXPECT_EQ(profileOf(sub), 8u);
     management.Delete(BINDING, own);
+    EXPECT_EQ(profileOf(sub), BackupService::PROFILE);
+
+    management.Create(BINDING, own);
+    EXPECT_EQ(profileOf(sub), 8u);
+    management.Delete(PROFILE, board::Record(12).U32(4, 8).U32(8, 5));
     EXPECT_EQ(profileOf(sub), BackupService::PROFILE);
 
     const board::Record id = board::Record(24).U32(4, BackupService::PROFILE).U32(8, 5);
