@@ -141,7 +141,7 @@ void FollowHostRouteSmoothing(ARP_COMP_CB *ctx)
         return;
     }
     for (const ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
-        if (Simulated(&ARP_PADS_SIM_PARAM::ucVstmSubState, vr.vstm.VstmSubState, ctx) != 3) {
+        if (Simulated(&ARP_PADS_SIM_PARAM::ucVstmSubState, vr.vstm.VstmSubState, ctx) != ARP_EVPN_REAL) {
             FollowPhase(ARP_EXCP_VSTM_SMTH_OT, partner->Pid, vr.vrId, ctx);
         }
     }

@@ -347,12 +347,11 @@ void ExplainOnManagement(const Received &received, const char *reason)
 /// True while the hosts of the overlay are being told anew: a packet would get in their way.
 bool ARP_PROTOCOL_CheckVstmStateForRd(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    constexpr uint8_t BATCH = 2;
     if (ifnet->IfPhyType != ARP_IF_VBDIF || !ifnet->GenRdTblEn) {
         return false;
     }
     const ARP_BD_NODE *bd = ARP_BD_GetBD(ifnet->VrIndex, ifnet->IfVlanID, ctx);
-    return !bd || bd->vr->vstm.VstmSubState == BATCH;
+    return !bd || bd->vr->vstm.VstmSubState == ARP_EVPN_BATCH;
 }
 
 uint32_t ARP_PROTOCOL_L3ProcArpPktIfChk(const Received &received)
