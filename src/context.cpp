@@ -57,6 +57,7 @@
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_vstm.h"
 #include "overlay/arp_vstm_producer.h"
+#include "overlay/arp_bas_vxlan.h"
 // mlag
 // access
 #include "access/arp_bras_partner.h"

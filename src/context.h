@@ -89,6 +89,7 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_BD_SUPP_BLOCK, suppHosts) \
     BLOCK(ARP_VSTM_BLOCK, vstm) \
     BLOCK(ARP_VSTM_PRODUCER_BLOCK, vstmProducer) \
+    BLOCK(ARP_VXLAN_BLOCK, vxlan) \
     /* mlag */ \
     /* access */ \
     BLOCK(ARP_BRAS_BLOCK, bras) \

@@ -8,7 +8,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "overlay/arp_bas_table_vxlan.h"
-#include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_detect.h"
 #include "statistics/arp_stat_history.h"
@@ -182,9 +181,6 @@ void ARP_HA_UpdateBDArpTable(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
     }
     ARP_TABLE_RemoveTbl2WaitList(entry, ctx);  // the last batch may have missed it
     entry->DelFlag = 0;
-    if (record.TunnelType == ARP_TUNNEL_VXLAN6) {
-        ARP_VXLAN_SpecifyAllocOneResId(record.TunnelId, ctx);
-    }
     ARP_HA_UpdatePV(*ifnet, PlaceOf(record), ctx);
     ARP_TABLE_UpdateBDTableType(entry, record.ArpType, ifnet, ctx);
     entry->key.CplxType = record.CplxType;

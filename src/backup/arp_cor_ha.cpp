@@ -26,6 +26,7 @@
 #include "interface/arp_bas_ifm.h"
 #include "mlag/arp_bas_dfs_ha.h"
 #include "overlay/arp_bas_vstm.h"
+#include "overlay/arp_bas_vxlan_fsm.h"
 #include "pm.h"
 #include "statistics/arp_cor_pm.h"
 #include "table/arp_bas_table.h"
@@ -225,6 +226,7 @@ uint32_t ARP_HA_SspStopPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     ARP_CACHE_DropChanges(ctx);
     ARP_DFS_Ha_Exit(ctx);
     ARP_RBP_ProcRbsUnaviable(ctx);  // the peer device talks to the new primary
+    ARP_VXLAN_StepDown(ctx);
     EndExchange(ctx);
     ctx->backup->lastSeqErr = {};
     ForgetReadyNotice(ctx);

@@ -20,6 +20,7 @@
 #include "interface/arp_bas_vlan.h"
 #include "interface/arp_bas_vlink.h"
 #include "overlay/arp_bas_vstm.h"
+#include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_cor_constant_send.h"
 #include "protocol/arp_cor_pkt_send.h"
@@ -151,6 +152,8 @@ constexpr ARP_INNER_DATA_CMD g_innerDataTbl[] = {
     {"rd-seq", ARP_MNT_SetVstmSeq},
     {"rddata", ARP_MNT_InsertRdData},
     {"rd-table", ARP_MNT_OperateRdTable},
+    {"vxlan-info", ARP_MNT_VxlanInfo},
+    {"vxlan-tnl-info", ARP_MNT_VxlanTnlInfo},
 };
 
 /// A command as management sent it.

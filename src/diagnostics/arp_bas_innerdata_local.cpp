@@ -14,7 +14,9 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "management/arp_bas_cfg.h"
+#include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_miss.h"
+#include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/arp_cor_protocol.h"
 #include "security/arp_bas_sec_suppresser.h"
@@ -122,6 +124,11 @@ void ARP_MNT_GetCommonData(ARP_TextWriter &page, const ARP_COMP_CB *ctx)
     if (ctx->drop->cb) {
         ARP_MNT_AddLines(page, {{"StatDropCount", ctx->drop->cb->nodes.count}});
     }
+    uint32_t overIpv6 = 0;
+    for (const ARP_VXLAN_TNL &tunnel : ARP_RBT_Each<&ARP_VXLAN_TNL::node>(ctx->vxlan->tunnels)) {
+        overIpv6 += tunnel.tunnelType == ARP_TUNNEL_VXLAN6;
+    }
+    ARP_MNT_AddLines(page, {{"VxlanNodes", ctx->vxlan->tunnels.count}, {"VxlanTnl6Nodes", overIpv6}});
 }
 
 void ARP_MNT_GetSpecData(ARP_TextWriter &page, ARP_COMP_CB *ctx)

@@ -11,7 +11,6 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_vlan.h"
 #include "overlay/arp_bas_bd.h"
-#include "overlay/arp_bas_vxlan.h"
 #include "overlay/arp_bas_vxlan_fes.h"
 #include "security/arp_bas_mff.h"
 #include "statistics/arp_bas_te.h"

@@ -45,10 +45,22 @@ bool Walk(ARP_FES_SUB_NODE &subscriber, ARP_COMP_CB *ctx, Next next, Send send)
     return false;
 }
 
-bool VerifyTunnels(ARP_FES_SUB_NODE &, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+bool VerifyTunnels(ARP_FES_SUB_NODE &subscriber, ARP_MSG_CACHE *, ARP_COMP_CB *ctx)
 {
-    ARP_VXLAN_FES_FlushVxlanTnlToCache(cache, ctx);
-    return true;
+    const ARP_VXLAN_TNL *tunnel = nullptr;
+    return Walk<ARP_VXLAN_KEY>(
+        subscriber, ctx,
+        [&](ARP_VXLAN_KEY &key) {
+            tunnel = ARP_VXLAN_GetNextVxlanTnlTbl(&key, ctx);
+            if (tunnel) {
+                key = tunnel->key;
+            }
+            return tunnel != nullptr;
+        },
+        [&](const ARP_VXLAN_KEY &) {
+            ARP_VXLAN_FES_PushVxlan6ChgToFes(*tunnel, ARP_BUFF_ADD, ctx);
+            return true;
+        });
 }
 
 /// The mark goes into the change, and so tells it from news.

@@ -19,7 +19,7 @@
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_table_nvo3.h"
-#include "overlay/arp_bas_vxlan.h"
+#include "overlay/arp_bas_vxlan_fes.h"
 #include "overlay/arp_vstm_producer.h"
 #include "protocol/arp_cor_protocol_packet.h"
 #include "statistics/arp_bas_log.h"

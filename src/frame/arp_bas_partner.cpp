@@ -164,7 +164,6 @@ void ARP_Partner_ResetPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
     ARP_Partner_EndPush(item, ctx);
     item->BatchSeqNo = 1;
     item->ItemVer = 0;
-    item->unregistered = 1;
 }
 
 ARP_PARTNER_ITEM *ARP_Partner_GetItemByPid(uint32_t pid, ARP_COMP_CB *ctx)

@@ -39,15 +39,12 @@ struct ARP_PARTNER_INFO {
     uint32_t NodeId;
     uint32_t CompStatus;     // ARP_PARTNER_GONE until the platform reports it
     uint32_t ServiceState;   // not 0: a forwarding-entry service that has not been granted yet
-    uint16_t tunnelState;    // of its tunnel service
-    uint32_t serviceWord;    // of the overlay and M-LAG services
     uint8_t PushState;       // 1: pushes data to us
     uint8_t SeqErrAckState;  // 1: was told of a sequence error and has not answered
     uint32_t BatchSeqNo;     // what its next batch must carry
     uint32_t ItemVer;        // counts its push begins; pushed records carry it
     uintptr_t seqErrTimer;
-    uint32_t unregistered;  // 1 at first, and after it unregistered
-    void *tunnelService;    // kept by the tunnel service's module
+    void *tunnelService;  // how its tunnel service stands with us; kept by that one's module
 };
 
 struct ARP_PARTNER_ITEM : ARP_PARTNER_INFO {

@@ -33,7 +33,7 @@
 #include "mlag/arp_bas_dfs_ha.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_vstm.h"
-#include "overlay/arp_bas_vxlan.h"
+#include "overlay/arp_bas_tunnel.h"
 #include "pm.h"
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_bas_rm_tbl.h"

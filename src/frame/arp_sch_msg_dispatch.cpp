@@ -252,9 +252,9 @@ void ARP_SH_DISPATCH_L2vpnMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     for (ARP_BlockWalk blocks(message); blocks.Next();) {
         const uint32_t event = ARP_VXLAN_GetInnerEvt(blocks.Type(), ctx);
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "L2vpnMsg_Proc, msgType: %u, eventType: %s", blocks.Type(),
-                           ARP_VXLAN_GetEvtName(event));
+                           ARP_VXLAN_GetInnerEventStr(event));
         if (event != ARP_VXLAN_NO_EVENT) {
-            ARP_VXLAN_FsmHandle(event, ARP_Partner_GetItemByPid(sender, ctx), blocks.block, ctx);
+            ARP_VXLAN_FsmHandle(event, ARP_Partner_GetItemByPid(sender, ctx), {message, blocks.block}, ctx);
         }
     }
 }

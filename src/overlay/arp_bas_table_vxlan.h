@@ -4,12 +4,43 @@
 
 struct ARP_BD_NODE;
 struct ARP_BSUPP_NODE;
+struct ARP_IFNET;
 struct ARP_TBL_ENTRY;
 struct ARP_VXLAN_BASE_INFO;
+struct ARP_VXLAN_TNL;
+struct ARP_VXLAN_TNL_VNI;
 
-/// Ties an entry to the tunnel it leads through (operation 1), and unties it (2).
+/// Ties an entry to the tunnel it leads through (operation 1), and unties it (2). The second sees to its tunnel id too.
 uint32_t ARP_TBL_AttachOrDetachVxlanTnl(ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx);
 void ARP_TBL_ProcVxlanTnlBindRelation(ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx);
+
+/// Gives an entry behind an IPv6 tunnel that one's index as its tunnel id (1), or takes it away (2). On the standby the
+/// entry came with the index that the primary chose, and the tunnel gets it.
 void ARP_TBL_UpdateVxlanTnlId(ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx);
-uint32_t ARP_TBL_FillVxlanVniKeyBySuppData(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host,
-                                           ARP_VXLAN_BASE_INFO *info, ARP_COMP_CB *ctx);
+
+/// The tunnel and VNI to a remote host; fails without a layer-3 interface.
+uint32_t ARP_TBL_FillVxlanVniKeyBySuppData(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_VXLAN_BASE_INFO *info,
+                                           ARP_COMP_CB *ctx);
+
+// ---- what becomes of entries as tunnels come, change and go
+
+/// Whether a new tunnel, or a new VNI on one, gives a remote host its entry.
+using ARP_TBL_MATCH = bool (*)(const ARP_BD_NODE &bd, const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &host,
+                               const ARP_VXLAN_BASE_INFO &info);
+bool ARP_TBL_IsNeedBuildRdTable(const ARP_BD_NODE &bd, const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &host,
+                                const ARP_VXLAN_BASE_INFO &info);
+bool ARP_TBL_IsNeedBuildCtrlTable(const ARP_BD_NODE &bd, const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &host,
+                                  const ARP_VXLAN_BASE_INFO &info);
+
+/// Has the entries built that a new tunnel or VNI makes possible.
+void ARP_TBL_AddArpTblByMatchTnl(const ARP_VXLAN_BASE_INFO &info, ARP_TBL_MATCH match, ARP_COMP_CB *ctx);
+
+/// A tunnel came back, or a VNI on it: ties the entries again that outlived the last one.
+void ARP_TBL_ReturnStranded(ARP_VXLAN_TNL &tunnel, ARP_VXLAN_TNL_VNI *record, ARP_COMP_CB *ctx);
+
+/// A tunnel went down: its learnt hosts are asked for.
+void ARP_TBL_VXLAN_ProcArpTblByVxlanStatus(const ARP_VXLAN_TNL &tunnel, ARP_COMP_CB *ctx);
+
+/// A VNI goes, and a tunnel. Static entries stay, and redirect entries for some seconds.
+void ARP_TBL_VXLAN_ProcArpTblByDelVxlanVni(ARP_VXLAN_TNL_VNI &record, ARP_COMP_CB *ctx);
+void ARP_TBL_DelVxlanEntryArpTblList(ARP_VXLAN_TNL &tunnel, ARP_COMP_CB *ctx);

@@ -37,25 +37,41 @@ struct ARP_TBL_PLACE {
 /// The entry that is there now, or null.
 ARP_TBL_ENTRY *ARP_TABLE_FindPlace(const ARP_TBL_PLACE &place, ARP_COMP_CB *ctx);
 
-/// Every entry of a port/VLAN; none without memory for their places.
-template <class Step>
-void ARP_TABLE_WalkPV(const ARP_PV *pv, ARP_COMP_CB *ctx, Step step)
+/// Every entry that a list holds through `Link`, as long as `isThere(entry)` says so; none without memory for their
+/// places.
+template <auto Link, class IsThere, class Step>
+void ARP_TABLE_WalkList(const ARP_LIST &list, ARP_COMP_CB *ctx, IsThere isThere, Step step)
 {
-    const uint32_t count = pv->entries.count;
+    const uint32_t count = list.count;
     const ARP_Scratch<ARP_TBL_PLACE> places(ARP_MEM_MAIN, count, ctx);
     if (count == 0 || !places) {
         return;
     }
     uint32_t filled = 0;
-    for (ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::pvLink>(pv->entries)) {
+    for (ARP_TBL_ENTRY &entry : ARP_LIST_Each<Link>(list)) {
         places[filled++] = {&entry, entry.key, entry.owner ? entry.owner->IfIndex : 0};
     }
     const uint32_t freed = ctx->table->freedTotal;
     for (uint32_t i = 0; i < count; i++) {
         const ARP_TBL_PLACE &place = places[i];
         ARP_TBL_ENTRY *entry = ctx->table->freedTotal == freed ? place.entry : ARP_TABLE_FindPlace(place, ctx);
-        if (entry && entry->pv == pv) {
+        if (entry && isThere(entry)) {
             step(entry);
         }
     }
+}
+
+/// Every entry of a port/VLAN, and of a VXLAN tunnel's list.
+template <class Step>
+void ARP_TABLE_WalkPV(const ARP_PV *pv, ARP_COMP_CB *ctx, Step step)
+{
+    ARP_TABLE_WalkList<&ARP_TBL_ENTRY::pvLink>(
+        pv->entries, ctx, [pv](const ARP_TBL_ENTRY *entry) { return entry->pv == pv; }, step);
+}
+
+template <class Step>
+void ARP_TABLE_WalkTnlSrvList(const ARP_LIST *list, ARP_COMP_CB *ctx, Step step)
+{
+    ARP_TABLE_WalkList<&ARP_TBL_ENTRY::tunnelLink>(
+        *list, ctx, [list](const ARP_TBL_ENTRY *entry) { return entry->tunnelList == list; }, step);
 }

@@ -5,6 +5,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_user.h"
 #include "table/arp_bas_vr.h"
+#include "tunnel_service.h"
 
 namespace {
 
@@ -62,7 +63,10 @@ TEST(BridgeDomainPackets, InspectionFloodsWhatKnownUsersSayInTheirTunnel)
 {
     constexpr uint16_t TUNNEL = 14;
     constexpr uint8_t VXLAN4 = 39;
-    Bridge bridge;
+    Bridge bridge(0, {ARP_COMP_TYPE_NVO3});
+    TunnelService service(bridge);
+    service.Add({"198.51.100.1", "198.51.100.2", {VNI}});
+    service.Add({"198.51.100.1", "198.51.100.3", {VNI}});
     bridge.Set({.inspection = 1});
     bridge.BindVni();
     bridge.Run([](ARP_COMP_CB *ctx) { return ARP_VR_SearchOrCreateVrNode(0, ctx)->VtepIP = Ip("198.51.100.1"); });

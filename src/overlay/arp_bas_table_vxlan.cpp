@@ -1,0 +1,301 @@
+#include "overlay/arp_bas_table_vxlan.h"
+
+#include "backup/arp_cor_ha.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "frame/arp_bas_buffer.h"
+#include "frame/arp_bas_timer.h"
+#include "interface/arp_bas_ifnet.h"
+#include "overlay/arp_bas_bd.h"
+#include "overlay/arp_bas_nvo3_data.h"
+#include "overlay/arp_bas_table_nvo3.h"
+#include "overlay/arp_bas_tunnel.h"
+#include "protocol/arp_bas_packet.h"
+#include "statistics/arp_stat_history.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_table_timer.h"
+#include "table/arp_bas_table_update.h"
+#include "table/arp_bas_vr.h"
+#include "table/arp_table_removal.h"
+#include "table/arp_table_walk.h"
+
+namespace {
+
+constexpr uint32_t ATTACH = 1;
+constexpr uint8_t ORDINARY = 1;                         // ucEvpnMode
+constexpr uint8_t CONTROL_HOST = 1, REDIRECT_HOST = 3;  // ArpType of a host
+constexpr uint8_t IPV4 = 4, IPV6 = 16;                  // lengths of tunnel ends
+constexpr uint32_t REDIRECT_GOES = 5;                   // seconds
+
+using Entries = ARP_LIST_Each<&ARP_TBL_ENTRY::tunnelLink>;
+
+bool IsRedirect(const ARP_TBL_ENTRY *entry)
+{
+    return entry->key.ArpType == ARP_TBL_TYPE_RD;
+}
+
+// ---- from an entry to its tunnel
+
+ARP_VXLAN_KEY ARP_VXLAN_FillSipDipKeyByArpTbl(const ARP_TBL_ENTRY &entry)
+{
+    const ARP_TBL_TNL_INFO &tunnel = *entry.tunnel;
+    const uint32_t vrId = entry.key.VrIndex, vrfIndex = tunnel.TunnelVrfId;
+    return entry.Encaptype == ARP_TBL_ENCAP_IPV6
+               ? ARP_VXLAN_KeyOf(vrId, vrfIndex, tunnel.TunnelSrcIpv6, tunnel.TunnellDstIpv6)
+               : ARP_VXLAN_KeyOf(vrId, vrfIndex, tunnel.TunnelSrcIp, tunnel.TunnellDstIp);
+}
+
+/// False for an entry that leads through no VXLAN tunnel.
+bool ARP_VXLAN_FillVxlanVniKeyByArpTbl(const ARP_TBL_ENTRY &entry, ARP_VXLAN_BASE_INFO *info, ARP_COMP_CB *ctx)
+{
+    if (!entry.tunnel) {
+        return false;
+    }
+    if (entry.Encaptype != ARP_TBL_ENCAP_IPV4_VXLAN && entry.Encaptype != ARP_TBL_ENCAP_IPV6) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP_TABLE], FillVxlanVniKeyByArpTbl, encapType = %u", entry.Encaptype);
+        return false;
+    }
+    *info = {.vni = entry.tunnel->TunnelEncapId,
+             .tunnelId = entry.tunnel->TunnelId,
+             .key = ARP_VXLAN_FillSipDipKeyByArpTbl(entry),
+             .tunnelType = entry.tunnel->TunnelType};
+    return true;
+}
+
+uint32_t ARP_VXLAN_AttachVxlanEntry(ARP_TBL_ENTRY *entry, const ARP_VXLAN_BASE_INFO &info, ARP_COMP_CB *ctx)
+{
+    ARP_VXLAN_TNL *tunnel = ARP_VXLAN_SearchVxlan(&info, ctx);
+    if (!tunnel) {
+        tunnel = ARP_VXLAN_ProcUpdate(info, false, ctx);
+    }
+    if (!tunnel) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP_TABLE], AttachVxlanEntry, faild to create vxlan");
+        return ARP_RESULT_FAIL;
+    }
+    ARP_TABLE_AddTbl2TnlSrvList(entry, &tunnel->redirects);
+    return ARP_RESULT_OK;
+}
+
+/// Only the tunnel service tells the primary board which VNIs there are, unless the configuration does.
+uint32_t ARP_VXLAN_AttachVxlanVniEntry(ARP_TBL_ENTRY *entry, const ARP_VXLAN_BASE_INFO &info, ARP_COMP_CB *ctx)
+{
+    ARP_VXLAN_TNL_VNI *record = ARP_VXLAN_SearchVxlanVniEntry(&info, ctx);
+    if (!record && ARP_HA_IsPrimaryState(ctx) && entry->key.ArpType != ARP_TBL_TYPE_STATIC) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP_TABLE], AttachVxlanVniEntry, faild to get vxlan");
+        return ARP_RESULT_FAIL;
+    }
+    if (!record) {
+        record = ARP_VXLAN_VNI_ProcUpdate(info, false, ctx);
+    }
+    if (!record) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP_TABLE], AttachVxlanVniEntry, faild to create vxlan");
+        return ARP_RESULT_FAIL;
+    }
+    ARP_TABLE_AddTbl2TnlSrvList(entry, &record->entries);
+    return ARP_RESULT_OK;
+}
+
+/// An entry left its tunnel: what was there for entries alone goes with the last one.
+void ARP_VXLAN_DelLastArpTbl(const ARP_TBL_ENTRY *entry, const ARP_VXLAN_BASE_INFO &info, ARP_COMP_CB *ctx)
+{
+    const bool madeRecords = !ARP_HA_IsPrimaryState(ctx) || entry->key.ArpType == ARP_TBL_TYPE_STATIC;
+    ARP_VXLAN_TNL *tunnel = madeRecords ? ARP_VXLAN_SearchVxlan(&info, ctx) : nullptr;
+    if (!tunnel) {
+        return;
+    }
+    if (!IsRedirect(entry)) {
+        ARP_VXLAN_TNL_VNI *record = ARP_VXLAN_VNI_SearchVxlanVni(tunnel, info.vni, ctx);
+        if (!record || record->reported || record->entries.count != 0) {
+            return;
+        }
+        ARP_VXLAN_VNI_DelVxlanVni(tunnel, record, ctx);
+    }
+    if (!tunnel->reported && tunnel->redirects.count == 0 && tunnel->vnis.count == 0) {
+        ARP_VXLAN_DelVxlan(tunnel, ctx);
+    }
+}
+
+// ---- entries whose tunnel goes
+
+void ARP_TNL_AddWaitList2DelArpTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (!ARP_ENTRY_IsDoomed(entry)) {
+        entry->reason = ARP_TBL_REASON_PV_DEL;
+        ARP_ENTRY_Queue(entry, ctx);
+    }
+}
+
+/// Lets a redirect entry age, unless its host is being asked already.
+void ARP_TBL_DelRdTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (IsRedirect(entry)) {
+        entry->reason = ARP_TBL_REASON_OTHER;
+        ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
+    }
+    if (entry->AskTimes == 0 || !entry->TimerHandle) {
+        entry->TimeoutType = ARP_TBL_TIMEOUT_HOST_GONE;
+        entry->AskTimes = 0;
+        ARP_TABLE_UpdateTableTimer(entry, REDIRECT_GOES, ARP_TIMER_PUB_GetCurSecond(), ctx);
+    }
+}
+
+// ---- remote hosts behind a tunnel
+
+bool ARP_TBL_IsSameVtepSrc(const ARP_BD_NODE &bd, const ARP_VXLAN_BASE_INFO &info, ARP_COMP_CB *ctx)
+{
+    switch (ARP_VXLAN_GetTnlAddrLen(info.tunnelType)) {
+    case IPV4:
+        return info.key.source[0] == ARP_BD_GetLocalVtepIPv4(&bd, ctx);
+    case IPV6:
+        return std::memcmp(info.key.source, bd.vr->VtepIPv6, IPV6) == 0;
+    default:
+        return false;
+    }
+}
+
+bool ARP_TBL_isSameVtepDst(const ARP_BSUPP_NODE &host, const ARP_VXLAN_BASE_INFO &info)
+{
+    const uint32_t length = ARP_VXLAN_GetTnlAddrLen(info.tunnelType);
+    const void *end = length == IPV6 ? static_cast<const void *>(host.vtepIpv6) : &host.uiVtepIp;
+    return length == host.uiVtepIpLen && length != 0 && std::memcmp(info.key.destination, end, length) == 0;
+}
+
+}  // namespace
+
+uint32_t ARP_TBL_AttachOrDetachVxlanTnl(ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx)
+{
+    if (operation != ATTACH) {
+        ARP_TABLE_RemoveTbl2TnlSrvList(entry);  // also when its data name another tunnel by now
+    }
+    ARP_VXLAN_BASE_INFO info;
+    if (!ARP_VXLAN_FillVxlanVniKeyByArpTbl(*entry, &info, ctx)) {
+        return ARP_RESULT_FAIL;
+    }
+    if (operation != ATTACH) {
+        ARP_VXLAN_DelLastArpTbl(entry, info, ctx);
+        return ARP_RESULT_OK;
+    }
+    return IsRedirect(entry) ? ARP_VXLAN_AttachVxlanEntry(entry, info, ctx)
+                             : ARP_VXLAN_AttachVxlanVniEntry(entry, info, ctx);
+}
+
+void ARP_TBL_ProcVxlanTnlBindRelation(ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx)
+{
+    if (ARP_TBL_AttachOrDetachVxlanTnl(entry, operation, ctx) == ARP_RESULT_OK) {
+        ARP_TBL_UpdateVxlanTnlId(entry, operation, ctx);
+    }
+}
+
+void ARP_TBL_UpdateVxlanTnlId(ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx)
+{
+    if (entry->Encaptype != ARP_TBL_ENCAP_IPV6 || !entry->tunnel) {
+        return;
+    }
+    const ARP_VXLAN_KEY key = ARP_VXLAN_FillSipDipKeyByArpTbl(*entry);
+    ARP_VXLAN_TNL *tunnel = ARP_VXLAN_SearchSipDipEntry(&key, ctx);
+    if (!tunnel) {
+        return;
+    }
+    if (operation == ATTACH && !ARP_HA_IsPrimaryState(ctx) && entry->tunnel->TunnelId != 0) {
+        ARP_VXLAN_SetIndex(tunnel, entry->tunnel->TunnelId, ctx);
+    }
+    entry->tunnel->TunnelId = operation == ATTACH ? tunnel->index : 0;
+}
+
+uint32_t ARP_TBL_FillVxlanVniKeyBySuppData(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_VXLAN_BASE_INFO *info,
+                                           ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    *info = {.vni = bd->VniId, .key = {bd->VrId, ifnet->VrfIndex}};
+    if (host->uiVtepIpLen == IPV4) {
+        info->key = ARP_VXLAN_KeyOf(bd->VrId, ifnet->VrfIndex, ARP_BD_GetLocalVtepIPv4(bd, ctx), host->uiVtepIp);
+    } else if (host->uiVtepIpLen == IPV6) {
+        info->key = ARP_VXLAN_KeyOf(bd->VrId, ifnet->VrfIndex, bd->vr->VtepIPv6, host->vtepIpv6);
+    }
+    return ARP_RESULT_OK;
+}
+
+bool ARP_TBL_IsNeedBuildRdTable(const ARP_BD_NODE &, const ARP_IFNET &, const ARP_BSUPP_NODE &host,
+                                const ARP_VXLAN_BASE_INFO &info)
+{
+    return host.ArpType == REDIRECT_HOST && host.ucEvpnMode == ORDINARY && host.uiOutIfIndex == 0 &&
+           ARP_TBL_isSameVtepDst(host, info);
+}
+
+bool ARP_TBL_IsNeedBuildCtrlTable(const ARP_BD_NODE &, const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &host,
+                                  const ARP_VXLAN_BASE_INFO &info)
+{
+    return host.ArpType == CONTROL_HOST && host.ucEvpnMode == ORDINARY && ifnet.CtlTblEn != 0 &&
+           host.uiVtepIpLen != IPV6 && ARP_TBL_isSameVtepDst(host, info);
+}
+
+void ARP_TBL_AddArpTblByMatchTnl(const ARP_VXLAN_BASE_INFO &info, ARP_TBL_MATCH match, ARP_COMP_CB *ctx)
+{
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(info.key.vrId, ctx);
+    if (!vr) {
+        return;
+    }
+    for (const ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr->bds)) {
+        const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd.ifIndex, ctx);
+        if (!ifnet || !(ifnet->IfStatus & ARP_IF_PROTOCOL_UP) || !ARP_TBL_IsSameVtepSrc(bd, info, ctx)) {
+            continue;
+        }
+        for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd.stBSuppTree)) {
+            if (match(bd, *ifnet, host, info) && !ARP_POLICY_IsIfNormalIp(ifnet, host.uiHostIp, ctx)) {
+                ARP_TABLE_LinkSuppTbl2WaitList(&host, 0, ctx);
+            }
+        }
+    }
+}
+
+void ARP_TBL_ReturnStranded(ARP_VXLAN_TNL &tunnel, ARP_VXLAN_TNL_VNI *record, ARP_COMP_CB *ctx)
+{
+    for (ARP_TBL_ENTRY &entry : Entries(ctx->vxlan->stranded)) {
+        ARP_VXLAN_BASE_INFO info;
+        if (IsRedirect(&entry) != !record || !ARP_VXLAN_FillVxlanVniKeyByArpTbl(entry, &info, ctx) ||
+            ARP_VXLAN_TnlCmp(tunnel, info) != ARP_RBT_EQUAL || (record && record->vni != info.vni)) {
+            continue;
+        }
+        ARP_TABLE_AddTbl2TnlSrvList(&entry, record ? &record->entries : &tunnel.redirects);
+        ARP_TBL_UpdateVxlanTnlId(&entry, ATTACH, ctx);
+        if (entry.tunnel->TunnelId != info.tunnelId) {
+            ARP_BUFFER_WriteTbl(&entry, ARP_CHANGE_ADD, ARP_TO_TABLES, nullptr, ctx);
+        }
+    }
+}
+
+void ARP_TBL_VXLAN_ProcArpTblByVxlanStatus(const ARP_VXLAN_TNL &tunnel, ARP_COMP_CB *ctx)
+{
+    ARP_VXLAN_VNI_TREE::Walk(
+        tunnel.vnis, [](const ARP_VXLAN_TNL_VNI &record) { return record.vni; },
+        [&](const ARP_VXLAN_TNL_VNI &record) {
+            ARP_TABLE_WalkTnlSrvList(&record.entries, ctx, [&](ARP_TBL_ENTRY *entry) {
+                if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC) {
+                    ARP_TABLE_TimeoutDynArpTable(entry, ARP_TBL_TIMEOUT_BROADCAST, ctx);
+                }
+            });
+        });
+    ctx->table->FlushProbeNum = 0;
+}
+
+void ARP_TBL_VXLAN_ProcArpTblByDelVxlanVni(ARP_VXLAN_TNL_VNI &record, ARP_COMP_CB *ctx)
+{
+    for (ARP_TBL_ENTRY &entry : Entries(record.entries)) {
+        if (entry.key.ArpType == ARP_TBL_TYPE_STATIC) {
+            ARP_TABLE_AddTbl2TnlSrvList(&entry, &ctx->vxlan->stranded);
+        } else {
+            ARP_TABLE_RemoveTbl2TnlSrvList(&entry);
+            ARP_TNL_AddWaitList2DelArpTbl(&entry, ctx);
+        }
+    }
+}
+
+void ARP_TBL_DelVxlanEntryArpTblList(ARP_VXLAN_TNL &tunnel, ARP_COMP_CB *ctx)
+{
+    for (ARP_TBL_ENTRY &entry : Entries(tunnel.redirects)) {
+        ARP_TABLE_AddTbl2TnlSrvList(&entry, &ctx->vxlan->stranded);
+        ARP_TBL_DelRdTbl(&entry, ctx);
+    }
+}
