@@ -59,6 +59,7 @@
 #include "overlay/arp_vstm_producer.h"
 #include "overlay/arp_bas_vxlan.h"
 // mlag
+#include "mlag/arp_bas_dfs_ha.h"
 // access
 #include "access/arp_bras_partner.h"
 #include "access/arp_bras_trace.h"

@@ -91,6 +91,7 @@ enum ARP_MEM : uint8_t {
     BLOCK(ARP_VSTM_PRODUCER_BLOCK, vstmProducer) \
     BLOCK(ARP_VXLAN_BLOCK, vxlan) \
     /* mlag */ \
+    BLOCK(ARP_DFS_HA_BLOCK, dfsBackup) \
     /* access */ \
     BLOCK(ARP_BRAS_BLOCK, bras) \
     BLOCK(ARP_BRAS_TRACE_BLOCK, brasTrace) \

@@ -18,6 +18,8 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_job.h"
 #include "frame/memory.h"
+#include "mlag/arp_bas_dfs_ha.h"
+#include "mlag/arp_dfs_sync_data_ha.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "table/arp_bas_table.h"
 
@@ -137,6 +139,9 @@ constexpr bool (*BATCHES[])(ARP_COMP_CB *ctx) = {
     ARP_HA_BatchBackupVrDynEntryExSpecAlarm,
     ARP_HA_BatchBackupVrSuppEntryExSpecAlarm,
     ARP_HA_BatchBackupMacIpConflictAlarm,
+    ARP_DFS_Ha_SendBatchUpdate,
+    ARP_DFS_Mlag_Ha_SendBatchUpdate,
+    ARP_DFS_SYNCDATA_HA_SendBatchUpdate,
 };
 constexpr uint32_t ALL_BATCHES = (1u << std::size(BATCHES)) - 1, HOSTS_AND_ALARMS = ALL_BATCHES & ~31u;
 
@@ -357,6 +362,9 @@ constexpr ARP_MSG_PROC<void (*)(WireReader body, ARP_COMP_CB *ctx)> g_astArpHaPr
     {ARP_HA_TYPE_MAC_ALARM, ARP_HA_ProcMacAlarmBackUpMsg},
     {ARP_HA_TYPE_VR_DYN_ALARM, ARP_HA_ProcVrDynEntryExSpecAlarmBackUpMsg},
     {ARP_HA_TYPE_MAC_IP_ALARM, ARP_HA_ProcMacIpAlarmBackUpMsg},
+    {ARP_HA_TYPE_DFS, ARP_DFS_HA_ProcDFSBackUpMsg},
+    {ARP_HA_TYPE_MLAG, ARP_DFS_HA_ProcMlagBackUpMsg},
+    {ARP_HA_TYPE_SYNC_DATA, ARP_DFS_SYNCDATA_HA_ProcSyncDataBackUpMsg},
     {ARP_HA_TYPE_VR_SUPP_ALARM, ARP_HA_ProcVrSuppEntryExSpecAlarmBackUpMsg},
 };
 

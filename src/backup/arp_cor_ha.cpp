@@ -24,6 +24,7 @@
 #include "frame/arp_sch_socket.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifm.h"
+#include "mlag/arp_bas_dfs_fsm.h"
 #include "mlag/arp_bas_dfs_ha.h"
 #include "overlay/arp_bas_vstm.h"
 #include "overlay/arp_bas_vxlan_fsm.h"
@@ -224,6 +225,7 @@ uint32_t ARP_HA_SspStopPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     ARP_EUM_DeInit(ctx);
     ARP_VSTM_DeInit(ctx);
     ARP_CACHE_DropChanges(ctx);
+    ARP_DFS_StepDown(ctx);
     ARP_DFS_Ha_Exit(ctx);
     ARP_RBP_ProcRbsUnaviable(ctx);  // the peer device talks to the new primary
     ARP_VXLAN_StepDown(ctx);

@@ -78,12 +78,13 @@ void ARP_Debug_Process(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const 
                        const char *tag, const char *detail, uint32_t vrId, ARP_COMP_CB *ctx);
 void ARP_Debug_ProcessByIp(uint32_t ipAddr, uint32_t vrId, const char *text, ARP_COMP_CB *ctx);
 
-/// A step on a packet of an interface, with a text to format, which is done only when somebody reads it.
-#define ARP_Debug_ProcessText(ifnet, ipAddr, tag, ctx, ...)                                                \
-    (ARP_Debug_IsDgbOpen(ifnet, nullptr, nullptr, ARP_DEBUG_PROCESS, ARP_Debug_GetVrIndexByIf(ifnet), ctx) \
-         ? ARP_Debug_Process(ifnet, nullptr, nullptr, ipAddr, tag, ARP_Text<256>(__VA_ARGS__).text,        \
-                             ARP_Debug_GetVrIndexByIf(ifnet), ctx)                                         \
+/// A step in a VR, and on an interface, which may be null. The text is formatted only when somebody reads it.
+#define ARP_Debug_ProcessVrText(ifnet, vrId, ipAddr, tag, ctx, ...)                                            \
+    (ARP_Debug_IsDgbOpen(ifnet, nullptr, nullptr, ARP_DEBUG_PROCESS, vrId, ctx)                                \
+         ? ARP_Debug_Process(ifnet, nullptr, nullptr, ipAddr, tag, ARP_Text<256>(__VA_ARGS__).text, vrId, ctx) \
          : void())
+#define ARP_Debug_ProcessText(ifnet, ipAddr, tag, ctx, ...) \
+    ARP_Debug_ProcessVrText(ifnet, ARP_Debug_GetVrIndexByIf(ifnet), ipAddr, tag, ctx, __VA_ARGS__)
 
 constexpr uint32_t ARP_DEBUG_SENT = 0, ARP_DEBUG_RECEIVED = 1;
 

@@ -57,6 +57,13 @@ uint32_t ARP_MNT_GetRMSerInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, A
 uint32_t ARP_MNT_GetRMSubInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 uint32_t ARP_MNT_GetArpLimitAlarm(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 
+/// The channel of a VR to its peer device, an M-LAG, what was exchanged, the last steps of both, the peer's interfaces.
+uint32_t ARP_MNT_GetDFSInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetMlagInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetDFSStatisticInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetDFSFsmInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+uint32_t ARP_MNT_GetDfsPeerInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+
 /// Remote backup: a profile with its interfaces and requests, the session with the service, its rate and counters.
 uint32_t ARP_MNT_GetRbpInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 uint32_t ARP_MNT_GetBackupInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

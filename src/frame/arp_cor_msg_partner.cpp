@@ -26,7 +26,6 @@ namespace {
 constexpr uint32_t SUBSCRIBE = 1, UNSUBSCRIBE = 2;  // kinds of a refused subscription
 constexpr uint32_t REASON_NO_RESTART = 4;           // the partner is back with all it knew
 constexpr uint32_t RBS_REGISTER_SECONDS = 5;
-constexpr uint32_t DFS_EVENT_PEER_GONE = 16;
 
 using Proc = void (*)(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx);
 
@@ -141,7 +140,7 @@ void CreateMlag(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *, ARP_COMP_CB *ctx
 void LoseMlagChannel(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *, ARP_COMP_CB *ctx)
 {
     if (ARP_DFS_CB *dfs = ARP_DFS_FindDfsEntry(partner->Pid, ctx)) {
-        ARP_DFS_FsmStatusHandle(dfs, DFS_EVENT_PEER_GONE, {}, ctx);
+        ARP_DFS_FsmStatusHandle(dfs, ARP_DFS_EVENT_GONE, {}, ctx);
     }
 }
 

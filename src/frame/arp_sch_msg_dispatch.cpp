@@ -631,7 +631,6 @@ void ARP_SH_DISPATCH_FlowctrlNotifyMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     if (!partner) {
         return;
     }
-    ARP_DFS_FlowCtlEnd(released, ctx);
     if (const ReleaseProc proc = ARP_FindProc(RELEASES, partner->ComType)) {
         proc(*partner, cache, ctx);
     }

@@ -1,10 +1,70 @@
 #pragma once
 
-#include "frame/types.h"
+#include "frame/list.h"
+#include "frame/tree.h"
+#include "frame/wire.h"
 
+struct ARP_DFS_CB;
 struct ARP_IFNET;
 struct ARP_TBL_ENTRY;
 
+constexpr uint8_t ARP_DFS_OP_ADD = 1, ARP_DFS_OP_DELETE = 2;
+
+/// The tunnel that an entry lives on. An IPv4 address is the first word alone; IPv6 ones stand as they travel.
+struct ARP_DFS_TUNNEL {
+    uint8_t type;  // ARP_TUNNEL_VXLAN, ARP_TUNNEL_VXLAN6; 0: none
+    uint32_t source[4], destination[4];
+};
+
+struct ARP_DFS_BUFFER_KEY {
+    uint32_t IfIndex;
+    uint32_t IpAddr;
+};
+
+/// The latest change of an entry on its way to the peer device. It stays until the peer has acknowledged it.
+struct ARP_DFS_BUFFER_NODE {
+    DUX_RBT_NODE node;
+    ARP_LINK link;  // of SendList or WaitAckList
+    ARP_DFS_BUFFER_KEY key;
+    uint32_t DfsGroupId;
+    uint32_t MlagId;  // 0: behind none
+    uint16_t CeVid, PeVid;
+    uint32_t BdId;  // VLAN, bridge domain or VNI
+    ARP_MAC mac;
+    uint8_t BdType;  // ARP_LINK_KIND_BD, or 0
+    uint8_t OpType;  // ARP_DFS_OP_ADD, ARP_DFS_OP_DELETE
+    uint32_t SendSecond, SendMilliSec;
+    uint32_t TransNum;  // of the message that carried it last
+    uint16_t SendCnt;   // since the entry changed
+    uint8_t TblType;    // ARP_TBL_TYPE
+    uint8_t SyncType;   // ARP_DFS_SYNC
+    bool isWaiting;     // in WaitAckList
+    ARP_DFS_TUNNEL tunnel;
+};
+
+inline uint32_t ARP_DFS_BUFFER_KeyCmp(const ARP_DFS_BUFFER_NODE &node, const ARP_DFS_BUFFER_KEY &key)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(node.key.IfIndex, key.IfIndex),
+                         ARP_RBT_CompareValue(node.key.IpAddr, key.IpAddr));
+}
+
+/// Finds and walks the changes of a channel.
+using ARP_DFS_BUFFER_TREE = ARP_RBT<&ARP_DFS_BUFFER_NODE::node, ARP_DFS_BUFFER_KeyCmp>;
+
 /// Notes an entry change for the peer device. `previousPort` is the port that a moving entry leaves, else 0.
-void ARP_DFS_BUFFER_WriteTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, uint32_t previousPort, uint32_t deleteFlag,
-                             ARP_COMP_CB *ctx);
+void ARP_DFS_BUFFER_WriteTbl(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, uint32_t previousPort,
+                             uint32_t deleteFlag, ARP_COMP_CB *ctx);
+
+/// Sends what waits, as fast as it may; every 100 ms.
+void ARP_DFS_BUFFER_SendTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+
+void ARP_DFS_BUFFER_ReleaseDfsBuffer(ARP_DFS_CB *dfs);
+
+/// The peer acknowledged a change that came with this message. A newer one stays.
+void ARP_DFS_BUFFER_DelTblByTransNum(ARP_DFS_CB *dfs, const ARP_DFS_BUFFER_KEY &key, uint32_t transNum);
+
+/// Records a second that the peer device may be sent.
+uint32_t ARP_DFS_GetBackupRateLimit(const ARP_DFS_CB *dfs, const ARP_COMP_CB *ctx);
+
+/// 1 for the interfaces whose entries the devices share: those of VLANs and bridge domains.
+uint32_t ARP_DFS_CheckDfsSupportIfType(const ARP_IFNET *ifnet);

@@ -1,26 +1,115 @@
 #pragma once
 
-#include "frame/types.h"
+#include "mlag/arp_bas_dfs_fsm.h"
 
 struct ARP_BD_NODE;
-struct ARP_DFS_CB;
+struct ARP_DFS_RCV_TBL;
 struct ARP_IFNET;
 struct ARP_PV;
 struct ARP_TBL_ENTRY;
 
-/// The M-LAG id of a port, or 0.
+/// Which links of an M-LAG are up (`CompFsmState`); 0 while nothing is known.
+enum ARP_MLAG_STATE : uint8_t {
+    ARP_MLAG_NEW = 0,
+    ARP_MLAG_ALL_DOWN = 1,
+    ARP_MLAG_PEER_UP = 2,
+    ARP_MLAG_LOCAL_UP = 3,
+    ARP_MLAG_ALL_UP = 4,
+};
+
+/// How far the entries of an M-LAG have been pushed to the peer device as a batch.
+enum ARP_MLAG_BATCH : uint16_t {
+    ARP_MLAG_BATCH_NONE = 0,
+    ARP_MLAG_BATCH_BEGIN = 1,    // to be announced
+    ARP_MLAG_BATCH_RUNNING = 2,  // the peer knows, the entries are on their way
+    ARP_MLAG_BATCH_END = 3,      // to be announced
+};
+
+/// A link aggregation whose members end on both devices.
+struct ARP_MLAG_ENTRY {
+    DUX_RBT_NODE node;  // the channel's, by MlagId
+    uint32_t DfsPid;
+    uint32_t VrIndex;
+    uint32_t IfIndex;  // its member here
+    uint32_t MlagId;
+    uint8_t MlagState;
+    uint8_t LocalLinkState, PeerLinkState;  // 1 up
+    uint8_t WaitBatchAckTimes;
+    uint16_t BatchBackupStatus;  // ARP_MLAG_BATCH
+    uint8_t DeleteFlag;          // not told again since the last batch began
+    uint32_t CompFsmState;       // ARP_MLAG_STATE
+    ARP_FSM_HISTORY FsmRecord;
+    uint32_t FlowCtlStartTime, FlowCtrlEndTime, FlowCnt;
+};
+
+inline uint32_t ARP_MLAG_RB_KeyCmp(const ARP_MLAG_ENTRY &entry, const uint32_t &mlagId)
+{
+    return ARP_RBT_CompareValue(entry.MlagId, mlagId);
+}
+
+/// Finds and walks the M-LAGs of a channel.
+using ARP_MLAG_TREE = ARP_RBT<&ARP_MLAG_ENTRY::node, ARP_MLAG_RB_KeyCmp>;
+
+/// Applies what the DFS component tells of an M-LAG.
+void ARP_DFS_ProMlagEntry(ARP_DFS_CB *dfs, const ARP_DFS_RECORD &record, ARP_COMP_CB *ctx);
+
+/// The M-LAG with this id, made when it is missing; null only without memory. And its end, which tells nobody.
+ARP_MLAG_ENTRY *ARP_DFS_Mlag_SearchOrCreateEntry(ARP_DFS_CB *dfs, uint32_t mlagId, ARP_COMP_CB *ctx);
+void ARP_DFS_Mlag_DeleteEntry(ARP_DFS_CB *dfs, uint32_t mlagId, ARP_COMP_CB *ctx);
+void ARP_DFS_Mlag_DeleteAll(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+
+/// Gives an M-LAG its member here. Port counts follow.
+void ARP_DFS_Mlag_SetIf(ARP_MLAG_ENTRY *entry, uint32_t ifIndex, ARP_COMP_CB *ctx);
+
+/// Around a batch of M-LAGs: those that it doesn't tell again are forgotten.
+void ARP_DFS_Mlag_HaUpdateDeleteFlag(ARP_DFS_CB *dfs);
+void ARP_DFS_Mlag_HaDeleteEntryByFlag(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+
+/// The M-LAG whose member a port is, null for none; its id, or 0.
+ARP_MLAG_ENTRY *ARP_DFS_Mlag_FindEntryByIfIndex(const ARP_DFS_CB *dfs, uint32_t ifIndex);
 uint32_t ARP_DFS_GetMlagIdByMlagIfindex(const ARP_DFS_CB *dfs, uint32_t ifIndex);
 uint32_t ARP_DFS_GetMlagIdByVrAndMlagIfindex(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx);
 
+/// Announces begins and ends of batches to the peer device, every second.
+void ARP_MLAG_FsmBatchBackupTimeOut(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+
+/// The pair is no more: no batch goes on.
+void ARP_MLAG_FsmStopBackupByMlag(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Pushes the entries of an M-LAG to the peer device.
+void ARP_MLAG_FsmBackupAllTblInfoByMlag(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// The port through which an entry of the peer device is reached from here; 0 when there is none.
+uint32_t ARP_DFS_GetWorkIfIndex(uint32_t vrId, const ARP_DFS_RCV_TBL *received, ARP_COMP_CB *ctx);
+
+// ---- entries that follow the links, in arp_bas_dfs_mlag_tbl.cpp
+
+/// Pushes the whole table of a VR; with `peerLinkToo` 1 entries on the peer link expire soon instead.
+void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t peerLinkToo, ARP_COMP_CB *ctx);
+
+/// Lets everything on the peer link expire soon; and the same when the pair is no more.
+void ARP_MLAG_FsmExpireAllPeerLinkTblInfo(const ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+void ARP_MLAG_FsmDeleteAllBackupInfo(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+
+/// The entries behind an M-LAG, on its port and in bridge domains: pushed, expired soon, or moved to the peer link.
+void ARP_MLAG_PushEntries(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_MLAG_ExpireEntries(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_MLAG_MoveEntries(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Hands every host behind an M-LAG to a step that moves and deletes none: behind its port, or told by the peer.
+void ARP_MLAG_ForEntries(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx, void (*step)(ARP_TBL_ENTRY *, ARP_COMP_CB *));
+
+/// Lets an entry time out in some seconds with this meaning, unless it is being probed. True when it does.
+bool ARP_MLAG_ExpireSoon(ARP_TBL_ENTRY *entry, uint8_t timeoutType, uint32_t seconds, ARP_COMP_CB *ctx);
+
 /// A port came up again: entries that had moved to the peer link expire soon and are learnt anew.
 void ARP_MLAG_ExpirePeerLinkARPTblByEvcMlag(ARP_DFS_CB *dfs, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
-void ARP_MLAG_ExpirePeerLinkARPTblByPvMlag(ARP_PV *pv, uint32_t newState, ARP_COMP_CB *ctx);
-uint32_t ARP_MLAG_CheckPvState(const ARP_PV *pv, uint32_t newState, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_MLAG_ExpirePeerLinkARPTblByPvMlag(const ARP_PV *pv, uint32_t newState, ARP_COMP_CB *ctx);
 
-/// A port went down: its entries move to the peer link; 1 when they did.
-uint32_t ARP_MLAG_UpdateARPToPeerlinkByEVC(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
-uint32_t ARP_MLAG_UpdateARPToPeerlinkByPV(ARP_PV *pv, uint32_t newState, uint32_t flag, ARP_COMP_CB *ctx);
+/// A port went down: its entries move to the peer link.
+void ARP_MLAG_UpdateARPToPeerlinkByEVC(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_MLAG_UpdateARPToPeerlinkByPV(const ARP_PV *pv, uint32_t newState, uint32_t reason, ARP_COMP_CB *ctx);
 
 /// A member leaves its bridge domain, or a VLAN is bound to it no more: the entries behind them move likewise.
-void ARP_MLAG_UpdateAllARPToPeerlinkByEVC(ARP_IFNET *member, ARP_COMP_CB *ctx);
-void ARP_MLAG_UpdateAllARPToPeerlinkByBdVlan(ARP_BD_NODE *bd, uint16_t vlanId, ARP_COMP_CB *ctx);
+void ARP_MLAG_UpdateAllARPToPeerlinkByEVC(const ARP_IFNET *member, ARP_COMP_CB *ctx);
+void ARP_MLAG_UpdateAllARPToPeerlinkByBdVlan(const ARP_BD_NODE *bd, uint16_t vlanId, ARP_COMP_CB *ctx);

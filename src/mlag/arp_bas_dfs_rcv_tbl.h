@@ -1,6 +1,35 @@
 #pragma once
 
-#include "frame/types.h"
+#include "mlag/arp_bas_dfs_buffer.h"
+#include "mlag/arp_bas_dfs_fsm.h"
 
-/// Tells every peer device this one's CPU level.
+/// An entry as the peer device tells it.
+struct ARP_DFS_RCV_TBL {
+    uint32_t MlagId;
+    uint32_t DfsGroupId;
+    uint32_t IfIndex;  // the peer's
+    uint32_t IpAddr;
+    uint16_t CeVid, PeVid;
+    uint32_t BdId;  // VLAN, bridge domain or VNI
+    ARP_MAC mac;
+    uint8_t type;    // ARP_TBL_TYPE in its low bits, then why it was sent
+    uint8_t BdType;  // ARP_LINK_KIND_BD, or 0
+    ARP_DFS_TUNNEL tunnel;
+};
+
+/// A message that the DFS component relays between the devices. 0: it could be read.
+uint32_t ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+
+/// The devices may know each other's bridge domains by VNI. False when there is none here for it.
+bool ARP_DFS_GetBridgeIdInVniMode(uint32_t vrId, uint8_t bdType, uint32_t *bdId, ARP_COMP_CB *ctx);
+
+/// The interface of a VLAN, bridge domain or VNI that the peer device named; null when it has none here.
+ARP_IFNET *ARP_DFS_GetIfFromBackupData(uint32_t vrId, uint8_t bdType, uint32_t bdId, ARP_COMP_CB *ctx);
+
+/// Tells every peer device this one's CPU level, and one.
 void ARP_DFS_SendCpuLevel(ARP_COMP_CB *ctx);
+void ARP_DFS_SendCpuLevelMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+
+/// Every second: what the peer device has not acknowledged is sent again.
+void ARP_DFS_CheckCpuLevelAck(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+void ARP_DFS_RequestSynTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);

@@ -5,5 +5,5 @@
 struct ARP_VXLAN_TNL;
 
 /// Asks the peer device for the entries behind a tunnel whose state or VNIs changed, and stops asking.
-uint32_t ARP_DFS_ActiveSndUpdateForTnl(const ARP_VXLAN_TNL *tunnel, ARP_COMP_CB *ctx);
-uint32_t ARP_DFS_ActiveSndDelForTnl(const ARP_VXLAN_TNL *tunnel, ARP_COMP_CB *ctx);
+void ARP_DFS_ActiveSndUpdateForTnl(const ARP_VXLAN_TNL *tunnel, ARP_COMP_CB *ctx);
+void ARP_DFS_ActiveSndDelForTnl(const ARP_VXLAN_TNL *tunnel, ARP_COMP_CB *ctx);

@@ -108,11 +108,21 @@ void ReleaseMemberIf(const ARP_BD_NODE *bd, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
 }
 
+/// Notes whether a member is one of an M-LAG, and counts it.
+void SetMLag(ARP_BD_NODE &bd, ARP_BD_MEMBER &member, bool isMLag)
+{
+    if (member.isMLag && !isMLag) {
+        bd.mLagPortCnt--;
+        member.isMLag = false;
+    } else if (!member.isMLag && isMLag && bd.mLagPortCnt != UINT16_MAX) {
+        bd.mLagPortCnt++;
+        member.isMLag = true;
+    }
+}
+
 void Free(ARP_BD_NODE *bd, ARP_BD_MEMBER *member)
 {
-    if (member->isMLag && bd->mLagPortCnt > 0) {
-        bd->mLagPortCnt--;
-    }
+    SetMLag(*bd, *member, false);
     MemberTree::Remove(bd->members, *member);
     ARP_Free(member);
 }
@@ -139,9 +149,8 @@ uint32_t ARP_BD_AddMember(ARP_BD_NODE *bd, uint32_t ifIndex, ARP_COMP_CB *ctx)
         ARP_Debug_Event(0, bd->BdId, bd->VrId, isNew ? "ARP_BD_AddMember add new member." : "ARP_BD_AddMember failed.",
                         ctx);
     }
-    if (isNew && IsMLag(bd->VrId, ifIndex, ctx)) {
-        member->isMLag = bd->mLagPortCnt != UINT16_MAX;
-        bd->mLagPortCnt += member->isMLag;
+    if (isNew) {
+        SetMLag(*bd, *member, IsMLag(bd->VrId, ifIndex, ctx));
     }
     return member ? 0 : ARP_RESULT_FAIL;
 }
@@ -454,6 +463,22 @@ void ARP_BD_GetBdBindVlanAndSubPV(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx
         ARP_BD_BdVlanSubPV(bd, vlanId, ctx);
         ARP_BD_AddVlanId(bd, vlanId, ctx);
     });
+}
+
+void ARP_BD_CountMLagPort(uint32_t vrId, uint32_t portIfIndex, uint32_t isMember, ARP_COMP_CB *ctx)
+{
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (!vr) {
+        return;
+    }
+    for (ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr->bds)) {
+        for (ARP_BD_MEMBER &member : ARP_RBT_Each<&ARP_BD_MEMBER::node>(bd.members)) {
+            const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(member.ifIndex, ctx);
+            if (ifnet && (ifnet->IfIndex == portIfIndex || ifnet->MainIfIndex == portIfIndex)) {
+                SetMLag(bd, member, isMember != 0);
+            }
+        }
+    }
 }
 
 void ARP_BD_DelAllBDMember(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)

@@ -120,6 +120,9 @@ void ARP_BD_GetBdBindVlanAndSubPV(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx
 void ARP_BD_DelAllBDMember(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
 void ARP_BD_DelAllBDVlan(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
 
+/// A port became a member of an M-LAG, or is none any more: counts it in the bridge domains behind it.
+void ARP_BD_CountMLagPort(uint32_t vrId, uint32_t portIfIndex, uint32_t isMember, ARP_COMP_CB *ctx);
+
 /// Ends the alarms on hosts of the bridge domain that moved.
 void ARP_BD_DelChgAlarmByBD(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
 

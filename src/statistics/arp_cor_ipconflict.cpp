@@ -71,13 +71,6 @@ void ARP_IP_CONFLICT_Timeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     }
 }
 
-/// Some products always look for conflicts between hosts, the others when the VR is configured to.
-bool IsRemoteChecked(uint32_t vrId, ARP_COMP_CB *ctx)
-{
-    return ARP_VR_IsRemoteIpConfEnable(vrId, ctx) || ARP_Common_IsSarnel(ctx) || ARP_Common_IsWuk(ctx) ||
-           ARP_Common_IsJov(ctx) || ARP_Common_IsZorvik(ctx) || ARP_Common_IsTalmor(ctx);
-}
-
 bool IsRemoteConflict(const ARP_PKT_HDR *packet, const ARP_TBL_ENTRY *entry)
 {
     return entry->key.ArpType != ARP_TBL_TYPE_STATIC && entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE &&
@@ -214,38 +207,48 @@ void ARP_IP_CONFLICT_TrackListFree(ARP_COMP_CB *ctx)
     ARP_LIST_FreeAll<&ARP_IP_CONFLICT_TRACK::link>(ctx->ipConflict->tracks);
 }
 
-uint32_t ARP_IP_CONFLICT_Check(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                               const ARP_TBL_ENTRY *entry, uint32_t fromL2vpn, ARP_COMP_CB *ctx)
+uint32_t ARP_IP_CONFLICT_IsRemoteChecked(uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    if (fromL2vpn || !ifnet || !IsRemoteConflict(packet, entry) || !IsRemoteChecked(ifnet->VrIndex, ctx)) {
-        return ARP_RESULT_OK;
-    }
+    return ARP_VR_IsRemoteIpConfEnable(vrId, ctx) || ARP_Common_IsSarnel(ctx) || ARP_Common_IsWuk(ctx) ||
+           ARP_Common_IsJov(ctx) || ARP_Common_IsZorvik(ctx) || ARP_Common_IsTalmor(ctx);
+}
+
+void ARP_IP_CONFLICT_Report(ARP_IP_CONFLICT_TRACK *track, uint32_t vrfIndex, ARP_COMP_CB *ctx)
+{
     ARP_IP_CONFLICT_TRAP_NODE *trap =
-        ARP_IP_CONFLICT_SearchOrCreate(ARP_IP_CONFLICT_REMOTE, ifnet->VrfIndex, ifnet->VrIndex, packet->uiSrcIp, ctx);
+        ARP_IP_CONFLICT_SearchOrCreate(track->type, vrfIndex, track->vrId, track->ipAddr, ctx);
     if (!trap) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
     trap->count++;
     trap->lastSeenSecond = now;
-    if (ARP_IS_IP_CONFLICT_TRAP_SUPP(trap, now, ARP_IP_CONFLICT_REMOTE, ctx)) {
+    if (ARP_IS_IP_CONFLICT_TRAP_SUPP(trap, now, track->type, ctx)) {
         trap->suppressed++;
     } else {
-        ARP_IP_CONFLICT_Trap(ifnet, packet, link,
-                             {entry->key.IpAddr, entry->MacAddr, entry->IfIndex, entry->PeVid, entry->CeVid},
-                             ARP_IP_CONFLICT_REMOTE, ctx);
+        ARP_IP_CONFLICT_TrapInfo(track, ctx);
         trap->lastTrapSecond = now;
-        ctx->ipConflict->trapNum[ARP_IP_CONFLICT_REMOTE]++;
+        ctx->ipConflict->trapNum[track->type]++;
+    }
+    track->count = trap->count;
+    track->suppressed = trap->suppressed;
+    ARP_IP_CONFLICT_TrackInsert(track, ctx);
+}
+
+uint32_t ARP_IP_CONFLICT_Check(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                               const ARP_TBL_ENTRY *entry, uint32_t fromL2vpn, ARP_COMP_CB *ctx)
+{
+    if (fromL2vpn || !ifnet || !IsRemoteConflict(packet, entry) || !ARP_IP_CONFLICT_IsRemoteChecked(ifnet->VrIndex, ctx)) {
+        return ARP_RESULT_OK;
     }
     ARP_IP_CONFLICT_TRACK track{};
     ARP_IP_CONFLICT_TrackSet(&track, packet, link, ARP_IP_CONFLICT_REMOTE, ctx);
+    track.vrId = ifnet->VrIndex;
     track.oldPeVid = entry->PeVid;
     track.oldCeVid = entry->CeVid;
     track.oldIfIndex = entry->IfIndex;
     track.oldMac = entry->MacAddr;
-    track.count = trap->count;
-    track.suppressed = trap->suppressed;
-    ARP_IP_CONFLICT_TrackInsert(&track, ctx);
+    ARP_IP_CONFLICT_Report(&track, ifnet->VrfIndex, ctx);
     return ARP_RESULT_FAIL;
 }
 

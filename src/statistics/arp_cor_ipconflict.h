@@ -82,6 +82,12 @@ void ARP_IP_CONFLICT_TrackSet(ARP_IP_CONFLICT_TRACK *track, const ARP_PKT_HDR *p
 void ARP_IP_CONFLICT_TrackInsert(const ARP_IP_CONFLICT_TRACK *track, ARP_COMP_CB *ctx);
 void ARP_IP_CONFLICT_TrackListFree(ARP_COMP_CB *ctx);
 
+/// 1 when conflicts between hosts are looked for: some products always do, the others where the VR is configured to.
+uint32_t ARP_IP_CONFLICT_IsRemoteChecked(uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// Counts a conflict that its track describes, reports it unless that was done lately, and keeps the track.
+void ARP_IP_CONFLICT_Report(ARP_IP_CONFLICT_TRACK *track, uint32_t vrfIndex, ARP_COMP_CB *ctx);
+
 /// Reports a host that claims another's entry: 0 when it is none of that, 0xFFFFFFFF when it was tracked.
 uint32_t ARP_IP_CONFLICT_Check(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                                const ARP_TBL_ENTRY *entry, uint32_t fromL2vpn, ARP_COMP_CB *ctx);

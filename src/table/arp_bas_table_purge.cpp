@@ -245,7 +245,7 @@ void ARP_TABLE_FlushTableBDMemUp(ARP_COMP_CB *ctx)
         if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && IsBehind(entry, changes)) {
             ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, TO_USERS, ifnet, ctx);
         }
-        if (ARP_DFS_CB *dfs = ARP_DFS_FindDfsEntryByVrid(ifnet->VrIndex, ctx)) {
+        if (ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(ifnet->VrIndex, ctx)) {
             ARP_MLAG_ExpirePeerLinkARPTblByEvcMlag(dfs, entry, ctx);
         }
     });

@@ -180,7 +180,7 @@ ARP_VR_NODE *ARP_VR_SearchOrCreateVrNode(uint32_t vrId, ARP_COMP_CB *ctx)
     ARP_Sock_Init(vr, ctx);
     ARP_VR_AddInSequence(vr, ctx);
     ARP_PUB_DEBUG_Init(vr);
-    vr->dfs = ARP_DFS_CreateDfsEntry(vrId, ctx);
+    ARP_DFS_CreateDfsEntry(vrId, ctx);
     ARP_TABLE_CountForVr(vrId, ctx);
     return vr;
 }

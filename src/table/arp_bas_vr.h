@@ -7,13 +7,13 @@
 #include "frame/list.h"
 #include "frame/types.h"
 #include "interface/arp_bas_ifnet.h"
+#include "mlag/arp_bas_dfs_fsm.h"
 #include "overlay/arp_bas_evpn_vstm.h"
 #include "telemetry.h"
 #include "zel.h"
 
 class ARP_TextWriter;
 struct ARP_CONSTANT_SEND_CB;
-struct ARP_DFS_CB;
 struct ARP_INNER_DATA_QRY;
 
 /// VLANs that the interface manager told of, one bit each.
@@ -102,7 +102,7 @@ struct ARP_VR_NODE {
     uintptr_t hostAlarmTimer;
     uint32_t lastSpecAlarm, lastSuppAlarm;  // when these were last raised
     uint32_t PktPayloadVal;                 // all ones: not set
-    ARP_DFS_CB *dfs;                        // the channel to the peer device
+    ARP_DFS_CB dfs;                         // the channel to the peer device
     ARP_VR_VLANS ifmVlans[2];               // as the interface manager's updates set and clear them
     uint32_t ifmVlanKinds;
     ZEL_SYSTIME ifmVlanTime[4];

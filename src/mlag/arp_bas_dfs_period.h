@@ -1,0 +1,13 @@
+#pragma once
+
+#include "mlag/arp_bas_dfs_buffer.h"
+#include "mlag/arp_bas_dfs_fsm.h"
+
+/// The timer that pushes the whole table to the peer device, three times at once and then step by step for ever.
+void ARP_DFS_StartPeriodSyncTimer(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+void ARP_DFS_StopPeriodSyncTimer(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+
+/// Logs changes that the peer device did not acknowledge in time: the first and the last one of a group that was sent
+/// together. True when it did; there is one such log in 3 minutes.
+bool ARP_DFS_SyncTimeoutDiagLogProc(ARP_DFS_CB *dfs, const ARP_DFS_BUFFER_NODE *first, const ARP_DFS_BUFFER_NODE *last,
+                                    ARP_COMP_CB *ctx);

@@ -1,0 +1,765 @@
+// What the peer device tells: its entries, which become entries here behind the same M-LAG or the peer link, and what
+// it acknowledges of ours.
+
+#include "mlag/arp_bas_dfs_rcv_tbl.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "frame/arp_bas_buffer.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/arp_cpu.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_msg.h"
+#include "interface/arp_bas_vlan.h"
+#include "management/arp_bas_cfg.h"
+#include "mlag/arp_bas_dfs_common.h"
+#include "mlag/arp_bas_dfs_mlag_proc.h"
+#include "mlag/arp_dfs_active_base.h"
+#include "mlag/arp_dfs_tbl_vxlan.h"
+#include "overlay/arp_bas_bd.h"
+#include "overlay/arp_bas_nvo3_data.h"
+#include "protocol/arp_bas_msg_snd.h"
+#include "protocol/arp_bas_packet.h"
+#include "protocol/arp_cor_protocol.h"
+#include "statistics/arp_cor_ipconflict.h"
+#include "statistics/arp_log_alarm_mac.h"
+#include "statistics/arp_stat_history.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_delete.h"
+#include "table/arp_bas_table_timer.h"
+#include "table/arp_bas_table_update.h"
+#include "table/arp_bas_vr.h"
+#include "table/arp_table_walk.h"
+
+namespace {
+
+constexpr size_t CONTROL_RECORD = 12, DELETE_RECORD = 32;
+constexpr uint8_t FROM_SYNC = ARP_DFS_SYNC_PERIODIC | ARP_DFS_SYNC_ACTION;  // older than any change of its own
+constexpr uint8_t TIMEOUT_WITHDRAWN = 30;                                   // the peer has no such entry any more
+
+/// A record of the peer, or one of ours that it returns.
+struct Told {
+    ARP_DFS_CB *dfs;
+    WireReader record;
+    uint32_t number;  // of the message that carried ours
+    ARP_COMP_CB *ctx;
+
+    uint32_t U32(size_t at) const
+    {
+        return WireReader(record).U32(at);
+    }
+};
+
+#define Debug(told, tag, ...) ARP_Debug_ProcessVrText(nullptr, (told).dfs->VrIndex, 0, tag, (told).ctx, __VA_ARGS__)
+
+bool ARP_DFS_CheckChannelTlvLen(const Told &told, size_t length)
+{
+    if (told.record.Length() == length) {
+        return true;
+    }
+    ARP_MNT_BB_AddText(told.ctx->CompCid, told.ctx, "Channel tlv len error. [type:%u len:%zu]",
+                       WireReader(told.record).U16(0), told.record.Length());
+    return false;
+}
+
+// ---- an entry of the peer
+
+uint32_t DecodeSyncType(uint8_t type)
+{
+    return (type & ARP_DFS_TYPE_PERIODIC ? ARP_DFS_SYNC_PERIODIC : 0) |
+           (type & ARP_DFS_TYPE_PUSH ? ARP_DFS_SYNC_PUSH : 0) | (type & ARP_DFS_TYPE_ACTION ? ARP_DFS_SYNC_ACTION : 0) |
+           (type & ARP_DFS_TYPE_FROM_PEER ? ARP_DFS_SYNC_FROM_PEER : 0);
+}
+
+/// Reads an added entry, or a deleted one, which has no MAC.
+ARP_DFS_RCV_TBL Translate(WireReader record, bool isDeletion)
+{
+    const size_t atType = isDeletion ? 28 : 34;
+    return {.MlagId = record.U32(4),
+            .DfsGroupId = record.U32(8),
+            .IfIndex = record.U32(12),
+            .IpAddr = record.U32(16),
+            .CeVid = record.U16(20),
+            .PeVid = record.U16(22),
+            .BdId = record.U32(24),
+            .mac = isDeletion ? ARP_MAC{} : record.Mac(28),
+            .type = record.U8(atType),
+            .BdType = record.U8(atType + 1),
+            .tunnel = {}};
+}
+
+/// The interface here on which an entry of the peer belongs, with the bridge domain as it is known here; or null.
+ARP_IFNET *FindPlace(const Told &told, ARP_DFS_RCV_TBL *received, const char *tag)
+{
+    const uint32_t vrId = told.dfs->VrIndex;
+    if (!ARP_DFS_GetBridgeIdInVniMode(vrId, received->BdType, &received->BdId, told.ctx)) {
+        return nullptr;
+    }
+    ARP_IFNET *ifnet = ARP_DFS_GetIfFromBackupData(vrId, received->BdType, received->BdId, told.ctx);
+    if (!ifnet) {
+        Debug(told, tag, "Can not find if. bdType:%u bdId:%u", received->BdType, received->BdId);
+    }
+    return ifnet;
+}
+
+bool IsPeerLink(const ARP_DFS_CB *dfs, uint32_t port)
+{
+    return port != 0 && port == dfs->PeerLinkIfIndex;
+}
+
+/// Fills what the table learns. False when the host can't be reached from here.
+bool ARP_DFS_FillArpTblData(const Told &told, const ARP_IFNET *ifnet, const ARP_DFS_RCV_TBL *received,
+                            ARP_TBL_DATA *data)
+{
+    constexpr char TAG[] = "DFS_FillArpTblData";
+    ARP_COMP_CB *ctx = told.ctx;
+    ARP_DFS_CB *dfs = told.dfs;
+    const bool isDomain = received->BdType == ARP_LINK_KIND_BD;
+    *data = {.IfIndex = ifnet->IfIndex,
+             .BridgeID = received->BdId,
+             .syncFlags = static_cast<uint8_t>(DecodeSyncType(received->type)),
+             .PeVid = received->PeVid,
+             .CeVid = received->CeVid,
+             .MacAddr = received->mac,
+             .ArpStatusFlag = ARP_TBL_STATUS_RESOLVED,
+             .FlowId = ARP_NO_FLOW,
+             .BridgeType = received->BdType,
+             .reason = ARP_TBL_REASON_DFS,
+             .Source = ARP_TBL_SOURCE_PEER,
+             .MlagId = received->MlagId};
+    if (received->type & ARP_TBL_TYPE_IF) {
+        data->Source |= ARP_TBL_SOURCE_PEER_IF;
+    }
+    if (received->tunnel.type != 0) {
+        dfs->RcvTnlAddTblCnt++;
+        return ARP_DFS_FillArpTblTnlData(dfs, data, received, ctx) == ARP_RESULT_OK;
+    }
+    const uint32_t port = ARP_DFS_GetWorkIfIndex(dfs->VrIndex, received, ctx);
+    if (port == 0) {
+        Debug(told, TAG, "Can not find workif.");
+        return false;
+    }
+    data->WorkIfIndex = data->uiWorkMainIfIndex = port;
+    if (IsPeerLink(dfs, port)) {
+        const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(dfs->MlagTree, received->MlagId);
+        if (dfs->DfsStatus != 1 || (mlag && mlag->LocalLinkState != 1 && mlag->PeerLinkState != 1)) {
+            Debug(told, TAG, "Can not set peerlink because all down.");
+            return false;
+        }
+        if (isDomain) {
+            data->PeVid = data->CeVid = 0;
+        }
+    } else if (isDomain && !ARP_Check_IsPortVlan(port, received->PeVid, ctx)) {
+        const ARP_IFNET *member = ARP_IFNET_GetIfByIfIndex(port, ctx);
+        data->uiWorkMainIfIndex = member ? member->MainIfIndex : 0;
+    }
+    return true;
+}
+
+/// True when what the peer tells without a change of its own is older than what we know: a change of ours is on its way
+/// there, or the host is being asked.
+bool IsOutdated(const Told &told, const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, const ARP_DFS_RCV_TBL *received,
+                uint8_t syncFlags)
+{
+    constexpr char TAG[] = "DFS_UpdBackupData";
+    const ARP_DFS_BUFFER_NODE *pending =
+        ARP_DFS_BUFFER_TREE::Find(told.dfs->BackupTree, {ifnet->IfIndex, received->IpAddr});
+    if (!entry) {
+        if (pending) {
+            Debug(told, TAG, "Proc add backup tbl, nothing to do, syncType[%u], oper[%u]", syncFlags, pending->OpType);
+        }
+        return pending != nullptr;
+    }
+    if (pending && !(pending->SyncType & FROM_SYNC)) {
+        Debug(told, TAG, "Proc update backup tbl, nothing to do, syncType[%u]", syncFlags);
+        return true;
+    }
+    return entry->DelFlag == 1 || entry->AskTimes != 0;
+}
+
+/// Lets one last probe decide about an entry, in a second.
+void ProbeInASecond(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_IF_DETECT_INFO detect;
+    ARP_IFNET_GetIfDetectInfo(ifnet, &detect, ctx);
+    const uint8_t probes = std::min(detect.ArpProbeTimes, ifnet->detect.ArpProbeTimes);
+    entry->TimeoutType = ARP_TBL_TIMEOUT_DFS;
+    entry->AskTimes = static_cast<uint8_t>(probes > 0 ? probes - 1 : 0);
+    ARP_TABLE_UpdateTableTimer(entry, 1, 0, ctx);
+}
+
+// ---- conflicts between the devices' entries
+
+void ReportConflict(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data, ARP_COMP_CB *ctx)
+{
+    const bool isOwn = entry->key.ArpType == ARP_TBL_TYPE_IF;
+    ARP_IP_CONFLICT_TRACK track = {.type = isOwn ? uint8_t{ARP_IP_CONFLICT_LOCAL} : uint8_t{ARP_IP_CONFLICT_REMOTE},
+                                   .vrId = entry->key.VrIndex,
+                                   .ipAddr = entry->key.IpAddr,
+                                   .oldPeVid = entry->PeVid,
+                                   .oldCeVid = entry->CeVid,
+                                   .newPeVid = data.PeVid,
+                                   .newCeVid = data.CeVid,
+                                   .oldIfIndex = entry->IfIndex,
+                                   .newIfIndex = data.IfIndex,
+                                   .oldMac = entry->MacAddr,
+                                   .newMac = data.MacAddr};
+    ZEL_SystimeGet(&track.time);
+    ARP_IP_CONFLICT_Report(&track, entry->key.VrfIndex, ctx);
+}
+
+void ARP_DFS_DealAlarm(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data, ARP_COMP_CB *ctx)
+{
+    if (ARP_ENTRY_IsIncomplete(entry)) {
+        return;
+    }
+    const bool isSame = entry->MacAddr == data.MacAddr;
+    if (entry->key.ArpType == ARP_TBL_TYPE_STATIC) {
+        if (isSame) {
+            ARP_ALARM_MacMismatchDel(entry, ctx);
+        } else {
+            ARP_ALARM_MacMismatchAdd(entry, data.MacAddr, ctx);
+        }
+        return;
+    }
+    const bool isRemote =
+        entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && ARP_IP_CONFLICT_IsRemoteChecked(entry->key.VrIndex, ctx);
+    const bool isOurs = entry->key.ArpType == ARP_TBL_TYPE_IF && !(data.Source & ARP_TBL_SOURCE_PEER_IF);
+    if (!isSame && (isRemote || isOurs)) {
+        ReportConflict(entry, data, ctx);
+    }
+}
+
+// ---- into the table
+
+/// True when the entry and what the peer tells don't agree on the host, who has to be asked then.
+bool ARP_DFS_NeedDetect(const ARP_DFS_CB *dfs, const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data)
+{
+    if (ARP_ENTRY_IsIncomplete(entry)) {
+        return false;
+    }
+    const bool isOverPeerLink = IsPeerLink(dfs, entry->WorkIfIndex);
+    const bool differs = entry->MacAddr != data.MacAddr || entry->WorkIfIndex != data.WorkIfIndex;
+    if (differs && !isOverPeerLink && !IsPeerLink(dfs, data.WorkIfIndex)) {
+        return true;
+    }
+    return (data.Source & ARP_TBL_SOURCE_PEER_IF) && !isOverPeerLink && !IsPeerLink(dfs, entry->uiWorkMainIfIndex);
+}
+
+void ARP_DFS_ProcBackupTblUpd(const Told &told, ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA &data)
+{
+    ARP_COMP_CB *ctx = told.ctx;
+    const ARP_TBL_KEY key = entry->key;
+    ARP_DFS_DealAlarm(entry, data, ctx);
+    if (key.ArpType != ARP_TBL_TYPE_DYNAMIC && key.ArpType != ARP_TBL_TYPE_RD) {
+        Debug(told, "DFS_UpdBackupData", "Discard dfs backup Entry, becase the arp type is not match(arpType = %u).",
+              key.ArpType);
+        return;
+    }
+    const bool needsDetection = ARP_DFS_NeedDetect(told.dfs, entry, data);
+    if (needsDetection && (data.Source & ARP_TBL_SOURCE_PEER_IF)) {
+        entry->TimeoutType = ARP_TBL_TIMEOUT_DFS;
+        entry->AskTimes = 0;
+        ARP_PROTOCOL_TimeOutNow(entry, ctx);
+        return;
+    }
+    entry->key.CplxType |= ARP_TBL_CPLX_HEARD;
+    ARP_TABLE_UpdateBDArpEx(entry, ifnet, &data, ARP_TBL_TYPE_DYNAMIC, ctx);
+    if (needsDetection) {
+        if (ARP_TBL_ENTRY *updated = ARP_TABLE_LookupDTable(ifnet, &key, ctx)) {
+            ProbeInASecond(updated, ifnet, ctx);
+        }
+    }
+}
+
+void LearnFromPeer(const Told &told, ARP_TBL_KEY key, ARP_IFNET *ifnet, const ARP_TBL_DATA &data)
+{
+    key.ArpType = ARP_TBL_TYPE_DYNAMIC;
+    key.CplxType |= ARP_TBL_CPLX_HEARD;
+    ARP_TABLE_AddBDTable(&key, ifnet, &data, told.ctx);
+    if (!(data.syncFlags & FROM_SYNC) || (data.Source & ARP_TBL_SOURCE_PEER_IF)) {
+        return;
+    }
+    if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupDTable(ifnet, &key, told.ctx)) {
+        ARP_PROTOCOL_ProbeOnce(entry, ifnet, ARP_TBL_TIMEOUT_DFS, UINT8_MAX, told.ctx);
+    }
+}
+
+void ARP_DFS_UpdArpTable(const Told &told, ARP_IFNET *ifnet, const ARP_DFS_RCV_TBL *received)
+{
+    ARP_TBL_DATA data;
+    if (!ARP_DFS_FillArpTblData(told, ifnet, received, &data)) {
+        return;
+    }
+    const ARP_TBL_KEY key = {.IpAddr = received->IpAddr, .VrIndex = ifnet->VrIndex, .VrfIndex = ifnet->VrfIndex};
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutType(ifnet, &key, told.ctx);
+    if ((data.syncFlags & FROM_SYNC) && IsOutdated(told, ifnet, entry, received, data.syncFlags)) {
+        return;
+    }
+    if (entry) {
+        ARP_DFS_ProcBackupTblUpd(told, entry, ifnet, data);
+    } else {
+        LearnFromPeer(told, key, ifnet, data);
+    }
+}
+
+/// A host may have the address here; on an unnumbered interface any may.
+bool ARP_DFS_CanBackupData(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    if (!ARP_IFNET_IsUp(ifnet, ctx)) {
+        return false;
+    }
+    const uint32_t refusal = ARP_POLICY_CheckIpAddrBelongSubnet(ifnet, ipAddr, ctx);
+    return refusal == 0 || (refusal == ARP_DROP_NOT_SAME_NET && ifnet->IpUnnumber == 1);
+}
+
+bool ARP_DFS_UpdBackupData(const Told &told)
+{
+    constexpr char TAG[] = "DFS_UpdBackupData";
+    const uint32_t vrId = told.dfs->VrIndex;
+    if (const auto check = ARP_DFS_RcvTblLenCheck(vrId, told.record, told.ctx); check != ARP_DFS_LENGTH_GOOD) {
+        return check == ARP_DFS_LENGTH_SKIP;
+    }
+    ARP_DFS_RCV_TBL received = Translate(told.record, false);
+    ARP_DFS_ExtraDfsTblExtInfo(told.record, &received.tunnel);
+    ARP_IFNET *ifnet = FindPlace(told, &received, TAG);
+    if (!ifnet) {
+        return true;
+    }
+    if (!ARP_DFS_CanBackupData(ifnet, received.IpAddr, told.ctx)) {
+        Debug(told, TAG, "Can not add backup data. if:%u", ifnet->IfIndex);
+        return true;
+    }
+    Debug(told, TAG, "Proc add backup tbl. arpType:%u bdType:%u bdId:%u mlagId:%u peVid:%u ceVid:%u", received.type,
+          received.BdType, received.BdId, received.MlagId, received.PeVid, received.CeVid);
+    ARP_DFS_UpdArpTable(told, ifnet, &received);
+    return true;
+}
+
+// ---- an entry that the peer has no more
+
+void ARP_DFS_DelArpTable(const Told &told, ARP_IFNET *ifnet, const ARP_DFS_RCV_TBL &received)
+{
+    ARP_COMP_CB *ctx = told.ctx;
+    const ARP_TBL_KEY key = {.IpAddr = received.IpAddr, .VrIndex = ifnet->VrIndex, .VrfIndex = ifnet->VrfIndex};
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutType(ifnet, &key, ctx);
+    if (!entry) {
+        return;
+    }
+    if (entry->key.ArpType == ARP_TBL_TYPE_IF) {  // it is ours: the peer must not forget that
+        if (ifnet->IfStatus & ARP_IF_PROTOCOL_UP) {
+            ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, ARP_CHANGE_ADD, ctx);
+            ARP_IFNET_SendGratisPktByIf(ifnet, ctx);
+        }
+    } else if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && (received.type & ARP_DFS_TYPE_EXPIRED)) {
+        entry->reason = ARP_TBL_REASON_DFS;
+        ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
+        ARP_TABLE_DelArpTable(entry, ctx);
+    } else if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && entry->AskTimes == 0) {
+        entry->TimeoutType = TIMEOUT_WITHDRAWN;
+        ARP_TABLE_UpdateTableTimer(entry, 1, 0, ctx);
+    }
+}
+
+bool ARP_DFS_DelBackupData(const Told &told)
+{
+    constexpr char TAG[] = "DFS_DelBackupData";
+    if (!ARP_DFS_CheckChannelTlvLen(told, DELETE_RECORD)) {
+        return false;
+    }
+    ARP_DFS_RCV_TBL received = Translate(told.record, true);
+    ARP_IFNET *ifnet = FindPlace(told, &received, TAG);
+    if (ifnet) {
+        Debug(told, TAG, "Proc del backup tbl. bdType:%u bdId:%u mlagId:%u peVid:%u ceVid:%u arpType:%u",
+              received.BdType, received.BdId, received.MlagId, received.PeVid, received.CeVid, received.type);
+        ARP_DFS_DelArpTable(told, ifnet, received);
+    }
+    return true;
+}
+
+// ---- a batch of the peer: what it doesn't tell again is asked for
+
+bool ARP_DFS_UpdateLocalTblInfoByBatchBegin(const Told &told)
+{
+    if (!ARP_DFS_CheckChannelTlvLen(told, CONTROL_RECORD)) {
+        return false;
+    }
+    const uint32_t mlagId = told.U32(8);
+    Debug(told, "DFS_UpdateLocalTblInfoByBatchBegin", "ARP recevice batch backup begin. vrId:%u mLagId:%u ",
+          told.dfs->VrIndex, mlagId);
+    ARP_DFS_MsgStatistic(told.dfs, ARP_DFS_RCV_PUSH_BEGIN);
+    if (const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->MlagTree, mlagId)) {
+        ARP_MLAG_ForEntries(mlag, told.ctx, [](ARP_TBL_ENTRY *entry, ARP_COMP_CB *) { entry->MlagBatchFlag = 1; });
+    }
+    return true;
+}
+
+bool ARP_DFS_UpdateLocalTblInfoByBatchEnd(const Told &told)
+{
+    if (!ARP_DFS_CheckChannelTlvLen(told, CONTROL_RECORD)) {
+        return false;
+    }
+    const uint32_t mlagId = told.U32(8);
+    Debug(told, "DFS_UpdateLocalTblInfoByBatchEnd", "ARP recevice batch backup end. vrId:%u mLagId:%u ",
+          told.dfs->VrIndex, mlagId);
+    ARP_DFS_MsgStatistic(told.dfs, ARP_DFS_RCV_PUSH_END);
+    if (const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->MlagTree, mlagId)) {
+        ARP_MLAG_ForEntries(mlag, told.ctx, [](ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx) {
+            constexpr uint32_t SOON = 5;
+            if (entry->MlagBatchFlag == 1) {
+                ARP_MLAG_ExpireSoon(entry, ARP_TBL_TIMEOUT_AGING, SOON, ctx);
+            }
+        });
+    }
+    return true;
+}
+
+// ---- CPU levels, and requests for the whole table
+
+bool ARP_DFS_UpdCpuLevel(const Told &told)
+{
+    if (!ARP_DFS_CheckChannelTlvLen(told, CONTROL_RECORD)) {
+        return false;
+    }
+    told.dfs->PeerCpuUsage = told.U32(4);
+    told.dfs->PeerCpuLevel = WireReader(told.record).U8(8);
+    Debug(told, "DFS_UpdCpuLevel", "Proc upd cpu level. level:%u usage:%u", told.dfs->PeerCpuLevel,
+          told.dfs->PeerCpuUsage);
+    return true;
+}
+
+bool ARP_DFS_ProcRequestSync(const Told &told)
+{
+    if (told.record.Length() != CONTROL_RECORD) {
+        ARP_DFS_ActiveRcvMsg(told.dfs, told.record, false, told.ctx);
+        return true;
+    }
+    ARP_MLAG_FsmBackupAllTblInfo(told.dfs, 0, told.ctx);
+    Debug(told, "DFS_ProcRequestSyn", "Proc request sync, vrId=%u", told.dfs->VrIndex);
+    return true;
+}
+
+// ---- records of ours that the peer returns
+
+/// The M-LAG of a returned batch control, when its batch stands at that step.
+ARP_MLAG_ENTRY *FindBatch(const Told &told, uint16_t step)
+{
+    ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->MlagTree, told.U32(8));
+    if (!mlag) {
+        return nullptr;
+    }
+    Debug(told, "DFS_UpdateBatchCtlInfo", "Recevice Batch Info ack. type:%u BackFlag:%u",
+          WireReader(told.record).U16(0), mlag->BatchBackupStatus);
+    return mlag->BatchBackupStatus == step ? mlag : nullptr;
+}
+
+bool ARP_DFS_ProcBatchBeginAck(const Told &told)
+{
+    Debug(told, "DFS_ParseBackupAck", "Batch begin ack.");
+    if (!ARP_DFS_CheckChannelTlvLen(told, CONTROL_RECORD)) {
+        return false;
+    }
+    if (ARP_MLAG_ENTRY *mlag = FindBatch(told, ARP_MLAG_BATCH_BEGIN)) {
+        mlag->WaitBatchAckTimes = 0;
+        mlag->BatchBackupStatus = ARP_MLAG_BATCH_RUNNING;
+        told.dfs->syncType |= ARP_DFS_SYNC_PUSH;
+        ARP_MLAG_FsmBackupAllTblInfoByMlag(mlag, told.ctx);
+        told.dfs->syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
+    }
+    return true;
+}
+
+bool ARP_DFS_ProcBatchEndAck(const Told &told)
+{
+    Debug(told, "DFS_ParseBackupAck", "Batch end ack.");
+    if (!ARP_DFS_CheckChannelTlvLen(told, CONTROL_RECORD)) {
+        return false;
+    }
+    if (ARP_MLAG_ENTRY *mlag = FindBatch(told, ARP_MLAG_BATCH_END)) {
+        mlag->WaitBatchAckTimes = 0;
+        mlag->BatchBackupStatus = ARP_MLAG_BATCH_NONE;
+    }
+    return true;
+}
+
+/// The peer took over a host that it had told us of itself, or that we reach through it. Who is right, the host tells.
+bool ARP_DFS_ProcAddTblAck(const Told &told)
+{
+    constexpr char TAG[] = "DFS_ParseBackupAck";
+    constexpr uint8_t SYNC = ARP_DFS_TYPE_PERIODIC | ARP_DFS_TYPE_PUSH | ARP_DFS_TYPE_ACTION;
+    ARP_COMP_CB *ctx = told.ctx;
+    const uint32_t vrId = told.dfs->VrIndex;
+    if (const auto check = ARP_DFS_RcvTblLenCheck(vrId, told.record, ctx); check != ARP_DFS_LENGTH_GOOD) {
+        return check == ARP_DFS_LENGTH_SKIP;
+    }
+    const ARP_DFS_RCV_TBL ours = Translate(told.record, false);
+    ARP_DFS_BUFFER_DelTblByTransNum(told.dfs, {ours.IfIndex, ours.IpAddr}, told.number);
+    Debug(told, TAG, "Add tbl ack. if:%u ip:0x%x trans:%u", ours.IfIndex, ours.IpAddr, told.number);
+    if (ours.type & SYNC) {
+        Debug(told, TAG, "Add tbl ack, doesn't need to detect. if:%u ip:0x%x arpType:0x%x", ours.IfIndex, ours.IpAddr,
+              ours.type);
+        return true;
+    }
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ours.IfIndex, ctx);
+    const ARP_TBL_KEY key = {.IpAddr = ours.IpAddr,
+                             .VrIndex = ifnet ? ifnet->VrIndex : 0,
+                             .VrfIndex = ifnet ? ifnet->VrfIndex : 0,
+                             .ArpType = ARP_TBL_TYPE_DYNAMIC};
+    ARP_TBL_ENTRY *entry = ifnet ? ARP_TABLE_LookupDTable(ifnet, &key, ctx) : nullptr;
+    const bool isSettled = entry && entry->DelFlag != 1 && entry->AskTimes == 0;
+    if (isSettled && ((entry->Source & ARP_TBL_SOURCE_PEER) || IsPeerLink(told.dfs, entry->WorkIfIndex))) {
+        entry->TimeoutType = ARP_TBL_TIMEOUT_DFS;
+        entry->Source &= static_cast<uint8_t>(~ARP_TBL_SOURCE_PEER);
+        ARP_TABLE_UpdateTableTimer(entry, 1, 0, ctx);
+        Debug(told, TAG, "Add tbl ack, need to detect. if:%u ip:0x%x arpType:0x%x", ours.IfIndex, ours.IpAddr,
+              ours.type);
+    }
+    return true;
+}
+
+bool ARP_DFS_ProcDelTblAck(const Told &told)
+{
+    if (!ARP_DFS_CheckChannelTlvLen(told, DELETE_RECORD)) {
+        return false;
+    }
+    const ARP_DFS_BUFFER_KEY key = {told.U32(12), told.U32(16)};
+    ARP_DFS_BUFFER_DelTblByTransNum(told.dfs, key, told.number);
+    Debug(told, "DFS_ParseBackupAck", "Del tbl ack. if:%u ip:0x%x trans:%u", key.IfIndex, key.IpAddr, told.number);
+    return true;
+}
+
+bool ARP_DFS_DealCpuLevelAck(const Told &told)
+{
+    if (!ARP_DFS_CheckChannelTlvLen(told, CONTROL_RECORD)) {
+        return false;
+    }
+    Debug(told, "DFS_DealCpuLevelAck", "Proc upd cpu ack. trans:%u ", told.number);
+    if (told.number == told.dfs->CpuLevelTransNum) {
+        told.dfs->CpuLevelSendTime = told.dfs->CpuLevelTransNum = 0;
+        told.dfs->CpuLevelWaitAck = 0;
+    }
+    return true;
+}
+
+bool ARP_DFS_DealRequestSynAck(const Told &told)
+{
+    if (told.record.Length() != CONTROL_RECORD) {
+        ARP_DFS_ActiveRcvMsg(told.dfs, told.record, true, told.ctx);
+        return true;
+    }
+    Debug(told, "DFS_DealRequestSynAck", "Proc request sync ack. trans:%u ", told.number);
+    if (told.number == told.dfs->WaitAckTransNum) {
+        told.dfs->ReqSyncFlag = told.dfs->ReqSyncTimes = 0;
+    }
+    return true;
+}
+
+// ---- the walks over a message
+
+using RecordProc = bool (*)(const Told &told);
+
+/// By ARP_DFS_DATA_TYPE.
+constexpr RecordProc TOLD[] = {ARP_DFS_UpdateLocalTblInfoByBatchBegin,
+                               ARP_DFS_UpdateLocalTblInfoByBatchEnd,
+                               ARP_DFS_UpdBackupData,
+                               ARP_DFS_DelBackupData,
+                               ARP_DFS_UpdCpuLevel,
+                               ARP_DFS_ProcRequestSync};
+constexpr RecordProc RETURNED[] = {ARP_DFS_ProcBatchBeginAck, ARP_DFS_ProcBatchEndAck, ARP_DFS_ProcAddTblAck,
+                                   ARP_DFS_ProcDelTblAck,     ARP_DFS_DealCpuLevelAck, ARP_DFS_DealRequestSynAck};
+
+/// Hands each record to its handler. Gives the number of entries among them, or 0 when the walk ended before the end.
+uint32_t Walk(Told told, const RecordProc (&handlers)[6], bool isAck)
+{
+    ARP_COMP_CB *ctx = told.ctx;
+    WireReader records = told.record;
+    uint32_t entries = 0;
+    while (records.Length() >= ARP_DFS_RECORD_HEAD) {
+        const uint16_t type = records.U16(0), length = records.U16(2);
+        if (type >= std::size(handlers)) {
+            ARP_MNT_BB_AddText(
+                ctx->CompCid, ctx,
+                isAck ? "Unkonwn ack channel tlv type. [type:%u len:%u]" : "Unknown channel tlv type. [type:%u len:%u]",
+                type, length);
+            return 0;
+        }
+        told.record = records.Part(0, length);
+        if (length < ARP_DFS_RECORD_HEAD || !records || !handlers[type](told)) {
+            if (isAck) {
+                ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ParseBackupAck error. [type:%u len:%u]", type, length);
+            } else {
+                ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Parse data err. [type:%u]", type);
+            }
+            return 0;
+        }
+        entries += type == ARP_DFS_DATA_ADD || type == ARP_DFS_DATA_DELETE;
+        records = records.From(length);
+    }
+    return entries;
+}
+
+// ---- short records of our own
+
+/// Sends a message with one record of 12 bytes; gives its number, or nothing when it could not be sent.
+template <class Fill>
+bool SendControl(ARP_DFS_CB *dfs, ARP_DFS_DATA_TYPE type, Fill fill, uint32_t *result, ARP_COMP_CB *ctx)
+{
+    constexpr size_t LENGTH = ARP_DFS_DATA_HEAD + CONTROL_RECORD;
+    ARP_OutMessage message(ARP_DFS_FlowCtrlMalloc(dfs, LENGTH, ctx));
+    if (!message) {
+        return false;
+    }
+    WireWriter out = message.Write();
+    fill(out.At(ARP_DFS_DATA_HEAD).U16(type).U16(CONTROL_RECORD));
+    *result = ARP_DFS_SendData(dfs, message, LENGTH, ctx);
+    return true;
+}
+
+void ARP_DFS_SendRequestSynMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
+{
+    const uint32_t number = dfs->CurTransNum;
+    uint32_t result = 0;
+    if (SendControl(
+            dfs, ARP_DFS_DATA_REQUEST, [](WireWriter &) {}, &result, ctx)) {
+        dfs->WaitAckTransNum = number;
+        ARP_Debug_ProcessVrText(nullptr, dfs->VrIndex, 0, "DFS_SendReqSyncMsg", ctx,
+                                "Send request syn. Trans:%u Result:%u ", number, result);
+    }
+}
+
+}  // namespace
+
+bool ARP_DFS_GetBridgeIdInVniMode(uint32_t vrId, uint8_t bdType, uint32_t *bdId, ARP_COMP_CB *ctx)
+{
+    if (bdType != ARP_LINK_KIND_BD || ctx->spec->syncInVniMode != 1) {
+        return true;
+    }
+    const ARP_VNI_KEY key = {vrId, *bdId};
+    const ARP_VNI_NODE *vni = ARP_NVO3_VNI_GetNode(&key, ctx);
+    if (!vni) {
+        ARP_Debug_ProcessVrText(nullptr, vrId, 0, "DFS_GetBdIdByBridgeId", ctx,
+                                "Can not find vniNode. vrId:%u vniId:%u", vrId, *bdId);
+        return false;
+    }
+    *bdId = vni->bdId;
+    return true;
+}
+
+ARP_IFNET *ARP_DFS_GetIfFromBackupData(uint32_t vrId, uint8_t bdType, uint32_t bdId, ARP_COMP_CB *ctx)
+{
+    if (bdType == ARP_LINK_KIND_BD) {
+        const ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+        return bd ? ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx) : nullptr;
+    }
+    if (bdType != 0 || bdId > ARP_VLAN_MAX) {
+        return nullptr;
+    }
+    const ARP_VLAN_KEY key = {static_cast<uint16_t>(bdId), vrId};
+    return ARP_VLAN_GetVlanIfByVlan(&key, ctx);
+}
+
+uint32_t ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
+{
+    constexpr size_t AT_CONTROL = 24, CONTROL_HEAD = 8;
+    WireReader told = ARP_MSG_Read(message);
+    if (told.Length() < ARP_DFS_DATA_HEAD) {
+        ARP_Debug_ErrorText(0, 0, dfs->VrIndex, ctx, "Backup head len err. %zu", told.Length());
+        return ARP_RESULT_FAIL;
+    }
+    const uint16_t control = told.U16(AT_CONTROL);
+    const uint8_t peerAck = told.U8(AT_CONTROL + 2);
+    const uint32_t number = told.U32(AT_CONTROL + 4);
+    const auto debug = [&](const char *what) {
+        ARP_Debug_ProcessVrText(nullptr, dfs->VrIndex, 0, "DFS_ProcBackupDataMsg", ctx, "%s. trans:%u ack:%u", what,
+                                number, peerAck);
+    };
+    if (control < CONTROL_HEAD) {
+        return ARP_RESULT_FAIL;
+    }
+    if (told.U8(ARP_MSG_AT_FLAG) & ARP_MSG_FLAG_ACK) {
+        debug("Receive dfs ack");
+        return ARP_RESULT_OK;
+    }
+    if (ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx) != 0) {
+        ARP_Debug_ErrorText(0, 0, dfs->VrIndex, ctx, "Fail to send backup data ack to dfs. trans:%u ack:%u", number,
+                            peerAck);
+    }
+    ARP_DFS_MsgStatistic(dfs, ARP_DFS_RCV_DATA);
+    const bool isAck = peerAck == 1;
+    if (!isAck && ARP_DFS_SendPeerAckMsg(message, ctx) == 0) {
+        ARP_DFS_MsgStatistic(dfs, ARP_DFS_SND_DATA_ACK);
+    } else if (!isAck) {
+        ARP_Debug_ErrorText(0, 0, dfs->VrIndex, ctx, "Fail to send backup data ack to peer.trans:%u ack:%u", number,
+                            peerAck);
+    }
+    if (told.Length() < AT_CONTROL + control) {
+        ARP_Debug_ErrorText(0, 0, dfs->VrIndex, ctx, "Backup msg len err.(%zu)", told.Length());
+        return ARP_RESULT_FAIL;
+    }
+    const WireReader records = told.Part(ARP_DFS_DATA_HEAD, control - CONTROL_HEAD);
+    if (isAck) {
+        debug("Receive arp ack");
+        dfs->RcvSyncTblAckCnt += Walk({dfs, records, number, ctx}, RETURNED, true);
+        ARP_DFS_MsgStatistic(dfs, ARP_DFS_RCV_DATA_ACK);
+    } else {
+        dfs->RcvSyncTblCnt += Walk({dfs, records, number, ctx}, TOLD, false);
+        debug("Proc backup data");
+    }
+    return ARP_RESULT_OK;
+}
+
+void ARP_DFS_SendCpuLevel(ARP_COMP_CB *ctx)
+{
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        ARP_DFS_SendCpuLevelMsg(&vr.dfs, ctx);
+    }
+}
+
+void ARP_DFS_SendCpuLevelMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
+{
+    const ARP_CPU_BLOCK &cpu = *ctx->cpu;
+    const uint32_t number = dfs->CurTransNum;
+    uint32_t result = 0;
+    if (dfs->DfsStatus != 1) {
+        return;
+    }
+    dfs->CpuLevelSendTime = ARP_TIMER_PUB_GetCurSecond();
+    dfs->CpuLevelWaitAck = 1;  // also when it can't be sent now
+    if (SendControl(
+            dfs, ARP_DFS_DATA_CPU_LEVEL, [&](WireWriter &out) { out.U32(cpu.Usage).U8(cpu.Leverl); }, &result, ctx)) {
+        dfs->CpuLevelTransNum = number;
+        ARP_Debug_ProcessVrText(nullptr, dfs->VrIndex, 0, "DFS_SendCpuLevelMsg", ctx,
+                                "Send cpu level to dfs. Trans:%u Result:%u level:%u usage:%u", number, result,
+                                cpu.Leverl, cpu.Usage);
+    }
+}
+
+void ARP_DFS_CheckCpuLevelAck(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t PATIENCE = 2;  // seconds
+    if (dfs->CpuLevelWaitAck && ARP_TIMER_PUB_GetCurSecond() - dfs->CpuLevelSendTime > PATIENCE) {
+        ARP_DFS_SendCpuLevelMsg(dfs, ctx);
+    }
+}
+
+void ARP_DFS_RequestSynTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t SECOND_TRY = 5, LATER_TRIES = 60, MOST_TRIES = 9;
+    if (!dfs->ReqSyncFlag || dfs->DfsStatus != 1) {
+        dfs->ReqSyncFlag = dfs->ReqSyncTimes = 0;
+        return;
+    }
+    const uint32_t interval = dfs->ReqSyncTimes == 0 ? 1 : dfs->ReqSyncTimes == 1 ? SECOND_TRY : LATER_TRIES;
+    if (dfs->TickCount % interval != 0) {
+        return;
+    }
+    ARP_DFS_SendRequestSynMsg(dfs, ctx);
+    if (++dfs->ReqSyncTimes > MOST_TRIES) {
+        dfs->ReqSyncFlag = dfs->ReqSyncTimes = 0;
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP dfs request sync doesn't receive ack, vr=%u", dfs->VrIndex);
+    }
+}

@@ -1,0 +1,138 @@
+// How a device and the DFS component agree on what it is told.
+
+#include "diagnostics/arp_bas_innerdata_show.h"
+#include "mlag/pair.h"
+
+namespace {
+
+using namespace lab;
+
+struct Channel : testing::Test {
+    MlagDevice device{"192.0.2.1", "02:00:00:00:00:01"};
+
+    /// The types of the messages that were sent since, acknowledgements aside.
+    std::vector<int> Asked()
+    {
+        std::vector<int> types;
+        for (const board::Message &message : device.Dfs().TakeSent()) {
+            if (!(message.bytes[ARP_MSG_AT_FLAG] & ARP_MSG_FLAG_ACK) && message.bytes[3] != ARP_DFS_MSG_DATA) {
+                types.push_back(message.bytes[ARP_MSG_AT_TYPE]);
+            }
+        }
+        return types;
+    }
+
+    uint32_t State()
+    {
+        return device.Channel().CompFsmState;
+    }
+};
+
+TEST_F(Channel, IsBuiltUpStepByStep)
+{
+    device.Open();
+    Device::Pass(10s);
+    EXPECT_EQ(State(), ARP_DFS_RUNNING);
+    EXPECT_EQ(device.Channel().DfsGroupId, MlagDevice::GROUP);
+    EXPECT_EQ(device.Channel().PeerLinkIfIndex, MlagDevice::PEER_LINK);
+    EXPECT_EQ(device.Channel().MlagTree.count, 1u);
+    EXPECT_EQ(Asked(), (std::vector<int>{100, 102, 102, 102}));
+    device.Dfs().Leave();
+    board::Run();
+    EXPECT_EQ(State(), ARP_DFS_IDLE);
+    device.Dfs().Return();
+    device.Open();
+    Device::Pass(10s);
+    EXPECT_EQ(State(), ARP_DFS_RUNNING);
+    device.Tell(MlagDevice::Message(ARP_DFS_MSG_UNREGISTER));
+    board::Run();
+    EXPECT_EQ(State(), ARP_DFS_IDLE);
+    EXPECT_EQ(device.Channel().MlagTree.count, 0u);
+    device.ExpectCleanEnd();
+}
+
+TEST_F(Channel, RepeatsWhatIsNotAnswered)
+{
+    device.answers = false;
+    device.Open();
+    Device::Pass(10s);
+    EXPECT_EQ(State(), ARP_DFS_REGISTERING);
+    EXPECT_EQ(Asked(), (std::vector<int>{100, 100, 100, 100}));
+    device.answers = true;
+    Device::Pass(10s);
+    EXPECT_EQ(State(), ARP_DFS_RUNNING);
+    device.ExpectCleanEnd();
+}
+
+TEST_F(Channel, AsksForABatchWithAGapAgain)
+{
+    device.skips = 1;
+    device.Open();
+    Device::Pass(10s);
+    EXPECT_EQ(State(), ARP_DFS_RUNNING);
+    EXPECT_EQ(Asked(), (std::vector<int>{100, 102, 108, 102, 102}));
+    device.ExpectCleanEnd();
+}
+
+TEST_F(Channel, IsShownWithWhatItKnows)
+{
+    device.Open();
+    Device::Pass(10s);
+    Wire vif;  // VLANIF 10 of the peer: an address, its MAC, and that it is up
+    vif.U16(8).U16(64);
+    vif.U16(1).U16(20).U32(0).U8(1).U8(0).U16(0).U32(10).U32(Ip("192.0.2.2")).U8(24).U8(1).U16(0);
+    vif.U16(3).U16(20).U32(0).U8(1).U8(0).U16(0).U32(10).Raw({2, 0, 0, 0, 0, 2, 0, 0});
+    vif.U16(4).U16(12).U32(0).U8(1).U8(0).U16(0).U32(11);
+    device.Tell(MlagDevice::Message(ARP_DFS_MSG_REAL, vif));
+    board::Run();
+    const struct {
+        ARP_INNER_DATA_PROC command;
+        std::vector<std::string> arguments;
+        const char *text;
+    } displays[] = {
+        {ARP_MNT_GetDFSInfo, {}, "CompFsmState     = 0xb"},
+        {ARP_MNT_GetDFSInfo, {"9"}, "Info: The VS does not exist."},
+        {ARP_MNT_GetMlagInfo, {"0", "1"}, "IfIndex          = 0x65"},
+        {ARP_MNT_GetMlagInfo, {"0", "2"}, "Info: The mlag does not exist."},
+        {ARP_MNT_GetDFSStatisticInfo, {"0"}, "Receive Register               = 0x1"},
+        {ARP_MNT_GetDFSFsmInfo, {"0"}, "old state = 0x0, new state = 0x1, event = 0x0"},
+        {ARP_MNT_GetDFSFsmInfo, {"0", "1"}, "old state = 0x0, new state = 0x4, event = 0x3"},
+        {ARP_MNT_GetDfsPeerInfo, {"0"}, "1         VLAN     10       1       0200-0000-0002 DOWN"},
+        {ARP_MNT_GetDfsPeerInfo, {"0", "1", "10"}, "1         192.0.2.2       24   main   0"},
+        {ARP_MNT_GetDfsPeerInfo, {"0", "3", "10"}, "Info: Input bdType error"},
+    };
+    for (const auto &[command, arguments, text] : displays) {
+        const auto pages = device.Show(command, arguments);
+        ASSERT_FALSE(pages.empty()) << text;
+        EXPECT_NE(pages[0].find(text), std::string::npos) << text << "\n" << pages[0];
+    }
+    device.ExpectCleanEnd();
+}
+
+TEST_F(Channel, SurvivesBrokenMessages)
+{
+    device.Open();
+    Device::Pass(10s);
+    for (const uint8_t type : {100, 101, 102, 103, 104, 105, 106, 107, 108, 109, 110}) {
+        if (type == ARP_DFS_MSG_UNREGISTER) {
+            continue;
+        }
+        for (const size_t length : {0, 3, 4, 19, 20, 23, 24, 31, 32, 36, 40, 67}) {
+            for (const uint8_t value : {0, 1, 2, 3, 12, 255}) {
+                board::Bytes bytes(length, value);
+                if (length >= 4) {
+                    bytes[0] = 0;
+                    bytes[1] = static_cast<uint8_t>(length);
+                    bytes[3] = type;
+                }
+                device.Tell(bytes);
+            }
+        }
+    }
+    board::Run();
+    Device::Pass(20s);
+    EXPECT_EQ(State(), ARP_DFS_RUNNING);
+    device.ExpectCleanEnd();
+}
+
+}  // namespace

@@ -1,0 +1,113 @@
+// What two devices with shared links know of each other's hosts.
+
+#include "mlag/pair.h"
+
+namespace {
+
+using namespace lab;
+
+TEST_F(Pair, ASharedHostIsKnownToBothBehindTheirOwnLinks)
+{
+    left.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.1"));
+    left.Hear(MlagDevice::OWN_PORT, Request(lone, "192.0.2.1"));
+    EXPECT_EQ(left.Place(host), "101");
+    EXPECT_EQ(left.Place(lone), "103");
+    Device::Pass(1s);
+    EXPECT_EQ(right.Place(host), "101");
+    EXPECT_EQ(right.Place(lone), "peer link");
+    EXPECT_EQ(left.Channel().BackupTree.count, 0u);  // all acknowledged
+    ExpectCleanEnd();
+}
+
+TEST_F(Pair, AHostFollowsItsLinks)
+{
+    left.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.1"));
+    Device::Pass(1s);
+    left.SetLinks(false, true);
+    right.SetLinks(true, false);
+    EXPECT_EQ(left.Place(host), "peer link");
+    EXPECT_EQ(right.Place(host), "101");
+    left.SetLinks(true, true);
+    right.SetLinks(true, true);
+    left.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.1"));
+    Device::Pass(2s);
+    EXPECT_EQ(left.Place(host), "101");
+    EXPECT_EQ(right.Place(host), "101");
+    ExpectCleanEnd();
+}
+
+/// Where both devices have a host.
+std::string Places(MlagDevice &left, MlagDevice &right, const Host &host)
+{
+    return left.Place(host) + ", " + right.Place(host);
+}
+
+TEST_F(Pair, AHostIsGoneWhenItsDeviceLostIt)
+{
+    constexpr uint32_t EXPIRE = 60;
+    left.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.1"));
+    left.Hear(MlagDevice::OWN_PORT, Request(lone, "192.0.2.1"));
+    Device::Pass(1s);
+    EXPECT_EQ(Places(left, right, lone), "103, peer link");
+    left.interfaces.LeaveVlan(MlagDevice::OWN_PORT, MlagDevice::VLAN);
+    board::Run();
+    Device::Pass(std::chrono::seconds(EXPIRE));
+    EXPECT_EQ(Places(left, right, lone), "none, none");  // the peer asked and got no answer
+    ExpectCleanEnd();
+}
+
+TEST_F(Pair, WhatGetsLostIsSentAgain)
+{
+    left.loses = 1;
+    left.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.1"));
+    Device::Pass(1s);
+    EXPECT_EQ(right.Place(host), "none");
+    Device::Pass(3s);
+    EXPECT_EQ(right.Place(host), "101");
+    right.loses = 1;  // an acknowledgement
+    left.Hear(MlagDevice::MLAG_PORT, Request(lone, "192.0.2.1"));
+    Device::Pass(1s);
+    EXPECT_EQ(left.Channel().BackupTree.count, 1u);
+    Device::Pass(3s);
+    EXPECT_EQ(left.Channel().BackupTree.count, 0u);
+    left.Dfs().SetFlowControl(true);
+    const Host late{"192.0.2.9", "02:00:00:00:00:09"};
+    left.Hear(MlagDevice::MLAG_PORT, Request(late, "192.0.2.1"));
+    Device::Pass(5s);
+    EXPECT_EQ(right.Place(late), "none");
+    left.Dfs().SetFlowControl(false);
+    Device::Pass(1s);
+    EXPECT_EQ(right.Place(late), "101");
+    ExpectCleanEnd();
+}
+
+TEST_F(Pair, ADeviceThatComesLateLearnsTheWholeTable)
+{
+    left.SetPair(false);
+    right.SetPair(false);
+    for (int i = 10; i < 60; i++) {
+        const std::string number = std::to_string(i);
+        left.Hear(MlagDevice::MLAG_PORT, Request({"192.0.2." + number, "02:00:00:00:01:" + number}, "192.0.2.1"));
+    }
+    Device::Pass(10s);
+    EXPECT_EQ(right.Place({"192.0.2.10", "02:00:00:00:01:10"}), "none");
+    left.SetPair(true);
+    right.SetPair(true);
+    Device::Pass(3s);
+    for (int i = 10; i < 60; i++) {
+        const std::string number = std::to_string(i);
+        EXPECT_EQ(right.Place({"192.0.2." + number, "02:00:00:00:01:" + number}), "101") << i;
+    }
+    ExpectCleanEnd();
+}
+
+TEST_F(Pair, EachDeviceKnowsTheOthersOwnAddress)
+{
+    const ARP_TBL_ENTRY *peer = left.Entry("192.0.2.2");
+    ASSERT_NE(peer, nullptr);
+    EXPECT_EQ(peer->WorkIfIndex, MlagDevice::PEER_LINK);
+    EXPECT_TRUE(peer->Source & ARP_TBL_SOURCE_PEER_IF);
+    ExpectCleanEnd();
+}
+
+}  // namespace
