@@ -13,6 +13,7 @@
 #include "frame/memory.h"
 #include "management/arp_bas_deploy_cfg.h"
 #include "overlay/arp_bas_vxlan_fsm.h"
+#include "statistics/arp_bas_alarm.h"
 
 namespace {
 
@@ -140,6 +141,7 @@ uint32_t ARP_Partner_DeleteNode(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
         ARP_BAS_NAT_DestroyNatListByVr(item->VrId, ctx);
     }
     ARP_L2VPN_DelByPid(pid, ctx);
+    ARP_ALARM_DelByPid(pid, ctx);
     ARP_MNT_BB_DeletePidNode(pid, ctx);
     FreeItem(item, ctx);
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP delete partner pid 0x%x", pid);

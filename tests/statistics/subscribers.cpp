@@ -137,6 +137,12 @@ TEST_F(Subscribers, AreForgottenWhenTheyLeave)
     Tell(FIRST, Wire().U16(EXCEED).U16(0));
     Exceed(1);
     EXPECT_EQ(Take(FIRST).size(), 1u);
+    device.Run([](ARP_COMP_CB *ctx) {
+        ARP_Partner_DeleteNode(ARP_Partner_GetItemByPid(Device::Pid(FIRST), ctx), ctx);  // it isn't deployed any more
+    });
+    Exceed(2);
+    Device::Pass(1min);
+    EXPECT_TRUE(Take(FIRST).empty());
 }
 
 TEST_F(Subscribers, ReadEachAlarmInItsAgreedForm)
