@@ -161,8 +161,9 @@ uint32_t ARP_BRAS_BumMsgDecode(const uint8_t *tlv, uint32_t length, void *, ARP_
     }
     WireReader item(tlv, length);
     const uint16_t type = item.U16(0);
+    const bool isManager = ARP_BRAS_GetBumCB(sender->cid, ctx) != nullptr;  // nobody else changes users
     for (const Item &row : ITEMS) {
-        if (row.type == type) {
+        if (isManager && row.type == type) {
             return length >= row.length ? row.take(item, sender->cid, ctx) : ARP_RESULT_FAIL;
         }
     }

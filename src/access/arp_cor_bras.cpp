@@ -69,16 +69,16 @@ uint32_t ARP_BRAS_CheckArpPkt(const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
     return packet->aucSrcMac == GatewayMac(ctx) ? uint32_t{ARP_BRAS_RCV_CHECK_SRC_GW_MAC_SAME} : 0;
 }
 
-uint16_t VlanOf(uint16_t vlan)
+/// Users of one interface and VLAN, the innermost one, need nobody between them.
+bool ReachesDirectly(const ARP_BRAS_USER_KEY &own, uint32_t targetIp, ARP_COMP_CB *ctx)
 {
-    return vlan == ARP_BRAS_ANY_VLAN ? 0 : vlan;
-}
-
-/// By the innermost VLAN, which may be none.
-bool AreInSameVlan(const ARP_BRAS_USER_KEY &one, const ARP_BRAS_USER_KEY &other)
-{
-    return VlanOf(one.usCeVlan) || VlanOf(other.usCeVlan) ? VlanOf(one.usCeVlan) == VlanOf(other.usCeVlan)
-                                                          : VlanOf(one.usPeVlan) == VlanOf(other.usPeVlan);
+    return ARP_BRAS_FindUser({.uiUserIpAddr = targetIp,
+                              .uiVrIndex = own.uiVrIndex,
+                              .uiVrfIndex = ARP_BRAS_ANY,
+                              .uiIfIndex = own.uiIfIndex,
+                              .usPeVlan = own.usCeVlan ? ARP_BRAS_ANY_VLAN : own.usPeVlan,
+                              .usCeVlan = own.usCeVlan},
+                             ctx) != nullptr;
 }
 
 bool ARP_BRAS_CanArpProxy(const ARP_BRAS_USER &user, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
@@ -91,17 +91,8 @@ bool ARP_BRAS_CanArpProxy(const ARP_BRAS_USER &user, const ARP_PKT_HDR *packet, 
     if (proxy != ARP_BRAS_PROXY_APART) {
         return proxy == ARP_BRAS_PROXY_ALL;
     }
-    const ARP_BRAS_USER *target = ARP_BRAS_FindUser({.uiUserIpAddr = packet->uiDstIp,
-                                                     .uiVrIndex = user.key.uiVrIndex,
-                                                     .uiVrfIndex = ARP_BRAS_ANY,
-                                                     .uiIfIndex = ARP_BRAS_ANY,
-                                                     .usPeVlan = ARP_BRAS_ANY_VLAN,
-                                                     .usCeVlan = ARP_BRAS_ANY_VLAN},
-                                                    ctx);
-    if (target && target->key.uiIfIndex == user.key.uiIfIndex && AreInSameVlan(target->key, user.key)) {
-        return false;  // they reach each other
-    }
-    if ((packet->uiSrcIp ^ packet->uiDstIp) & user.uiGWIpMask) {
+    const bool isInSubnet = ((packet->uiSrcIp ^ packet->uiDstIp) & user.uiGWIpMask) == 0;
+    if (!isInSubnet || ReachesDirectly(user.key, packet->uiDstIp, ctx)) {
         return false;
     }
     Report(ARP_BRAS_CAN_PROXY_IN_SAME_SUBNET, ctx);
@@ -289,14 +280,13 @@ uint32_t ARP_BRAS_RcvUserDetect(WireReader item, uint32_t sender, ARP_COMP_CB *c
         ARP_Debug_Bras_Out(code, ARP_BRAS_FindUserIf(told.key.uiIfIndex, ctx), &told, ctx);
     };
     report(ARP_BRAS_CLEAR_USER_COUNT);
-    const ARP_BRAS_BUM_CB *bum = ARP_BRAS_GetBumCB(sender, ctx);
-    if (bum && told.key.uiUserIpAddr == ALL_USERS) {
-        for (ARP_BRAS_USER &user : ARP_LIST_Each<&ARP_BRAS_USER::ownerLink>(bum->users)) {
+    if (told.key.uiUserIpAddr == ALL_USERS) {
+        for (ARP_BRAS_USER &user : ARP_LIST_Each<&ARP_BRAS_USER::ownerLink>(ARP_BRAS_GetBumCB(sender, ctx)->users)) {
             ARP_BRAS_DetectByUser(user, command, ctx);
         }
         return ARP_RESULT_OK;
     }
-    ARP_BRAS_USER *user = bum ? ARP_BRAS_FindUser(told.key, ctx) : nullptr;
+    ARP_BRAS_USER *user = ARP_BRAS_FindUser(told.key, ctx);
     if (!user) {
         report(ARP_BRAS_CLEAR_USER_COUNT_NOT_EXIST);
         return ARP_RESULT_FAIL;

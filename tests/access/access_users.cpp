@@ -252,7 +252,8 @@ TEST_F(AccessUsers, HaveOthersAnsweredForAsTheirInterfaceSays)
 {
     const User sameVlan{"10.0.0.9", "02:00:00:00:00:09", 10}, otherVlan{"10.0.0.10", "02:00:00:00:00:0a", 11},
         asker{"10.0.0.11", "02:00:00:00:00:0b", 10}, farAway{"10.0.9.9", "02:00:00:00:00:0c", 11};
-    Push({AddInterface(), AddUser(sameVlan), AddUser(otherVlan), AddUser(asker), AddUser(farAway)});
+    const User namesake{sameVlan.ip, "02:00:00:00:00:0d", 9};  // of the one in the same VLAN
+    Push({AddInterface(), AddUser(sameVlan), AddUser(otherVlan), AddUser(asker), AddUser(farAway), AddUser(namesake)});
     const struct {
         uint32_t flags;
         std::string answered;  // for: gateway, same VLAN, other VLAN, nobody, another subnet
@@ -336,7 +337,15 @@ TEST_F(AccessUsers, BelongToWhoToldThemLast)
     EXPECT_TRUE(GetsAnswer(ANN));
     EXPECT_FALSE(GetsAnswer(BOB));
 
-    // Who isn't to tell anything now takes away what it names.
+    // A component that is no manager is not listened to.
+    const uint32_t stranger = Device::Pid(MANAGER_TYPE, 2);
+    for (const Wire &item : {AddUser(ANN), DeleteUser(ANN), AddInterface(), AddInterface(0, 1, 50),
+                             Wire().U16(47).U16(8).U32(0).U32(1), Detect({"255.255.255.255", NO_MAC}, 0)}) {
+        EXPECT_EQ(Tell(item, stranger), REFUSED) << item[1];
+    }
+    EXPECT_TRUE(GetsAnswer(ANN));
+
+    // A manager that isn't to tell anything now takes away what it names.
     EXPECT_EQ(Tell(AddUser(BOB)), REFUSED);
     EXPECT_EQ(Tell(AddUser(ANN)), REFUSED);
     EXPECT_FALSE(GetsAnswer(ANN));
