@@ -3,6 +3,7 @@
 // it longer.
 
 #include <algorithm>
+#include <array>
 
 #include "backup/arp_bas_rbp.h"
 #include "backup_service.h"
@@ -16,7 +17,8 @@ namespace {
 
 using namespace lab;
 
-constexpr uint32_t INTERFACE = 0x0859a206, BINDING = 0x09c6a1bd, BACKUP_ID = 0x09c6a1b4, MIN_VLANS = 0x0859a1bc;
+constexpr uint32_t INTERFACE = 0x0859a206, BINDING = 0x09c6a1bd, BACKUP_ID = 0x09c6a1b4, MIN_VLANS = 0x0859a1bc,
+                   SPECIFICATION = 0x0859a130;
 constexpr uint32_t MAIN = 1, FIRST_SUB = 11, SUBS = 3;  // sub-interfaces, each with a VLAN of its own
 constexpr int HOSTS = 150;                              // on each interface
 
@@ -31,6 +33,13 @@ struct Member : Device {
             AddSub(ifIndex);
         }
         service.Cover(MAIN);
+    }
+
+    /// It tells everything every minute.
+    void RepeatTransfers()
+    {
+        Management().Create(SPECIFICATION,
+                            board::Record(65).U32(0, 1).U32(16, 1).U32(20, plan.expireTime).U32(24, 100).U32(32, 1));
     }
 
     void AddSub(uint32_t ifIndex)
@@ -71,6 +80,9 @@ public:
         for (Member &member : members) {
             member.service.loses = [this] { return oneInLost != 0 && Sometimes(oneInLost); };
             member.service.version = version;
+            if (!hasRequests) {
+                member.RepeatTransfers();
+            }
         }
         Device::Pass(6s);
         sender->service.Connect(receiver->service);
@@ -129,7 +141,7 @@ public:
         }
         oneInLost = 0;
         HearOne(*sender, FIRST_SUB, HOSTS + 2, static_cast<uint8_t>(10 + ++rests % 200));  // so a gap is noticed
-        Device::Pass(45s);
+        Device::Pass(hasRequests ? 45s : 130s);
         for (Hosts before; before != sender->HostsOf(ARP_TBL_TYPE_DYNAMIC);) {  // silent hosts are still being given up
             before = sender->HostsOf(ARP_TBL_TYPE_DYNAMIC);
             Device::Pass(2s);
@@ -320,7 +332,8 @@ private:
         board::Run();
     }
 
-    const uint8_t version = Sometimes(2) ? ARP_RBP_V2 : ARP_RBP_VERQ_COUNTED;
+    const uint8_t version = std::array{ARP_RBP_V2, ARP_RBP_VERQ, ARP_RBP_VERQ_COUNTED}[Below(3)];
+    const bool hasRequests = version != ARP_RBP_VERQ;  // for what got lost
     Member members[2] = {Member(0x08590001), Member(0x08590011)};
     Member *sender = &members[0], *receiver = &members[1];
     int oneInLost = 0, rests = 0;

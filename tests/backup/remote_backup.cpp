@@ -386,8 +386,9 @@ TEST_F(PlayedPeer, HostsOfThePeerAreOwnOnesWhenBackupIsTakenAway)
     for (const std::vector<Deletion> &deletions : {std::vector{binding}, {id, binding}, {profile}}) {
         service.Cover(port.ifIndex);
         Begin(BackupService::RECEIVE, ARP_RBP_VERQ);
-        Send("86 00 002a 00020304 0000002a 01 01 00000001 0a000001 0064 0003 0001 0010"
-             "0000 0064 0a000007 020000000007 0000");
+        Send(
+            "86 00 002a 00020304 0000002a 01 01 00000001 0a000001 0064 0003 0001 0010"
+            "0000 0064 0a000007 020000000007 0000");
         EXPECT_EQ(device.Entry("10.0.0.7")->key.ArpType, ARP_TBL_TYPE_BACKUP);
         for (const auto &[classId, record] : deletions) {
             device.Management().Delete(classId, record);
