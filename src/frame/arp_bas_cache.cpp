@@ -5,6 +5,7 @@
 
 #include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_svr_ha.h"
+#include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_innerdata.h"
@@ -404,6 +405,9 @@ uint32_t ARP_TBL_CACHE_DispatchBuff(const ARP_BUFF_TBL *records, uint32_t count,
 uint32_t ARP_TBL_CACHE_StoreNodeBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_MSG_CACHE *cache,
                                      ARP_COMP_CB *ctx)
 {
+    if (!ARP_HA_IsPrimaryState(ctx)) {
+        return ARP_RESULT_OK;  // another board tells them; whoever turns to this one later gets everything
+    }
     const Consumer &consumer = ConsumerOf(*cache);
     for (uint32_t i = 0; i < count; i++) {
         if (records[i].receivers & consumer.type) {

@@ -9,6 +9,7 @@
 #include "overlay/arp_vstm_producer.h"
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_delete.h"
 
 namespace {
 
@@ -260,8 +261,10 @@ TEST(HostReports, TellOfHostsBehindTheProxy)
 /// A board that steps down leaves the service to the new primary, whatever it was about to repeat.
 TEST(HostReports, AreThePrimaryBoardsAlone)
 {
+    const lab::Host gone{"192.0.2.9", "02:00:00:00:00:09"};
     Reporter device;
     device.Speak(HOST);
+    device.Speak(gone);
     device.service.Start();
     device.service.answers = false;
     device.service.RequestSmoothing();
@@ -269,8 +272,11 @@ TEST(HostReports, AreThePrimaryBoardsAlone)
     device.Board().StopPrimary();
     Device::Pass(0s);
     device.service.endpoint.TakeSent();
+    device.Collect();  // settings reach both boards
     Device::Pass(2min);
     EXPECT_EQ(device.service.endpoint.TakeSent().size(), 0u);
+    device.Run(
+        [&](ARP_COMP_CB *ctx) { ARP_TABLE_DelArpTable(const_cast<ARP_TBL_ENTRY *>(device.Entry(gone.ip)), ctx); });
 
     device.service.answers = true;
     device.Board().BecomePrimary();
