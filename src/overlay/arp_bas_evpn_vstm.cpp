@@ -76,6 +76,7 @@ uint32_t ARP_EVPN_VSTM_SendSubMsg(ARP_VR_NODE *vr, uint32_t operation, ARP_COMP_
     const bool isSubscription = operation == ARP_EVPN_SUBSCRIBE;
     // What is under way counts from now on, also when the message can't leave: it is repeated.
     exchange.lastOperation = static_cast<uint8_t>(operation);
+    exchange.isHeldBack = 1;
     exchange.VstmSubState = isSubscription ? ARP_EVPN_WAIT_SUB : ARP_EVPN_WAIT_UNSUB;
     exchange.verifyStatus = ARP_VSTM_VERIFY_IDLE;
     const uint32_t sequence = ++ctx->vstm->subscription;
@@ -94,7 +95,7 @@ uint32_t ARP_EVPN_VSTM_SendSubMsg(ARP_VR_NODE *vr, uint32_t operation, ARP_COMP_
     const uint8_t mode = ARP_Common_IsForEVPN(ctx) ? 2 : 1;
     ARP_VSTM_WriteSubscription(out, {.vrId = vr->vrId, .mode = mode});
     ARP_VSTM_Note(ARP_BB_VSTM_SUBSCRIBE, {0, vr->vrId}, ctx);
-    ARP_VSTM_SendMsg(message, service, ctx);
+    exchange.isHeldBack = ARP_VSTM_SendMsg(message, service, ctx) != ARP_RESULT_OK;
     (isSubscription ? exchange.subscribeSendTimes : exchange.unSubscribeSendTimes)++;
     exchange.TransNo = sequence;
     return ARP_RESULT_OK;
@@ -302,7 +303,8 @@ uint32_t ARP_EVPN_VSTM_ProcSubAckMsg(WireReader block, ARP_COMP_CB *ctx)
     }
     ARP_EVPN_VR &exchange = vr->vstm;
     const bool isSubscription = head.type == ARP_VSTM_MSG_SUBSCRIBE;
-    if (exchange.lastOperation != (isSubscription ? ARP_EVPN_SUBSCRIBE : ARP_EVPN_UNSUBSCRIBE)) {
+    if (exchange.lastOperation != (isSubscription ? ARP_EVPN_SUBSCRIBE : ARP_EVPN_UNSUBSCRIBE) ||
+        exchange.isHeldBack) {  // this answers an older one
         return ARP_VSTM_Drop(ctx, "ARP receive Vstm Sub Ack but OperType is wrong.Vr(%d),Self Type(%d)", vrId,
                              exchange.lastOperation);
     }

@@ -46,6 +46,7 @@ struct ARP_EVPN_VR {
     uint8_t VstmSubState;   // ARP_EVPN_SUB_STATE
     uint8_t seqErrState;    // 1 while a sequence error waits for its answer
     uint8_t lastOperation;  // a request without an answer: ARP_EVPN_SUBSCRIBE, ARP_EVPN_UNSUBSCRIBE
+    uint8_t isHeldBack;     // 1: it has not left yet
     uint32_t VerNo;         // of the batch: hosts of an older version are gone
     uint32_t TransNo;
     uint32_t BatchSeqNo, RealSeqNo;

@@ -125,8 +125,12 @@ uint32_t ARP_VSTM_ItemMessages::Finish()
     ARP_VSTM_WriteHead(out_.At(0), head_);
     const uint32_t items = std::exchange(items_, 0), service = ARP_VSTM_GetPid(ctx_);
     const uint32_t result = ARP_VSTM_SendMsg(*message_, service, ctx_);
-    if (head_.type == ARP_VSTM_MSG_NOTIFY && result == ARP_RESULT_OK) {
-        ARP_MNT_BB_AddText(service, ctx_, "ARP send hostnochange to vstm, uiSendNum = %u", items);
+    if (head_.type != ARP_VSTM_MSG_NOTIFY) {
+        return result;
     }
+    if (result != ARP_RESULT_OK) {
+        ARP_MNT_BB_AddText(service, ctx_, "ARP send hostnochange to vstm failed, ret = %u", result);
+    }
+    ARP_MNT_BB_AddText(service, ctx_, "ARP send hostnochange to vstm, uiSendNum = %u", items);
     return result;
 }

@@ -137,6 +137,24 @@ TEST(RemoteHosts, RequestsAreRepeatedUntilTheServiceAnswers)
     EXPECT_EQ(device.service.TakeTypes(), (Types{UNSUBSCRIBE, UNSUBSCRIBE, UNSUBSCRIBE}));
 }
 
+/// A slow service refuses messages and still answers old ones: what it was not told yet stays to be told.
+TEST(RemoteHosts, RequestsAreNotAnsweredBeforeTheyAreSent)
+{
+    Listener device;
+    device.service.silent = {SUBSCRIBE, UNSUBSCRIBE};
+    device.Start();
+    const board::Message subscription = device.service.endpoint.TakeSent().back();
+    device.Set({});
+    device.service.endpoint.SetFlowControl(true);
+    device.Set({.suppress = true});
+    device.service.Answer(subscription);
+    Device::Pass(1s);
+    device.service.silent = {};
+    device.service.endpoint.SetFlowControl(false);
+    Device::Pass(5s);
+    EXPECT_EQ(device.Known(), "7 8 9");
+}
+
 /// A request that falls into a batch waits for its end.
 TEST(RemoteHosts, RequestsWaitForTheEndOfABatch)
 {
@@ -190,6 +208,19 @@ TEST(RemoteHosts, SurviveLostUpdates)
         EXPECT_EQ(device.Exchange().seqErrState, 0);
     }
     EXPECT_EQ(device.Exchange().userCount[3], 2u);
+}
+
+/// A verification that comes before the service has heard of a gap makes up for it.
+TEST(RemoteHosts, ThatWentUnheardGoWithTheNextBatch)
+{
+    Listener device;
+    device.Start();
+    device.service.silent = {GAP};
+    device.service.real++;
+    device.service.Withdraw(SECOND);
+    EXPECT_EQ(device.Known(), "7 8 9");
+    device.Verify(true);
+    EXPECT_EQ(device.Known(), "7 9");
 }
 
 TEST(RemoteHosts, AreVerifiedAndGoAtTheSecondTimeTheyAreMissing)
@@ -493,7 +524,11 @@ struct Exchange : Chance {
                      device.service.Withdraw(ip);
                  }
              }},
-            {4, "the bridge domain changes", [&] { device.Set({.suppress = !Sometimes(3), .discard = Sometimes(2)}); }},
+            {4, "the bridge domain changes",
+             [&] {
+                 isListening = !Sometimes(3);
+                 device.Set({.suppress = isListening, .discard = Sometimes(2)});
+             }},
             {2, "the service restarts",
              [&] {
                  device.service.Crash();
@@ -526,7 +561,9 @@ struct Exchange : Chance {
         device.Allow();
         device.service.arrivals = [] { return 1; };
         device.service.endpoint.SetFlowControl(false);
-        device.Set({.suppress = true});
+        if (!isListening) {
+            device.Set({.suppress = true});
+        }
         for (int i = 0; i < 5; i++) {
             device.service.Repeat();
             device.service.Tell("192.0.2." + std::to_string(30 + i), THERE);  // shows what was lost before it
@@ -553,6 +590,7 @@ struct Exchange : Chance {
     }
 
     Listener device;
+    bool isListening = true;
     std::string last;
 };
 
