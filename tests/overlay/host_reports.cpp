@@ -569,6 +569,28 @@ public:
             {"verify", 3, [&] { service.RequestVerification(); }},
             {"flow control", 4, [&] { service.endpoint.SetFlowControl(Below(2)); }},
             {"slow", 1, [&] { board::SetReadingTime(Below(2) * 60'000); }},
+            {"VNI", 2,
+             [&] {
+                 constexpr uint32_t BD_VNI = 0x0A20B20A;
+                 device.Management().Delete(BD_VNI, board::Record(22).U32(0, BD).U32(8, device.Find()->VniId));
+                 if (Below(3)) {
+                     device.BindVni(VNI + Below(2));
+                 }
+             }},
+            {"refusal", isSafe ? 0 : 2,
+             [&] {
+                 const char *calls[] = {"ZEL_MsgAlloc_F", "ZEL_MsgFlowCtrlAlloc_F", "ZEL_SEND_MSG"};
+                 device.Refuse({.call = calls[Below(3)], .times = static_cast<uint32_t>(1 + Below(3))});
+             }},
+            {"other board", isSafe ? 0 : 1,
+             [&] {
+                 device.Board().StopPrimary();
+                 if (Below(2)) {
+                     device.Collect();
+                 }
+                 Device::Pass(std::chrono::seconds(Below(100)));
+                 device.Board().BecomePrimary();
+             }},
             {"crash", isSafe ? 0 : 1, [&] { service.Crash(); }},
             {"start", isSafe ? 0 : 3, [&] { service.Start(); }},
         };
@@ -586,6 +608,7 @@ public:
         board::SetReadingTime(0);
         service.arrivals = [] { return 1; };
         service.endpoint.SetFlowControl(false);
+        device.Allow();
         Device::Pass(40s);
         if (!isSafe) {
             service.Start();
@@ -604,7 +627,8 @@ public:
             for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
                 const bool isThere = entry.key.ArpType != ARP_TBL_TYPE_IF || (ifnet->IfStatus & ARP_IF_PROTOCOL_UP);
                 if (ifnet->CollectHostFlag == 1 && !ARP_ENTRY_IsIncomplete(&entry) && isThere) {
-                    hosts.insert(ARP_IpText(entry.key.IpAddr).text + (" " + Text(entry.MacAddr)));
+                    hosts.insert(ARP_IpText(entry.key.IpAddr).text + (" " + Text(entry.MacAddr)) + " " +
+                                 std::to_string(device.Find()->VniId));
                 }
             }
         });
@@ -615,7 +639,9 @@ public:
     {
         std::set<std::string> known;
         for (const auto &[ip, value] : device.service.hosts) {
-            known.insert(ip + " " + Text(WireReader(value.data(), value.size()).Mac(ARP_VSTM_HOST_AT_MAC)));
+            WireReader host(value.data(), value.size());
+            known.insert(ip + " " + Text(host.Mac(ARP_VSTM_HOST_AT_MAC)) + " " +
+                         std::to_string(host.U32(ARP_VSTM_HOST_AT_VNI)));
         }
         return known;
     }
