@@ -58,9 +58,8 @@ uint32_t ARP_BRAS_BumTraceMsgEncode(void *record, uint8_t *buffer, uint32_t size
 
 /// Settings, for a platform that registers them under classes of its own. Records are in host order:
 ///     switch (8 bytes):      0 VR, 4 on
-///     condition (25 bytes):  0 place from 1 to 5, 4 address, 8 interface, 12 outer VLAN, 14 inner VLAN, 16 access
-///     mode,
-///                            17 MAC, 23 the MAC counts also when zero, 24 the address counts also when zero
+///     condition (25 bytes):  0 place from 1 to 5, 4 address, 8 interface, 12 outer VLAN, 14 inner VLAN,
+///                            16 access mode, 17 MAC, 23 the MAC counts also when zero, 24 the address too
 extern "C" {
 [[gnu::visibility("default")]] uint32_t ARP_SH_CFG_Create_BrasTraceFlag(ARP_COMP_CB *ctx, const uint8_t *record,
                                                                         const ZEL_MSG *);
