@@ -1,6 +1,7 @@
 #pragma once
 
 #include "diagnostics/arp_bas_pads.h"
+#include "zel.h"
 
 /// Why learning an address fails, or how far it got.
 enum ARP_PADS_DIAG_REASON : uint32_t {
@@ -37,6 +38,25 @@ enum ARP_PADS_DIAG_SOURCE : uint32_t {
     ARP_DIAG_BY_LDM = 120,
 };
 
+/// Findings by who made them, in the order in which they are shown.
+enum ARP_PADS_DIAG_LIST : uint32_t {
+    ARP_DIAG_FROM_FES = 0,
+    ARP_DIAG_FROM_LDM = 1,
+    ARP_DIAG_INNER = 2,
+    ARP_DIAG_TO_LLA = 3,
+    ARP_DIAG_TO_LDM = 4,
+    ARP_DIAG_LISTS = 5,
+};
+
+constexpr uint32_t ARP_DIAG_LINES = 5;  // that each list keeps
+
+struct ARP_PADS_DIAG_LINE {
+    ARP_LINK link;  // newest first
+    uint32_t reason;
+    ZEL_SYSTIME time;
+    char text[256];
+};
+
 /// The address whose learning is under diagnosis.
 struct ARP_PADS_DIAG_BLOCK {
     uint32_t ifIndex;
@@ -44,21 +64,30 @@ struct ARP_PADS_DIAG_BLOCK {
     uint32_t shownIfIndex;
     uint32_t running;
     uint32_t capture;  // 1 while other components capture packets for it
-    uint32_t verdict;
+    uint32_t verdict;  // who failed, one bit each
     uintptr_t timer;
-    ARP_LIST lines[5];  // by who observed it
+    ARP_LIST lines[ARP_DIAG_LISTS];  // ARP_PADS_DIAG_LINE
 };
 
-void ARP_PADS_AddDiagReason(uint32_t source, uint32_t ifIndex, uint32_t ipAddr, uint32_t workIfIndex, uint32_t reason,
-                            ARP_COMP_CB *ctx);
+/// What somebody saw of an address.
+struct ARP_PADS_DIAG_MARK {
+    uint32_t source;  // ARP_PADS_DIAG_SOURCE
+    uint32_t ifIndex;
+    uint32_t ipAddr;
+    uint32_t workIfIndex;  // of our own findings
+    uint32_t reason;       // ARP_PADS_DIAG_REASON; of others 0 that they did their part, 1 that they failed
+    uint32_t errorCode;
+    uint32_t direction;  // of a line card: 2 for a packet of ours
+};
 
-/// Tell a running diagnosis what happened to an address; free while none runs. The second is for what a partner told:
-/// reason 0 that it did its part, 1 that it failed.
+void ARP_PADS_AddDiagMark(const ARP_PADS_DIAG_MARK &mark, ARP_COMP_CB *ctx);
+
+/// Tell a running diagnosis what happened to an address; free while none runs. The second is for what a partner told.
 inline void ARP_PADS_AddDiagInfo(uint32_t ifIndex, uint32_t ipAddr, uint32_t workIfIndex, uint32_t reason,
                                  ARP_COMP_CB *ctx)
 {
     if (ctx->padsDiag->running) {
-        ARP_PADS_AddDiagReason(ARP_DIAG_BY_ARP, ifIndex, ipAddr, workIfIndex, reason, ctx);
+        ARP_PADS_AddDiagMark({ARP_DIAG_BY_ARP, ifIndex, ipAddr, workIfIndex, reason}, ctx);
     }
 }
 
@@ -66,7 +95,7 @@ inline void ARP_PADS_AddPartnerDiagInfo(uint32_t source, uint32_t ifIndex, uint3
                                         ARP_COMP_CB *ctx)
 {
     if (ctx->padsDiag->running) {
-        ARP_PADS_AddDiagReason(source, ifIndex, ipAddr, 0, reason, ctx);
+        ARP_PADS_AddDiagMark({source, ifIndex, ipAddr, 0, reason}, ctx);
     }
 }
 
@@ -111,8 +140,10 @@ inline void ARP_MNT_PadsSimulateCheckPipe(uint32_t ifIndex, uint32_t ipAddr, uin
 void ARP_PADS_InitPadsDiagInfo(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
 uint32_t ARP_PADS_ClearPadsDiagInfo(ARP_COMP_CB *ctx);
 
-/// Ask the line cards to capture packets for it, which ends after ten seconds.
-uint32_t ARP_PADS_NotifyLdmDealCatchPkt(uint32_t ifIndex, uint32_t subIfIndex, uint32_t action, ARP_COMP_CB *ctx);
+/// Asks the line cards to capture packets on the interface (`action` 2), or to end that (4 and then 1).
+uint32_t ARP_PADS_NotifyLdmDealCatchPkt(uint32_t ifIndex, uint32_t subInterface, uint32_t action, ARP_COMP_CB *ctx);
+
+/// Lets all captures end after ten seconds. What was found stays readable.
 void ARP_PADS_CatchPktTimeProc(ARP_COMP_CB *ctx);
 
 /// Writes the diagnosis in one sentence.
