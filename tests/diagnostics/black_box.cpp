@@ -7,7 +7,7 @@ namespace {
 
 using host::Wire;
 
-constexpr uint32_t JOURNAL = ARP_BB_TLMT_PID;  // nobody else writes into it here
+constexpr uint32_t JOURNAL = ARP_BB_TLMT_PID;  // nobody else writes into it here after the start
 
 /// The display of a journal, page by page as an operator turns it.
 std::vector<std::string> Pages(uint32_t pid, ARP_COMP_CB *ctx)
@@ -35,6 +35,7 @@ TEST(BlackBox, KeepsTheNewestRecordsOfItsBudget)
     Component arp;
     ARP_COMP_CB *ctx = &arp.Start();
     const board::Inside inside(arp);
+    ARP_MNT_BB_DeletePidNode(JOURNAL, ctx);
     for (int i = 0; i < 100'000; i++) {
         ASSERT_NE(ARP_MNT_BB_AddText(JOURNAL, ctx, "note %05d", i), 0u);
     }
@@ -49,6 +50,7 @@ TEST(BlackBox, RefusesWhatNeverFitsAndMakesRoomForWhatDoes)
     Component arp;
     ARP_COMP_CB *ctx = &arp.Start();
     const board::Inside inside(arp);
+    ARP_MNT_BB_DeletePidNode(JOURNAL, ctx);
     const std::vector<uint8_t> data(60'000);
     const auto add = [&](uint32_t length) {
         return ARP_MNT_BB_AddBBoxNode(ARP_BB_ACK_SEND, JOURNAL, data.data(), length, nullptr, 0, ctx) != 0;
@@ -80,6 +82,7 @@ TEST(BlackBox, WithdrawsARecordOnlyWhileItIsThere)
     Component arp;
     ARP_COMP_CB *ctx = &arp.Start();
     const board::Inside inside(arp);
+    ARP_MNT_BB_DeletePidNode(JOURNAL, ctx);
     const uint32_t forgotten = ARP_MNT_BB_AddText(JOURNAL, ctx, "sends");
     for (int i = 0; i < 2'000; i++) {
         ARP_MNT_BB_AddText(JOURNAL, ctx, "%05d", i);  // its memory is used again
@@ -157,6 +160,7 @@ TEST(BlackBox, ShowsWhatPeersSentWhateverTheirLengths)
         Component arp;
         ARP_COMP_CB *ctx = &arp.Start();
         const board::Inside inside(arp);
+    ARP_MNT_BB_DeletePidNode(JOURNAL, ctx);
         ARP_MNT_BB_AddBBoxNode(test.event, JOURNAL, test.data.data(), test.data.size(), nullptr, 0, ctx);
         EXPECT_EQ(Pages(JOURNAL, ctx), test.pages) << test.what;
     }

@@ -99,10 +99,12 @@ TEST_F(InnerData, ShowsWhatTheDeviceKnows)
         {{"black-box", own}, {"Restore configuration From ifGroup start."}},
     };
     for (const auto &row : rows) {
-        const std::vector<std::string> pages = Show(row.command);
+        std::string pages;
+        for (const std::string &page : Show(row.command)) {
+            pages += page;
+        }
         for (const std::string &line : row.lines) {
-            EXPECT_NE(pages.at(0).find(line), std::string::npos) << row.command[0] << " lacks " << line << ":\n"
-                                                                 << pages[0];
+            EXPECT_NE(pages.find(line), std::string::npos) << row.command[0] << " lacks " << line << ":\n" << pages;
         }
     }
     char hexadecimal[16];
