@@ -14,6 +14,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "management/arp_bas_cfg.h"
+#include "mlag/arp_bas_dfs_ha.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_bas_packet.h"
@@ -106,6 +107,7 @@ void ARP_MNT_GetCompHaData(ARP_TextWriter &page, const ARP_COMP_CB *ctx)
                             {"HaSeqErrorCount", backup.seqErrCount}});
     AddTime(page, "LastHaErrorTime", backup.lastSeqErr);
     AddTime(page, "LastBatchSuccTime", backup.lastBatchEnd);
+    page.Add("  DfsSyncDataTree   = %u\r\n", ctx->dfsBackup->peerVifs.count);
 }
 
 void ARP_MNT_GetCommonData(ARP_TextWriter &page, const ARP_COMP_CB *ctx)
