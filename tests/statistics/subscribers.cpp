@@ -1,5 +1,6 @@
 // Applications that subscribe to alarms.
 
+#include "chance.h"
 #include "frame/message.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
@@ -263,6 +264,59 @@ TEST_F(Subscribers, SurviveWhatMakesNoSense)
     Tell(SECOND, Wire().U16(EXCEED).U16(4));
     EXPECT_TRUE(device.Partner(SECOND).TakeSent().empty());  // it would take the answer for a subscription
     device.faults.clear();                                   // an item that passes the end is asserted
+    device.ExpectCleanEnd();
+}
+
+TEST_F(Subscribers, AreLeftInPeaceOnceTheyAcknowledgedAllTheyHeard)
+{
+    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
+    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
+    std::mt19937 random(seed);
+    const auto below = [&](uint32_t limit) { return static_cast<uint32_t>(random() % limit); };
+    constexpr uint16_t REQUESTS[] = {0x11, 0x12, 0x13, 0x14, 0x20, 0x21, 0x23, 0x24};
+    std::vector<board::Bytes> heard;
+    for (uint32_t step = Setting("ARP_TEST_STEPS", 3000); step > 0; step--) {
+        switch (below(8)) {
+        case 0:
+            Tell(FIRST, Wire().U16(REQUESTS[below(std::size(REQUESTS))]).U16(0));
+            break;
+        case 1:
+            Exceed(below(5));
+            break;
+        case 2:
+            device.Run([&](ARP_COMP_CB *ctx) { ARP_ALARM_AddThresholdExceed(below(5), ctx); });
+            break;
+        case 3:
+            Move(below(5), below(2));
+            break;
+        case 4:
+            port.Receive(Gratuitous({"192.0.2.1", "02:00:00:00:00:0" + std::to_string(2 + below(5))}));
+            break;
+        case 5:
+            if (!heard.empty()) {
+                Acknowledge(FIRST, heard[below(heard.size())]);  // maybe for the second time, or too late
+            }
+            break;
+        case 6:
+            device.Partner(FIRST).SetFlowControl(below(4) == 0);
+            break;
+        default:
+            Device::Pass(std::chrono::seconds(below(below(10) == 0 ? 700 : 20)));
+        }
+        for (board::Bytes &message : Take(FIRST)) {
+            heard.push_back(std::move(message));
+        }
+    }
+    device.Partner(FIRST).SetFlowControl(false);
+    for (const board::Bytes &message : heard) {
+        Acknowledge(FIRST, message);
+    }
+    Device::Pass(31s);
+    for (const board::Bytes &message : Take(FIRST)) {
+        Acknowledge(FIRST, message);  // what flow control had kept back
+    }
+    Device::Pass(2min);
+    EXPECT_TRUE(Take(FIRST).empty());
     device.ExpectCleanEnd();
 }
 
