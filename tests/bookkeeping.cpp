@@ -11,6 +11,8 @@
 #include "interface/arp_bas_ifnet_limit.h"
 #include "interface/arp_bas_pv.h"
 #include "overlay/arp_bas_nvo3_data.h"
+#include "overlay/arp_bas_vxlan.h"
+#include "protocol/arp_bas_packet.h"
 #include "statistics/arp_stat_drop.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
@@ -58,6 +60,7 @@ public:
             Limits(ifnet);
         }
         Lists();
+        Tunnels();
         ExpectTypes(all, table.staticCount, table.dynamicCount, table.backupCount, table.controlCount,
                     table.redirectCount, "component");
         for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
@@ -176,6 +179,41 @@ private:
             const bool isLeft = entry.DelFlag == 1 && !entry.owner && !entry.ifnet && !entry.pv && !entry.TimerHandle;
             Expect(known.contains(&entry) || isLeft, Name(entry) + " waits, but is in no tree");
         }
+    }
+
+    void Tunnels()
+    {
+        uint32_t onLists = 0, tied = 0;
+        const auto audit = [&](const ARP_LIST &list, const auto &belongs) {
+            for (const ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::tunnelLink>(list)) {
+                Expect(known.contains(&entry) && entry.tunnelList == &list && entry.tunnel && belongs(entry),
+                       Name(entry) + " is tied to a wrong tunnel");
+                onLists++;
+            }
+        };
+        for (const ARP_VXLAN_TNL &tunnel : ARP_RBT_Each<&ARP_VXLAN_TNL::node>(ctx->vxlan->tunnels)) {
+            const auto leadsThrough = [&](const ARP_TBL_ENTRY &entry) {
+                return entry.tunnel->TunnelType == tunnel.tunnelType &&
+                       (tunnel.tunnelType == ARP_TUNNEL_VXLAN6
+                            ? std::memcmp(entry.tunnel->TunnellDstIpv6, tunnel.key.destination, 16) == 0 &&
+                                  entry.tunnel->TunnelId == tunnel.index
+                            : entry.tunnel->TunnellDstIp == tunnel.key.destination[0]);
+            };
+            audit(tunnel.redirects, [&](const ARP_TBL_ENTRY &entry) {
+                return entry.key.ArpType == ARP_TBL_TYPE_RD && leadsThrough(entry);
+            });
+            for (const ARP_VXLAN_TNL_VNI &vni : ARP_RBT_Each<&ARP_VXLAN_TNL_VNI::node>(tunnel.vnis)) {
+                audit(vni.entries, [&](const ARP_TBL_ENTRY &entry) {
+                    return entry.key.ArpType != ARP_TBL_TYPE_RD && entry.tunnel->TunnelEncapId == vni.vni &&
+                           leadsThrough(entry);
+                });
+            }
+        }
+        audit(ctx->vxlan->stranded, [](const ARP_TBL_ENTRY &) { return true; });
+        for (const ARP_TBL_ENTRY *entry : known) {
+            tied += entry->tunnelList != nullptr;
+        }
+        ExpectSame(tied, onLists, "entries on tunnels");
     }
 
     void Timers()

@@ -61,7 +61,7 @@ void ARP_VXLAN_FES_FlushVxlanTnlToCache(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
         ARP_VXLAN_DispatchTnlCache(*cache, *tunnel, ARP_BUFF_ADD, ctx);
         key = tunnel->key;
     }
-    if (!ARP_VXLAN_isNoVxlanTnl(ctx)) {
+    if (ctx->vxlan->tunnels.count != 0) {
         ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
     }
 }
@@ -82,9 +82,4 @@ uint32_t ARP_VXLAN_GetTnlIdByArpCacheData(const ARP_BUFF_TBL *change, ARP_COMP_C
         ARP_VXLAN_KeyOf(change->VrIndex, change->TunnelVrfId, change->TunnelSrcIpv6, change->TunnellDstIpv6);
     const ARP_VXLAN_TNL *tunnel = ARP_VXLAN_SearchSipDipEntry(&key, ctx);
     return tunnel ? tunnel->index : 0;
-}
-
-uint32_t ARP_VXLAN_isNoVxlanTnl(const ARP_COMP_CB *ctx)
-{
-    return ctx->vxlan->tunnels.count == 0;
 }

@@ -34,6 +34,3 @@ ARP_VXLAN_TNL *ARP_VXLAN_GetNextVxlanTnlTbl(const ARP_VXLAN_KEY *key, ARP_COMP_C
 
 /// The index of the tunnel that an entry leads through, or 0.
 uint32_t ARP_VXLAN_GetTnlIdByArpCacheData(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx);
-
-/// 1 while the component knows no tunnel.
-uint32_t ARP_VXLAN_isNoVxlanTnl(const ARP_COMP_CB *ctx);

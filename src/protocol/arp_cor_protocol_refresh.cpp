@@ -16,6 +16,7 @@
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
+#include "overlay/arp_bas_table_vxlan.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol.h"
 #include "security/arp_bas_sec_protocol.h"
@@ -31,6 +32,7 @@
 namespace {
 
 constexpr uint32_t WITHIN_A_SECOND = 1;
+constexpr uint32_t ATTACH = 1, DETACH = 2;  // an entry and its tunnel
 
 bool IsBoundStatic(const ARP_TBL_ENTRY *entry)
 {
@@ -87,7 +89,9 @@ void MoveEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO *r
     }
     ARP_TABLE_UpdateTableWithPVKey(entry, &port, ctx);
     entry->uiWorkMainIfIndex = record->uiWorkIfindex;
+    ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
     ARP_TABLE_UpdateTableTunnelInfo(entry, &data, ctx);
+    ARP_TBL_ProcVxlanTnlBindRelation(entry, ATTACH, ctx);
     entry->EgressNickName = record->usNickName;
 }
 

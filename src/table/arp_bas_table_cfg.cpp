@@ -30,7 +30,7 @@ constexpr size_t STATIC = 40, STATIC_EX = 50, STATIC_V6 = 58;  // record lengths
 constexpr uint32_t EVERY_VRF = 0xFFFFFFFF;
 constexpr uint32_t TO_TUNNEL = 1, TO_PORT = 2;  // kinds of the extended record
 constexpr uint32_t FIELD_VR = 2, FIELD_VRF = 3, FIELD_PORT = 6, FIELD_FLOW = 10;
-constexpr uint32_t ATTACH = 1;
+constexpr uint32_t ATTACH = 1, DETACH = 2;
 
 /// A configured entry before it is in the table.
 struct Image : ARP_TBL_ENTRY {
@@ -253,6 +253,7 @@ uint32_t ARP_TABLE_AddStaticTable(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
     if (entry->ifnet) {
         ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
     }
+    ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
     TakeOver(entry, image, ctx);
     if (ifnet && ifnet->IfPhyType == ARP_IF_VBDIF) {
         entry->BridgeType = ARP_LINK_KIND_BD;

@@ -202,11 +202,13 @@ ARP_TBL_ENTRY *ARP_TABLE_CheckAndAddRdTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *hos
 
 void ARP_TABLE_ReserveCurrentTnlID(const ARP_TBL_ENTRY *entry, ARP_TBL_DATA *data)
 {
-    const bool isIpv4 = entry->Encaptype == ARP_TBL_ENCAP_IPV4 || entry->Encaptype == ARP_TBL_ENCAP_IPV4_VXLAN;
-    if (isIpv4 && entry->tunnel && entry->Encaptype == ARP_TABLE_GetEncapType(data->TunnelType) &&
-        entry->tunnel->TunnelEncapId == data->TunnelEncapId && entry->tunnel->TunnelSrcIp == data->TunnelSrcIp &&
-        entry->tunnel->TunnellDstIp == data->TunnellDstIp) {
-        data->TunnelId = entry->tunnel->TunnelId;
+    const ARP_TBL_TNL_INFO *tunnel = entry->tunnel;
+    if (tunnel && entry->Encaptype == ARP_TABLE_GetEncapType(data->TunnelType) &&
+        tunnel->TunnelEncapId == data->TunnelEncapId && tunnel->TunnelSrcIp == data->TunnelSrcIp &&
+        tunnel->TunnellDstIp == data->TunnellDstIp &&
+        std::memcmp(tunnel->TunnelSrcIpv6, data->TunnelSrcIpv6, sizeof tunnel->TunnelSrcIpv6) == 0 &&
+        std::memcmp(tunnel->TunnellDstIpv6, data->TunnellDstIpv6, sizeof tunnel->TunnellDstIpv6) == 0) {
+        data->TunnelId = tunnel->TunnelId;
     }
 }
 

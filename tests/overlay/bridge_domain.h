@@ -15,6 +15,7 @@ struct Settings {
 /// A device with a bridge domain whose members are ports 101, 102 and so on, each joined when it is asked for.
 struct Bridge : lab::Device {
     explicit Bridge(uint32_t productType = 0, std::vector<uint32_t> partners = {ARP_COMP_TYPE_VSTM});
+    explicit Bridge(lab::Plan plan) : Device(std::move(plan)) {}
 
     uint32_t Set(const Settings &settings);
     uint32_t Reset();

@@ -8,6 +8,7 @@
 #include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_l2proxy.h"
 #include "table/arp_bas_vr.h"
+#include "tunnel_service.h"
 
 namespace {
 
@@ -53,7 +54,20 @@ TEST(BridgeDomains, KeepTheirBooksThroughAnyTrouble)
     };
 
     for (const uint32_t product : {0u, 1u, 5u}) {
-        Bridge bridge(product);
+        Bridge bridge(product, {ARP_COMP_TYPE_VSTM, ARP_COMP_TYPE_NVO3});
+        TunnelService service(bridge);
+        bridge.Management().Create(
+            0x0A20B335,
+            board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")).Raw(22, {0x20, 0x01, 0x0D, 0xB8}).U8(37, 1));
+        const auto end = [&](uint32_t number) {
+            return below(3) ? TunnelEnd("198.51.100." + std::to_string(number))
+                            : TunnelEnd(static_cast<uint8_t>(number));
+        };
+        const auto tunnel = [&] {
+            const TunnelEnd to = end(2 + below(2));
+            const TunnelEnd from = to.isIpv6 ? TunnelEnd(1) : TunnelEnd("198.51.100.1");
+            return Tunnel{from, to, {VNI + below(2), VNI + below(2)}, below(4) != 0};
+        };
         const Port gateway = bridge.AddInterface({.phyType = ARP_IF_VBDIF});
         constexpr uint32_t GATEWAY = 0x0859AFAF, DELETION = 0x0859B20C, BD_VNI = 0x0A20B20A;
         const board::Record binding = board::Record(12).U32(0, gateway.ifIndex).U32(4, BD);
@@ -82,12 +96,23 @@ TEST(BridgeDomains, KeepTheirBooksThroughAnyTrouble)
             [&] {
                 if (bridge.Find()) {
                     const uint8_t mode = static_cast<uint8_t>(1 + below(2)), kind = below(2) ? 3 : 0;
+                    const Tunnel through = tunnel();
                     bridge.Announce(host(), "198.51.100.2", [&](ARP_BSUPP_NODE &image) {
                         image.ucEvpnMode = mode;
                         image.ArpType = kind;
+                        if (through.to.isIpv6) {
+                            image.uiVtepIpLen = 16;
+                            std::copy(through.to.bytes.begin(), through.to.bytes.end(), image.vtepIpv6);
+                        }
                     });
                 }
             },
+            [&] { service.Add(tunnel()); },
+            [&] { service.Add(tunnel()); },
+            [&] { service.Remove(tunnel()); },
+            [&] { service.RemoveVni(tunnel(), VNI + below(2)); },
+            [&] { service.LoseChange(); },
+            [&] { service.Restart(); },
         };
         for (int step = 0; step < 1500; step++) {
             if (below(2)) {

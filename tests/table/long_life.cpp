@@ -11,6 +11,7 @@
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
 #include "lab.h"
+#include "overlay/arp_bas_table_vxlan.h"
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
@@ -196,7 +197,10 @@ private:
             }
             ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
             const ARP_TBL_DATA data = Data(ifnet);
+            constexpr uint32_t ATTACH = 1, DETACH = 2;
+            ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
             ARP_TABLE_SetTableEthInfo(entry, &data, ctx);
+            ARP_TBL_ProcVxlanTnlBindRelation(entry, ATTACH, ctx);
             entry->FixFlag = static_cast<uint8_t>(Below(4));
             entry->IfIndex = 0;
             if (entry->FixFlag & ARP_TBL_FIX_INTERFACE) {

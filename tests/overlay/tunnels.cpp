@@ -1,0 +1,275 @@
+// Entries of hosts behind VXLAN tunnels.
+
+#include "bridge_domain.h"
+#include "engine.h"
+#include "interface/arp_bas_ifnet.h"
+#include "overlay/arp_bas_nvo3.h"
+#include "overlay/arp_bas_vxlan.h"
+#include "protocol/arp_bas_packet.h"
+#include "tunnel_service.h"
+
+namespace {
+
+using namespace lab;
+
+const Host HOST{"192.0.2.7", "02:00:00:00:00:07"}, OTHER{"192.0.2.8", "02:00:00:00:00:08"};
+constexpr uint32_t OWN_ENDS = 0x0A20B335;
+const TunnelEnd HERE("198.51.100.1"), THERE("198.51.100.2"), HERE6(1), THERE6(2);
+
+/// A bridge domain with a gateway, whose VNI reaches other devices through tunnels.
+struct Overlay : Bridge {
+    explicit Overlay(Plan plan = {}) : Bridge(WithPartners(std::move(plan))), service(*this)
+    {
+        const board::Bytes ipv6(HERE6.bytes.begin(), HERE6.bytes.end());
+        Management().Create(OWN_ENDS, board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")).Raw(22, ipv6));
+        Set({.suppress = true});
+        BindVni();
+        gateway = AddGateway().ifIndex;
+    }
+
+    static Plan WithPartners(Plan plan)
+    {
+        plan.partners = {ARP_COMP_TYPE_VSTM, ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_FES};
+        return plan;
+    }
+
+    /// A host asks for the gateway through a tunnel.
+    void Hear(const lab::Host &host, const Tunnel &through)
+    {
+        constexpr uint16_t TUNNEL = 14, TUNNEL6 = 21;
+        const size_t length = through.from.isIpv6 ? 16 : 4;
+        const auto bytes = [&](const TunnelEnd &end) {
+            return board::Bytes(end.bytes.begin(), end.bytes.begin() + length);
+        };
+        board::Packet &packet = Port(*this, gateway).Queue(Request(host, "192.0.2.1"));
+        packet.Common().receiveIfIndex = gateway;
+        packet.Common().vlanOrBdId = BD;
+        packet.Common().linkKind = ARP_LINK_KIND_BD;
+        packet.AddLink(through.from.isIpv6 ? TUNNEL6 : TUNNEL, through.from.isIpv6 ? 84 : 52,
+                       board::Record()
+                           .U8(8, through.from.isIpv6 ? 42 : 39)
+                           .U32(16, 1)
+                           .U32(20, VNI)
+                           .Raw(24, bytes(through.to))
+                           .Raw(24 + length, bytes(through.from)));
+        Pass(1s);
+    }
+
+    /// Another device announces a host behind its tunnel end, which gets a redirect entry, or withdraws it.
+    void AnnounceBehind(const lab::Host &host, const TunnelEnd &end)
+    {
+        Announce(host, "198.51.100.2", [&](ARP_BSUPP_NODE &image) {
+            image.ArpType = 3;
+            if (end.isIpv6) {
+                image.uiVtepIpLen = 16;
+                image.uiVtepIp = 0;
+                std::copy(end.bytes.begin(), end.bytes.end(), image.vtepIpv6);
+            }
+        });
+        Pass(1s);
+    }
+
+    /// What an address has: '-' nothing, or the type of its entry.
+    char Has(const lab::Host &host)
+    {
+        const ARP_TBL_ENTRY *entry = Entry(host.ip);
+        return entry ? "-SDBI-FCR"[entry->key.ArpType] : '-';
+    }
+
+    uint32_t Tunnels()
+    {
+        return Context()->vxlan->tunnels.count;
+    }
+
+    TunnelService service;
+    uint32_t gateway;
+};
+
+TEST(TunnelEntries, LearntHostsGoWithTheirVniAndAreAskedWhenTheTunnelIsDown)
+{
+    const Tunnel tunnel{HERE, THERE, {VNI, VNI + 1}};
+    Overlay device;
+    device.Hear(HOST, tunnel);
+    EXPECT_EQ(device.Has(HOST), '-') << "through a tunnel that isn't known";
+
+    device.service.Add(tunnel);
+    device.Hear(HOST, tunnel);
+    EXPECT_EQ(device.Has(HOST), 'D');
+    device.service.RemoveVni(tunnel, VNI + 1);
+    Device::Pass(1s);
+    EXPECT_EQ(device.Has(HOST), 'D');
+    device.service.RemoveVni(tunnel, VNI);
+    Device::Pass(1s);
+    EXPECT_EQ(device.Has(HOST), '-');
+
+    device.service.Add(tunnel);
+    device.Hear(HOST, tunnel);
+    device.Hear(OTHER, tunnel);
+    device.Heard();
+    device.service.Add({HERE, THERE, {VNI}, false});
+    EXPECT_EQ(device.Heard().size(), 2u);
+    device.Hear(OTHER, tunnel);
+    Device::Pass(1min);
+    EXPECT_EQ(device.Has(HOST), '-');
+    EXPECT_EQ(device.Has(OTHER), 'D');
+    device.service.Remove(tunnel);
+    Device::Pass(1s);
+    EXPECT_EQ(device.Has(OTHER), '-');
+    device.ExpectCleanEnd();
+}
+
+TEST(TunnelEntries, ConfiguredHostsMakeTheTunnelThatNobodyTold)
+{
+    constexpr uint32_t STATIC = 0x0859B31D, TO_TUNNEL = 1;
+    Overlay device;
+    const board::Record host = board::Record(50)
+                                   .U32(0, Ip(HOST.ip))
+                                   .Raw(12, {2, 0, 0, 0, 0, 7})
+                                   .U32(18, device.gateway)
+                                   .U32(22, TO_TUNNEL)
+                                   .U32(26, VNI)
+                                   .U32(42, Ip("198.51.100.1"))
+                                   .U32(46, Ip("198.51.100.2"));
+    device.Management().Create(STATIC, host);
+    EXPECT_EQ(device.Tunnels(), 1u);
+    device.Management().Delete(STATIC, host);
+    EXPECT_EQ(device.Tunnels(), 0u);
+
+    device.Management().Create(STATIC, host);
+    device.service.Add({HERE, THERE});  // has no VNI yet
+    device.Management().Delete(STATIC, host);
+    EXPECT_EQ(device.Tunnels(), 1u);
+
+    device.Management().Create(STATIC, host);
+    device.service.Remove({HERE, THERE});
+    Device::Pass(1s);
+    EXPECT_EQ(device.Has(HOST), 'S');
+    device.Management().Delete(STATIC, host);
+    device.ExpectCleanEnd();
+}
+
+TEST(TunnelEntries, HostsThatWaitedForATunnelGetTheirEntry)
+{
+    Overlay device;
+    device.Run([&](ARP_COMP_CB *ctx) { ARP_IFNET_GetIfByIfIndex(device.gateway, ctx)->CtlTblEn = 1; });
+    device.Announce(HOST, "198.51.100.2", [](ARP_BSUPP_NODE &image) { image.ArpType = 1; });
+    device.service.Add({HERE, THERE, {VNI + 1}});
+    Device::Pass(1s);
+    EXPECT_EQ(device.Has(HOST), '-');
+    device.service.Add({HERE, "198.51.100.3", {VNI}});
+    Device::Pass(1s);
+    EXPECT_EQ(device.Has(HOST), '-');
+    device.service.Add({HERE, THERE, {VNI}});
+    Device::Pass(1s);
+    EXPECT_EQ(device.Has(HOST), 'C');
+    device.service.Remove({HERE, THERE});
+    Device::Pass(1s);
+    EXPECT_EQ(device.Has(HOST), '-');
+}
+
+/// What a forwarding engine has: "1: 2001:db8::2" for a tunnel, ".7 by 1" for a host.
+std::set<std::string> Copy(Engine &engine)
+{
+    constexpr uint16_t TUNNELS = 1431;
+    std::set<std::string> copy;
+    for (const auto &[key, value] : engine.tables[ARP_FES_DATA_ARP]) {
+        HostReader item(value.data(), value.size());
+        if (key.first == TUNNELS) {
+            copy.insert("tunnel " + std::to_string(item.U32(0)));
+        } else if (item.U8(52) != 0) {
+            EXPECT_EQ(item.U32(60), item.U32(76));
+            copy.insert("." + std::to_string(item.U32(0) & 0xFF) + " by " + std::to_string(item.U32(60)));
+        }
+    }
+    return copy;
+}
+
+using Texts = std::set<std::string>;
+
+TEST(TunnelEntries, OverIpv6NameTheirTunnelToTheForwardingPlane)
+{
+    constexpr uint32_t STATIC6 = 0x0859B1CA, DATA_CENTRE = 5;
+    const Tunnel tunnel{HERE6, THERE6, {VNI}};
+    Overlay device({.productType = DATA_CENTRE});
+    Engine engine(device);
+    engine.Grant();
+    engine.Subscribe(ARP_FES_DATA_ARP);
+    device.service.Add(tunnel);
+    Device::Pass(1s);
+    EXPECT_EQ(Copy(engine), Texts{"tunnel 1"});
+    device.AnnounceBehind(HOST, THERE6);
+    const auto bytes = [](const TunnelEnd &end) { return board::Bytes(end.bytes.begin(), end.bytes.end()); };
+    device.Management().Create(STATIC6, board::Record(58)
+                                            .U32(0, Ip(OTHER.ip))
+                                            .Raw(12, {2, 0, 0, 0, 0, 8})
+                                            .U32(18, VNI)
+                                            .Raw(22, bytes(HERE6))
+                                            .Raw(38, bytes(THERE6))
+                                            .U32(54, device.gateway));
+    Device::Pass(1s);
+    EXPECT_EQ(Copy(engine), (Texts{"tunnel 1", ".7 by 1", ".8 by 1"}));
+
+    // A tunnel that comes back is another one; both hosts outlived the old one.
+    device.service.Remove(tunnel);
+    Device::Pass(1min);
+    EXPECT_EQ(Copy(engine).count("tunnel 1"), 0u);
+    EXPECT_EQ(device.Has(HOST), 'R');
+    device.service.Add(tunnel);
+    Device::Pass(1s);
+    EXPECT_EQ(Copy(engine), (Texts{"tunnel 2", ".7 by 2", ".8 by 2"}));
+
+    engine.tables[ARP_FES_DATA_ARP].clear();
+    engine.RequestVerification();
+    Device::Pass(1min);
+    EXPECT_EQ(Copy(engine), (Texts{"tunnel 2", ".7 by 2", ".8 by 2"}));
+    device.ExpectCleanEnd();
+}
+
+TEST(TunnelEntries, KeepTheirTunnelWhenTheOtherBoardTakesOver)
+{
+    constexpr uint32_t DATA_CENTRE = 5;
+    const Tunnel used{HERE6, THERE6, {VNI}}, unused{HERE6, TunnelEnd(3), {VNI}}, late{HERE6, TunnelEnd(4), {VNI}};
+    Overlay first({.productType = DATA_CENTRE});
+    Overlay second(
+        {.place = {.pid = 0x08590101, .cid = 0x08590102}, .role = board::STANDBY, .productType = DATA_CENTRE});
+    const auto connect = [](Overlay &from, Overlay &to) {
+        from.Peer(to.place.cid).onMessage = [&](const board::Message &message) {
+            to.Peer(from.place.cid).Send(message.receiveId, message.bytes);
+        };
+    };
+    connect(first, second);
+    connect(second, first);
+    /// The index of each tunnel, by the last byte of its far end.
+    using Indexes = std::map<int, uint32_t>;
+    const auto indexes = [](Overlay &device) {
+        Indexes indexes;
+        for (const ARP_VXLAN_TNL &tunnel : ARP_RBT_Each<&ARP_VXLAN_TNL::node>(device.Context()->vxlan->tunnels)) {
+            indexes[reinterpret_cast<const uint8_t *>(tunnel.key.destination)[15]] = tunnel.index;
+        }
+        return indexes;
+    };
+
+    first.service.Add(unused);
+    first.service.Add(used);
+    first.AnnounceBehind(HOST, THERE6);
+    first.Board().NewStandby(second.place.cid);
+    Device::Pass(10s);
+    EXPECT_EQ(second.Has(HOST), 'R');
+    EXPECT_EQ(indexes(second), (Indexes{{2, 2}}));
+
+    first.Board().StopPrimary();
+    second.Board().BecomePrimary();
+    second.Board().NewStandby(first.place.cid);
+    Device::Pass(10s);
+    EXPECT_EQ(indexes(first), (Indexes{{2, 2}}));
+    second.service.tunnels = {late, used};
+    second.service.Restart();
+    EXPECT_EQ(indexes(second), (Indexes{{2, 2}, {4, 1}}));
+    second.AnnounceBehind(OTHER, TunnelEnd(4));
+    Device::Pass(1s);
+    EXPECT_EQ(indexes(first), (Indexes{{2, 2}, {4, 1}}));
+    first.ExpectCleanEnd();
+    second.ExpectCleanEnd();
+}
+
+}  // namespace
