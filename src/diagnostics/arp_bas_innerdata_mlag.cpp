@@ -147,7 +147,27 @@ void ShowHistory(ARP_TextWriter &page, const ARP_FSM_HISTORY &history)
     page.Add("  \r\n");
 }
 
-/// The peer's interfaces, one a page behind a table's head.
+/// Fills the page with the records from the one on that is the next: whole lines, as `line(record, number)` gives them.
+template <auto Node, class Line>
+void ShowTable(ARP_TextWriter &page, const DUX_RBT_TREE &tree, ARP_INNER_DATA_QRY *query, Line line)
+{
+    uint32_t number = 0;
+    query->uiStep = 0;
+    for (const auto &record : ARP_RBT_Each<Node>(tree)) {
+        if (number++ < query->uiIndex) {
+            continue;
+        }
+        const ARP_Text<96> text = line(record, number);
+        if (std::strlen(text.text) > page.Room()) {
+            query->uiEnd = 0;
+            return;
+        }
+        page.Add("%s", text.text);
+        query->uiStep++;
+    }
+    page.Add("\r\n");
+}
+
 void ShowPeerVifs(ARP_TextWriter &page, const ARP_DFS_CB &dfs, ARP_INNER_DATA_QRY *query)
 {
     if (query->uiIndex == 0) {
@@ -161,12 +181,11 @@ void ShowPeerVifs(ARP_TextWriter &page, const ARP_DFS_CB &dfs, ARP_INNER_DATA_QR
                 "  index     bdType   bdId     ipCnt   mac            status\r\n"
                 "  ---------------------------------------------------------\r\n");
     }
-    if (const auto *vif = RecordAt<&ARP_DFS_PEER_VIF::node>(dfs.peerVifs, query->uiIndex)) {
-        page.Add("  %-9u %-8s %-8u %-7u %02X%02X-%02X%02X-%02X%02X %s\r\n", query->uiIndex + 1,
-                 vif->key.ifType == ARP_DFS_PEER_VLANIF ? "VLAN" : "BD", vif->key.ifId, vif->ips.count,
-                 ARP_MAC_BYTES(vif->mac), vif->status == 1 ? "UP" : "DOWN");
-        query->uiEnd = 0;
-    }
+    ShowTable<&ARP_DFS_PEER_VIF::node>(page, dfs.peerVifs, query, [](const ARP_DFS_PEER_VIF &vif, uint32_t number) {
+        return ARP_Text<96>("  %-9u %-8s %-8u %-7u %02X%02X-%02X%02X-%02X%02X %s\r\n", number,
+                            vif.key.ifType == ARP_DFS_PEER_VLANIF ? "VLAN" : "BD", vif.key.ifId, vif.ips.count,
+                            ARP_MAC_BYTES(vif.mac), vif.status == 1 ? "UP" : "DOWN");
+    });
 }
 
 void ShowPeerVif(ARP_TextWriter &page, const ARP_DFS_PEER_VIF &vif, ARP_INNER_DATA_QRY *query)
@@ -180,11 +199,10 @@ void ShowPeerVif(ARP_TextWriter &page, const ARP_DFS_PEER_VIF &vif, ARP_INNER_DA
                 "  index     ip              mask ipType ageFlag \r\n"
                 "  ----------------------------------------------\r\n");
     }
-    if (const auto *ip = RecordAt<&ARP_DFS_PEER_VIF_IP::node>(vif.ips, query->uiIndex)) {
-        page.Add("  %-9u %-15s %-4u %-6s %-7u\r\n", query->uiIndex + 1, ARP_IpText(ip->key.ipAddr).text,
-                 ip->key.maskLength, ip->key.ipType == 1 ? "main" : "sub", ip->ageFlag);
-        query->uiEnd = 0;
-    }
+    ShowTable<&ARP_DFS_PEER_VIF_IP::node>(page, vif.ips, query, [](const ARP_DFS_PEER_VIF_IP &ip, uint32_t number) {
+        return ARP_Text<96>("  %-9u %-15s %-4u %-6s %-7u\r\n", number, ARP_IpText(ip.key.ipAddr).text,
+                            ip.key.maskLength, ip.key.ipType == 1 ? "main" : "sub", ip.ageFlag);
+    });
 }
 
 }  // namespace

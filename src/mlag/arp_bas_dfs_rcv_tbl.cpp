@@ -336,6 +336,11 @@ bool ARP_DFS_UpdBackupData(const Told &told)
     }
     Debug(told, TAG, "Proc add backup tbl. arpType:%u bdType:%u bdId:%u mlagId:%u peVid:%u ceVid:%u", received.type,
           received.BdType, received.BdId, received.MlagId, received.PeVid, received.CeVid);
+    if (const ARP_DFS_TUNNEL &tunnel = received.tunnel; tunnel.type != 0) {
+        Debug(told, TAG, "tnlType:%u, tnlSip:%s, tnlDip:%s", tunnel.type,
+              ARP_DFS_TunnelEnd(tunnel.type, tunnel.source).text,
+              ARP_DFS_TunnelEnd(tunnel.type, tunnel.destination).text);
+    }
     ARP_DFS_UpdArpTable(told, ifnet, &received);
     return true;
 }
@@ -728,10 +733,10 @@ void ARP_DFS_SendCpuLevelMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
         return;
     }
     dfs->CpuLevelSendTime = ARP_TIMER_PUB_GetCurSecond();
+    dfs->CpuLevelTransNum = number;
     dfs->CpuLevelWaitAck = 1;  // also when it can't be sent now
     if (SendControl(
             dfs, ARP_DFS_DATA_CPU_LEVEL, [&](WireWriter &out) { out.U32(cpu.Usage).U8(cpu.Leverl); }, &result, ctx)) {
-        dfs->CpuLevelTransNum = number;
         ARP_Debug_ProcessVrText(nullptr, dfs->VrIndex, 0, "DFS_SendCpuLevelMsg", ctx,
                                 "Send cpu level to dfs. Trans:%u Result:%u level:%u usage:%u", number, result,
                                 cpu.Leverl, cpu.Usage);

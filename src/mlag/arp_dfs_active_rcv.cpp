@@ -6,6 +6,7 @@
 #include "mlag/arp_bas_dfs_common.h"
 #include "mlag/arp_bas_dfs_rcv_tbl.h"
 #include "mlag/arp_dfs_active_base.h"
+#include "mlag/arp_dfs_tbl_vxlan.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_table_walk.h"
@@ -36,6 +37,22 @@ ARP_DFS_ACTIVE_KEY Read(WireReader request)
         request.Copy(20, key.destination, sizeof key.destination);
     }
     return key;
+}
+
+void ShowRequest(const ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &key, size_t length, ARP_COMP_CB *ctx)
+{
+    if (key.type == ARP_DFS_ACTIVE_IF) {
+        ActiveDebug(dfs, ctx, "[ARP_DFS] active rcv ifReq proc, bridgeType = %u, entryType = %u, bridgeId = %u",
+                    key.bridgeType, key.entryType, key.bridgeId);
+        return;
+    }
+    const bool isIpv6 = key.type == ARP_DFS_ACTIVE_VXLAN6;
+    const uint8_t tunnelType = isIpv6 ? ARP_TUNNEL_VXLAN6 : ARP_TUNNEL_VXLAN;
+    ActiveDebug(dfs, ctx,
+                "[ARP_DFS] active rcv vxlan%s proc, centralize = %u, vrId = %u, tlvType = %u, tlvLen = %zu, "
+                "tnlSrcIp = %s, tnlDstIp = %s",
+                isIpv6 ? "6" : "", ctx->spec->Centralize, dfs->VrIndex, key.type, length,
+                ARP_DFS_TunnelEnd(tunnelType, key.source).text, ARP_DFS_TunnelEnd(tunnelType, key.destination).text);
 }
 
 /// The peer wants to know our own addresses in a VLAN or bridge domain.
@@ -98,8 +115,7 @@ void ARP_DFS_ActiveRcvMsg(ARP_DFS_CB *dfs, WireReader record, bool isAck, ARP_CO
         if (key.type == 0) {
             continue;
         }
-        ActiveDebug(dfs, ctx, "[ARP_DFS] active rcv ifReq proc, bridgeType = %u, entryType = %u, bridgeId = %u",
-                    key.bridgeType, key.entryType, key.bridgeId);
+        ShowRequest(dfs, key, length, ctx);
         if (isAck) {
             ARP_DFS_ActiveDelAnswered(dfs, key);
         } else if (key.type == ARP_DFS_ACTIVE_IF) {

@@ -9,6 +9,7 @@
 #include "management/arp_bas_cfg.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "mlag/arp_dfs_active_base.h"
+#include "mlag/arp_dfs_tbl_vxlan.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_packet.h"
 
@@ -126,8 +127,12 @@ void ARP_DFS_ActiveSndUpdateForTnl(const ARP_VXLAN_TNL *tunnel, ARP_COMP_CB *ctx
         ARP_DFS_ActiveRequest(dfs, KeyOf(tunnel), ctx);
         return;
     }
-    ActiveDebug(dfs, ctx, "[ARP_DFS] active snd update for vxlan, %s",
-                tunnel->status == 1 ? "no bind vni" : "tnl down");
+    ActiveDebug(dfs, ctx,
+                "[ARP_DFS] active snd update for vxlan, %s, vrId = %u, vrfId = %u, tnlType = %u, tnlSrcIp = %s, "
+                "tnlDstIp = %s.",
+                tunnel->status == 1 ? "no bind vni" : "tnl down", tunnel->key.vrId, tunnel->key.vrfIndex,
+                tunnel->tunnelType, ARP_DFS_TunnelEnd(tunnel->tunnelType, tunnel->key.source).text,
+                ARP_DFS_TunnelEnd(tunnel->tunnelType, tunnel->key.destination).text);
     ARP_DFS_ActiveDelByKey(dfs, KeyOf(tunnel));
 }
 

@@ -32,12 +32,6 @@ uint32_t ARP_DFS_SYNCDATA_HA_IfKeyCmp(const ARP_DFS_SYNCDATA_HA_NODE &node, cons
 
 using PendingTree = ARP_RBT<&ARP_DFS_SYNCDATA_HA_NODE::node, ARP_DFS_SYNCDATA_HA_IfKeyCmp>;
 
-const ARP_DFS_PEER_VIF *Find(const ARP_DFS_PEER_VIF_KEY &key, ARP_COMP_CB *ctx)
-{
-    const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(key.vrId, ctx);
-    return dfs ? ARP_DFS_PEER_VIF_TREE::Find(dfs->peerVifs, key) : nullptr;
-}
-
 /// The items of one interface. A part that is gone tells its key alone.
 class Items {
 public:
@@ -99,6 +93,39 @@ private:
     bool hasMac_, hasStatus_;
 };
 
+/// Notes what the primary told of a part, in the large black box alone.
+void Note(uint16_t part, WireReader value, ARP_COMP_CB *ctx)
+{
+    if (ctx->blackBox->BlackBoxMode != ARP_BB_BIG) {
+        return;
+    }
+    const ARP_DFS_PEER_VIF_KEY key = ARP_DFS_GetPeerVifKeyByIfKey(value);
+    WireReader rest = value.From(ARP_DFS_PEER_KEY_LENGTH);
+    if (rest.Length() == 0) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP DFS HA] rcv del %s, vrId=%u, ifId=%u, ifType=%u",
+                           part == ARP_DFS_PART_IP    ? "all ip"
+                           : part == ARP_DFS_PART_MAC ? "mac"
+                                                      : "status",
+                           key.vrId, key.ifId, key.ifType);
+    } else if (part == ARP_DFS_PART_MAC) {
+        const ARP_MAC mac = rest.Mac(0);
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx,
+                           "[ARP DFS HA] rcv sync data, vr=%u, ifId=%u, ifType=%u, mac=" ARP_MAC_FORMAT, key.vrId,
+                           key.ifId, key.ifType, ARP_MAC_BYTES(mac));
+    } else if (part == ARP_DFS_PART_STATUS) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP DFS HA] rcv sync data, vr=%u, ifId=%u, ifType=%u, ifStatus=%u",
+                           key.vrId, key.ifId, key.ifType, rest.U16(0));
+    } else {
+        for (size_t at = 0; at + IP_LENGTH <= rest.Length(); at += IP_LENGTH) {
+            ARP_MNT_BB_AddText(ctx->CompCid, ctx,
+                               "[ARP DFS HA] rcv sync peer if ip, vrId=%u, ifId=%u, ifType=%u, ip=%s, ipType=%u, "
+                               "mask=%u",
+                               key.vrId, key.ifId, key.ifType, ARP_IpText(rest.U32(at)).text, rest.U8(at + 5),
+                               rest.U8(at + 4));
+        }
+    }
+}
+
 }  // namespace
 
 void ARP_DFS_SYNCDATA_HA_RealBackup(const ARP_DFS_PEER_VIF_KEY &key, uint16_t parts, ARP_COMP_CB *ctx)
@@ -126,15 +153,18 @@ bool ARP_DFS_SYNCDATA_HA_SendRealUpdate(ARP_COMP_CB *ctx)
     DUX_RBT_TREE &tree = ctx->dfsBackup->peerVifs;
     ARP_HA_Records records({ARP_HA_TYPE_SYNC_DATA, 0, LONGEST_MESSAGE}, ctx);
     while (ARP_DFS_SYNCDATA_HA_NODE *pending = PendingTree::First(tree)) {
-        const Items items(*pending, Find(pending->key, ctx));
-        uint8_t *place = records.Add(items.Length());
-        if (!place) {
-            if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {
-                ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP DFS HA] send sync data, flowcontrl");
+        // A VR that is gone takes its interfaces along on the standby too.
+        if (const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(pending->key.vrId, ctx)) {
+            const Items items(*pending, ARP_DFS_PEER_VIF_TREE::Find(dfs->peerVifs, pending->key));
+            uint8_t *place = records.Add(items.Length());
+            if (!place) {
+                if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {
+                    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP DFS HA] send sync data, flowcontrl");
+                }
+                return false;
             }
-            return false;
+            items.Write(WireWriter(place, items.Length()));
         }
-        items.Write(WireWriter(place, items.Length()));
         PendingTree::Remove(tree, *pending);
         ARP_Free(pending);
     }
@@ -162,7 +192,7 @@ void ARP_DFS_SYNCDATA_HA_ProcSyncDataBackUpMsg(WireReader body, ARP_COMP_CB *ctx
     constexpr size_t FIRST = 4;
     WireItems items(body.From(FIRST));
     size_t left = body.Length() - std::min(FIRST, body.Length());
-    while (items.Next()) {
+    while (left >= SHORTEST && items.Next()) {
         left -= ITEM_HEAD + items.value.Length();
         if (items.value.Length() < ARP_DFS_PEER_KEY_LENGTH) {
             continue;
@@ -173,9 +203,10 @@ void ARP_DFS_SYNCDATA_HA_ProcSyncDataBackUpMsg(WireReader body, ARP_COMP_CB *ctx
             ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP DFS HA] rcv peer backup info, dfsCb isn't exist, vr=%u", vrId);
             return;
         }
+        Note(items.type, items.value, ctx);
         ARP_DFS_ProcPeerVifPart(dfs, static_cast<ARP_DFS_PEER_PART>(items.type), items.value, ctx);
     }
-    if (left != 0) {
+    if (left >= ITEM_HEAD && left < SHORTEST) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP DFS HA] rcv peer backup info, err len=%zu", left);
     }
 }

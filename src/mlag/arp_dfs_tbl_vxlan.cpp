@@ -17,19 +17,6 @@ namespace {
 constexpr uint16_t VXLAN = 1, VXLAN6 = 2;  // what follows a record
 constexpr size_t VXLAN_LENGTH = 12, VXLAN6_LENGTH = 36, HEAD = 4;
 
-struct AddressText {
-    char text[48] = "";
-
-    AddressText(uint8_t tunnelType, const uint32_t (&address)[4])
-    {
-        if (tunnelType == ARP_TUNNEL_VXLAN6) {
-            ARP_Inet_Ntop6(reinterpret_cast<const uint8_t *>(address), text, sizeof text);
-        } else if (tunnelType == ARP_TUNNEL_VXLAN) {
-            ARP_Inet_Ntop4(address[0], text, sizeof text);
-        }
-    }
-};
-
 /// The tunnel of this device between these ends, when it is up and carries the VNI.
 const ARP_VXLAN_TNL *ARP_DFS_GetVxlanTnl(uint32_t vrId, const ARP_DFS_TUNNEL &ends, uint32_t vni, ARP_COMP_CB *ctx)
 {
@@ -43,6 +30,15 @@ const ARP_VXLAN_TNL *ARP_DFS_GetVxlanTnl(uint32_t vrId, const ARP_DFS_TUNNEL &en
 }
 
 }  // namespace
+
+ARP_DFS_TunnelEnd::ARP_DFS_TunnelEnd(uint8_t tunnelType, const uint32_t (&address)[4])
+{
+    if (tunnelType == ARP_TUNNEL_VXLAN6) {
+        ARP_Inet_Ntop6(reinterpret_cast<const uint8_t *>(address), text, sizeof text);
+    } else if (tunnelType == ARP_TUNNEL_VXLAN) {
+        ARP_Inet_Ntop4(address[0], text, sizeof text);
+    }
+}
 
 uint32_t ARP_DFS_VxlanTblNeedBackup(const ARP_TBL_ENTRY *entry, const ARP_COMP_CB *ctx)
 {
@@ -152,10 +148,10 @@ uint32_t ARP_DFS_FillArpTblTnlData(const ARP_DFS_CB *dfs, ARP_TBL_DATA *data, co
     const ARP_VXLAN_TNL *tunnel = ARP_DFS_GetVxlanTnl(dfs->VrIndex, ends, vni, ctx);
     const uint32_t tunnelId = !tunnel ? 0 : ends.type == ARP_TUNNEL_VXLAN6 ? tunnel->index : tunnel->tunnelId;
     if (!tunnel || (ends.type == ARP_TUNNEL_VXLAN6 && tunnelId == 0)) {
-        ARP_MNT_BB_AddText(dfs->DfsPid, ctx,
-                           "[ARP_DFS] Add Tnl table fail, BdId = %u, addr = %s, tnlType = %u, Sip = %s, Dip = %s",
-                           received->BdId, ARP_IpText(received->IpAddr).text, ends.type,
-                           AddressText(ends.type, ends.source).text, AddressText(ends.type, ends.destination).text);
+        ARP_MNT_BB_AddText(
+            dfs->DfsPid, ctx, "[ARP_DFS] Add Tnl table fail, BdId = %u, addr = %s, tnlType = %u, Sip = %s, Dip = %s",
+            received->BdId, ARP_IpText(received->IpAddr).text, ends.type,
+            ARP_DFS_TunnelEnd(ends.type, ends.source).text, ARP_DFS_TunnelEnd(ends.type, ends.destination).text);
         return ARP_RESULT_FAIL;
     }
     data->TunnelType = ends.type;

@@ -10,6 +10,13 @@ constexpr size_t ARP_DFS_ADD_LENGTH = 36;  // of a record without a tunnel
 /// 1 when the peer device may know an entry in spite of its tunnel: on a centralised gateway alone.
 uint32_t ARP_DFS_VxlanTblNeedBackup(const ARP_TBL_ENTRY *entry, const ARP_COMP_CB *ctx);
 
+/// An end of a tunnel of this type as text, empty for other types: ARP_DFS_TunnelEnd(type, address).text
+struct ARP_DFS_TunnelEnd {
+    char text[48] = "";
+
+    ARP_DFS_TunnelEnd(uint8_t tunnelType, const uint32_t (&address)[4]);
+};
+
 /// Notes the tunnel of an entry; writes it behind a record, and tells how many bytes that takes.
 void ARP_DFS_BuildBufferTnlInfo(ARP_DFS_TUNNEL *tunnel, const ARP_TBL_ENTRY *entry);
 size_t ARP_DFS_GetBufferExtLen(uint8_t tunnelType);
