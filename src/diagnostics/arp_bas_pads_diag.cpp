@@ -186,6 +186,7 @@ bool ARP_PADS_CheckCompleteARPExist(ARP_COMP_CB *ctx)
 enum CaptureAction : uint32_t { CAPTURE_END = 1, CAPTURE_CLOSE = 4 };
 constexpr uint32_t PROTOCOL_ARP = 11;
 constexpr uint8_t LDM_TYPE = 100, LLA_TYPE = 15;
+constexpr size_t AT_RECORDS = 36;  // of a result: the packets
 
 uint32_t SendRequest(uint32_t pid, uint8_t subInterface, uint8_t type, uint32_t ifIndex, uint32_t action,
                      ARP_COMP_CB *ctx)
@@ -282,16 +283,13 @@ bool ARP_PADS_CheckTlvInfo(uint16_t type, uint32_t protocol, uint32_t direction,
 
 void ARP_PADS_ProcLdmLlaDiagMsg(WireReader result, uint32_t source, ARP_COMP_CB *ctx)
 {
-    constexpr size_t AT_RECORDS = 36, READ_OF_RECORD = 54;
+    constexpr size_t READ_OF_RECORD = 54;
     if (!ARP_PADS_IsPadsDiagEnable(ctx)) {
         ARP_Debug_EventText(0, 0, 0, ctx, "ARP PADS recevice LDM/LLA detect result, but Pads switch closed");
         return;
     }
     const uint16_t type = result.U16(16), count = result.U16(32);
     const uint32_t protocol = result.U32(20), ifIndex = result.U32(24), direction = result.U32(28);
-    if (!result) {
-        return;
-    }
     ARP_Debug_EventText(ifIndex, 0, 0, ctx,
                         "Receive messsage from LDM/LLA, tlv type is %u, protocol is %u;detect flag is %d, pktNum is "
                         "%u, uiComType is %u",
@@ -413,7 +411,7 @@ void ARP_PADS_SetDiagSimpleDesp(char *text, size_t size, ARP_COMP_CB *ctx)
 
 uint32_t ARP_SH_DISPATCH_LDMProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
-    WireReader result = ARP_MSG_Read(message);
+    WireReader result = ARP_MSG_Read(message, AT_RECORDS);
     if (result.Length() == 0 || !ARP_MSG_IsFromPartner(message, ctx)) {
         return ARP_RESULT_FAIL;
     }
@@ -429,7 +427,7 @@ uint32_t ARP_SH_DISPATCH_LDMProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 
 uint32_t ARP_SH_DISPATCH_LLAProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
-    WireReader result = ARP_MSG_Read(message);
+    WireReader result = ARP_MSG_Read(message, AT_RECORDS);
     if (result.Length() == 0 || !ARP_MSG_IsFromPartner(message, ctx)) {
         return ARP_RESULT_FAIL;
     }

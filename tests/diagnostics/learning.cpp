@@ -134,6 +134,7 @@ TEST_F(LearningDiagnosis, BlamesWhoFailed)
         EXPECT_NE(Findings(answer).find(row.finding), std::string::npos) << Findings(answer);
         EXPECT_NE(Verdict(answer).find(row.verdict), std::string::npos) << Verdict(answer);
     }
+    device.ExpectCleanEnd();  // it still ran
 }
 
 TEST_F(LearningDiagnosis, KeepsTheLastFindingsAndTheFirstFailures)
