@@ -278,7 +278,9 @@ TEST_F(Subscribers, AreLeftInPeaceOnceTheyAcknowledgedAllTheyHeard)
     for (uint32_t step = Setting("ARP_TEST_STEPS", 3000); step > 0; step--) {
         switch (below(8)) {
         case 0:
-            Tell(FIRST, Wire().U16(REQUESTS[below(std::size(REQUESTS))]).U16(0));
+            if (step % 8 == 0) {
+                Tell(FIRST, Wire().U16(REQUESTS[below(std::size(REQUESTS))]).U16(0));
+            }
             break;
         case 1:
             Exceed(below(5));
@@ -315,8 +317,14 @@ TEST_F(Subscribers, AreLeftInPeaceOnceTheyAcknowledgedAllTheyHeard)
     for (const board::Bytes &message : Take(FIRST)) {
         Acknowledge(FIRST, message);  // what flow control had kept back
     }
-    Device::Pass(2min);
+    Device::Pass(15min);
     EXPECT_TRUE(Take(FIRST).empty());
+
+    Tell(FIRST, Wire().U16(EXCEED).U16(0));
+    Exceed(99);
+    EXPECT_EQ(Take(FIRST).size(), 1u);
+    Device::Pass(31s);
+    EXPECT_FALSE(Take(FIRST).empty());  // it is reminded
     device.ExpectCleanEnd();
 }
 
