@@ -212,6 +212,7 @@ uint32_t ARP_HA_SspPromptPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     ForgetRegistrations(ctx);
     ARP_SH_DISPATCH_SubsComp(0, ctx);
     ARP_FES_BeginAll(ctx);  // those who were early heard of no changes yet
+    ARP_DFS_StepUp(ctx);
     ARP_BIM_ProcStartWork(ctx);
     ctx->table->cycleDelay = 0;
     return ARP_RESULT_OK;

@@ -11,12 +11,13 @@
 namespace {
 
 constexpr char HEAD[] = "  Dfs Group Info          \r\n";
+constexpr int NAME_WIDTH = 19;
 
 const char *const MESSAGE_COUNTS[ARP_DFS_COUNTS] = {
     "Receive Register",
-    "Send Register Ack",
-    "Send Register",
     "Receive Register Ack",
+    "Send Register",
+    "Send Register Ack",
     "Send Subscribe Mlag",
     "Receive Subscribe Mlag Ack",
     "Send Subscribe dfs",
@@ -40,10 +41,10 @@ const char *const MESSAGE_COUNTS[ARP_DFS_COUNTS] = {
     "Send sync unregister Ack",
     "Send Subscribe Sync",
     "Receive Subscribe Sync Ack",
-    "Send push begin",
-    "Send push end",
     "Receive push begin",
     "Receive push end",
+    "Send push begin",
+    "Send push end",
 };
 
 /// A VR that a page is about; null after it wrote why not.
@@ -82,57 +83,61 @@ void ARP_MNT_Pri_DfsData(ARP_TextWriter &page, const ARP_DFS_CB &dfs, ARP_COMP_C
     const bool isStale = partner && partner->CompStatus != 0 && ctx->CompWorkMode != ARP_HA_STANDBY;
     const auto has = [&](uint8_t bit) -> uint32_t { return (dfs.SubStatus & bit) != 0; };
     page.Add("  Dfs Group Info\r\n");
-    ARP_MNT_AddLines(page, {{"DfsPid", dfs.DfsPid},
-                            {"VrIndex", dfs.VrIndex},
-                            {"PeerCpuLevel", dfs.PeerCpuLevel},
-                            {"PeerCpuUsage", dfs.PeerCpuUsage},
-                            {"MlagBatchSeqNum", dfs.MlagBatchSeqNum},
-                            {"CompFsmState", dfs.CompFsmState},
-                            {"RecordPos", dfs.FsmRecord.RecordPos},
-                            {"FlowCtrlState", dfs.FlowCtrlState},
-                            {"FlowCtlStartTime", dfs.FlowCtlStartTime},
-                            {"FlowCtlEndTime", dfs.FlowCtlEndTime},
-                            {"FlowCnt", dfs.FlowCnt},
-                            {"Sequence", dfs.Sequence}});
+    ARP_MNT_AddColumn(page, NAME_WIDTH,
+                      {{"DfsPid", dfs.DfsPid},
+                       {"VrIndex", dfs.VrIndex},
+                       {"PeerCpuLevel", dfs.PeerCpuLevel},
+                       {"PeerCpuUsage", dfs.PeerCpuUsage},
+                       {"MlagBatchSeqNum", dfs.MlagBatchSeqNum},
+                       {"CompFsmState", dfs.CompFsmState},
+                       {"RecordPos", dfs.FsmRecord.RecordPos},
+                       {"FlowCtrlState", dfs.FlowCtrlState},
+                       {"FlowCtlStartTime", dfs.FlowCtlStartTime},
+                       {"FlowCtlEndTime", dfs.FlowCtlEndTime},
+                       {"FlowCnt", dfs.FlowCnt},
+                       {"Sequence", dfs.Sequence}});
     page.Add("  SecNow(s.ms)        = %u.%u\r\n", dfs.SecNow, dfs.MilliSecNow);
-    ARP_MNT_AddLines(page, {{"LastSendRegTime", dfs.LastSendRegTime},
-                            {"LastSendSeqErrTime", dfs.LastSendSeqErrTime},
-                            {"LastSendSubDfsTime", dfs.LastSendSubDfsTime},
-                            {"LastSendSubMlagTime", dfs.LastSendSubMlagTime},
-                            {"LastSendSubSyncTime", dfs.LastSendSubSyncTime},
-                            {"CustomerStatus", has(ARP_DFS_CUSTOMER)},
-                            {"ProducerStatus", has(ARP_DFS_PRODUCER)},
-                            {"DfsSubStatus", has(ARP_DFS_GROUP_SUBSCRIBED)},
-                            {"PeerLinkSubStatus", has(ARP_DFS_PEERLINK_SUBSCRIBED)},
-                            {"MlagSubStatus", has(ARP_DFS_MLAG_SUBSCRIBED)},
-                            {"SyncSubStatus", has(ARP_DFS_SYNC_SUBSCRIBED)},
-                            {"DfsGroupId", dfs.DfsGroupId},
-                            {"DfsStatus", isStale ? 0u : dfs.DfsStatus},
-                            {"DfsTunnelMtu", dfs.DfsTunnelMtu},
-                            {"PeerLinkIfIndex", dfs.PeerLinkIfIndex},
-                            {"PeerLinkID", dfs.PeerLinkID},
-                            {"PeerLinkState", isStale ? 0u : dfs.PeerLinkState},
-                            {"MlagNum", dfs.MlagTree.count},
-                            {"SendTimer", Low(dfs.SendTimer)},
-                            {"BackupTimer", Low(dfs.BackupTimer)},
-                            {"BackupTimerCnt", dfs.BackupTimerCnt},
-                            {"CurTransNum", dfs.CurTransNum},
-                            {"BackupTreeCnt", dfs.BackupTree.count},
-                            {"BackupRateFlag", dfs.BackupRateFlag},
-                            {"BackupRateLimit", dfs.BackupRateLimit},
-                            {"RetransmitFlag", dfs.RetransmitFlag},
-                            {"RetransmitTimerCnt", dfs.RetransmitTimerCnt},
-                            {"RetransmitTimes", dfs.RetransmitTimes}});
+    ARP_MNT_AddColumn(page, NAME_WIDTH,
+                      {{"LastSendRegTime", dfs.LastSendRegTime},
+                       {"LastSendSeqErrTime", dfs.LastSendSeqErrTime},
+                       {"LastSendSubDfsTime", dfs.LastSendSubDfsTime},
+                       {"LastSendSubMlagTime", dfs.LastSendSubMlagTime},
+                       {"LastSendSubSyncTime", dfs.LastSendSubSyncTime},
+                       {"CustomerStatus", has(ARP_DFS_CUSTOMER)},
+                       {"ProducerStatus", has(ARP_DFS_PRODUCER)},
+                       {"DfsSubStatus", has(ARP_DFS_GROUP_SUBSCRIBED)},
+                       {"PeerLinkSubStatus", has(ARP_DFS_PEERLINK_SUBSCRIBED)},
+                       {"MlagSubStatus", has(ARP_DFS_MLAG_SUBSCRIBED)},
+                       {"SyncSubStatus", has(ARP_DFS_SYNC_SUBSCRIBED)},
+                       {"DfsGroupId", dfs.DfsGroupId},
+                       {"DfsStatus", isStale ? 0u : dfs.DfsStatus},
+                       {"DfsTunnelMtu", dfs.DfsTunnelMtu},
+                       {"PeerLinkIfIndex", dfs.PeerLinkIfIndex},
+                       {"PeerLinkID", dfs.PeerLinkID},
+                       {"PeerLinkState", isStale ? 0u : dfs.PeerLinkState},
+                       {"MlagNum", dfs.MlagTree.count},
+                       {"SendTimer", Low(dfs.SendTimer)},
+                       {"BackupTimer", Low(dfs.BackupTimer)},
+                       {"BackupTimerCnt", dfs.BackupTimerCnt},
+                       {"CurTransNum", dfs.CurTransNum},
+                       {"BackupTreeCnt", dfs.BackupTree.count},
+                       {"BackupRateFlag", dfs.BackupRateFlag},
+                       {"BackupRateLimit", dfs.BackupRateLimit},
+                       {"RetransmitFlag", dfs.RetransmitFlag},
+                       {"RetransmitTimerCnt", dfs.RetransmitTimerCnt},
+                       {"RetransmitTimes", dfs.RetransmitTimes}});
     const ARP_DFS_PERIOD_SYNC &sync = dfs.periodSync;
-    ARP_MNT_AddLines(page, {{"FullSyncTimes", sync.FullSyncTimes}});
+    ARP_MNT_AddColumn(page, NAME_WIDTH, {{"FullSyncTimes", sync.FullSyncTimes}});
     page.Add("  LastFullSyncTime    = 0x%x (0x%x)\r\n", sync.LastFullSyncTime, ARP_TIMER_PUB_GetCurSecond())
         .Add("  DelaySyncTimes      = %u\r\n", sync.DelaySyncTimes)
         .Add("  DelaySyncInterval   = %u\r\n", Since(sync.DelaySyncStartTime));
-    ARP_MNT_AddLines(page, {{"PeriodSyncTimes", sync.PeriodSyncTimes}, {"PeriodSyncTimer", Low(sync.PeriodSyncTimer)}});
+    ARP_MNT_AddColumn(page, NAME_WIDTH,
+                      {{"PeriodSyncTimes", sync.PeriodSyncTimes}, {"PeriodSyncTimer", Low(sync.PeriodSyncTimer)}});
     page.Add("  PeriodSync.if       = %u\r\n", sync.ifIndex)
         .Add("  PeriodSync.ip       = %s\r\n", ARP_IpText(sync.ipAddr).text)
         .Add("  PeriodSync.type     = %u\r\n", sync.type);
-    ARP_MNT_AddLines(page, {{"lastDiagLogTime", Since(dfs.lastDiagLogTime)}});
+    ARP_MNT_AddColumn(page, NAME_WIDTH, {{"lastDiagLogTime", Since(dfs.lastDiagLogTime)}});
+    page.Add("  \r\n");
 }
 
 void ShowHistory(ARP_TextWriter &page, const ARP_FSM_HISTORY &history)
@@ -235,25 +240,28 @@ uint32_t ARP_MNT_GetMlagInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, AR
         return ARP_RESULT_OK;
     }
     page.Add("%s", HEAD);
-    ARP_MNT_AddLines(page, {{"DfsPid", mlag->DfsPid},
-                            {"VrIndex", mlag->VrIndex},
-                            {"DfsGroupId", vr->dfs.DfsGroupId},
-                            {"DfsStatus", vr->dfs.DfsStatus},
-                            {"DfsTunnelMtu", vr->dfs.DfsTunnelMtu}});
+    ARP_MNT_AddColumn(page, NAME_WIDTH,
+                      {{"DfsPid", mlag->DfsPid},
+                       {"VrIndex", mlag->VrIndex},
+                       {"DfsGroupId", vr->dfs.DfsGroupId},
+                       {"DfsStatus", vr->dfs.DfsStatus},
+                       {"DfsTunnelMtu", vr->dfs.DfsTunnelMtu}});
     page.Add(" Mlag info                   \r\n");
-    ARP_MNT_AddLines(page, {{"IfIndex", mlag->IfIndex},
-                            {"MlagId", mlag->MlagId},
-                            {"MlagState", mlag->MlagState},
-                            {"CompFsmState", mlag->CompFsmState},
-                            {"LocalLinkState", mlag->LocalLinkState},
-                            {"PeerLinkState", mlag->PeerLinkState},
-                            {"BatchBackupStatus", mlag->BatchBackupStatus},
-                            {"DeleteFlag", mlag->DeleteFlag},
-                            {"RecordPos", mlag->FsmRecord.RecordPos},
-                            {"FlowCnt", mlag->FlowCnt},
-                            {"FlowCtlStartTime", mlag->FlowCtlStartTime},
-                            {"FlowCtrlEndTime", mlag->FlowCtrlEndTime},
-                            {"WaitBatchAckTimes", mlag->WaitBatchAckTimes}});
+    ARP_MNT_AddColumn(page, NAME_WIDTH,
+                      {{"IfIndex", mlag->IfIndex},
+                       {"MlagId", mlag->MlagId},
+                       {"MlagState", mlag->MlagState},
+                       {"CompFsmState", mlag->CompFsmState},
+                       {"LocalLinkState", mlag->LocalLinkState},
+                       {"PeerLinkState", mlag->PeerLinkState},
+                       {"BatchBackupStatus", mlag->BatchBackupStatus},
+                       {"DeleteFlag", mlag->DeleteFlag},
+                       {"RecordPos", mlag->FsmRecord.RecordPos},
+                       {"FlowCnt", mlag->FlowCnt},
+                       {"FlowCtlStartTime", mlag->FlowCtlStartTime},
+                       {"FlowCtrlEndTime", mlag->FlowCtrlEndTime},
+                       {"WaitBatchAckTimes", mlag->WaitBatchAckTimes}});
+    page.Add("  \r\n");
     return ARP_RESULT_OK;
 }
 

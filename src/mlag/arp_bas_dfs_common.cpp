@@ -55,12 +55,13 @@ struct Received {
 struct RecordEvent {
     uint16_t type;
     uint8_t event;
+    uint8_t subscribed = 0;  // what they acknowledge, ARP_DFS_SUB_STATUS
 };
 
-constexpr RecordEvent SUBSCRIBED[] = {{0, ARP_DFS_EVENT_SUB_GROUP_ACK},
-                                      {1, ARP_DFS_EVENT_SUB_MLAG_ACK},
-                                      {2, ARP_DFS_EVENT_SUB_PEERLINK_ACK},
-                                      {3, ARP_DFS_EVENT_SUB_SYNC_ACK}};
+constexpr RecordEvent SUBSCRIBED[] = {{0, ARP_DFS_EVENT_SUB_GROUP_ACK, ARP_DFS_GROUP_SUBSCRIBED},
+                                      {1, ARP_DFS_EVENT_SUB_MLAG_ACK, ARP_DFS_MLAG_SUBSCRIBED},
+                                      {2, ARP_DFS_EVENT_SUB_PEERLINK_ACK, ARP_DFS_PEERLINK_SUBSCRIBED},
+                                      {3, ARP_DFS_EVENT_SUB_SYNC_ACK, ARP_DFS_SYNC_SUBSCRIBED}};
 constexpr RecordEvent UPDATES[] = {{0, ARP_DFS_EVENT_GROUP},
                                    {1, ARP_DFS_EVENT_GROUP},
                                    {MLAG, ARP_DFS_EVENT_MLAG_UPDATE},
@@ -81,6 +82,7 @@ void RaiseRecords(const Received &received, const RecordEvent (&events)[Rows], c
                      records.type, records.value.Length(), received.dfs->DfsPid);
         for (const RecordEvent &row : events) {
             if (row.type == records.type) {
+                received.dfs->SubStatus |= row.subscribed;
                 received.Raise(row.event, {records.type, records.value});
             }
         }

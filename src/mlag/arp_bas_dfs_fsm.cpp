@@ -165,22 +165,17 @@ constexpr Action ARP_DFS_FsmSubDfsState =
 constexpr Action ARP_DFS_FsmSubSyncData =
     Ask<ARP_DFS_SendSubSyncDataMsg, &ARP_DFS_CB::LastSendSubSyncTime, ARP_DFS_SUB_SYNC>;
 
-template <ARP_DFS_COUNT Count, uint8_t Subscribed, ARP_DFS_STATE Next>
+template <ARP_DFS_COUNT Count, ARP_DFS_STATE Next>
 uint32_t Acknowledged(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &, ARP_COMP_CB *)
 {
-    dfs.SubStatus |= Subscribed;
     ARP_DFS_MsgStatistic(&dfs, Count);
     return Next;
 }
 
-constexpr Action ARP_DFS_FsmProcSubMlagAck =
-    Acknowledged<ARP_DFS_RCV_SUB_MLAG_ACK, ARP_DFS_MLAG_SUBSCRIBED, ARP_DFS_WAIT_MLAG>;
-constexpr Action ARP_DFS_FsmProcSubPeerlinkAck =
-    Acknowledged<ARP_DFS_RCV_SUB_PEERLINK_ACK, ARP_DFS_PEERLINK_SUBSCRIBED, ARP_DFS_WAIT_PEERLINK>;
-constexpr Action ARP_DFS_FsmProcSubDfsAck =
-    Acknowledged<ARP_DFS_RCV_SUB_GROUP_ACK, ARP_DFS_GROUP_SUBSCRIBED, ARP_DFS_WAIT_GROUP>;
-constexpr Action ARP_DFS_FsmProcSubSyncDataAck =
-    Acknowledged<ARP_DFS_RCV_SUB_SYNC_ACK, ARP_DFS_SYNC_SUBSCRIBED, ARP_DFS_WAIT_SYNC>;
+constexpr Action ARP_DFS_FsmProcSubMlagAck = Acknowledged<ARP_DFS_RCV_SUB_MLAG_ACK, ARP_DFS_WAIT_MLAG>;
+constexpr Action ARP_DFS_FsmProcSubPeerlinkAck = Acknowledged<ARP_DFS_RCV_SUB_PEERLINK_ACK, ARP_DFS_WAIT_PEERLINK>;
+constexpr Action ARP_DFS_FsmProcSubDfsAck = Acknowledged<ARP_DFS_RCV_SUB_GROUP_ACK, ARP_DFS_WAIT_GROUP>;
+constexpr Action ARP_DFS_FsmProcSubSyncDataAck = Acknowledged<ARP_DFS_RCV_SUB_SYNC_ACK, ARP_DFS_WAIT_SYNC>;
 
 uint32_t ARP_DFS_FsmProcMlagBatchBegin(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &, ARP_COMP_CB *)
 {
@@ -418,11 +413,12 @@ void ARP_DFS_ReliabilityRetransmit(ARP_DFS_CB &dfs, ARP_COMP_CB *ctx)
     dfs.RetransmitFlag = dfs.RetransmitTimerCnt = dfs.RetransmitTimes = 0;
 }
 
-/// An empty channel. Its rate limit is a setting and stays.
-void Reset(ARP_DFS_CB &dfs)
+/// An empty channel of the VR. Its rate limit is a setting and stays.
+void Reset(ARP_DFS_CB &dfs, uint32_t vrId)
 {
     const uint32_t rateLimit = dfs.BackupRateLimit;
     dfs = {};
+    dfs.VrIndex = vrId;
     dfs.BackupRateLimit = rateLimit;
     ARP_FSM_InitHistory(dfs.FsmRecord, ARP_DFS_FSM_STAY, ARP_DFS_EVENT_UNREGISTER);
 }
@@ -457,8 +453,7 @@ ARP_DFS_CB *ARP_DFS_CreateDfsEntry(uint32_t vrId, ARP_COMP_CB *ctx)
     ARP_DFS_Note(vrId, ctx, "ARP create dfs entry, vrid=%u.", vrId);
     if (!dfs->InUse) {
         Release(*dfs, ctx);
-        Reset(*dfs);
-        dfs->VrIndex = vrId;
+        Reset(*dfs, vrId);
         dfs->InUse = 1;
     }
     dfs->DfsPid = ARP_Partner_GetPidByComTypeLrVr(ARP_COMP_TYPE_DFS, ctx->LrID, vrId, ctx);
@@ -475,7 +470,7 @@ void ARP_DFS_DeleteDfsEntry(uint32_t vrId, uint32_t dfsPid, ARP_COMP_CB *ctx)
         ARP_DFS_Note(vrId, ctx, "ARP delete dfs entry,dfspid=0x%x, vrid=%u.", dfsPid, vrId);
     }
     Release(*dfs, ctx);
-    Reset(*dfs);
+    Reset(*dfs, vrId);
 }
 
 ARP_DFS_CB *ARP_DFS_GetDfsCbByVrId(uint32_t vrId, ARP_COMP_CB *ctx)
@@ -505,10 +500,18 @@ void ARP_DFS_FsmStatusHandle(ARP_DFS_CB *dfs, uint32_t event, const ARP_DFS_RECO
     }
 }
 
+void ARP_DFS_StepUp(ARP_COMP_CB *ctx)
+{
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        vr.dfs.ReqSyncFlag = 1;
+    }
+}
+
 void ARP_DFS_StepDown(ARP_COMP_CB *ctx)
 {
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         ARP_DFS_FsmStatusHandle(&vr.dfs, ARP_DFS_EVENT_GONE, {}, ctx);
+        Stop(vr.dfs, ctx);  // changes may wait though the channel was never opened
         ARP_DFS_PeerInfoDeInit(&vr.dfs, ctx);  // the new primary tells all that it knows
         ARP_TIMER_PUB_RemoveMsTimer(&vr.dfs.BackupTimer, ctx);
         ARP_TIMER_PUB_RemoveTimer(&vr.dfs.SendTimer, ctx);

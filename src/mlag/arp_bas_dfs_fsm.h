@@ -95,9 +95,9 @@ enum ARP_DFS_SYNC : uint8_t {
 /// What the channel counts, in the order in which it is shown.
 enum ARP_DFS_COUNT : uint8_t {
     ARP_DFS_RCV_REGISTER = 0,
-    ARP_DFS_SND_REGISTER_ACK = 1,
+    ARP_DFS_RCV_REGISTER_ACK = 1,
     ARP_DFS_SND_REGISTER = 2,
-    ARP_DFS_RCV_REGISTER_ACK = 3,
+    ARP_DFS_SND_REGISTER_ACK = 3,
     ARP_DFS_SND_SUB_MLAG = 4,
     ARP_DFS_RCV_SUB_MLAG_ACK = 5,
     ARP_DFS_SND_SUB_GROUP = 6,
@@ -121,10 +121,10 @@ enum ARP_DFS_COUNT : uint8_t {
     ARP_DFS_SND_UNREGISTER_ACK = 24,
     ARP_DFS_SND_SUB_SYNC = 25,
     ARP_DFS_RCV_SUB_SYNC_ACK = 26,
-    ARP_DFS_SND_PUSH_BEGIN = 27,
-    ARP_DFS_SND_PUSH_END = 28,
-    ARP_DFS_RCV_PUSH_BEGIN = 29,
-    ARP_DFS_RCV_PUSH_END = 30,
+    ARP_DFS_RCV_PUSH_BEGIN = 27,
+    ARP_DFS_RCV_PUSH_END = 28,
+    ARP_DFS_SND_PUSH_BEGIN = 29,
+    ARP_DFS_SND_PUSH_END = 30,
     ARP_DFS_COUNTS = 31,
 };
 
@@ -221,7 +221,9 @@ ARP_DFS_CB *ARP_DFS_FindDfsEntry(uint32_t dfsPid, ARP_COMP_CB *ctx);
 /// Runs one event (ARP_DFS_EVENT) of the channel's state machine.
 void ARP_DFS_FsmStatusHandle(ARP_DFS_CB *dfs, uint32_t event, const ARP_DFS_RECORD &record, ARP_COMP_CB *ctx);
 
-/// The board isn't primary any more: the component opens its channels to the new one.
+/// The board has become primary, and the peer devices are asked for what only they know; or it isn't primary any more:
+/// the component opens its channels to the new one.
+void ARP_DFS_StepUp(ARP_COMP_CB *ctx);
 void ARP_DFS_StepDown(ARP_COMP_CB *ctx);
 
 /// 1 when the VR and its peer device keep their tables in step.

@@ -114,6 +114,11 @@ uint32_t NoteMlag(const ARP_MLAG_ENTRY &entry, uint8_t operation, ARP_COMP_CB *c
     return ARP_RESULT_OK;
 }
 
+bool SendChannels(ARP_COMP_CB *ctx)
+{
+    return Send(ctx->dfsBackup->channels, ARP_HA_TYPE_DFS, CHANNEL_LENGTH, ctx);
+}
+
 bool SendMlags(ARP_COMP_CB *ctx)
 {
     return Send(ctx->dfsBackup->mlags, ARP_HA_TYPE_MLAG, MLAG_LENGTH, ctx);
@@ -122,6 +127,7 @@ bool SendMlags(ARP_COMP_CB *ctx)
 void ARP_DFS_Ha_SendRealUpdateTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
     if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+        SendChannels(ctx);  // that found no message at once
         SendMlags(ctx);
         ARP_DFS_SYNCDATA_HA_SendRealUpdate(ctx);
     }
@@ -159,7 +165,7 @@ uint32_t ARP_DFS_Ha_NotifyDfsState(const ARP_DFS_CB *dfs, uint8_t operation, ARP
         return ARP_RESULT_OK;
     }
     const uint32_t result = NoteChannel(*dfs, operation, ctx);
-    Send(ctx->dfsBackup->channels, ARP_HA_TYPE_DFS, CHANNEL_LENGTH, ctx);
+    SendChannels(ctx);
     return result;
 }
 
@@ -191,7 +197,7 @@ bool ARP_DFS_Ha_SendBatchUpdate(ARP_COMP_CB *ctx)
         isNoted &= NoteChannel(vr.dfs, ARP_DFS_HA_UPDATE, ctx) == ARP_RESULT_OK;
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Dfs batch update");
-    return Send(ctx->dfsBackup->channels, ARP_HA_TYPE_DFS, CHANNEL_LENGTH, ctx) && isNoted;
+    return SendChannels(ctx) && isNoted;
 }
 
 bool ARP_DFS_Mlag_Ha_SendBatchUpdate(ARP_COMP_CB *ctx)

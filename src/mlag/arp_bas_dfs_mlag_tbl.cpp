@@ -321,7 +321,7 @@ void ARP_MLAG_UpdateARPToPeerlinkByPV(const ARP_PV *pv, uint32_t newState, uint3
 void ARP_MLAG_UpdateARPToPeerlinkByEVC(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const ARP_DFS_CB *dfs = IsEligible(entry) ? ChannelFor(ifnet->VrIndex, ctx) : nullptr;
-    if (dfs && entry->uiWorkMainIfIndex != 0 && ARP_DFS_Mlag_FindEntryByIfIndex(dfs, entry->uiWorkMainIfIndex)) {
+    if (dfs && IsBehindLiveMlag(dfs, entry->uiWorkMainIfIndex)) {
         ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
         ARP_MLAG_UpdateARPToPeerlinkByTbl(dfs, ifnet, entry, ctx);
     }

@@ -90,11 +90,11 @@ TEST_F(Channel, IsShownWithWhatItKnows)
         std::vector<std::string> arguments;
         const char *text;
     } displays[] = {
-        {ARP_MNT_GetDFSInfo, {}, "CompFsmState     = 0xb"},
+        {ARP_MNT_GetDFSInfo, {}, "CompFsmState        = 0xb"},
         {ARP_MNT_GetDFSInfo, {"9"}, "Info: The VS does not exist."},
-        {ARP_MNT_GetMlagInfo, {"0", "1"}, "IfIndex          = 0x65"},
+        {ARP_MNT_GetMlagInfo, {"0", "1"}, "IfIndex             = 0x65"},
         {ARP_MNT_GetMlagInfo, {"0", "2"}, "Info: The mlag does not exist."},
-        {ARP_MNT_GetDFSStatisticInfo, {"0"}, "Receive Register               = 0x1"},
+        {ARP_MNT_GetDFSStatisticInfo, {"0"}, "Receive Register Ack           = 0x1"},
         {ARP_MNT_GetDFSFsmInfo, {"0"}, "old state = 0x0, new state = 0x1, event = 0x0"},
         {ARP_MNT_GetDFSFsmInfo, {"0", "1"}, "old state = 0x0, new state = 0x4, event = 0x3"},
         {ARP_MNT_GetDfsPeerInfo, {"0"}, "1         VLAN     10       1       0200-0000-0002 DOWN"},

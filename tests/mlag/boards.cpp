@@ -1,0 +1,91 @@
+// A device with two boards that shares M-LAGs with another one.
+
+#include "mlag/pair.h"
+
+namespace {
+
+using namespace lab;
+
+void Connect(Device &from, Device &to)
+{
+    from.Peer(to.place.cid).onMessage = [&from, &to](const board::Message &message) {
+        to.Peer(from.place.cid).Send(message.receiveId, message.bytes);
+    };
+}
+
+struct Boards : testing::Test {
+    MlagDevice first{"192.0.2.1", "02:00:00:00:00:01"};
+    MlagDevice second{
+        "192.0.2.1", "02:00:00:00:00:01", {.place = {.pid = 0x08590101, .cid = 0x08590102}, .role = board::STANDBY}};
+    MlagDevice peer{"192.0.2.2", "02:00:00:00:00:02", {.place = {.pid = 0x08590011, .cid = 0x08590012}}};
+    const Host host{"192.0.2.7", "02:00:00:00:00:07"}, late{"192.0.2.8", "02:00:00:00:00:08"};
+
+    Boards()
+    {
+        Connect(first, second);
+        Connect(second, first);
+        first.other = &peer;
+        peer.other = &first;
+        first.Open();
+        peer.Open();
+        Device::Pass(10s);
+    }
+
+    void TakeOver()
+    {
+        first.Board().StopPrimary();
+        board::Run();
+        second.Board().BecomePrimary();
+        board::Run();
+        second.other = &peer;
+        peer.other = &second;
+    }
+};
+
+TEST_F(Boards, TheNewPrimaryGoesOnWhereTheOldOneStopped)
+{
+    first.Run([](ARP_COMP_CB *ctx) {  // another VR, which no DFS component serves any more
+        ARP_VR_SearchOrCreateVrNode(1, ctx);
+        ARP_DFS_DeleteDfsEntry(1, 0, ctx);
+    });
+    first.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.1"));
+    first.Board().NewStandby(second.place.cid);
+    Device::Pass(2s);
+    first.SetLinks(true, false);
+    Device::Pass(2s);
+    const ARP_DFS_CB &known = second.Channel();
+    EXPECT_EQ(known.DfsStatus, 1u);
+    EXPECT_EQ(known.DfsGroupId, MlagDevice::GROUP);
+    EXPECT_EQ(known.PeerLinkIfIndex, MlagDevice::PEER_LINK);
+    const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(known.MlagTree, MlagDevice::MLAG);
+    ASSERT_NE(mlag, nullptr);
+    EXPECT_EQ(mlag->IfIndex, MlagDevice::MLAG_PORT);
+    EXPECT_EQ(mlag->LocalLinkState, 1);
+    EXPECT_EQ(mlag->PeerLinkState, 0);
+
+    TakeOver();
+    second.Open();
+    Device::Pass(8s);
+    EXPECT_EQ(second.Place(host), "101");
+    EXPECT_TRUE(second.Entry("192.0.2.2")->Source & ARP_TBL_SOURCE_PEER_IF);
+    second.Hear(MlagDevice::MLAG_PORT, Request(late, "192.0.2.1"));
+    Device::Pass(1s);
+    EXPECT_EQ(peer.Place(late), "101");
+    first.ExpectCleanEnd();
+    second.ExpectCleanEnd();
+    peer.ExpectCleanEnd();
+}
+
+TEST_F(Boards, ChangesThatABoardDidNotGetAcrossEndWithItsTurn)
+{
+    first.Board().NewStandby(second.place.cid);
+    Device::Pass(2s);
+    TakeOver();
+    second.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.1"));  // before the DFS component is back
+    EXPECT_NE(second.Channel().BackupTree.count, 0u);
+    second.Board().StopPrimary();
+    board::Run();
+    EXPECT_EQ(second.Channel().BackupTree.count, 0u);
+}
+
+}  // namespace
