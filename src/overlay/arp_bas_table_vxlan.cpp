@@ -217,15 +217,13 @@ uint32_t ARP_TBL_FillVxlanVniKeyBySuppData(const ARP_BD_NODE *bd, const ARP_BSUP
     return ARP_RESULT_OK;
 }
 
-bool ARP_TBL_IsNeedBuildRdTable(const ARP_BD_NODE &, const ARP_IFNET &, const ARP_BSUPP_NODE &host,
-                                const ARP_VXLAN_BASE_INFO &info)
+bool ARP_TBL_IsNeedBuildRdTable(const ARP_IFNET &, const ARP_BSUPP_NODE &host, const ARP_VXLAN_BASE_INFO &info)
 {
     return host.ArpType == REDIRECT_HOST && host.ucEvpnMode == ORDINARY && host.uiOutIfIndex == 0 &&
            ARP_TBL_isSameVtepDst(host, info);
 }
 
-bool ARP_TBL_IsNeedBuildCtrlTable(const ARP_BD_NODE &, const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &host,
-                                  const ARP_VXLAN_BASE_INFO &info)
+bool ARP_TBL_IsNeedBuildCtrlTable(const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &host, const ARP_VXLAN_BASE_INFO &info)
 {
     return host.ArpType == CONTROL_HOST && host.ucEvpnMode == ORDINARY && ifnet.CtlTblEn != 0 &&
            host.uiVtepIpLen != IPV6 && ARP_TBL_isSameVtepDst(host, info);
@@ -243,7 +241,7 @@ void ARP_TBL_AddArpTblByMatchTnl(const ARP_VXLAN_BASE_INFO &info, ARP_TBL_MATCH 
             continue;
         }
         for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd.stBSuppTree)) {
-            if (match(bd, *ifnet, host, info) && !ARP_POLICY_IsIfNormalIp(ifnet, host.uiHostIp, ctx)) {
+            if (match(*ifnet, host, info) && !ARP_POLICY_IsIfNormalIp(ifnet, host.uiHostIp, ctx)) {
                 ARP_TABLE_LinkSuppTbl2WaitList(&host, 0, ctx);
             }
         }

@@ -206,7 +206,10 @@ ARP_VXLAN_TNL *ARP_VXLAN_ProcUpdate(const ARP_VXLAN_BASE_INFO &info, bool report
         ARP_VXLAN_Number(tunnel, info.tunnelId, ctx);
     }
     tunnel->deleteMark = 0;
-    tunnel->reported |= reported;
+    if (reported) {
+        tunnel->reported = 1;
+        tunnel->tunnelId = info.tunnelId;  // a VNI or an entry may have come first, and knew none
+    }
     if (tunnel->status != info.status) {
         tunnel->status = info.status;
         ARP_DFS_ActiveSndUpdateForTnl(tunnel, ctx);

@@ -139,4 +139,77 @@ TEST_F(Tunnels, AreToldAnewWhenAMessageWasLost)
     }
 }
 
+TEST_F(Tunnels, ThatAreToldWrongAreLeftOut)
+{
+    const auto withLength = [](Wire item, size_t at, uint8_t length) {
+        item[at + 1] = length;
+        return item;
+    };
+    const auto cut = [&](Wire item, uint8_t bytes) {
+        item.resize(item.size() - bytes);
+        return withLength(item, 2, static_cast<uint8_t>(item.size() - 4));
+    };
+    constexpr size_t ENDS = 24;  // within a tunnel's item
+    const Wire tunnel = TunnelService::TunnelItem(OTHER);
+    const struct {
+        const char *what;
+        Wire item;
+    } cases[] = {
+        {"without its state", cut(tunnel, 1)},
+        {"without its ends", cut(tunnel, 13)},
+        {"with ends that pass its own end", withLength(tunnel, ENDS + 2, 10)},
+        {"with ends of another kind", withLength(tunnel, ENDS, 58)},
+        {"with an IPv4 address for an IPv6 one", withLength(tunnel, ENDS, 60)},
+        {"a VNI without its state", cut(TunnelService::VniItem(OTHER, VNI), 1)},
+        {"an item of another type", withLength(tunnel, 0, 58)},
+    };
+    uint32_t number = 0;
+    for (const auto &row : cases) {
+        SCOPED_TRACE(row.what);
+        const uint32_t vni = VNI + number;
+        service.Send(TunnelService::Block(CHANGE, ++number, Wire(row.item).Raw(TunnelService::VniItem(TUNNEL, vni))));
+        EXPECT_EQ(Known().size(), 1u);
+        EXPECT_EQ(device.Context()->vxlan->tunnels.count, 1u);
+        EXPECT_NE(Known()[0].find(std::to_string(vni)), std::string::npos) << "what follows it counts";
+    }
+    Wire tooLong = TunnelService::Block(CHANGE, ++number, tunnel);
+    tooLong[23]++;
+    service.Send(tooLong);
+    service.Send(Wire().U16(8).U8(0).U8(CHANGE).U32(0));  // no number
+    EXPECT_EQ(Known().size(), 1u);
+    Asked();
+    service.Send(TunnelService::Block(CHANGE, ++number, tunnel));
+    EXPECT_EQ(Known().size(), 2u);
+    EXPECT_EQ(Asked(), Types{});
+}
+
+TEST_F(Tunnels, AreShownWithTheirVnis)
+{
+    std::set<uint32_t> vnis;
+    for (uint32_t vni = 1; vni <= 100; vni++) {
+        vnis.insert(vni);
+    }
+    service.Send(TunnelService::Block(CHANGE, 1, TunnelService::VniItem(TUNNEL, 1)));  // before the tunnel itself
+    service.Add({"198.51.100.1", "198.51.100.2", vnis});
+    service.Add({TunnelEnd(1), TunnelEnd(2), {VNI}, false, 78, 0, 9});
+    const std::vector<std::string> pages = device.Show(ARP_MNT_VxlanInfo);
+    EXPECT_GE(pages.size(), 3u);
+    std::string all;
+    for (const std::string &page : pages) {
+        all += page.substr(page.rfind("---\n") == std::string::npos ? 0 : page.rfind("---\n") + 4);
+    }
+    std::string expected =
+        "0   0     77         39   198.51.100.1        198.51.100.2        1    NoOn   100     0     \n";
+    for (const uint32_t vni : vnis) {
+        expected += std::string(34, ' ') + "vni = " + std::to_string(vni) + ",  arpTblList = 0 \n";
+    }
+    expected += "0   9     78         42   2001:db8::1         2001:db8::2         0    On     1       0     \n";
+    expected += std::string(34, ' ') + "vni = 5010,  arpTblList = 0 \n\r\n";
+    EXPECT_EQ(all, expected);
+    const std::string numbers = device.Show(ARP_MNT_VxlanTnlInfo).at(0);
+    EXPECT_NE(numbers.find("\n0   9     2001:db8::1            2001:db8::2            1     1           \n\r\n"),
+              std::string::npos)
+        << numbers;
+}
+
 }  // namespace

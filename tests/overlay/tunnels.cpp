@@ -167,7 +167,7 @@ TEST(TunnelEntries, HostsThatWaitedForATunnelGetTheirEntry)
     EXPECT_EQ(device.Has(HOST), '-');
 }
 
-/// What a forwarding engine has: "1: 2001:db8::2" for a tunnel, ".7 by 1" for a host.
+/// What a forwarding engine has: "tunnel 1", and ".7 by 1" for a host behind it.
 std::set<std::string> Copy(Engine &engine)
 {
     constexpr uint16_t TUNNELS = 1431;
@@ -206,10 +206,10 @@ TEST(TunnelEntries, OverIpv6NameTheirTunnelToTheForwardingPlane)
                                             .Raw(22, bytes(HERE6))
                                             .Raw(38, bytes(THERE6))
                                             .U32(54, device.gateway));
-    Device::Pass(1s);
-    EXPECT_EQ(Copy(engine), (Texts{"tunnel 1", ".7 by 1", ".8 by 1"}));
+    device.Hear({"192.0.2.9", "02:00:00:00:00:09"}, tunnel);
+    EXPECT_EQ(Copy(engine), (Texts{"tunnel 1", ".7 by 1", ".8 by 1", ".9 by 1"}));
 
-    // A tunnel that comes back is another one; both hosts outlived the old one.
+    // A tunnel that comes back is another one; the first two hosts outlived the old one.
     device.service.Remove(tunnel);
     Device::Pass(1min);
     EXPECT_EQ(Copy(engine).count("tunnel 1"), 0u);
@@ -239,8 +239,7 @@ TEST(TunnelEntries, KeepTheirTunnelWhenTheOtherBoardTakesOver)
     };
     connect(first, second);
     connect(second, first);
-    /// The index of each tunnel, by the last byte of its far end.
-    using Indexes = std::map<int, uint32_t>;
+    using Indexes = std::map<int, uint32_t>;  // of tunnels, by the last byte of their far end
     const auto indexes = [](Overlay &device) {
         Indexes indexes;
         for (const ARP_VXLAN_TNL &tunnel : ARP_RBT_Each<&ARP_VXLAN_TNL::node>(device.Context()->vxlan->tunnels)) {
@@ -252,22 +251,27 @@ TEST(TunnelEntries, KeepTheirTunnelWhenTheOtherBoardTakesOver)
     first.service.Add(unused);
     first.service.Add(used);
     first.AnnounceBehind(HOST, THERE6);
+    first.AnnounceBehind(OTHER, THERE6);
     first.Board().NewStandby(second.place.cid);
     Device::Pass(10s);
     EXPECT_EQ(second.Has(HOST), 'R');
     EXPECT_EQ(indexes(second), (Indexes{{2, 2}}));
+    first.service.Remove(used);
+    first.service.Add(used);
+    Device::Pass(1s);
+    EXPECT_EQ(indexes(first), (Indexes{{2, 3}, {3, 1}}));
+    EXPECT_EQ(indexes(second), (Indexes{{2, 3}}));
 
+    second.service.tunnels = {late, used};
     first.Board().StopPrimary();
     second.Board().BecomePrimary();
     second.Board().NewStandby(first.place.cid);
     Device::Pass(10s);
-    EXPECT_EQ(indexes(first), (Indexes{{2, 2}}));
-    second.service.tunnels = {late, used};
-    second.service.Restart();
-    EXPECT_EQ(indexes(second), (Indexes{{2, 2}, {4, 1}}));
-    second.AnnounceBehind(OTHER, TunnelEnd(4));
+    EXPECT_EQ(indexes(first), (Indexes{{2, 3}}));
+    EXPECT_EQ(indexes(second), (Indexes{{2, 3}, {4, 1}}));
+    second.AnnounceBehind({"192.0.2.9", "02:00:00:00:00:09"}, TunnelEnd(4));
     Device::Pass(1s);
-    EXPECT_EQ(indexes(first), (Indexes{{2, 2}, {4, 1}}));
+    EXPECT_EQ(indexes(first), (Indexes{{2, 3}, {4, 1}}));
     first.ExpectCleanEnd();
     second.ExpectCleanEnd();
 }
