@@ -410,8 +410,12 @@ uint32_t ARP_TBL_CACHE_StoreNodeBuff(const ARP_BUFF_TBL *records, uint32_t count
     }
     const Consumer &consumer = ConsumerOf(*cache);
     for (uint32_t i = 0; i < count; i++) {
-        if (records[i].receivers & consumer.type) {
-            ARP_TBL_CACHE_AddOrRenewNode(records[i], *cache, consumer, ctx);
+        if (!(records[i].receivers & consumer.type)) {
+            continue;
+        }
+        ARP_TBL_CACHE_AddOrRenewNode(records[i], *cache, consumer, ctx);
+        if (consumer.type == ARP_TO_VSTM && records[i].operation == ARP_BUFF_DELETE) {
+            ARP_P_VSTM_KeepHost(records[i], ctx);
         }
     }
     if (cache->table.count == 0) {

@@ -179,6 +179,32 @@ uint32_t ARP_P_VSTM_FlushArpTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *change
     return ARP_TBL_CACHE_StoreNodeBuff(changes, count, cache, ctx);
 }
 
+void ARP_P_VSTM_KeepHost(const ARP_BUFF_TBL &gone, ARP_COMP_CB *ctx)
+{
+    ARP_BD_NODE *bd = ARP_BD_GetBD(gone.VrIndex, gone.BridgeID, ctx);
+    if (!bd) {
+        return;
+    }
+    if (gone.hostKind == 0) {
+        ARP_BSUPP_NODE *host = ARP_NVO3_BSUPP_GetNode(bd, gone.IpAddr, ctx);
+        const bool areHostsTold = (bd->BdAttr & ARP_BD_L2_PROXY) && bd->collectHostEnable == 1;
+        if (host && areHostsTold && ARP_NVO3_BSUPP_IsL2Local(*host) && !host->deleteMark) {
+            ARP_TABLE_LinkSuppTbl2WaitList(host, 0, ctx);
+        }
+        return;
+    }
+    const ARP_IFNET *gateway = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
+    if (!gateway || gateway->CollectHostFlag != 1) {
+        return;
+    }
+    const ARP_TBL_KEY key = {gone.IpAddr, gateway->VrIndex, gateway->VrfIndex};
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutType(gateway, &key, ctx);
+    if (entry && IsTold(gateway, *entry, ctx)) {
+        entry->SendFlag |= ARP_TO_VSTM;
+        ARP_TABLE_LinkTbl2WaitList(entry, 0, ctx);
+    }
+}
+
 void ARP_P_VSTM_NotifyVstmDelete(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 {
     for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {

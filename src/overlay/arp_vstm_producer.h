@@ -62,6 +62,10 @@ void ARP_ProcVstmJobMsg(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 void ARP_P_LinkTable2VstmCache(ARP_IFNET *ifnet, uint32_t withdraw, ARP_COMP_CB *ctx);
 uint32_t ARP_P_VSTM_FlushArpTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx);
 
+/// A host may stand in its bridge domain and among the entries of the gateway there. When it is withdrawn for one of
+/// them, it is told anew for the other.
+void ARP_P_VSTM_KeepHost(const ARP_BUFF_TBL &gone, ARP_COMP_CB *ctx);
+
 /// Withdraws every local host of a bridge domain.
 void ARP_P_VSTM_NotifyVstmDelete(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
 

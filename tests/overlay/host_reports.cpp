@@ -60,6 +60,34 @@ struct Reporter : Bridge {
     HostCollector service;
 };
 
+void Collect(Bridge &bridge, const Port &gateway, bool on)
+{
+    EXPECT_EQ(bridge.Management().Set(COLLECT_HOST, board::Record(12).U32(0, gateway.ifIndex).U32(8, on)), 0u);
+}
+
+void RemoveGateway(Bridge &bridge, const Port &gateway)
+{
+    constexpr uint32_t INTERFACE = 0x0859A206;
+    bridge.RemoveGateway(gateway);
+    bridge.Management().Delete(INTERFACE, board::Record(32).U32(0, gateway.ifIndex));
+}
+
+/// What the service should know of a gateway's hosts: all when it is up and collects.
+std::set<std::string> HostsOf(Bridge &bridge, const Port &gateway)
+{
+    std::set<std::string> hosts;
+    const ARP_IFNET *ifnet =
+        bridge.Run([&](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(gateway.ifIndex, ctx); });
+    for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
+        const bool isOurs = entry.key.ArpType == ARP_TBL_TYPE_IF && !(ifnet->IfStatus & ARP_IF_PROTOCOL_UP);
+        const bool isElsewhere = entry.key.ArpType == ARP_TBL_TYPE_RD;
+        if (ifnet->CollectHostFlag == 1 && !ARP_ENTRY_IsIncomplete(&entry) && !isOurs && !isElsewhere) {
+            hosts.insert(ARP_IpText(entry.key.IpAddr).text);
+        }
+    }
+    return hosts;
+}
+
 /// The blocks that a partner was sent, without the acknowledgements.
 std::vector<board::Bytes> TakeBlocks(board::Endpoint &endpoint)
 {
@@ -306,7 +334,6 @@ TEST(HostReports, FollowTheServiceToItsNewPlace)
 /// A host stays known while its bridge domain gets a gateway, and however that goes.
 TEST(HostReports, KeepAHostWhoseGatewayComesAndGoes)
 {
-    constexpr uint32_t INTERFACE = 0x0859A206;
     Bridge bridge;
     bridge.Set({.l2Proxy = true});
     bridge.AddMember(PORT);
@@ -325,7 +352,7 @@ TEST(HostReports, KeepAHostWhoseGatewayComesAndGoes)
         SCOPED_TRACE(minutes);
         SCOPED_TRACE(losesAddress);
         const Port gateway = bridge.AddGateway();
-        bridge.Management().Set(COLLECT_HOST, board::Record(12).U32(0, gateway.ifIndex).U32(8, 1));
+        Collect(bridge, gateway, true);
         for (int minute = 0; minute < minutes; minute += 5) {
             bridge.Say(PORT, Request(HOST, "192.0.2.1"), gateway.ifIndex);
             Device::Pass(5min);
@@ -334,12 +361,42 @@ TEST(HostReports, KeepAHostWhoseGatewayComesAndGoes)
         if (losesAddress) {
             bridge.interfaces.SetAddresses(gateway.ifIndex, {});
         } else {
-            bridge.RemoveGateway(gateway);
-            bridge.Management().Delete(INTERFACE, board::Record(32).U32(0, gateway.ifIndex));
+            RemoveGateway(bridge, gateway);
         }
         Device::Pass(1s);
         EXPECT_NE(bridge.Host(HOST.ip), nullptr);
         EXPECT_EQ(service.Known(), ".7");
+    }
+}
+
+/// The bridge domain and its gateway both know a host: the service forgets it when neither tells of it any more.
+TEST(HostReports, KeepAHostThatIsStillToldByOthers)
+{
+    Bridge bridge;
+    bridge.Set({.l2Proxy = true});
+    bridge.AddMember(PORT);
+    bridge.BindVni();
+    const Port gateway = bridge.AddGateway();
+    HostCollector service(bridge);
+    service.Start();
+    bridge.Say(PORT, Request(HOST, "192.0.2.1"), gateway.ifIndex);
+    bridge.Say(PORT, Request(HOST, OTHER.ip));
+    enum Teller { DOMAIN, GATEWAY };
+    const struct {
+        Teller teller;
+        bool isOn;
+        const char *known;
+    } steps[] = {{DOMAIN, true, ".7"},    {GATEWAY, true, ".1 .7"}, {DOMAIN, false, ".1 .7"},
+                 {DOMAIN, true, ".1 .7"}, {GATEWAY, false, ".7"},   {DOMAIN, false, ""}};
+    for (const auto &step : steps) {
+        SCOPED_TRACE(&step - steps);
+        if (step.teller == DOMAIN) {
+            bridge.SetHosts(900, step.isOn);
+        } else {
+            Collect(bridge, gateway, step.isOn);
+        }
+        Device::Pass(1s);
+        EXPECT_EQ(service.Known(), step.known);
     }
 }
 
@@ -670,6 +727,100 @@ TEST(HostReports, AreTrueWhateverHappens)
         ASSERT_TRUE(!isSafe || life.device.service.gaps == 0) << round << life.story;
     }
     life.device.ExpectCleanEnd();
+}
+
+/// Hosts that a bridge domain knows by itself, and through a gateway that comes and goes.
+struct ProxyLife : Chance {
+    explicit ProxyLife(uint32_t seed) : Chance(seed)
+    {
+        bridge.Set({.l2Proxy = true});
+        bridge.AddMember(PORT);
+        bridge.AddMember(PORT + 1);
+        bridge.BindVni();
+        bridge.SetHosts(900, true);
+        service.Start();
+    }
+
+    void Step()
+    {
+        const Host host{"192.0.2." + std::to_string(10 + Below(6)), "02:00:00:00:00:" + std::to_string(10 + Below(3))};
+        const uint32_t port = PORT + Below(2);
+        const bool isOn = Below(3) != 0;
+        const int without = !gateway, with = !without;
+        const struct {
+            const char *what;
+            int weight;
+            std::function<void()> happen;
+        } events[] = {
+            {"speaks", 20,
+             [&] { bridge.Say(port, Request(host, "192.0.2.1"), gateway && Below(4) ? gateway->ifIndex : 0); }},
+            {"is announced", 2, [&] { bridge.Announce(host); }},
+            {"time", 5, [&] { Device::Pass(std::chrono::seconds(Below(30))); }},
+            {"long time", 2, [&] { Device::Pass(std::chrono::seconds(Below(1500))); }},
+            {"hosts", 2, [&] { bridge.SetHosts(900, isOn); }},
+            {"proxy", 1, [&] { bridge.Set({.l2Proxy = isOn, .suppress = true}); }},
+            {"port", 2, [&] { bridge.interfaces.SetState(port, isOn); }},
+            {"smooth", 2, [&] { service.RequestSmoothing(); }},
+            {"verify", 2, [&] { service.RequestVerification(); }},
+            {"new gateway", 2 * without, [&] { gateway = bridge.AddGateway(); }},
+            {"gateway", with, [&] { bridge.interfaces.SetState(gateway->ifIndex, isOn); }},
+            {"collect", 3 * with, [&] { Collect(bridge, *gateway, isOn); }},
+            {"no gateway", with,
+             [&] {
+                 RemoveGateway(bridge, *gateway);
+                 gateway.reset();
+             }},
+        };
+        const auto &event = Draw(events);
+        story += "; " + host.ip + " at " + std::to_string(port) + " " + event.what + (isOn ? " on" : " off");
+        event.happen();
+        Device::Pass(1s);
+    }
+
+    std::set<std::string> Hosts()
+    {
+        std::set<std::string> hosts;
+        const ARP_BD_NODE *bd = bridge.Find();
+        if ((bd->BdAttr & ARP_BD_L2_PROXY) && bd->collectHostEnable == 1) {
+            for (const ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
+                if (host.ucIsL2Local == 1) {
+                    hosts.insert(ARP_IpText(host.uiHostIp).text);
+                }
+            }
+        }
+        if (gateway) {
+            hosts.merge(HostsOf(bridge, *gateway));
+        }
+        return hosts;
+    }
+
+    std::set<std::string> Known()
+    {
+        std::set<std::string> known;
+        for (const auto &host : service.hosts) {
+            known.insert(host.first);
+        }
+        return known;
+    }
+
+    Bridge bridge;
+    HostCollector service{bridge};
+    std::optional<Port> gateway;
+    std::string story;
+};
+
+TEST(HostReports, AreTrueWhoeverKnowsTheHosts)
+{
+    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
+    for (uint32_t number = 0; number < Setting("ARP_TEST_STEPS", 1000) / 40; number++) {
+        SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed + number));
+        ProxyLife life(seed + number);
+        for (int step = 0; step < 40; step++) {
+            life.Step();
+            ASSERT_EQ(life.Known(), life.Hosts()) << life.story;
+        }
+        life.bridge.ExpectCleanEnd();
+    }
 }
 
 }  // namespace
