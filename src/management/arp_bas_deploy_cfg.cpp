@@ -114,8 +114,7 @@ bool IsOwnIfGroup(const uint8_t *record, const ARP_COMP_CB *ctx)
     return ReadPartner(IF_GROUP, record, &info) && info.Pid == ctx->CompPid;
 }
 
-}  // namespace
-
+/// Remembers an interface group. A new one, and a new port group with it, is read from the configuration database.
 uint32_t ARP_SH_CFG_CreateIfGrp(int32_t groupId, uint32_t portGroupId, ARP_COMP_CB *ctx)
 {
     ARP_LIST &groups = ctx->deploy->ifGroups;
@@ -144,6 +143,8 @@ uint32_t ARP_SH_CFG_CreateIfGrp(int32_t groupId, uint32_t portGroupId, ARP_COMP_
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Restore configuration From ifGroup end");
     return ARP_RESULT_OK;
 }
+
+}  // namespace
 
 void ARP_SH_CFG_DeleteIfGrp(int32_t groupId, uint32_t all, ARP_COMP_CB *ctx)
 {

@@ -14,9 +14,6 @@ struct ARP_DEPLOY_BLOCK {
     ARP_LIST ifGroups;  // ARP_IF_GRP_NODE, oldest first
 };
 
-/// Remembers an interface group. A new one, and a new port group with it, is read from the configuration database.
-uint32_t ARP_SH_CFG_CreateIfGrp(int32_t groupId, uint32_t portGroupId, ARP_COMP_CB *ctx);
-
 /// Forgets one interface group, or all of them.
 void ARP_SH_CFG_DeleteIfGrp(int32_t groupId, uint32_t all, ARP_COMP_CB *ctx);
 

@@ -66,6 +66,16 @@ uint32_t ForEachRecord(uint16_t table, uint16_t recordLength, const CMF_DB_CONDI
     return result == CMF_DB_END ? ARP_RESULT_OK : result;
 }
 
+/// Hands every stored record of a class that meets the conditions to the class's create handler.
+uint32_t ARP_SH_CFG_SeleteRec(uint32_t classId, uint16_t recordLength, const CMF_DB_CONDITIONS *conditions,
+                              ARP_COMP_CB *ctx)
+{
+    return ForEachRecord(TableOf(classId), recordLength, conditions, ARP_MEM_MAIN, ctx, [&](const uint8_t *record) {
+        ARP_SH_CFG_RestoreRec(classId, record, ctx);
+        return true;
+    });
+}
+
 // ---- what is configured on an interface
 
 /// A class with the field that names the interface.
@@ -77,27 +87,42 @@ struct ARP_INTF_CFG_RESTORE {
 
 /// In this order, since later ones build on earlier ones.
 constexpr ARP_INTF_CFG_RESTORE g_astArpIntfCfgRestoreTbl[] = {
-    {0x0859a207, 8, 0},                                             // sub-interfaces
-    {0x0859a43e, 14, 0},                                            // Ethernet tags
-    {0x0859a201, 88, 0},                                            // ARP settings
-    {0x0859a7ec, 33, 0},                                            // security settings
-    {0x0859a204, 24, 0},                                            // entry limits
-    {0x0859a7e1, 10, 0},                                            // VLANs of VLAN interfaces
-    {0x0859afaf, 12, 0},                                            // bridge domains of their interfaces
-    {0x0859a7ea, 6, 0},                                             // L2VPN
-    {0x0859a7eb, 22, 0}, {0x09bda4c6, 16, 0},                       // VRRP addresses
-    {0x0859a200, 40, 4},                                            // static entries
-    {0x0859b31d, 50, 4}, {0x0859a11e, 12, 0},                       // broadcasts
-    {0x0859a11f, 20, 0},                                            // QinQ
-    {0x09bda5f9, 5, 0},                                             // load-balancing groups
-    {0x09bda5ff, 6, 0},  {0x0859a1bc, 16, 0},                       // VLAN pairs
-    {0x0859a0fb, 20, 0}, {0x0859a44d, 16, 2}, {0x09c6a1bd, 16, 2},  // remote backup
-    {0x0859b102, 16, 0}, {0x0859b327, 13, 1},                       // dual homing
-    {0x0859b3cb, 8, 0},  {0x0859b3b3, 16, 1},                       // gratuitous ARP
-    {0x0859b3ed, 66, 1},                                            // packet rates
-    {0x0859b1ca, 58, 7},                                            // static entries behind IPv6 tunnels
-    {0x0859b51d, 9, 0},  {0x1859a018, 24, 2},                       // next hops to watch
+    {0x0859a207, 8, 0},   // sub-interfaces
+    {0x0859a43e, 14, 0},  // Ethernet tags
+    {0x0859a201, 88, 0},  // ARP settings
+    {0x0859a7ec, 33, 0},  // security settings
+    {0x0859a204, 24, 0},  // entry limits
+    {0x0859a7e1, 10, 0},  // VLANs of VLAN interfaces
+    {0x0859afaf, 12, 0},  // bridge domains of their interfaces
+    {0x0859a7ea, 6, 0},   // L2VPN
+    {0x0859a7eb, 22, 0},  // customer edges
+    {0x09bda4c6, 16, 0},  // VRRP addresses
+    {0x0859a200, 40, 4},  // static entries
+    {0x0859b31d, 50, 4},  // static entries behind tunnels
+    {0x0859a11e, 12, 0},  // broadcasts
+    {0x0859a11f, 20, 0},  // QinQ
+    {0x09bda5f9, 5, 0},   // load-balancing groups
+    {0x09bda5ff, 6, 0},   // their members
+    {0x0859a1bc, 16, 0},  // first pair of VLANs
+    {0x0859a0fb, 20, 0},  // what the peer device knows is asked for
+    {0x0859a44d, 16, 2},  // first VLAN
+    {0x09c6a1bd, 16, 2},  // remote backup
+    {0x0859b102, 16, 0},  // VLAN ranges
+    {0x0859b327, 13, 1},  // dual homing
+    {0x0859b3cb, 8, 0},   // what becomes of entries when a link leaves its bundle
+    {0x0859b3b3, 16, 1},  // gratuitous ARP
+    {0x0859b3ed, 66, 1},  // packet rates
+    {0x0859b1ca, 58, 7},  // static entries behind IPv6 tunnels
+    {0x0859b51d, 9, 0},   // and when a port leaves its VLAN
+    {0x1859a018, 24, 2},  // next hops to watch
 };
+
+void ARP_SH_CFG_RestoreIntfCfgByInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    for (const ARP_INTF_CFG_RESTORE &row : g_astArpIntfCfgRestoreTbl) {
+        ARP_SH_CFG_RestoreByField(row.classId, row.recordLength, row.field, ifIndex, ctx);
+    }
+}
 
 // ---- interface groups
 
@@ -126,15 +151,6 @@ constexpr uint8_t NODE_PORT_GROUP_FIELD = 0, NODE_ENVIRONMENT_FIELD = 3;
 
 }  // namespace
 
-uint32_t ARP_SH_CFG_SeleteRec(uint32_t classId, uint16_t recordLength, const CMF_DB_CONDITIONS *conditions,
-                              ARP_COMP_CB *ctx)
-{
-    return ForEachRecord(TableOf(classId), recordLength, conditions, ARP_MEM_MAIN, ctx, [&](const uint8_t *record) {
-        ARP_SH_CFG_RestoreRec(classId, record, ctx);
-        return true;
-    });
-}
-
 uint32_t ARP_SH_CFG_RestoreByField(uint32_t classId, uint16_t recordLength, uint8_t field, uint32_t value,
                                    ARP_COMP_CB *ctx)
 {
@@ -144,19 +160,6 @@ uint32_t ARP_SH_CFG_RestoreByField(uint32_t classId, uint16_t recordLength, uint
     }
     AddCondition(conditions[0], field, value);
     return ARP_SH_CFG_SeleteRec(classId, recordLength, conditions.Get(), ctx);
-}
-
-void ARP_SH_CFG_RestoreIntfCfgByInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
-{
-    const Conditions conditions(ARP_MEM_MAIN, 1, ctx);
-    if (!conditions) {
-        return;
-    }
-    for (const ARP_INTF_CFG_RESTORE &row : g_astArpIntfCfgRestoreTbl) {
-        conditions[0].count = 0;
-        AddCondition(conditions[0], row.field, ifIndex);
-        ARP_SH_CFG_SeleteRec(row.classId, row.recordLength, conditions.Get(), ctx);
-    }
 }
 
 void ARP_SH_CFG_RestoreInterfaceByIfGroup(int32_t groupId, ARP_COMP_CB *ctx)

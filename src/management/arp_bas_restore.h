@@ -3,17 +3,10 @@
 #include "cmf.h"
 #include "frame/types.h"
 
-/// Hands every stored record of a class that meets the conditions to the class's create handler, as if management had
-/// sent it. 0 when all were read.
-uint32_t ARP_SH_CFG_SeleteRec(uint32_t classId, uint16_t recordLength, const CMF_DB_CONDITIONS *conditions,
-                              ARP_COMP_CB *ctx);
-
-/// Does so for the records that have this number in a field; the first field is 0.
+/// Hands every stored record of a class that has this number in a field to the class's create handler, as if management
+/// had sent it. The first field is 0. Gives 0 when all were read.
 uint32_t ARP_SH_CFG_RestoreByField(uint32_t classId, uint16_t recordLength, uint8_t field, uint32_t value,
                                    ARP_COMP_CB *ctx);
-
-/// Does so for all that is configured on one interface.
-void ARP_SH_CFG_RestoreIntfCfgByInterface(uint32_t ifIndex, ARP_COMP_CB *ctx);
 
 /// An interface group came to this instance: its interfaces with all that is configured on them.
 void ARP_SH_CFG_RestoreInterfaceByIfGroup(int32_t groupId, ARP_COMP_CB *ctx);

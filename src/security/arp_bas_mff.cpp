@@ -81,6 +81,18 @@ ARP_MFF_GW *ARP_MFF_CreateDynGateWay(ARP_MFF_VLAN_DATA &data, uint32_t ipAddr, A
     return ARP_MFF_CreateGateWay(data.dynamicGateways, data.staticGateways, ipAddr, ctx);
 }
 
+bool ARP_MFF_IsVlanGMac(const ARP_MFF_VLAN_DATA *data, const ARP_MAC &mac)
+{
+    for (const ARP_LIST *gateways : {&data->staticGateways, &data->dynamicGateways}) {
+        for (const ARP_MFF_GW &gateway : Gateways(*gateways)) {
+            if (gateway.MacAddr == mac && !mac.IsZero()) {
+                return true;
+            }
+        }
+    }
+    return false;
+}
+
 /// Gives the forwarding engines a new gateway MAC, and takes an old one from them that no gateway has any more.
 void ARP_MFF_DownGMacRenewToFes(const ARP_VLAN_NODE *vlan, const ARP_MAC &newMac, const ARP_MAC &oldMac,
                                 ARP_COMP_CB *ctx)
@@ -166,6 +178,17 @@ void ARP_MFF_ProcGatewayRenew(ARP_VLAN_NODE *vlan, const ARP_MFF_GW &gateway, co
 }
 
 // ---- asking for gateways
+
+/// Asks for a gateway in the name of a user.
+void ARP_MFF_ProcGatewayDetect(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, uint32_t userIp, const ARP_MAC &userMac,
+                               ARP_COMP_CB *ctx)
+{
+    ARP_PKT_HDR request;
+    ARP_PACKET_Build(&request, ARP_OP_REQUEST, gateway->GwayIp, userIp, {}, userMac);
+    if (ARP_MFF_SendToNetworkPorts(vlan, &request, ctx) != 0) {
+        gateway->DetectTime = ARP_TIMER_PUB_GetCurSecond();
+    }
+}
 
 /// Some user of a static gateway: a snooped host, or else a user who was told of no gateway.
 void ProbeStatic(ARP_VLAN_NODE *vlan, ARP_MFF_GW &gateway, ARP_COMP_CB *ctx)
@@ -392,18 +415,6 @@ ARP_MFF_GW *ARP_MFF_FindGatewayInfo(const ARP_VLAN_NODE *vlan, uint32_t ipAddr)
     return gateway ? gateway : ARP_MFF_SearchGateWay(ipAddr, vlan->mff->dynamicGateways);
 }
 
-bool ARP_MFF_IsVlanGMac(const ARP_MFF_VLAN_DATA *data, const ARP_MAC &mac)
-{
-    for (const ARP_LIST *gateways : {&data->staticGateways, &data->dynamicGateways}) {
-        for (const ARP_MFF_GW &gateway : Gateways(*gateways)) {
-            if (gateway.MacAddr == mac && !mac.IsZero()) {
-                return true;
-            }
-        }
-    }
-    return false;
-}
-
 void ARP_MFF_RenewGatewayInfo(ARP_VLAN_NODE *vlan, uint32_t ipAddr, const ARP_MAC &mac, uint32_t port, ARP_COMP_CB *ctx)
 {
     ARP_MFF_GW *renewed = nullptr;
@@ -434,16 +445,6 @@ uint32_t ARP_MFF_SendToNetworkPorts(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *pack
     }
     ARP_MEM_Free(ports);
     return count;
-}
-
-void ARP_MFF_ProcGatewayDetect(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, uint32_t userIp, const ARP_MAC &userMac,
-                               ARP_COMP_CB *ctx)
-{
-    ARP_PKT_HDR request;
-    ARP_PACKET_Build(&request, ARP_OP_REQUEST, gateway->GwayIp, userIp, {}, userMac);
-    if (ARP_MFF_SendToNetworkPorts(vlan, &request, ctx) != 0) {
-        gateway->DetectTime = ARP_TIMER_PUB_GetCurSecond();
-    }
 }
 
 void ARP_MFF_ProbeUnresolved(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, uint32_t userIp, const ARP_MAC &userMac,

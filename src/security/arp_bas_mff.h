@@ -76,15 +76,12 @@ void ARP_MFF_DeleteServer(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx
 /// The gateway with this address in one of the lists, or in any, static ones first; or null.
 ARP_MFF_GW *ARP_MFF_SearchGateWay(uint32_t ipAddr, const ARP_LIST &gateways);
 ARP_MFF_GW *ARP_MFF_FindGatewayInfo(const ARP_VLAN_NODE *vlan, uint32_t ipAddr);
-bool ARP_MFF_IsVlanGMac(const ARP_MFF_VLAN_DATA *data, const ARP_MAC &mac);
 
 /// A gateway told where it sits: everybody who needs its MAC hears of it.
 void ARP_MFF_RenewGatewayInfo(ARP_VLAN_NODE *vlan, uint32_t ipAddr, const ARP_MAC &mac, uint32_t port,
                               ARP_COMP_CB *ctx);
 
-/// Asks for a gateway in the name of a user; the second only for one that is unknown and wasn't asked for just now.
-void ARP_MFF_ProcGatewayDetect(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, uint32_t userIp, const ARP_MAC &userMac,
-                               ARP_COMP_CB *ctx);
+/// Asks for a gateway in the name of a user, unless it is known or was asked for just now.
 void ARP_MFF_ProbeUnresolved(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, uint32_t userIp, const ARP_MAC &userMac,
                              ARP_COMP_CB *ctx);
 

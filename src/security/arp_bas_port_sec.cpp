@@ -108,13 +108,6 @@ void ARP_Port_Sec_UpdBdLearnUserNum(uint32_t ifIndex, uint32_t remove, ARP_COMP_
     }
 }
 
-void ARP_Port_Sec_SetBdLearUserNum(uint32_t ifIndex, uint32_t count, ARP_COMP_CB *ctx)
-{
-    if (ARP_PORT_SEC_NODE *port = ARP_Port_Sec_CreateOrSetCfgData(ifIndex, ctx)) {
-        port->CurUserNum = count;
-    }
-}
-
 void ARP_Port_Sec_DelSupNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
     if (!bd || !host || host->ucIsL2Local != 1) {

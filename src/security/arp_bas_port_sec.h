@@ -40,9 +40,6 @@ uint32_t ARP_Port_Sec_CheckUpdBdUser(uint32_t oldIfIndex, uint32_t newIfIndex, A
 /// An interface got a host (0), or lost one (1).
 void ARP_Port_Sec_UpdBdLearnUserNum(uint32_t ifIndex, uint32_t remove, ARP_COMP_CB *ctx);
 
-/// How many hosts an interface holds, when that was counted elsewhere.
-void ARP_Port_Sec_SetBdLearUserNum(uint32_t ifIndex, uint32_t count, ARP_COMP_CB *ctx);
-
 /// Forgets a local host that moved to an interface which takes no more. One of another device stays.
 void ARP_Port_Sec_DelSupNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 

@@ -42,6 +42,12 @@ uint32_t MakeRoom(uint32_t room, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     return isMade ? ALLOW : REFUSE;
 }
 
+uint32_t ARP_SEC_PUB_CheckArpDynamicEntrySpec(uint32_t room, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const bool hasRoom = ARP_TABLE_GetLearntEntryNum(ctx) < ARP_TABLE_GetMaxDynEntryNum(ctx);
+    return hasRoom ? ALLOW : MakeRoom(room, ifnet, ctx);
+}
+
 /// Whether one rule lets another host be learnt.
 uint32_t ARP_SEC_PUB_CheckArpLimit(uint32_t vrId, uint32_t ifIndex, uint16_t vlanId, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
@@ -75,12 +81,6 @@ uint32_t ARP_SEC_PUB_CheckArpSpec(uint32_t room, ARP_IFNET *ifnet, ARP_COMP_CB *
         ARP_USER_TRACE_DelRandUserTrace(ctx);
     }
     return ALLOW;
-}
-
-uint32_t ARP_SEC_PUB_CheckArpDynamicEntrySpec(uint32_t room, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    const bool hasRoom = ARP_TABLE_GetLearntEntryNum(ctx) < ARP_TABLE_GetMaxDynEntryNum(ctx);
-    return hasRoom ? ALLOW : MakeRoom(room, ifnet, ctx);
 }
 
 uint32_t ARP_SEC_PUB_CheckArpComponentEntrySpec(uint32_t room, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

@@ -14,10 +14,9 @@ uint32_t ARP_SEC_PROTOCOL_PUB_CheckArpLimit(const ARP_TBL_DATA *newData, uint32_
 /// Whether the oldest incomplete entry may go when there is no room otherwise.
 enum ARP_SEC_ROOM : uint32_t { ARP_SEC_MAKE_ROOM = 0, ARP_SEC_KEEP_INCOMPLETE = 1 };
 
-/// 0 when there is room for another entry: on the interface, in the component and in the VR. The two others ask for
-/// the component alone, for learnt entries and for all of them; the last also for entries on no interface.
+/// 0 when there is room for another entry: on the interface, in the component and in the VR. The second asks for the
+/// component alone, also for entries on no interface.
 uint32_t ARP_SEC_PUB_CheckArpSpec(uint32_t room, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-uint32_t ARP_SEC_PUB_CheckArpDynamicEntrySpec(uint32_t room, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_SEC_PUB_CheckArpComponentEntrySpec(uint32_t room, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// 0 grants a management interface room above the full table, for 16 hosts on all of them together.

@@ -377,6 +377,12 @@ ARP_SEC_SUPP_DATA *DataFor(ARP_SEC_SUPP_VR_DATA *vr, uint32_t suppFor)
     return suppFor == ARP_SUPP_FOR_PACKETS ? &vr->packets : &vr->misses;
 }
 
+/// A VR's data, made when it is missing; null for VR ids from 4096 on or without memory.
+ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_GetSuppData(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx)
+{
+    return DataFor(ARP_SEC_SUPP_SearchOrCreateVrData(vrId, ctx), suppFor);
+}
+
 void DestroyVrData(ARP_SEC_SUPP_VR_DATA &vr, ARP_COMP_CB *ctx)
 {
     ARP_SEC_SUPP_DestroySuppData(vr.packets, ctx);
@@ -469,11 +475,6 @@ uint32_t ARP_SEC_SUPP_GET_SameCnt(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     const ARP_VLAN_KEY key{static_cast<uint16_t>(ifnet->IfVlanID), ifnet->VrIndex};
     const ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
     return vlan && (vlan->VlanAttr & ARP_VLAN_SUPER) ? vlan->subVlans.count : 0;
-}
-
-ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_GetSuppData(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx)
-{
-    return DataFor(ARP_SEC_SUPP_SearchOrCreateVrData(vrId, ctx), suppFor);
 }
 
 ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_FindSuppData(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx)

@@ -64,9 +64,7 @@ void ARP_SEC_SUPP_ProcSpeedLimit(const ARP_SEC_SUPP_RULE *rule, uint32_t *result
 /// The number of sub-VLANs behind a super-VLAN's interface, else 0: how much one event there weighs.
 uint32_t ARP_SEC_SUPP_GET_SameCnt(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// A VR's suppression data, made when it is missing; null for VR ids from 4096 on or without memory. The second makes
-/// none.
-ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_GetSuppData(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx);
+/// A VR's suppression data, or null while it has none.
 ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_FindSuppData(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx);
 
 /// Makes room for the sources of a kind.

@@ -99,8 +99,6 @@ uint32_t ARP_SNP_RenewHostInfo(ARP_VLAN_NODE *vlan, ARP_SNP_HOST *host, const AR
         return ARP_RESULT_FAIL;
     }
     host->portIfIndex = key.portIfIndex;
-    host->reserved = key.reserved;
-    host->reserved8 = key.reserved8;
     if (host->mac != key.mac) {
         LeaveMac(data, host);
         host->mac = key.mac;
@@ -124,8 +122,6 @@ uint32_t LearnHost(ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY &key, ARP_COMP_
     }
     host->ipAddr = key.ipAddr;
     host->mac = key.mac;
-    host->reserved8 = key.reserved8;
-    host->reserved = key.reserved;
     host->tunnelFlag = key.tunnelFlag;
     host->tunnelKind = key.tunnelKind;
     host->tunnelWord = key.tunnelWord;

@@ -36,8 +36,6 @@ struct ARP_SNP_HOST {
     uint32_t ipAddr;
     ARP_MAC mac;
     uint8_t conflict;  // 1: others claim the address; is renewed no more
-    uint8_t reserved8;
-    uint32_t reserved;
     uint32_t expireTime;
     uintptr_t ageTimer;
     uint8_t tunnelFlag;

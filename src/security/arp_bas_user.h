@@ -157,8 +157,6 @@ struct ARP_USER_MATCH_KEY {
     uint8_t tunnelKind;
     uint32_t tunnelWord;
     uint32_t portIfIndex;  // 0: any port
-    uint32_t reserved;
-    uint8_t reserved8;
 };
 
 /// The static user that fits, by what the VLAN's inspection looks at; or null.
@@ -207,7 +205,6 @@ uint32_t ARP_USER_ProcAddBdUsrMsg(WireReader value, ARP_COMP_CB *ctx);
 uint32_t ARP_USER_ProcDelBdUsrMsg(WireReader value, ARP_COMP_CB *ctx);
 
 ARP_USER_BD_NODE *ARP_USER_FindBD(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
-ARP_USER_BD_USR *ARP_USER_FindBDUsr(uint32_t vrId, uint32_t bdId, const ARP_MAC &mac, ARP_COMP_CB *ctx);
 ARP_USER_BD_USR *ARP_USER_GetBdUserNodeByIp(uint32_t vrId, uint32_t bdId, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// Forgets those that don't have this version; and all, when the component ends.

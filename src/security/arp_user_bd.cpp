@@ -125,12 +125,6 @@ ARP_USER_BD_NODE *ARP_USER_FindBD(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx
     return Bds::Find(ctx->user->bds, {vrId, bdId});
 }
 
-ARP_USER_BD_USR *ARP_USER_FindBDUsr(uint32_t vrId, uint32_t bdId, const ARP_MAC &mac, ARP_COMP_CB *ctx)
-{
-    const ARP_USER_BD_NODE *bd = ARP_USER_FindBD(vrId, bdId, ctx);
-    return bd ? Users::Find(bd->users, mac) : nullptr;
-}
-
 ARP_USER_BD_USR *ARP_USER_GetBdUserNodeByIp(uint32_t vrId, uint32_t bdId, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     const ARP_USER_BD_NODE *bd = ARP_USER_FindBD(vrId, bdId, ctx);
