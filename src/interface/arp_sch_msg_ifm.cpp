@@ -124,6 +124,13 @@ uint32_t AcceptEarlyUpdate(const ZEL_MSG *message, const char *text, ARP_COMP_CB
     return IsThere(manager, ctx) ? ARP_IFM_SubscribeEverything(ctx) : 0;
 }
 
+/// A flush happens and can't be known: in a batch its item has no value, and only answers the subscription.
+bool IsKnowledge(const ARP_IFM_UPDATE_ITEM &item)
+{
+    const bool isFlush = item.attribute == ARP_IFM_ATTR_IF_FLUSH || item.attribute == ARP_IFM_ATTR_ADMIN_FLUSH;
+    return !isFlush || item.value.Length() != 0;
+}
+
 /// Entries follow the members of bridge domains that the update touched.
 void FinishBridgeDomains(ARP_COMP_CB *ctx)
 {
@@ -146,7 +153,9 @@ uint32_t ProcessBatch(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     }
     bool first = true;
     WalkBatch(update, [&](const ARP_IFM_UPDATE_ITEM &item) {
-        Apply(item, ctx);
+        if (IsKnowledge(item)) {
+            Apply(item, ctx);
+        }
         const ARP_IFM_KEY key = KeyOf(item);
         if (key.KeyType == ARP_IFM_KEY_VLAN) {
             ARP_SET_VLAN_BIT_MAP_INFO(&key, VLAN_TOLD, ctx);

@@ -260,6 +260,20 @@ TEST(InterfaceManager, IsAskedWhenItTakesAnothersPlace)
     }
 }
 
+/// Every twenty minutes it tells all that it knows. A flush is nothing to know: no host is asked whether it is there.
+TEST(InterfaceManager, TellsAllAnewAndFlushesNothing)
+{
+    Device device;
+    Port port = device.AddInterface();
+    Device::Pass(1min);  // it announces itself at first
+    for (int minute = 0; minute < 45; minute += 5) {
+        port.Receive(Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
+        port.TakeSent();
+        Device::Pass(5min);
+        EXPECT_EQ(port.TakeSent().size(), 0u) << minute;
+    }
+}
+
 TEST(InterfaceManager, AnUpdateThatIsCutTellsWhatCameWhole)
 {
     constexpr uint8_t BATCH = 8, REAL_TIME = 10;
