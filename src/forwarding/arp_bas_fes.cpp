@@ -398,12 +398,10 @@ uint32_t ARP_FES_ProcFesSmoothReqMsg(HostReader body, uint32_t sender, ARP_COMP_
         return ARP_RESULT_OK;
     }
     AckSmoothRequest(*subscriber, ctx);
-    for (ARP_FES_TBL_NODE &table : Tables(subscriber->tables)) {
-        if (IsVerifying(*subscriber)) {
-            ARP_FES_StopThisVerify(subscriber, table.TblId, ctx);
-        }
-        ARP_FES_BeginSmoothing(subscriber, &table, ctx);
+    if (IsVerifying(*subscriber)) {
+        ARP_FES_StopThisVerify(subscriber, ctx);
     }
+    ARP_FES_BeginTables(sender, ctx);
     return ARP_RESULT_OK;
 }
 

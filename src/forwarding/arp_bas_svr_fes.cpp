@@ -20,10 +20,6 @@
 
 namespace {
 
-enum ARP_FES_ITEM_KIND : uint32_t { ADD_GATEWAY_MAC = 4, ADD_SESSION = 6, ADD_DUP_MAC = 8 };
-
-constexpr uint32_t PORT_GROUPS_CAME = 1;
-
 /// A subscriber with its cache, while it takes a table.
 struct Target {
     Target(ARP_MSG_CACHE *cache, uint16_t tableId, ARP_COMP_CB *ctx)
@@ -328,7 +324,7 @@ bool SmoothSessions(const Target &target)
                   target.ctx);
         if (session.kind == SESSION_OF_INTERFACE) {
             // This subscriber gets them all in one message, the others may miss new ones.
-            ARP_SESSION_CACHE_Dispatch(&session, ADD_SESSION, target.ctx);
+            ARP_SESSION_CACHE_Dispatch(&session, ARP_BUFF_ADD, target.ctx);
         }
     }
     return ARP_FES_FlushSessionSendTree(target);
@@ -349,7 +345,7 @@ bool SmoothEvents(const Target &target)
 {
     uint32_t *portGroups = nullptr;
     const uint32_t count = ARP_Partner_GetPortGrpList(&portGroups, target.ctx);
-    const uint32_t result = ARP_FES_SendEventTblToFes(target.cache, PORT_GROUPS_CAME, portGroups, count, target.ctx);
+    const uint32_t result = ARP_FES_SendEventTblToFes(target.cache, ARP_BUFF_ADD, portGroups, count, target.ctx);
     ARP_MEM_Free(portGroups);
     if (result != ARP_RESULT_OK) {
         return false;
@@ -438,25 +434,27 @@ void ARP_FES_ProcFlowctrlNotifyMsg(ARP_MSG_CACHE *, ARP_COMP_CB *ctx)
     ARP_FES_ProcWaitAckTimeout(ctx);
 }
 
-uint32_t ARP_FES_DownloadMffMacToFes(ARP_MSG_CACHE *cache, const ARP_GMAC_ITEM *change, uint32_t kind, ARP_COMP_CB *ctx)
+uint32_t ARP_FES_DownloadMffMacToFes(ARP_MSG_CACHE *cache, const ARP_GMAC_ITEM *change, uint8_t operation,
+                                     ARP_COMP_CB *ctx)
 {
     ARP_MFF_CACHE_NODE node = {.item = *change};
-    node.item.operation = kind == ADD_GATEWAY_MAC ? ARP_BUFF_ADD : ARP_BUFF_DELETE;
+    node.item.operation = operation;
     return SendChange(ARP_FES_GATEWAY_MACS, cache->gatewayMacs, node, cache, ctx,
                       [&] { return ARP_MFF_CACHE_AddOrRenewNode(&cache->gatewayMacs, &node.item, ctx); });
 }
 
-uint32_t ARP_FES_SendSessionToFes(ARP_MSG_CACHE *cache, const ARP_SESSION_KEY *session, uint32_t kind, ARP_COMP_CB *ctx)
+uint32_t ARP_FES_SendSessionToFes(ARP_MSG_CACHE *cache, const ARP_SESSION_KEY *session, uint8_t operation,
+                                  ARP_COMP_CB *ctx)
 {
     ARP_SESSION_CACHE_NODE node = {.session = *session};
-    node.session.operation = kind == ADD_SESSION ? ARP_BUFF_ADD : ARP_BUFF_DELETE;
+    node.session.operation = operation;
     return SendChange(ARP_FES_SESSIONS, cache->sessions, node, cache, ctx,
                       [&] { return ARP_SESSION_CACHE_AddOrRenewNode(&cache->sessions, &node.session, ctx); });
 }
 
-uint32_t ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *cache, const ARP_DUP_MAC_NODE *record, uint32_t kind, ARP_COMP_CB *ctx)
+uint32_t ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *cache, const ARP_DUP_MAC_NODE *record, uint8_t operation,
+                                 ARP_COMP_CB *ctx)
 {
-    const uint8_t operation = kind == ADD_DUP_MAC ? ARP_BUFF_ADD : ARP_BUFF_DELETE;
     const ARP_DUPMAC_CACHE_NODE node = {.record = record->record, .operation = operation};
     return SendChange(ARP_FES_DUP_MACS, cache->dupMacs, node, cache, ctx, [&] {
         return ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &record->record, record->remainingSeconds, operation, ctx);
@@ -475,7 +473,7 @@ uint32_t ARP_FES_SendEventTblToFes(ARP_MSG_CACHE *cache, uint32_t operation, con
     if (!subscriber) {
         return ARP_RESULT_FAIL;
     }
-    const bool isAdd = operation == PORT_GROUPS_CAME;
+    const bool isAdd = operation == ARP_BUFF_ADD;
     const bool withMacs = isAdd && ARP_Partner_IsMainboard(ctx);
     const uint32_t items = 2 * (count + withMacs);
     const uint32_t length = ARP_FES_HEAD_LENGTH + items * (ARP_FES_ITEM_HEAD_LENGTH + ARP_FES_EVENTS.addLength);

@@ -17,24 +17,21 @@ uint32_t ARP_FES_FlushTblSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 /// Flow control towards a forwarding-entry destination was lifted.
 void ARP_FES_ProcFlowctrlNotifyMsg(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
-/// Sends one change of a gateway's MAC: kind 4 added, 5 gone.
-uint32_t ARP_FES_DownloadMffMacToFes(ARP_MSG_CACHE *cache, const ARP_GMAC_ITEM *change, uint32_t kind,
+/// Tell a destination that a gateway's MAC, a session or a duplicate MAC came (ARP_BUFF_ADD) or went (ARP_BUFF_DELETE).
+uint32_t ARP_FES_DownloadMffMacToFes(ARP_MSG_CACHE *cache, const ARP_GMAC_ITEM *change, uint8_t operation,
                                      ARP_COMP_CB *ctx);
-
-/// Sends one change of a session: kind 6 added, 7 gone.
-uint32_t ARP_FES_SendSessionToFes(ARP_MSG_CACHE *cache, const ARP_SESSION_KEY *session, uint32_t kind,
+uint32_t ARP_FES_SendSessionToFes(ARP_MSG_CACHE *cache, const ARP_SESSION_KEY *session, uint8_t operation,
                                   ARP_COMP_CB *ctx);
+uint32_t ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *cache, const ARP_DUP_MAC_NODE *record, uint8_t operation,
+                                 ARP_COMP_CB *ctx);
+
+/// The same for port groups, whose notices we want.
+uint32_t ARP_FES_SendEventTblToFes(ARP_MSG_CACHE *cache, uint32_t operation, const uint32_t *portGroups, uint32_t count,
+                                   ARP_COMP_CB *ctx);
 
 /// Moves on to the next session that the forwarding plane is to have, from a zeroed key to the first; false behind the
 /// last one.
 bool ARP_STB_GetNextTblByKey(ARP_SESSION_KEY *session, ARP_COMP_CB *ctx);
-
-/// Sends one change of a duplicate MAC: kind 8 added, 9 gone.
-uint32_t ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *cache, const ARP_DUP_MAC_NODE *record, uint32_t kind, ARP_COMP_CB *ctx);
-
-/// Tells a destination that port groups came (operation 1) or went.
-uint32_t ARP_FES_SendEventTblToFes(ARP_MSG_CACHE *cache, uint32_t operation, const uint32_t *portGroups, uint32_t count,
-                                   ARP_COMP_CB *ctx);
 
 /// Sends a subscriber a whole table (ARP_FES_DATA_ID), and the end of its batch behind the last item.
 void ARP_FES_SmoothTableToFes(uint32_t pid, uint16_t tableId, ARP_COMP_CB *ctx);

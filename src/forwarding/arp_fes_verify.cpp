@@ -23,7 +23,6 @@ constexpr uint8_t DATA_STOP = 42;
 constexpr uint16_t REQUEST_ITEM = 25;
 constexpr size_t BODY = 16;
 constexpr uint32_t STOP_SECONDS = 1;
-constexpr uint32_t ADD_SESSION = 6, ADD_DUP_MAC = 8;
 
 // ---- what is sent, a part every second
 
@@ -100,7 +99,7 @@ bool VerifySessions(ARP_FES_SUB_NODE &subscriber, ARP_MSG_CACHE *cache, ARP_COMP
 {
     return Walk<ARP_SESSION_KEY>(
         subscriber, ctx, [&](ARP_SESSION_KEY &key) { return ARP_STB_GetNextTblByKey(&key, ctx); },
-        [&](const ARP_SESSION_KEY &key) { return ARP_FES_SendSessionToFes(cache, &key, ADD_SESSION, ctx) == 0; });
+        [&](const ARP_SESSION_KEY &key) { return ARP_FES_SendSessionToFes(cache, &key, ARP_BUFF_ADD, ctx) == 0; });
 }
 
 bool VerifyDupMacs(ARP_FES_SUB_NODE &subscriber, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
@@ -115,7 +114,7 @@ bool VerifyDupMacs(ARP_FES_SUB_NODE &subscriber, ARP_MSG_CACHE *cache, ARP_COMP_
             }
             return node != nullptr;
         },
-        [&](const ARP_DUP_MAC_RECORD &) { return ARP_FES_SendDupMacToFes(cache, node, ADD_DUP_MAC, ctx) == 0; });
+        [&](const ARP_DUP_MAC_RECORD &) { return ARP_FES_SendDupMacToFes(cache, node, ARP_BUFF_ADD, ctx) == 0; });
 }
 
 struct VerifiedData {
@@ -281,7 +280,7 @@ uint32_t ARP_FES_ProcVerifyDataStopAckMsg(const ZEL_MSG *, uint32_t sender, ARP_
     return ARP_RESULT_OK;
 }
 
-void ARP_FES_StopThisVerify(ARP_FES_SUB_NODE *subscriber, uint16_t, ARP_COMP_CB *ctx)
+void ARP_FES_StopThisVerify(ARP_FES_SUB_NODE *subscriber, ARP_COMP_CB *ctx)
 {
     ARP_Debug_EventText(0, 0, 0, ctx, "[ARP]rcv smooth req and stop verify pid=0x%x, proFlag=0x%x", subscriber->CommPid,
                         subscriber->ProcFlag);

@@ -12,5 +12,5 @@ uint32_t ARP_FES_ProcVerifyDataStopAckMsg(const ZEL_MSG *message, uint32_t sende
 /// Every second of a verification, with its subscriber: sends the next items.
 void ARP_FES_ProcVerifyTimeout(uintptr_t subscriber, uintptr_t, ARP_COMP_CB *ctx);
 
-/// Gives a verification up, because the table is sent in full.
-void ARP_FES_StopThisVerify(ARP_FES_SUB_NODE *subscriber, uint16_t tableId, ARP_COMP_CB *ctx);
+/// Gives a verification up, because the tables are sent in full.
+void ARP_FES_StopThisVerify(ARP_FES_SUB_NODE *subscriber, ARP_COMP_CB *ctx);

@@ -513,31 +513,31 @@ ARP_IFBACKUP_CACHE_NODE *ARP_CACHE_IFBACKUP_AddOrRenewNode(uint32_t ifIndex, uin
     return node;
 }
 
-void ARP_MFF_CACHE_DispatchGMac(const ARP_GMAC_ITEM *item, uint32_t kind, ARP_COMP_CB *ctx)
+void ARP_MFF_CACHE_DispatchGMac(const ARP_GMAC_ITEM *item, uint8_t operation, ARP_COMP_CB *ctx)
 {
     ForSubscribers(ARP_CACHE_GATEWAY_MAC, ctx,
-                   [&](ARP_MSG_CACHE *cache) { ARP_FES_DownloadMffMacToFes(cache, item, kind, ctx); });
+                   [&](ARP_MSG_CACHE *cache) { ARP_FES_DownloadMffMacToFes(cache, item, operation, ctx); });
 }
 
-void ARP_SESSION_CACHE_Dispatch(const ARP_SESSION_KEY *session, uint32_t kind, ARP_COMP_CB *ctx)
+void ARP_SESSION_CACHE_Dispatch(const ARP_SESSION_KEY *session, uint8_t operation, ARP_COMP_CB *ctx)
 {
     ForSubscribers(ARP_CACHE_SESSION, ctx,
-                   [&](ARP_MSG_CACHE *cache) { ARP_FES_SendSessionToFes(cache, session, kind, ctx); });
+                   [&](ARP_MSG_CACHE *cache) { ARP_FES_SendSessionToFes(cache, session, operation, ctx); });
 }
 
-uint32_t ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint32_t kind, ARP_COMP_CB *ctx)
+uint32_t ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint8_t operation, ARP_COMP_CB *ctx)
 {
     ForSubscribers(ARP_CACHE_DUP_MAC, ctx,
-                   [&](ARP_MSG_CACHE *cache) { ARP_FES_SendDupMacToFes(cache, record, kind, ctx); });
+                   [&](ARP_MSG_CACHE *cache) { ARP_FES_SendDupMacToFes(cache, record, operation, ctx); });
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_CACHE_EventTbl_Dispatch(uint32_t event, uint32_t portGroupId, ARP_COMP_CB *ctx)
+uint32_t ARP_CACHE_EventTbl_Dispatch(uint32_t operation, uint32_t portGroupId, ARP_COMP_CB *ctx)
 {
     uint32_t result = ARP_RESULT_OK;
     for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
         if (cache.MsgCacheType == ARP_TO_FES) {
-            result = ARP_FES_SendEventTblToFes(&cache, event, &portGroupId, 1, ctx);
+            result = ARP_FES_SendEventTblToFes(&cache, operation, &portGroupId, 1, ctx);
         }
     }
     return result;

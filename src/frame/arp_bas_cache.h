@@ -158,12 +158,11 @@ ARP_DUPMAC_CACHE_NODE *ARP_CACHE_DupMacInsertNode(DUX_RBT_TREE *tree, const ARP_
 ARP_IFBACKUP_CACHE_NODE *ARP_CACHE_IFBACKUP_AddOrRenewNode(uint32_t ifIndex, uint32_t types, DUX_RBT_TREE *tree,
                                                            ARP_COMP_CB *ctx);
 
-/// Send one item to every forwarding-entry subscriber that takes its kind: gateway MAC 4 added, 5 gone; session 6 and
-/// 7; duplicate MAC 8 and 9; port group 1 added, 2 gone.
-void ARP_MFF_CACHE_DispatchGMac(const ARP_GMAC_ITEM *item, uint32_t kind, ARP_COMP_CB *ctx);
-void ARP_SESSION_CACHE_Dispatch(const ARP_SESSION_KEY *session, uint32_t kind, ARP_COMP_CB *ctx);
-uint32_t ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint32_t kind, ARP_COMP_CB *ctx);
-uint32_t ARP_CACHE_EventTbl_Dispatch(uint32_t event, uint32_t portGroupId, ARP_COMP_CB *ctx);
+/// Tell every forwarding-entry subscriber that takes such items that one came (ARP_BUFF_ADD) or went (ARP_BUFF_DELETE).
+void ARP_MFF_CACHE_DispatchGMac(const ARP_GMAC_ITEM *item, uint8_t operation, ARP_COMP_CB *ctx);
+void ARP_SESSION_CACHE_Dispatch(const ARP_SESSION_KEY *session, uint8_t operation, ARP_COMP_CB *ctx);
+uint32_t ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint8_t operation, ARP_COMP_CB *ctx);
+uint32_t ARP_CACHE_EventTbl_Dispatch(uint32_t operation, uint32_t portGroupId, ARP_COMP_CB *ctx);
 
 /// Queue for the standby: the items of all interfaces from an index on; the duplicate MACs after the first `sent` ones.
 uint32_t ARP_CACHE_IFBACKUP_BatchAdd(uint32_t firstIfIndex, ARP_COMP_CB *ctx);

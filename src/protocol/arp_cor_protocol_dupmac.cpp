@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr uint32_t PUSH_ADDED = 8, PUSH_GONE = 9;
 constexpr uint32_t BACKUP_KEPT = 1, BACKUP_GONE = 2;
 
 uint32_t ARP_PROCOTOL_FUNC_DUPMacCmp(const ARP_DUP_MAC_NODE &node, const ARP_DUP_MAC_RECORD &key)
@@ -58,7 +57,7 @@ void Free(ARP_DUP_MAC_NODE *node, ARP_COMP_CB *ctx)
 
 void ARP_PROTOCOL_FUNC_DeleteDupMac(ARP_DUP_MAC_NODE *node, ARP_COMP_CB *ctx)
 {
-    ARP_CACHE_DispatchDupMac(node, PUSH_GONE, ctx);
+    ARP_CACHE_DispatchDupMac(node, ARP_BUFF_DELETE, ctx);
     ARP_HA_RealBackupDupMac(node, BACKUP_GONE, ctx);
     Free(node, ctx);
 }
@@ -146,7 +145,7 @@ uint32_t ARP_PROTOCOL_FUNC_DealDupMac(const ARP_PKT_HDR *packet, const ARP_LINK_
     }
     Renew(node, record, ARP_DUP_MAC_SECONDS);
     if (isNew) {
-        ARP_CACHE_DispatchDupMac(node, PUSH_ADDED, ctx);
+        ARP_CACHE_DispatchDupMac(node, ARP_BUFF_ADD, ctx);
     }
     ARP_HA_RealBackupDupMac(node, BACKUP_KEPT, ctx);
     return ARP_RESULT_OK;

@@ -97,14 +97,13 @@ bool ARP_MFF_IsVlanGMac(const ARP_MFF_VLAN_DATA *data, const ARP_MAC &mac)
 void ARP_MFF_DownGMacRenewToFes(const ARP_VLAN_NODE *vlan, const ARP_MAC &newMac, const ARP_MAC &oldMac,
                                 ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t ADDED = 4, GONE = 5;
-    ARP_GMAC_ITEM item = {.VrId = vlan->VrId, .VlanId = vlan->VlanID, .mac = newMac, .operation = 0};
+    ARP_GMAC_ITEM item = {.VrId = vlan->VrId, .VlanId = vlan->VlanID, .mac = newMac};
     if (!newMac.IsZero()) {
-        ARP_MFF_CACHE_DispatchGMac(&item, ADDED, ctx);
+        ARP_MFF_CACHE_DispatchGMac(&item, ARP_BUFF_ADD, ctx);
     }
     if (!oldMac.IsZero() && !ARP_MFF_IsVlanGMac(vlan->mff, oldMac)) {
         item.mac = oldMac;
-        ARP_MFF_CACHE_DispatchGMac(&item, GONE, ctx);
+        ARP_MFF_CACHE_DispatchGMac(&item, ARP_BUFF_DELETE, ctx);
     }
 }
 

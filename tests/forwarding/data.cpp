@@ -52,17 +52,17 @@ constexpr SmallTable SMALL_TABLES[] = {
     {ARP_FES_DATA_GATEWAY_MAC,
      [](uint32_t number, bool isAdd, ARP_COMP_CB *ctx) {
          const ARP_GMAC_ITEM gateway = {.VlanId = static_cast<uint16_t>(number), .mac = MAC};
-         ARP_MFF_CACHE_DispatchGMac(&gateway, isAdd ? 4 : 5, ctx);
+         ARP_MFF_CACHE_DispatchGMac(&gateway, isAdd ? ARP_BUFF_ADD : ARP_BUFF_DELETE, ctx);
      }},
     {ARP_FES_DATA_SESSION,
      [](uint32_t number, bool isAdd, ARP_COMP_CB *ctx) {
          const ARP_SESSION_KEY session = {.kind = 1, .family = 4, .BdId = number};
-         ARP_SESSION_CACHE_Dispatch(&session, isAdd ? 6 : 7, ctx);
+         ARP_SESSION_CACHE_Dispatch(&session, isAdd ? ARP_BUFF_ADD : ARP_BUFF_DELETE, ctx);
      }},
     {ARP_FES_DATA_DUP_MAC,
      [](uint32_t number, bool isAdd, ARP_COMP_CB *ctx) {
          const ARP_DUP_MAC_NODE node = {.record = {.mac = MAC, .bridgeKind = 1, .vlanOrBdId = number}};
-         ARP_CACHE_DispatchDupMac(&node, isAdd ? 8 : 9, ctx);
+         ARP_CACHE_DispatchDupMac(&node, isAdd ? ARP_BUFF_ADD : ARP_BUFF_DELETE, ctx);
      }},
 };
 
