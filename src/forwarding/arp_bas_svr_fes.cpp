@@ -283,19 +283,17 @@ bool SmoothGatewayMacs(const Target &target)
     return ARP_FES_FlushMffSendTree(target);
 }
 
-constexpr uint8_t SESSION_OF_BD = 1, SESSION_OF_INTERFACE = 2, IPV4 = 4;
-
 bool NextBdSession(ARP_SESSION_KEY *session, ARP_COMP_CB *ctx)
 {
     for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         if (vr.vrId < session->VrId) {
             continue;
         }
-        const bool goesOn = session->kind == SESSION_OF_BD && vr.vrId == session->VrId;
+        const bool goesOn = session->kind == ARP_SESSION_BD && vr.vrId == session->VrId;
         const ARP_BD_NODE *bd = goesOn ? ARP_BD_TREE::After(vr.bds, session->BdId) : ARP_BD_TREE::First(vr.bds);
         for (; bd; bd = ARP_BD_TREE::Next(vr.bds, *bd)) {
             if ((bd->BdAttr & ARP_BD_ANY_OVERLAY) || bd->uiDaiEnable == 1) {
-                *session = {.kind = SESSION_OF_BD, .family = IPV4, .VrId = vr.vrId, .BdId = bd->BdId};
+                *session = {.kind = ARP_SESSION_BD, .VrId = vr.vrId, .BdId = bd->BdId};
                 return true;
             }
         }
@@ -311,7 +309,7 @@ bool NextInterfaceSession(ARP_SESSION_KEY *session, ARP_COMP_CB *ctx)
         ifnet = ARP_IFNET_TREE::Next(interfaces, *ifnet);
     }
     if (ifnet) {
-        *session = {.kind = SESSION_OF_INTERFACE, .family = IPV4, .IfIndex = ifnet->IfIndex};
+        *session = {.kind = ARP_SESSION_IF, .IfIndex = ifnet->IfIndex};
     }
     return ifnet != nullptr;
 }
@@ -322,7 +320,7 @@ bool SmoothSessions(const Target &target)
         session.operation = ARP_BUFF_ADD;
         CheckKept(ARP_SESSION_CACHE_AddOrRenewNode(&target.cache->sessions, &session, target.ctx), target.cache,
                   target.ctx);
-        if (session.kind == SESSION_OF_INTERFACE) {
+        if (session.kind == ARP_SESSION_IF) {
             // This subscriber gets them all in one message, the others may miss new ones.
             ARP_SESSION_CACHE_Dispatch(&session, ARP_BUFF_ADD, target.ctx);
         }
@@ -402,7 +400,7 @@ const TableProc &ProcOf(uint16_t tableId)
 
 bool ARP_STB_GetNextTblByKey(ARP_SESSION_KEY *session, ARP_COMP_CB *ctx)
 {
-    return (session->kind != SESSION_OF_INTERFACE && NextBdSession(session, ctx)) || NextInterfaceSession(session, ctx);
+    return (session->kind != ARP_SESSION_IF && NextBdSession(session, ctx)) || NextInterfaceSession(session, ctx);
 }
 
 uint32_t ARP_FES_FlushArpTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx)

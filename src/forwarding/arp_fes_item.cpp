@@ -170,11 +170,11 @@ void ARP_FES_WriteGatewayMac(HostWriter value, const ARP_GMAC_ITEM &gateway)
 
 void ARP_FES_WriteSession(HostWriter value, const ARP_SESSION_KEY &session, const ARP_COMP_CB *ctx)
 {
-    constexpr uint8_t BRIDGE_DOMAIN = 1, IPV4 = 4;
+    constexpr uint8_t IPV4 = 4;
     constexpr uint16_t ARP_PACKETS = 11;
     uint8_t key[12] = {};
     WireWriter wire(key, sizeof key);  // the rest of the item is in host order
-    if (session.kind == BRIDGE_DOMAIN) {
+    if (session.kind == ARP_SESSION_BD) {
         wire.U32(session.VrId).U8(0).U8(IPV4).U16(ARP_PACKETS).U32(session.BdId);
     } else {
         wire.U32(session.IfIndex).U16(ARP_PACKETS).U16(0);

@@ -65,7 +65,7 @@ uint32_t CompareGatewayMac(const ARP_MFF_CACHE_NODE &node, const ARP_GMAC_ITEM &
 uint32_t CompareSession(const ARP_SESSION_CACHE_NODE &node, const ARP_SESSION_KEY &key)
 {
     const auto order = [](const ARP_SESSION_KEY &session) {
-        return std::tuple(session.kind, session.family, session.VrId, session.BdId, session.IfIndex);
+        return std::tuple(session.kind, session.VrId, session.BdId, session.IfIndex);
     };
     return ARP_RBT_CompareValue(order(node.session), order(key));
 }

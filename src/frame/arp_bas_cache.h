@@ -66,10 +66,11 @@ struct ARP_IFBACKUP_CACHE_NODE {
     uint32_t types;  // which of the interface's items
 };
 
-/// A bridge domain (kind 1) or interface (kind 2) whose packets the forwarding plane is to bring up.
+enum ARP_SESSION_KIND : uint8_t { ARP_SESSION_BD = 1, ARP_SESSION_IF = 2 };
+
+/// A bridge domain or interface whose packets the forwarding plane is to bring up.
 struct ARP_SESSION_KEY {
-    uint8_t kind;
-    uint8_t family;  // 4
+    uint8_t kind;  // ARP_SESSION_KIND
     uint32_t VrId;
     uint32_t BdId;
     uint32_t IfIndex;

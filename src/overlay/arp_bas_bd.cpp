@@ -66,7 +66,7 @@ void ARP_BD_DownLoadBDFlag(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
     ARP_Debug_ErrorText(0, 0, bd->VrId, ctx, "ARP_BD_DownLoadBDFlag. DAIEN = 0x%x", bd->uiDaiEnable);
     const uint32_t wanted = (bd->BdAttr & ARP_BD_ANY_OVERLAY) != 0 || bd->uiDaiEnable == ON;
     if (wanted != bd->uiFlag) {
-        const ARP_SESSION_KEY session{.kind = 1, .family = 4, .VrId = bd->VrId, .BdId = bd->BdId};
+        const ARP_SESSION_KEY session{.kind = ARP_SESSION_BD, .VrId = bd->VrId, .BdId = bd->BdId};
         ARP_SESSION_CACHE_Dispatch(&session, wanted ? ARP_BUFF_ADD : ARP_BUFF_DELETE, ctx);
         bd->uiFlag = wanted;
     }

@@ -56,7 +56,7 @@ constexpr SmallTable SMALL_TABLES[] = {
      }},
     {ARP_FES_DATA_SESSION,
      [](uint32_t number, bool isAdd, ARP_COMP_CB *ctx) {
-         const ARP_SESSION_KEY session = {.kind = 1, .family = 4, .BdId = number};
+         const ARP_SESSION_KEY session = {.kind = ARP_SESSION_BD, .BdId = number};
          ARP_SESSION_CACHE_Dispatch(&session, isAdd ? ARP_BUFF_ADD : ARP_BUFF_DELETE, ctx);
      }},
     {ARP_FES_DATA_DUP_MAC,
