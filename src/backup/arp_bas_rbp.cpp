@@ -58,11 +58,8 @@ void ARP_RBP_ReleaseIfBackupInfo(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 /// The same while the device goes on: without the peer, it has to look after the peer's hosts itself.
 void Release(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    const bool hasPeersHosts = ifnet->backupState != ARP_RBP_BACKUP;
     ARP_RBP_ReleaseIfBackupInfo(ifnet, ctx);
-    if (hasPeersHosts) {
-        ARP_RBP_UpdateRBEntryAttrByIf(ifnet, ctx);
-    }
+    ARP_RBP_UpdateRBEntryAttrByIf(ifnet, ctx);
 }
 
 /// Brings an interface into the state of its profile.

@@ -148,7 +148,7 @@ uint32_t ChangeState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx)
     if (state != ARP_RBP_RECEIVE) {
         ARP_RBPADP_DelReqNodeByRbp(profile, ctx);
         // Equal devices know their hosts themselves; only one that gives up backup has to look after all.
-        if (old == ARP_RBP_RECEIVE || (old == ARP_RBP_EQUAL && state == ARP_RBP_DEASSERTED)) {
+        if (old == ARP_RBP_RECEIVE || state == ARP_RBP_DEASSERTED) {
             ARP_RBP_UpdateRBEntryAttrByRbp(profile, ctx);
         }
     }
@@ -433,12 +433,6 @@ void ARP_RBP_ReqBackupByAll(ARP_COMP_CB *ctx)
 }
 
 void ARP_RBP_SmoothByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    ARP_RBPADP_ClearBufferByIf(ifnet, ctx);
-    ARP_RBPADP_SetIfSmoothFlag(ifnet, ctx);
-}
-
-void ARP_RBP_SmoothSpecProcByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_RBPADP_ClearBufferSpecProcByIf(ifnet, ctx);
     ARP_RBPADP_SetIfSmoothFlag(ifnet, ctx);

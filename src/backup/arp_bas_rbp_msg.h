@@ -42,10 +42,9 @@ void ARP_RBP_SND_MSG_Stat(ARP_RBP_CB *profile, uint32_t index, uint32_t amount, 
 /// Asks for all entries of every profile again.
 void ARP_RBP_ReqBackupByAll(ARP_COMP_CB *ctx);
 
-/// Send the entries of an interface, or of a whole profile, once more from the start. The second keeps deletions that
-/// still wait where both devices are equal.
+/// Send the entries of an interface, or of a whole profile, once more from the start. Where both devices are equal,
+/// deletions still wait to be sent: there, the peer doesn't take what a transfer leaves out for gone.
 void ARP_RBP_SmoothByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-void ARP_RBP_SmoothSpecProcByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_RBP_SmoothByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
 
 /// An entry of the peer becomes one of our own: its host is asked after `interval` seconds.

@@ -3,8 +3,10 @@
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_bas_rbpadp.h"
+#include "backup/arp_bas_rbpbuffer.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
+#include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
@@ -64,10 +66,24 @@ ARP_TBL_KEY KeyOf(uint32_t ipAddr, const ARP_IFNET *ifnet)
     return {.IpAddr = ipAddr, .VrIndex = ifnet->VrIndex, .VrfIndex = ifnet->VrfIndex, .ArpType = ARP_TBL_TYPE_BACKUP};
 }
 
+/// Where both devices are equal: the entry of a host that this one knows by itself, or null.
+ARP_TBL_ENTRY *FindOwn(uint32_t ipAddr, const ARP_IFNET *ifnet)
+{
+    ARP_TBL_KEY key = KeyOf(ipAddr, ifnet);
+    key.ArpType = ARP_TBL_TYPE_DYNAMIC;
+    ARP_TBL_ENTRY *entry = ifnet->backupState == ARP_RBP_EQUAL ? ARP_TABLE_LookupTableByIfNew(&key, ifnet) : nullptr;
+    const bool isOwn = entry && entry->ifnet == ifnet && !ARP_ENTRY_IsIncomplete(entry) && !ARP_ENTRY_IsDoomed(entry) &&
+                       !(entry->TableSubType & ARP_TBL_SUB_BACKUP_PENDING) && entry->reason != ARP_TBL_REASON_REMOTE;
+    return isOwn ? entry : nullptr;
+}
+
 void ARP_RBP_UpdateBackupEntry(const PeerEntry &told, ARP_DEBUG_RB_KIND kind, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_Debug_RB_Entry(kind, ifnet, told.ipAddr, &told.mac, told.peVid, told.ceVid, ifnet->VrIndex, ctx);
     Count(ARP_RBP_RCV_UPDATE, ctx);
+    if (const ARP_TBL_ENTRY *own = FindOwn(told.ipAddr, ifnet); own && own->MacAddr == told.mac) {
+        return;  // otherwise each device would leave the host to the other, and none would miss it
+    }
     const bool lacksVlan = told.peVid == 0 && ifnet->IfPhyType == ARP_IF_SUB && kind != ARP_DEBUG_RB_RECEIVE_V1;
     const ARP_TBL_KEY key = KeyOf(told.ipAddr, ifnet);
     const ARP_TBL_DATA data = {.IfIndex = ifnet->IfIndex,
@@ -89,6 +105,9 @@ void ARP_RBP_DeleteBackupEntry(uint32_t ipAddr, ARP_DEBUG_RB_KIND kind, ARP_IFNE
     const ARP_TBL_KEY key = KeyOf(ipAddr, ifnet);
     ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableByIfNew(&key, ifnet);
     if (!entry || entry->ifnet != ifnet) {
+        if (const ARP_TBL_ENTRY *own = FindOwn(ipAddr, ifnet)) {
+            ARP_RBPBUFFER_WriteTbl(ifnet, own, ARP_CHANGE_ADD, ctx);  // it is still here
+        }
         return;
     }
     if (ifnet->backupState != ARP_RBP_EQUAL) {
@@ -197,7 +216,7 @@ void ARP_RBP_ParseBackupReq(WireReader item, DataMessage &message)
             ctx, "ARP send V2 version remote-backup request ack by if(BackupId: %u, MinPVid: %u, MinCVid: %u)",
             key.backupId, key.peVid, key.ceVid);
         if (ARP_IFNET *ifnet = ARP_RBP_Trans2If(key.peVid, key.ceVid, message)) {
-            ARP_RBP_SmoothSpecProcByIf(ifnet, ctx);
+            ARP_RBP_SmoothByIf(ifnet, ctx);
         }
     }
 }

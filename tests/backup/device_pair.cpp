@@ -115,7 +115,7 @@ public:
         (this->*event.happens)();
     }
 
-    /// All trouble ends, and one of them backs up the other. Tells the first difference, or nothing.
+    /// All trouble ends, and one of them backs up the other, or each the other. Tells the differences, or nothing.
     std::string Rest()
     {
         oneInLost = 0;
@@ -129,27 +129,36 @@ public:
         if (Sometimes(2)) {
             std::swap(sender, receiver);
         }
-        sender->service.SetRole(BackupService::BACKUP);
+        const bool areEqual = Sometimes(3);
+        sender->service.SetRole(areEqual ? BackupService::EQUAL : BackupService::BACKUP);
         receiver->service.SetRole(BackupService::NEITHER);
-        receiver->service.SetRole(BackupService::RECEIVE);
+        receiver->service.SetRole(areEqual ? BackupService::EQUAL : BackupService::RECEIVE);
         Device::Pass(10s);
-        oneInLost = Sometimes(2) ? 3 : 0;  // messages that get lost now must be noticed
+        oneInLost = !areEqual && Sometimes(2) ? 3 : 0;  // messages that get lost now must be noticed
         for (int i = Below(5); i > 0; i--) {
             Hear(*sender);
-            Forget(*sender);
+            if (!areEqual) {  // the other one may have heard the host itself
+                Forget(*sender);
+            }
             Device::Pass(1s);
         }
         oneInLost = 0;
         HearOne(*sender, FIRST_SUB, HOSTS + 2, static_cast<uint8_t>(10 + ++rests % 200));  // so a gap is noticed
         Device::Pass(hasRequests ? 45s : 130s);
-        for (Hosts before; before != sender->HostsOf(ARP_TBL_TYPE_DYNAMIC);) {  // silent hosts are still being given up
-            before = sender->HostsOf(ARP_TBL_TYPE_DYNAMIC);
-            Device::Pass(2s);
+        const auto own = [&] {
+            return std::pair(sender->HostsOf(ARP_TBL_TYPE_DYNAMIC), receiver->HostsOf(ARP_TBL_TYPE_DYNAMIC));
+        };
+        for (std::pair<Hosts, Hosts> before; before != own();) {  // silent hosts are still being given up
+            before = own();
+            Device::Pass(25s);
         }
         for (Member &member : members) {
             if (const std::string wrong = member.Run(CheckBookkeeping); !wrong.empty()) {
                 return wrong;
             }
+        }
+        if (areEqual) {
+            return FindUnknown(*sender, *receiver) + FindUnknown(*receiver, *sender);
         }
         return Compare(sender->HostsOf(ARP_TBL_TYPE_DYNAMIC), receiver->HostsOf(ARP_TBL_TYPE_BACKUP),
                        receiver->HostsOf(ARP_TBL_TYPE_DYNAMIC));
@@ -177,6 +186,16 @@ private:
         }
         for (const auto &[ip, mac] : told) {
             text += wanted.contains(ip) ? "" : "\n  " + ip + " went";
+        }
+        return text;
+    }
+
+    /// Own hosts of one that the other doesn't know at all.
+    static std::string FindUnknown(Member &member, Member &other)
+    {
+        std::string text;
+        for (const auto &[ip, mac] : member.HostsOf(ARP_TBL_TYPE_DYNAMIC)) {
+            text += other.Entry(ip) ? "" : "\n  " + ip + " is known to one of them only";
         }
         return text;
     }
@@ -212,7 +231,8 @@ private:
     {
         const uint32_t ifIndex = AnyIf();
         for (int i = Below(Sometimes(5) ? 200 : 10); i >= 0; i--) {
-            HearOne(member, ifIndex, 2 + Below(HOSTS), static_cast<uint8_t>(2 + Below(4)));
+            const int host = 2 + Below(HOSTS);
+            HearOne(member, ifIndex, host, static_cast<uint8_t>(host));
         }
     }
 

@@ -133,6 +133,23 @@ TEST_F(RemoteBackup, EqualDevicesTellEachOtherWhatOneOfThemMissed)
     }
 }
 
+TEST_F(RemoteBackup, AHostThatBothHeardIsGivenUpWhenItGoes)
+{
+    one.service.SetRole(BackupService::EQUAL);
+    other.service.SetRole(BackupService::EQUAL);
+    Connect(ARP_RBP_V2);
+    one.Hear("10.0.0.7");
+    other.Hear("10.0.0.7");
+    Device::Pass(3s);
+    EXPECT_EQ(one.Knows("10.0.0.7"), "own " + MAC);
+    EXPECT_EQ(other.Knows("10.0.0.7"), "own " + MAC);
+    one.Forget("10.0.0.7");
+    Device::Pass(3s);
+    EXPECT_EQ(one.Knows("10.0.0.7"), "backup " + MAC);
+    Device::Pass(30min);
+    EXPECT_EQ(one.Knows("10.0.0.7") + other.Knows("10.0.0.7"), "");
+}
+
 /// A device whose only interface under the profile ends VLAN 200 in VLAN 100, and a peer that is played.
 struct PlayedPeer : testing::Test {
     PlayedPeer()
