@@ -14,6 +14,7 @@
 #include "interface/arp_bas_ifnet_limit.h"
 #include "management/arp_bas_cfg.h"
 #include "overlay/arp_bas_table_vxlan.h"
+#include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_sec_limit.h"
 #include "security/arp_bas_sec_table.h"
 #include "statistics/arp_bas_te.h"
@@ -208,7 +209,8 @@ bool Rebuild(const ARP_BIM_CACHE_NODE &record, ARP_COMP_CB *ctx)
         return true;  // only configuration makes one
     case ARP_TBL_TYPE_DYNAMIC:
     case ARP_TBL_TYPE_BACKUP:
-        return AddLearnt(key, data, ifnet, ctx);
+        // A record has no room for the ends of an IPv6 tunnel, and another one may have its index by now.
+        return data.TunnelType != ARP_TUNNEL_VXLAN6 && AddLearnt(key, data, ifnet, ctx);
     default:
         return false;
     }

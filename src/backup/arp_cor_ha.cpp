@@ -26,6 +26,7 @@
 #include "interface/arp_bas_ifm.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "mlag/arp_bas_dfs_ha.h"
+#include "overlay/arp_bas_tunnel.h"
 #include "overlay/arp_bas_vstm.h"
 #include "overlay/arp_bas_vxlan_fsm.h"
 #include "pm.h"
@@ -211,6 +212,7 @@ uint32_t ARP_HA_SspPromptPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     ARP_VR_StartHostAlarmTimer(ctx);
     ForgetRegistrations(ctx);
     ARP_SH_DISPATCH_SubsComp(0, ctx);
+    ARP_VXLAN_StepUp(ctx);
     ARP_FES_BeginAll(ctx);  // those who were early heard of no changes yet
     ARP_DFS_StepUp(ctx);
     ARP_BIM_ProcStartWork(ctx);

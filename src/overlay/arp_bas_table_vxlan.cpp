@@ -1,5 +1,7 @@
 #include "overlay/arp_bas_table_vxlan.h"
 
+#include <utility>
+
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_buffer.h"
@@ -81,6 +83,7 @@ uint32_t ARP_VXLAN_AttachVxlanVniEntry(ARP_TBL_ENTRY *entry, const ARP_VXLAN_BAS
     ARP_VXLAN_TNL_VNI *record = ARP_VXLAN_SearchVxlanVniEntry(&info, ctx);
     if (!record && ARP_HA_IsPrimaryState(ctx) && entry->key.ArpType != ARP_TBL_TYPE_STATIC) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP_TABLE], AttachVxlanVniEntry, faild to get vxlan");
+        ARP_TABLE_AddTbl2TnlSrvList(entry, &ctx->vxlan->stranded);  // after a restart entries come first
         return ARP_RESULT_FAIL;
     }
     if (!record) {
@@ -261,6 +264,21 @@ void ARP_TBL_ReturnStranded(ARP_VXLAN_TNL &tunnel, ARP_VXLAN_TNL_VNI *record, AR
         if (entry.tunnel->TunnelId != info.tunnelId) {
             ARP_BUFFER_WriteTbl(&entry, ARP_CHANGE_ADD, ARP_TO_TABLES, nullptr, ctx);
         }
+    }
+}
+
+void ARP_TBL_FollowIndex(const ARP_VXLAN_TNL &tunnel, ARP_COMP_CB *ctx)
+{
+    const auto follow = [&](const ARP_LIST &entries) {
+        for (ARP_TBL_ENTRY &entry : Entries(entries)) {
+            if (std::exchange(entry.tunnel->TunnelId, tunnel.index) != tunnel.index) {
+                ARP_BUFFER_WriteTbl(&entry, ARP_CHANGE_ADD, ARP_TO_TABLES, nullptr, ctx);
+            }
+        }
+    };
+    follow(tunnel.redirects);
+    for (const ARP_VXLAN_TNL_VNI &record : ARP_RBT_Each<&ARP_VXLAN_TNL_VNI::node>(tunnel.vnis)) {
+        follow(record.entries);
     }
 }
 

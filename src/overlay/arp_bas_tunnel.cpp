@@ -5,6 +5,7 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_buffer.h"
 #include "gresm.h"
+#include "overlay/arp_bas_table_vxlan.h"
 #include "overlay/arp_bas_vxlan_fes.h"
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_table_update.h"
@@ -12,6 +13,8 @@
 namespace {
 
 constexpr uint32_t FIRST_INDEX = 1, LAST_INDEX = 0xFFFFFFFE;
+
+using Tunnels = ARP_RBT_Each<&ARP_VXLAN_TNL::node>;
 
 /// A free index, or 0.
 uint32_t ARP_VXLAN_IndexAlloc(ARP_COMP_CB *ctx)
@@ -25,12 +28,13 @@ uint32_t ARP_VXLAN_IndexAlloc(ARP_COMP_CB *ctx)
     return index;
 }
 
-void ARP_VXLAN_SpecifyAllocOneResId(uint32_t index, ARP_COMP_CB *ctx)
+bool ARP_VXLAN_SpecifyAllocOneResId(uint32_t index, ARP_COMP_CB *ctx)
 {
     const uint32_t result = GRESM_SpecifyAllocOneResID(ctx->vxlan->indexPool, index);
     if (result != GRESM_SPECIFY_OK) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "GRESM_SpecifyAllocOneResID failed ret:%u", result);
     }
+    return result == GRESM_SPECIFY_OK;
 }
 
 void ARP_VXLAN_IndexFree(uint32_t index, ARP_COMP_CB *ctx)
@@ -46,6 +50,18 @@ void Use(ARP_VXLAN_TNL *tunnel, uint32_t index, ARP_COMP_CB *ctx)
 {
     tunnel->index = index;
     ARP_VXLAN_FES_PushVxlan6ChgToFes(*tunnel, ARP_BUFF_ADD, ctx);
+    ARP_TBL_FollowIndex(*tunnel, ctx);
+}
+
+/// The primary board gave an index to another tunnel than the last one did.
+void TakeFromOther(uint32_t index, ARP_COMP_CB *ctx)
+{
+    for (ARP_VXLAN_TNL &tunnel : Tunnels(ctx->vxlan->tunnels)) {
+        if (tunnel.index == index) {
+            tunnel.index = 0;
+            ARP_TBL_FollowIndex(tunnel, ctx);
+        }
+    }
 }
 
 }  // namespace
@@ -67,6 +83,15 @@ uint32_t ARP_TNL_DeInit(ARP_COMP_CB *ctx)
         ctx->vxlan->indexPool = 0;
     }
     return ARP_RESULT_OK;
+}
+
+void ARP_VXLAN_StepUp(ARP_COMP_CB *ctx)
+{
+    for (ARP_VXLAN_TNL &tunnel : Tunnels(ctx->vxlan->tunnels)) {
+        if (tunnel.tunnelType == ARP_TUNNEL_VXLAN6) {
+            ARP_VXLAN_Number(&tunnel, 0, ctx);
+        }
+    }
 }
 
 ARP_VXLAN_TNL *ARP_VXLAN_SearchSipDipEntry(const ARP_VXLAN_KEY *key, ARP_COMP_CB *ctx)
@@ -99,7 +124,9 @@ void ARP_VXLAN_SetIndex(ARP_VXLAN_TNL *tunnel, uint32_t index, ARP_COMP_CB *ctx)
         tunnel->index = 0;
     }
     if (index != 0) {
-        ARP_VXLAN_SpecifyAllocOneResId(index, ctx);
+        if (!ARP_VXLAN_SpecifyAllocOneResId(index, ctx)) {
+            TakeFromOther(index, ctx);
+        }
         Use(tunnel, index, ctx);
     }
 }

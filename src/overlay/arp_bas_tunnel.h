@@ -6,6 +6,9 @@
 uint32_t ARP_TNL_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_TNL_DeInit(ARP_COMP_CB *ctx);
 
+/// The board is primary from now on: gives an index to the IPv6 tunnels of which no primary board told one.
+void ARP_VXLAN_StepUp(ARP_COMP_CB *ctx);
+
 /// The IPv6 tunnel between these ends, or null.
 ARP_VXLAN_TNL *ARP_VXLAN_SearchSipDipEntry(const ARP_VXLAN_KEY *key, ARP_COMP_CB *ctx);
 
@@ -13,5 +16,6 @@ ARP_VXLAN_TNL *ARP_VXLAN_SearchSipDipEntry(const ARP_VXLAN_KEY *key, ARP_COMP_CB
 /// primary chose.
 void ARP_VXLAN_Number(ARP_VXLAN_TNL *tunnel, uint32_t chosen, ARP_COMP_CB *ctx);
 
-/// Changes a tunnel's index, of which the forwarding plane learns; 0 takes it away.
+/// Changes a tunnel's index, of which the forwarding plane learns; 0 takes it away. Another tunnel that has it loses
+/// it.
 void ARP_VXLAN_SetIndex(ARP_VXLAN_TNL *tunnel, uint32_t index, ARP_COMP_CB *ctx);

@@ -73,7 +73,7 @@ using ARP_VXLAN_VNI_TREE = ARP_RBT<&ARP_VXLAN_TNL_VNI::node, ARP_VXLAN_VniCmp>;
 struct ARP_VXLAN_BLOCK {
     DUX_RBT_TREE tunnels;  // ARP_VXLAN_TNL
     uint32_t indexPool;    // 0 while there is no table
-    ARP_LIST stranded;     // entries that outlived their tunnel or VNI
+    ARP_LIST stranded;     // entries whose tunnel or VNI is gone, or not told yet
 };
 
 /// The length of a tunnel type's addresses: 4, 16, or 0 for a type that has none.

@@ -6,6 +6,7 @@
 #include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_packet.h"
+#include "qmb_board.h"
 #include "tunnel_service.h"
 
 namespace {
@@ -13,7 +14,8 @@ namespace {
 using namespace lab;
 
 const Host HOST{"192.0.2.7", "02:00:00:00:00:07"}, OTHER{"192.0.2.8", "02:00:00:00:00:08"};
-constexpr uint32_t OWN_ENDS = 0x0A20B335;
+constexpr uint32_t OWN_ENDS = 0x0A20B335, STATIC6 = 0x0859B1CA;
+constexpr uint32_t DATA_CENTRE = 5;  // a product type
 const TunnelEnd HERE("198.51.100.1"), THERE("198.51.100.2"), HERE6(1), THERE6(2);
 
 /// A bridge domain with a gateway, whose VNI reaches other devices through tunnels.
@@ -67,6 +69,19 @@ struct Overlay : Bridge {
             }
         });
         Pass(1s);
+    }
+
+    /// The configuration of a host behind an IPv6 tunnel.
+    board::Record StaticOver(const lab::Host &host, const TunnelEnd &end)
+    {
+        const auto bytes = [](const auto &array) { return board::Bytes(std::begin(array), std::end(array)); };
+        return board::Record(58)
+            .U32(0, Ip(host.ip))
+            .Raw(12, bytes(Mac(host.mac).byte))
+            .U32(18, VNI)
+            .Raw(22, bytes(HERE6.bytes))
+            .Raw(38, bytes(end.bytes))
+            .U32(54, gateway);
     }
 
     /// What an address has: '-' nothing, or the type of its entry.
@@ -167,11 +182,14 @@ TEST(TunnelEntries, HostsThatWaitedForATunnelGetTheirEntry)
     EXPECT_EQ(device.Has(HOST), '-');
 }
 
+using Texts = std::set<std::string>;
+
+constexpr uint16_t TUNNELS = 1431;  // in a forwarding engine's copy
+
 /// What a forwarding engine has: "tunnel 1", and ".7 by 1" for a host behind it.
-std::set<std::string> Copy(Engine &engine)
+Texts Copy(Engine &engine)
 {
-    constexpr uint16_t TUNNELS = 1431;
-    std::set<std::string> copy;
+    Texts copy;
     for (const auto &[key, value] : engine.tables[ARP_FES_DATA_ARP]) {
         HostReader item(value.data(), value.size());
         if (key.first == TUNNELS) {
@@ -184,11 +202,8 @@ std::set<std::string> Copy(Engine &engine)
     return copy;
 }
 
-using Texts = std::set<std::string>;
-
 TEST(TunnelEntries, OverIpv6NameTheirTunnelToTheForwardingPlane)
 {
-    constexpr uint32_t STATIC6 = 0x0859B1CA, DATA_CENTRE = 5;
     const Tunnel tunnel{HERE6, THERE6, {VNI}};
     Overlay device({.productType = DATA_CENTRE});
     Engine engine(device);
@@ -198,14 +213,7 @@ TEST(TunnelEntries, OverIpv6NameTheirTunnelToTheForwardingPlane)
     Device::Pass(1s);
     EXPECT_EQ(Copy(engine), Texts{"tunnel 1"});
     device.AnnounceBehind(HOST, THERE6);
-    const auto bytes = [](const TunnelEnd &end) { return board::Bytes(end.bytes.begin(), end.bytes.end()); };
-    device.Management().Create(STATIC6, board::Record(58)
-                                            .U32(0, Ip(OTHER.ip))
-                                            .Raw(12, {2, 0, 0, 0, 0, 8})
-                                            .U32(18, VNI)
-                                            .Raw(22, bytes(HERE6))
-                                            .Raw(38, bytes(THERE6))
-                                            .U32(54, device.gateway));
+    device.Management().Create(STATIC6, device.StaticOver(OTHER, THERE6));
     device.Hear({"192.0.2.9", "02:00:00:00:00:09"}, tunnel);
     EXPECT_EQ(Copy(engine), (Texts{"tunnel 1", ".7 by 1", ".8 by 1", ".9 by 1"}));
 
@@ -225,20 +233,25 @@ TEST(TunnelEntries, OverIpv6NameTheirTunnelToTheForwardingPlane)
     device.ExpectCleanEnd();
 }
 
-TEST(TunnelEntries, KeepTheirTunnelWhenTheOtherBoardTakesOver)
+/// Two boards of one device hear each other.
+void Connect(Overlay &one, Overlay &other)
 {
-    constexpr uint32_t DATA_CENTRE = 5;
-    const Tunnel used{HERE6, THERE6, {VNI}}, unused{HERE6, TunnelEnd(3), {VNI}}, late{HERE6, TunnelEnd(4), {VNI}};
-    Overlay first({.productType = DATA_CENTRE});
-    Overlay second(
-        {.place = {.pid = 0x08590101, .cid = 0x08590102}, .role = board::STANDBY, .productType = DATA_CENTRE});
     const auto connect = [](Overlay &from, Overlay &to) {
         from.Peer(to.place.cid).onMessage = [&](const board::Message &message) {
             to.Peer(from.place.cid).Send(message.receiveId, message.bytes);
         };
     };
-    connect(first, second);
-    connect(second, first);
+    connect(one, other);
+    connect(other, one);
+}
+
+TEST(TunnelEntries, KeepTheirTunnelWhenTheOtherBoardTakesOver)
+{
+    const Tunnel used{HERE6, THERE6, {VNI}}, unused{HERE6, TunnelEnd(3), {VNI}}, late{HERE6, TunnelEnd(4), {VNI}};
+    Overlay first({.productType = DATA_CENTRE});
+    Overlay second(
+        {.place = {.pid = 0x08590101, .cid = 0x08590102}, .role = board::STANDBY, .productType = DATA_CENTRE});
+    Connect(first, second);
     using Indexes = std::map<int, uint32_t>;  // of tunnels, by the last byte of their far end
     const auto indexes = [](Overlay &device) {
         Indexes indexes;
@@ -274,6 +287,89 @@ TEST(TunnelEntries, KeepTheirTunnelWhenTheOtherBoardTakesOver)
     EXPECT_EQ(indexes(first), (Indexes{{2, 3}, {4, 1}}));
     first.ExpectCleanEnd();
     second.ExpectCleanEnd();
+}
+
+/// Where a forwarding engine sends the packets for each host: ".7 to 2", by the last byte of the tunnel's far end.
+Texts Ways(Engine &engine)
+{
+    constexpr uint16_t ENTRIES = 7;
+    constexpr size_t FAR_END = 32;  // the last word, turned
+    Texts ways;
+    auto &table = engine.tables[ARP_FES_DATA_ARP];
+    for (const auto &[key, value] : table) {
+        if (key.first == ENTRIES) {
+            const auto tunnel = table.find({TUNNELS, {value.begin() + 60, value.begin() + 64}});
+            ways.insert("." + std::to_string(value[0]) + " to " +
+                        (tunnel == table.end() ? "nowhere" : std::to_string(tunnel->second[FAR_END])));
+        }
+    }
+    return ways;
+}
+
+TEST(TunnelEntries, OverIpv6LeadTheRightWayFromWhicheverBoardIsPrimary)
+{
+    const TunnelEnd other(3);
+    for (const bool isTold : {false, true}) {
+        SCOPED_TRACE(isTold ? "tunnels that the service has" : "tunnels that only the configuration names");
+        Overlay first({.productType = DATA_CENTRE});
+        Overlay second(
+            {.place = {.pid = 0x08590101, .cid = 0x08590102}, .role = board::STANDBY, .productType = DATA_CENTRE});
+        Connect(first, second);
+        for (Overlay *device : {&first, &second}) {
+            device->service.answers = isTold;
+            device->Management().Create(STATIC6, device->StaticOver(OTHER, other));
+            device->Management().Create(STATIC6, device->StaticOver(HOST, THERE6));
+            device->service.tunnels = {{HERE6, THERE6, {VNI}}, {HERE6, other, {VNI}}};
+        }
+        first.Board().NewStandby(second.place.cid);
+        Engine engine(first);
+        const auto subscribe = [&] {
+            engine.Grant();
+            engine.Subscribe(ARP_FES_DATA_ARP);
+            Device::Pass(10s);
+        };
+        const auto swap = [&](Overlay &from, Overlay &to) {
+            from.Board().StopPrimary();
+            to.Board().BecomePrimary();
+            to.Board().NewStandby(from.place.cid);
+            engine.MoveTo(to);
+            subscribe();
+        };
+        subscribe();
+        EXPECT_EQ(Ways(engine), (Texts{".7 to 2", ".8 to 3"}));
+        swap(first, second);
+        EXPECT_EQ(Ways(engine), (Texts{".7 to 2", ".8 to 3"}));
+        second.AnnounceBehind({"192.0.2.9", "02:00:00:00:00:09"}, THERE6);
+        Device::Pass(1s);
+        swap(second, first);
+        EXPECT_EQ(Ways(engine), (Texts{".7 to 2", ".8 to 3", ".9 to 2"}));
+        first.ExpectCleanEnd();
+        second.ExpectCleanEnd();
+    }
+}
+
+TEST(TunnelEntries, FindTheirTunnelAgainAfterARestart)
+{
+    const Tunnel tunnel{HERE, THERE, {VNI}}, overIpv6{HERE6, THERE6, {VNI}};
+    Overlay device;
+    device.service.Add(tunnel);
+    device.service.Add(overIpv6);
+    device.Hear(HOST, tunnel);
+    device.Hear(OTHER, overIpv6);
+    device.Part<board::WarmStore>().TakeWrites();
+    board::Run();
+    device.service.answers = false;
+    device.Destroy();
+    device.Start();
+    EXPECT_EQ(device.Has(HOST), 'D');
+    EXPECT_EQ(device.Has(OTHER), '-') << "what is stored doesn't tell its tunnel";
+
+    device.service.answers = true;
+    device.service.Restart();
+    device.service.RemoveVni(tunnel, VNI);
+    Device::Pass(1s);
+    EXPECT_EQ(device.Has(HOST), '-');
+    device.ExpectCleanEnd();
 }
 
 }  // namespace
