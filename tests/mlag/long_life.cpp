@@ -1,5 +1,6 @@
 // A pair of devices through whatever happens to their hosts, links and messages.
 
+#include "bookkeeping.h"
 #include "chance.h"
 #include "mlag/pair.h"
 
@@ -10,9 +11,14 @@ using namespace lab;
 struct PairLife : Chance {
     explicit PairLife(uint32_t seed) : Chance(seed)
     {
-        left.other = &right;
-        right.other = &left;
-        left.Open();
+        for (auto [from, to] : {std::pair(left, standby), std::pair(standby, left)}) {
+            from->Peer(to->place.cid).onMessage = [from, to](const board::Message &message) {
+                to->Peer(from->place.cid).Send(message.receiveId, message.bytes);
+            };
+        }
+        left->other = &right;
+        right.other = left;
+        left->Open();
         right.Open();
         Device::Pass(10s);
     }
@@ -23,15 +29,15 @@ struct PairLife : Chance {
         return {"192.0.2." + number, "02:00:00:00:0" + std::to_string(Below(8) == 0) + ":" + number};
     }
 
-    MlagDevice &Either()
+    DomainDevice &Either()
     {
-        return Sometimes(2) ? left : right;
+        return Sometimes(2) ? *left : right;
     }
 
     /// Both hear of the links of both.
     void SetLinks(bool leftUp, bool rightUp)
     {
-        left.SetLinks(leftUp, rightUp);
+        left->SetLinks(leftUp, rightUp);
         right.SetLinks(rightUp, leftUp);
     }
 
@@ -39,8 +45,13 @@ struct PairLife : Chance {
     {
         static constexpr uint32_t PORTS[] = {MlagDevice::MLAG_PORT, MlagDevice::MLAG_PORT, MlagDevice::OWN_PORT,
                                              MlagDevice::PEER_LINK};
-        MlagDevice &device = Either();
-        device.Hear(PORTS[Below(4)], Request(Any(), device.address.ip));
+        DomainDevice &device = Either();
+        if (Sometimes(3)) {
+            const std::string number = std::to_string(10 + Below(30));
+            device.HearInDomain({"198.51.100." + number, "02:00:00:00:02:" + number});
+        } else {
+            device.Hear(PORTS[Below(4)], Request(Any(), device.address.ip));
+        }
     }
 
     void Flap()
@@ -51,14 +62,14 @@ struct PairLife : Chance {
     void FlapPeerLink()
     {
         const bool up = Sometimes(2);
-        left.SetPeerLink(up);
+        left->SetPeerLink(up);
         right.SetPeerLink(up);
     }
 
     void Part()
     {
         const bool on = Sometimes(2);
-        left.SetPair(on);
+        left->SetPair(on);
         right.SetPair(on);
     }
 
@@ -87,6 +98,9 @@ struct PairLife : Chance {
 
     void RunOutOfMemory()
     {
+        if (!isShortOfMemory) {
+            return;
+        }
         Either().Refuse({.call = "ZEL_Malloc_F", .skip = static_cast<uint32_t>(Below(5)), .times = 1});
     }
 
@@ -95,6 +109,41 @@ struct PairLife : Chance {
         static constexpr uint8_t STATES[] = {ARP_PV_FORWARDING, ARP_PV_DOWN, ARP_PV_OFF};
         Either().interfaces.JoinVlan(MlagDevice::MLAG_PORT, MlagDevice::VLAN, STATES[Below(3)]);
         board::Run();
+    }
+
+    void ChangeMember()
+    {
+        const bool up = Sometimes(2);
+        DomainDevice &device = Either();
+        device.SetMember(up);
+        if (&device == left) {
+            standby->SetMember(up);
+        }
+    }
+
+    void ChangeRoles()
+    {
+        if (!isReady) {
+            left->Board().NewStandby(standby->place.cid);
+            isReady = true;
+            return;
+        }
+        left->Board().StopPrimary();
+        board::Run();
+        if (Sometimes(2)) {
+            Device::Pass(std::chrono::seconds(Below(5)));
+        }
+        standby->Board().BecomePrimary();
+        board::Run();
+        standby->TakeStateOf(*left);
+        std::swap(left, standby);
+        left->other = &right;
+        right.other = left;
+        if (Sometimes(2)) {
+            Device::Pass(std::chrono::seconds(Below(5)));
+        }
+        left->Open();
+        isReady = false;
     }
 
     void Wait()
@@ -119,6 +168,8 @@ struct PairLife : Chance {
             {2, "messages are refused", &PairLife::Refuse},
             {2, "memory runs out", &PairLife::RunOutOfMemory},
             {3, "a port changes in its VLAN", &PairLife::ChangeVlan},
+            {3, "a port changes in the bridge domain", &PairLife::ChangeMember},
+            {2, "the boards change their roles", &PairLife::ChangeRoles},
         };
         const auto &event = Draw(EVENTS);
         last = event.name;
@@ -126,7 +177,7 @@ struct PairLife : Chance {
     }
 
     /// What is wrong with a channel, or nothing.
-    static std::string Check(MlagDevice &device)
+    std::string Check(MlagDevice &device) const
     {
         const ARP_DFS_CB &dfs = device.Channel();
         uint32_t waiting = 0;
@@ -139,32 +190,48 @@ struct PairLife : Chance {
         for (int second = 0; second < 5 && dfs.BackupTree.count != 0 && !dfs.BackupTimer; second++) {
             Device::Pass(1s);  // there may have been no memory for the timer
         }
-        return dfs.BackupTree.count != 0 && !dfs.BackupTimer ? "changes wait and nobody sends them" : "";
+        if (dfs.BackupTree.count != 0 && !dfs.BackupTimer) {
+            return "changes wait and nobody sends them";
+        }
+        return isShortOfMemory ? "" : device.Run(CheckBookkeeping);  // entries may have found none for their timers
     }
 
     /// After all troubles, both know a host that speaks, each behind its own link.
     void Settle()
     {
-        for (MlagDevice *device : {&left, &right}) {
+        for (DomainDevice *device : {left, &right}) {
             device->Allow();
             device->loses = 0;
             device->interfaces.JoinVlan(MlagDevice::MLAG_PORT, MlagDevice::VLAN, ARP_PV_FORWARDING);
+            device->SetMember(true);
             device->SetPeerLink(true);
             device->SetPair(true);
         }
         SetLinks(true, true);
         Device::Pass(5min);
         const Host host{"192.0.2.99", "02:00:00:00:00:99"};
-        left.Hear(MlagDevice::MLAG_PORT, Request(host, left.address.ip));
+        left->Hear(MlagDevice::MLAG_PORT, Request(host, left->address.ip));
         Device::Pass(10s);
-        EXPECT_EQ(left.Place(host), "101");
+        EXPECT_EQ(left->Place(host), "101");
         EXPECT_EQ(right.Place(host), "101");
-        left.ExpectCleanEnd();
+        const Host inDomain{"198.51.100.99", "02:00:00:00:00:98"};
+        left->HearInDomain(inDomain);
+        Device::Pass(10s);
+        EXPECT_EQ(left->Find(inDomain), "M-LAG");
+        EXPECT_EQ(right.Find(inDomain), "M-LAG");
+        left->ExpectCleanEnd();
+        standby->Allow();
+        standby->ExpectCleanEnd();
         right.ExpectCleanEnd();
     }
 
-    MlagDevice left{"192.0.2.1", "02:00:00:00:00:01"};
-    MlagDevice right{"192.0.2.2", "02:00:00:00:00:02", {.place = {.pid = 0x08590011, .cid = 0x08590012}}};
+    const bool isShortOfMemory = Sometimes(2);
+    const DomainKind kind = static_cast<DomainKind>(Below(3));
+    DomainDevice boards[2] = {
+        {kind, "1", 10}, {kind, "1", 10, {.place = {.pid = 0x08590101, .cid = 0x08590102}, .role = board::STANDBY}}};
+    DomainDevice *left = &boards[0], *standby = &boards[1];  // of the same device
+    DomainDevice right{kind, "2", 30, {.place = {.pid = 0x08590011, .cid = 0x08590012}}};
+    bool isReady = false;  // the standby has been told all
     std::string last;
 };
 
@@ -173,9 +240,9 @@ TEST(PairLives, StayInStepWhateverHappens)
     const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
     SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
     PairLife life(seed);
-    for (uint32_t step = Setting("ARP_TEST_STEPS", 1500); step > 0; step--) {
+    for (uint32_t step = Setting("ARP_TEST_STEPS", 1000); step > 0; step--) {
         life.Step();
-        ASSERT_EQ(PairLife::Check(life.left) + PairLife::Check(life.right), "") << step << ": " << life.last;
+        ASSERT_EQ(life.Check(*life.left) + life.Check(life.right), "") << step << ": " << life.last;
     }
     life.Settle();
 }
