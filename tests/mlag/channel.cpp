@@ -74,6 +74,51 @@ TEST_F(Channel, AsksForABatchWithAGapAgain)
     device.ExpectCleanEnd();
 }
 
+TEST_F(Channel, SpeaksAsTheOthersExpectIt)
+{
+    std::vector<board::Bytes> sent;
+    const auto takeSent = [&] {
+        sent.clear();
+        for (const board::Message &message : device.Dfs().TakeSent()) {
+            if (!(message.bytes[ARP_MSG_AT_FLAG] & ARP_MSG_FLAG_ACK)) {
+                EXPECT_EQ(message.receiveId, 988u);
+                sent.push_back(message.bytes);
+            }
+        }
+    };
+    const auto message = [](uint8_t type, const Wire &records) { return MlagDevice::Message(type, records); };
+    device.Open();
+    Device::Pass(2s);
+    takeSent();
+    ASSERT_GE(sent.size(), 4u);
+    EXPECT_EQ(sent[0], message(100, Wire()));
+    EXPECT_EQ(sent[1], message(102, Wire().U16(1).U16(20).U32(0).U32(1).Raw(board::Bytes(12))));
+    EXPECT_EQ(sent[2], message(102, Wire().U16(2).U16(56).U32(0).U32(1).Raw(board::Bytes(48))));
+    EXPECT_EQ(sent[3], message(102, Wire().U16(0).U16(8).U32(1).U32(0)));
+
+    const Host host{"192.0.2.7", "02:00:00:00:00:07"};
+    const auto data = [&](const Wire &record) {
+        const auto length = static_cast<uint16_t>(8 + record.size());
+        const uint32_t number = device.Channel().CurTransNum - 1;
+        return message(109, Wire().U16(0).U16(length).U16(length).U16(0).U32(number).Raw(record));
+    };
+    const auto key = [&](uint16_t type, uint16_t length, uint32_t mlag) {
+        return Wire().U16(type).U16(length).U32(mlag).U32(7).U32(50).U32(Ip(host.ip)).U16(0).U16(10).U32(10);
+    };
+    Device::Pass(20s);  // the first pushes are done
+    for (const auto &[port, record] : {std::pair{MlagDevice::MLAG_PORT, key(2, 36, 1).Raw({2, 0, 0, 0, 0, 7, 2, 0})},
+                                       std::pair{MlagDevice::OWN_PORT, key(3, 32, 1).Raw({2, 0, 0, 0})}}) {
+        Device::Pass(5s);
+        device.Dfs().TakeSent();
+        device.Hear(port, Request(host, "192.0.2.1"));
+        Device::Pass(100ms);
+        takeSent();
+        ASSERT_EQ(sent.size(), 1u);
+        EXPECT_EQ(sent[0], data(record)) << port;
+    }
+    device.ExpectCleanEnd();
+}
+
 TEST_F(Channel, IsShownWithWhatItKnows)
 {
     device.Open();
