@@ -18,7 +18,6 @@ namespace {
 
 constexpr uint32_t TABLE_CLASS = 0x08592110;
 constexpr uint32_t RECORDS_MAX = 412;  // in one answer
-constexpr uint32_t MORE_FOLLOWS = 2;   // return code
 constexpr uint32_t ANY = 0xFFFFFFFF;
 
 enum QUERY_MODE : uint32_t { ON_ANY_BOARD = 1, TO_BE_FIXED = 2, EXACT_KEY = 3 };
@@ -108,8 +107,8 @@ public:
     {
         if (count_ == 0) {
             result_ = ARP_RESULT_FAIL;
-        } else if (CMF_AddOptionData(query_->answer, resume, length) == 0) {
-            CMF_SetRetCode(query_->answer, 0, MORE_FOLLOWS);
+        } else {
+            ARP_QRY_GoOnAt(query_->answer, resume, length);
         }
     }
 
@@ -575,6 +574,14 @@ uint32_t ARP_SH_QRY_DecodeCondition(const CMF_ATOM *condition, uint32_t count, c
     return ARP_RESULT_OK;
 }
 
+void ARP_QRY_GoOnAt(CMF_ANSWER *answer, const void *place, size_t length)
+{
+    constexpr uint32_t MORE_FOLLOWS = 2;
+    if (CMF_AddOptionData(answer, place, static_cast<uint32_t>(length)) == 0) {
+        CMF_SetRetCode(answer, 0, MORE_FOLLOWS);
+    }
+}
+
 ARP_QRY_POSITION ARP_QRY_GetPosition(const CMF_QUERY *query)
 {
     ARP_QRY_POSITION position{};
@@ -586,6 +593,5 @@ ARP_QRY_POSITION ARP_QRY_GetPosition(const CMF_QUERY *query)
 
 void ARP_QRY_GoOnAt(CMF_QUERY *query, const ARP_QRY_POSITION &position)
 {
-    CMF_AddOptionData(query->answer, &position, sizeof position);
-    CMF_SetRetCode(query->answer, 0, MORE_FOLLOWS);
+    ARP_QRY_GoOnAt(query->answer, &position, sizeof position);
 }

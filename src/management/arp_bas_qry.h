@@ -16,6 +16,9 @@ struct ARP_QRY_CONDITION {
 /// wider than its place, leaves the place as it is.
 uint32_t ARP_SH_QRY_DecodeCondition(const CMF_ATOM *condition, uint32_t count, const ARP_QRY_CONDITION *list);
 
+/// Ends a page of an answer: the next one is told this place.
+void ARP_QRY_GoOnAt(CMF_ANSWER *answer, const void *place, size_t length);
+
 /// Where a query goes on that numbers what matches, from 1.
 struct ARP_QRY_POSITION {
     uint32_t number;  // of the last match that was handled; 0: none

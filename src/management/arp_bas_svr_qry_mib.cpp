@@ -10,13 +10,12 @@
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_qry.h"
 #include "management/arp_qry_page.h"
+#include "management/arp_sch_cfg.h"
 #include "table/arp_bas_table.h"
 
 namespace {
 
 constexpr uint32_t MEDIA_CLASS = 0x0859210e, PHYSICAL_CLASS = 0x08592136;
-constexpr uint32_t GET = 8, GET_NEXT = 10;
-constexpr uint32_t MORE_FOLLOWS = 2;
 constexpr uint32_t IPV4 = 1;
 
 // Values of ipNetToMediaType, ipNetToPhysicalType and ipNetToPhysicalState.
@@ -71,8 +70,8 @@ public:
     void GoOnBehind(const Place &place)
     {
         const uint32_t resume[9] = {place.ifIndex, place.ipAddr, 1};
-        if (count_ != 0 && CMF_AddOptionData(answer_, resume, sizeof resume) == 0) {
-            CMF_SetRetCode(answer_, 0, MORE_FOLLOWS);
+        if (count_ != 0) {
+            ARP_QRY_GoOnAt(answer_, resume, sizeof resume);
         }
     }
 
@@ -305,12 +304,10 @@ const ARP_IFNET *ChooseInterface(Wanted *wanted, bool isNext, bool isBehindIpv4,
     return next;
 }
 
-}  // namespace
-
 uint32_t ARP_SH_QRY_GetMibTable(CMF_QUERY *query, uint32_t classId, uint32_t operation, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t IF_INDEX_END = 0x80000000;
-    const bool isNext = operation == GET_NEXT;
+    const bool isNext = operation == ARP_CFG_GET_NEXT;
     Wanted wanted = ReadConditions(query->condition, classId);
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ifindex: %u, ip: %x, addrtype: %u, vr: %u, getType: %u.",
                        wanted.place.ifIndex, wanted.place.ipAddr, wanted.addressType, wanted.vrId, operation);
@@ -342,9 +339,21 @@ uint32_t ARP_SH_QRY_GetMibTable(CMF_QUERY *query, uint32_t classId, uint32_t ope
     return ARP_RESULT_OK;
 }
 
+}  // namespace
+
 uint32_t ARP_SH_QRY_ProcGetMibTable(ARP_COMP_CB *ctx, CMF_QUERY *query)
 {
     uint32_t classId = 0;
     const uint32_t result = CMF_GetClassId(query->condition, &classId);
-    return result != 0 ? result : ARP_SH_QRY_GetMibTable(query, classId, GET, ctx);
+    return result != 0 ? result : ARP_SH_QRY_GetMibTable(query, classId, ARP_CFG_GET, ctx);
+}
+
+uint32_t ARP_SH_CFG_ProcGetNext(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    uint32_t classId = 0;
+    if (const uint32_t result = CMF_GetClassId(query->condition, &classId)) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "CMF_GetClassId uiViewType = %x", classId);
+        return result;
+    }
+    return ARP_SH_QRY_GetMibTable(query, classId, ARP_CFG_GET_NEXT, ctx);
 }

@@ -6,6 +6,7 @@
 
 #include "cmf.h"
 #include "frame/wire.h"
+#include "management/arp_bas_qry.h"
 
 /// One page of a display that goes out record by record. `Place` is what the pages hand on to each other: where to go
 /// on, zero on the first one.
@@ -45,28 +46,20 @@ public:
         }
         if (CMF_AddRec(query_->answer, record.data(), Size, classId_) != 0) {
             if (count_ != 0) {  // one that takes not even the first never will
-                GoOnAt(again);
+                ARP_QRY_GoOnAt(query_->answer, &again, sizeof again);
             }
             return false;
         }
         if (++count_ < room_) {
             return true;
         }
-        GoOnAt(next);
+        ARP_QRY_GoOnAt(query_->answer, &next, sizeof next);
         return false;
     }
 
     Place from{};
 
 private:
-    void GoOnAt(const Place &place)
-    {
-        constexpr uint32_t MORE_FOLLOWS = 2;
-        if (CMF_AddOptionData(query_->answer, &place, sizeof place) == 0) {
-            CMF_SetRetCode(query_->answer, 0, MORE_FOLLOWS);
-        }
-    }
-
     CMF_QUERY *query_;
     uint32_t classId_;
     uint32_t room_, count_ = 0;

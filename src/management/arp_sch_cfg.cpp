@@ -4,8 +4,6 @@
 #include <iterator>
 
 #include "backup/arp_bas_rbp.h"
-#include "diagnostics/arp_bas_blackbox.h"
-#include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_innerdata.h"
 #include "forwarding/arp_fei_cfg.h"
 #include "interface/arp_bas_ifnet_cfg.h"
@@ -23,7 +21,6 @@
 #include "management/arp_bas_vr_cfg.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "overlay/arp_bas_bd.h"
-#include "pm.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/arp_cor_protocol_func.h"
 #include "security/arp_bas_arp_link.h"
@@ -37,38 +34,10 @@
 #include "security/arp_bas_smart_disc.h"
 #include "security/arp_whitelist_base.h"
 #include "statistics/arp_cor_ipconflict.h"
-#include "statistics/arp_cor_pm.h"
-#include "statistics/arp_cor_telemetry.h"
 #include "statistics/arp_stat_history.h"
 #include "table/arp_bas_table_cfg.h"
 
 namespace {
-
-enum OPERATION : uint16_t {
-    CREATE = 0,
-    SET = 1,
-    DELETE = 2,
-    INFO = 5,
-    BATCH_DELETE = 6,
-    BATCH_SET = 7,
-    GET = 8,
-    GET_NEXT = 10,
-    ACTION = 11,
-    OPERATION_MAX = 256,
-};
-
-constexpr uint32_t MIB_MEDIA = 0x0859210e, MIB_PHYSICAL = 0x08592136;
-
-uint32_t ARP_SH_CFG_ProcGetNext(ARP_COMP_CB *ctx, CMF_QUERY *query)
-{
-    uint32_t classId = 0;
-    if (const uint32_t result = CMF_GetClassId(query->condition, &classId)) {
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "CMF_GetClassId uiViewType = %x", classId);
-        return result;
-    }
-    const bool isMib = classId == MIB_MEDIA || classId == MIB_PHYSICAL;
-    return isMib ? ARP_SH_QRY_GetMibTable(query, classId, GET_NEXT, ctx) : ARP_RESULT_OK;
-}
 
 /// A class of configuration. What creates a record also changes it, unless the row ends with another handler, or with
 /// none.
@@ -203,82 +172,83 @@ constexpr ARP_SMP_CLASS g_astArpSmpCfgReg[] = {
 template <class Handler>
 struct ARP_SMP_REG {
     uint32_t classId;
-    OPERATION operation;
+    ARP_CFG_OPERATION operation;
     uint16_t recordLength;
     Handler handler;
 };
 
 constexpr ARP_SMP_REG<QMB_SMP_HANDLER> g_astArpSmpCfgRegMore[] = {
-    {0x09bda4c6, BATCH_DELETE, 16, ARP_SH_CFG_Delete_VrrpVip},
-    {0x0859a200, BATCH_DELETE, 40, ARP_SH_CFG_BatchDelete_StaticArp},
-    {0x0859a200, BATCH_SET, 40, ARP_SH_CFG_BatchSet_StaticArp},
-    {0x09b5b012, INFO, 20, ARP_SH_CFG_Info_IfVlink},
-    {0x0859b31d, BATCH_DELETE, 50, ARP_SH_CFG_BatchDelete_StaticArpEx},
-    {0x0859b1ca, BATCH_DELETE, 58, ARP_SH_CFG_BatchDelete_StaticArpV6},
+    {0x09bda4c6, ARP_CFG_BATCH_DELETE, 16, ARP_SH_CFG_Delete_VrrpVip},
+    {0x0859a200, ARP_CFG_BATCH_DELETE, 40, ARP_SH_CFG_BatchDelete_StaticArp},
+    {0x0859a200, ARP_CFG_BATCH_SET, 40, ARP_SH_CFG_BatchSet_StaticArp},
+    {0x09b5b012, ARP_CFG_INFO, 20, ARP_SH_CFG_Info_IfVlink},
+    {0x0859b31d, ARP_CFG_BATCH_DELETE, 50, ARP_SH_CFG_BatchDelete_StaticArpEx},
+    {0x0859b1ca, ARP_CFG_BATCH_DELETE, 58, ARP_SH_CFG_BatchDelete_StaticArpV6},
 };
 
 constexpr ARP_SMP_REG<QMB_SMP_QUERY_HANDLER> g_astArpSmpQryReg[] = {
-    {0x08592110, GET, 120, ARP_SH_QRY_ProcGetArpTable},
-    {0x08592111, GET, 208, ARP_SH_QRY_ProcGetArpStatistics},
-    {0x08592112, GET, 74, ARP_SH_QRY_ProcGetArpTblLimit},
-    {0x08592118, GET, 258, ARP_SH_QRY_ProcGetArpStatInfo},
-    {0x08592119, GET, 36, ARP_SH_QRY_ProcGetIfStat},
-    {0x08592120, GET, 343, ARP_SH_QRY_ProcGetErrPkt},
-    {0x08592115, GET, 153, ARP_SH_QRY_ProcGetArpTblCount},
-    {0x08592122, GET, 47, ARP_SH_QRY_ProcGetArpTraceInfo},
-    {MIB_PHYSICAL, GET, 84, ARP_SH_QRY_ProcGetMibTable},
-    {MIB_PHYSICAL, GET_NEXT, 84, ARP_SH_CFG_ProcGetNext},
-    {MIB_MEDIA, GET, 22, ARP_SH_QRY_ProcGetMibTable},
-    {MIB_MEDIA, GET_NEXT, 22, ARP_SH_CFG_ProcGetNext},
-    {0x08592121, GET, 20, ARP_SH_QRY_ProcGetLocalCeMac},
-    {0x0d572110, GET, 64, ARP_MFF_CFG_ProcGetMffPort},
-    {0x0d572111, GET, 104, ARP_MFF_CFG_ProcGetMffVlan},
-    {0x0d572121, GET, 126, ARP_FRPLY_CFG_ProcGetFastReplyVlan},
-    {0x08592125, GET, 95, ARP_SH_QRY_ProcGetArpSuppInfo},
-    {0x08592124, GET, 2148, ARP_MNT_GetInnerData},
-    {0x08592127, GET, 22, ARP_FEI_ProcGetDhcpAlarm},
-    {0x0d572122, GET, 132, ARP_EVN_CFG_ProcGetCacheInfo},
-    {0x08592132, GET, 126, ARP_SH_QRY_ProcGetQueryDualPkt},
-    {0x08592129, GET, 86, ARP_SH_QRY_GetArpSwift},
-    {0x08592130, GET, 6, ARP_SH_QRY_GetCount},
-    {0x08592131, GET, 117, ARP_SH_QRY_GetSrvRecord},
-    {0x08592135, GET, 143, ARP_SH_QRY_GetDropStat},
-    {0x0d572123, GET, 179, ARP_BD_CFG_ProcGetBdUser},
-    {0x08592137, GET, 179, ARP_IP_CONFLICT_GetTrackInfo},
-    {0x08592138, GET, 96, ARP_PROTOCOL_FUNC_GetDupMacInfo},
-    {0x08592139, GET, 145, ARP_STAT_GetHistoryInfo},
-    {0x0d572125, GET, 76, ARP_SH_QRY_GetBDPktInfo},
-    {0x0859213c, GET, 75, ARP_SH_QRY_ProcGetArpAnywayProxyInfo},
-    {0x0d572126, GET, 4460, ARP_SH_QRY_ProcGetArpPadsDiag},
+    {0x08592110, ARP_CFG_GET, 120, ARP_SH_QRY_ProcGetArpTable},
+    {0x08592111, ARP_CFG_GET, 208, ARP_SH_QRY_ProcGetArpStatistics},
+    {0x08592112, ARP_CFG_GET, 74, ARP_SH_QRY_ProcGetArpTblLimit},
+    {0x08592118, ARP_CFG_GET, 258, ARP_SH_QRY_ProcGetArpStatInfo},
+    {0x08592119, ARP_CFG_GET, 36, ARP_SH_QRY_ProcGetIfStat},
+    {0x08592120, ARP_CFG_GET, 343, ARP_SH_QRY_ProcGetErrPkt},
+    {0x08592115, ARP_CFG_GET, 153, ARP_SH_QRY_ProcGetArpTblCount},
+    {0x08592122, ARP_CFG_GET, 47, ARP_SH_QRY_ProcGetArpTraceInfo},
+    {0x08592136, ARP_CFG_GET, 84, ARP_SH_QRY_ProcGetMibTable},
+    {0x08592136, ARP_CFG_GET_NEXT, 84, ARP_SH_CFG_ProcGetNext},
+    {0x0859210e, ARP_CFG_GET, 22, ARP_SH_QRY_ProcGetMibTable},
+    {0x0859210e, ARP_CFG_GET_NEXT, 22, ARP_SH_CFG_ProcGetNext},
+    {0x08592121, ARP_CFG_GET, 20, ARP_SH_QRY_ProcGetLocalCeMac},
+    {0x0d572110, ARP_CFG_GET, 64, ARP_MFF_CFG_ProcGetMffPort},
+    {0x0d572111, ARP_CFG_GET, 104, ARP_MFF_CFG_ProcGetMffVlan},
+    {0x0d572121, ARP_CFG_GET, 126, ARP_FRPLY_CFG_ProcGetFastReplyVlan},
+    {0x08592125, ARP_CFG_GET, 95, ARP_SH_QRY_ProcGetArpSuppInfo},
+    {0x08592124, ARP_CFG_GET, 2148, ARP_MNT_GetInnerData},
+    {0x08592127, ARP_CFG_GET, 22, ARP_FEI_ProcGetDhcpAlarm},
+    {0x0d572122, ARP_CFG_GET, 132, ARP_EVN_CFG_ProcGetCacheInfo},
+    {0x08592132, ARP_CFG_GET, 126, ARP_SH_QRY_ProcGetQueryDualPkt},
+    {0x08592129, ARP_CFG_GET, 86, ARP_SH_QRY_GetArpSwift},
+    {0x08592130, ARP_CFG_GET, 6, ARP_SH_QRY_GetCount},
+    {0x08592131, ARP_CFG_GET, 117, ARP_SH_QRY_GetSrvRecord},
+    {0x08592135, ARP_CFG_GET, 143, ARP_SH_QRY_GetDropStat},
+    {0x0d572123, ARP_CFG_GET, 179, ARP_BD_CFG_ProcGetBdUser},
+    {0x08592137, ARP_CFG_GET, 179, ARP_IP_CONFLICT_GetTrackInfo},
+    {0x08592138, ARP_CFG_GET, 96, ARP_PROTOCOL_FUNC_GetDupMacInfo},
+    {0x08592139, ARP_CFG_GET, 145, ARP_STAT_GetHistoryInfo},
+    {0x0d572125, ARP_CFG_GET, 76, ARP_SH_QRY_GetBDPktInfo},
+    {0x0859213c, ARP_CFG_GET, 75, ARP_SH_QRY_ProcGetArpAnywayProxyInfo},
+    {0x0d572126, ARP_CFG_GET, 4460, ARP_SH_QRY_ProcGetArpPadsDiag},
 };
 
 constexpr ARP_SMP_REG<QMB_SMP_HANDLER> g_astArpSmpActReg[] = {
-    {0x08596201, ACTION, 120, ARP_SH_ACT_DbgAction},
-    {0x08596200, ACTION, 124, ARP_SH_ACT_ResetArp},
-    {0x08596207, ACTION, 106, ARP_SH_ACT_ResetArpinfoStat},
-    {0x09576188, ACTION, 10, ARP_SH_ACT_DbgAll},
-    {0x09576194, ACTION, 12, ARP_SH_ACT_ClosedDbgSwID},
-    {0x0d166100, ACTION, 780, ARP_SH_ACT_PatchActionHandler},
-    {0x08546166, ACTION, 268, ARP_SH_ACT_ResetArpByLocalCe},
-    {0x0d576208, ACTION, 68, ARP_FRPLY_CFG_ResetUser},
-    {0x0d576209, ACTION, 68, ARP_MFF_CFG_ResetUser},
-    {0x08596208, ACTION, 4, ARP_SH_ACT_ResetSuppInfo},
-    {0x08596210, ACTION, 18, ARP_FEI_ResetDhcpAlarmStat},
-    {0x08596213, ACTION, 86, ARP_SH_ACT_SndDetectPkt},
-    {0x0d576210, ACTION, 42, ARP_EVN_CFG_ResetEvnUser},
-    {0x08596215, ACTION, 76, ARP_SH_ACT_ResetDualPkt},
-    {0x08596214, ACTION, 4, ARP_SH_ACT_ResetArpSwift},
-    {0x08596216, ACTION, 4, ARP_SH_ACT_ResetDropStat},
-    {0x09556179, ACTION, 8, ARP_SH_ACT_SndGratisPktMangeIf},
-    {0x08596218, ACTION, 4, ARP_SH_ACT_ResetArpHistory},
-    {0x0d576211, ACTION, 8, ARP_SH_ACT_ResetBDPkgInfo},
-    {0x0859621b, ACTION, 8, ARP_SH_ACT_SndNatGra},
-    {0x0859621c, ACTION, 12, ARP_SH_ACT_DfsSync},
+    {0x08596201, ARP_CFG_ACTION, 120, ARP_SH_ACT_DbgAction},
+    {0x08596200, ARP_CFG_ACTION, 124, ARP_SH_ACT_ResetArp},
+    {0x08596207, ARP_CFG_ACTION, 106, ARP_SH_ACT_ResetArpinfoStat},
+    {0x09576188, ARP_CFG_ACTION, 10, ARP_SH_ACT_DbgAll},
+    {0x09576194, ARP_CFG_ACTION, 12, ARP_SH_ACT_ClosedDbgSwID},
+    {0x0d166100, ARP_CFG_ACTION, 780, ARP_SH_ACT_PatchActionHandler},
+    {0x08546166, ARP_CFG_ACTION, 268, ARP_SH_ACT_ResetArpByLocalCe},
+    {0x0d576208, ARP_CFG_ACTION, 68, ARP_FRPLY_CFG_ResetUser},
+    {0x0d576209, ARP_CFG_ACTION, 68, ARP_MFF_CFG_ResetUser},
+    {0x08596208, ARP_CFG_ACTION, 4, ARP_SH_ACT_ResetSuppInfo},
+    {0x08596210, ARP_CFG_ACTION, 18, ARP_FEI_ResetDhcpAlarmStat},
+    {0x08596213, ARP_CFG_ACTION, 86, ARP_SH_ACT_SndDetectPkt},
+    {0x0d576210, ARP_CFG_ACTION, 42, ARP_EVN_CFG_ResetEvnUser},
+    {0x08596215, ARP_CFG_ACTION, 76, ARP_SH_ACT_ResetDualPkt},
+    {0x08596214, ARP_CFG_ACTION, 4, ARP_SH_ACT_ResetArpSwift},
+    {0x08596216, ARP_CFG_ACTION, 4, ARP_SH_ACT_ResetDropStat},
+    {0x09556179, ARP_CFG_ACTION, 8, ARP_SH_ACT_SndGratisPktMangeIf},
+    {0x08596218, ARP_CFG_ACTION, 4, ARP_SH_ACT_ResetArpHistory},
+    {0x0d576211, ARP_CFG_ACTION, 8, ARP_SH_ACT_ResetBDPkgInfo},
+    {0x0859621b, ARP_CFG_ACTION, 8, ARP_SH_ACT_SndNatGra},
+    {0x0859621c, ARP_CFG_ACTION, 12, ARP_SH_ACT_DfsSync},
 };
 
 uint32_t RegisterClass(const ARP_SMP_CLASS &row, ARP_COMP_CB *ctx)
 {
-    const ARP_MSG_PROC<QMB_SMP_HANDLER> handlers[] = {{CREATE, row.create}, {SET, row.set}, {DELETE, row.remove}};
+    const ARP_MSG_PROC<QMB_SMP_HANDLER> handlers[] = {
+        {ARP_CFG_CREATE, row.create}, {ARP_CFG_SET, row.set}, {ARP_CFG_DELETE, row.remove}};
     uint32_t result = ARP_RESULT_OK;
     for (const auto &[operation, handler] : handlers) {
         if (handler) {
@@ -299,156 +269,6 @@ uint32_t RegisterTable(Register call, const ARP_SMP_REG<Handler> (&table)[Rows],
     }
     return result;
 }
-
-// ---- performance metrics, whose configuration, commands and queries go to their library
-
-constexpr uint32_t RESPONSE = 3;        // message type
-constexpr uint16_t FINAL_RESPONSE = 4;  // flag
-constexpr size_t RESPONSE_FLAGS_AT = 2;
-constexpr uint32_t MESSAGE_TYPE_MAX = 20;
-constexpr uint32_t NOT_DONE = 1;
-
-bool IsPmAction(uint32_t classId)
-{
-    return classId >= 0x087e6001 && classId <= 0x087e6004;
-}
-
-bool IsPmQuery(uint32_t classId)
-{
-    return classId == 0x087e2001 || classId == 0x087e2002;
-}
-
-/// Tells the library of one part of a configuration; false when the rest can't be read on.
-bool TellPmLibrary(const CMF_ATOM *atom, uint32_t operation, ARP_COMP_CB *ctx)
-{
-    if (operation != CREATE && operation != SET && operation != DELETE) {
-        return true;
-    }
-    uint32_t classId = 0;
-    if (CMF_GetClassId(atom, &classId) != 0) {
-        return false;
-    }
-    if (!PM_IsPmClass(classId)) {
-        return true;
-    }
-    if (operation != DELETE) {
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "rec pm msg classId = %x", classId);
-    }
-    return PM_ParsePmAtomBlock(atom, ctx->pm->library) == 0;
-}
-
-uint32_t ARP_SH_CFG_ProcCfgActionReq(const ZEL_MSG *message, uint8_t *, ARP_COMP_CB *ctx)
-{
-    uint32_t transaction = 0;
-    if (CMF_GetTransType(message, &transaction) != 0) {
-        return ARP_RESULT_FAIL;
-    }
-    for (uint32_t left = CMF_GetBlockNum(message); left > 0; left--) {
-        CMF_ATOM *atom = nullptr;
-        uint32_t operation = 0;
-        if (CMF_GetNextAtom(message, &atom) != 0 || CMF_GetAtomOpCode(atom, &operation) != 0 ||
-            operation > OPERATION_MAX || !TellPmLibrary(atom, operation, ctx)) {
-            break;
-        }
-    }
-    return ARP_RESULT_OK;
-}
-
-/// The next part of a message and its class; false when there is none that can be read.
-bool NextAtom(const ZEL_MSG *message, CMF_ATOM **atom, uint32_t *classId)
-{
-    return CMF_GetNextAtom(message, atom) == 0 && *atom && CMF_GetClassId(*atom, classId) == 0;
-}
-
-/// The response to a request, or null.
-ZEL_MSG *CreateResponse(const ZEL_MSG *message)
-{
-    ZEL_MSG *response = nullptr;
-    return CMF_CreateMsg(message, RESPONSE, &response) == 0 ? response : nullptr;
-}
-
-uint32_t ARP_SH_CFG_AddOpInfoArea(ZEL_MSG *response, const CMF_ATOM *atom, uint32_t result)
-{
-    uint32_t operation = 0, sequence = 0;
-    const bool added = CMF_GetAtomOpCode(atom, &operation) == 0 && CMF_GetAtomSeq(atom, &sequence) == 0 &&
-                       CMF_AddOpInfoArea(response, operation, sequence, result) == 0;
-    return added ? ARP_RESULT_OK : ARP_RESULT_FAIL;
-}
-
-void ARP_SH_CFG_SendConfigRsp(uint32_t destination, ZEL_MSG *response, ARP_COMP_CB *ctx)
-{
-    const uint16_t flags = HostReader(response).U16(RESPONSE_FLAGS_AT);
-    HostWriter(response).At(RESPONSE_FLAGS_AT).U16(flags | FINAL_RESPONSE);
-    const uint32_t result = CMF_SndMsg(destination, response);
-    const ARP_Text<128> text("[ARPKPI] Send config rsp: DSTPID=0x%08x, RET=%u", destination, result);
-    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "%s", text.text);
-    ARP_Debug_Event(0, 0, 0, text.text, ctx);
-}
-
-uint32_t ARP_SH_CFG_ProcCfgActReq(const ZEL_MSG *message, uint8_t *handled, ARP_COMP_CB *ctx)
-{
-    uint32_t left = CMF_GetBlockNum(message);
-    if (left == 0) {
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARPKPI] Proc cfg action req: no block need process");
-        return NOT_DONE;
-    }
-    for (; left > 0; left--) {
-        CMF_ATOM *atom = nullptr;
-        uint32_t classId = 0;
-        if (!NextAtom(message, &atom, &classId)) {
-            return NOT_DONE;
-        }
-        if (!IsPmAction(classId)) {
-            continue;
-        }
-        ZEL_MSG *response = CreateResponse(message);
-        if (!response) {
-            return NOT_DONE;
-        }
-        *handled = 1;
-        const uint32_t result = PM_ParsePmAtomBlockAction(atom, ctx->pm->library, 1);
-        ARP_SH_CFG_AddOpInfoArea(response, atom, result);
-        ARP_SH_CFG_SendConfigRsp(DMS_MsgSendCidGet(message), response, ctx);
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARPKPI] KPI Set opr: ClassID=%u, RET=%u", classId, result);
-    }
-    return ARP_RESULT_OK;
-}
-
-uint32_t ARP_SH_CFG_ProcCfgQryReq(const ZEL_MSG *message, uint8_t *handled, ARP_COMP_CB *ctx)
-{
-    uint32_t left = CMF_GetBlockNum(message);
-    if (left == 0) {
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARPKPI] Proc cfg query req: no block need process");
-        return NOT_DONE;
-    }
-    for (; left > 0; left--) {
-        CMF_ATOM *atom = nullptr;
-        uint32_t classId = 0;
-        if (!NextAtom(message, &atom, &classId)) {
-            return NOT_DONE;
-        }
-        if (!IsPmQuery(classId)) {
-            continue;
-        }
-        ZEL_MSG *response = CreateResponse(message);
-        if (!response) {
-            return NOT_DONE;
-        }
-        *handled = 1;
-        PM_ParsePmAtomBlockQuery(atom, ctx->pm->library, message, response);
-        ARP_SH_CFG_SendConfigRsp(DMS_MsgSendCidGet(message), response, ctx);
-        return ARP_RESULT_OK;
-    }
-    return ARP_RESULT_OK;
-}
-
-using ARP_CFG_PROC = uint32_t (*)(const ZEL_MSG *message, uint8_t *handled, ARP_COMP_CB *ctx);
-
-constexpr ARP_MSG_PROC<ARP_CFG_PROC> g_astArpCfgMsg[] = {
-    {0, ARP_SH_CFG_ProcCfgActionReq},
-    {2, ARP_SH_CFG_ProcCfgActReq},
-    {3, ARP_SH_CFG_ProcCfgQryReq},
-};
 
 }  // namespace
 
@@ -479,22 +299,4 @@ void ARP_SH_CFG_RestoreRec(uint32_t classId, const uint8_t *record, ARP_COMP_CB 
     if (row != std::end(g_astArpSmpCfgReg) && row->create) {
         row->create(ctx, record, nullptr);
     }
-}
-
-uint32_t ARP_SH_CFG_ProcCfgMsg(const ZEL_MSG *message, uint8_t *handled, ARP_COMP_CB *ctx)
-{
-    if (!message) {
-        return ARP_RESULT_FAIL;
-    }
-    if (ARP_TLMT_IsTelmAppMsg(message, ctx)) {
-        ARP_TLMT_OnMsgToTelmLib(message, ctx);
-        *handled = 1;
-        return ARP_RESULT_OK;
-    }
-    const uint32_t type = CMF_GetMsgType(message);
-    if (type > MESSAGE_TYPE_MAX) {
-        return ARP_RESULT_FAIL;
-    }
-    const ARP_CFG_PROC proc = ARP_FindProc(g_astArpCfgMsg, type);
-    return proc ? proc(message, handled, ctx) : ARP_RESULT_OK;
 }
