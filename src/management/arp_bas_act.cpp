@@ -2,7 +2,6 @@
 
 #include "access/arp_bas_dual_acif.h"
 #include "access/arp_bas_nat.h"
-#include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbpadp.h"
 #include "diagnostics/arp_bas_blackbox.h"
@@ -304,24 +303,9 @@ uint32_t ARP_SH_ACT_ResetDropStat(ARP_COMP_CB *ctx, const uint8_t *record, const
     if (ctx->drop->cb && ctx->drop->cb->nodes.count != 0) {
         ARP_STAT_DestroyDropStatByVr(vrId, ctx);
     } else {
-        ARP_STAT_PKT_DROP_SendRstNotify(ARP_HA_TYPE_DROP_RESET, vrId, ctx);  // the standby may have some
+        ARP_STAT_PKT_DROP_SendRstNotify(vrId, ctx);  // the standby may have some
     }
     return ARP_RESULT_OK;
-}
-
-uint32_t ARP_STAT_PKT_DROP_SendRstNotify(uint16_t backupType, uint32_t vrId, ARP_COMP_CB *ctx)
-{
-    constexpr uint16_t LENGTH = 64, VALUE_LENGTH = 48;
-    if (!ctx->drop->cb) {
-        return ARP_RESULT_OK;
-    }
-    ARP_OutMessage message(ZEL_MsgAlloc_F(ctx->CompPid, LENGTH));
-    if (!message) {
-        ARP_STAT_Pkt_Stat(nullptr, ARP_PKT_STAT_MALLOCALL, ctx);
-        return ARP_RESULT_FAIL;
-    }
-    message.Write().At(ARP_HA_AT_TYPE).U16(backupType).U16(VALUE_LENGTH).U32(vrId);
-    return ARP_HA_SendMsg(ctx->SlaveCompCid, message, LENGTH, ctx);
 }
 
 uint32_t ARP_SH_ACT_ResetArpHistory(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)

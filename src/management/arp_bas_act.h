@@ -19,7 +19,3 @@ uint32_t ARP_SH_ACT_ResetArpSwift(ARP_COMP_CB *ctx, const uint8_t *record, const
 uint32_t ARP_SH_ACT_ResetDropStat(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_ACT_ResetArpHistory(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_ACT_ResetBDPkgInfo(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
-
-/// Tells the standby that a VR's records of this kind were cleared (ARP_HA_TYPE_DROP_RESET). Nothing while drops aren't
-/// recorded.
-uint32_t ARP_STAT_PKT_DROP_SendRstNotify(uint16_t backupType, uint32_t vrId, ARP_COMP_CB *ctx);

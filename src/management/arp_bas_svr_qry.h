@@ -17,5 +17,6 @@ uint32_t ARP_SH_QRY_ProcGetQueryDualPkt(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_SH_QRY_GetArpSwift(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_SH_QRY_GetCount(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_SH_QRY_GetSrvRecord(ARP_COMP_CB *ctx, CMF_QUERY *query);
+uint32_t ARP_SH_QRY_GetDropStat(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_SH_QRY_GetBDPktInfo(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_SH_QRY_ProcGetArpAnywayProxyInfo(ARP_COMP_CB *ctx, CMF_QUERY *query);

@@ -1,10 +1,11 @@
-#include "management/arp_bas_svr_qry_dropstat.h"
+// The query of the packets that were dropped between two hosts.
 
-#include <algorithm>
 #include <iterator>
 
 #include "management/arp_bas_qry.h"
+#include "management/arp_bas_svr_qry.h"
 #include "management/arp_qry_page.h"
+#include "statistics/arp_stat_drop.h"
 
 namespace {
 

@@ -16,7 +16,6 @@
 #include "management/arp_bas_deploy_cfg.h"
 #include "management/arp_bas_qry.h"
 #include "management/arp_bas_svr_qry.h"
-#include "management/arp_bas_svr_qry_dropstat.h"
 #include "management/arp_bas_svr_qry_mib.h"
 #include "management/arp_bas_vr_cfg.h"
 #include "mlag/arp_bas_dfs_common.h"

@@ -6,8 +6,6 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
-#include "management/arp_bas_act.h"
-#include "management/arp_bas_svr_qry_dropstat.h"
 #include "protocol/arp_bas_packet.h"
 #include "statistics/arp_bas_stat.h"
 
@@ -18,7 +16,15 @@ constexpr uint32_t COUNT_MAX = 5120;
 constexpr uint32_t TIMER_SECONDS = 300;
 constexpr uint32_t TUNNEL_IF_INDEX = 0xFFFFFFFF;
 
-using DropTree = ARP_RBT<&ARP_STAT_DROP_NODE::node, ARP_SH_QRY_Drop_FindNode_KeyCmp>;
+uint32_t CompareKey(const ARP_STAT_DROP_NODE &record, const ARP_STAT_DROP_KEY &key)
+{
+    return ARP_RBT_Order(
+        ARP_RBT_CompareValue(record.key.srcIp, key.srcIp), ARP_RBT_CompareValue(record.key.dstIp, key.dstIp),
+        ARP_RBT_CompareValue(record.key.srcMac, key.srcMac), ARP_RBT_CompareValue(record.key.dstMac, key.dstMac),
+        ARP_RBT_CompareValue(record.key.vrId, key.vrId));
+}
+
+using DropTree = ARP_RBT<&ARP_STAT_DROP_NODE::node, CompareKey>;
 using Drops = ARP_LIST_Each<&ARP_STAT_DROP_NODE::ageLink>;
 
 void Unlink(ARP_STAT_DROP_CB &drops, ARP_STAT_DROP_NODE &record)
@@ -118,7 +124,7 @@ void ARP_STAT_DestroyDropStatByVr(uint32_t vrId, ARP_COMP_CB *ctx)
         return;
     }
     ARP_STAT_PKT_DROP_DeleteByVr(vrId, ctx);
-    ARP_STAT_PKT_DROP_SendRstNotify(ARP_HA_TYPE_DROP_RESET, vrId, ctx);
+    ARP_STAT_PKT_DROP_SendRstNotify(vrId, ctx);
 }
 
 uint32_t ARP_STAT_DROP_Init(ARP_COMP_CB *ctx)
@@ -189,6 +195,21 @@ uint32_t ARP_STAT_PKT_DROP_HA_Stat(const ARP_STAT_DROP_NODE &decoded, ARP_COMP_C
     }
     ARP_LIST_Add(drops.nodes, record->ageLink);
     return ARP_RESULT_OK;
+}
+
+uint32_t ARP_STAT_PKT_DROP_SendRstNotify(uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    constexpr uint16_t LENGTH = 64;
+    if (!ctx->drop->cb) {
+        return ARP_RESULT_OK;
+    }
+    ARP_OutMessage message(ZEL_MsgAlloc_F(ctx->CompPid, LENGTH));
+    if (!message) {
+        ARP_STAT_Pkt_Stat(nullptr, ARP_PKT_STAT_MALLOCALL, ctx);
+        return ARP_RESULT_FAIL;
+    }
+    message.Write().At(ARP_HA_AT_TYPE).U16(ARP_HA_TYPE_DROP_RESET).U16(ARP_STAT_DROP_VALUE_LENGTH).U32(vrId);
+    return ARP_HA_SendMsg(ctx->SlaveCompCid, message, LENGTH, ctx);
 }
 
 uint32_t ARP_STAT_PKT_DROP_SendBatchNotify(uint16_t type, ARP_COMP_CB *ctx)

@@ -73,6 +73,9 @@ void ARP_STAT_PKT_DROP_HA_Code(const ARP_STAT_DROP_NODE &record, WireWriter &val
 void ARP_STAT_PKT_DROP_HA_DeCode(WireReader value, ARP_STAT_DROP_NODE *record);
 uint32_t ARP_STAT_PKT_DROP_HA_Stat(const ARP_STAT_DROP_NODE &decoded, ARP_COMP_CB *ctx);
 
+/// Tells the standby that a VR's records were cleared; nothing while drops aren't recorded.
+uint32_t ARP_STAT_PKT_DROP_SendRstNotify(uint32_t vrId, ARP_COMP_CB *ctx);
+
 /// Sends every record to the standby, dropped last first, as items of this type; 0xFFFFFFFF without memory.
 uint32_t ARP_STAT_PKT_DROP_SendBatchNotify(uint16_t type, ARP_COMP_CB *ctx);
 

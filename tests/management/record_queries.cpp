@@ -4,10 +4,10 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_limit.h"
 #include "lab.h"
-#include "management/arp_bas_svr_qry_dropstat.h"
 #include "overlay/arp_bas_bd.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_anyway_proxy.h"
+#include "statistics/arp_stat_drop.h"
 #include "statistics/arp_stat_trace_swift.h"
 
 namespace {
