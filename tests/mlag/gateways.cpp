@@ -1,5 +1,6 @@
 // Two centralised gateways of one overlay: what either knows behind its tunnels, the other one knows too.
 
+#include "chance.h"
 #include "interface/arp_bas_ifm.h"
 #include "mlag/pair.h"
 #include "protocol/arp_bas_packet.h"
@@ -36,7 +37,7 @@ struct Gateway : MlagDevice {
         const bool isIpv6 = tunnel.from.isIpv6;
         const size_t length = isIpv6 ? 16 : 4;
         const auto end = [&](const TunnelEnd &of) { return board::Bytes(of.bytes.begin(), of.bytes.begin() + length); };
-        board::Packet &buffer = vlanIf.Queue(Request(host, "203.0.113.1"));
+        board::Packet &buffer = vlanIf.Queue(Request(host, "203.0.113" + address.ip.substr(address.ip.rfind('.'))));
         buffer.Common().receiveIfIndex = VBDIF;
         buffer.Common().vlanOrBdId = bdId;
         buffer.Common().linkKind = ARP_LINK_KIND_BD;
@@ -131,6 +132,124 @@ TEST(Gateways, AskForEachOthersAddressWhenTheirInterfaceComesUp)
         const ARP_TBL_ENTRY *peer = left.Entry("203.0.113.2");
         ASSERT_NE(peer, nullptr);
         EXPECT_EQ(peer->WorkIfIndex, MlagDevice::PEER_LINK);
+    }
+}
+
+/// Both through whatever happens to their tunnels, gateways and messages.
+struct GatewayLife : Chance {
+    explicit GatewayLife(uint32_t seed) : Chance(seed), both(Sometimes(2)) {}
+
+    Gateway &Either()
+    {
+        return Sometimes(2) ? both.left : both.right;
+    }
+
+    Tunnel AnyTunnel()
+    {
+        const int end = 9 + Below(3);
+        const std::set<uint32_t> vnis = {VNI};
+        const bool isUp = !Sometimes(5);
+        return Sometimes(2) ? Tunnel{TunnelEnd(1), TunnelEnd(static_cast<uint8_t>(end)), vnis, isUp}
+                            : Tunnel{"198.51.100.1", "198.51.100." + std::to_string(end), vnis, isUp};
+    }
+
+    void Speak()
+    {
+        const std::string number = std::to_string(10 + Below(20));
+        Either().HearThrough(AnyTunnel(),
+                             {"203.0.113." + number, "02:00:00:00:0" + std::to_string(Below(3)) + ":" + number});
+    }
+
+    void ChangeTunnels()
+    {
+        TunnelService &tunnels = Either().tunnels;
+        const int change = Below(6);
+        if (change == 0) {
+            tunnels.Remove(AnyTunnel());
+        } else if (change == 1) {
+            tunnels.RemoveVni(AnyTunnel(), VNI);
+        } else if (change == 2) {
+            tunnels.Restart();
+        } else {
+            tunnels.Add(AnyTunnel());
+        }
+    }
+
+    void ChangeGateway()
+    {
+        Gateway &device = Either();
+        const bool isUp = !Sometimes(3);
+        device.interfaces.SetState(VBDIF, isUp);
+        device.interfaces.Set({.ifIndex = VBDIF}, ARP_IFM_ATTR_INFO_STATE, Wire().U32(isUp));
+        board::Run();
+    }
+
+    void ChangePair()
+    {
+        const bool isPair = !Sometimes(3), hasPeerLink = !Sometimes(3);
+        for (Gateway *device : {&both.left, &both.right}) {
+            device->mtu = Sometimes(2) ? 1500 : static_cast<uint16_t>(Below(150));
+            device->SetPair(isPair);
+            device->SetPeerLink(hasPeerLink);
+        }
+    }
+
+    void Fail()
+    {
+        Gateway &device = Either();
+        device.loses = Below(4);
+        device.Refuse({.call = "ZEL_Malloc_F", .skip = static_cast<uint32_t>(Below(5)), .times = 1});
+    }
+
+    void Wait()
+    {
+        Device::Pass(std::chrono::milliseconds(Sometimes(4) ? Below(2'000'000) : Below(5000)));
+    }
+
+    void Step()
+    {
+        static constexpr struct {
+            int weight;
+            void (GatewayLife::*step)();
+        } EVENTS[] = {
+            {7, &GatewayLife::Speak},      {6, &GatewayLife::ChangeTunnels}, {2, &GatewayLife::ChangeGateway},
+            {2, &GatewayLife::ChangePair}, {2, &GatewayLife::Fail},          {3, &GatewayLife::Wait},
+        };
+        (this->*Draw(EVENTS).step)();
+    }
+
+    Gateways both;
+};
+
+TEST(Gateways, AgreeAfterWhateverHappened)
+{
+    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
+    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
+    GatewayLife life(seed);
+    for (uint32_t step = Setting("ARP_TEST_STEPS", 500); step > 0; step--) {
+        life.Step();
+    }
+    auto &[left, right] = life.both;
+    for (Gateway *device : {&left, &right}) {
+        device->Allow();
+        device->loses = 0;
+        device->mtu = 1500;
+        device->SetPeerLink(true);
+        device->SetPair(true);
+        device->interfaces.SetState(VBDIF, true);
+        device->tunnels.Add(TUNNEL);
+        device->tunnels.Add(TUNNEL6);
+    }
+    Device::Pass(10min);
+    const Host one{"203.0.113.98", "02:00:00:00:00:98"}, other{"203.0.113.99", "02:00:00:00:00:99"};
+    left.HearThrough(TUNNEL, one);
+    right.HearThrough(TUNNEL6, other);
+    Device::Pass(2s);
+    for (Gateway *device : {&left, &right}) {
+        EXPECT_EQ(device->VniOf(one), VNI);
+        EXPECT_EQ(device->VniOf(other), VNI);
+        EXPECT_EQ(device->Channel().active.requests.count, 0u);
+        device->ExpectCleanEnd();
     }
 }
 

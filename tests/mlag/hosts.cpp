@@ -1,6 +1,7 @@
 // What two devices with shared links know of each other's hosts.
 
 #include "mlag/pair.h"
+#include "protocol/arp_bas_packet.h"
 
 namespace {
 
@@ -98,6 +99,40 @@ TEST_F(Pair, ADeviceThatComesLateLearnsTheWholeTable)
         const std::string number = std::to_string(i);
         EXPECT_EQ(right.Place({"192.0.2." + number, "02:00:00:00:01:" + number}), "101") << i;
     }
+    ExpectCleanEnd();
+}
+
+TEST_F(Pair, AHostThatCouldNotBeTakenInIsToldAgain)
+{
+    const auto miss = [&](const Host &missed) {
+        right.vlanIf.Down();
+        left.Hear(MlagDevice::MLAG_PORT, Request(missed, "192.0.2.1"));
+        Device::Pass(1s);
+        right.vlanIf.Up();
+        EXPECT_EQ(right.Place(missed), "none");
+    };
+    /// Seconds until the other device has asked a host of which it was told, and got its answer.
+    const auto wait = [&](const Host &missed) {
+        for (int second = 1; second < 1200; second++) {
+            Device::Pass(1s);
+            for (const Packet &sent : right.vlanIf.TakeSent()) {
+                if (sent.operation == ARP_OP_REQUEST && sent.target.ip == missed.ip) {
+                    right.Hear(MlagDevice::MLAG_PORT, Reply(missed, right.address));
+                    EXPECT_EQ(right.Place(missed), "101");
+                    return second;
+                }
+            }
+        }
+        return 0;
+    };
+    Device::Pass(5min);  // the three pushes at the start are over
+    miss(host);
+    EXPECT_LE(wait(host), 10);
+    left.place.cpuLoad = 60;  // this puts the next pass off for five minutes
+    Device::Pass(10s);
+    left.place.cpuLoad = 10;
+    miss(lone);
+    EXPECT_NEAR(wait(lone), 300, 20);
     ExpectCleanEnd();
 }
 
