@@ -30,6 +30,34 @@ struct Gateway : MlagDevice {
         });
     }
 
+    /// Binds a VLAN to the bridge domain, on all ports.
+    void BindVlan(uint16_t vlanId)
+    {
+        constexpr uint32_t BOUND_VLAN = 0x09E2B3C1;
+        Management().Create(BOUND_VLAN, board::Record(14).U32(4, bdId).U16(8, vlanId));
+        for (const uint32_t port : {MLAG_PORT, PEER_LINK, OWN_PORT}) {
+            interfaces.JoinVlan(port, vlanId, ARP_PV_FORWARDING);
+        }
+        board::Run();
+    }
+
+    /// The M-LAG's link goes down or comes up, for all who hear of it.
+    void SetLink(uint16_t vlanId, bool isUp, Gateway &peer)
+    {
+        interfaces.SetState(MLAG_PORT, isUp);
+        interfaces.JoinVlan(MLAG_PORT, vlanId, isUp ? ARP_PV_FORWARDING : ARP_PV_DOWN);
+        SetLinks(isUp, true);
+        peer.SetLinks(true, isUp);
+    }
+
+    /// A host in such a VLAN says something.
+    void HearOn(uint32_t port, uint16_t vlanId, const lab::Host &host)
+    {
+        Packet packet = Request(host, OwnIp());
+        packet.outerVlan = vlanId;
+        Deliver(Port(*this, port).Queue(packet));
+    }
+
     /// A host behind a tunnel says something.
     void HearThrough(const Tunnel &tunnel, const lab::Host &host)
     {
@@ -37,14 +65,11 @@ struct Gateway : MlagDevice {
         const bool isIpv6 = tunnel.from.isIpv6;
         const size_t length = isIpv6 ? 16 : 4;
         const auto end = [&](const TunnelEnd &of) { return board::Bytes(of.bytes.begin(), of.bytes.begin() + length); };
-        board::Packet &buffer = vlanIf.Queue(Request(host, "203.0.113" + address.ip.substr(address.ip.rfind('.'))));
-        buffer.Common().receiveIfIndex = VBDIF;
-        buffer.Common().vlanOrBdId = bdId;
-        buffer.Common().linkKind = ARP_LINK_KIND_BD;
+        board::Packet &buffer = vlanIf.Queue(Request(host, OwnIp()));
         board::Record link = board::Record().U8(8, isIpv6 ? ARP_TUNNEL_VXLAN6 : ARP_TUNNEL_VXLAN).U32(12, tunnel.id);
         link.U32(16, 1).U32(20, VNI).Raw(24, end(tunnel.to)).Raw(24 + length, end(tunnel.from));
         buffer.AddLink(isIpv6 ? TUNNEL6_LINK : TUNNEL_LINK, 84, link);
-        board::Run();
+        Deliver(buffer);
     }
 
     /// The VNI in whose tunnel a host is; 0: it isn't known.
@@ -58,6 +83,19 @@ struct Gateway : MlagDevice {
     TunnelService tunnels{*this};
 
 private:
+    std::string OwnIp() const
+    {
+        return "203.0.113" + address.ip.substr(address.ip.rfind('.'));
+    }
+
+    void Deliver(board::Packet &buffer)
+    {
+        buffer.Common().receiveIfIndex = VBDIF;
+        buffer.Common().vlanOrBdId = bdId;
+        buffer.Common().linkKind = ARP_LINK_KIND_BD;
+        board::Run();
+    }
+
     static Plan WithTunnels(Plan plan)
     {
         plan.partners.push_back(ARP_COMP_TYPE_NVO3);
@@ -108,6 +146,32 @@ TEST(Gateways, ShareWhatLiesBehindTheirTunnels)
             EXPECT_EQ(left.VniOf(early) + right.VniOf(early) + right.VniOf(late), 0u);
             right.tunnels.Remove(tunnel);
         }
+        left.ExpectCleanEnd();
+        right.ExpectCleanEnd();
+    }
+}
+
+TEST(Gateways, ReachHostsOfABridgeDomainThroughTheirOwnLinksOrThePeer)
+{
+    constexpr uint16_t VLAN_OF_BD = 30;
+    const Host shared{"203.0.113.7", "02:00:00:00:00:07"}, lone{"203.0.113.8", "02:00:00:00:00:08"};
+    for (const bool byVni : {false, true}) {
+        Gateways both(byVni);
+        auto &[left, right] = both;
+        left.BindVlan(VLAN_OF_BD);
+        right.BindVlan(VLAN_OF_BD);
+        left.HearOn(MlagDevice::MLAG_PORT, VLAN_OF_BD, shared);
+        left.HearOn(MlagDevice::OWN_PORT, VLAN_OF_BD, lone);
+        Device::Pass(2s);
+        EXPECT_EQ(right.Place(shared), "101");
+        EXPECT_EQ(right.Place(lone), "peer link");
+        left.SetLink(VLAN_OF_BD, false, right);
+        Device::Pass(2s);
+        EXPECT_EQ(left.Place(shared), "peer link");
+        EXPECT_EQ(right.Place(shared), "101");
+        left.SetLink(VLAN_OF_BD, true, right);
+        Device::Pass(2s);
+        EXPECT_EQ(left.Place(shared), "101");
         left.ExpectCleanEnd();
         right.ExpectCleanEnd();
     }
