@@ -3,6 +3,7 @@
 
 #include "mlag/arp_bas_dfs_common.h"
 
+#include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_partner.h"
@@ -236,6 +237,9 @@ void ARP_DFS_ProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     WireReader told = ARP_MSG_Read(message);
     if (!dfs || !ARP_MSG_IsFromPartner(message, ctx) || told.Length() == 0) {
         return;
+    }
+    if (!ARP_HA_IsPrimaryState(ctx)) {
+        return;  // on its way while the boards changed: who gets no answer tells the new primary
     }
     DUX_SecondNow(&dfs->SecNow, &dfs->MilliSecNow);
     const uint8_t type = told.U8(ARP_MSG_AT_TYPE);

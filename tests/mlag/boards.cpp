@@ -88,4 +88,23 @@ TEST_F(Boards, ChangesThatABoardDidNotGetAcrossEndWithItsTurn)
     EXPECT_EQ(second.Channel().BackupTree.count, 0u);
 }
 
+TEST_F(Boards, WhatComesTooLateForTheOldPrimaryIsToldToTheNewOne)
+{
+    first.Board().NewStandby(second.place.cid);
+    Device::Pass(2s);
+    first.Board().StopPrimary();
+    board::Run();
+    first.Open();
+    peer.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.2"));
+    Device::Pass(1s);
+    EXPECT_EQ(first.Channel().CompFsmState, ARP_DFS_IDLE);
+    second.Board().BecomePrimary();
+    second.other = &peer;
+    peer.other = &second;
+    board::Run();
+    second.Open();
+    Device::Pass(10s);
+    EXPECT_EQ(second.Place(host), "101");
+}
+
 }  // namespace

@@ -136,6 +136,36 @@ TEST_F(Pair, AHostThatCouldNotBeTakenInIsToldAgain)
     ExpectCleanEnd();
 }
 
+TEST_F(Pair, AnOperatorTellsThePeerOfOneHost)
+{
+    constexpr uint32_t TELL_PEER = 0x0859621C;
+    constexpr size_t AT_TYPE = ARP_DFS_DATA_HEAD + 34;
+    left.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.1"));
+    right.Hear(MlagDevice::OWN_PORT, Request(lone, "192.0.2.2"));
+    Device::Pass(30s);
+    const struct {
+        const char *what;
+        uint32_t vrId, ifIndex;
+        std::string ip;
+        bool isTold;
+    } cases[] = {{"a host of ours", 0, left.vlanIf.ifIndex, host.ip, true},
+                 {"a host behind the peer link", 0, left.vlanIf.ifIndex, lone.ip, false},
+                 {"nobody", 0, left.vlanIf.ifIndex, "192.0.2.77", false},
+                 {"another VR", 1, left.vlanIf.ifIndex, host.ip, false},
+                 {"a port", 0, MlagDevice::MLAG_PORT, host.ip, false}};
+    for (const auto &[what, vrId, ifIndex, ip, isTold] : cases) {
+        left.Dfs().TakeSent();
+        left.Management().Act(TELL_PEER, board::Record(12).U32(0, vrId).U32(4, ifIndex).U32(8, Ip(ip)));
+        Device::Pass(100ms);
+        const std::vector<board::Message> sent = left.Dfs().TakeSent();
+        ASSERT_EQ(!sent.empty(), isTold) << what;
+        if (isTold) {
+            EXPECT_EQ(sent[0].bytes.at(AT_TYPE), 0x42);
+        }
+    }
+    ExpectCleanEnd();
+}
+
 TEST_F(Pair, EachDeviceKnowsTheOthersOwnAddress)
 {
     const ARP_TBL_ENTRY *peer = left.Entry("192.0.2.2");
