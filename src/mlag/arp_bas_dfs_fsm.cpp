@@ -504,6 +504,7 @@ void ARP_DFS_StepUp(ARP_COMP_CB *ctx)
 {
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         vr.dfs.ReqSyncFlag = 1;
+        vr.dfs.CpuLevelWaitAck = 1;  // the peer knows the other board's
     }
 }
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
@@ -719,6 +720,9 @@ uint32_t ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_
 
 void ARP_DFS_SendCpuLevel(ARP_COMP_CB *ctx)
 {
+    if (!ARP_HA_IsPrimaryState(ctx)) {
+        return;
+    }
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         ARP_DFS_SendCpuLevelMsg(&vr.dfs, ctx);
     }

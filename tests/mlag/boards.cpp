@@ -76,6 +76,18 @@ TEST_F(Boards, TheNewPrimaryGoesOnWhereTheOldOneStopped)
     peer.ExpectCleanEnd();
 }
 
+TEST_F(Boards, TheirLoadIsKnownToThePeerOnlyWhileTheyAreAtWork)
+{
+    first.Board().NewStandby(second.place.cid);
+    first.place.cpuLoad = 60;
+    Device::Pass(10s);
+    EXPECT_NE(peer.Channel().PeerCpuLevel, 0);
+    TakeOver();
+    second.Open();
+    Device::Pass(10s);
+    EXPECT_EQ(peer.Channel().PeerCpuLevel, 0);
+}
+
 TEST_F(Boards, ChangesThatABoardDidNotGetAcrossEndWithItsTurn)
 {
     first.Board().NewStandby(second.place.cid);

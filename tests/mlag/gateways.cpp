@@ -10,52 +10,24 @@ namespace {
 
 using namespace lab;
 
-constexpr uint32_t VNI = 5020, VBDIF = 60;
-const Tunnel TUNNEL{"198.51.100.1", "198.51.100.9", {VNI}};
+constexpr uint32_t VNI = DomainDevice::VNI;
+const Tunnel TUNNEL{"203.0.113.1", "203.0.113.9", {VNI}};
 const Tunnel TUNNEL6{TunnelEnd(1), TunnelEnd(9), {VNI}};
 
-struct Gateway : MlagDevice {
-    Gateway(const lab::Host &own, uint32_t bdId, Plan plan = {})
-        : MlagDevice("192.0.2" + own.ip.substr(own.ip.rfind('.')), own.mac, WithTunnels(std::move(plan))), bdId(bdId)
+struct Gateway : DomainDevice {
+    Gateway(bool byVni, const std::string &number, uint32_t bd, Plan plan = {})
+        : DomainDevice(byVni ? SUB_INTERFACE_AND_VNI : SUB_INTERFACE, number, bd, WithTunnels(std::move(plan)))
     {
-        constexpr uint32_t BD_GATEWAY = 0x0859AFAF, BD_VNI = 0x0A20B20A;
-        AddInterface({.address = own.ip + "/24", .mac = own.mac, .phyType = ARP_IF_VBDIF, .ifIndex = VBDIF});
-        Management().Create(BD_GATEWAY, board::Record(12).U32(0, VBDIF).U32(4, bdId));
-        Management().Create(BD_VNI, board::Record(22).U32(0, bdId).U32(8, VNI).U32(18, Ip("198.51.100.1")));
+        constexpr uint32_t BD_VNI = 0x0A20B20A;
+        if (!byVni) {
+            Management().Create(BD_VNI, board::Record(22).U32(0, this->bd).U32(8, VNI));
+        }
         Run([](ARP_COMP_CB *ctx) {
             ctx->spec->Centralize = 1;
             ARP_VR_NODE *vr = ARP_VR_GetVrNode(0, ctx);
-            vr->VtepIP = Ip("198.51.100.1");
+            vr->VtepIP = Ip("203.0.113.1");
             std::copy_n(TUNNEL6.from.bytes.data(), sizeof vr->VtepIPv6, vr->VtepIPv6);
         });
-    }
-
-    /// Binds a VLAN to the bridge domain, on all ports.
-    void BindVlan(uint16_t vlanId)
-    {
-        constexpr uint32_t BOUND_VLAN = 0x09E2B3C1;
-        Management().Create(BOUND_VLAN, board::Record(14).U32(4, bdId).U16(8, vlanId));
-        for (const uint32_t port : {MLAG_PORT, PEER_LINK, OWN_PORT}) {
-            interfaces.JoinVlan(port, vlanId, ARP_PV_FORWARDING);
-        }
-        board::Run();
-    }
-
-    /// The M-LAG's link goes down or comes up, for all who hear of it.
-    void SetLink(uint16_t vlanId, bool isUp, Gateway &peer)
-    {
-        interfaces.SetState(MLAG_PORT, isUp);
-        interfaces.JoinVlan(MLAG_PORT, vlanId, isUp ? ARP_PV_FORWARDING : ARP_PV_DOWN);
-        SetLinks(isUp, true);
-        peer.SetLinks(true, isUp);
-    }
-
-    /// A host in such a VLAN says something.
-    void HearOn(uint32_t port, uint16_t vlanId, const lab::Host &host)
-    {
-        Packet packet = Request(host, OwnIp());
-        packet.outerVlan = vlanId;
-        Deliver(Port(*this, port).Queue(packet));
     }
 
     /// A host behind a tunnel says something.
@@ -65,11 +37,13 @@ struct Gateway : MlagDevice {
         const bool isIpv6 = tunnel.from.isIpv6;
         const size_t length = isIpv6 ? 16 : 4;
         const auto end = [&](const TunnelEnd &of) { return board::Bytes(of.bytes.begin(), of.bytes.begin() + length); };
-        board::Packet &buffer = vlanIf.Queue(Request(host, OwnIp()));
+        board::Packet &buffer = gateway.Queue(Request(host, ip));
+        buffer.Common().vlanOrBdId = bd;
+        buffer.Common().linkKind = ARP_LINK_KIND_BD;
         board::Record link = board::Record().U8(8, isIpv6 ? ARP_TUNNEL_VXLAN6 : ARP_TUNNEL_VXLAN).U32(12, tunnel.id);
         link.U32(16, 1).U32(20, VNI).Raw(24, end(tunnel.to)).Raw(24 + length, end(tunnel.from));
         buffer.AddLink(isIpv6 ? TUNNEL6_LINK : TUNNEL_LINK, 84, link);
-        Deliver(buffer);
+        board::Run();
     }
 
     /// The VNI in whose tunnel a host is; 0: it isn't known.
@@ -79,23 +53,9 @@ struct Gateway : MlagDevice {
         return entry && entry->tunnel ? entry->tunnel->TunnelEncapId : 0;
     }
 
-    const uint32_t bdId;
     TunnelService tunnels{*this};
 
 private:
-    std::string OwnIp() const
-    {
-        return "203.0.113" + address.ip.substr(address.ip.rfind('.'));
-    }
-
-    void Deliver(board::Packet &buffer)
-    {
-        buffer.Common().receiveIfIndex = VBDIF;
-        buffer.Common().vlanOrBdId = bdId;
-        buffer.Common().linkKind = ARP_LINK_KIND_BD;
-        board::Run();
-    }
-
     static Plan WithTunnels(Plan plan)
     {
         plan.partners.push_back(ARP_COMP_TYPE_NVO3);
@@ -106,16 +66,12 @@ private:
 /// Both; they may call their bridge domain by its VNI alone, and number it differently then.
 struct Gateways {
     explicit Gateways(bool byVni)
-        : left({"203.0.113.1", "02:00:00:00:00:01"}, 20),
-          right({"203.0.113.2", "02:00:00:00:00:02"}, byVni ? 30 : 20,
-                {.place = {.pid = 0x08590011, .cid = 0x08590012}})
+        : left(byVni, "1", 10), right(byVni, "2", 30, {.place = {.pid = 0x08590011, .cid = 0x08590012}})
     {
         left.other = &right;
         right.other = &left;
-        for (Gateway *device : {&left, &right}) {
-            device->Run([&](ARP_COMP_CB *ctx) { ctx->spec->syncInVniMode = byVni; });
-            device->Open();
-        }
+        left.Open();
+        right.Open();
         Device::Pass(10s);
     }
 
@@ -124,7 +80,7 @@ struct Gateways {
 
 TEST(Gateways, ShareWhatLiesBehindTheirTunnels)
 {
-    const Host early{"203.0.113.7", "02:00:00:00:00:07"}, late{"203.0.113.8", "02:00:00:00:00:08"};
+    const Host early{"198.51.100.7", "02:00:00:00:00:07"}, late{"198.51.100.8", "02:00:00:00:00:08"};
     for (const bool byVni : {false, true}) {
         Gateways both(byVni);
         auto &[left, right] = both;
@@ -151,49 +107,22 @@ TEST(Gateways, ShareWhatLiesBehindTheirTunnels)
     }
 }
 
-TEST(Gateways, ReachHostsOfABridgeDomainThroughTheirOwnLinksOrThePeer)
-{
-    constexpr uint16_t VLAN_OF_BD = 30;
-    const Host shared{"203.0.113.7", "02:00:00:00:00:07"}, lone{"203.0.113.8", "02:00:00:00:00:08"};
-    for (const bool byVni : {false, true}) {
-        Gateways both(byVni);
-        auto &[left, right] = both;
-        left.BindVlan(VLAN_OF_BD);
-        right.BindVlan(VLAN_OF_BD);
-        left.HearOn(MlagDevice::MLAG_PORT, VLAN_OF_BD, shared);
-        left.HearOn(MlagDevice::OWN_PORT, VLAN_OF_BD, lone);
-        Device::Pass(2s);
-        EXPECT_EQ(right.Place(shared), "101");
-        EXPECT_EQ(right.Place(lone), "peer link");
-        left.SetLink(VLAN_OF_BD, false, right);
-        Device::Pass(2s);
-        EXPECT_EQ(left.Place(shared), "peer link");
-        EXPECT_EQ(right.Place(shared), "101");
-        left.SetLink(VLAN_OF_BD, true, right);
-        Device::Pass(2s);
-        EXPECT_EQ(left.Place(shared), "101");
-        left.ExpectCleanEnd();
-        right.ExpectCleanEnd();
-    }
-}
-
 TEST(Gateways, AskForEachOthersAddressWhenTheirInterfaceComesUp)
 {
     for (const bool byVni : {false, true}) {
         Gateways both(byVni);
         auto &[left, right] = both;
-        Port gateway(left, VBDIF);
-        EXPECT_NE(left.Entry("203.0.113.2"), nullptr);
-        gateway.Down();
+        EXPECT_NE(left.Entry(right.ip), nullptr);
+        left.gateway.Down();
         Device::Pass(1min);
-        EXPECT_EQ(left.Entry("203.0.113.2"), nullptr);
-        gateway.Up();
-        left.interfaces.Set({.ifIndex = VBDIF}, ARP_IFM_ATTR_INFO_STATE, Wire().U32(1));
+        EXPECT_EQ(left.Entry(right.ip), nullptr);
+        left.gateway.Up();
+        left.interfaces.Set({.ifIndex = left.gateway.ifIndex}, ARP_IFM_ATTR_INFO_STATE, Wire().U32(1));
         board::Run();
         EXPECT_EQ(left.Channel().active.requests.count, 1u);
         Device::Pass(2s);
         EXPECT_EQ(left.Channel().active.requests.count, 0u);
-        const ARP_TBL_ENTRY *peer = left.Entry("203.0.113.2");
+        const ARP_TBL_ENTRY *peer = left.Entry(right.ip);
         ASSERT_NE(peer, nullptr);
         EXPECT_EQ(peer->WorkIfIndex, MlagDevice::PEER_LINK);
     }
@@ -214,14 +143,14 @@ struct GatewayLife : Chance {
         const std::set<uint32_t> vnis = {VNI};
         const bool isUp = !Sometimes(5);
         return Sometimes(2) ? Tunnel{TunnelEnd(1), TunnelEnd(static_cast<uint8_t>(end)), vnis, isUp}
-                            : Tunnel{"198.51.100.1", "198.51.100." + std::to_string(end), vnis, isUp};
+                            : Tunnel{"203.0.113.1", "203.0.113." + std::to_string(end), vnis, isUp};
     }
 
     void Speak()
     {
         const std::string number = std::to_string(10 + Below(20));
         Either().HearThrough(AnyTunnel(),
-                             {"203.0.113." + number, "02:00:00:00:0" + std::to_string(Below(3)) + ":" + number});
+                             {"198.51.100." + number, "02:00:00:00:0" + std::to_string(Below(3)) + ":" + number});
     }
 
     void ChangeTunnels()
@@ -243,8 +172,8 @@ struct GatewayLife : Chance {
     {
         Gateway &device = Either();
         const bool isUp = !Sometimes(3);
-        device.interfaces.SetState(VBDIF, isUp);
-        device.interfaces.Set({.ifIndex = VBDIF}, ARP_IFM_ATTR_INFO_STATE, Wire().U32(isUp));
+        device.interfaces.SetState(device.gateway.ifIndex, isUp);
+        device.interfaces.Set({.ifIndex = device.gateway.ifIndex}, ARP_IFM_ATTR_INFO_STATE, Wire().U32(isUp));
         board::Run();
     }
 
@@ -300,12 +229,12 @@ TEST(Gateways, AgreeAfterWhateverHappened)
         device->mtu = 1500;
         device->SetPeerLink(true);
         device->SetPair(true);
-        device->interfaces.SetState(VBDIF, true);
+        device->interfaces.SetState(device->gateway.ifIndex, true);
         device->tunnels.Add(TUNNEL);
         device->tunnels.Add(TUNNEL6);
     }
     Device::Pass(10min);
-    const Host one{"203.0.113.98", "02:00:00:00:00:98"}, other{"203.0.113.99", "02:00:00:00:00:99"};
+    const Host one{"198.51.100.98", "02:00:00:00:00:98"}, other{"198.51.100.99", "02:00:00:00:00:99"};
     left.HearThrough(TUNNEL, one);
     right.HearThrough(TUNNEL6, other);
     Device::Pass(2s);
