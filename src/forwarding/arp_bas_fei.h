@@ -33,10 +33,7 @@ struct ARP_FEI_VR_NODE {
     ARP_LIST drops;     // ARP_FEI_DROP_NODE
 };
 
-/// Sets up the empty list of drop statistics by VR.
 uint32_t ARP_BAS_FEI_Init(ARP_COMP_CB *ctx);
-
-/// Frees every drop statistic.
 uint32_t ARP_BAS_FEI_DeInit(ARP_COMP_CB *ctx);
 
 /// The forwarding engines report dropped packets of snooped ports; fails when an item runs past the message.

@@ -46,7 +46,7 @@
 #include "security/arp_bas_dgntl.h"
 #include "security/arp_bas_evn.h"
 #include "security/arp_bas_port_sec.h"
-#include "security/arp_bas_sec_protocol.h"
+#include "security/arp_bas_sec_suppresser.h"
 #include "security/arp_bas_sec_table.h"
 #include "security/arp_bas_smart_disc.h"
 #include "security/arp_bas_user.h"
@@ -110,7 +110,7 @@ constexpr ARP_SUBMODE_REG g_astArpSubModeBase[] = {
     {ARP_VR_PUB_Init, ARP_VR_PUB_Destroy},
     {ARP_POLICY_Init, ARP_POLICY_DeInit},
     {ARP_RM_Init, ARP_RM_DeInit},
-    {ARP_SEC_PROTOCOL_PUB_Init, ARP_SEC_PROTOCOL_PUB_DeInit},
+    {ARP_SEC_SUPP_Init, ARP_SEC_SUPP_DeInit},
     {ARP_PROTOCOL_PUB_Init, ARP_PROTOCOL_PUB_DeInit},
     {ARP_SEC_TL_PUB_Init, ARP_SEC_TL_PUB_DeInit},
     {ARP_IFM_Init, ARP_IFM_DeInit},

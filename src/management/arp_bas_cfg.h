@@ -10,16 +10,17 @@ enum ARP_SPEC_WORD : uint32_t {
     ARP_SPEC_MAC_FORWARD_REPLY = 4,  // VLAN interfaces reply along the MAC table
 };
 
-/// What the product and the operator settle for the whole component. Read it as it stands: the handlers keep it valid.
+/// What the product and the operator settle for the whole component, with what holds until then. Read it as it stands:
+/// the handlers keep it valid.
 struct ARP_SPEC_BLOCK {
     uint8_t SendGratArp;
-    uint8_t defaultProbe;  // these five start a new VR
+    uint8_t defaultProbe;  // these four start a new VR
     uint8_t defaultStrictLearn;
     uint8_t defaultMacCheck;
-    uint32_t defaultExpireTime;  // seconds; of new interfaces too
-    uint32_t agingRateLmt;       // entries aged in one tick, and the room of a wheel slot
-    uint32_t productType;        // asked through the predicates of arp_common
-    uint32_t backupInterval;     // remote backup by itself, seconds
+    uint32_t defaultExpireTime;   // seconds; of new interfaces too
+    uint32_t agingRateLmt = 500;  // entries aged in one tick, and the room of a wheel slot
+    uint32_t productType;         // asked through the predicates of arp_common
+    uint32_t backupInterval;      // remote backup by itself, seconds
     uint32_t SrcSpdLmtForSpec, DstSpdLmtForSpec, missSpdLmtForSpec;
     uint32_t IfLearnMaxNum;
     uint8_t IfLimitSpec;
@@ -31,14 +32,14 @@ struct ARP_SPEC_BLOCK {
     uint32_t dupMacBackupLimit;
     uint8_t Centralize;
     uint8_t shortExpireMode;
-    uint8_t conSendMax;
+    uint8_t conSendMax = 10;
     uint32_t blackHoleTime;  // after a warm restart, seconds
     uint8_t verifyFlag;
     uint32_t verifyInterval;
     uint32_t slot;  // where this board sits; parameters of alarms
     char slotName[21];
-    uint32_t word[5];     // ARP_SPEC_WORD
-    uint32_t resourceId;  // of type 13
+    uint32_t word[5] = {0, 0, 0, 0, 1};  // ARP_SPEC_WORD
+    uint32_t resourceId;                 // of type 13
     uint8_t vstmVerifyState, vstmVerifyType, vstmVerifyRunning;
 };
 

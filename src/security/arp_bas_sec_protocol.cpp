@@ -15,36 +15,9 @@
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol.h"
-#include "security/arp_bas_sec_suppresser.h"
 #include "security/arp_bas_sec_table.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
-
-namespace {
-
-constexpr uint32_t REQUEST_PAUSE = 60;  // seconds
-
-/// What holds until the product's settings tell otherwise.
-void SetDefaults(ARP_SPEC_BLOCK &spec)
-{
-    spec.agingRateLmt = 500;
-    spec.dupMacBackupLimit = 1'000;
-    spec.conSendMax = 10;
-    spec.word[ARP_SPEC_MAC_FORWARD_REPLY] = 1;
-}
-
-}  // namespace
-
-uint32_t ARP_SEC_PROTOCOL_PUB_Init(ARP_COMP_CB *ctx)
-{
-    SetDefaults(*ctx->spec);
-    return ARP_SEC_SUPP_Init(ctx);
-}
-
-uint32_t ARP_SEC_PROTOCOL_PUB_DeInit(ARP_COMP_CB *ctx)
-{
-    return ARP_SEC_SUPP_DeInit(ctx);
-}
 
 // ---- counters
 
@@ -113,6 +86,7 @@ uint32_t ARP_SEC_PROTOCOL_CheckReplyStrictLearn(const ARP_PKT_HDR *packet, ARP_I
 uint32_t ARP_SEC_PROTOCOL_SndRqstForStrictLearn(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_TBL_ENTRY *entry,
                                                 const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx)
 {
+    constexpr uint32_t REQUEST_PAUSE = 60;  // seconds
     if ((ARP_ENTRY_IsIncomplete(entry) && !(ARP_Common_IsSarnel(ctx) && ARP_PKT_IsGratuitous(packet))) ||
         !ARP_TABLE_IsNeedUpdate(entry, newData, ARP_TBL_TYPE_DYNAMIC, ctx) ||
         ctx->protocol->CurSuppVerdict == ARP_SUPPRESS) {

@@ -8,9 +8,6 @@ struct ARP_PKT_HDR;
 struct ARP_TBL_DATA;
 struct ARP_TBL_ENTRY;
 
-uint32_t ARP_SEC_PROTOCOL_PUB_Init(ARP_COMP_CB *ctx);
-uint32_t ARP_SEC_PROTOCOL_PUB_DeInit(ARP_COMP_CB *ctx);
-
 /// 2 when the host is to be asked whether it uses the virtual gateway of the interface.
 uint32_t ARP_SEC_PROTOCOL_AutoDetectChk(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
