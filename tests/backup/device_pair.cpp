@@ -109,6 +109,7 @@ public:
             {30, "flow control", &Pair::ControlFlow},
             {20, "the platform refuses something", &Pair::Refuse},
             {10, "a service restarts", &Pair::RestartService},
+            {10, "a board steps down and takes over again", &Pair::SwitchBoards},
         };
         const Event &event = Draw(EVENTS);
         last = event.what;
@@ -340,6 +341,15 @@ private:
                        .subject = call == CALLS[2] ? member.MemoryHandle(CHANGES) : 0,
                        .skip = static_cast<uint32_t>(Below(5)),
                        .times = static_cast<uint32_t>(1 + Below(4))});
+    }
+
+    void SwitchBoards()
+    {
+        Member &member = Any();
+        member.Board().StopPrimary();
+        Device::Pass(std::chrono::seconds(Below(8)));
+        member.Board().BecomePrimary();
+        board::Run();
     }
 
     void RestartService()
