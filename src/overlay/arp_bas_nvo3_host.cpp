@@ -287,7 +287,7 @@ void ARP_NVO3_DeleBdSuppNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB 
     if (!ifnet || ifnet->IfPhyType != ARP_IF_VBDIF) {
         return;
     }
-    if (ifnet->CollectHostFlag != 1) {  // else the service learns of the entry that takes its place
+    if (ifnet->CollectHostFlag != 1 || ifnet->VrfIndex != 0) {  // else the entry replaces it at the service, too
         ARP_BUFFER_WriteBsuppTbl(host, ARP_BSUPP_CHANGE_DELETE, ctx);
     }
     if (ARP_Debug_IsDgbOpen(nullptr, nullptr, bd, ARP_DEBUG_PROCESS, bd->VrId, ctx)) {

@@ -261,7 +261,9 @@ void ARP_NVO3_TABLE_To_BSuppTbl(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP
         host = CreateFromEntry(bd, *entry, ctx);
     }
     if (host && ARP_NVO3_BSUPP_IsL2Local(*host) && bd->collectHostEnable == 1) {
-        entry->SendFlag &= ~ARP_TO_VSTM;  // the host takes over what is told of the entry
+        if (entry->key.VrfIndex == 0) {
+            entry->SendFlag &= ~ARP_TO_VSTM;  // the host replaces it; in a VPN it is another one for the service
+        }
         ARP_BUFFER_WriteBsuppTbl(host, 0, ctx);
     }
 }

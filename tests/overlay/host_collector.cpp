@@ -14,6 +14,11 @@ HostCollector::HostCollector(Device &device, uint32_t pid) : endpoint(device.Pee
     };
 }
 
+std::string HostCollector::Name(uint32_t ip, uint32_t vrfIndex)
+{
+    return ARP_IpText(ip).text + (vrfIndex ? " in " + std::to_string(vrfIndex) : "");
+}
+
 void HostCollector::Start()
 {
     endpoint.Return();
@@ -122,7 +127,7 @@ bool HostCollector::IsNext(uint32_t &expected, uint32_t number)
 void HostCollector::TakeHosts(WireReader block)
 {
     for (WireItems items(block.From(ARP_VSTM_MSG_HEAD::SIZE)); items.Next();) {
-        const std::string ip = ARP_IpText(items.value.U32(ARP_VSTM_HOST_AT_IP)).text;
+        const std::string ip = Name(items.value.U32(ARP_VSTM_HOST_AT_IP), items.value.U32(ARP_VSTM_HOST_AT_VRF));
         const uint8_t *value = items.value.Data();
         const bool isTold = items.type == ARP_VSTM_TLV_PRODUCER_HOST_UPDATE;
         ASSERT_EQ(items.value.Length(), ARP_VSTM_HOST_VALUE);

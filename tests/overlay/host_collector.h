@@ -22,7 +22,10 @@ public:
     /// One block of a type: a request of its own, or with the flag an answer.
     void Send(uint8_t type, uint8_t flags = 0, uint16_t result = 0);
 
-    /// Its copy: the value of the last item told of an address.
+    /// How it calls a host: "192.0.2.7", and "192.0.2.7 in 5" in a VPN.
+    static std::string Name(uint32_t ip, uint32_t vrfIndex);
+
+    /// Its copy: the value of the last item told of a host.
     std::map<std::string, board::Bytes> hosts;
 
     /// The ends of the addresses it knows: ".1 .7".

@@ -82,7 +82,7 @@ std::set<std::string> HostsOf(Bridge &bridge, const Port &gateway)
         const bool isOurs = entry.key.ArpType == ARP_TBL_TYPE_IF && !(ifnet->IfStatus & ARP_IF_PROTOCOL_UP);
         const bool isElsewhere = entry.key.ArpType == ARP_TBL_TYPE_RD;
         if (ifnet->CollectHostFlag == 1 && !ARP_ENTRY_IsIncomplete(&entry) && !isOurs && !isElsewhere) {
-            hosts.insert(ARP_IpText(entry.key.IpAddr).text);
+            hosts.insert(HostCollector::Name(entry.key.IpAddr, entry.key.VrfIndex));
         }
     }
     return hosts;
@@ -762,7 +762,7 @@ struct ProxyLife : Chance {
             {"port", 2, [&] { bridge.interfaces.SetState(port, isOn); }},
             {"smooth", 2, [&] { service.RequestSmoothing(); }},
             {"verify", 2, [&] { service.RequestVerification(); }},
-            {"new gateway", 2 * without, [&] { gateway = bridge.AddGateway(); }},
+            {"new gateway", 2 * without, [&] { gateway = bridge.AddGateway({.vrfIndex = 5u * isOn}); }},
             {"gateway", with, [&] { bridge.interfaces.SetState(gateway->ifIndex, isOn); }},
             {"collect", 3 * with, [&] { Collect(bridge, *gateway, isOn); }},
             {"no gateway", with,
