@@ -233,6 +233,22 @@ void Set(uint8_t &flags, uint32_t kinds, uint32_t undo, ARP_COMP_CB *ctx)
     }
 }
 
+/// The kinds that are on for a VR or one of the objects, null ones aside.
+uint32_t OpenKinds(const ARP_VR_NODE &vr, const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_BD_NODE *bd)
+{
+    uint32_t open = vr.debug.DbgFlag;
+    if (ifnet && ifnet->debug) {
+        open |= ifnet->debug->DbgFlag;
+    }
+    if (vlan) {
+        open |= vlan->DbgFlag;
+    }
+    if (bd) {
+        open |= bd->debugFlags;
+    }
+    return open;
+}
+
 void ClearIpFilter(ARP_VR_DEBUG &debug)
 {
     debug.IpFilter = 0;
@@ -281,17 +297,9 @@ uint32_t ARP_Debug_IsOpenFor(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, 
     if (!vr) {
         return 0;
     }
-    uint32_t open = vr->debug.DbgFlag;
-    if (ifnet && ifnet->debug) {
-        open |= ifnet->debug->DbgFlag;
-    }
-    if (vlan) {
-        open |= vlan->DbgFlag;
-    }
-    if (bd) {
-        open |= bd->debugFlags;
-    }
-    return (open & kinds) != 0;
+    // Who follows one address gets its steps out of all: ARP_Debug_Process picks them.
+    const uint32_t followed = vr->debug.IpDbgFlag & ARP_DEBUG_PROCESS;
+    return ((OpenKinds(*vr, ifnet, vlan, bd) | followed) & kinds) != 0;
 }
 
 uint32_t ARP_Debug_IsOpenForExt(uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t kinds, uint32_t vrId, ARP_COMP_CB *ctx)
@@ -318,7 +326,12 @@ void ARP_Debug_Error(uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t vrId, const
 void ARP_Debug_Process(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_BD_NODE *bd, uint32_t ipAddr,
                        const char *tag, const char *detail, uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    if (!tag || !detail || !ARP_Debug_IsDgbOpen(ifnet, vlan, bd, ARP_DEBUG_PROCESS, vrId, ctx)) {
+    const ARP_VR_NODE *vr = ctx->debug->openKinds & ARP_DEBUG_PROCESS ? ARP_VR_GetVrNode(vrId, ctx) : nullptr;
+    if (!tag || !detail || !vr) {
+        return;
+    }
+    if (!(OpenKinds(*vr, ifnet, vlan, bd) & ARP_DEBUG_PROCESS)) {
+        ARP_Debug_ProcessByIp(ipAddr, vrId, detail, ctx);
         return;
     }
     const Filter filter("pid=%u & interface=%u & ip=ALL & vlan=%u & bd=%u", ctx->CompPid, ifnet ? ifnet->IfIndex : 0,

@@ -187,7 +187,7 @@ TEST_F(Debug, EachKindHasItsSwitchItsFilterAndItsArguments)
 TEST_F(Debug, AnAddressShowsItsStepsUntilItIsSwitchedOff)
 {
     const auto shown = [&](uint32_t ipAddr) {
-        arp.Run([&](ARP_COMP_CB *ctx) { ARP_Debug_ProcessByIp(ipAddr, 0, "step", ctx); });
+        arp.Run([&](ARP_COMP_CB *ctx) { ARP_Debug_ProcessText(nullptr, ipAddr, "tag", ctx, "step %u", ipAddr); });
         return !TakeLines().empty();
     };
     arp.Run([](ARP_COMP_CB *ctx) { ARP_Debug_SetDbgByIp(0, 1, ARP_DEBUG_PROCESS, 0, ctx); });
