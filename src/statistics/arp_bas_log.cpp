@@ -331,7 +331,6 @@ void ARP_LOG_FlowCtrlClearNotify(uint32_t pid, ARP_COMP_CB *ctx)
         if (refusal.pid == pid) {
             TellDuration(refusal, ctx);
             ARP_LIST_Free<&ARP_LOG_FLOWCTRL_NODE::link>(ctx->log->flowCtrls, refusal);
-            return;
         }
     }
 }

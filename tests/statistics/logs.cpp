@@ -72,6 +72,22 @@ TEST(Logs, TellHowLongADestinationRefusedMessages)
     }
 }
 
+TEST(Logs, TellAllThatADestinationRefusedWhenItTakesMessagesAgain)
+{
+    Component arp;
+    arp.Start();
+    arp.Run([](ARP_COMP_CB *ctx) {
+        ARP_LOG_MsgFlowCtrl(0x77, ARP_FLOWCTRL_L2VPN, ctx);  // an application that is a manager too
+        ARP_LOG_MsgFlowCtrl(0x77, ARP_FLOWCTRL_EUM, ctx);
+    });
+    board::Advance(300'000);
+    arp.Run([](ARP_COMP_CB *ctx) { ARP_LOG_FlowCtrlClearNotify(0x77, ctx); });
+    EXPECT_EQ(TakeLogs(arp, 0x8591037).size(), 2u);
+    board::Advance(300'000);
+    arp.Run([](ARP_COMP_CB *ctx) { ARP_LOG_FlowCtrlClearNotify(0x77, ctx); });
+    EXPECT_EQ(TakeLogs(arp, 0x8591037).size(), 0u);
+}
+
 TEST(Logs, OfRefusedPacketsKeepToTheirRate)
 {
     Component arp;
