@@ -22,7 +22,6 @@ constexpr uint16_t RELAY = 13, RELAY_LENGTH = 44;
 constexpr uint32_t ITEM_LENGTH = 4 + RELAY_LENGTH, ITEMS_A_MESSAGE = 512;
 constexpr uint32_t MOST_PACKETS = 32'768;  // of an application
 constexpr uint32_t AGAIN_SECONDS = 5;
-constexpr uint32_t FLOW_CONTROL_BEGINS = 1;
 constexpr size_t AT_INSTANCE = 4;  // in a packet's L2VPN information
 
 struct Key {
@@ -127,7 +126,7 @@ void ARP_L2VPN_BatchSnd(ARP_L2VPN_PID_NODE &application, ARP_COMP_CB *ctx)
         constexpr uint32_t LONGEST = 24'640;
         ARP_OutMessage message(ZEL_MsgFlowCtrlAlloc_F(ctx->CompPid, application.Pid, LONGEST));
         if (!message) {
-            ARP_LOG_MsgFlowCtrl(application.Pid, FLOW_CONTROL_BEGINS, ctx);
+            ARP_LOG_MsgFlowCtrl(application.Pid, ARP_FLOWCTRL_L2VPN, ctx);
             ARP_STAT_Pkt_Stat(nullptr, ARP_PKT_STAT_MALLOCALL, ctx);
             break;
         }

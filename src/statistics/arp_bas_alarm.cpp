@@ -276,7 +276,7 @@ void ARP_ALARM_BatchSnd(ARP_ALARM_TYPE_NODE *subscription, ARP_COMP_CB *ctx)
     while (alarm && left > 0) {
         ARP_OutMessage message(ZEL_MsgFlowCtrlAlloc_F(ctx->CompPid, subscription->pid, LONGEST_MESSAGE));
         if (!message) {
-            ARP_LOG_MsgFlowCtrl(subscription->pid, 1, ctx);
+            ARP_LOG_MsgFlowCtrl(subscription->pid, ARP_FLOWCTRL_L2VPN, ctx);
             ARP_STAT_Pkt_Stat(nullptr, ARP_PKT_STAT_MALLOCALL, ctx);
             return;
         }

@@ -42,7 +42,7 @@ uint32_t ARP_COR_PM_KPI_BatchGetData(uint32_t vrId, uint32_t classId, const PM_M
     const uint32_t totals[TOTALS_COUNT] = {
         counted(ARP_SEC_STAT_RCV),
         counted(ARP_SEC_STAT_SND),
-        counted(ARP_SEC_STAT_NO_ROOM) + counted(ARP_SEC_STAT_PKT_LIMIT) + counted(6) + counted(ARP_SEC_STAT_DROP),
+        counted(ARP_SEC_STAT_NO_ROOM) + counted(ARP_SEC_STAT_PKT_LIMIT) + counted(ARP_SEC_STAT_DROP),
         ARP_TABLE_GetLearntEntryNum(ctx),
         ctx->table->fakeEntries.count,
         ctx->history->deleted[ARP_STAT_DEL_EXPIRE],

@@ -9,6 +9,7 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_qry.h"
+#include "protocol/arp_bas_packet.h"
 #include "statistics/arp_bas_kpi.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_cor_pm.h"
@@ -35,7 +36,7 @@ void ARP_STAT_HistroyFill(const ARP_TBL_ENTRY *entry, ARP_STAT_HISTORY *change, 
     change->peVid = entry->PeVid;
     change->ceVid = entry->CeVid;
     change->vlanOrBdId = entry->BridgeID;
-    change->location = entry->BridgeType == 4 ? 2 : entry->BridgeType == 0 ? 1 : 0;
+    change->location = entry->BridgeType == ARP_LINK_KIND_BD ? 2 : entry->BridgeType == 0 ? 1 : 0;
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(entry->IfIndex, ctx);
     const bool isVlanif = ifnet && ifnet->IfPhyType == ARP_IF_VLANIF;
     change->ifIndex = isVlanif ? entry->WorkIfIndex : entry->IfIndex;
