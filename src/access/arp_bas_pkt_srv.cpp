@@ -95,6 +95,34 @@ void SetAskedInterface(ARP_PKT_SRV_REQ &reply, uint32_t ifIndex)
     WireWriter(reply.ExtendInfo, sizeof reply.ExtendInfo).U32(ifIndex);
 }
 
+/// Notes the value of an item as the newest record; the oldest makes room for it.
+void ARP_PKT_SRV_SearchOrCreateRecord(WireReader value, uint32_t pid, uint32_t direction, ARP_COMP_CB *ctx)
+{
+    ARP_LIST &records = ctx->pktSrv->records;
+    ARP_PKT_SRV_RECORD *record = nullptr;
+    if (records.count < MOST_RECORDS) {
+        record = ARP_New<ARP_PKT_SRV_RECORD>(ARP_MEM_PKT_SRV, ctx);
+    } else {
+        record = ARP_LIST_Last<&ARP_PKT_SRV_RECORD::link>(records);
+        ARP_LIST_Remove(records, record->link);
+    }
+    if (!record) {
+        return;
+    }
+    *record = {.link = {},
+               .Direction = direction,
+               .Pid = pid,
+               .SrcIp = value.U32(28),
+               .DstIp = value.U32(32),
+               .SrvType = value.U32(0),
+               .AttFlag = value.U32(4),
+               .If = value.U32(20),
+               .Result = value.U32(60),
+               .time = {}};
+    DUX_SystimeGet(&record->time);
+    ARP_LIST_AddFirst(records, record->link);
+}
+
 // ---- waiting for answers
 
 void Free(ARP_PKT_SRV_NODE &node, ARP_PKT_SRV_WAIT_NODE &waiter, ARP_COMP_CB *ctx)
@@ -425,34 +453,6 @@ uint32_t ARP_PKT_SRV_SendReplyMsg(const ARP_PKT_SRV_REQ &reply, const ARP_PKT_SR
         ARP_MNT_BB_DelBBoxNode(to.Pid, record, ctx);
         return ARP_RESULT_FAIL;
     }
-    return ARP_RESULT_OK;
-}
-
-uint32_t ARP_PKT_SRV_SearchOrCreateRecord(WireReader value, uint32_t pid, uint32_t direction, ARP_COMP_CB *ctx)
-{
-    ARP_LIST &records = ctx->pktSrv->records;
-    ARP_PKT_SRV_RECORD *record = nullptr;
-    if (records.count < MOST_RECORDS) {
-        record = ARP_New<ARP_PKT_SRV_RECORD>(ARP_MEM_PKT_SRV, ctx);
-    } else {
-        record = ARP_LIST_Last<&ARP_PKT_SRV_RECORD::link>(records);
-        ARP_LIST_Remove(records, record->link);
-    }
-    if (!record) {
-        return ARP_RESULT_FAIL;
-    }
-    *record = {.link = {},
-               .Direction = direction,
-               .Pid = pid,
-               .SrcIp = value.U32(28),
-               .DstIp = value.U32(32),
-               .SrvType = value.U32(0),
-               .AttFlag = value.U32(4),
-               .If = value.U32(20),
-               .Result = value.U32(60),
-               .time = {}};
-    DUX_SystimeGet(&record->time);
-    ARP_LIST_AddFirst(records, record->link);
     return ARP_RESULT_OK;
 }
 

@@ -120,22 +120,15 @@ uint32_t ARP_PKT_SRV_CheckSrvNode(const ARP_IFNET *ifnet, const ARP_PKT_HDR *pac
 /// Tells an application what became of its request.
 uint32_t ARP_PKT_SRV_SendReplyMsg(const ARP_PKT_SRV_REQ &reply, const ARP_PKT_SRV_REQUESTER &to, ARP_COMP_CB *ctx);
 
-/// Notes the value of an item as the newest record.
-uint32_t ARP_PKT_SRV_SearchOrCreateRecord(WireReader value, uint32_t pid, uint32_t direction, ARP_COMP_CB *ctx);
-
 /// Displays of the inner data: the first one forgets the records, the second one shows the packets that wait.
 uint32_t ARP_MNT_ClearServiceRecord(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 uint32_t ARP_MNT_GetPkgSrvInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 
 // ---- sending
 
-constexpr uint32_t ARP_PKT_SRV_NOT_BUILT = 254;
-
-/// Sends a request's packets in their turn when it wants so and there is memory, otherwise at once.
+/// Sends a request's packets in their turn when it wants so and there is memory, otherwise at once: then anything but 0
+/// tells that one could not leave.
 uint32_t ARP_PKT_SRV_TrySendArpPkt(const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx);
-
-/// 0, ARP_PKT_SRV_NOT_BUILT, or 0xFFFFFFFF when a packet could not leave.
-uint32_t ARP_PKT_SRV_SendArpPkt(const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx);
 
 struct ARP_PKT_SRV_SENDER {
     uint32_t ipAddr;

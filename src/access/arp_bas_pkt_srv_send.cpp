@@ -91,6 +91,32 @@ void ARP_PKT_SRV_SendArpPacketBySock(const ARP_PKT_HDR &packet, const ARP_PKT_SR
     }
 }
 
+constexpr uint32_t NOT_BUILT = 254;
+
+/// 0, NOT_BUILT, or 0xFFFFFFFF when a packet could not leave.
+uint32_t ARP_PKT_SRV_SendArpPkt(const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx)
+{
+    ARP_LINK_INFO link;
+    ARP_PKT_SRV_SENDER sender;
+    ARP_PKT_HDR packet;
+    ARP_PKT_SRV_BuildLinkInfo(request, &link, ctx);
+    if (ARP_PKT_SRV_BuildPktSrcAddrInfo(request, &sender, ctx) != 0 ||
+        ARP_PKT_SRV_BuildArpPkt(request, sender, &packet) != 0) {
+        return NOT_BUILT;
+    }
+    for (uint32_t i = 0; i < Times(request); i++) {
+        if (request.SrvType & ARP_PKT_SRV_SOCKET) {
+            ARP_PKT_SRV_SendArpPacketBySock(packet, request, ctx);
+            continue;
+        }
+        ARP_LINK_INFO way = link;  // sending leaves marks in it
+        if (ARP_SH_TRANS_PUB_SendArpPacket(&packet, &way, ctx) != 0) {
+            return ARP_RESULT_FAIL;
+        }
+    }
+    return ARP_RESULT_OK;
+}
+
 // ---- packets in their turn
 
 uint32_t ARP_PKG_SRV_TimeOutSendPKg(ARP_COMP_CB *ctx)
@@ -105,7 +131,7 @@ uint32_t ARP_PKG_SRV_TimeOutSendPKg(ARP_COMP_CB *ctx)
         uint16_t &left = node.request.SendTimes;
         while (left != 0 && spent < TICK_BUDGET) {
             const uint32_t result = ARP_PKT_SRV_SendArpPkt(one, ctx);
-            if (result == ARP_PKT_SRV_NOT_BUILT) {
+            if (result == NOT_BUILT) {
                 left = 0;  // nor could the others be
                 break;
             }
@@ -289,29 +315,6 @@ uint32_t ARP_PKT_SRV_BuildArpPkt(const ARP_PKT_SRV_REQ &request, const ARP_PKT_S
     }
     const uint32_t target = request.AttFlag & ARP_PKT_SRV_GRATUITOUS ? sender.ipAddr : request.DstIp;
     ARP_PACKET_Build(packet, request.PktType, target, sender.ipAddr, ARP_MAC{}, sender.mac);
-    return ARP_RESULT_OK;
-}
-
-uint32_t ARP_PKT_SRV_SendArpPkt(const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx)
-{
-    ARP_LINK_INFO link;
-    ARP_PKT_SRV_SENDER sender;
-    ARP_PKT_HDR packet;
-    ARP_PKT_SRV_BuildLinkInfo(request, &link, ctx);
-    if (ARP_PKT_SRV_BuildPktSrcAddrInfo(request, &sender, ctx) != 0 ||
-        ARP_PKT_SRV_BuildArpPkt(request, sender, &packet) != 0) {
-        return ARP_PKT_SRV_NOT_BUILT;
-    }
-    for (uint32_t i = 0; i < Times(request); i++) {
-        if (request.SrvType & ARP_PKT_SRV_SOCKET) {
-            ARP_PKT_SRV_SendArpPacketBySock(packet, request, ctx);
-            continue;
-        }
-        ARP_LINK_INFO way = link;  // sending leaves marks in it
-        if (ARP_SH_TRANS_PUB_SendArpPacket(&packet, &way, ctx) != 0) {
-            return ARP_RESULT_FAIL;
-        }
-    }
     return ARP_RESULT_OK;
 }
 

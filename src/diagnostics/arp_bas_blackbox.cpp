@@ -54,6 +54,13 @@ void FreeJournal(ARP_BB_PID_NODE *journal, ARP_COMP_CB *ctx)
     ARP_LIST_Free<&ARP_BB_PID_NODE::link>(ctx->blackBox->pids, *journal);
 }
 
+void ARP_MNT_BB_FreeAll(ARP_COMP_CB *ctx)
+{
+    for (ARP_BB_PID_NODE &journal : ARP_LIST_Each<&ARP_BB_PID_NODE::link>(ctx->blackBox->pids)) {
+        FreeJournal(&journal, ctx);
+    }
+}
+
 /// Drops the oldest records until so many bytes more fit.
 void ARP_MNT_BB_ReleaseBuff(ARP_BB_PID_NODE *journal, uint32_t needed)
 {
@@ -160,13 +167,6 @@ void ARP_MNT_BB_DeletePidNode(uint32_t pid, ARP_COMP_CB *ctx)
 {
     if (ARP_BB_PID_NODE *journal = ARP_MNT_BB_LookupPidNode(pid, ctx)) {
         FreeJournal(journal, ctx);
-    }
-}
-
-void ARP_MNT_BB_FreeAll(ARP_COMP_CB *ctx)
-{
-    for (ARP_BB_PID_NODE &journal : ARP_LIST_Each<&ARP_BB_PID_NODE::link>(ctx->blackBox->pids)) {
-        FreeJournal(&journal, ctx);
     }
 }
 

@@ -120,9 +120,8 @@ uint32_t ARP_MNT_BB_AddBB_BMode(uint32_t eventId, uint32_t pid, const void *data
 /// Withdraws a record, when its journal still has it.
 void ARP_MNT_BB_DelBBoxNode(uint32_t pid, uint32_t record, ARP_COMP_CB *ctx);
 
-/// Drop the journal of a process, and all.
+/// Drops the journal of a process.
 void ARP_MNT_BB_DeletePidNode(uint32_t pid, ARP_COMP_CB *ctx);
-void ARP_MNT_BB_FreeAll(ARP_COMP_CB *ctx);
 
 /// Changes the mode and the budget of every journal; ARP_BB_DISABLE drops them all.
 void ARP_MNT_BB_SetMode(uint32_t mode, ARP_COMP_CB *ctx);

@@ -128,6 +128,17 @@ uint32_t OpenKinds(const ARP_VR_NODE &vr, const ARP_IFNET *ifnet, const ARP_VLAN
     return open;
 }
 
+/// Writes a step for who follows its address in the VR.
+void ARP_Debug_ProcessByIp(uint32_t ipAddr, const ARP_VR_NODE &vr, const char *text, ARP_COMP_CB *ctx)
+{
+    if (!(vr.debug.IpDbgFlag & ARP_DEBUG_PROCESS) || (vr.debug.IpFilter && vr.debug.IpAddr != ipAddr)) {
+        return;
+    }
+    const Filter filter("pid=%u & interface=ALL & ip=%u & vlan=ALL & bd=ALL", ctx->CompPid, ipAddr);
+    SSP_Debug(ctx->CompCid, SWITCH + ARP_DEBUG_PROCESS, filter.text, PROCESS, "%s%s%s%_VSID", ARP_IpText(ipAddr).text,
+              "ARP_Debug_ProcessByIp", text, vr.vrId);
+}
+
 void ClearIpFilter(ARP_VR_DEBUG &debug)
 {
     debug.IpFilter = 0;
@@ -177,7 +188,7 @@ void ARP_Debug_Process(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const 
         return;
     }
     if (!(OpenKinds(*vr, ifnet, vlan, bd) & ARP_DEBUG_PROCESS)) {
-        ARP_Debug_ProcessByIp(ipAddr, vrId, detail, ctx);
+        ARP_Debug_ProcessByIp(ipAddr, *vr, detail, ctx);
         return;
     }
     const Filter filter("pid=%u & interface=%u & ip=ALL & vlan=%u & bd=%u", ctx->CompPid, ifnet ? ifnet->IfIndex : 0,
@@ -187,18 +198,6 @@ void ARP_Debug_Process(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const 
               vlan    ? vlan->VrId
               : ifnet ? ifnet->VrIndex
                       : vrId);
-}
-
-void ARP_Debug_ProcessByIp(uint32_t ipAddr, uint32_t vrId, const char *text, ARP_COMP_CB *ctx)
-{
-    const ARP_VR_NODE *vr = ctx->debug->openKinds & ARP_DEBUG_PROCESS ? ARP_VR_GetVrNode(vrId, ctx) : nullptr;
-    if (!vr || !text || !(vr->debug.IpDbgFlag & ARP_DEBUG_PROCESS) ||
-        (vr->debug.IpFilter && vr->debug.IpAddr != ipAddr)) {
-        return;
-    }
-    const Filter filter("pid=%u & interface=ALL & ip=%u & vlan=ALL & bd=ALL", ctx->CompPid, ipAddr);
-    SSP_Debug(ctx->CompCid, SWITCH + ARP_DEBUG_PROCESS, filter.text, PROCESS, "%s%s%s%_VSID", ARP_IpText(ipAddr).text,
-              "ARP_Debug_ProcessByIp", text, vrId);
 }
 
 void ARP_Debug_Packet(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_BD_NODE *bd, uint32_t direction,

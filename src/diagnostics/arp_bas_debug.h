@@ -73,11 +73,10 @@ void ARP_Debug_Error(uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t vrId, const
          ? ARP_Debug_Error(ifIndex, vlanOrBdId, vrId, ARP_Text<256>(__VA_ARGS__).text, ctx) \
          : void())
 
-/// A step of the processing: the address, a module's tag and the detail. Where steps are off it goes to who follows the
-/// address alone, as the second writes it.
+/// A step of the processing: the address, a module's tag and the detail. Where steps are off, who follows the address
+/// alone still gets it.
 void ARP_Debug_Process(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_BD_NODE *bd, uint32_t ipAddr,
                        const char *tag, const char *detail, uint32_t vrId, ARP_COMP_CB *ctx);
-void ARP_Debug_ProcessByIp(uint32_t ipAddr, uint32_t vrId, const char *text, ARP_COMP_CB *ctx);
 
 /// A step in a VR, and on an interface, which may be null. The text is formatted only when somebody reads it.
 #define ARP_Debug_ProcessVrText(ifnet, vrId, ipAddr, tag, ctx, ...)                                            \

@@ -113,6 +113,7 @@ void SubscribeName(uint32_t operation, uint32_t ifIndex, ARP_COMP_CB *ctx)
     ARP_IFM_SubsIfName(operation, &key, 1, ctx);
 }
 
+/// Counters of an interface, made at first use; null without memory.
 uint32_t *CountersAt(uint32_t *&counters, size_t count, ARP_COMP_CB *ctx)
 {
     if (!counters) {
@@ -199,11 +200,6 @@ ARP_KPI_IFNET *ARP_KPI_IFNET_GetOrAdd(uint32_t ifIndex, ARP_COMP_CB *ctx)
     return ifnet ? ARP_KPI_IFNET_AddNode(ifIndex, ifnet->IfType, ctx) : nullptr;
 }
 
-uint32_t *ARP_KPI_IFNET_GetPktStat(ARP_KPI_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    return CountersAt(ifnet->requestDrops, ARP_KPI_DROP_SLOTS, ctx);
-}
-
 uint32_t *ARP_KPI_IFNET_GetTblDelStat(ARP_KPI_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     return CountersAt(ifnet->deletions, ARP_KPI_DEL_SLOTS, ctx);
@@ -234,7 +230,7 @@ void ARP_STAT_ReqPkt_DropStat(uint32_t index, const ARP_PKT_HDR *packet, const A
     }
     ctx->kpi->requestDrops[slot]++;
     ARP_KPI_IFNET *kpi = ARP_KPI_IFNET_GetOrAdd(link->uiIfIndex, ctx);
-    if (uint32_t *drops = kpi ? ARP_KPI_IFNET_GetPktStat(kpi, ctx) : nullptr) {
+    if (uint32_t *drops = kpi ? CountersAt(kpi->requestDrops, ARP_KPI_DROP_SLOTS, ctx) : nullptr) {
         drops[slot]++;
     }
 }

@@ -43,8 +43,7 @@ ARP_KPI_IFNET *ARP_KPI_IFNET_GetIfnetByIfname(const char *name, ARP_COMP_CB *ctx
 /// The record to count under: an interface without one begins to report metrics. Null when it can't.
 ARP_KPI_IFNET *ARP_KPI_IFNET_GetOrAdd(uint32_t ifIndex, ARP_COMP_CB *ctx);
 
-/// The interface's counters of dropped requests and of deletions, made at first use; null without memory.
-uint32_t *ARP_KPI_IFNET_GetPktStat(ARP_KPI_IFNET *ifnet, ARP_COMP_CB *ctx);
+/// The interface's counters of deletions, made at first use; null without memory.
 uint32_t *ARP_KPI_IFNET_GetTblDelStat(ARP_KPI_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Count entries that were added: on the board, and on an interface.

@@ -91,6 +91,29 @@ void ARP_STAT_PKT_DROP_TIMER_Proc(ARP_COMP_CB *ctx)
     }
 }
 
+/// Writes a record as the boards exchange it.
+void ARP_STAT_PKT_DROP_HA_Code(const ARP_STAT_DROP_NODE &record, WireWriter &value)
+{
+    const ZEL_SYSTIME &time = record.time;
+    value.U32(record.key.vrId)
+        .U32(record.key.srcIp)
+        .U32(record.key.dstIp)
+        .Mac(record.key.srcMac)
+        .Mac(record.key.dstMac)
+        .U16(time.year)
+        .U8(time.month)
+        .U8(time.day)
+        .U8(time.hour)
+        .U8(time.minute)
+        .U8(time.second)
+        .U8(time.spare)
+        .U32(time.millisecond)
+        .U32(record.ifIndex)
+        .U32(record.count)
+        .U8(record.reason)
+        .Zeros(3);
+}
+
 }  // namespace
 
 void ARP_STAT_PKT_DROP_Stat(const ARP_PKT_HDR *packet, const ARP_IFNET *ifnet, uint32_t vrId, uint8_t reason,
@@ -143,28 +166,6 @@ void ARP_STAT_DROP_DeInit(ARP_COMP_CB *ctx)
     ARP_TIMER_PUB_LocalTwl_RemoveTimer(&ctx->drop->cb->timer, ctx);
     ARP_LIST_FreeAll<&ARP_STAT_DROP_NODE::ageLink>(ctx->drop->cb->nodes);
     ARP_Free(ctx->drop->cb);
-}
-
-void ARP_STAT_PKT_DROP_HA_Code(const ARP_STAT_DROP_NODE &record, WireWriter &value)
-{
-    const ZEL_SYSTIME &time = record.time;
-    value.U32(record.key.vrId)
-        .U32(record.key.srcIp)
-        .U32(record.key.dstIp)
-        .Mac(record.key.srcMac)
-        .Mac(record.key.dstMac)
-        .U16(time.year)
-        .U8(time.month)
-        .U8(time.day)
-        .U8(time.hour)
-        .U8(time.minute)
-        .U8(time.second)
-        .U8(time.spare)
-        .U32(time.millisecond)
-        .U32(record.ifIndex)
-        .U32(record.count)
-        .U8(record.reason)
-        .Zeros(3);
 }
 
 void ARP_STAT_PKT_DROP_HA_DeCode(WireReader value, ARP_STAT_DROP_NODE *record)

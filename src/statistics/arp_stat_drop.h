@@ -69,7 +69,6 @@ void ARP_STAT_DROP_DeInit(ARP_COMP_CB *ctx);
 
 /// A record as the boards exchange it. An import goes behind all others, and is lost when its key is there already.
 constexpr size_t ARP_STAT_DROP_VALUE_LENGTH = 48;
-void ARP_STAT_PKT_DROP_HA_Code(const ARP_STAT_DROP_NODE &record, WireWriter &value);
 void ARP_STAT_PKT_DROP_HA_DeCode(WireReader value, ARP_STAT_DROP_NODE *record);
 uint32_t ARP_STAT_PKT_DROP_HA_Stat(const ARP_STAT_DROP_NODE &decoded, ARP_COMP_CB *ctx);
 
