@@ -88,7 +88,7 @@ struct ARP_PKT_SRV_BLOCK {
         uint64_t lastTick;    // milliseconds
         uint8_t period;       // ticks of the current window
         uint16_t periodSent;  // what they spent
-        uint32_t mallocErr, received, cached, sent, timerInvalid;
+        uint32_t mallocErr, received, sent, timerInvalid;
     } cache;
 
     ARP_LIST gateways;  // that applications have watched, by pid

@@ -24,7 +24,7 @@ struct ARP_PKT_SRV_GW_NODE {
     uint32_t SrcIp;
     uint16_t PeVid, CeVid;
     uint16_t SendTimes, ExpireTime;  // tries a series, and seconds that each waits
-    uint16_t triesMade, triesSent;   // in this series; in all
+    uint16_t triesMade;              // in this series
     uint32_t period;                 // seconds; 0: only one series
     uintptr_t tryTimer, periodTimer;
     ARP_LIST addresses;  // ARP_PKT_SRV_GW_IP, ascending
@@ -102,7 +102,6 @@ uint32_t ARP_PKT_SRV_SendDetectBySrv(ARP_PKT_SRV_GW_NODE &node, ARP_PKT_SRV_REQ 
         packet.uiDstIp = address.ipAddr;
         ARP_SH_TRANS_PUB_SendArpPacket(&packet, &way, ctx);
     }
-    node.triesSent++;
     return AwaitAnswer(node, ctx) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 
@@ -209,7 +208,7 @@ uint32_t ARP_PKT_SRV_GateWayReq(const ARP_PKT_SRV_REQUESTER &from, const ARP_PKT
         ARP_LIST_AddSorted<&ARP_PKT_SRV_GW_NODE::link>(
             ctx->pktSrv->gateways, *node, [&](const ARP_PKT_SRV_GW_NODE &other) { return other.from.Pid > from.Pid; });
     }
-    node->triesMade = node->triesSent = 0;
+    node->triesMade = 0;
     node->SendTimes = request.SendTimes;
     node->ExpireTime = request.ExpireTime;
     node->period = WireReader(request.ExtendInfo, sizeof request.ExtendInfo).U32(0);

@@ -190,7 +190,6 @@ bool ARP_PKG_SRV_CachePkg(const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx)
     node->request.SendTimes = Times(request);
     node->request.appended = {};  // it lies in the message
     ARP_LIST_AddFirst(cache.nodes, node->link);
-    cache.cached++;
     if (cache.timer == 0) {
         ARP_TIMER_PUB_CreateMsTimer(TICK, ARP_PKG_SRV_CacheTimeOut, 0, 0, ARP_TIMER_PERIODIC, &cache.timer, ctx);
     }

@@ -44,7 +44,6 @@ void ARP_Debug_StampPktRec(uint32_t stage, ARP_COMP_CB *ctx)
         timing.num++;
         timing.beginTick = now;
     } else if (stage == ARP_PKT_REC_END) {
-        timing.endTick = now;
         timing.totalTick += static_cast<uint32_t>(now - timing.beginTick);
     }
     if (timing.records && timing.num != 0 && timing.num <= timing.maxNum) {

@@ -26,7 +26,7 @@ struct ARP_PKT_REC_BLOCK {
     uint32_t maxNum;
     uint32_t num;
     uint32_t totalTick;
-    uint64_t beginTick, endTick;
+    uint64_t beginTick;  // of the packet that is being handled
     ARP_PKT_REC *records;
 };
 

@@ -48,7 +48,6 @@ uint32_t Answer(const ARP_STAT_FENODE *node, void *collection, PM_KEY *key, void
     ARP_COR_PM_EncapStatData(sample, *node, ctx);
     *result =
         PM_CreateSampleDataAndIdKeyTlv(collection, 0, sample, sizeof sample, TYPES, sizeof TYPES, key, sizeof *key);
-    ctx->pm->answerCount++;
     return ANSWERED;
 }
 
@@ -102,7 +101,7 @@ uint32_t ARP_COR_PM_Init(ARP_COMP_CB *ctx)
         .classes = &NODE_CLASS,
         .zero = {},
     };
-    *ctx->pm = {.library = PM_InitLib(&parameter), .answerCount = 0};
+    ctx->pm->library = PM_InitLib(&parameter);
     return ctx->pm->library ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 

@@ -7,8 +7,7 @@
 constexpr uint32_t ARP_PM_CLASS_TOTALS = 6900, ARP_PM_CLASS_DYNAMIC = 551;
 
 struct ARP_PM_BLOCK {
-    uintptr_t library;     // the metric library's instance; 0: none
-    uint32_t answerCount;  // samples given since the start
+    uintptr_t library;  // the metric library's instance; 0: none
 };
 
 uint32_t ARP_COR_PM_Init(ARP_COMP_CB *ctx);
