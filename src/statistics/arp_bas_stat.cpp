@@ -15,6 +15,7 @@
 #include "statistics/arp_stat_anyway_proxy.h"
 #include "statistics/arp_stat_drop.h"
 #include "statistics/arp_stat_history.h"
+#include "statistics/arp_stat_keep.h"
 #include "statistics/arp_stat_trace.h"
 #include "statistics/arp_stat_trace_swift.h"
 
@@ -25,31 +26,15 @@ constexpr uint32_t SUPP_MAX = 2048;
 
 using FeNodes = ARP_LIST_Each<&ARP_STAT_FENODE::link>;
 
-/// A record for a bounded list: a new one, or the oldest one when the list is full. It is in no list.
-template <auto Link>
-auto *TakeRecord(ARP_LIST &list, uint32_t max, ARP_COMP_CB *ctx)
-{
-    using Record = typename MemberOf<Link>::RecordType;
-    if (list.count < max) {
-        return ARP_New<Record>(ARP_MEM_MAIN, ctx);
-    }
-    Record *oldest = ARP_LIST_First<Link>(list);
-    ARP_LIST_Remove(list, oldest->*Link);
-    return oldest;
-}
-
 /// Remembers a suppression, unless one was remembered in this or the last second.
-void ARP_STAT_SUPP_Stat(ARP_LIST &history, const ARP_STAT_SUPP_REC &suppression, ARP_COMP_CB *ctx)
+void ARP_STAT_SUPP_Stat(ARP_LIST &history, ARP_STAT_SUPP_REC suppression, ARP_COMP_CB *ctx)
 {
     if (!ARP_MNT_BB_IsOn(ctx) || ctx->timer->TimerCnt - ctx->stat->suppSecond <= 1) {
         return;
     }
     ctx->stat->suppSecond = ctx->timer->TimerCnt;
-    if (auto *record = TakeRecord<&ARP_STAT_SUPP_REC::link>(history, SUPP_MAX, ctx)) {
-        *record = suppression;
-        ZEL_SystimeGet(&record->time);
-        ARP_LIST_Add(history, record->link);
-    }
+    ZEL_SystimeGet(&suppression.time);
+    ARP_STAT_Keep<&ARP_STAT_SUPP_REC::link>(history, SUPP_MAX, suppression, ctx);
 }
 
 /// The counter sets of the interface and the VLAN that a packet belongs to; either may be missing.
@@ -188,15 +173,12 @@ void ARP_STAT_SUCC_SendPkt(uint32_t vrId, ARP_IFNET *ifnet, ARP_VLAN_NODE *vlan,
 
 void ARP_STAT_ErrPkt_Stat(const ARP_PKT_HDR *packet, uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    ARP_LIST &list = ctx->stat->errPkts;
-    auto *record = packet ? TakeRecord<&ARP_STAT_ERR_PKT::link>(list, ERR_PKT_MAX, ctx) : nullptr;
-    if (!record) {
-        return;
+    if (packet) {
+        ARP_STAT_ERR_PKT record{.ifIndex = ifIndex};
+        ZEL_SystimeGet(&record.time);
+        ARP_PROTOCOL_PRI_TransPktHTON(packet, record.packet);
+        ARP_STAT_Keep<&ARP_STAT_ERR_PKT::link>(ctx->stat->errPkts, ERR_PKT_MAX, record, ctx);
     }
-    record->ifIndex = ifIndex;
-    ZEL_SystimeGet(&record->time);
-    ARP_PROTOCOL_PRI_TransPktHTON(packet, record->packet);
-    ARP_LIST_Add(list, record->link);
 }
 
 void ARP_STAT_PKT_SUPP_Stat(const ARP_PKT_HDR *packet, uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *ctx)

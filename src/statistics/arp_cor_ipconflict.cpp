@@ -12,6 +12,7 @@
 #include "management/arp_qry_page.h"
 #include "protocol/arp_bas_packet.h"
 #include "ssp.h"
+#include "statistics/arp_stat_keep.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 
@@ -186,20 +187,7 @@ void ARP_IP_CONFLICT_TrackSet(ARP_IP_CONFLICT_TRACK *track, const ARP_PKT_HDR *p
 
 void ARP_IP_CONFLICT_TrackInsert(const ARP_IP_CONFLICT_TRACK *track, ARP_COMP_CB *ctx)
 {
-    ARP_LIST &tracks = ctx->ipConflict->tracks;
-    ARP_IP_CONFLICT_TRACK *kept = nullptr;
-    if (tracks.count < TRACK_MAX) {
-        kept = ARP_New<ARP_IP_CONFLICT_TRACK>(ARP_MEM_MAIN, ctx);
-    } else {
-        kept = ARP_LIST_First<&ARP_IP_CONFLICT_TRACK::link>(tracks);
-        ARP_LIST_Remove(tracks, kept->link);
-    }
-    if (!kept) {
-        return;
-    }
-    *kept = *track;
-    kept->link = {};
-    ARP_LIST_Add(tracks, kept->link);
+    ARP_STAT_Keep<&ARP_IP_CONFLICT_TRACK::link>(ctx->ipConflict->tracks, TRACK_MAX, *track, ctx);
 }
 
 void ARP_IP_CONFLICT_TrackListFree(ARP_COMP_CB *ctx)
@@ -238,7 +226,8 @@ void ARP_IP_CONFLICT_Report(ARP_IP_CONFLICT_TRACK *track, uint32_t vrfIndex, ARP
 uint32_t ARP_IP_CONFLICT_Check(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                                const ARP_TBL_ENTRY *entry, uint32_t fromL2vpn, ARP_COMP_CB *ctx)
 {
-    if (fromL2vpn || !ifnet || !IsRemoteConflict(packet, entry) || !ARP_IP_CONFLICT_IsRemoteChecked(ifnet->VrIndex, ctx)) {
+    if (fromL2vpn || !ifnet || !IsRemoteConflict(packet, entry) ||
+        !ARP_IP_CONFLICT_IsRemoteChecked(ifnet->VrIndex, ctx)) {
         return ARP_RESULT_OK;
     }
     ARP_IP_CONFLICT_TRACK track{};

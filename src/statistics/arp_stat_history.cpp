@@ -13,6 +13,7 @@
 #include "statistics/arp_bas_kpi.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_cor_pm.h"
+#include "statistics/arp_stat_keep.h"
 #include "table/arp_bas_table.h"
 
 namespace {
@@ -42,23 +43,6 @@ void ARP_STAT_HistroyFill(const ARP_TBL_ENTRY *entry, ARP_STAT_HISTORY *change, 
     change->ifIndex = isVlanif ? entry->WorkIfIndex : entry->IfIndex;
     change->mac = entry->MacAddr;
     ZEL_SystimeGet(&change->time);
-}
-
-/// Appends a copy; the oldest change makes room for it.
-void ARP_STAT_HistoryAdd(const ARP_STAT_HISTORY &change, ARP_COMP_CB *ctx)
-{
-    ARP_LIST &records = ctx->history->records;
-    ARP_STAT_HISTORY *record = nullptr;
-    if (records.count < HISTORY_MAX) {
-        record = ARP_New<ARP_STAT_HISTORY>(ARP_MEM_MAIN, ctx);
-    } else {
-        record = ARP_LIST_First<&ARP_STAT_HISTORY::link>(records);
-        ARP_LIST_Remove(records, record->link);
-    }
-    if (record) {
-        *record = change;
-        ARP_LIST_Add(records, record->link);
-    }
 }
 
 void ARP_STAT_History_SetInfo(const ARP_STAT_HISTORY &change, uint8_t (&answer)[ANSWER_LENGTH])
@@ -95,7 +79,7 @@ void ARP_STAT_CreateTblHistory(const ARP_TBL_ENTRY *entry, uint32_t kind, ARP_CO
     ctx->pads->deletedNum += kind == ARP_HISTORY_DELETE;
     ARP_STAT_HISTORY change{};
     ARP_STAT_HistroyFill(entry, &change, kind, ctx);
-    ARP_STAT_HistoryAdd(change, ctx);
+    ARP_STAT_Keep<&ARP_STAT_HISTORY::link>(ctx->history->records, HISTORY_MAX, change, ctx);
     ARP_AddVmacEntryLog(&change, ctx);
 }
 

@@ -5,6 +5,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_bas_packet.h"
+#include "statistics/arp_stat_keep.h"
 #include "statistics/arp_stat_trace_swift.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_table_update.h"
@@ -73,7 +74,6 @@ void SetNewPlace(const ARP_TBL_DATA *data, ARP_STAT_TRACE_NODE *trace, ARP_COMP_
 void ARP_STAT_Trace_SetTraceNode(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_STAT_TRACE_NODE *trace,
                                  ARP_COMP_CB *ctx)
 {
-    *trace = {};
     trace->ipAddr = entry->key.IpAddr;
     trace->vrId = entry->key.VrIndex;
     trace->mac = entry->MacAddr;
@@ -99,18 +99,10 @@ void ARP_STAT_Trace_ArpTable(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *dat
     if (!ARP_STAT_Trace_IsNeedTraceRecord(entry, data, ctx)) {
         return;
     }
+    ARP_STAT_TRACE_NODE trace{};
+    ARP_STAT_Trace_SetTraceNode(entry, data, &trace, ctx);
     ARP_LIST &traces = data ? ctx->swift->changes : ctx->swift->ends;
-    ARP_STAT_TRACE_NODE *trace = nullptr;
-    if (traces.count < (data ? CHANGE_MAX : END_MAX)) {
-        trace = ARP_New<ARP_STAT_TRACE_NODE>(ARP_MEM_MAIN, ctx);
-    } else {
-        trace = ARP_LIST_First<&ARP_STAT_TRACE_NODE::link>(traces);
-        ARP_LIST_Remove(traces, trace->link);
-    }
-    if (trace) {
-        ARP_STAT_Trace_SetTraceNode(entry, data, trace, ctx);
-        ARP_LIST_Add(traces, trace->link);
-    }
+    ARP_STAT_Keep<&ARP_STAT_TRACE_NODE::link>(traces, data ? CHANGE_MAX : END_MAX, trace, ctx);
 }
 
 void ARP_STAT_Trace_DeInit(ARP_COMP_CB *ctx)
