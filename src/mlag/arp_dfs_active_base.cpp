@@ -72,10 +72,16 @@ void ARP_DFS_ActiveDelByKey(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &key)
 
 void ARP_DFS_ActiveDelAnswered(ARP_DFS_CB *dfs, ARP_DFS_ACTIVE_KEY key)
 {
-    for (ARP_DFS_ACTIVE_NODE &node : ARP_LIST_Each<&ARP_DFS_ACTIVE_NODE::link>(dfs->active.sendOrder)) {
-        key.vrfIndex = node.key.vrfIndex;  // the peer is not told the tunnel's VPN
-        if (node.isSent && node.key == key) {
-            ARP_DFS_ActiveFree(dfs, node);
+    const DUX_RBT_TREE &requests = dfs->active.requests;
+    key.vrfIndex = 0;
+    for (ARP_DFS_ACTIVE_NODE *node = RequestTree::AtOrAfter(requests, key), *next; node; node = next) {
+        next = RequestTree::Next(requests, *node);
+        key.vrfIndex = node->key.vrfIndex;  // the peer is not told the tunnel's VPN
+        if (node->key != key) {
+            return;
+        }
+        if (node->isSent) {
+            ARP_DFS_ActiveFree(dfs, *node);
         }
     }
 }

@@ -13,8 +13,8 @@ struct ARP_DFS_ACTIVE_KEY {
     uint8_t type;  // ARP_DFS_ACTIVE_TYPE
     uint8_t bridgeType, entryType;
     uint32_t bridgeId;
-    uint32_t vrfIndex;  // of the tunnel; the peer is not told
     uint32_t source[4], destination[4];
+    uint32_t vrfIndex;  // of the tunnel; the peer is not told
 
     auto operator<=>(const ARP_DFS_ACTIVE_KEY &) const = default;
 };

@@ -7,6 +7,7 @@
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_debug.h"
 #include "frame/memory.h"
 #include "mlag/arp_bas_dfs_ha.h"
 #include "table/arp_bas_vr.h"
@@ -156,6 +157,9 @@ bool ARP_DFS_SYNCDATA_HA_SendRealUpdate(ARP_COMP_CB *ctx)
         // A VR that is gone takes its interfaces along on the standby too.
         if (const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(pending->key.vrId, ctx)) {
             const Items items(*pending, ARP_DFS_PEER_VIF_TREE::Find(dfs->peerVifs, pending->key));
+            ARP_Debug_ProcessVrText(nullptr, pending->key.vrId, 0, "DFS_SYNCDATA_HA", ctx,
+                                    "ARP encap current if, vrId=%u, ifId=%u, ifType=%u, backupType=%u",
+                                    pending->key.vrId, pending->key.ifId, pending->key.ifType, pending->parts);
             uint8_t *place = records.Add(items.Length());
             if (!place) {
                 if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {

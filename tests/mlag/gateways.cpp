@@ -92,6 +92,9 @@ TEST(Gateways, ShareWhatLiesBehindTheirTunnels)
             EXPECT_EQ(left.VniOf(early), VNI);
             EXPECT_EQ(right.VniOf(early), 0u);  // it has no such tunnel yet
             right.tunnels.Add(tunnel);          // now it asks
+            Tunnel ofVpn = tunnel;
+            ofVpn.vrfIndex = 5;
+            right.tunnels.Add(ofVpn);  // here too, and gets no more than an acknowledgement
             left.HearThrough(tunnel, late);
             Device::Pass(2s);
             EXPECT_EQ(right.VniOf(early), VNI);
@@ -101,6 +104,7 @@ TEST(Gateways, ShareWhatLiesBehindTheirTunnels)
             Device::Pass(1min);  // the other one asked the hosts
             EXPECT_EQ(left.VniOf(early) + right.VniOf(early) + right.VniOf(late), 0u);
             right.tunnels.Remove(tunnel);
+            right.tunnels.Remove(ofVpn);
         }
         left.ExpectCleanEnd();
         right.ExpectCleanEnd();
