@@ -499,11 +499,15 @@ bool ARP_DFS_ProcAddTblAck(const Told &told)
     constexpr uint8_t SYNC = ARP_DFS_TYPE_PERIODIC | ARP_DFS_TYPE_PUSH | ARP_DFS_TYPE_ACTION;
     ARP_COMP_CB *ctx = told.ctx;
     const uint32_t vrId = told.dfs->VrIndex;
-    if (const auto check = ARP_DFS_RcvTblLenCheck(vrId, told.record, ctx); check != ARP_DFS_LENGTH_GOOD) {
-        return check == ARP_DFS_LENGTH_SKIP;
+    const ARP_DFS_LENGTH_CHECK check = ARP_DFS_RcvTblLenCheck(vrId, told.record, ctx);
+    if (check == ARP_DFS_LENGTH_WRONG) {
+        return false;
     }
     const ARP_DFS_RCV_TBL ours = Translate(told.record, false);
     ARP_DFS_BUFFER_DelTblByTransNum(told.dfs, {ours.IfIndex, ours.IpAddr}, told.number);
+    if (check == ARP_DFS_LENGTH_SKIP) {  // it was sent before this ceased to be a centralised gateway
+        return true;
+    }
     Debug(told, TAG, "Add tbl ack. if:%u ip:0x%x trans:%u", ours.IfIndex, ours.IpAddr, told.number);
     if (ours.type & SYNC) {
         Debug(told, TAG, "Add tbl ack, doesn't need to detect. if:%u ip:0x%x arpType:0x%x", ours.IfIndex, ours.IpAddr,

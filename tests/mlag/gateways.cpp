@@ -106,6 +106,11 @@ TEST(Gateways, ShareWhatLiesBehindTheirTunnels)
             right.tunnels.Remove(tunnel);
             right.tunnels.Remove(ofVpn);
         }
+        left.tunnels.Add(TUNNEL);
+        left.HearThrough(TUNNEL, early);
+        left.Run([](ARP_COMP_CB *ctx) { ctx->spec->Centralize = 0; });
+        Device::Pass(2s);
+        EXPECT_EQ(left.Channel().BackupTree.count, 0u);  // what was under way has arrived
         left.ExpectCleanEnd();
         right.ExpectCleanEnd();
     }
