@@ -75,11 +75,21 @@ struct PairLife : Chance {
 
     void Restart()
     {
+        static constexpr uint16_t LENGTHS[] = {1500, 0, 100, 72};
         MlagDevice &device = Either();
-        device.Dfs().Leave();
+        device.mtu = LENGTHS[Below(4)];
+        device.skips = Sometimes(3);
+        const bool isLeaving = Sometimes(2);
+        if (isLeaving) {
+            device.Dfs().Leave();
+        } else {
+            device.Tell(MlagDevice::Message(ARP_DFS_MSG_UNREGISTER));
+        }
         board::Run();
         Device::Pass(std::chrono::seconds(Below(10)));
-        device.Dfs().Return();
+        if (isLeaving) {
+            device.Dfs().Return();
+        }
         device.Open();
     }
 
@@ -118,6 +128,21 @@ struct PairLife : Chance {
         device.SetMember(up);
         if (&device == left) {
             standby->SetMember(up);
+        }
+    }
+
+    /// A member leaves its bridge domain and comes back.
+    void ChangeDomain()
+    {
+        DomainDevice &device = Either();
+        device.Leave();
+        if (&device == left) {
+            standby->Leave();
+        }
+        Device::Pass(std::chrono::seconds(Below(10)));
+        device.Join();
+        if (&device == left) {
+            standby->Join();
         }
     }
 
@@ -169,6 +194,7 @@ struct PairLife : Chance {
             {2, "memory runs out", &PairLife::RunOutOfMemory},
             {3, "a port changes in its VLAN", &PairLife::ChangeVlan},
             {3, "a port changes in the bridge domain", &PairLife::ChangeMember},
+            {2, "a port leaves the bridge domain and comes back", &PairLife::ChangeDomain},
             {2, "the boards change their roles", &PairLife::ChangeRoles},
         };
         const auto &event = Draw(EVENTS);

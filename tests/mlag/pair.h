@@ -205,9 +205,9 @@ private:
 /// How the M-LAG's port belongs to the bridge domain.
 enum DomainKind {
     SUB_INTERFACE,
-    SUB_INTERFACE_AND_VNI,
+    SUB_INTERFACE_AND_VNI,  // and each device has a number of its own for the domain
     BOUND_VLAN
-};  // with VNI the devices give the domain other numbers
+};
 
 struct DomainDevice : MlagDevice {
     static constexpr uint32_t SUB = 201, VNI = 5010;
@@ -220,25 +220,36 @@ struct DomainDevice : MlagDevice {
           member(kind == BOUND_VLAN ? MLAG_PORT : SUB),
           ip("198.51.100." + number)
     {
-        constexpr uint32_t GATEWAY = 0x0859AFAF, MEMBER = 0x09E2AF0C, BOUND = 0x09E2B3C1, BD_VNI = 0x0A20B20A;
+        constexpr uint32_t GATEWAY = 0x0859AFAF, BD_VNI = 0x0A20B20A;
         gateway = AddInterface({.address = ip + "/24", .mac = address.mac, .phyType = ARP_IF_VBDIF, .ifIndex = 60});
         Management().Create(GATEWAY, board::Record(12).U32(0, gateway.ifIndex).U32(4, this->bd));
         Pass(1s);
         if (kind == BOUND_VLAN) {
-            Management().Create(BOUND, board::Record(14).U32(4, this->bd).U16(8, TAG));
             interfaces.JoinVlan(PEER_LINK, TAG, ARP_PV_FORWARDING);
         } else {
             host::Interface sub = {.address = "", .ifIndex = SUB};
             sub.mainIfIndex = MLAG_PORT;
             sub.outerVlan = TAG;
             host::Device::AddInterface(sub);
-            Management().Create(MEMBER, board::Record(13).U32(0, SUB).U32(8, this->bd));
         }
+        Management().Create(membershipClass, Membership());
         if (kind == SUB_INTERFACE_AND_VNI) {
             Management().Create(BD_VNI, board::Record(22).U32(0, this->bd).U32(8, VNI));
             Run([](ARP_COMP_CB *ctx) { ctx->spec->syncInVniMode = 1; });
         }
         Pass(1s);
+        SetMember(true);
+    }
+
+    /// Takes the port, or its VLAN, out of the bridge domain and back.
+    void Leave()
+    {
+        Management().Delete(membershipClass, Membership());
+    }
+
+    void Join()
+    {
+        Management().Create(membershipClass, Membership());
         SetMember(true);
     }
 
@@ -270,7 +281,13 @@ struct DomainDevice : MlagDevice {
         return place == std::to_string(member) ? "M-LAG" : place;
     }
 
+    board::Record Membership() const
+    {
+        return kind == BOUND_VLAN ? board::Record(14).U32(4, bd).U16(8, TAG) : board::Record(13).U32(0, SUB).U32(8, bd);
+    }
+
     const DomainKind kind;
+    const uint32_t membershipClass = kind == BOUND_VLAN ? 0x09E2B3C1 : 0x09E2AF0C;
     const uint32_t bd, member;
     const std::string ip;
     Port gateway{*this, 0};
