@@ -1,5 +1,6 @@
 // A device with two boards that shares M-LAGs with another one.
 
+#include "backup/arp_bas_ha_msg.h"
 #include "mlag/pair.h"
 
 namespace {
@@ -117,6 +118,32 @@ TEST_F(Boards, WhatComesTooLateForTheOldPrimaryIsToldToTheNewOne)
     second.Open();
     Device::Pass(10s);
     EXPECT_EQ(second.Place(host), "101");
+}
+
+TEST_F(Boards, TheStandbyIsToldOfManyMlagsInFewMessages)
+{
+    constexpr uint32_t MLAGS = 151;
+    first.Board().NewStandby(second.place.cid);
+    Device::Pass(2s);
+    Wire records;
+    for (uint32_t id = 1; id <= MLAGS; id++) {
+        records.U16(2).U16(20).U32(0).U32(1000 + id).U32(id).U32(0).U8(0).U8(1).U8(0).U8(0);
+    }
+    board::Endpoint &standby = first.Peer(second.place.cid);
+    standby.TakeSent();
+    first.Tell(MlagDevice::Message(ARP_DFS_MSG_REAL, records));
+    Device::Pass(1500ms);
+    std::vector<board::Bytes> told;
+    for (const board::Message &message : standby.TakeSent()) {
+        if (message.bytes[13] == ARP_HA_TYPE_MLAG) {
+            told.push_back(message.bytes);
+        }
+    }
+    ASSERT_EQ(told.size(), 2u);
+    EXPECT_EQ(told[0].size(), 6016u);
+    EXPECT_EQ(told[1], Wire().U16(56).U8(0).U8(3).U32(0).U32(0).U16(17).U16(40).Raw(
+                           board::Record(40).U32(4, first.Dfs().Id()).U32(12, MLAGS).U32(16, 1000 + MLAGS).U8(20, 1)));
+    EXPECT_EQ(second.Channel().MlagTree.count, MLAGS);
 }
 
 }  // namespace
