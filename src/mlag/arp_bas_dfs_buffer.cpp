@@ -318,6 +318,13 @@ void ARP_DFS_BUFFER_SendBackupData(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
                                 "bdId:%u.",
                                 node->TransNum, node->MlagId, node->OpType, node->key.IfIndex, node->key.IpAddr,
                                 node->TblType, node->PeVid, node->CeVid, node->BdType, node->BdId);
+        const ARP_DFS_TUNNEL &tunnel = node->tunnel;
+        if (tunnel.type != 0) {
+            ARP_Debug_ProcessVrText(nullptr, dfs->VrIndex, node->key.IpAddr, "DFS_SendBackupData", ctx,
+                                    "tnlType:%u TnlSip:%s TnlDip:%s.", tunnel.type,
+                                    ARP_DFS_TunnelEnd(tunnel.type, tunnel.source).text,
+                                    ARP_DFS_TunnelEnd(tunnel.type, tunnel.destination).text);
+        }
     }
     message.Send();
 }
@@ -351,6 +358,14 @@ void ARP_DFS_BUFFER_WriteTbl(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry,
     }
     const MlagIds ids = ARP_DFS_BUFFER_GetOldAndNewMLagId(dfs, entry, previousPort, ctx);
     const bool hasLeft = ids.current == 0 && ids.previous != 0;  // the host is behind no M-LAG any more
+    if (node->OpType == 0) {
+        WriteDebug(entry, ifnet, ctx, "Add buffer mLag[%u-%u] workIf[%u-%u] syncType[%u]", ids.current, ids.previous,
+                   entry->WorkIfIndex, previousPort, node->SyncType);
+    } else {
+        WriteDebug(entry, ifnet, ctx, "Upd buffer trans:%u mLag[%u-%u] workIf[%u-%u] oldOpType:%u syncType[%u]",
+                   node->TransNum, ids.current, ids.previous, entry->WorkIfIndex, previousPort, node->OpType,
+                   node->SyncType);
+    }
     ARP_DFS_BUFFER_BuildDataByTbl(node, ifnet, entry, ctx);
     node->SyncType = ARP_DFS_BUFFER_UpdateSyncType(isDeletion ? 0 : node->SyncType, entry, isDeletion);
     node->DfsGroupId = dfs->DfsGroupId;
@@ -361,6 +376,12 @@ void ARP_DFS_BUFFER_WriteTbl(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry,
                "New buf mLagId:%u opType:%u if:%u ip:0x%x type:%u peVid:%u ceVid:%u bdType:%u bdId:%u syncType:%u.",
                node->MlagId, node->OpType, node->key.IfIndex, node->key.IpAddr, node->TblType, node->PeVid, node->CeVid,
                node->BdType, node->BdId, node->SyncType);
+    const ARP_DFS_TUNNEL &tunnel = node->tunnel;
+    if (tunnel.type != 0) {
+        WriteDebug(entry, ifnet, ctx, "tnlType:%u TnlSip:%s, TnlDip:%s.", tunnel.type,
+                   ARP_DFS_TunnelEnd(tunnel.type, tunnel.source).text,
+                   ARP_DFS_TunnelEnd(tunnel.type, tunnel.destination).text);
+    }
 }
 
 void ARP_DFS_BUFFER_SendTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
