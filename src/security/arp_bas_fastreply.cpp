@@ -139,14 +139,14 @@ uint32_t ARP_FRPLY_Enable(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
     }
     *vlan->fastReply = {.enable = 1, .LearnDynUsrDis = 0, .agingTime = DEFAULT_AGING, .maxHosts = MAX_HOSTS_IN_VLAN};
     ctx->fastReply->snoopedHosts += ARP_SNP_GetHostCnt(vlan);  // another service has begun to snoop
-    ARP_USER_IterVlanUsrToProc(vlan->VrId, vlan->VlanID, ARP_FRPLY_LoadStaticUser, vlan, 0, ctx);
+    ARP_USER_IterVlanUsrToProc(vlan, ARP_FRPLY_LoadStaticUser, ctx);
     return 0;
 }
 
 uint32_t ARP_FRPLY_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     if (vlan->fastReply) {
-        ARP_USER_IterVlanUsrToProc(vlan->VrId, vlan->VlanID, ARP_FRPLY_UnLoadStaticUser, vlan, 0, ctx);
+        ARP_USER_IterVlanUsrToProc(vlan, ARP_FRPLY_UnLoadStaticUser, ctx);
         ARP_SNP_Disable(vlan, ctx);
         vlan->DbgFlag = 0;
         ARP_Free(vlan->fastReply);
@@ -175,19 +175,17 @@ void ARP_FRPLY_SetMaxUser(ARP_VLAN_NODE *vlan, uint32_t maximum)
     vlan->fastReply->maxHosts = maximum ? maximum : MAX_HOSTS_IN_VLAN;
 }
 
-uint32_t ARP_FRPLY_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t, ARP_COMP_CB *ctx)
+void ARP_FRPLY_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     ARP_SNP_DeleteHostByIp(vlan, user->ipAddr, ctx);
     ctx->fastReply->dhcpUsers += IsOn(vlan);
-    return 0;
 }
 
-uint32_t ARP_FRPLY_UnLoadStaticUser(ARP_USER_DYN_L2_USR *, ARP_VLAN_NODE *vlan, uint32_t, ARP_COMP_CB *ctx)
+void ARP_FRPLY_UnLoadStaticUser(ARP_USER_DYN_L2_USR *, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     if (IsOn(vlan)) {
         Lower(ctx->fastReply->dhcpUsers);
     }
-    return 0;
 }
 
 uint32_t ARP_FRPLY_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)

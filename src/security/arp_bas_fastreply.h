@@ -41,8 +41,8 @@ void ARP_FRPLY_LearnDynUser_Enable(ARP_VLAN_NODE *vlan, uint32_t disabled, ARP_C
 void ARP_FRPLY_SetMaxUser(ARP_VLAN_NODE *vlan, uint32_t maximum);
 
 /// A user of the VLAN came or goes.
-uint32_t ARP_FRPLY_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t flag, ARP_COMP_CB *ctx);
-uint32_t ARP_FRPLY_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t flag, ARP_COMP_CB *ctx);
+void ARP_FRPLY_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_FRPLY_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
 /// A host is about to be snooped in the VLAN: 0 lets it in. Then one came or went.
 uint32_t ARP_FRPLY_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);

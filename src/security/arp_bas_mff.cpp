@@ -308,7 +308,7 @@ uint32_t ARP_MFF_Enable(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
     }
     vlan->mff->MffEnable = 1;
     ctx->mff->snoopedHosts += ARP_SNP_GetHostCnt(vlan);  // another service has begun to snoop
-    ARP_USER_IterVlanUsrToProc(vlan->VrId, vlan->VlanID, ARP_MFF_LoadStaticUser, vlan, 0, ctx);
+    ARP_USER_IterVlanUsrToProc(vlan, ARP_MFF_LoadStaticUser, ctx);
     return 0;
 }
 
@@ -321,7 +321,7 @@ uint32_t ARP_MFF_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
     for (const uint32_t server : vlan->mff->ServerIp) {
         ARP_MFF_DeleteStaticGateWay(vlan, server, ctx);
     }
-    ARP_USER_IterVlanUsrToProc(vlan->VrId, vlan->VlanID, ARP_MFF_UnLoadStaticUser, vlan, 0, ctx);
+    ARP_USER_IterVlanUsrToProc(vlan, ARP_MFF_UnLoadStaticUser, ctx);
     StopCycle(*vlan->mff, ctx);
     ARP_SNP_Disable(vlan, ctx);
     vlan->DbgFlag = 0;
@@ -456,10 +456,10 @@ void ARP_MFF_ProbeUnresolved(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, uint32_t 
     }
 }
 
-uint32_t ARP_MFF_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t, ARP_COMP_CB *ctx)
+void ARP_MFF_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     if (!vlan->mff) {
-        return 0;
+        return;
     }
     ctx->mff->dhcpUsers++;
     ARP_SNP_DeleteHostByIp(vlan, user->ipAddr, ctx);
@@ -469,18 +469,16 @@ uint32_t ARP_MFF_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, 
     ForEachGateway(user, [&](uint32_t gatewayIp) {
         ProbeForUser(vlan, ARP_MFF_CreateDynGateWay(*vlan->mff, gatewayIp, ctx), user, ctx);
     });
-    return 0;
 }
 
-uint32_t ARP_MFF_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t, ARP_COMP_CB *ctx)
+void ARP_MFF_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     if (!vlan->mff) {
-        return 0;
+        return;
     }
     Lower(ctx->mff->dhcpUsers);
     ForEachGateway(
         user, [&](uint32_t gatewayIp) { ARP_MFF_DeleteGateWayRef(vlan, vlan->mff->dynamicGateways, gatewayIp, ctx); });
-    return 0;
 }
 
 uint32_t ARP_MFF_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)

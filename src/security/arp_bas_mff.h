@@ -54,7 +54,7 @@ struct ARP_MFF_BLOCK {
     uint32_t snoopedHosts, dhcpUsers;  // in all VLANs with MAC-forced forwarding
 };
 
-/// Handles a packet of a VLAN with MAC-forced forwarding: gateways answer for one another's users.
+/// Handles a packet of a VLAN with MAC-forced forwarding: whoever a user asks for, it hears the MAC of a gateway.
 uint32_t ARP_MFF_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                                ARP_COMP_CB *ctx);
 
@@ -91,8 +91,8 @@ uint32_t ARP_MFF_SendToNetworkPorts(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *pack
 // What other modules tell of any VLAN.
 
 /// A user of the VLAN came or goes.
-uint32_t ARP_MFF_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t flag, ARP_COMP_CB *ctx);
-uint32_t ARP_MFF_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t flag, ARP_COMP_CB *ctx);
+void ARP_MFF_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_MFF_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
 /// A host is about to be snooped in the VLAN: 0 lets it in. Then one came, went, or changed its MAC.
 uint32_t ARP_MFF_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);

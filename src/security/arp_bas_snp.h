@@ -62,7 +62,7 @@ constexpr uint32_t ARP_SNP_FIRST_WINS = 1;  // conflict mode
 /// Starts snooping in a VLAN, or changes how it is done.
 uint32_t ARP_SNP_Enable(ARP_VLAN_NODE *vlan, uint32_t agingTime, uint32_t conflictMode, ARP_COMP_CB *ctx);
 
-/// Stops snooping in a VLAN and forgets its hosts.
+/// Stops snooping in a VLAN, for every service that asked for it, and forgets the hosts.
 uint32_t ARP_SNP_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
 /// For hosts that are heard of from now on.

@@ -98,7 +98,7 @@ void Tell(ARP_USER_DYN_L2_USR *user, ARP_COMP_CB *ctx)
 {
     const ARP_VLAN_KEY key{user->vlanId, user->vrId};
     if (ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx)) {
-        (Notices(user, vlan, 0, ctx), ...);
+        (Notices(user, vlan, ctx), ...);
     }
 }
 
@@ -499,19 +499,13 @@ ARP_USER_DYN_L2_USR *ARP_USER_GetFirstUsrReferToGw(uint32_t vrId, uint16_t vlanI
     return gateway ? GatewayUsers::First(gateway->users) : nullptr;
 }
 
-uint32_t ARP_USER_IterVlanUsrToProc(uint32_t vrId, uint16_t vlanId, ARP_USER_PROC handler, ARP_VLAN_NODE *vlan,
-                                    uint32_t flag, ARP_COMP_CB *ctx)
+void ARP_USER_IterVlanUsrToProc(ARP_VLAN_NODE *vlan, ARP_USER_PROC handler, ARP_COMP_CB *ctx)
 {
-    const ARP_USER_VLAN_NODE *container = ARP_USER_FindVlan(vrId, vlanId, ctx);
-    if (!container) {
-        return ARP_RESULT_OK;
-    }
-    for (ARP_USER_DYN_L2_USR &user : ARP_RBT_Each<&ARP_USER_DYN_L2_USR::node>(container->users)) {
-        if (handler(&user, vlan, flag, ctx) != 0) {
-            return ARP_RESULT_FAIL;
+    if (const ARP_USER_VLAN_NODE *users = ARP_USER_FindVlan(vlan->VrId, vlan->VlanID, ctx)) {
+        for (ARP_USER_DYN_L2_USR &user : ARP_RBT_Each<&ARP_USER_DYN_L2_USR::node>(users->users)) {
+            handler(&user, vlan, ctx);
         }
     }
-    return ARP_RESULT_OK;
 }
 
 ARP_USER_STA_USR *ARP_USER_MatchStaUsr(const ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY *packet, ARP_COMP_CB *ctx)

@@ -139,11 +139,10 @@ ARP_USER_DYN_L2_USR *ARP_USER_GetFirstValidUsrWithoutGw(uint32_t vrId, uint16_t 
 ARP_USER_DYN_L2_USR *ARP_USER_GetFirstUsrReferToGw(uint32_t vrId, uint16_t vlanId, uint32_t gatewayIp,
                                                    ARP_COMP_CB *ctx);
 
-using ARP_USER_PROC = uint32_t (*)(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, uint32_t flag, ARP_COMP_CB *ctx);
+using ARP_USER_PROC = void (*)(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
-/// Hands every user of the VLAN to the handler, which deletes none; an answer other than 0 ends the walk and fails it.
-uint32_t ARP_USER_IterVlanUsrToProc(uint32_t vrId, uint16_t vlanId, ARP_USER_PROC handler, ARP_VLAN_NODE *vlan,
-                                    uint32_t flag, ARP_COMP_CB *ctx);
+/// Hands every user of the VLAN to the handler, which deletes none.
+void ARP_USER_IterVlanUsrToProc(ARP_VLAN_NODE *vlan, ARP_USER_PROC handler, ARP_COMP_CB *ctx);
 
 // ---- packets against users
 
