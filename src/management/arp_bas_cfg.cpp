@@ -253,7 +253,6 @@ uint32_t ARP_SH_CFG_SET_ComVerifySwitch(ARP_COMP_CB *ctx, const uint8_t *record,
     const uint8_t state = told.U8(8), type = told.U8(9);
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "The ComVerify State=%u, type=%x", state, type);
     ctx->spec->vstmVerifyState = state;
-    ctx->spec->vstmVerifyType = type;
     if (state == 0 || ctx->spec->verifyFlag == 1) {
         SetVerifyRunning(state != 0, ctx);
     }

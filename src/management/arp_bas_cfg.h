@@ -40,7 +40,7 @@ struct ARP_SPEC_BLOCK {
     char slotName[21];
     uint32_t word[5] = {0, 0, 0, 0, 1};  // ARP_SPEC_WORD
     uint32_t resourceId;                 // of type 13
-    uint8_t vstmVerifyState, vstmVerifyType, vstmVerifyRunning;
+    uint8_t vstmVerifyState, vstmVerifyRunning;
 };
 
 /// What the product can do, item by item and in one record.

@@ -50,7 +50,6 @@ struct ARP_SEC_SUPP_OBJ {
     uint32_t packets;      // in the window
     uint32_t limit;
     uint32_t lastLog;  // tick; 0: never logged
-    uint32_t packetsSinceLog;
 };
 
 uint32_t Ticks()
@@ -267,7 +266,6 @@ void ARP_SEC_Supp_RcdLog(ARP_SEC_SUPP_OBJ &object, const ARP_SEC_SUPP_RULE &rule
                                         .packetNum = object.packets};
         ARP_EVENTLOG_SpeedLmt(record, isMiss ? "ARP-MISS" : "ARP", srcIp, dstIp, ctx);
     }
-    object.packetsSinceLog = 0;
 }
 
 // ---- counting
@@ -276,7 +274,6 @@ void ARP_SEC_Supp_RcdLog(ARP_SEC_SUPP_OBJ &object, const ARP_SEC_SUPP_RULE &rule
 bool CountEvents(ARP_SEC_SUPP_OBJ &object, uint32_t weight, uint32_t now, ARP_COMP_CB *ctx)
 {
     object.packets += weight;
-    object.packetsSinceLog += weight;
     const uint32_t second = ctx->suppresser->ticksPerSecond, elapsed = now - object.windowStart;
     if (elapsed <= second) {
         return object.packets <= object.limit;
@@ -457,7 +454,7 @@ void ARP_SEC_SUPP_ProcSpeedLimit(const ARP_SEC_SUPP_RULE *rule, uint32_t *result
     } else if (limit == 0) {
         return;
     } else {
-        ARP_SEC_SUPP_OBJ source{.suppBy = rule->suppBy, .packets = 1, .limit = limit, .packetsSinceLog = 1};
+        ARP_SEC_SUPP_OBJ source{.suppBy = rule->suppBy, .packets = 1, .limit = limit};
         std::memcpy(source.key, rule->key, sizeof source.key);
         ARP_SEC_SUPP_AddObjToList(*data, *list, source, ctx);
     }
