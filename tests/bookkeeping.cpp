@@ -209,7 +209,10 @@ private:
                 });
             }
         }
-        audit(ctx->vxlan->stranded, [](const ARP_TBL_ENTRY &) { return true; });
+        for (const auto &place : ARP_RBT_Each<&ARP_VXLAN_STRANDED::node>(ctx->vxlan->stranded)) {
+            ExpectSame(place.entries.count != 0, true, "places where entries wait for a tunnel");
+            audit(place.entries, [](const ARP_TBL_ENTRY &) { return true; });
+        }
         for (const ARP_TBL_ENTRY *entry : known) {
             tied += entry->tunnelList != nullptr;
         }

@@ -63,6 +63,61 @@ bool ARP_VXLAN_FillVxlanVniKeyByArpTbl(const ARP_TBL_ENTRY &entry, ARP_VXLAN_BAS
     return true;
 }
 
+// ---- entries without their tunnel
+
+constexpr uint32_t TUNNEL_ITSELF = 0xFFFFFFFF;  // in place of a VNI: what redirect entries miss
+
+uint32_t CompareMissing(const ARP_VXLAN_STRANDED &place, const ARP_VXLAN_BASE_INFO &info)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(place.missing.vni, info.vni),
+                         ARP_RBT_CompareValue(place.missing.tunnelType, info.tunnelType),
+                         ARP_VXLAN_KeyCmp(place.missing.key, info.key));
+}
+
+using StrandedTree = ARP_RBT<&ARP_VXLAN_STRANDED::node, CompareMissing>;
+
+ARP_VXLAN_BASE_INFO MissingOf(const ARP_TBL_ENTRY &entry, const ARP_VXLAN_BASE_INFO &info)
+{
+    return {.vni = IsRedirect(&entry) ? TUNNEL_ITSELF : info.vni, .key = info.key, .tunnelType = info.tunnelType};
+}
+
+void Strand(ARP_TBL_ENTRY &entry, ARP_COMP_CB *ctx)
+{
+    ARP_TABLE_RemoveTbl2TnlSrvList(&entry);
+    ARP_VXLAN_BASE_INFO info;
+    if (!ARP_VXLAN_FillVxlanVniKeyByArpTbl(entry, &info, ctx)) {
+        return;
+    }
+    const ARP_VXLAN_BASE_INFO missing = MissingOf(entry, info);
+    ARP_VXLAN_STRANDED *place = StrandedTree::FindOrAdd(ctx->vxlan->stranded, missing, [&] {
+        auto *added = ARP_New<ARP_VXLAN_STRANDED>(ARP_MEM_MAIN, ctx);
+        if (added) {
+            added->missing = missing;
+        }
+        return added;
+    });
+    if (place) {
+        ARP_TABLE_AddTbl2TnlSrvList(&entry, &place->entries);
+    }
+}
+
+void FreePlace(ARP_VXLAN_STRANDED *place, ARP_COMP_CB *ctx)
+{
+    StrandedTree::Remove(ctx->vxlan->stranded, *place);
+    ARP_Free(place);
+}
+
+/// An entry waits no more: its place goes with the last one.
+void LeavePlace(const ARP_TBL_ENTRY &entry, const ARP_VXLAN_BASE_INFO &info, ARP_COMP_CB *ctx)
+{
+    ARP_VXLAN_STRANDED *place = StrandedTree::Find(ctx->vxlan->stranded, MissingOf(entry, info));
+    if (place && place->entries.count == 0) {
+        FreePlace(place, ctx);
+    }
+}
+
+// ---- ties
+
 uint32_t ARP_VXLAN_AttachVxlanEntry(ARP_TBL_ENTRY *entry, const ARP_VXLAN_BASE_INFO &info, ARP_COMP_CB *ctx)
 {
     ARP_VXLAN_TNL *tunnel = ARP_VXLAN_SearchVxlan(&info, ctx);
@@ -83,7 +138,7 @@ uint32_t ARP_VXLAN_AttachVxlanVniEntry(ARP_TBL_ENTRY *entry, const ARP_VXLAN_BAS
     ARP_VXLAN_TNL_VNI *record = ARP_VXLAN_SearchVxlanVniEntry(&info, ctx);
     if (!record && ARP_HA_IsPrimaryState(ctx) && entry->key.ArpType != ARP_TBL_TYPE_STATIC) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP_TABLE], AttachVxlanVniEntry, faild to get vxlan");
-        ARP_TABLE_AddTbl2TnlSrvList(entry, &ctx->vxlan->stranded);  // after a restart entries come first
+        Strand(*entry, ctx);  // after a restart entries come first
         return ARP_RESULT_FAIL;
     }
     if (!record) {
@@ -174,6 +229,7 @@ uint32_t ARP_TBL_AttachOrDetachVxlanTnl(ARP_TBL_ENTRY *entry, uint32_t operation
         return ARP_RESULT_FAIL;
     }
     if (operation != ATTACH) {
+        LeavePlace(*entry, info, ctx);
         ARP_VXLAN_DelLastArpTbl(entry, info, ctx);
         return ARP_RESULT_OK;
     }
@@ -238,32 +294,55 @@ void ARP_TBL_AddArpTblByMatchTnl(const ARP_VXLAN_BASE_INFO &info, ARP_TBL_MATCH 
     if (!vr) {
         return;
     }
-    for (const ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr->bds)) {
+    const auto build = [&](const ARP_BD_NODE &bd) {
         const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd.ifIndex, ctx);
         if (!ifnet || !(ifnet->IfStatus & ARP_IF_PROTOCOL_UP) || !ARP_TBL_IsSameVtepSrc(bd, info, ctx)) {
-            continue;
+            return;
         }
         for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd.stBSuppTree)) {
             if (match(*ifnet, host, info) && !ARP_POLICY_IsIfNormalIp(ifnet, host.uiHostIp, ctx)) {
                 ARP_TABLE_LinkSuppTbl2WaitList(&host, 0, ctx);
             }
         }
+    };
+    if (match == ARP_TBL_IsNeedBuildCtrlTable) {
+        const ARP_VNI_KEY vni = {info.key.vrId, info.vni};
+        if (const ARP_BD_NODE *bd = ARP_BD_GetBdByVniKey(&vni, ctx)) {
+            build(*bd);  // the others' hosts have another VNI
+        }
+        return;
+    }
+    for (const ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr->bds)) {
+        build(bd);
     }
 }
 
 void ARP_TBL_ReturnStranded(ARP_VXLAN_TNL &tunnel, ARP_VXLAN_TNL_VNI *record, ARP_COMP_CB *ctx)
 {
-    for (ARP_TBL_ENTRY &entry : Entries(ctx->vxlan->stranded)) {
-        ARP_VXLAN_BASE_INFO info;
-        if (IsRedirect(&entry) != !record || !ARP_VXLAN_FillVxlanVniKeyByArpTbl(entry, &info, ctx) ||
-            ARP_VXLAN_TnlCmp(tunnel, info) != ARP_RBT_EQUAL || (record && record->vni != info.vni)) {
-            continue;
-        }
+    ARP_VXLAN_STRANDED *place = StrandedTree::Find(
+        ctx->vxlan->stranded,
+        {.vni = record ? record->vni : TUNNEL_ITSELF, .key = tunnel.key, .tunnelType = tunnel.tunnelType});
+    if (!place) {
+        return;
+    }
+    for (ARP_TBL_ENTRY &entry : Entries(place->entries)) {
+        const uint32_t tunnelId = entry.tunnel->TunnelId;
         ARP_TABLE_AddTbl2TnlSrvList(&entry, record ? &record->entries : &tunnel.redirects);
         ARP_TBL_UpdateVxlanTnlId(&entry, ATTACH, ctx);
-        if (entry.tunnel->TunnelId != info.tunnelId) {
+        if (entry.tunnel->TunnelId != tunnelId) {
             ARP_BUFFER_WriteTbl(&entry, ARP_CHANGE_ADD, ARP_TO_TABLES, nullptr, ctx);
         }
+    }
+    FreePlace(place, ctx);
+}
+
+void ARP_TBL_ForgetStranded(ARP_COMP_CB *ctx)
+{
+    while (ARP_VXLAN_STRANDED *place = StrandedTree::First(ctx->vxlan->stranded)) {
+        for (ARP_TBL_ENTRY &entry : Entries(place->entries)) {
+            ARP_TABLE_RemoveTbl2TnlSrvList(&entry);
+        }
+        FreePlace(place, ctx);
     }
 }
 
@@ -300,7 +379,7 @@ void ARP_TBL_VXLAN_ProcArpTblByDelVxlanVni(ARP_VXLAN_TNL_VNI &record, ARP_COMP_C
 {
     for (ARP_TBL_ENTRY &entry : Entries(record.entries)) {
         if (entry.key.ArpType == ARP_TBL_TYPE_STATIC) {
-            ARP_TABLE_AddTbl2TnlSrvList(&entry, &ctx->vxlan->stranded);
+            Strand(entry, ctx);
         } else {
             ARP_TABLE_RemoveTbl2TnlSrvList(&entry);
             ARP_TNL_AddWaitList2DelArpTbl(&entry, ctx);
@@ -311,7 +390,7 @@ void ARP_TBL_VXLAN_ProcArpTblByDelVxlanVni(ARP_VXLAN_TNL_VNI &record, ARP_COMP_C
 void ARP_TBL_DelVxlanEntryArpTblList(ARP_VXLAN_TNL &tunnel, ARP_COMP_CB *ctx)
 {
     for (ARP_TBL_ENTRY &entry : Entries(tunnel.redirects)) {
-        ARP_TABLE_AddTbl2TnlSrvList(&entry, &ctx->vxlan->stranded);
+        Strand(entry, ctx);
         ARP_TBL_DelRdTbl(&entry, ctx);
     }
 }

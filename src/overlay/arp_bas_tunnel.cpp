@@ -75,9 +75,7 @@ uint32_t ARP_TNL_Init(ARP_COMP_CB *ctx)
 uint32_t ARP_TNL_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_VXLAN_DelAllVxlan(ctx);
-    while (ARP_TBL_ENTRY *entry = ARP_LIST_First<&ARP_TBL_ENTRY::tunnelLink>(ctx->vxlan->stranded)) {
-        ARP_TABLE_RemoveTbl2TnlSrvList(entry);
-    }
+    ARP_TBL_ForgetStranded(ctx);
     if (ctx->vxlan->indexPool) {
         GRESM_DestroyPool(ctx->vxlan->indexPool);
         ctx->vxlan->indexPool = 0;

@@ -50,6 +50,13 @@ struct ARP_VXLAN_TNL {
     ARP_LIST redirects;  // redirect entries
 };
 
+/// Entries whose tunnel, or the VNI on it, is gone or not told yet.
+struct ARP_VXLAN_STRANDED {
+    DUX_RBT_NODE node;
+    ARP_VXLAN_BASE_INFO missing;
+    ARP_LIST entries;
+};
+
 inline uint32_t ARP_VXLAN_KeyCmp(const ARP_VXLAN_KEY &node, const ARP_VXLAN_KEY &key)
 {
     return ARP_RBT_CompareValue(0, std::memcmp(&key, &node, sizeof key));
@@ -71,9 +78,9 @@ using ARP_VXLAN_TREE = ARP_RBT<&ARP_VXLAN_TNL::node, ARP_VXLAN_TnlCmp>;
 using ARP_VXLAN_VNI_TREE = ARP_RBT<&ARP_VXLAN_TNL_VNI::node, ARP_VXLAN_VniCmp>;
 
 struct ARP_VXLAN_BLOCK {
-    DUX_RBT_TREE tunnels;  // ARP_VXLAN_TNL
-    uint32_t indexPool;    // 0 while there is no table
-    ARP_LIST stranded;     // entries whose tunnel or VNI is gone, or not told yet
+    DUX_RBT_TREE tunnels;   // ARP_VXLAN_TNL
+    uint32_t indexPool;     // 0 while there is no table
+    DUX_RBT_TREE stranded;  // ARP_VXLAN_STRANDED
 };
 
 /// The length of a tunnel type's addresses: 4, 16, or 0 for a type that has none.

@@ -11,6 +11,7 @@
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
 #include "overlay/arp_bas_nvo3_l2proxy.h"
+#include "overlay/arp_bas_table_vxlan.h"
 #include "security/arp_bas_sec_table.h"
 #include "security/arp_bas_user.h"
 #include "table/arp_bas_policy.h"
@@ -26,6 +27,7 @@
 
 namespace {
 
+constexpr uint32_t DETACH = 2;  // an entry from its tunnel
 constexpr uint32_t PV_NULL = 0x30001;
 constexpr uint32_t EVERY = 0xFFFFFFFF;
 constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
@@ -138,7 +140,7 @@ uint32_t ARP_TABLE_DelArpTableByDelIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             continue;
         }
         ARP_TABLE_RemoveTableTimer(entry, ctx);
-        ARP_TABLE_RemoveTbl2TnlSrvList(entry);
+        ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
         ARP_ENTRY_UntieFromIf(entry, ctx);
         ARP_ENTRY_TakeOut(entry, ctx);
     }
