@@ -119,6 +119,35 @@ TEST_F(Channel, SpeaksAsTheOthersExpectIt)
     device.ExpectCleanEnd();
 }
 
+TEST_F(Channel, EndsWithItsVrOrItsDeployment)
+{
+    constexpr uint32_t DEPLOYED_FOR_VR = 0x0d30a02f;
+    const uint32_t pid = Device::Pid(ARP_COMP_TYPE_DFS, 2);
+    const board::Record deployment = board::Record(36)
+                                         .U32(0, ARP_COMP_TYPE_DFS)
+                                         .U32(4, pid)
+                                         .U32(12, device.place.environment[ZEL_ENV_LR])
+                                         .U32(16, 1);
+    for (const bool isVrDeleted : {false, true}) {
+        const ARP_DFS_CB *channel =
+            &device.Run([](ARP_COMP_CB *ctx) { return ARP_VR_SearchOrCreateVrNode(1, ctx); })->dfs;
+        device.Peer(pid);
+        device.Management().Create(DEPLOYED_FOR_VR, deployment);
+        Device::Pass(1s);
+        device.Peer(pid).Send(ARP_MSG_IID(ARP_SUBINTF_DFS), MlagDevice::Message(ARP_DFS_MSG_REGISTER));
+        Device::Pass(1s);
+        EXPECT_EQ(channel->CompFsmState, ARP_DFS_REGISTERING);
+        if (isVrDeleted) {
+            device.Run([](ARP_COMP_CB *ctx) { ARP_VR_Delete(1, ctx); });
+        } else {
+            device.Management().Delete(DEPLOYED_FOR_VR, deployment);
+            EXPECT_EQ(channel->CompFsmState, ARP_DFS_IDLE);
+        }
+        Device::Pass(5s);  // no timer may find what isn't there
+    }
+    device.ExpectCleanEnd();
+}
+
 TEST_F(Channel, IsShownWithWhatItKnows)
 {
     device.Open();
