@@ -15,6 +15,7 @@
 #include "interface/arp_bas_ifnet_limit.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_pv.h"
+#include "interface/arp_bas_qinq.h"
 #include "interface/arp_bas_vlink.h"
 #include "mlag/arp_bas_dfs_buffer.h"
 #include "overlay/arp_bas_bd.h"
@@ -314,7 +315,11 @@ void ConvertToStatic(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_
     if (isBound || ifnet->IfPhyType != ARP_IF_VLANIF) {
         ARP_TABLE_RemoveTableTimer(entry, ctx);
     }
-    ARP_TABLE_SendToEum(ifnet, entry, ctx);
+    if (ARP_QINQ_StaticTblCheck(ifnet, entry, ctx)) {
+        ARP_TABLE_SendToEum(ifnet, entry, ctx);
+    } else {  // told while it was learnt, and not true again before its interface is up
+        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_DELETE, ARP_BUFFER_FollowersOf(ifnet), ifnet, ctx);
+    }
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "frame/text.h"
 #include "host_collector.h"
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_qinq.h"
 #include "overlay/arp_bas_vstm_msg.h"
 #include "overlay/arp_vstm_producer.h"
 #include "protocol/arp_bas_packet.h"
@@ -238,6 +239,25 @@ TEST(HostReports, FollowTheHosts)
     EXPECT_EQ(known(), ".1 .100");
     EXPECT_EQ(service.gaps, 0u);
     device.ExpectCleanEnd();
+}
+
+/// A learnt host stays while its gateway is down for a moment; a configured one is there when the gateway is.
+TEST(HostReports, LeaveOutWhatIsConfiguredForAGatewayThatIsDown)
+{
+    constexpr uint32_t STATIC = 0x0859A200;
+    Reporter device;
+    device.Speak(HOST);
+    device.service.Start();
+    const ARP_MAC mac = Mac(HOST.mac);
+    const board::Record record =
+        board::Record(40).U32(0, Ip(HOST.ip)).Raw(12, {mac.byte, mac.byte + 6}).U32(32, 0xFFFFFFFF);
+    device.interfaces.SetState(device.gateway.ifIndex, false);
+    device.Management().Set(STATIC, record);
+    Device::Pass(1s);
+    EXPECT_EQ(device.service.Known(), "");
+    device.interfaces.SetState(device.gateway.ifIndex, true);
+    Device::Pass(1s);
+    EXPECT_EQ(device.service.Known(), ".1 .7");
 }
 
 /// A withdrawal is for the service alone: what others still wait for is told as it is.
@@ -634,6 +654,32 @@ public:
                      device.BindVni(VNI + Below(2));
                  }
              }},
+            {"static", 3,
+             [&] {
+                 constexpr uint32_t STATIC = 0x0859A200;
+                 const ARP_MAC mac = Mac("02:00:00:00:00:" + std::to_string(10 + Below(3)));
+                 const board::Record record = board::Record(40)
+                                                  .U32(0, Ip("192.0.2." + number))
+                                                  .Raw(12, {mac.byte, mac.byte + 6})
+                                                  .U32(18, Below(2) ? device.gateway.ifIndex : 0)
+                                                  .U32(32, 0xFFFFFFFF);
+                 if (Below(2)) {
+                     device.Management().Set(STATIC, record);
+                 } else {
+                     device.Management().Delete(STATIC, record);
+                 }
+             }},
+            {"port", 2, [&] { device.interfaces.SetState(PORT, Below(3) != 0); }},
+            {"distributed", 2,
+             [&] {
+                 constexpr uint32_t OVERLAY = 0x0A20B388;
+                 const board::Record distributed = board::Record(10).U32(0, device.gateway.ifIndex).U8(4, 1);
+                 if (Below(3)) {
+                     device.Management().Delete(OVERLAY, distributed);
+                 } else {
+                     device.Management().Create(OVERLAY, distributed);
+                 }
+             }},
             {"refusal", isSafe ? 0 : 2,
              [&] {
                  const char *calls[] = {"ZEL_MsgAlloc_F", "ZEL_MsgFlowCtrlAlloc_F", "ZEL_SEND_MSG"};
@@ -682,7 +728,9 @@ public:
         device.Run([&](ARP_COMP_CB *ctx) {
             const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(device.gateway.ifIndex, ctx);
             for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
-                const bool isThere = entry.key.ArpType != ARP_TBL_TYPE_IF || (ifnet->IfStatus & ARP_IF_PROTOCOL_UP);
+                const bool isHere = (ifnet->IfStatus & ARP_IF_PROTOCOL_UP) && ifnet->DistriEnable != 1;
+                const bool isThere =
+                    entry.key.ArpType == ARP_TBL_TYPE_IF ? isHere : ARP_QINQ_StaticTblCheck(ifnet, &entry, ctx);
                 if (ifnet->CollectHostFlag == 1 && !ARP_ENTRY_IsIncomplete(&entry) && isThere) {
                     hosts.insert(ARP_IpText(entry.key.IpAddr).text + (" " + Text(entry.MacAddr)) + " " +
                                  std::to_string(device.Find()->VniId));
