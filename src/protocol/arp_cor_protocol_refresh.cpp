@@ -274,9 +274,7 @@ uint32_t ARP_PROTOCOL_ProcUpdateArpSnpMsg(ARP_VLAN_NODE *vlan, const ARP_MAC_UPD
         return 0;
     }
     for (uint32_t left = mac->hosts.count; left > 0; left--) {  // `mac` goes with its last host
-        ARP_SNP_HOST *host = ARP_LIST_First<&ARP_SNP_HOST::macLink>(mac->hosts);
-        ARP_TIMER_PUB_LocalTwl_RemoveTimer(&host->ageTimer, ctx);
-        ARP_SNP_DeleteHost(host, vlan, ctx);
+        ARP_SNP_DeleteHost(ARP_LIST_First<&ARP_SNP_HOST::macLink>(mac->hosts), vlan, ctx);
     }
     return 0;
 }

@@ -158,20 +158,19 @@ uint32_t ARP_LINK_IsDetectEnable(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     return ifnet && ARP_LINK_GetLinkDataByIfKey(ifnet->IfIndex, ctx);
 }
 
-uint32_t ARP_LINK_ProcArpPkt(uint32_t ifIndex, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
+void ARP_LINK_ProcArpPkt(uint32_t ifIndex, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
 {
     ARP_LINK_NODE *link = ARP_LINK_GetLinkDataByIfKey(ifIndex, ctx);
     if (!link) {
-        return 0;
+        return;
     }
     const bool proves = link->DetectMode == ANY_PACKET || packet->usOpCode == ARP_OP_REPLY;
     if (link->uiSrvAck == 0 || packet->uiSrcIp != link->DetectIpAddr || !proves) {
         ARP_Debug_ErrorText(ifIndex, 0, 0, ctx, "receive arp pkt but not process arp link");
-        return 0;
+        return;
     }
     link->CurrentTimes = 0;
     ARP_LINK_SetV4State(link, UP, ctx);
-    return 0;
 }
 
 void ARP_LINK_ProcSrvAck(uint32_t ifIndex, uint32_t ack, ARP_COMP_CB *ctx)

@@ -43,8 +43,8 @@ uint32_t ARP_LINK_DeInit(ARP_COMP_CB *ctx);
 /// 1 when link detection is configured on the interface.
 uint32_t ARP_LINK_IsDetectEnable(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// Sees every received packet: one from the detected address proves the link. It never consumes any.
-uint32_t ARP_LINK_ProcArpPkt(uint32_t ifIndex, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
+/// Sees every received packet: one from the detected address proves the link.
+void ARP_LINK_ProcArpPkt(uint32_t ifIndex, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
 
 /// The interface manager accepted (1) or withdrew (0) the service.
 void ARP_LINK_ProcSrvAck(uint32_t ifIndex, uint32_t ack, ARP_COMP_CB *ctx);

@@ -138,12 +138,11 @@ uint32_t ARP_DGNTL_ProcSendPacket(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     return 0;
 }
 
-uint32_t ARP_DGNTL_ProcArpReplyPktForSla(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+void ARP_DGNTL_ProcArpReplyPktForSla(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     for (ARP_DGNTL_SLA_REQ &request : Requests(ctx->dgntl->requests)) {
         if (request.question.ifIndex == link->uiIfIndex && request.question.ipAddr == packet->uiSrcIp) {
             Finish(&request, ANSWERED, packet->aucSrcMac, ctx);
         }
     }
-    return 0;
 }

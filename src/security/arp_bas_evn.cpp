@@ -183,13 +183,12 @@ void ARP_BAS_DestroyEvnByVr(uint32_t vrId, ARP_COMP_CB *ctx)
     ForEachOfVr(vrId, ctx, [&](ARP_EVN_NODE *evn) { ARP_EVN_Delete(evn, ctx); });
 }
 
-uint32_t ARP_EVN_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+void ARP_EVN_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     if (IsMember(vlan)) {
         Unlink(vlan, ctx);
         ARP_SNP_Disable(vlan, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_EVN_ResetCacheByVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
@@ -215,7 +214,7 @@ void ARP_EVN_UpdateExpireTimeByVr(uint32_t vrId, uint32_t seconds, ARP_COMP_CB *
 {
     ForEachOfVr(vrId, ctx, [&](ARP_EVN_NODE *evn) {
         for (ARP_VLAN_NODE &vlan : Members(evn->vlans)) {
-            ARP_SNP_SetAgingTime(&vlan, seconds, ctx);
+            ARP_SNP_SetAgingTime(&vlan, seconds);
         }
     });
 }
@@ -251,11 +250,11 @@ void ARP_EVN_ProcDelSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
     ctx->evn->hostCount -= IsMember(vlan) && ctx->evn->hostCount > 0;
 }
 
-uint32_t ARP_EVN_ReceiveArpPkt(ARP_VLAN_NODE *vlan, ARP_IFNET *, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
-                               ARP_COMP_CB *ctx)
+void ARP_EVN_ReceiveArpPkt(ARP_VLAN_NODE *vlan, ARP_IFNET *, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
+                           ARP_COMP_CB *ctx)
 {
     if (!IsMember(vlan) || ARP_VR_GetEvnCacheDis(vlan->VrId, ctx)) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (packet->usOpCode == ARP_OP_REQUEST) {
         ARP_EVN_ArpRequestPkt(vlan, packet, link, ctx);
@@ -263,5 +262,4 @@ uint32_t ARP_EVN_ReceiveArpPkt(ARP_VLAN_NODE *vlan, ARP_IFNET *, const ARP_PKT_H
         const ARP_USER_MATCH_KEY sender = SenderOf(vlan, packet, link);
         ARP_SNP_AddHost(vlan, &sender, ctx);
     }
-    return ARP_RESULT_OK;
 }

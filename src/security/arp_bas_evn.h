@@ -41,7 +41,7 @@ void ARP_EVN_Delete(ARP_EVN_NODE *evn, ARP_COMP_CB *ctx);
 void ARP_BAS_DestroyEvnByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Takes a VLAN out of its EVN.
-uint32_t ARP_EVN_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_EVN_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
 /// Forget the snooped hosts of a VLAN, of an EVN, and of all EVNs of a VR.
 void ARP_EVN_ResetCacheByVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
@@ -61,5 +61,5 @@ void ARP_EVN_ProcAddSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_EVN_ProcDelSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
 /// Sees every packet of a VLAN in an EVN; `ifnet` is null unless it came to the VLAN's interface.
-uint32_t ARP_EVN_ReceiveArpPkt(ARP_VLAN_NODE *vlan, ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
-                               ARP_COMP_CB *ctx);
+void ARP_EVN_ReceiveArpPkt(ARP_VLAN_NODE *vlan, ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
+                           ARP_COMP_CB *ctx);

@@ -143,7 +143,7 @@ uint32_t ARP_FRPLY_Enable(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
     return 0;
 }
 
-uint32_t ARP_FRPLY_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+void ARP_FRPLY_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     if (vlan->fastReply) {
         ARP_USER_IterVlanUsrToProc(vlan, ARP_FRPLY_UnLoadStaticUser, ctx);
@@ -151,13 +151,12 @@ uint32_t ARP_FRPLY_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
         vlan->DbgFlag = 0;
         ARP_Free(vlan->fastReply);
     }
-    return 0;
 }
 
-void ARP_FRPLY_SetAgingTime(ARP_VLAN_NODE *vlan, uint16_t seconds, ARP_COMP_CB *ctx)
+void ARP_FRPLY_SetAgingTime(ARP_VLAN_NODE *vlan, uint16_t seconds)
 {
     vlan->fastReply->agingTime = seconds;
-    ARP_SNP_SetAgingTime(vlan, seconds, ctx);
+    ARP_SNP_SetAgingTime(vlan, seconds);
 }
 
 void ARP_FRPLY_LearnDynUser_Enable(ARP_VLAN_NODE *vlan, uint32_t disabled, ARP_COMP_CB *ctx)
@@ -208,11 +207,11 @@ void ARP_FRPLY_ProcDelSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                                 ARP_COMP_CB *ctx)
+void ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                             ARP_COMP_CB *ctx)
 {
     if (!vlan->fastReply) {
-        return 0;
+        return;
     }
     const uint32_t port = link->uiWorkIfIndex;
     const SENDER sender = LearnSender(vlan,
@@ -224,21 +223,19 @@ uint32_t ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet,
                                       ctx);
     const bool isAnnouncement = ARP_PKT_IsGratuitous(packet);
     if (sender == WRONG || (sender == KNOWN && isAnnouncement)) {
-        return 0;
+        return;
     }
     const bool isQuestion = packet->usOpCode == ARP_OP_REQUEST && !isAnnouncement;
     const bool isHandled = isQuestion && sender >= NEW && ARP_FRPLY_ReplyUser(vlan, packet, port, ctx);
     if (!isHandled || sender == NEW) {  // the others have yet to hear of a new one
         ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, port, link->uiFlowId, ctx);
     }
-    return 0;
 }
 
-uint32_t ARP_FRPLY_RcvArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet,
-                                      ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+void ARP_FRPLY_RcvArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_LINK_INFO *link,
+                                  ARP_COMP_CB *ctx)
 {
     if (vlan->L2ProxyFlag != 0) {
         ARP_FRPLY_ProcArpPkt_WithRole(vlan, packet, ifnet, link, ctx);
     }
-    return 0;
 }

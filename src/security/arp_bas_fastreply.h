@@ -24,19 +24,19 @@ struct ARP_FRPLY_BLOCK {
 };
 
 /// Answers for users and hosts of the VLAN, and floods what it can't answer.
-uint32_t ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                                 ARP_COMP_CB *ctx);
+void ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                             ARP_COMP_CB *ctx);
 
 /// The same where the network role of the sender decides; `ifnet` is null unless it came to the VLAN's interface.
-uint32_t ARP_FRPLY_RcvArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet,
-                                      ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+void ARP_FRPLY_RcvArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_LINK_INFO *link,
+                                  ARP_COMP_CB *ctx);
 
 /// Switches it on with its defaults, unless it is on, and off.
 uint32_t ARP_FRPLY_Enable(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
-uint32_t ARP_FRPLY_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_FRPLY_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
 /// Settings of a VLAN that has it. 0 seconds: snooped hosts don't age; maximum 0: the default.
-void ARP_FRPLY_SetAgingTime(ARP_VLAN_NODE *vlan, uint16_t seconds, ARP_COMP_CB *ctx);
+void ARP_FRPLY_SetAgingTime(ARP_VLAN_NODE *vlan, uint16_t seconds);
 void ARP_FRPLY_LearnDynUser_Enable(ARP_VLAN_NODE *vlan, uint32_t disabled, ARP_COMP_CB *ctx);
 void ARP_FRPLY_SetMaxUser(ARP_VLAN_NODE *vlan, uint32_t maximum);
 

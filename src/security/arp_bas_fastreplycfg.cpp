@@ -69,7 +69,7 @@ uint32_t ARP_FRPLY_CFG_Create_FastReplyVlan(ARP_COMP_CB *ctx, const uint8_t *rec
         return ARP_RESULT_FAIL;
     }
     ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
-    ARP_FRPLY_SetAgingTime(vlan, static_cast<uint16_t>(fields.U32(16)), ctx);
+    ARP_FRPLY_SetAgingTime(vlan, static_cast<uint16_t>(fields.U32(16)));
     ARP_FRPLY_LearnDynUser_Enable(vlan, fields.U32(12), ctx);
     ARP_FRPLY_SetMaxUser(vlan, fields.U32(20));
     return 0;

@@ -163,29 +163,25 @@ void ARP_DAI_BD_SendArpPkt(ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, ARP_LINK_
     }
 }
 
-uint32_t ARP_INSPECT_ForwardPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                                ARP_COMP_CB *ctx)
+void ARP_INSPECT_ForwardPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     const bool isLeftToOthers =
         vlan->mff || vlan->fastReply || IsEaiOn(vlan) || (vlan->VlanAttr & ARP_VLAN_EVN) || vlan->L2ProxyFlag != 0;
     if (!isLeftToOthers) {
         Flood(vlan, packet, link->uiWorkIfIndex, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_EAI_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                               ARP_COMP_CB *ctx)
+void ARP_EAI_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     if (!IsEaiOn(vlan)) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (ARP_PKT_IsGratuitous(packet) || packet->usOpCode == ARP_OP_REPLY) {
         Flood(vlan, packet, link->uiWorkIfIndex, ctx);
     } else {
         ARP_EAI_ProcArpReqPkt(vlan, packet, link->uiWorkIfIndex, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_EAI_CheckSndPktFromVlanif(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
@@ -225,11 +221,10 @@ uint32_t ARP_EAI_CheckSndPktFromVlanif(ARP_IFNET *ifnet, const ARP_PKT_HDR *pack
     return ARP_RESULT_FAIL;
 }
 
-uint32_t ARP_INSPECT_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *)
+void ARP_INSPECT_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *)
 {
     if (vlan->inspect) {
         ARP_Free(vlan->inspect);
         vlan->DbgFlag = 0;
     }
-    return ARP_RESULT_OK;
 }

@@ -53,12 +53,11 @@ uint32_t ARP_EAI_CheckSndPktFromVlanif(ARP_IFNET *ifnet, const ARP_PKT_HDR *pack
                                        ARP_COMP_CB *ctx);
 
 /// Sends a request on to the port of the one it is for; all else everywhere in the VLAN.
-uint32_t ARP_EAI_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                               ARP_COMP_CB *ctx);
+void ARP_EAI_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
 /// Passes an inspected packet on within its VLAN, unless another service does.
-uint32_t ARP_INSPECT_ForwardPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                                ARP_COMP_CB *ctx);
+void ARP_INSPECT_ForwardPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                            ARP_COMP_CB *ctx);
 
 /// Forgets the VLAN's inspection.
-uint32_t ARP_INSPECT_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_INSPECT_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);

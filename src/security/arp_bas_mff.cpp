@@ -312,10 +312,10 @@ uint32_t ARP_MFF_Enable(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
     return 0;
 }
 
-uint32_t ARP_MFF_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+void ARP_MFF_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     if (!vlan->mff) {
-        return 0;
+        return;
     }
     ARP_MFF_DeleteStaticGateWay(vlan, vlan->mff->StaticGateway, ctx);
     for (const uint32_t server : vlan->mff->ServerIp) {
@@ -329,7 +329,6 @@ uint32_t ARP_MFF_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
     ARP_LIST_FreeAll<&ARP_MFF_GW::link>(vlan->mff->dynamicGateways);
     ARP_LIST_FreeAll<&ARP_MFF_GMAC_TRACE::link>(vlan->mff->macTraces);
     ARP_Free(vlan->mff);
-    return 0;
 }
 
 void ARP_MFF_GatewayDetect_Enable(ARP_VLAN_NODE *vlan, uint32_t on, ARP_COMP_CB *ctx)

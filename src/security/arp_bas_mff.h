@@ -55,12 +55,11 @@ struct ARP_MFF_BLOCK {
 };
 
 /// Handles a packet of a VLAN with MAC-forced forwarding: whoever a user asks for, it hears the MAC of a gateway.
-uint32_t ARP_MFF_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                               ARP_COMP_CB *ctx);
+void ARP_MFF_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
 /// Switches it on, unless it is on, and off.
 uint32_t ARP_MFF_Enable(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
-uint32_t ARP_MFF_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_MFF_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
 // All that follows is for VLANs that have it.
 

@@ -75,12 +75,6 @@ void ARP_SNP_ProcTimeout(uintptr_t hostArgument, uintptr_t vlanArgument, ARP_COM
     }
 }
 
-void StopAndDelete(ARP_VLAN_NODE *vlan, ARP_SNP_HOST *host, ARP_COMP_CB *ctx)
-{
-    ARP_TIMER_PUB_LocalTwl_RemoveTimer(&host->ageTimer, ctx);
-    ARP_SNP_DeleteHost(host, vlan, ctx);
-}
-
 uint32_t ARP_SNP_RenewHostInfo(ARP_VLAN_NODE *vlan, ARP_SNP_HOST *host, const ARP_USER_MATCH_KEY &key, ARP_COMP_CB *ctx)
 {
     if (host->conflict) {
@@ -152,20 +146,17 @@ uint32_t ARP_SNP_Enable(ARP_VLAN_NODE *vlan, uint32_t agingTime, uint32_t confli
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_SNP_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+void ARP_SNP_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     ARP_SNP_DeleteHostUnderPort(vlan, 0, ctx);
     ARP_Free(vlan->snooping);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_SNP_SetAgingTime(ARP_VLAN_NODE *vlan, uint32_t seconds, ARP_COMP_CB *)
+void ARP_SNP_SetAgingTime(ARP_VLAN_NODE *vlan, uint32_t seconds)
 {
-    if (!vlan->snooping) {
-        return ARP_RESULT_FAIL;
+    if (vlan->snooping) {
+        vlan->snooping->agingTime = seconds;
     }
-    vlan->snooping->agingTime = seconds;
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_SNP_GetHostCnt(const ARP_VLAN_NODE *vlan)
@@ -217,12 +208,10 @@ uint32_t ARP_SNP_RenewHost(ARP_VLAN_NODE *vlan, ARP_SNP_HOST *host, const ARP_US
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_SNP_DeleteHost(ARP_SNP_HOST *host, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+void ARP_SNP_DeleteHost(ARP_SNP_HOST *host, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     ARP_SNP_VLAN_DATA *data = vlan->snooping;
-    if (!data) {
-        return ARP_RESULT_FAIL;
-    }
+    ARP_TIMER_PUB_LocalTwl_RemoveTimer(&host->ageTimer, ctx);
     LeaveMac(data, host);
     ARP_SNP_HOST_TREE::Remove(data->hosts, *host);
     ARP_MFF_ProcDelSnpUser(vlan, ctx);
@@ -231,38 +220,36 @@ uint32_t ARP_SNP_DeleteHost(ARP_SNP_HOST *host, ARP_VLAN_NODE *vlan, ARP_COMP_CB
     data->hostCount--;
     data->conflictCount -= host->conflict;
     ARP_MEM_Free(host);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_SNP_DeleteHostByIp(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx)
+void ARP_SNP_DeleteHostByIp(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     if (ARP_SNP_HOST *host = ARP_SNP_FindHost(vlan, ipAddr, ctx)) {
-        StopAndDelete(vlan, host, ctx);
+        ARP_SNP_DeleteHost(host, vlan, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_SNP_DeleteHostUnderPort(ARP_VLAN_NODE *vlan, uint32_t portIfIndex, ARP_COMP_CB *ctx)
+void ARP_SNP_DeleteHostUnderPort(ARP_VLAN_NODE *vlan, uint32_t portIfIndex, ARP_COMP_CB *ctx)
 {
     if (!vlan->snooping) {
-        return ARP_RESULT_OK;
+        return;
     }
     const auto addressOf = [](const ARP_SNP_HOST &host) { return host.ipAddr; };
     ARP_SNP_HOST_TREE::Walk(vlan->snooping->hosts, addressOf, [&](ARP_SNP_HOST &host) {
         if (portIfIndex == 0 || host.portIfIndex == portIfIndex) {
-            StopAndDelete(vlan, &host, ctx);
+            ARP_SNP_DeleteHost(&host, vlan, ctx);
         }
     });
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_SNP_ProcPVDelete(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx)
+void ARP_SNP_ProcPVDelete(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(portIfIndex, ctx);
     if (!port) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     const ARP_VLAN_KEY key{vlanId, port->VrIndex};
-    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
-    return vlan ? ARP_SNP_DeleteHostUnderPort(vlan, portIfIndex, ctx) : ARP_RESULT_FAIL;
+    if (ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx)) {
+        ARP_SNP_DeleteHostUnderPort(vlan, portIfIndex, ctx);
+    }
 }

@@ -63,10 +63,10 @@ constexpr uint32_t ARP_SNP_FIRST_WINS = 1;  // conflict mode
 uint32_t ARP_SNP_Enable(ARP_VLAN_NODE *vlan, uint32_t agingTime, uint32_t conflictMode, ARP_COMP_CB *ctx);
 
 /// Stops snooping in a VLAN, for every service that asked for it, and forgets the hosts.
-uint32_t ARP_SNP_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_SNP_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
 /// For hosts that are heard of from now on.
-uint32_t ARP_SNP_SetAgingTime(ARP_VLAN_NODE *vlan, uint32_t seconds, ARP_COMP_CB *ctx);
+void ARP_SNP_SetAgingTime(ARP_VLAN_NODE *vlan, uint32_t seconds);
 
 uint32_t ARP_SNP_GetHostCnt(const ARP_VLAN_NODE *vlan);
 ARP_SNP_HOST *ARP_SNP_FindHost(const ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx);
@@ -86,15 +86,15 @@ uint32_t ARP_SNP_AddHost(ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY *key, ARP
 /// Takes over what a packet tells of a known host, and lets it live on.
 uint32_t ARP_SNP_RenewHost(ARP_VLAN_NODE *vlan, ARP_SNP_HOST *host, const ARP_USER_MATCH_KEY *key, ARP_COMP_CB *ctx);
 
-/// Forgets a snooped host; its timer is the caller's to stop. The others see to it themselves.
-uint32_t ARP_SNP_DeleteHost(ARP_SNP_HOST *host, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
-uint32_t ARP_SNP_DeleteHostByIp(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx);
+/// Forgets a snooped host, and the one with an address.
+void ARP_SNP_DeleteHost(ARP_SNP_HOST *host, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_SNP_DeleteHostByIp(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
-/// Port 0: all of them.
-uint32_t ARP_SNP_DeleteHostUnderPort(ARP_VLAN_NODE *vlan, uint32_t portIfIndex, ARP_COMP_CB *ctx);
+/// Forgets those behind a port, and with port 0 all of them.
+void ARP_SNP_DeleteHostUnderPort(ARP_VLAN_NODE *vlan, uint32_t portIfIndex, ARP_COMP_CB *ctx);
 
 /// A port left a VLAN: forgets the hosts behind it.
-uint32_t ARP_SNP_ProcPVDelete(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx);
+void ARP_SNP_ProcPVDelete(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx);
 
 // ---- packets that are passed on within a VLAN
 
@@ -102,20 +102,20 @@ uint32_t ARP_SNP_ProcPVDelete(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB
 constexpr uint32_t ARP_SNP_AS_RECEIVED = 0, ARP_SNP_AS_TOLD = 1;
 
 /// Sends a packet out of one port.
-uint32_t ARP_SNP_UniCastArpPkt(uint32_t kind, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort,
-                               uint32_t outPort, ARP_COMP_CB *ctx);
+void ARP_SNP_UniCastArpPkt(uint32_t kind, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort,
+                           uint32_t outPort, ARP_COMP_CB *ctx);
 
 /// Floods a packet in its VLAN, but not back to `inPort`.
-uint32_t ARP_SNP_BroadCastArpPkt(uint32_t kind, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort,
-                                 uint32_t flowId, ARP_COMP_CB *ctx);
+void ARP_SNP_BroadCastArpPkt(uint32_t kind, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort,
+                             uint32_t flowId, ARP_COMP_CB *ctx);
 
 /// Passes a double-tagged packet on within its VLAN.
 uint32_t ARP_SNP_BCastTag2Pkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                               ARP_COMP_CB *ctx);
 
 /// Sends a packet to the VLAN's ports with one of these roles, but not back to `inPort`.
-uint32_t ARP_SNP_ForwardArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint8_t roles, uint32_t inPort,
-                               ARP_COMP_CB *ctx);
+void ARP_SNP_ForwardArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint8_t roles, uint32_t inPort,
+                           ARP_COMP_CB *ctx);
 
 enum ARP_FWD_KIND : uint32_t {
     ARP_FWD_L2VPN = 0,

@@ -350,7 +350,7 @@ ARP_USER_STA_USR *ARP_USER_AddStaUsr(const ARP_USER_STA_USR *user, ARP_COMP_CB *
     return added;
 }
 
-uint32_t ARP_USER_DelStaUsr(const ARP_USER_STA_ID *id, ARP_COMP_CB *ctx)
+void ARP_USER_DelStaUsr(const ARP_USER_STA_ID *id, ARP_COMP_CB *ctx)
 {
     if (id->ipAddr == 0) {
         DUX_RBT_TREE &index = ctx->user->staticByMac;
@@ -358,12 +358,12 @@ uint32_t ARP_USER_DelStaUsr(const ARP_USER_STA_ID *id, ARP_COMP_CB *ctx)
             RemoveStatic(node->users, *id);
             KeepIfUsed<StaticMacs>(index, node);
         }
-        return ARP_RESULT_OK;
+        return;
     }
     DUX_RBT_TREE &index = ctx->user->staticByIp;
     ARP_USER_STA_IP_NODE *node = StaticIps::Find(index, {id->vrId, id->ipAddr});
     if (!node) {
-        return ARP_RESULT_OK;
+        return;
     }
     RemoveStatic(node->users, *id);
     ARP_USER_DYN_L2_USR *derived = ARP_USER_FindDynL2Usr(id->vrId, id->peVid, id->ipAddr, ctx);
@@ -375,7 +375,6 @@ uint32_t ARP_USER_DelStaUsr(const ARP_USER_STA_ID *id, ARP_COMP_CB *ctx)
     if (KeepIfUsed<StaticIps>(index, node)) {
         LoadAll(*node, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_USER_AddOrRenewDynL2Usr(const ARP_EUM_USER_ITEM *item, uint32_t version, ARP_COMP_CB *ctx)
@@ -418,7 +417,7 @@ uint32_t ARP_USER_DelDynL2Usr(const ARP_EUM_DEL_USER_ITEM *item, ARP_COMP_CB *ct
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_USER_AgingUsrByVersion(uint32_t version, ARP_COMP_CB *ctx)
+void ARP_USER_AgingUsrByVersion(uint32_t version, ARP_COMP_CB *ctx)
 {
     Vlans::Walk(ctx->user->vlans, KeyOf, [&](ARP_USER_VLAN_NODE &vlan) {
         Users::Walk(vlan.users, AddressOf, [&](ARP_USER_DYN_L2_USR &user) {
@@ -434,7 +433,6 @@ uint32_t ARP_USER_AgingUsrByVersion(uint32_t version, ARP_COMP_CB *ctx)
     }
     AgeStatic<StaticMacs>(ctx->user->staticByMac, version);
     ARP_USER_AgeBdUsers(version, ctx);
-    return ARP_RESULT_OK;
 }
 
 ARP_USER_VLAN_NODE *ARP_USER_FindVlan(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx)

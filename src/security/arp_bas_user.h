@@ -60,7 +60,7 @@ using ARP_USER_STA_MAC_NODE = ARP_USER_STA_INDEX<ARP_USER_MAC_KEY>;
 /// Keeps a static user, or renews the one that is the same; null without memory. One with an address is a user of its
 /// VLAN too, unless DHCP knows the address there.
 ARP_USER_STA_USR *ARP_USER_AddStaUsr(const ARP_USER_STA_USR *user, ARP_COMP_CB *ctx);
-uint32_t ARP_USER_DelStaUsr(const ARP_USER_STA_ID *id, ARP_COMP_CB *ctx);
+void ARP_USER_DelStaUsr(const ARP_USER_STA_ID *id, ARP_COMP_CB *ctx);
 
 // ---- the users of a VLAN
 
@@ -124,7 +124,7 @@ uint32_t ARP_USER_AddOrRenewDynUsr(const ARP_EUM_ACC_USER_ITEM *item, uint32_t v
 uint32_t ARP_USER_DelDynL2Usr(const ARP_EUM_DEL_USER_ITEM *item, ARP_COMP_CB *ctx);
 
 /// Everything was told anew under this version: forgets what wasn't.
-uint32_t ARP_USER_AgingUsrByVersion(uint32_t version, ARP_COMP_CB *ctx);
+void ARP_USER_AgingUsrByVersion(uint32_t version, ARP_COMP_CB *ctx);
 
 /// The users of a VLAN, or null when it has none; one of them, by address.
 ARP_USER_VLAN_NODE *ARP_USER_FindVlan(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);

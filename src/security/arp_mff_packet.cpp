@@ -197,11 +197,10 @@ void ARP_MFF_UserPortArpPkt(const Received &received)
 
 }  // namespace
 
-uint32_t ARP_MFF_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                               ARP_COMP_CB *ctx)
+void ARP_MFF_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     if (!vlan->mff) {
-        return 0;
+        return;
     }
     const uint32_t port = link->uiWorkIfIndex;
     const Received received = {vlan,
@@ -217,7 +216,6 @@ uint32_t ARP_MFF_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, c
     } else {
         ARP_MFF_UserPortArpPkt(received);
     }
-    return 0;
 }
 
 void ARP_MFF_ProcUserRenew(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_COMP_CB *ctx)

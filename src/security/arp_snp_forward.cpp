@@ -131,8 +131,8 @@ uint32_t ARP_SH_TRANS_FwdPkt(uint32_t kind, ARP_IFNET *ifnet, ARP_VLAN_NODE *vla
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_SNP_UniCastArpPkt(uint32_t kind, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort,
-                               uint32_t outPort, ARP_COMP_CB *ctx)
+void ARP_SNP_UniCastArpPkt(uint32_t kind, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort,
+                           uint32_t outPort, ARP_COMP_CB *ctx)
 {
     ARP_LINK_INFO link = LinkInVlan(kind, vlan, packet, inPort, ctx);
     link.uiWorkIfIndex = outPort;
@@ -142,11 +142,10 @@ uint32_t ARP_SNP_UniCastArpPkt(uint32_t kind, ARP_VLAN_NODE *vlan, const ARP_PKT
         ARP_SNP_ForwardPktDbg(vlan, packet, ctx, "UniCast ARP pkt by out special port succ, vlan = 0x%x, outIf = 0x%x",
                               vlan->VlanID, outPort);
     }
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_SNP_BroadCastArpPkt(uint32_t kind, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort,
-                                 uint32_t flowId, ARP_COMP_CB *ctx)
+void ARP_SNP_BroadCastArpPkt(uint32_t kind, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort,
+                             uint32_t flowId, ARP_COMP_CB *ctx)
 {
     ARP_LINK_INFO link = LinkInVlan(kind, vlan, packet, inPort, ctx);
     link.uiPruneIfIndex = inPort;
@@ -158,7 +157,6 @@ uint32_t ARP_SNP_BroadCastArpPkt(uint32_t kind, ARP_VLAN_NODE *vlan, const ARP_P
                               "BroadCast ARP pkt by prune special port succ, vlan = 0x%x, pruneIf = 0x%x", vlan->VlanID,
                               inPort);
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_SNP_BCastTag2Pkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *received,
@@ -179,13 +177,13 @@ uint32_t ARP_SNP_BCastTag2Pkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, co
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_SNP_ForwardArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint8_t roles, uint32_t inPort,
-                               ARP_COMP_CB *ctx)
+void ARP_SNP_ForwardArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint8_t roles, uint32_t inPort,
+                           ARP_COMP_CB *ctx)
 {
     uint32_t *ports = nullptr;
     uint32_t count = 0;
     if (ARP_VLAN_GetSpecTypePortList(vlan, roles, &ports, &count, ctx) != 0) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     for (uint32_t i = 0; i < count; i++) {
         if (ports[i] != inPort) {
@@ -193,5 +191,4 @@ uint32_t ARP_SNP_ForwardArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, u
         }
     }
     ARP_MEM_Free(ports);
-    return ARP_RESULT_OK;
 }

@@ -7,8 +7,12 @@ uint32_t ARP_VLAN_ResetHosts(const uint8_t *record, ARP_COMP_CB *ctx)
     const uint32_t ipAddr = fields.U32(8), port = fields.U32(64);
     ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
     if (!vlan) {
-        return 0;
+        return ARP_RESULT_OK;
     }
-    return port == 0 && ipAddr != 0 ? ARP_SNP_DeleteHostByIp(vlan, ipAddr, ctx)
-                                    : ARP_SNP_DeleteHostUnderPort(vlan, port, ctx);
+    if (port == 0 && ipAddr != 0) {
+        ARP_SNP_DeleteHostByIp(vlan, ipAddr, ctx);
+    } else {
+        ARP_SNP_DeleteHostUnderPort(vlan, port, ctx);
+    }
+    return ARP_RESULT_OK;
 }

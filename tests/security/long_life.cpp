@@ -209,7 +209,7 @@ private:
             if (!vlan) {
                 return 0;
             }
-            Below(6) ? ARP_SNP_Enable(vlan, Below(3) * 60, Below(2), ctx) : ARP_SNP_Disable(vlan, ctx);
+            Below(6) ? void(ARP_SNP_Enable(vlan, Below(3) * 60, Below(2), ctx)) : ARP_SNP_Disable(vlan, ctx);
             for (int i = 0; i < 4; i++) {
                 const Host host = AnyHost();
                 const ARP_USER_MATCH_KEY sender{.ipAddr = Ip(host.ip),
