@@ -1,3 +1,5 @@
+// Entries that the data agent pushes.
+
 #include "forwarding/arp_bas_dataagt.h"
 
 #include "backup/arp_bas_rbp.h"

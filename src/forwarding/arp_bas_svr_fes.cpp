@@ -1,3 +1,5 @@
+// What subscribed forwarding-entry services are sent: whole tables, and every change.
+
 #include "forwarding/arp_bas_svr_fes.h"
 
 #include <algorithm>

@@ -1,3 +1,5 @@
+// Verification: a subscriber compares its tables with ours, which are sent to it little by little.
+
 #include "forwarding/arp_fes_verify.h"
 
 #include <cstring>

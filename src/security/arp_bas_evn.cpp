@@ -1,3 +1,5 @@
+// Groups of VLANs whose hosts are snooped, so that the device can answer for them.
+
 #include "security/arp_bas_evn.h"
 
 #include "frame/memory.h"

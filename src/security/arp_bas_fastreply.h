@@ -14,9 +14,9 @@ constexpr uint8_t ARP_PORT_FAST_REPLY = 0x4;  // role of a port: its hosts don't
 /// Fast reply of one VLAN: the device answers for hosts that it knows.
 struct ARP_FRPLY_VLAN_DATA {
     uint8_t enable;
-    uint8_t LearnDynUsrDis;
-    uint16_t agingTime;
-    uint32_t maxHosts;
+    uint8_t LearnDynUsrDis;  // 1: no hosts are snooped
+    uint16_t agingTime;      // seconds; 0: snooped hosts don't age
+    uint32_t maxHosts;       // snooped ones
 };
 
 struct ARP_FRPLY_BLOCK {

@@ -38,14 +38,14 @@ struct ARP_MFF_GMAC_TRACE {
 struct ARP_MFF_VLAN_DATA {
     uintptr_t GwayDetectTimer;
     uint8_t MffEnable;
-    uint8_t GWayDetectEn;
-    uint8_t UsrDetectTransEn;
-    uint8_t LearnDynUsrDis;
-    uint32_t MaxUserNum;  // 0: no limit
-    uint32_t StaticGateway;
-    uint16_t batchCount;
-    uint32_t detectCursor;
-    uint32_t ServerIp[ARP_MFF_SERVERS];
+    uint8_t GWayDetectEn;                      // 1: gateways are asked for again and again
+    uint8_t UsrDetectTransEn;                  // 1: users answer requests of their gateways themselves
+    uint8_t LearnDynUsrDis;                    // 1: no hosts are snooped
+    uint32_t MaxUserNum;                       // snooped hosts; 0: no limit
+    uint32_t StaticGateway;                    // of those who were told of none; or 0
+    uint16_t batchCount;                       // batches of requests for gateways in this cycle
+    uint32_t detectCursor;                     // the gateway that was asked for last in it
+    uint32_t ServerIp[ARP_MFF_SERVERS];        // 0: free
     ARP_LIST staticGateways, dynamicGateways;  // ARP_MFF_GW, by address
     ARP_LIST macTraces;                        // ARP_MFF_GMAC_TRACE
 };

@@ -1,3 +1,5 @@
+// Port security: how many hosts of bridge domains an interface may have.
+
 #include "security/arp_bas_port_sec.h"
 
 #include "diagnostics/arp_bas_blackbox.h"

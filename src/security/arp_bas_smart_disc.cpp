@@ -1,3 +1,5 @@
+// Smart discovery: looks for the hosts around the device by asking for every address, some at a time.
+
 #include "security/arp_bas_smart_disc.h"
 
 #include "backup/arp_cor_ha.h"

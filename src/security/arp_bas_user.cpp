@@ -1,3 +1,5 @@
+// The users of VLANs: those that DHCP and the user manager tell of, and static bindings.
+
 #include "security/arp_bas_user.h"
 
 #include "access/arp_eum_item.h"

@@ -1,3 +1,5 @@
+// The packets of VLANs with MAC-forced forwarding.
+
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
 #include "protocol/arp_bas_msg_snd.h"
