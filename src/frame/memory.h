@@ -45,6 +45,21 @@ void ARP_LIST_FreeAll(ARP_LIST &list)
     }
 }
 
+/// The record of a tree with this key, or a new one that has it in `KeyField`; null without memory:
+///     ARP_RBT_FindOrNew<MemberTree, &ARP_BD_MEMBER::ifIndex>(bd->members, ifIndex, ARP_MEM_BD, ctx)
+template <class Tree, auto KeyField>
+auto *ARP_RBT_FindOrNew(DUX_RBT_TREE &tree, const typename MemberOf<KeyField>::LinkType &key, ARP_MEM handle,
+                        ARP_COMP_CB *ctx)
+{
+    return Tree::FindOrAdd(tree, key, [&] {
+        auto *record = ARP_New<typename MemberOf<KeyField>::RecordType>(handle, ctx);
+        if (record) {
+            record->*KeyField = key;
+        }
+        return record;
+    });
+}
+
 /// Empties a tree and gives its records back: ARP_RBT_FreeAll<ARP_IFNET_TREE>(tree).
 template <class Tree>
 void ARP_RBT_FreeAll(DUX_RBT_TREE &tree)

@@ -141,14 +141,7 @@ ARP_EVN_NODE *ARP_EVNTBL_Find(uint32_t evnId, uint32_t vrId, ARP_COMP_CB *ctx)
 
 ARP_EVN_NODE *ARP_EVN_SearchOrCreate(uint32_t evnId, uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    const ARP_EVN_KEY key{evnId, vrId};
-    return Evns::FindOrAdd(ctx->evn->evns, key, [&] {
-        auto *evn = ARP_New<ARP_EVN_NODE>(ARP_MEM_SECURITY, ctx);
-        if (evn) {
-            evn->key = key;
-        }
-        return evn;
-    });
+    return ARP_RBT_FindOrNew<Evns, &ARP_EVN_NODE::key>(ctx->evn->evns, {evnId, vrId}, ARP_MEM_SECURITY, ctx);
 }
 
 void ARP_EVN_SetVlanList(ARP_EVN_NODE *evn, const uint8_t *bitmap, ARP_COMP_CB *ctx)

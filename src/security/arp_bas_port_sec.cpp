@@ -25,15 +25,12 @@ ARP_PORT_SEC_NODE *ARP_Port_Sec_CreateOrSetCfgData(uint32_t ifIndex, ARP_COMP_CB
     if (ifIndex == 0) {
         return nullptr;
     }
-    return ARP_PORT_SEC_TREE::FindOrAdd(ctx->portSec->ports, ifIndex, [&] {
-        auto *port = ARP_New<ARP_PORT_SEC_NODE>(ARP_MEM_PORT_SEC, ctx);
-        if (port) {
-            port->IfIndex = ifIndex;
-        } else {
-            ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_MALLOC ArpPortSecInfo fail ");
-        }
-        return port;
-    });
+    auto *port = ARP_RBT_FindOrNew<ARP_PORT_SEC_TREE, &ARP_PORT_SEC_NODE::IfIndex>(ctx->portSec->ports, ifIndex,
+                                                                                   ARP_MEM_PORT_SEC, ctx);
+    if (!port) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_MALLOC ArpPortSecInfo fail ");
+    }
+    return port;
 }
 
 /// Frees a record without settings and hosts.

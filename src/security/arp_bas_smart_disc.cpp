@@ -44,15 +44,12 @@ ARP_SMARTDISC_CB *ARP_BAS_SMARTDISC_GetAndCreatCb(uint32_t vsId, ARP_COMP_CB *ct
 
 bool ARP_BAS_SMARTDISC_GetAndCreateIntf(ARP_SMARTDISC_CB *cb, uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    return ARP_SMARTDISC_INTF_TREE::FindOrAdd(cb->interfaces, ifIndex, [&] {
-        auto *intf = ARP_New<ARP_SMARTDISC_INTF>(ARP_MEM_SMART_DISC, ctx);
-        if (intf) {
-            intf->ifIndex = ifIndex;
-        } else {
-            ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP malloc smart disc intf failed");
-        }
-        return intf;
-    });
+    const bool isThere = ARP_RBT_FindOrNew<ARP_SMARTDISC_INTF_TREE, &ARP_SMARTDISC_INTF::ifIndex>(
+        cb->interfaces, ifIndex, ARP_MEM_SMART_DISC, ctx);
+    if (!isThere) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP malloc smart disc intf failed");
+    }
+    return isThere;
 }
 
 void ARP_COR_SMARTDISC_ProcTimeout(uintptr_t vsId, uintptr_t, ARP_COMP_CB *ctx);

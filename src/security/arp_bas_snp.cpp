@@ -25,14 +25,8 @@ uint32_t AgingTime(const ARP_SNP_VLAN_DATA *data)
 
 void JoinMac(ARP_SNP_VLAN_DATA *data, ARP_SNP_HOST *host, ARP_COMP_CB *ctx)
 {
-    ARP_SNP_MAC_NODE *node = ARP_SNP_MAC_TREE::FindOrAdd(data->macs, host->mac, [&] {
-        auto *added = ARP_New<ARP_SNP_MAC_NODE>(ARP_MEM_SECURITY, ctx);
-        if (added) {
-            added->mac = host->mac;
-        }
-        return added;
-    });
-    if (node) {
+    if (ARP_SNP_MAC_NODE *node =
+            ARP_RBT_FindOrNew<ARP_SNP_MAC_TREE, &ARP_SNP_MAC_NODE::mac>(data->macs, host->mac, ARP_MEM_SECURITY, ctx)) {
         ARP_LIST_Add(node->hosts, host->macLink);
     }
 }

@@ -84,14 +84,7 @@ void ReleaseFromGateway(ARP_USER_VLAN_NODE &vlan, ARP_USER_DYN_L2_USR &user)
 
 ARP_USER_VLAN_NODE *ARP_USER_SearchOrCreateVlan(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx)
 {
-    const ARP_USER_VLAN_KEY key{vrId, vlanId};
-    return Vlans::FindOrAdd(ctx->user->vlans, key, [&] {
-        auto *vlan = ARP_New<ARP_USER_VLAN_NODE>(ARP_MEM_MAIN, ctx);
-        if (vlan) {
-            vlan->key = key;
-        }
-        return vlan;
-    });
+    return ARP_RBT_FindOrNew<Vlans, &ARP_USER_VLAN_NODE::key>(ctx->user->vlans, {vrId, vlanId}, ARP_MEM_MAIN, ctx);
 }
 
 /// The VLAN's services get to know of a user that comes or goes.
@@ -262,13 +255,7 @@ bool KeepIfUsed(DUX_RBT_TREE &index, Node *node)
 template <class Index, class Node, class Key>
 ARP_USER_STA_USR *AddStatic(DUX_RBT_TREE &index, const Key &key, const ARP_USER_STA_USR &values, ARP_COMP_CB *ctx)
 {
-    Node *node = Index::FindOrAdd(index, key, [&] {
-        Node *added = ARP_New<Node>(ARP_MEM_MAIN, ctx);
-        if (added) {
-            added->key = key;
-        }
-        return added;
-    });
+    Node *node = ARP_RBT_FindOrNew<Index, &Node::key>(index, key, ARP_MEM_MAIN, ctx);
     if (!node) {
         return nullptr;
     }

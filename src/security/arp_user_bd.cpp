@@ -64,14 +64,8 @@ void ARP_USER_AddBDUsr(const ARP_USER_BD_USR &values, ARP_COMP_CB *ctx)
         return;
     }
     *user = values;
-    const ARP_USER_BD_KEY key{user->vrId, user->bdId};
-    ARP_USER_BD_NODE *bd = Bds::FindOrAdd(ctx->user->bds, key, [&] {
-        auto *added = ARP_New<ARP_USER_BD_NODE>(ARP_MEM_MAIN, ctx);
-        if (added) {
-            added->key = key;
-        }
-        return added;
-    });
+    ARP_USER_BD_NODE *bd =
+        ARP_RBT_FindOrNew<Bds, &ARP_USER_BD_NODE::key>(ctx->user->bds, {user->vrId, user->bdId}, ARP_MEM_MAIN, ctx);
     if (!bd) {
         ARP_MEM_Free(user);
         return;

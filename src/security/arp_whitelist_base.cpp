@@ -110,17 +110,13 @@ uint32_t ARP_Whitelist_CMF_Set(ARP_COMP_CB *ctx, const uint8_t *record, const ZE
     ARP_Debug_EventText(0, 0, told.peer.vrId, ctx, "ARP whitelist set, peerIndex = %u, vrId = %u", told.peer.peerIndex,
                         told.peer.vrId);
     ARP_Debug_EventText(0, 0, told.peer.vrId, ctx, "ARPwhitelist set, address = 0x%08x", told.ipAddr);
-    ARP_PEER_ADDR *address = ADDRESSES::FindOrAdd(ctx->whitelist->addresses, told.ipAddr, [&] {
-        auto *made = ARP_New<ARP_PEER_ADDR>(ARP_MEM_WHITELIST, ctx);
-        return made ? (made->ipAddr = told.ipAddr, made) : nullptr;
-    });
+    ARP_PEER_ADDR *address = ARP_RBT_FindOrNew<ADDRESSES, &ARP_PEER_ADDR::ipAddr>(ctx->whitelist->addresses,
+                                                                                  told.ipAddr, ARP_MEM_WHITELIST, ctx);
     if (!address) {
         return ARP_RESULT_FAIL;
     }
-    const ARP_PEER_INDEX *peer = PEERS::FindOrAdd(address->peers, told.peer, [&] {
-        auto *made = ARP_New<ARP_PEER_INDEX>(ARP_MEM_WHITELIST, ctx);
-        return made ? (made->key = told.peer, made) : nullptr;
-    });
+    const ARP_PEER_INDEX *peer =
+        ARP_RBT_FindOrNew<PEERS, &ARP_PEER_INDEX::key>(address->peers, told.peer, ARP_MEM_WHITELIST, ctx);
     if (!peer && !PEERS::First(address->peers)) {
         ARP_PeerAddr_Free(address, ctx);
     }
