@@ -498,7 +498,7 @@ TEST(RemoteHosts, BrokenMessagesAreDropped)
 
 /// Whatever gets lost or comes twice, in the end the device knows what the service knows.
 struct Exchange : Chance {
-    explicit Exchange(uint32_t seed) : Chance(seed)
+    explicit Exchange(uint32_t seed) : Chance(seed), device(seed % 2 ? EVPN_PRODUCT : 0)
     {
         device.Start();
         device.service.arrivals = [this] { return Sometimes(8) ? 2 * Below(2) : 1; };
@@ -516,7 +516,8 @@ struct Exchange : Chance {
             const char *name;
             std::function<void()> happens;
         } events[] = {
-            {20, "a host is told", [&] { device.service.Tell(AnyHost(), THERE); }},
+            {20, "a host is told",
+             [&] { device.service.Tell(AnyHost(), {.mac = "02:00:00:00:00:0" + std::to_string(Below(3))}); }},
             {10, "a host is withdrawn",
              [&] {
                  const std::string ip = AnyHost();
@@ -571,20 +572,22 @@ struct Exchange : Chance {
         }
     }
 
-    std::set<uint32_t> Told()
+    using Hosts = std::map<uint32_t, std::string>;  // their MACs
+
+    Hosts Told()
     {
-        std::set<uint32_t> told;
-        for (const auto &host : device.service.hosts) {
-            told.insert(Ip(host.first));
+        Hosts told;
+        for (const auto &[ip, host] : device.service.hosts) {
+            told[Ip(ip)] = host.mac;
         }
         return told;
     }
 
-    std::set<uint32_t> Known()
+    Hosts Known()
     {
-        std::set<uint32_t> known;
+        Hosts known;
         for (const ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(device.Find()->stBSuppTree)) {
-            known.insert(host.uiHostIp);
+            known[host.uiHostIp] = Text(host.MacAddr);
         }
         return known;
     }
