@@ -31,7 +31,7 @@ bool IsOwn(const ARP_TBL_ENTRY *entry)
 
 bool ARP_RBPBUFFER_IsNeedSend(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, uint32_t operation)
 {
-    if (!ifnet || !ifnet->rbp || !ARP_RBP_Sends(ifnet->backupState) || !ARP_RBPADP_IsRBCondValid(ifnet->rbp) ||
+    if (!ARP_RBP_Sends(ifnet->backupState) || !ARP_RBPADP_IsRBCondValid(ifnet->rbp) ||
         !IsOwn(entry)) {
         return false;
     }
@@ -60,6 +60,9 @@ bool HasMarks(uint8_t version)
 
 uint32_t ARP_RBPBUFFER_WriteTbl(ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx)
 {
+    if (!ifnet || !ifnet->rbp) {
+        return ARP_RESULT_OK;  // most interfaces: nobody else backs them up
+    }
     if (!ARP_HA_IsPrimaryState(ctx) || !ARP_RBPBUFFER_IsNeedSend(ifnet, entry, operation)) {
         return ARP_RESULT_OK;
     }

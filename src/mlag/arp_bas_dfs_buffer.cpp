@@ -339,11 +339,8 @@ uint32_t ARP_DFS_CheckDfsSupportIfType(const ARP_IFNET *ifnet)
 void ARP_DFS_BUFFER_WriteTbl(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, uint32_t previousPort,
                              uint32_t deleteFlag, ARP_COMP_CB *ctx)
 {
-    if (!ifnet || !entry || !ARP_HA_IsPrimaryState(ctx)) {
-        return;
-    }
-    ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(entry->key.VrIndex, ctx);
-    if (!dfs || dfs->DfsStatus != 1) {
+    ARP_DFS_CB *dfs = ifnet && entry ? ARP_DFS_GetDfsCbByVrId(entry->key.VrIndex, ctx) : nullptr;
+    if (!dfs || dfs->DfsStatus != 1 || !ARP_HA_IsPrimaryState(ctx)) {
         return;
     }
     const bool isDeletion = deleteFlag == 1;

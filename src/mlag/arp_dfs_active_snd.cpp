@@ -106,9 +106,11 @@ void ARP_DFS_ActiveSndTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     constexpr uint8_t MOST = 6;
     constexpr uint32_t STEP = 5;  // seconds
     ARP_DFS_ACTIVE &active = dfs->active;
+    if (active.sendOrder.count == 0) {
+        return;
+    }
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
-    if (active.sendOrder.count == 0 || active.ActiveNextSndTime > now ||
-        !ARP_DFS_CheckDfsIsAvailable(dfs->VrIndex, ctx)) {
+    if (active.ActiveNextSndTime > now || !ARP_DFS_CheckDfsIsAvailable(dfs->VrIndex, ctx)) {
         return;
     }
     if (ARP_DFS_ActiveSndMsg(dfs, ctx) && active.ActiveSndBackoff < MOST) {

@@ -239,7 +239,8 @@ uint32_t ARP_TBL_AttachOrDetachVxlanTnl(ARP_TBL_ENTRY *entry, uint32_t operation
 
 void ARP_TBL_ProcVxlanTnlBindRelation(ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx)
 {
-    if (ARP_TBL_AttachOrDetachVxlanTnl(entry, operation, ctx) == ARP_RESULT_OK) {
+    const bool hasTunnel = entry->tunnel || entry->tunnelList;  // few do
+    if (hasTunnel && ARP_TBL_AttachOrDetachVxlanTnl(entry, operation, ctx) == ARP_RESULT_OK) {
         ARP_TBL_UpdateVxlanTnlId(entry, operation, ctx);
     }
 }
