@@ -8,7 +8,7 @@ namespace {
 
 constexpr uint32_t ON_A_LINE = 5;
 
-void AddBasics(ARP_TextWriter &page, const ARP_BD_NODE &bd)
+void AddBasics(ARP_TextWriter &page, const ARP_BD_NODE &bd, ARP_COMP_CB *ctx)
 {
     const struct {
         const char *name;
@@ -35,7 +35,7 @@ void AddBasics(ARP_TextWriter &page, const ARP_BD_NODE &bd)
         {"uiDaiEnable", bd.uiDaiEnable},
         {"uiCheckType", bd.uiCheckType},
         {"uiRateLmt", bd.uiRateLmt},
-        {"mLagPortCnt", bd.mLagPortCnt},
+        {"mLagPortCnt", ARP_BD_CountMLagPorts(bd, ctx)},
         {"stBSuppTree", bd.stBSuppTree.count},
     };
     for (const auto &[name, value] : lines) {
@@ -61,11 +61,11 @@ void AddIds(ARP_TextWriter &page, const DUX_RBT_TREE &records, uint32_t line, co
 }
 
 /// The basics, then the hosts, each on a page, then members and VLANs, five on a page.
-void ARP_MNT_Pri_GetBdInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const ARP_BD_NODE &bd)
+void ARP_MNT_Pri_GetBdInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const ARP_BD_NODE &bd, ARP_COMP_CB *ctx)
 {
     uint32_t item = query->uiIndex;
     if (item == 0) {
-        AddBasics(page, bd);
+        AddBasics(page, bd, ctx);
     }
     query->uiEnd = 0;
     if (const ARP_BSUPP_NODE *host = RecordAt<&ARP_BSUPP_NODE::bdNode>(bd.stBSuppTree, item)) {
@@ -127,7 +127,7 @@ uint32_t ARP_MNT_GetBdInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_
         return ARP_RESULT_OK;
     }
     if (const ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx)) {
-        ARP_MNT_Pri_GetBdInfo(page, query, *bd);
+        ARP_MNT_Pri_GetBdInfo(page, query, *bd, ctx);
     } else {
         page.Add("Info: The BD does not exist.\r\n\r\n");
     }

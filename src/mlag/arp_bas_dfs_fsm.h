@@ -169,10 +169,11 @@ struct ARP_DFS_CB {
     uint16_t DfsTunnelMtu;  // longest message to the peer, as told
     uint32_t PeerLinkIfIndex;
     uint32_t PeerLinkID;
-    uint8_t PeerLinkState;  // 1 up
-    uintptr_t SendTimer;    // tells the standby what waits
-    DUX_RBT_TREE MlagTree;  // ARP_MLAG_ENTRY
-    uintptr_t BackupTimer;  // every 100 ms, while the channel is built up or records wait
+    uint8_t PeerLinkState;   // 1 up
+    uintptr_t SendTimer;     // tells the standby what waits
+    DUX_RBT_TREE MlagTree;   // ARP_MLAG_ENTRY
+    DUX_RBT_TREE mlagPorts;  // the same, by port
+    uintptr_t BackupTimer;   // every 100 ms, while the channel is built up or records wait
     uint32_t BackupTimerCnt;
     uint32_t BackupRateLimit;  // records a second; 0: as the product has it
     uint32_t MsgStat[ARP_DFS_COUNTS];

@@ -259,7 +259,7 @@ void ARP_DFS_HA_ProcMlagBackUpMsg(WireReader body, ARP_COMP_CB *ctx)
             entry->VrIndex = vrId;
             entry->LocalLinkState = local;
             entry->PeerLinkState = peer;
-            ARP_DFS_Mlag_SetIf(entry, ifIndex, ctx);
+            ARP_DFS_Mlag_SetIf(&vr->dfs, entry, ifIndex, ctx);
         }
         return true;
     });

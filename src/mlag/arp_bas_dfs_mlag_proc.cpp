@@ -27,6 +27,19 @@ constexpr uint8_t EMPTY_STATE = 5, EMPTY_EVENT = 4;  // of history slots that we
 
 using Mlags = ARP_RBT_Each<&ARP_MLAG_ENTRY::node>;
 
+/// While M-LAGs change their ports, two may name the same.
+struct PortKey {
+    uint32_t ifIndex, mlagId;
+};
+
+uint32_t ComparePort(const ARP_MLAG_ENTRY &entry, const PortKey &key)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(entry.IfIndex, key.ifIndex),
+                         ARP_RBT_CompareValue(entry.MlagId, key.mlagId));
+}
+
+using PortTree = ARP_RBT<&ARP_MLAG_ENTRY::portNode, ComparePort>;
+
 // ---- links go up and down
 
 /// Both devices, or this one alone, have the M-LAG up: the peer gets its entries anew.
@@ -118,7 +131,7 @@ void ARP_DFS_UpdateMlagEntry(ARP_DFS_CB *dfs, WireReader told, ARP_COMP_CB *ctx)
     entry->LocalLinkState = local;
     entry->PeerLinkState = peer;
     entry->DeleteFlag = 0;
-    ARP_DFS_Mlag_SetIf(entry, ifIndex, ctx);
+    ARP_DFS_Mlag_SetIf(dfs, entry, ifIndex, ctx);
     ARP_MLAG_FsmStatusHandle(entry, ARP_DFS_GetMlagFsmEvent(entry), ctx);
     ARP_DFS_Mlag_Ha_Notify(entry, ARP_DFS_HA_UPDATE, ctx);
 }
@@ -134,7 +147,7 @@ void ARP_DFS_DeleteMlagEntry(ARP_DFS_CB *dfs, WireReader told, ARP_COMP_CB *ctx)
     }
 }
 
-/// Counts the member of an M-LAG in its VLANs and bridge domains, or no more.
+/// Counts the member of an M-LAG in its VLANs, or no more.
 void ARP_DFS_CountMLagPort(const ARP_MLAG_ENTRY *entry, uint32_t isMember, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(entry->IfIndex, ctx);
@@ -144,12 +157,11 @@ void ARP_DFS_CountMLagPort(const ARP_MLAG_ENTRY *entry, uint32_t isMember, ARP_C
     for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
         ARP_PV_CountMLagPort(entry->VrIndex, entry->IfIndex, pv.vlan, isMember, ctx);
     }
-    ARP_BD_CountMLagPort(entry->VrIndex, entry->IfIndex, isMember, ctx);
 }
 
 void Free(ARP_DFS_CB *dfs, ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    ARP_DFS_CountMLagPort(entry, 0, ctx);
+    ARP_DFS_Mlag_SetIf(dfs, entry, 0, ctx);
     ARP_MLAG_TREE::Remove(dfs->MlagTree, *entry);
     ARP_Free(entry);
 }
@@ -251,11 +263,16 @@ void ARP_DFS_Mlag_DeleteAll(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     }
 }
 
-void ARP_DFS_Mlag_SetIf(ARP_MLAG_ENTRY *entry, uint32_t ifIndex, ARP_COMP_CB *ctx)
+void ARP_DFS_Mlag_SetIf(ARP_DFS_CB *dfs, ARP_MLAG_ENTRY *entry, uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    if (entry->IfIndex != ifIndex) {
-        ARP_DFS_CountMLagPort(entry, 0, ctx);
-        entry->IfIndex = ifIndex;
+    if (entry->IfIndex == ifIndex) {
+        return;
+    }
+    ARP_DFS_CountMLagPort(entry, 0, ctx);
+    PortTree::Remove(dfs->mlagPorts, *entry);
+    entry->IfIndex = ifIndex;
+    if (ifIndex != 0) {
+        PortTree::Add(dfs->mlagPorts, *entry, {ifIndex, entry->MlagId});
         ARP_DFS_CountMLagPort(entry, 1, ctx);
     }
 }
@@ -280,12 +297,8 @@ void ARP_DFS_Mlag_HaDeleteEntryByFlag(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 
 ARP_MLAG_ENTRY *ARP_DFS_Mlag_FindEntryByIfIndex(const ARP_DFS_CB *dfs, uint32_t ifIndex)
 {
-    for (ARP_MLAG_ENTRY &entry : Mlags(dfs->MlagTree)) {
-        if (entry.IfIndex == ifIndex) {
-            return &entry;
-        }
-    }
-    return nullptr;
+    ARP_MLAG_ENTRY *entry = PortTree::AtOrAfter(dfs->mlagPorts, {ifIndex, 0});
+    return entry && entry->IfIndex == ifIndex ? entry : nullptr;
 }
 
 uint32_t ARP_DFS_GetMlagIdByMlagIfindex(const ARP_DFS_CB *dfs, uint32_t ifIndex)

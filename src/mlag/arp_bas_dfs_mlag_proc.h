@@ -27,7 +27,8 @@ enum ARP_MLAG_BATCH : uint16_t {
 
 /// A link aggregation whose members end on both devices.
 struct ARP_MLAG_ENTRY {
-    DUX_RBT_NODE node;  // the channel's, by MlagId
+    DUX_RBT_NODE node;      // the channel's, by MlagId
+    DUX_RBT_NODE portNode;  // and by IfIndex
     uint32_t DfsPid;
     uint32_t VrIndex;
     uint32_t IfIndex;  // its member here
@@ -59,7 +60,7 @@ void ARP_DFS_Mlag_DeleteEntry(ARP_DFS_CB *dfs, uint32_t mlagId, ARP_COMP_CB *ctx
 void ARP_DFS_Mlag_DeleteAll(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
 /// Gives an M-LAG its member here. Port counts follow.
-void ARP_DFS_Mlag_SetIf(ARP_MLAG_ENTRY *entry, uint32_t ifIndex, ARP_COMP_CB *ctx);
+void ARP_DFS_Mlag_SetIf(ARP_DFS_CB *dfs, ARP_MLAG_ENTRY *entry, uint32_t ifIndex, ARP_COMP_CB *ctx);
 
 /// Around a batch of M-LAGs: those that it doesn't tell again are forgotten.
 void ARP_DFS_Mlag_HaUpdateDeleteFlag(ARP_DFS_CB *dfs);

@@ -107,30 +107,10 @@ void ReleaseMemberIf(const ARP_BD_NODE *bd, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
 }
 
-/// Notes whether a member is one of an M-LAG, and counts it.
-void SetMLag(ARP_BD_NODE &bd, ARP_BD_MEMBER &member, bool isMLag)
-{
-    if (member.isMLag && !isMLag) {
-        bd.mLagPortCnt--;
-        member.isMLag = false;
-    } else if (!member.isMLag && isMLag && bd.mLagPortCnt != UINT16_MAX) {
-        bd.mLagPortCnt++;
-        member.isMLag = true;
-    }
-}
-
 void Free(ARP_BD_NODE *bd, ARP_BD_MEMBER *member)
 {
-    SetMLag(*bd, *member, false);
     MemberTree::Remove(bd->members, *member);
     ARP_Free(member);
-}
-
-bool IsMLag(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx)
-{
-    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(vrId, ctx);
-    return ifnet && dfs && ARP_DFS_GetMlagIdByMlagIfindex(dfs, ifnet->MainIfIndex ? ifnet->MainIfIndex : ifIndex) != 0;
 }
 
 uint32_t ARP_BD_AddMember(ARP_BD_NODE *bd, uint32_t ifIndex, ARP_COMP_CB *ctx)
@@ -147,9 +127,6 @@ uint32_t ARP_BD_AddMember(ARP_BD_NODE *bd, uint32_t ifIndex, ARP_COMP_CB *ctx)
     if (!member || isNew) {
         ARP_Debug_Event(0, bd->BdId, bd->VrId, isNew ? "ARP_BD_AddMember add new member." : "ARP_BD_AddMember failed.",
                         ctx);
-    }
-    if (isNew) {
-        SetMLag(*bd, *member, IsMLag(bd->VrId, ifIndex, ctx));
     }
     return member ? 0 : ARP_RESULT_FAIL;
 }
@@ -464,20 +441,15 @@ void ARP_BD_GetBdBindVlanAndSubPV(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx
     });
 }
 
-void ARP_BD_CountMLagPort(uint32_t vrId, uint32_t portIfIndex, uint32_t isMember, ARP_COMP_CB *ctx)
+uint32_t ARP_BD_CountMLagPorts(const ARP_BD_NODE &bd, ARP_COMP_CB *ctx)
 {
-    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
-    if (!vr) {
-        return;
+    uint32_t count = 0;
+    for (const ARP_BD_MEMBER &member : ARP_RBT_Each<&ARP_BD_MEMBER::node>(bd.members)) {
+        const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(member.ifIndex, ctx);
+        const uint32_t port = !ifnet ? 0 : ifnet->MainIfIndex ? ifnet->MainIfIndex : ifnet->IfIndex;
+        count += ARP_DFS_GetMlagIdByMlagIfindex(&bd.vr->dfs, port) != 0;
     }
-    for (ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr->bds)) {
-        for (ARP_BD_MEMBER &member : ARP_RBT_Each<&ARP_BD_MEMBER::node>(bd.members)) {
-            const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(member.ifIndex, ctx);
-            if (ifnet && (ifnet->IfIndex == portIfIndex || ifnet->MainIfIndex == portIfIndex)) {
-                SetMLag(bd, member, isMember != 0);
-            }
-        }
-    }
+    return count;
 }
 
 void ARP_BD_DelAllBDMember(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)

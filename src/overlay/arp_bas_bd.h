@@ -66,7 +66,6 @@ struct ARP_BD_NODE {
     uint32_t uiL2ProxyReqCnt;  // requests that the layer-2 proxy handled
     uint32_t uiExpireTime;     // of layer-2 proxy hosts, seconds
     uint8_t debugFlags;
-    uint16_t mLagPortCnt;
     DUX_RBT_TREE members;  // ARP_BD_MEMBER, by interface index
     uint32_t uiDaiEnable;
     uint32_t uiCheckType;
@@ -78,7 +77,6 @@ struct ARP_BD_NODE {
 struct ARP_BD_MEMBER {
     DUX_RBT_NODE node;
     uint32_t ifIndex;
-    bool isMLag;  // counted in mLagPortCnt
 };
 
 struct ARP_BD_VLAN_NODE {
@@ -120,8 +118,8 @@ void ARP_BD_GetBdBindVlanAndSubPV(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx
 void ARP_BD_DelAllBDMember(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
 void ARP_BD_DelAllBDVlan(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
 
-/// A port became a member of an M-LAG, or is none any more: counts it in the bridge domains behind it.
-void ARP_BD_CountMLagPort(uint32_t vrId, uint32_t portIfIndex, uint32_t isMember, ARP_COMP_CB *ctx);
+/// How many members of a bridge domain end an M-LAG here.
+uint32_t ARP_BD_CountMLagPorts(const ARP_BD_NODE &bd, ARP_COMP_CB *ctx);
 
 /// Ends the alarms on hosts of the bridge domain that moved.
 void ARP_BD_DelChgAlarmByBD(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);

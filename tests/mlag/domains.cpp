@@ -1,6 +1,7 @@
 // Hosts of a bridge domain that reaches them through an M-LAG.
 
 #include "mlag/pair.h"
+#include "overlay/arp_bas_bd.h"
 
 namespace {
 
@@ -22,6 +23,10 @@ TEST(Domains, HostsFollowTheLinksOfTheirMlag)
             return left.Find(host) + ", " + right.Find(host);
         };
         EXPECT_EQ(left.Place({right.ip, right.address.mac}), "peer link");
+        const uint32_t members = kind == BOUND_VLAN ? 0 : 1;
+        EXPECT_EQ(
+            left.Run([&](ARP_COMP_CB *ctx) { return ARP_BD_CountMLagPorts(*ARP_BD_GetBD(0, left.bd, ctx), ctx); }),
+            members);
 
         left.HearInDomain(host);
         EXPECT_EQ(places(1s), "M-LAG, M-LAG");
