@@ -13,7 +13,6 @@
 #include "interface/arp_bas_vlink.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "security/arp_bas_user.h"
-#include "table/arp_bas_table_add.h"
 
 namespace {
 

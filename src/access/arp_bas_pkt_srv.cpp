@@ -337,7 +337,8 @@ uint32_t ARP_PKT_SRV_Init(ARP_COMP_CB *)
 uint32_t ARP_PKT_SRV_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_PKG_SRV_FreeCache(ctx);
-    ARP_PKT_SRV_FreeWatches(ctx);
+    ARP_PKT_SRV_FreeGateways(ctx);
+    ARP_PKT_SRV_StopStack(ctx);
     while (ARP_PKT_SRV_NODE *node = NodeTree::First(ctx->pktSrv->nodes)) {
         for (ARP_PKT_SRV_WAIT_NODE &waiter : Waiters(node->waiters)) {
             Free(*node, waiter, ctx);

@@ -149,20 +149,21 @@ void ARP_PKG_SRV_FreeCache(ARP_COMP_CB *ctx);
 /// 0 for an address that a host may have.
 uint32_t ARP_PKT_SRV_CheckIPAddr(uint32_t ipAddr);
 
-// ---- watched gateways and announcements of a stack
+// ---- watched gateways
 
 /// Watches the appended gateways until one series of requests stays unanswered; without any it ends the watch.
 uint32_t ARP_PKT_SRV_GateWayReq(const ARP_PKT_SRV_REQUESTER &from, const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx);
 uint32_t ARP_PKT_SRV_DelGateWayReqNode(const ARP_PKT_SRV_REQ &request, const ARP_PKT_SRV_REQUESTER &from,
                                        ARP_COMP_CB *ctx);
 uint32_t ARP_PKT_SRV_ProcGateWayReply(uint32_t ifIndex, uint32_t senderIp, ARP_COMP_CB *ctx);
+void ARP_PKT_SRV_FreeGateways(ARP_COMP_CB *ctx);
+
+// ---- announcements of a stack
 
 /// Announces an interface every second with the appended data, for one application at a time.
 uint32_t ARP_PKT_SRV_StackReq(uint32_t pid, const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx);
 uint32_t ARP_PKT_SRV_StackCancel(uint32_t pid, ARP_COMP_CB *ctx);
+void ARP_PKT_SRV_StopStack(ARP_COMP_CB *ctx);
 
 /// Another device has an address of the interface: the application that announces it gets the other's data.
 void ARP_PKT_SRV_NotifyIpConflict(uint32_t ifIndex, ARP_COMP_CB *ctx);
-
-/// Ends all of it.
-void ARP_PKT_SRV_FreeWatches(ARP_COMP_CB *ctx);

@@ -2,7 +2,6 @@
 
 #include "context.h"
 #include "frame/list.h"
-#include "frame/wire.h"
 
 class ARP_TextWriter;
 struct ARP_INNER_DATA_QRY;
