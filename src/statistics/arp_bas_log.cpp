@@ -78,8 +78,8 @@ bool IsLogged(const ARP_IFNET *ifnet)
 bool ARP_EVENTLOG_IsLearnStrictSuppress(uint32_t srcIp, ARP_COMP_CB *ctx)
 {
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
-    auto *free = static_cast<decltype(&ctx->log->strict[0])>(nullptr);
-    for (auto &sender : ctx->log->strict) {
+    ARP_LOG_SENDER *free = nullptr;
+    for (ARP_LOG_SENDER &sender : ctx->log->strict) {
         if (sender.second != 0 && now - sender.second <= SUPPRESS_SECONDS) {
             if (sender.ipAddr == srcIp) {
                 return true;

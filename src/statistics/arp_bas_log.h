@@ -37,6 +37,12 @@ struct ARP_LOG_SPDLMT_REC {
     uint32_t packetNum;      // in the current window
 };
 
+/// A sender whose packets were logged.
+struct ARP_LOG_SENDER {
+    uint32_t ipAddr;
+    uint32_t second;  // 0: the place is free
+};
+
 /// The conflicts of a kind: how many are kept, and how long one lasts without a new conflict.
 struct ARP_CONFLICT_ALARM {
     ARP_LIST records;  // ARP_MAC_CONFLICT_NODE, oldest first
@@ -52,12 +58,9 @@ struct ARP_LOG_BLOCK {
     ARP_LIST rcvErrMsgs;
     uint32_t rcvErrFlushSecond;
     uint32_t pktCheckSecond, entryCheckSecond;  // when these were last logged; 0: never
-    struct {
-        uint32_t ipAddr;
-        uint32_t second;  // 0: free
-    } strict[10];
-    ARP_LIST flowCtrls;        // ARP_LOG_FLOWCTRL_NODE
-    uint32_t rbpBufferSecond;  // when the remote-backup buffer was last logged
+    ARP_LOG_SENDER strict[10];                  // that strict learning refused
+    ARP_LIST flowCtrls;                         // ARP_LOG_FLOWCTRL_NODE
+    uint32_t rbpBufferSecond;                   // when the remote-backup buffer was last logged
 
     /// Logs on entries with virtual MACs: the window's age in seconds, 0 while it is closed, and the logs in it.
     uint32_t vmacLogSecond;

@@ -4,6 +4,7 @@
 
 #include "backup/arp_bas_bim.h"
 #include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"

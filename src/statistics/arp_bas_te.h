@@ -1,10 +1,11 @@
 #pragma once
 
 #include "context.h"
-#include "diagnostics/arp_bas_innerdata.h"
 #include "dux.h"
 
+class ARP_TextWriter;
 struct ARP_BUFF_TBL;
+struct ARP_INNER_DATA_QRY;
 
 /// A next hop that must not be without an entry.
 struct ARP_TE_NODE {

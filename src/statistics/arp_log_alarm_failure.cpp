@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "backup/arp_cor_ha.h"
+#include "diagnostics/arp_bas_innerdata.h"
 #include "frame/memory.h"
 #include "frame/tree.h"
 #include "statistics/arp_alarm_report.h"

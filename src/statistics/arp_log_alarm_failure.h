@@ -1,7 +1,9 @@
 #pragma once
 
-#include "diagnostics/arp_bas_innerdata.h"
+#include "frame/types.h"
 
+class ARP_TextWriter;
+struct ARP_INNER_DATA_QRY;
 struct ARP_TE_NODE;
 
 /// Raises the alarm of a monitored next hop without an entry, on the primary board, unless it is raised.
