@@ -313,11 +313,11 @@ void ARP_DUAL_CheckDel(ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_DUAL_DeInit(ARP_COMP_CB *ctx)
+void ARP_DUAL_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_DUAL_CB *&dual = ctx->dual->cb;
     if (!dual) {
-        return ARP_RESULT_OK;
+        return;
     }
     for (ARP_DUAL_ACIF &acIf : ARP_RBT_Each<&ARP_DUAL_ACIF::node>(dual->acIfs)) {
         for (ARP_DUAL_PKT &packet : ARP_RBT_Each<&ARP_DUAL_PKT::node>(acIf.pkts)) {
@@ -329,7 +329,6 @@ uint32_t ARP_DUAL_DeInit(ARP_COMP_CB *ctx)
     ARP_RBT_FreeAll<ARP_DUAL_PW_TREE>(dual->pws);
     ARP_RBT_FreeAll<ARP_DUAL_INST_TREE>(dual->insts);
     ARP_Free(dual);
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_DUAL_PKT_Proc(uint32_t instanceId, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx)

@@ -69,7 +69,7 @@ struct ARP_DUAL_RECORD {
 /// Makes the data of dual homing, when they are missing; frees them when nothing is left in them; and all at the end.
 uint32_t ARP_DUAL_Init(ARP_COMP_CB *ctx);
 void ARP_DUAL_CheckDel(ARP_COMP_CB *ctx);
-uint32_t ARP_DUAL_DeInit(ARP_COMP_CB *ctx);
+void ARP_DUAL_DeInit(ARP_COMP_CB *ctx);
 
 /// 0 when a packet of a dual-homed site was dealt with.
 uint32_t ARP_DUAL_PKT_Proc(uint32_t instanceId, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);

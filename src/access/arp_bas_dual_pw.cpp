@@ -185,12 +185,11 @@ uint32_t ARP_DUAL_PW_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partn
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_DUAL_PW_ProcDel(WireReader record, ARP_COMP_CB *ctx)
+void ARP_DUAL_PW_ProcDel(WireReader record, ARP_COMP_CB *ctx)
 {
     if (ARP_DUAL_PW *pw = Find(Told(record).key, ctx)) {
         ARP_DUAL_PW_Del(pw, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_DUAL_PW_AgingByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)

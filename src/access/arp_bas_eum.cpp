@@ -308,7 +308,7 @@ uint32_t ARP_EUM_Init(ARP_COMP_CB *ctx)
 {
     const uint32_t version = ctx->eum->uiItemVer;  // users of the last session are told from those of the next by it
     *ctx->eum = {.uiBatchSeqNo = 1, .uiRealSeqNo = 1, .uiItemVer = version, .uiMaxVerifyNum = VERIFIED_A_ROUND};
-    return 0;
+    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_EUM_DeInit(ARP_COMP_CB *ctx)
@@ -427,7 +427,7 @@ uint32_t ARP_EUM_SendAuthMsgToEum(ZEL_MSG *message, uint32_t length, ARP_MSG_CAC
     ARP_PADS_CountMsg(ARP_MSG_TO_EUM, ctx);
     ARP_CACHE_SetMsgInfo(cache, ARP_CACHE_CNT_SENT);
     ARP_QINQ_Msg_Stat(ARP_EUM_SENT_MESSAGES, ctx);
-    return 0;
+    return ARP_RESULT_OK;
 }
 
 void ARP_EUM_EndReport(ARP_COMP_CB *ctx)

@@ -158,13 +158,13 @@ void ProcEntryWithoutVni(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_
 
 uint32_t ARP_IFAuth_Init(ARP_COMP_CB *)
 {
-    return 0;
+    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_RBT_FreeAll<AuthTree>(ctx->ifAuth->interfaces);
-    return 0;
+    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx)

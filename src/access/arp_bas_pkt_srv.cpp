@@ -386,8 +386,8 @@ uint32_t ARP_PKT_SRV_ProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_PKT_SRV_ProcArpPkt(uint32_t ifIndex, uint32_t fromL2vpn, const ARP_PKT_HDR *packet,
-                                const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+void ARP_PKT_SRV_ProcArpPkt(uint32_t ifIndex, uint32_t fromL2vpn, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                            ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     const Key key{link->uiVrId, ifnet ? ifnet->VrfIndex : 0, packet->uiSrcIp};
@@ -422,7 +422,6 @@ uint32_t ARP_PKT_SRV_ProcArpPkt(uint32_t ifIndex, uint32_t fromL2vpn, const ARP_
         FreeWhenEmpty(*node, ctx);
     }
     ARP_PKT_SRV_ProcGateWayReply(ifIndex, packet->uiSrcIp, ctx);
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_PKT_SRV_CheckSrvNode(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,

@@ -385,14 +385,12 @@ void ARP_Debug_setDbgAllVr(uint32_t kinds, uint32_t undo, ARP_COMP_CB *ctx)
     FindOpenKinds(ctx);
 }
 
-uint32_t ARP_PUB_DEBUG_Init(ARP_VR_NODE *vr)
+void ARP_PUB_DEBUG_Init(ARP_VR_NODE *vr)
 {
     vr->debug = {};
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_PUB_DEBUG_DeInit(ARP_VR_NODE *vr)
+void ARP_PUB_DEBUG_DeInit(ARP_VR_NODE *vr)
 {
     vr->debug = {};
-    return ARP_RESULT_OK;
 }

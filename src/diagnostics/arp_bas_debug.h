@@ -141,5 +141,5 @@ void ARP_Debug_SetDbgByBD(uint32_t bdId, uint32_t vrId, uint32_t kinds, uint32_t
 /// Switches kinds off (undo 1) in every VR and interface; VLANs and bridge domains keep theirs.
 void ARP_Debug_setDbgAllVr(uint32_t kinds, uint32_t undo, ARP_COMP_CB *ctx);
 
-uint32_t ARP_PUB_DEBUG_Init(ARP_VR_NODE *vr);
-uint32_t ARP_PUB_DEBUG_DeInit(ARP_VR_NODE *vr);
+void ARP_PUB_DEBUG_Init(ARP_VR_NODE *vr);
+void ARP_PUB_DEBUG_DeInit(ARP_VR_NODE *vr);

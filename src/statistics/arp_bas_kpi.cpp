@@ -128,7 +128,7 @@ uint32_t ARP_KPI_IFNET_Init(ARP_COMP_CB *ctx)
 {
     *ctx->kpi = {};
     std::ranges::copy(IF_LIMITS, ctx->kpi->maxNum);
-    return 0;
+    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_KPI_IFNET_DeInit(ARP_COMP_CB *ctx)
@@ -136,7 +136,7 @@ uint32_t ARP_KPI_IFNET_DeInit(ARP_COMP_CB *ctx)
     while (ARP_KPI_IFNET *ifnet = IfTree::First(ctx->kpi->ifnets)) {
         ARP_KPI_IFNET_DelIfnet(ifnet, ctx);
     }
-    return 0;
+    return ARP_RESULT_OK;
 }
 
 ARP_KPI_IFNET *ARP_KPI_IFNET_AddNode(uint32_t ifIndex, uint32_t ifType, ARP_COMP_CB *ctx)
@@ -205,21 +205,19 @@ uint32_t *ARP_KPI_IFNET_GetTblDelStat(ARP_KPI_IFNET *ifnet, ARP_COMP_CB *ctx)
     return CountersAt(ifnet->deletions, ARP_KPI_DEL_SLOTS, ctx);
 }
 
-uint32_t ARP_KPI_TABLE_IncArpEntryCnt(ARP_COMP_CB *ctx)
+void ARP_KPI_TABLE_IncArpEntryCnt(ARP_COMP_CB *ctx)
 {
     ctx->kpi->addedNum += ARP_COR_PM_IsSupported(ctx);
-    return 0;
 }
 
-uint32_t ARP_KPI_TABLE_CalIfArpTblNum(uint32_t ifIndex, uint32_t count, ARP_COMP_CB *ctx)
+void ARP_KPI_TABLE_CalIfArpTblNum(uint32_t ifIndex, uint32_t count, ARP_COMP_CB *ctx)
 {
     if (count == 0 || !ARP_COR_PM_IsSupported(ctx)) {
-        return 0;
+        return;
     }
     if (ARP_KPI_IFNET *kpi = ARP_KPI_IFNET_GetOrAdd(ifIndex, ctx)) {
         kpi->addedNum += count;
     }
-    return 0;
 }
 
 void ARP_STAT_ReqPkt_DropStat(uint32_t index, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)

@@ -47,8 +47,8 @@ ARP_KPI_IFNET *ARP_KPI_IFNET_GetOrAdd(uint32_t ifIndex, ARP_COMP_CB *ctx);
 uint32_t *ARP_KPI_IFNET_GetTblDelStat(ARP_KPI_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Count entries that were added: on the board, and on an interface.
-uint32_t ARP_KPI_TABLE_IncArpEntryCnt(ARP_COMP_CB *ctx);
-uint32_t ARP_KPI_TABLE_CalIfArpTblNum(uint32_t ifIndex, uint32_t count, ARP_COMP_CB *ctx);
+void ARP_KPI_TABLE_IncArpEntryCnt(ARP_COMP_CB *ctx);
+void ARP_KPI_TABLE_CalIfArpTblNum(uint32_t ifIndex, uint32_t count, ARP_COMP_CB *ctx);
 
 /// Counts a dropped request under the packet counter it was dropped for.
 void ARP_STAT_ReqPkt_DropStat(uint32_t index, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);

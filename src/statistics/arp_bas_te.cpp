@@ -99,12 +99,11 @@ uint32_t ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_COR_TE_ProcMsgDel(const ARP_TE_NODE *record, ARP_COMP_CB *ctx)
+void ARP_COR_TE_ProcMsgDel(const ARP_TE_NODE *record, ARP_COMP_CB *ctx)
 {
     if (ARP_TE_NODE *nextHop = ARP_BAS_TE_Search(*record, ctx)) {
         ARP_COR_TE_ProcMsgDelWithoutSearch(nextHop, ARP_VR_GetVrNode(record->vrId, ctx), ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_COR_TE_DeleteAll(uint32_t vrId, ARP_COMP_CB *ctx)

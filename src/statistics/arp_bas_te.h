@@ -25,7 +25,7 @@ struct ARP_TE_BLOCK {
 
 /// A next hop is to be monitored, or no longer. `record` carries its key and instance only.
 uint32_t ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, ARP_COMP_CB *ctx);
-uint32_t ARP_COR_TE_ProcMsgDel(const ARP_TE_NODE *record, ARP_COMP_CB *ctx);
+void ARP_COR_TE_ProcMsgDel(const ARP_TE_NODE *record, ARP_COMP_CB *ctx);
 uint32_t ARP_COR_TE_DeleteAll(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// The warm restart is over: raises the alarms that had to wait for it.

@@ -124,12 +124,11 @@ void ARP_USER_TRACE_DelUsrTraceByIf(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_
     }
 }
 
-uint32_t ARP_USER_TRACE_DelRandUserTrace(ARP_COMP_CB *ctx)
+void ARP_USER_TRACE_DelRandUserTrace(ARP_COMP_CB *ctx)
 {
     if (ARP_USER_TRACE *trace = TraceTree::First(ctx->userTrace->tree)) {
         ARP_USER_TRACE_DeleteUserTrace(trace, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_USER_TRACE_DelAllUserTrace(ARP_COMP_CB *ctx)
@@ -144,12 +143,12 @@ uint32_t ARP_MNT_GetUsrTraceInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query
     Key key;
     if (!ARP_MNT_ReadNumbers(page, query, "usrtrace-info <ipaddr> <ifindex>",
                              {{&key.ipAddr, "ipaddr", true}, {&key.ifIndex, "ifindex"}})) {
-        return 0;
+        return ARP_RESULT_OK;
     }
     const ARP_USER_TRACE *trace = TraceTree::Find(ctx->userTrace->tree, key);
     if (!trace) {
         page.Add("Info: No data.\r\n\r\n");
-        return 0;
+        return ARP_RESULT_OK;
     }
     ARP_MNT_AddColumn(page, 10,
                       {{"IpAddr", trace->ipAddr},
@@ -157,5 +156,5 @@ uint32_t ARP_MNT_GetUsrTraceInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query
                        {"BridgeID", trace->vlanOrBdId},
                        {"Pevid", trace->peVid},
                        {"Cevid", trace->ceVid}});
-    return 0;
+    return ARP_RESULT_OK;
 }

@@ -113,7 +113,7 @@ uint32_t ARP_COR_PM_DeInit(ARP_COMP_CB *ctx)
         PM_DestroyLib(library);
     }
     *ctx->pm = {};
-    return 0;
+    return ARP_RESULT_OK;
 }
 
 void ARP_COR_PM_TimeOut(const ZEL_MSG *message, ARP_COMP_CB *ctx)

@@ -274,11 +274,10 @@ uint32_t ARP_COR_PM_KPI_DYNAMIC_init(ARP_COMP_CB *ctx)
 
 }  // namespace
 
-uint32_t ARP_COR_PM_KPI_init(ARP_COMP_CB *ctx)
+void ARP_COR_PM_KPI_init(ARP_COMP_CB *ctx)
 {
     ARP_COR_PM_KPI_STATIC_init(ctx);
     ARP_COR_PM_KPI_DYNAMIC_init(ctx);
-    return 0;
 }
 
 uint32_t ARP_COR_PM_KPI_DYN_INTERFACE_Register(const char *name, ARP_COMP_CB *ctx)

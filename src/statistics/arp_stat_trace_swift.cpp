@@ -113,12 +113,12 @@ uint32_t ARP_MNT_GetSwiftInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, A
     ARP_SWIFT_KEY key;
     if (!ARP_MNT_ReadNumbers(page, query, "swift <ipAddr> <vrId> <vrfId>",
                              {{&key.ipAddr, "ipAddr", true}, {&key.vrId, "vrId"}, {&key.vrfIndex, "vrfId"}})) {
-        return 0;
+        return ARP_RESULT_OK;
     }
     const ARP_STAT_SWIFT_NODE *swift = ARP_SWIFT_TREE::Find(ctx->swift->tree, key);
     if (!swift) {
         page.Add("Info: No data.\r\n\r\n");
-        return 0;
+        return ARP_RESULT_OK;
     }
     const ARP_SWIFT_MOVE &first = swift->first, &last = swift->last;
     ARP_MNT_AddColumn(page, 14,
@@ -136,5 +136,5 @@ uint32_t ARP_MNT_GetSwiftInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, A
                        {"lastNewIf", last.newIfIndex},
                        {"lastOldFlow", last.oldFlowId},
                        {"lastNewFlow", last.newFlowId}});
-    return 0;
+    return ARP_RESULT_OK;
 }
