@@ -31,7 +31,7 @@ uint8_t LevelUnderLoad(const ARP_CPU_BLOCK &cpu)
 /// Divides the configured rates of ARP packets by source and target address; a limit never becomes "no limit".
 void AdjustSuppression(uint32_t divisor, ARP_COMP_CB *ctx)
 {
-    for (ARP_SEC_SUPP_VR_DATA &vr : ARP_LIST_Each<&ARP_SEC_SUPP_VR_DATA::link>(ctx->suppresser->vrData)) {
+    for (ARP_SEC_SUPP_VR_DATA &vr : ARP_RBT_Each<&ARP_SEC_SUPP_VR_DATA::node>(ctx->suppresser->vrData)) {
         for (const uint32_t by : {ARP_SUPP_BY_DST_IP, ARP_SUPP_BY_SRC_IP}) {
             const uint32_t configured = vr.packets.configuredLimit[by];
             vr.packets.currentLimit[by] = configured ? std::max(configured / divisor, 1U) : 0;

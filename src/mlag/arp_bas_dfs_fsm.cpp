@@ -569,6 +569,9 @@ void ARP_DFS_ScheduledTasks(ARP_COMP_CB *ctx)
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         ARP_DFS_CB &dfs = vr.dfs;
         dfs.TickCount++;
+        if (dfs.DfsPid == 0 && dfs.CompFsmState == ARP_DFS_IDLE) {
+            continue;  // nobody to share M-LAGs with
+        }
         if (HasWork(dfs)) {
             ARP_DFS_StartBackupTimer(&dfs, ctx);  // there was no memory for it
         }

@@ -329,16 +329,6 @@ void ARP_SEC_SUPP_DestroySuppData(ARP_SEC_SUPP_DATA &data, ARP_COMP_CB *ctx)
     }
 }
 
-ARP_SEC_SUPP_VR_DATA *ARP_SEC_SUPP_GetVrData(uint32_t vrId, ARP_COMP_CB *ctx)
-{
-    for (ARP_SEC_SUPP_VR_DATA &vr : ARP_LIST_Each<&ARP_SEC_SUPP_VR_DATA::link>(ctx->suppresser->vrData)) {
-        if (vr.vrId == vrId) {
-            return &vr;
-        }
-    }
-    return nullptr;
-}
-
 void StartWith(ARP_SEC_SUPP_DATA &data, uint32_t suppBy, uint32_t slotLimit, uint32_t productLimit, ARP_COMP_CB *ctx)
 {
     data.currentLimit[suppBy] = data.configuredLimit[suppBy] = slotLimit != NOT_SET ? slotLimit : productLimit;
@@ -347,7 +337,7 @@ void StartWith(ARP_SEC_SUPP_DATA &data, uint32_t suppBy, uint32_t slotLimit, uin
 
 ARP_SEC_SUPP_VR_DATA *ARP_SEC_SUPP_SearchOrCreateVrData(uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    ARP_SEC_SUPP_VR_DATA *vr = ARP_SEC_SUPP_GetVrData(vrId, ctx);
+    ARP_SEC_SUPP_VR_DATA *vr = ARP_SEC_SUPP_VR_TREE::Find(ctx->suppresser->vrData, vrId);
     if (vr || vrId >= VR_COUNT) {
         return vr;
     }
@@ -362,7 +352,7 @@ ARP_SEC_SUPP_VR_DATA *ARP_SEC_SUPP_SearchOrCreateVrData(uint32_t vrId, ARP_COMP_
     StartWith(vr->packets, ARP_SUPP_BY_DST_IP, packets[ARP_SUPP_BY_DST_IP], spec.DstSpdLmtForSpec, ctx);
     StartWith(vr->misses, ARP_SUPP_BY_SRC_IP, misses[ARP_SUPP_BY_SRC_IP], spec.missSpdLmtForSpec, ctx);
     vr->misses.hasMaskRules = true;
-    ARP_LIST_Add(ctx->suppresser->vrData, vr->link);
+    ARP_SEC_SUPP_VR_TREE::Add(ctx->suppresser->vrData, *vr, vrId);
     return vr;
 }
 
@@ -380,11 +370,12 @@ ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_GetSuppData(uint32_t vrId, uint32_t suppFor, ARP
     return DataFor(ARP_SEC_SUPP_SearchOrCreateVrData(vrId, ctx), suppFor);
 }
 
-void DestroyVrData(ARP_SEC_SUPP_VR_DATA &vr, ARP_COMP_CB *ctx)
+void DestroyVrData(ARP_SEC_SUPP_VR_DATA *vr, ARP_COMP_CB *ctx)
 {
-    ARP_SEC_SUPP_DestroySuppData(vr.packets, ctx);
-    ARP_SEC_SUPP_DestroySuppData(vr.misses, ctx);
-    ARP_LIST_Free<&ARP_SEC_SUPP_VR_DATA::link>(ctx->suppresser->vrData, vr);
+    ARP_SEC_SUPP_DestroySuppData(vr->packets, ctx);
+    ARP_SEC_SUPP_DestroySuppData(vr->misses, ctx);
+    ARP_SEC_SUPP_VR_TREE::Remove(ctx->suppresser->vrData, *vr);
+    ARP_Free(vr);
 }
 
 void ARP_SEC_SUPP_ReleaseConflicSuppObj(const ARP_SEC_SUPP_DATA &data, const ARP_SEC_SUPP_RULE &rule,
@@ -419,7 +410,7 @@ uint32_t ARP_SEC_SUPP_Init(ARP_COMP_CB *ctx)
 uint32_t ARP_SEC_SUPP_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_TIMER_PUB_RemoveTimer(&ctx->suppresser->agingTimer, ctx);
-    for (ARP_SEC_SUPP_VR_DATA &vr : ARP_LIST_Each<&ARP_SEC_SUPP_VR_DATA::link>(ctx->suppresser->vrData)) {
+    while (ARP_SEC_SUPP_VR_DATA *vr = ARP_SEC_SUPP_VR_TREE::First(ctx->suppresser->vrData)) {
         DestroyVrData(vr, ctx);
     }
     return ARP_RESULT_OK;
@@ -476,7 +467,7 @@ uint32_t ARP_SEC_SUPP_GET_SameCnt(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_FindSuppData(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx)
 {
-    return DataFor(ARP_SEC_SUPP_GetVrData(vrId, ctx), suppFor);
+    return DataFor(ARP_SEC_SUPP_VR_TREE::Find(ctx->suppresser->vrData, vrId), suppFor);
 }
 
 uint32_t ARP_SEC_SUPP_InitSuppObjsList(uint32_t suppBy, ARP_SEC_SUPP_DATA *data, ARP_COMP_CB *ctx)
@@ -493,8 +484,8 @@ uint32_t ARP_SEC_SUPP_InitSuppObjsList(uint32_t suppBy, ARP_SEC_SUPP_DATA *data,
 
 void ARP_SEC_SUPP_DestroySuppDataByVr(uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    if (ARP_SEC_SUPP_VR_DATA *vr = ARP_SEC_SUPP_GetVrData(vrId, ctx)) {
-        DestroyVrData(*vr, ctx);
+    if (ARP_SEC_SUPP_VR_DATA *vr = ARP_SEC_SUPP_VR_TREE::Find(ctx->suppresser->vrData, vrId)) {
+        DestroyVrData(vr, ctx);
     }
 }
 
@@ -517,7 +508,7 @@ uint32_t ARP_SEC_SUPP_SetSuppValBySlot(uint32_t suppFor, uint32_t suppBy, uint32
     }
     ctx->suppresser->slotLimit[suppFor - 1][suppBy] = limit;
     uint32_t result = ARP_RESULT_OK;
-    for (const ARP_SEC_SUPP_VR_DATA &vr : ARP_LIST_Each<&ARP_SEC_SUPP_VR_DATA::link>(ctx->suppresser->vrData)) {
+    for (const ARP_SEC_SUPP_VR_DATA &vr : ARP_RBT_Each<&ARP_SEC_SUPP_VR_DATA::node>(ctx->suppresser->vrData)) {
         result |= ARP_SEC_SUPP_SetSuppValByGlobal(vr.vrId, suppFor, suppBy, limit, ctx);
     }
     return result;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frame/list.h"
+#include "frame/tree.h"
 #include "frame/types.h"
 
 struct ARP_IFNET;
@@ -40,13 +41,21 @@ struct ARP_SEC_SUPP_DATA {
 };
 
 struct ARP_SEC_SUPP_VR_DATA {
-    ARP_LINK link;
+    DUX_RBT_NODE node;
     uint32_t vrId;
     ARP_SEC_SUPP_DATA packets, misses;
 };
 
+inline uint32_t ARP_SEC_SUPP_CompareVr(const ARP_SEC_SUPP_VR_DATA &vr, const uint32_t &vrId)
+{
+    return ARP_RBT_CompareValue(vr.vrId, vrId);
+}
+
+/// Finds and walks the data of all VRs.
+using ARP_SEC_SUPP_VR_TREE = ARP_RBT<&ARP_SEC_SUPP_VR_DATA::node, ARP_SEC_SUPP_CompareVr>;
+
 struct ARP_SEC_SUPP_BLOCK {
-    ARP_LIST vrData;          // ARP_SEC_SUPP_VR_DATA, oldest first
+    DUX_RBT_TREE vrData;      // ARP_SEC_SUPP_VR_DATA
     ARP_LIST dynamicObjects;  // sources that age, the one renewed longest ago first
     uintptr_t agingTimer;
     uint32_t ticksPerSecond;

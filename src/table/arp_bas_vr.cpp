@@ -62,15 +62,21 @@ void SetDefaults(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     vr->PktPayloadVal = 0xFFFFFFFF;
 }
 
+uint32_t CompareId(const ARP_VR_NODE &vr, const uint32_t &vrId)
+{
+    return ARP_RBT_CompareValue(vr.vrId, vrId);
+}
+
+using VrTree = ARP_RBT<&ARP_VR_NODE::node, CompareId>;
+
 void ARP_VR_AddInSequence(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
-    for (ARP_VR_NODE &next : Vrs(ctx->vr->vrs)) {
-        if (next.vrId > vr->vrId) {
-            ARP_LIST_InsertBefore(ctx->vr->vrs, next.link, vr->link);
-            return;
-        }
+    if (ARP_VR_NODE *next = VrTree::After(ctx->vr->byId, vr->vrId)) {
+        ARP_LIST_InsertBefore(ctx->vr->vrs, next->link, vr->link);
+    } else {
+        ARP_LIST_Add(ctx->vr->vrs, vr->link);
     }
-    ARP_LIST_Add(ctx->vr->vrs, vr->link);
+    VrTree::Add(ctx->vr->byId, *vr, vr->vrId);
 }
 
 /// Frees a VR with all that hangs from it.
@@ -97,6 +103,7 @@ void Free(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     ARP_DFS_DeleteDfsEntry(vr->vrId, peerPid, ctx);
     ARP_PUB_DEBUG_DeInit(vr);
     ARP_LIST_Remove(ctx->vr->vrs, vr->link);
+    VrTree::Remove(ctx->vr->byId, *vr);
     ctx->vr->lastHit = nullptr;
     ARP_Free(vr);
 }
@@ -157,12 +164,11 @@ ARP_VR_NODE *ARP_VR_GetVrNode(uint32_t vrId, ARP_COMP_CB *ctx)
     if (ctx->vr->lastHit && ctx->vr->lastHit->vrId == vrId) {
         return ctx->vr->lastHit;
     }
-    for (ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
-        if (vr.vrId >= vrId) {
-            return vr.vrId == vrId ? ctx->vr->lastHit = &vr : nullptr;
-        }
+    ARP_VR_NODE *vr = VrTree::Find(ctx->vr->byId, vrId);
+    if (vr) {
+        ctx->vr->lastHit = vr;
     }
-    return nullptr;
+    return vr;
 }
 
 ARP_VR_NODE *ARP_VR_SearchOrCreateVrNode(uint32_t vrId, ARP_COMP_CB *ctx)

@@ -28,6 +28,7 @@ constexpr uint8_t ARP_CONVERGE_FAST = 1, ARP_CONVERGE_USUAL = 2;
 /// A virtual router: its switches and defaults, its counters, and what belongs to it alone.
 struct ARP_VR_NODE {
     ARP_LINK link;  // all VRs, by id
+    DUX_RBT_NODE node;
     uint32_t vrId;
     uint8_t SysLearnStrict;
     uint8_t SysL2TopoDetect;
@@ -114,6 +115,7 @@ uint32_t ARP_VR_PUB_Destroy(ARP_COMP_CB *ctx);
 /// Every virtual router.
 struct ARP_VR_BLOCK {
     ARP_LIST vrs;          // ARP_VR_NODE, by id
+    DUX_RBT_TREE byId;     // the same
     ARP_VR_NODE *lastHit;  // the one that was asked for last: packets come in runs
 };
 

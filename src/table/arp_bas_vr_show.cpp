@@ -97,15 +97,15 @@ void AddVlanFeatures(ARP_TextWriter &page, const ARP_VR_NODE &vr)
 
 void AddSpeedLimits(ARP_TextWriter &page, uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    for (const ARP_SEC_SUPP_VR_DATA &data : ARP_LIST_Each<&ARP_SEC_SUPP_VR_DATA::link>(ctx->suppresser->vrData)) {
-        if (data.vrId == vrId) {
-            const ARP_SEC_SUPP_DATA &limits = data.packets;
-            page.Add("  Current Valid DestSpeedLimt = 0x%x; SrcSpeedLimt 0x%x\r\n",
-                     limits.currentLimit[ARP_SUPP_BY_DST_IP], limits.currentLimit[ARP_SUPP_BY_SRC_IP])
-                .Add("  Current Conf DestSpeedLimt = 0x%x; SrcSpeedLimt 0x%x\r\n",
-                     limits.configuredLimit[ARP_SUPP_BY_DST_IP], limits.configuredLimit[ARP_SUPP_BY_SRC_IP]);
-        }
+    const ARP_SEC_SUPP_VR_DATA *data = ARP_SEC_SUPP_VR_TREE::Find(ctx->suppresser->vrData, vrId);
+    if (!data) {
+        return;
     }
+    const ARP_SEC_SUPP_DATA &limits = data->packets;
+    page.Add("  Current Valid DestSpeedLimt = 0x%x; SrcSpeedLimt 0x%x\r\n", limits.currentLimit[ARP_SUPP_BY_DST_IP],
+             limits.currentLimit[ARP_SUPP_BY_SRC_IP])
+        .Add("  Current Conf DestSpeedLimt = 0x%x; SrcSpeedLimt 0x%x\r\n", limits.configuredLimit[ARP_SUPP_BY_DST_IP],
+             limits.configuredLimit[ARP_SUPP_BY_SRC_IP]);
 }
 
 uint32_t Show(ARP_TextWriter &page, const ARP_VR_NODE &vr, ARP_COMP_CB *ctx)

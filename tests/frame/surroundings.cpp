@@ -29,7 +29,7 @@ TEST(Cpu, LevelFollowsRunsOfSamplesAndScalesSuppression)
     uint32_t(&limit)[ARP_SUPP_BY_COUNT] = vr.packets.currentLimit;
     limit[ARP_SUPP_BY_SRC_IP] = vr.packets.configuredLimit[ARP_SUPP_BY_SRC_IP] = 100;
     limit[ARP_SUPP_BY_DST_IP] = vr.packets.configuredLimit[ARP_SUPP_BY_DST_IP] = 3;
-    ARP_LIST_Add(ctx.suppresser->vrData, vr.link);
+    ARP_SEC_SUPP_VR_TREE::Add(ctx.suppresser->vrData, vr, 0);
     for (const Step &step : STEPS) {
         arp.place.cpuLoad = step.load;
         board::Advance(step.seconds * 1000);
@@ -37,7 +37,7 @@ TEST(Cpu, LevelFollowsRunsOfSamplesAndScalesSuppression)
         EXPECT_EQ(limit[ARP_SUPP_BY_SRC_IP], OF_A_HUNDRED[step.level]);
         EXPECT_EQ(limit[ARP_SUPP_BY_DST_IP], OF_THREE[step.level]);
     }
-    ARP_LIST_Remove(ctx.suppresser->vrData, vr.link);
+    ARP_SEC_SUPP_VR_TREE::Remove(ctx.suppresser->vrData, vr);
 }
 
 TEST(Jobs, RunOnceForAllWhoAskAndSurviveALostWakeUp)

@@ -163,7 +163,7 @@ TEST(Rates, OfMissesHoldForVlansPortsAndVirtualRouters)
         {VR, ARP_SUPP_BY_GLOBAL, Record().U32(0, MISSES).U32(4, VR_ID).U32(12, 5)},
     };
     Device device;
-    const ARP_LIST &routers = device.Context()->suppresser->vrData;
+    const DUX_RBT_TREE &routers = device.Context()->suppresser->vrData;
     const size_t before = routers.count;
     for (const auto &test : cases) {
         const ARP_SEC_SUPP_RULE rule{.suppFor = MISSES, .suppBy = test.suppBy, .vrId = VR_ID};
