@@ -511,6 +511,12 @@ uint32_t ARP_EVPN_VSTM_ProcSeqErrAck(WireReader block, ARP_COMP_CB *ctx)
                            isBatch ? "Batch" : "Real", data.vrId);
         ARP_TIMER_PUB_RemoveTimer(&timer, ctx);
     }
+    if (!exchange.isEnabledConfig) {  // nobody needs hosts any more: what waited for the end of the batch is due
+        if (exchange.VstmSubState == ARP_EVPN_BATCH) {
+            exchange.VstmSubState = ARP_EVPN_REAL;
+        }
+        return ARP_EVPN_VSTM_SendSubMsgByVrId(data.vrId, ARP_EVPN_UNSUBSCRIBE, ctx);
+    }
     exchange.VstmSubState = ARP_EVPN_INIT;
     return ARP_EVPN_VSTM_SendSubMsgByVrId(data.vrId, ARP_EVPN_SUBSCRIBE, ctx);  // for all hosts anew
 }
@@ -519,8 +525,14 @@ void ARP_EVPN_VSTM_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_TIMER_PUB_RemoveTimer(&ctx->suppHosts->redirectTimer, ctx);
     for (ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
-        Reset(&vr, ctx);
         ARP_EVPN_VR &exchange = vr.vstm;
+        const bool isEnding =
+            exchange.lastOperation == ARP_EVPN_UNSUBSCRIBE || exchange.pendingOperation == ARP_EVPN_UNSUBSCRIBE;
+        Reset(&vr, ctx);
+        if (isEnding && !exchange.isEnabledConfig) {  // the answer that would take the hosts away won't come
+            ARP_NVO3_L2Proxy_DelRemoteSuppTableUnderVR(vr.vrId, ctx);
+        }
+        exchange.pendingOperation = 0;
         exchange.TransNo = exchange.subscribeSendTimes = exchange.unSubscribeSendTimes = 0;
         exchange.userCount[3] = exchange.userCount[4] = 0;
     }

@@ -6,6 +6,7 @@
 #include "management/arp_bas_cfg.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_evpn_vstm.h"
+#include "overlay/arp_bas_nvo3_l2proxy.h"
 #include "overlay/arp_bas_vstm.h"
 #include "overlay/arp_bas_vstm_msg.h"
 #include "ssp.h"
@@ -223,4 +224,7 @@ void ARP_VSTM_SetEnableConfigDelete(uint32_t vrId, ARP_COMP_CB *ctx)
     vr->vstm.isEnabledConfig = 0;
     ARP_Debug_EventText(0, 0, vrId, ctx, "[ARP VSTM Consumer] Disable Config on vr(%d), send un-subscription.", vrId);
     ARP_EVPN_VSTM_SendSubMsgByVrId(vrId, ARP_EVPN_UNSUBSCRIBE, ctx);
+    if (vr->vstm.VstmSubState == ARP_EVPN_INIT) {  // the service is away: no answer will end what it told
+        ARP_NVO3_L2Proxy_DelRemoteSuppTableUnderVR(vrId, ctx);
+    }
 }

@@ -501,6 +501,11 @@ struct Exchange : Chance {
     explicit Exchange(uint32_t seed) : Chance(seed), device(seed % 2 ? EVPN_PRODUCT : 0)
     {
         device.Start();
+        LoseMessages();
+    }
+
+    void LoseMessages()
+    {
         device.service.arrivals = [this] { return Sometimes(8) ? 2 * Below(2) : 1; };
     }
 
@@ -557,13 +562,13 @@ struct Exchange : Chance {
         event.happens();
     }
 
-    void CalmDown()
+    void CalmDown(const Settings &settings)
     {
         device.Allow();
         device.service.arrivals = [] { return 1; };
         device.service.endpoint.SetFlowControl(false);
-        if (!isListening) {
-            device.Set({.suppress = true});
+        if (!isListening || !settings.suppress) {  // else it must come round without that
+            device.Set(settings);
         }
         for (int i = 0; i < 5; i++) {
             device.service.Repeat();
@@ -608,8 +613,16 @@ TEST(RemoteHosts, AreKnownInTheEndWhateverHappened)
             exchange.Step();
             story += "\n  " + exchange.last;
         }
-        exchange.CalmDown();
+        exchange.CalmDown({.suppress = true});
         ASSERT_EQ(exchange.Known(), exchange.Told()) << story;
+
+        exchange.LoseMessages();
+        for (int step = 0; step < 30; step++) {
+            exchange.Step();
+            story += "\n  " + exchange.last;
+        }
+        exchange.CalmDown({.gatewayProxy = true});  // which needs nobody else's hosts
+        ASSERT_EQ(exchange.Known(), Exchange::Hosts{}) << story;
         exchange.device.ExpectCleanEnd();
     }
 }
