@@ -142,8 +142,9 @@ void LinkToPlace(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 /// A configured entry goes back to where its host was found.
 bool PlaceStatic(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (entry->MacAddr != data.MacAddr) {
-        return false;  // configured anew meanwhile: that was another host
+    if (entry->MacAddr != data.MacAddr || ((entry->FixFlag & ARP_TBL_FIX_VLAN) && entry->BridgeID != data.BridgeID) ||
+        ((entry->FixFlag & ARP_TBL_FIX_FLOW) && entry->FlowId != data.FlowId)) {
+        return false;  // configured anew meanwhile: that was another host, or place
     }
     ARP_TABLE_SetTableEthInfo(entry, &data, ctx);
     LinkToPlace(entry, ifnet, ctx);
@@ -188,7 +189,8 @@ bool Rebuild(const ARP_BIM_CACHE_NODE &record, ARP_COMP_CB *ctx)
         return false;
     }
     const uint8_t type = record.value.ArpType;
-    const ARP_TBL_KEY key = {record.ipAddr, ifnet->VrIndex, ifnet->VrfIndex, type};
+    const uint16_t heard = type == ARP_TBL_TYPE_DYNAMIC ? ARP_TBL_CPLX_HEARD : 0;
+    const ARP_TBL_KEY key = {record.ipAddr, ifnet->VrIndex, ifnet->VrfIndex, type, heard};
     const ARP_TBL_DATA data = DataOf(record);
     ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutType(ifnet, &key, ctx);
     if (ctx->restart->isTakeOver) {

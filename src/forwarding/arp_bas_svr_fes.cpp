@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "backup/arp_bas_bim.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "forwarding/arp_fes_message.h"
@@ -223,7 +222,6 @@ bool SendEntries(const Target &target)
                 ARP_FES_WriteEntry(value, change, ctx);
             }
         }
-        ARP_BIM_CreateOrDeleteDataToBim(&change, isDelete, ctx);
         ARP_TBL_CACHE_RemoveFromCacheNode(node, target.cache, ctx);
         ARP_Free(node);
     }

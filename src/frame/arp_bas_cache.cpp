@@ -3,6 +3,7 @@
 #include <tuple>
 #include <utility>
 
+#include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
@@ -140,6 +141,16 @@ const Consumer &ConsumerOf(const ARP_MSG_CACHE &cache)
 bool TakesEntries(const ARP_MSG_CACHE &cache)
 {
     return cache.MsgCacheType != ARP_TO_FES || (cache.TblType & ARP_CACHE_ARP);
+}
+
+/// What the forwarding plane shall know is kept over a restart, whether it hears of it now or not.
+void KeepForRestart(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx)
+{
+    for (uint32_t i = 0; i < count && ARP_HA_IsPrimaryState(ctx); i++) {
+        if (records[i].receivers & ARP_TO_FES) {
+            ARP_BIM_CreateOrDeleteDataToBim(&records[i], records[i].operation == ARP_BUFF_DELETE, ctx);
+        }
+    }
 }
 
 // ---- merging changes of one entry
@@ -394,6 +405,7 @@ void ARP_CACHE_NoteLoss(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 
 uint32_t ARP_TBL_CACHE_DispatchBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx)
 {
+    KeepForRestart(records, count, ctx);
     for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
         if (TakesEntries(cache)) {
             ConsumerOf(cache).store(&cache, records, count, ctx);
@@ -436,6 +448,7 @@ uint32_t ARP_TBL_CACHE_DispatchToSendCache(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ct
     if (ARP_BUFFER_BuildTempBuffTbl(entry, change, entry->SendFlag & ARP_TO_ALL, &record, ctx) != ARP_RESULT_OK) {
         return ARP_RESULT_OK;
     }
+    KeepForRestart(&record, 1, ctx);
     for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
         if ((cache.MsgCacheType & record.receivers) && TakesEntries(cache)) {
             ARP_TBL_CACHE_StoreNodeBuff(&record, 1, &cache, ctx);

@@ -49,7 +49,6 @@ TEST_F(WarmRestart, BringsHostsBack)
     packet.Common().vlanOrBdId = VLAN;
     packet.info[MBUF_INFO_LINK].U32(20, PORT);
     board::Run();
-    store.TakeWrites();  // no forwarding engine has subscribed, which would write them at once
 
     Restart();
     for (const lab::Host &host : {HOST, behindPort}) {
@@ -74,11 +73,13 @@ TEST_F(WarmRestart, TakesOnlyWhatStillHolds)
         uint32_t ifIndex;
         const char *configured;  // MAC of a static entry that has no place yet
         bool hasPlace, staysStored;
+        uint16_t vlanId = 0;  // it must be in
     } rows[] = {
         {"192.0.2.20", ARP_TBL_TYPE_DYNAMIC, 5, "", true, true},
         {"192.0.2.21", ARP_TBL_TYPE_DYNAMIC, 99, "", false, false},  // the interface is gone
         {"192.0.2.22", ARP_TBL_TYPE_STATIC, 5, "02:00:00:00:00:07", true, true},
-        {"192.0.2.23", ARP_TBL_TYPE_STATIC, 5, "02:00:00:00:00:08", false, false},  // another host now
+        {"192.0.2.23", ARP_TBL_TYPE_STATIC, 5, "02:00:00:00:00:08", false, false},       // another host now
+        {"192.0.2.26", ARP_TBL_TYPE_STATIC, 5, "02:00:00:00:00:07", false, false, 200},  // another place
         {"192.0.2.24", ARP_TBL_TYPE_STATIC, 5, "", false, true},
         {"192.0.2.25", ARP_TBL_TYPE_IF, 5, "", false, true},  // none that we store
     };
@@ -93,6 +94,7 @@ TEST_F(WarmRestart, TakesOnlyWhatStillHolds)
             device.Management().database.Put(STATIC, board::Record(40)
                                                          .U32(0, lab::Ip(row.ip))
                                                          .Raw(12, {mac.byte, mac.byte + sizeof mac.byte})
+                                                         .U16(26, row.vlanId)
                                                          .U32(32, 0xFFFFFFFF));
         }
     }
@@ -114,7 +116,6 @@ TEST_F(WarmRestart, ShowsWhatIsStored)
     };
     shows("Info: The cache does not exist.");
     port.Receive(lab::Request(HOST, "192.0.2.1"));
-    store.TakeWrites();
     board::Run();
     EXPECT_EQ(device.Show(ARP_MNT_SoftRestartQuery)[0], "");
     EXPECT_EQ(device.Show(ARP_MNT_SoftRestartQuery)[0], "Info:Resume has not been completed.\r\n\r\n");
@@ -128,7 +129,6 @@ TEST_F(WarmRestart, HostsOutliveInterfacesThatAreDownAtFirst)
     const lab::Packet request = lab::Request(HOST, "192.0.2.1");
     device.Management().Create(SPECIFICATION, board::Record().U32(0, BLACK_HOLE_TIME).U32(4, 90));
     port.Receive(request);
-    store.TakeWrites();
     Restart();
     port.Receive(request);
     port.Down();
@@ -143,7 +143,6 @@ TEST_F(WarmRestart, HostsOutliveInterfacesThatAreDownAtFirst)
 
     port.Up();
     port.Receive(request);
-    store.TakeWrites();
     board::Run();
     device.Destroy();
     port.Down();
@@ -201,6 +200,7 @@ TEST_F(WarmRestart, KeepsWhatTheForwardingPlaneIsTold)
 
 TEST_F(WarmRestart, WritesALargeTableInPieces)
 {
+    store.RefuseWrites();
     device.Run([&](ARP_COMP_CB *ctx) {
         ctx->table->maxDynamic = 50000;
         ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx);
@@ -209,6 +209,7 @@ TEST_F(WarmRestart, WritesALargeTableInPieces)
             const ARP_TBL_DATA data = {.IfIndex = port.ifIndex, .MacAddr = {{2, 0, 0, 0, 0, 7}}};
             ARP_TABLE_AddBDTable(&key, ifnet, &data, ctx);
         }
+        ARP_BUFFER_Flush(ctx);
     });
     store.TakeWrites();
     board::Run();
