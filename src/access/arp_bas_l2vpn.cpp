@@ -1,6 +1,7 @@
 #include "access/arp_bas_l2vpn.h"
 
 #include "access/arp_bas_dual.h"
+#include "access/arp_bas_pkt_srv.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_innerdata.h"
@@ -17,8 +18,7 @@
 
 namespace {
 
-constexpr uint8_t PACKET_SERVICE = 6;  // message type
-constexpr uint16_t RELAY = 13, RELAY_LENGTH = 44;
+constexpr uint16_t RELAY_LENGTH = 44;
 constexpr uint32_t ITEM_LENGTH = 4 + RELAY_LENGTH, ITEMS_A_MESSAGE = 512;
 constexpr uint32_t MOST_PACKETS = 32'768;  // of an application
 constexpr uint32_t AGAIN_SECONDS = 5;
@@ -92,14 +92,15 @@ void ARP_L2VPN_BuildMsg(WireWriter &out, ARP_L2VPN_PKT_NODE &node, const ARP_L2V
     node.NodeTranNo = application.MsgTranNo;
     const uint8_t *info = node.link.aucL2vpnInfo;
     HostReader words(info, sizeof node.link.aucL2vpnInfo);
-    out.U16(RELAY).U16(RELAY_LENGTH).U32(node.key.vrId).U32(node.key.ipAddr).U32(node.link.uiIfIndex);
+    out.U16(ARP_PKT_SRV_L2VPN_PACKET).U16(RELAY_LENGTH);
+    out.U32(node.key.vrId).U32(node.key.ipAddr).U32(node.link.uiIfIndex);
     out.Bytes(info, 4).U32(words.U32(4)).U32(words.U32(8)).Bytes(info + 12, 4).U32(words.U32(16)).Bytes(info + 20, 4);
     out.Zeros(8);
 }
 
 void ARP_L2VPN_SndMsg(ARP_OutMessage &message, uint32_t length, const ARP_L2VPN_PID_NODE &application)
 {
-    message.Write().U16(static_cast<uint16_t>(length)).U8(0).U8(PACKET_SERVICE).U32(application.MsgTranNo);
+    message.Write().U16(static_cast<uint16_t>(length)).U8(0).U8(ARP_PKT_SRV_MESSAGE).U32(application.MsgTranNo);
     message.Send(application.Pid, ARP_SUBINTF_ARPI, length);
 }
 

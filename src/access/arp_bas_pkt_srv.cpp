@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr uint8_t PACKET_SERVICE = 6;  // message type
-constexpr uint16_t REQUEST = 8, CANCEL = 9, RELAY = 13;
 constexpr size_t AT_TRANSACTION = 4, AT_SEQUENCE = 12, AT_INSTANCE = 16;
 constexpr uint16_t WAIT_SECONDS = 5;
 constexpr uint32_t MOST_RECORDS = 10;
@@ -371,11 +369,11 @@ uint32_t ARP_PKT_SRV_ProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
         ARP_MNT_BB_AddBBoxNode(ARP_BB_PKT_SRV_REQUEST, from.Pid, told.Data() + at, ITEM_HEAD + length, &from,
                                sizeof from, ctx);
         ARP_PKT_SRV_SearchOrCreateRecord(value, from.Pid, ARP_PKT_SRV_RECEIVED, ctx);
-        if (type == REQUEST) {
+        if (type == ARP_PKT_SRV_REQUEST) {
             acknowledge |= ARP_PKT_SRV_ProcPktSrvReq(from, value, ctx) == ARP_RESULT_OK;
-        } else if (type == CANCEL) {
+        } else if (type == ARP_PKT_SRV_CANCEL) {
             acknowledge |= ARP_PKT_SRV_ProcPktSrvCancel(from, value, ctx) == ARP_RESULT_OK;
-        } else if (type == RELAY && isAck) {
+        } else if (type == ARP_PKT_SRV_L2VPN_PACKET && isAck) {
             ARP_L2VPN_ProAckMsg(from.Pid, value, told.U32(AT_TRANSACTION), ctx);
         }
         at += ITEM_HEAD + length;
@@ -443,8 +441,8 @@ uint32_t ARP_PKT_SRV_SendReplyMsg(const ARP_PKT_SRV_REQ &reply, const ARP_PKT_SR
         return ARP_RESULT_FAIL;
     }
     WireWriter out = message.Write();
-    out.U16(static_cast<uint16_t>(length)).U8(0).U8(PACKET_SERVICE).Zeros(8).U32(to.SequenceNo).U32(to.InstanceId);
-    out.U16(REQUEST).U16(static_cast<uint16_t>(length - ITEM));
+    out.U16(static_cast<uint16_t>(length)).U8(0).U8(ARP_PKT_SRV_MESSAGE).Zeros(8).U32(to.SequenceNo).U32(to.InstanceId);
+    out.U16(ARP_PKT_SRV_REQUEST).U16(static_cast<uint16_t>(length - ITEM));
     Write(reply, out);
     const uint32_t record = ARP_MNT_BB_AddBBoxNode(ARP_BB_PKT_SRV_REPLY, to.Pid, message.Get() + ARP_SERVICE_HEAD,
                                                    length - ARP_SERVICE_HEAD, &to, sizeof to, ctx);

@@ -11,6 +11,14 @@ struct ARP_INNER_DATA_QRY;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 
+/// The type of the service's messages, and of the items in them.
+constexpr uint8_t ARP_PKT_SRV_MESSAGE = 6;
+enum ARP_PKT_SRV_ITEM : uint16_t {
+    ARP_PKT_SRV_REQUEST = 8,  // and the answer to one
+    ARP_PKT_SRV_CANCEL = 9,
+    ARP_PKT_SRV_L2VPN_PACKET = 13,
+};
+
 /// `SrvType`: what an application asks for. Of relay, stack and gateway the first one counts.
 enum ARP_PKT_SRV_TYPE : uint32_t {
     ARP_PKT_SRV_PACED = 0x1,  // sent in its turn; the message is acknowledged

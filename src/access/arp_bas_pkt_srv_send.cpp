@@ -324,10 +324,10 @@ uint32_t ARP_PKT_SRV_TrySendArpPkt(const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *
 
 uint32_t ARP_PKG_SRV_IsCacheOverflow(WireReader message, ARP_COMP_CB *ctx)
 {
-    constexpr uint16_t REQUEST = 8;
     const uint16_t type = message.U16(ARP_SERVICE_HEAD);
     const uint32_t service = message.U32(ARP_SERVICE_HEAD + 4);
-    return message && type == REQUEST && (service & ARP_PKT_SRV_PACED) && ctx->pktSrv->cache.nodes.count >= MOST_CACHED;
+    return message && type == ARP_PKT_SRV_REQUEST && (service & ARP_PKT_SRV_PACED) &&
+           ctx->pktSrv->cache.nodes.count >= MOST_CACHED;
 }
 
 void ARP_PKG_SRV_FreeCache(ARP_COMP_CB *ctx)

@@ -15,7 +15,6 @@
 namespace {
 
 constexpr uint32_t MODULE = 2137;
-constexpr uint32_t TOO_SHORT = 3;  // an encoder's answer to a small buffer, or to none
 constexpr uint16_t SMOOTH_CONTROL = 3, DETECT_FAIL = 25;
 constexpr uint32_t SMOOTH_LENGTH = 12, DETECT_FAIL_LENGTH = 24;  // with their heads
 
@@ -65,7 +64,7 @@ uint32_t ARP_BRAS_BumSmoothMsgEncode(const ARP_BRAS_BUM_CB &bum, uint8_t *buffer
 {
     *length = 0;
     if (size < SMOOTH_LENGTH) {
-        return TOO_SHORT;
+        return ARP_DUM_TOO_SHORT;
     }
     if (bum.uiState != ARP_BUM_REQUESTED) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_BRAS_BumSmoothMsgEncode State not ok.");
@@ -81,7 +80,7 @@ uint32_t ARP_BRAS_BumCtrlMsgEncode(ARP_COMP_CB *ctx, void *bum, uint8_t *buffer,
 {
     return ctx && bum && buffer && length && extra
                ? ARP_BRAS_BumSmoothMsgEncode(*static_cast<ARP_BRAS_BUM_CB *>(bum), buffer, size, length, ctx)
-               : TOO_SHORT;
+               : ARP_DUM_TOO_SHORT;
 }
 
 void ARP_BRAS_BumSmoothRequest(ARP_BRAS_BUM_CB &bum, ARP_COMP_CB *ctx)
@@ -176,7 +175,7 @@ uint32_t ARP_BRAS_DetectFailEncode(const ARP_BRAS_USER &user, uint8_t *buffer, u
 {
     *length = 0;
     if (size < DETECT_FAIL_LENGTH) {
-        return TOO_SHORT;
+        return ARP_DUM_TOO_SHORT;
     }
     if (user.usDetectFailNum >= user.usDetectTimes) {
         const ARP_BRAS_USER_KEY &key = user.key;
@@ -193,7 +192,7 @@ uint32_t ARP_BRAS_BumMsgEncode(void *user, uint8_t *buffer, uint32_t size, uint3
 {
     return user && buffer && length && extra
                ? ARP_BRAS_DetectFailEncode(*static_cast<ARP_BRAS_USER *>(user), buffer, size, length)
-               : TOO_SHORT;
+               : ARP_DUM_TOO_SHORT;
 }
 
 // ---- what the libraries are told

@@ -10,6 +10,9 @@ struct ARP_BRAS_USER_IF;
 /// Types of data that the libraries carry: users; control messages and traces.
 constexpr uint32_t ARP_DUM_USER = 1, ARP_DUM_CONTROL = 18;
 
+/// An encoder's answer to a small buffer, or to none.
+constexpr uint32_t ARP_DUM_TOO_SHORT = 3;
+
 /// How far an access-user manager has told us its records.
 enum ARP_BRAS_BUM_STATE : uint32_t {
     ARP_BUM_DOWN = 0,

@@ -14,7 +14,6 @@
 
 namespace {
 
-constexpr uint32_t TOO_SHORT = 3;              // an encoder's answer to a small buffer, or to none
 constexpr uint32_t FREE_SECONDS = 2400;        // that unused records are kept for
 constexpr uint32_t MOST_WAITING = 1000;        // records that the library may leave lying
 constexpr uint32_t PACKET_MESSAGE_SIZE = 168;  // whatever its text takes
@@ -161,7 +160,7 @@ uint32_t ARP_BRAS_TraceMsgEncode(ARP_TRACE_NOTIFY &record, uint8_t *buffer, uint
     const uint32_t needed = IsPacket(record.event) ? PACKET_MESSAGE_SIZE : uint32_t{TEXT_AT} + textSize;
     *length = 0;
     if (size < needed) {
-        return TOO_SHORT;
+        return ARP_DUM_TOO_SHORT;
     }
     std::memset(buffer, 0, size);
     WireWriter out(buffer, size);
@@ -248,7 +247,7 @@ void ARP_Trace_Out(uint32_t event, const ARP_TRACE_USER_INFO &info, ARP_COMP_CB 
     record->info = info;
     ARP_LIST_Add(block.sent, record->sentLink);
     const uint32_t result = DumCollectLibDataTrigger(ctx->bras->collect, ARP_DUM_CONTROL, record);
-    if (result != ARP_RESULT_OK && result != TOO_SHORT) {
+    if (result != ARP_RESULT_OK && result != ARP_DUM_TOO_SHORT) {
         PutBack(*record, block);  // refused; one that was too long waits for more room
     }
 }
@@ -269,7 +268,7 @@ uint32_t ARP_BRAS_BumTraceMsgEncode(void *record, uint8_t *buffer, uint32_t size
 {
     return record && buffer && length && extra
                ? ARP_BRAS_TraceMsgEncode(*static_cast<ARP_TRACE_NOTIFY *>(record), buffer, size, length, extra)
-               : TOO_SHORT;
+               : ARP_DUM_TOO_SHORT;
 }
 
 uint32_t ARP_SH_CFG_Create_BrasTraceFlag(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
