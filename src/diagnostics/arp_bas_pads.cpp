@@ -40,13 +40,6 @@ using Durations = ARP_LIST_Each<&ARP_PADS_EXCP_DUR::link>;
 using Vrs = ARP_LIST_Each<&ARP_VR_NODE::link>;
 using Caches = ARP_LIST_Each<&ARP_MSG_CACHE::link>;
 
-/// The simulated value while there is one, else the measured one.
-uint32_t Simulated(uint8_t ARP_PADS_SIM_PARAM::*value, uint32_t measured, const ARP_COMP_CB *ctx)
-{
-    const ARP_PADS_SIM_PARAM &simulation = ctx->pads->simulation;
-    return simulation.ucEnable == 1 && simulation.*value != MEASURED ? simulation.*value : measured;
-}
-
 /// What a packet with a wrong header has wrong in it.
 const char *HeaderFault(uint32_t dropCode)
 {
@@ -128,8 +121,8 @@ void EndPhases(ARP_COMP_CB *ctx)
 void FollowUserSmoothing(ARP_COMP_CB *ctx)
 {
     const ARP_PARTNER_ITEM *partner = ARP_Partner_GetItemByComTypeLrVr(ARP_COMP_TYPE_EUM, ctx->LrID, 0, ctx);
-    const uint32_t state = Simulated(&ARP_PADS_SIM_PARAM::ucEumAuthState, ARP_EUM_GetAuthState(ctx), ctx);
-    if (partner && state != 3 && state != 4) {
+    const uint32_t state = ARP_PADS_Simulated(&ARP_PADS_SIM_PARAM::ucEumAuthState, ARP_EUM_GetAuthState(ctx), ctx);
+    if (partner && state != ARP_EUM_IN_STEP && state != ARP_EUM_VERIFYING) {
         FollowPhase(ARP_EXCP_EUM_SMTH_OT, partner->Pid, 0, ctx);
     }
 }
@@ -141,7 +134,7 @@ void FollowHostRouteSmoothing(ARP_COMP_CB *ctx)
         return;
     }
     for (const ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
-        if (Simulated(&ARP_PADS_SIM_PARAM::ucVstmSubState, vr.vstm.VstmSubState, ctx) != ARP_EVPN_REAL) {
+        if (ARP_PADS_Simulated(&ARP_PADS_SIM_PARAM::ucVstmSubState, vr.vstm.VstmSubState, ctx) != ARP_EVPN_REAL) {
             FollowPhase(ARP_EXCP_VSTM_SMTH_OT, partner->Pid, vr.vrId, ctx);
         }
     }
@@ -156,7 +149,7 @@ void ARP_PADS_CheckExcpDuraction(ARP_COMP_CB *ctx)
     }
     for (const ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
         if (cache.MsgCacheType == ARP_TO_FES &&
-            Simulated(&ARP_PADS_SIM_PARAM::ucProcessFlag, ARP_FES_IsSmoothing(cache.DstPid, ctx), ctx) & 1) {
+            ARP_PADS_Simulated(&ARP_PADS_SIM_PARAM::ucProcessFlag, ARP_FES_IsSmoothing(cache.DstPid, ctx), ctx) & 1) {
             FollowPhase(ARP_EXCP_FES_SMTH_OT, cache.DstPid, 0, ctx);
         }
     }
@@ -260,6 +253,12 @@ void ARP_PADS_DeleteAllHealthData(ARP_COMP_CB *ctx)
     ARP_PADS_InitPadsSimulatePars(&ctx->pads->simulation);
 }
 
+uint32_t ARP_PADS_Simulated(uint8_t ARP_PADS_SIM_PARAM::*value, uint32_t measured, const ARP_COMP_CB *ctx)
+{
+    const ARP_PADS_SIM_PARAM &simulation = ctx->pads->simulation;
+    return simulation.ucEnable == 1 && simulation.*value != MEASURED ? simulation.*value : measured;
+}
+
 void ARP_PADS_InitPadsSimulatePars(ARP_PADS_SIM_PARAM *simulation)
 {
     *simulation = {.usCompHaStage = MEASURED,
@@ -349,7 +348,7 @@ uint32_t ARP_PADS_CheckCacheTree(ARP_COMP_CB *ctx)
     if (!ARP_PADS_IsFunctionEnable(ctx)) {
         return ARP_RESULT_OK;
     }
-    const uint32_t limit = Simulated(&ARP_PADS_SIM_PARAM::ucCacheTreeCount, CACHE_MAX, ctx);
+    const uint32_t limit = ARP_PADS_Simulated(&ARP_PADS_SIM_PARAM::ucCacheTreeCount, CACHE_MAX, ctx);
     for (const ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
         const uint32_t type = OverstockType(cache);
         const bool overstocked = cache.table.count > limit;
@@ -364,7 +363,7 @@ uint32_t ARP_PADS_CheckCacheTree(ARP_COMP_CB *ctx)
 void ARP_PADS_CheckVerifyTimeOver(uint32_t exception, uint32_t pid, uint32_t startSecond, ARP_COMP_CB *ctx)
 {
     const uint32_t seconds = ARP_TIMER_PUB_GetCurSecond() - startSecond;
-    if (startSecond != 0 && seconds >= Simulated(&ARP_PADS_SIM_PARAM::ucVerifyDur, VERIFY_SECONDS, ctx)) {
+    if (startSecond != 0 && seconds >= ARP_PADS_Simulated(&ARP_PADS_SIM_PARAM::ucVerifyDur, VERIFY_SECONDS, ctx)) {
         ARP_PADS_BuildExcpNode(exception, ARP_PADS_START, {pid, seconds}, ctx);
     }
 }

@@ -221,3 +221,6 @@ void ARP_PADS_DeleteAllHealthData(ARP_COMP_CB *ctx);
 const char *ARP_PADS_GetExcpType(uint32_t type);
 
 void ARP_PADS_InitPadsSimulatePars(ARP_PADS_SIM_PARAM *simulation);
+
+/// The simulated value, unless that is 255 or nothing is simulated: then the measured one.
+uint32_t ARP_PADS_Simulated(uint8_t ARP_PADS_SIM_PARAM::*value, uint32_t measured, const ARP_COMP_CB *ctx);

@@ -135,9 +135,7 @@ const FlowCtrlKind *FindKind(uint32_t kind)
 /// A refusal is over: keeps a health record of a long one, and logs a very long one.
 void TellDuration(const ARP_LOG_FLOWCTRL_NODE &refusal, ARP_COMP_CB *ctx)
 {
-    const ARP_PADS_SIM_PARAM &simulation = ctx->pads->simulation;
-    const uint32_t limit =
-        simulation.ucEnable == 1 && simulation.ucFlowCtrlDur < 255 ? simulation.ucFlowCtrlDur : FLOW_CTRL_SECONDS;
+    const uint32_t limit = ARP_PADS_Simulated(&ARP_PADS_SIM_PARAM::ucFlowCtrlDur, FLOW_CTRL_SECONDS, ctx);
     const uint32_t seconds = ARP_TIMER_PUB_GetCurSecond() - refusal.beginSecond;
     const FlowCtrlKind *kind = FindKind(refusal.kind);
     if (!kind || seconds < limit) {
