@@ -2,7 +2,7 @@
 
 #include "access/arp_bas_dual_acif.h"
 #include "access/arp_bas_dual_pw.h"
-#include "diagnostics/arp_bas_innerdata.h"
+#include "diagnostics/arp_bas_innerdata_show.h"
 #include "frame/memory.h"
 
 namespace {
@@ -30,21 +30,6 @@ void ShowPacket(ARP_TextWriter &page, const ARP_DUAL_PKT &packet)
         .Add("  SendTimes = 0x%x \r\n  SendFlag  = 0x%x \r\n", packet.SendTimes, packet.SendFlag)
         .Add("  RecTime = 0x%x \r\n  AcExpireTime = 0x%x \r\n", packet.RecTime, packet.acIf->AcExpireTime)
         .Add("  ArpDualEbl = 0x%x \r\n", packet.acIf->ArpDualEbl);
-}
-
-/// Each record has a page.
-template <class Records, class Show>
-void ShowOne(const Records &records, ARP_INNER_DATA_QRY *query, Show show)
-{
-    uint32_t index = 0;
-    for (const auto &record : records) {
-        if (index++ == query->uiIndex) {
-            show(record);
-        } else if (index > query->uiIndex) {
-            query->uiEnd = 0;
-            return;
-        }
-    }
 }
 
 }  // namespace
@@ -92,8 +77,9 @@ uint32_t ARP_MNT_Get_GetPwInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, 
         if (query->uiIndex == 0) {
             ShowCounters(page, *dual);
         }
-        ShowOne(ARP_RBT_Each<&ARP_DUAL_PW::node>(dual->pws), query,
-                [&](const ARP_DUAL_PW &pw) { ARP_DUAL_PW_Show(page, pw); });
+        if (const ARP_DUAL_PW *pw = TakeNext(ARP_RBT_Each<&ARP_DUAL_PW::node>(dual->pws), query)) {
+            ARP_DUAL_PW_Show(page, *pw);
+        }
         return ARP_RESULT_OK;
     }
     const ARP_DUAL_INST *inst = ARP_DUAL_INST_TREE::Find(dual->insts, key);
@@ -104,7 +90,8 @@ uint32_t ARP_MNT_Get_GetPwInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, 
     if (query->uiIndex == 0) {
         ShowInstance(page, *inst);
     }
-    ShowOne(ARP_LIST_Each<&ARP_DUAL_PKT::link>(inst->pkts), query,
-            [&](const ARP_DUAL_PKT &packet) { ShowPacket(page, packet); });
+    if (const ARP_DUAL_PKT *packet = TakeNext(ARP_LIST_Each<&ARP_DUAL_PKT::link>(inst->pkts), query)) {
+        ShowPacket(page, *packet);
+    }
     return ARP_RESULT_OK;
 }

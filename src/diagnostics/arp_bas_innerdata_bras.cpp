@@ -86,24 +86,6 @@ void AddCounters(ARP_TextWriter &page, const char *const *names, const uint32_t 
     }
 }
 
-/// The record that this page is about, when there is one for each: and whether more follow.
-template <class Records>
-auto *TakeNext(const Records &records, ARP_INNER_DATA_QRY *query)
-{
-    uint32_t index = 0;
-    decltype(&*records.begin()) mine = nullptr;
-    for (auto &record : records) {
-        if (index == query->uiIndex) {
-            mine = &record;
-        } else if (index > query->uiIndex) {
-            query->uiEnd = 0;
-            break;
-        }
-        index++;
-    }
-    return mine;
-}
-
 /// The record with the number that the command names, or one a page without a number. Null after it wrote why.
 template <class Records, class Find>
 auto *Choose(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const char *usage, const char *number, const char *what,

@@ -27,6 +27,24 @@ const typename MemberOf<Node>::RecordType *RecordAt(const DUX_RBT_TREE &tree, ui
     return nullptr;
 }
 
+/// The same for displays that end with their last record: tells the query whether more follow.
+template <class Records>
+auto *TakeNext(const Records &records, ARP_INNER_DATA_QRY *query)
+{
+    uint32_t index = 0;
+    decltype(&*records.begin()) mine = nullptr;
+    for (auto &record : records) {
+        if (index == query->uiIndex) {
+            mine = &record;
+        } else if (index > query->uiIndex) {
+            query->uiEnd = 0;
+            break;
+        }
+        index++;
+    }
+    return mine;
+}
+
 /// The component itself: what it is and does now, its wheels of timers, its warm restart, its black box.
 uint32_t ARP_MNT_GetLocalData(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 uint32_t ARP_MNT_GetTimerQueue(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
