@@ -44,15 +44,10 @@ void ExceedEntries(uint32_t action, uint32_t cause, uint32_t percent, ARP_COMP_C
                      table.dynamicCount + table.backupCount + table.redirectCount, table.staticCount);
 }
 
-uint32_t DynamicKinds(const ARP_TABLE_BLOCK &table)
-{
-    return table.dynamicCount + table.backupCount + table.controlCount + table.redirectCount;
-}
-
 void ExceedSpecs(uint32_t action, uint32_t cause, uint32_t vrId, ARP_COMP_CB *ctx)
 {
     ARP_ALARM_Report(action, cause, 0x859202b, ctx, "%u%s%u%u%_VSID", ctx->spec->slot, ctx->spec->slotName,
-                     ctx->table->maxDynamic, DynamicKinds(*ctx->table), vrId);
+                     ctx->table->maxDynamic, ARP_TABLE_GetLearntEntryNum(ctx), vrId);
 }
 
 void ExceedSupp(uint32_t action, uint32_t cause, uint32_t vrId, ARP_COMP_CB *ctx)
@@ -84,7 +79,7 @@ void RepeatExceedEntries(uint32_t now, ARP_COMP_CB *ctx)
 
 void RepeatExceedSpecs(uint32_t now, ARP_COMP_CB *ctx)
 {
-    if (DynamicKinds(*ctx->table) <= ctx->table->maxDynamic * 95 / 100) {
+    if (ARP_TABLE_GetLearntEntryNum(ctx) <= ctx->table->maxDynamic * 95 / 100) {
         return;
     }
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
