@@ -121,15 +121,12 @@ void ShowMatch(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const ARP_QINQ_I
         page.Add("  Current QinQ VLAN matches(total %u): \r\n  (peBegin, peEnd) - (ceBegin, ceEnd)\r\n",
                  ARP_QINQ_CalcQinQMatchCount(&ifnet.ifIndex, ctx));
     }
-    uint32_t index = 0;
-    for (const ARP_QINQ_MATCH &match : ARP_RBT_Each<&ARP_QINQ_MATCH::node>(ifnet.matches)) {
-        if (index++ == query->uiIndex) {
-            page.Add("  (%u, %u) - (%u, %u)\r\n", match.peFirst, match.peLast, match.ceFirst, match.ceLast);
-            query->uiEnd = 0;
-            return;
-        }
+    if (const auto *match = RecordAt<&ARP_QINQ_MATCH::node>(ifnet.matches, query->uiIndex)) {
+        page.Add("  (%u, %u) - (%u, %u)\r\n", match->peFirst, match->peLast, match->ceFirst, match->ceLast);
+        query->uiEnd = 0;
+    } else {
+        page.Add("  \r\n");
     }
-    page.Add("  \r\n");
 }
 
 void ARP_MNT_GetQinqMainIf(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, uint32_t mainIfIndex, ARP_COMP_CB *ctx)

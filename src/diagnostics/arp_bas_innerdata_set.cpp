@@ -79,21 +79,18 @@ void ShowConflict(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const Conflic
             .Add(" %s Resolve Time: %u \r\n", words.title, alarm.resolveSeconds)
             .Add(" %s Current Count: %u \r\n", words.title, alarm.records.count);
     }
-    uint32_t index = query->uiIndex;
-    for (const ARP_MAC_CONFLICT_NODE &conflict : ARP_LIST_Each<&ARP_MAC_CONFLICT_NODE::link>(alarm.records)) {
-        if (index-- != 0) {
-            continue;
-        }
-        const ARP_CONFLICT_SIGHTING &seen = conflict.seen;
-        page.Add("IfIndex=%u, alarmStatus=%u, VrId=%u, %s=" ARP_MAC_FORMAT ", %s=%s, PeVlan=%u, CeVlan=%u, ",
-                 conflict.key.ifIndex, conflict.state, seen.vrId, words.mac, ARP_MAC_BYTES(conflict.key.mac), words.ip,
-                 ARP_IpText(conflict.key.srcIp).text, seen.peVid, seen.ceVid)
-            .Add("WorkIfIndex=%u, LiveTime=%u\r\n", seen.workIfIndex,
-                 ARP_TIMER_PUB_GetCurSecond() - conflict.updateSecond);
-        query->uiEnd = 0;
+    const auto *conflict = RecordAt<&ARP_MAC_CONFLICT_NODE::link>(alarm.records, query->uiIndex);
+    if (!conflict) {
+        page.Add("  \r\n");
         return;
     }
-    page.Add("  \r\n");
+    const ARP_CONFLICT_SIGHTING &seen = conflict->seen;
+    page.Add("IfIndex=%u, alarmStatus=%u, VrId=%u, %s=" ARP_MAC_FORMAT ", %s=%s, PeVlan=%u, CeVlan=%u, ",
+             conflict->key.ifIndex, conflict->state, seen.vrId, words.mac, ARP_MAC_BYTES(conflict->key.mac), words.ip,
+             ARP_IpText(conflict->key.srcIp).text, seen.peVid, seen.ceVid)
+        .Add("WorkIfIndex=%u, LiveTime=%u\r\n", seen.workIfIndex,
+             ARP_TIMER_PUB_GetCurSecond() - conflict->updateSecond);
+    query->uiEnd = 0;
 }
 
 uint32_t ConflictCommand(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const ConflictWords &words, ARP_COMP_CB *ctx)

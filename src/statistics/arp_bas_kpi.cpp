@@ -9,7 +9,7 @@
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
-#include "diagnostics/arp_bas_innerdata.h"
+#include "diagnostics/arp_bas_innerdata_show.h"
 #include "frame/memory.h"
 #include "frame/tree.h"
 #include "interface/arp_bas_ifm.h"
@@ -260,10 +260,7 @@ uint32_t ARP_MNT_GetKpiInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP
         page.Add("  List of registered KPI interfaces(total %u): \r\n",
                  std::accumulate(std::begin(block.num), std::end(block.num), 0u));
     }
-    const ARP_KPI_IFNET *ifnet = IfTree::First(block.ifnets);
-    for (uint32_t left = query->uiIndex; ifnet && left > 0; left--) {
-        ifnet = IfTree::Next(block.ifnets, *ifnet);
-    }
+    const ARP_KPI_IFNET *ifnet = RecordAt<&ARP_KPI_IFNET::node>(block.ifnets, query->uiIndex);
     if (!ifnet) {
         page.Add("  \r\n");
         return ARP_RESULT_OK;
