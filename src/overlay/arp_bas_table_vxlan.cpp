@@ -69,9 +69,9 @@ constexpr uint32_t TUNNEL_ITSELF = 0xFFFFFFFF;  // in place of a VNI: what redir
 
 uint32_t CompareMissing(const ARP_VXLAN_STRANDED &place, const ARP_VXLAN_BASE_INFO &info)
 {
-    return ARP_RBT_Order(ARP_RBT_CompareValue(place.missing.vni, info.vni),
-                         ARP_RBT_CompareValue(place.missing.tunnelType, info.tunnelType),
-                         ARP_VXLAN_KeyCmp(place.missing.key, info.key));
+    return ARP_RBT_Order(ARP_RBT_CompareValue(place.missing.tunnelType, info.tunnelType),
+                         ARP_VXLAN_KeyCmp(place.missing.key, info.key),
+                         ARP_RBT_CompareValue(place.missing.vni, info.vni));
 }
 
 using StrandedTree = ARP_RBT<&ARP_VXLAN_STRANDED::node, CompareMissing>;
@@ -88,6 +88,10 @@ void Strand(ARP_TBL_ENTRY &entry, ARP_COMP_CB *ctx)
     if (!ARP_VXLAN_FillVxlanVniKeyByArpTbl(entry, &info, ctx)) {
         return;
     }
+    if (info.tunnelType == ARP_TUNNEL_VXLAN6) {
+        const ARP_VXLAN_TNL *tunnel = ARP_VXLAN_SearchVxlan(&info, ctx);
+        entry.tunnel->TunnelId = tunnel ? tunnel->index : 0;  // the index that it had may be another one's soon
+    }
     const ARP_VXLAN_BASE_INFO missing = MissingOf(entry, info);
     ARP_VXLAN_STRANDED *place = StrandedTree::FindOrAdd(ctx->vxlan->stranded, missing, [&] {
         auto *added = ARP_New<ARP_VXLAN_STRANDED>(ARP_MEM_MAIN, ctx);
@@ -98,6 +102,13 @@ void Strand(ARP_TBL_ENTRY &entry, ARP_COMP_CB *ctx)
     });
     if (place) {
         ARP_TABLE_AddTbl2TnlSrvList(&entry, &place->entries);
+    }
+}
+
+void SetIndexOf(ARP_TBL_ENTRY &entry, uint32_t index, ARP_COMP_CB *ctx)
+{
+    if (std::exchange(entry.tunnel->TunnelId, index) != index) {
+        ARP_BUFFER_WriteTbl(&entry, ARP_CHANGE_ADD, ARP_TO_TABLES, nullptr, ctx);
     }
 }
 
@@ -327,11 +338,9 @@ void ARP_TBL_ReturnStranded(ARP_VXLAN_TNL &tunnel, ARP_VXLAN_TNL_VNI *record, AR
         return;
     }
     for (ARP_TBL_ENTRY &entry : Entries(place->entries)) {
-        const uint32_t tunnelId = entry.tunnel->TunnelId;
         ARP_TABLE_AddTbl2TnlSrvList(&entry, record ? &record->entries : &tunnel.redirects);
-        ARP_TBL_UpdateVxlanTnlId(&entry, ATTACH, ctx);
-        if (entry.tunnel->TunnelId != tunnelId) {
-            ARP_BUFFER_WriteTbl(&entry, ARP_CHANGE_ADD, ARP_TO_TABLES, nullptr, ctx);
+        if (tunnel.tunnelType == ARP_TUNNEL_VXLAN6) {
+            SetIndexOf(entry, tunnel.index, ctx);
         }
     }
     FreePlace(place, ctx);
@@ -351,14 +360,18 @@ void ARP_TBL_FollowIndex(const ARP_VXLAN_TNL &tunnel, ARP_COMP_CB *ctx)
 {
     const auto follow = [&](const ARP_LIST &entries) {
         for (ARP_TBL_ENTRY &entry : Entries(entries)) {
-            if (std::exchange(entry.tunnel->TunnelId, tunnel.index) != tunnel.index) {
-                ARP_BUFFER_WriteTbl(&entry, ARP_CHANGE_ADD, ARP_TO_TABLES, nullptr, ctx);
-            }
+            SetIndexOf(entry, tunnel.index, ctx);
         }
     };
     follow(tunnel.redirects);
     for (const ARP_VXLAN_TNL_VNI &record : ARP_RBT_Each<&ARP_VXLAN_TNL_VNI::node>(tunnel.vnis)) {
         follow(record.entries);
+    }
+    const ARP_VXLAN_BASE_INFO first = {.key = tunnel.key, .tunnelType = tunnel.tunnelType};
+    const ARP_VXLAN_STRANDED *place = StrandedTree::AtOrAfter(ctx->vxlan->stranded, first);
+    for (; place && ARP_VXLAN_TnlCmp(tunnel, place->missing) == ARP_RBT_EQUAL;
+         place = StrandedTree::Next(ctx->vxlan->stranded, *place)) {
+        follow(place->entries);
     }
 }
 

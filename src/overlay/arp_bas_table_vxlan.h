@@ -36,7 +36,8 @@ void ARP_TBL_AddArpTblByMatchTnl(const ARP_VXLAN_BASE_INFO &info, ARP_TBL_MATCH 
 void ARP_TBL_ReturnStranded(ARP_VXLAN_TNL &tunnel, ARP_VXLAN_TNL_VNI *record, ARP_COMP_CB *ctx);
 void ARP_TBL_ForgetStranded(ARP_COMP_CB *ctx);
 
-/// An IPv6 tunnel got another index: its entries name it by that one.
+/// An IPv6 tunnel got another index, or lost it: all entries that lead through it name it by that one, also those that
+/// wait for their VNI.
 void ARP_TBL_FollowIndex(const ARP_VXLAN_TNL &tunnel, ARP_COMP_CB *ctx);
 
 /// A tunnel went down: its learnt hosts are asked for.

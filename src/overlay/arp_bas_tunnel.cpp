@@ -121,7 +121,9 @@ void ARP_VXLAN_SetIndex(ARP_VXLAN_TNL *tunnel, uint32_t index, ARP_COMP_CB *ctx)
         ARP_VXLAN_IndexFree(tunnel->index, ctx);
         tunnel->index = 0;
     }
-    if (index != 0) {
+    if (index == 0) {
+        ARP_TBL_FollowIndex(*tunnel, ctx);
+    } else {
         if (!ARP_VXLAN_SpecifyAllocOneResId(index, ctx)) {
             TakeFromOther(index, ctx);
         }

@@ -29,6 +29,13 @@ ARP_VXLAN_TNL *ARP_VXLAN_SearchOrCreateVxlan(const ARP_VXLAN_BASE_INFO &info, bo
     });
 }
 
+/// Hosts may have waited for a tunnel, whether it is told itself or with its first VNI.
+void UseNewTunnel(ARP_VXLAN_TNL &tunnel, const ARP_VXLAN_BASE_INFO &info, ARP_COMP_CB *ctx)
+{
+    ARP_TBL_ReturnStranded(tunnel, nullptr, ctx);
+    ARP_TBL_AddArpTblByMatchTnl(info, ARP_TBL_IsNeedBuildRdTable, ctx);
+}
+
 ARP_VXLAN_TNL_VNI *ARP_VXLAN_VNI_SearchOrCreateVxlanVni(ARP_VXLAN_TNL *tunnel, uint32_t vni, bool *created,
                                                         ARP_COMP_CB *ctx)
 {
@@ -218,8 +225,7 @@ ARP_VXLAN_TNL *ARP_VXLAN_ProcUpdate(const ARP_VXLAN_BASE_INFO &info, bool report
         }
     }
     if (created) {
-        ARP_TBL_ReturnStranded(*tunnel, nullptr, ctx);
-        ARP_TBL_AddArpTblByMatchTnl(info, ARP_TBL_IsNeedBuildRdTable, ctx);
+        UseNewTunnel(*tunnel, info, ctx);
     }
     return tunnel;
 }
@@ -232,8 +238,11 @@ ARP_VXLAN_TNL_VNI *ARP_VXLAN_VNI_ProcUpdate(const ARP_VXLAN_BASE_INFO &info, boo
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP_VXLAN], failed to get vxlan entry");
         return nullptr;
     }
-    if (created && info.tunnelType == ARP_TUNNEL_VXLAN6) {
-        ARP_VXLAN_Number(tunnel, info.tunnelId, ctx);
+    if (created) {
+        if (info.tunnelType == ARP_TUNNEL_VXLAN6) {
+            ARP_VXLAN_Number(tunnel, info.tunnelId, ctx);
+        }
+        UseNewTunnel(*tunnel, info, ctx);
     }
     ARP_VXLAN_TNL_VNI *record = ARP_VXLAN_VNI_SearchOrCreateVxlanVni(tunnel, info.vni, &created, ctx);
     if (!record) {

@@ -183,6 +183,9 @@ void Replace(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
     if (ARP_TBL_ENTRY *previous = ARP_TBL_TREE::Find(ctx->table->staticEntries, image->key)) {
         ARP_TABLE_DelStaticTable(previous, ctx);
         ARP_ALARM_MacMismatchForStaticModify(image, ctx);
+        if (ConvertLearnt(image, ctx)) {
+            return;  // the overlay knows the host, and gave it an entry when the static one went
+        }
     }
     ARP_TABLE_AddStaticTable(image, ctx);
 }

@@ -265,6 +265,11 @@ void ClearPeerMark(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data, ARP_IFNET *if
     }
 }
 
+uint32_t TunnelIdOf(const ARP_TBL_ENTRY *entry)
+{
+    return ARP_ENTRY_HasTunnel(entry) ? entry->tunnel->TunnelId : 0;
+}
+
 bool IsTunnelOf(const ARP_TBL_ENTRY *entry, const ARP_MAC_UPD_INFO *update)
 {
     if (!ARP_ENTRY_HasTunnel(entry) || update->ucNvo3 != 1) {
@@ -418,6 +423,7 @@ uint32_t ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP
         ARP_TABLE_DelArpTableNoFresh(other, ctx);  // the address has one entry of each type at most
     }
     ARP_PV *pv = entry->pv;
+    const uint32_t tunnelId = TunnelIdOf(entry);
     ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
     ARP_TABLE_ReleaseFromFakeList(entry, ctx);
     ARP_ENTRY_UntieFromPV(entry, ctx);
@@ -437,6 +443,9 @@ uint32_t ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP
         ARP_ENTRY_TieToPV(entry, pv, ctx);
     }
     ARP_TBL_ProcVxlanTnlBindRelation(entry, ATTACH, ctx);
+    if (linkedTo && TunnelIdOf(entry) != tunnelId) {  // its tunnel came with it
+        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_TABLES, linkedTo, ctx);
+    }
     return ARP_RESULT_OK;
 }
 

@@ -1,10 +1,12 @@
 // Entries of hosts behind VXLAN tunnels.
 
+#include "bookkeeping.h"
 #include "bridge_domain.h"
+#include "chance.h"
 #include "engine.h"
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_nvo3.h"
-#include "overlay/arp_bas_vxlan.h"
+#include "overlay/arp_bas_tunnel.h"
 #include "protocol/arp_bas_packet.h"
 #include "qmb_board.h"
 #include "tunnel_service.h"
@@ -306,46 +308,123 @@ Texts Ways(Engine &engine)
     return ways;
 }
 
+/// Two boards of a device, and a forwarding engine that follows the primary one.
+struct Boards {
+    Boards()
+    {
+        Connect(first, second);
+        first.Board().NewStandby(second.place.cid);
+        Subscribe();
+    }
+
+    void Subscribe()
+    {
+        engine.Grant();
+        engine.Subscribe(ARP_FES_DATA_ARP);
+        Device::Pass(10s);
+    }
+
+    void SwitchOver()
+    {
+        primary->Board().StopPrimary();
+        standby->Board().BecomePrimary();
+        standby->Board().NewStandby(primary->place.cid);
+        std::swap(primary, standby);
+        engine.MoveTo(*primary);
+        Subscribe();
+    }
+
+    void Configure(const lab::Host &host, const TunnelEnd &end, bool isThere = true)
+    {
+        for (Overlay *board : {&first, &second}) {
+            const auto change = isThere ? &board::Management::Create : &board::Management::Delete;
+            (board->Management().*change)(STATIC6, board->StaticOver(host, end));
+        }
+    }
+
+    Overlay first{{.productType = DATA_CENTRE}};
+    Overlay second{
+        {.place = {.pid = 0x08590101, .cid = 0x08590102}, .role = board::STANDBY, .productType = DATA_CENTRE}};
+    Overlay *primary = &first, *standby = &second;
+    Engine engine{first};
+};
+
 TEST(TunnelEntries, OverIpv6LeadTheRightWayFromWhicheverBoardIsPrimary)
 {
     const TunnelEnd other(3);
     for (const bool isTold : {false, true}) {
         SCOPED_TRACE(isTold ? "tunnels that the service has" : "tunnels that only the configuration names");
-        Overlay first({.productType = DATA_CENTRE});
-        Overlay second(
-            {.place = {.pid = 0x08590101, .cid = 0x08590102}, .role = board::STANDBY, .productType = DATA_CENTRE});
-        Connect(first, second);
-        for (Overlay *device : {&first, &second}) {
-            device->service.answers = isTold;
-            device->Management().Create(STATIC6, device->StaticOver(OTHER, other));
-            device->Management().Create(STATIC6, device->StaticOver(HOST, THERE6));
-            device->service.tunnels = {{HERE6, THERE6, {VNI}}, {HERE6, other, {VNI}}};
+        Boards boards;
+        for (Overlay *board : {&boards.first, &boards.second}) {
+            board->service.answers = isTold;
+            board->service.tunnels = {{HERE6, THERE6, {VNI}}, {HERE6, other, {VNI}}};
         }
-        first.Board().NewStandby(second.place.cid);
-        Engine engine(first);
-        const auto subscribe = [&] {
-            engine.Grant();
-            engine.Subscribe(ARP_FES_DATA_ARP);
-            Device::Pass(10s);
-        };
-        const auto swap = [&](Overlay &from, Overlay &to) {
-            from.Board().StopPrimary();
-            to.Board().BecomePrimary();
-            to.Board().NewStandby(from.place.cid);
-            engine.MoveTo(to);
-            subscribe();
-        };
-        subscribe();
-        EXPECT_EQ(Ways(engine), (Texts{".7 to 2", ".8 to 3"}));
-        swap(first, second);
-        EXPECT_EQ(Ways(engine), (Texts{".7 to 2", ".8 to 3"}));
-        second.AnnounceBehind({"192.0.2.9", "02:00:00:00:00:09"}, THERE6);
+        boards.Configure(OTHER, other);
+        boards.Configure(HOST, THERE6);
+        boards.SwitchOver();
+        EXPECT_EQ(Ways(boards.engine), (Texts{".7 to 2", ".8 to 3"}));
+        boards.second.AnnounceBehind({"192.0.2.9", "02:00:00:00:00:09"}, THERE6);
         Device::Pass(1s);
-        swap(second, first);
-        EXPECT_EQ(Ways(engine), (Texts{".7 to 2", ".8 to 3", ".9 to 2"}));
-        first.ExpectCleanEnd();
-        second.ExpectCleanEnd();
+        boards.SwitchOver();
+        EXPECT_EQ(Ways(boards.engine), (Texts{".7 to 2", ".8 to 3", ".9 to 2"}));
     }
+}
+
+/// Where the hosts of a device are, as `Ways` tells it.
+Texts RightWays(Overlay &device)
+{
+    Texts ways;
+    const ARP_IFNET *gateway = ARP_IFNET_GetIfByIfIndex(device.gateway, device.Context());
+    for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(gateway->linkedEntries)) {
+        if (entry.tunnel) {
+            const ARP_VXLAN_KEY key = ARP_VXLAN_KeyOf(0, 0, entry.tunnel->TunnelSrcIpv6, entry.tunnel->TunnellDstIpv6);
+            const bool hasTunnel = ARP_VXLAN_SearchSipDipEntry(&key, device.Context());
+            ways.insert("." + std::to_string(entry.key.IpAddr & 0xFF) + " to " +
+                        (hasTunnel ? std::to_string(entry.tunnel->TunnellDstIpv6[15]) : "nowhere"));
+        }
+    }
+    return ways;
+}
+
+TEST(TunnelEntries, OverIpv6LeadTheRightWayWhateverHappens)
+{
+    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
+    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
+    std::mt19937 random(seed);
+    const auto below = [&](uint32_t limit) { return static_cast<uint32_t>(random() % limit); };
+    const auto host = [&] {
+        const std::string number = std::to_string(10 + below(6));
+        return lab::Host{"192.0.2." + number, "02:00:00:00:00:" + number};
+    };
+    const auto tunnel = [&] { return Tunnel{HERE6, TunnelEnd(static_cast<uint8_t>(2 + below(4))), {VNI}}; };
+    Boards boards;
+    Overlay *&device = boards.primary;
+    const std::pair<const char *, std::function<void()>> events[] = {
+        {"a tunnel comes", [&] { device->service.Add(tunnel()); }},
+        {"another tunnel comes", [&] { device->service.Add(tunnel()); }},
+        {"a tunnel goes", [&] { device->service.Remove(tunnel()); }},
+        {"a tunnel loses its VNI", [&] { device->service.RemoveVni(tunnel(), VNI); }},
+        {"the tunnel service restarts", [&] { device->service.Restart(); }},
+        {"a host speaks", [&] { device->Hear(host(), tunnel()); }},
+        {"a host is announced", [&] { device->AnnounceBehind(host(), tunnel().to); }},
+        {"a host is configured", [&] { boards.Configure(host(), tunnel().to); }},
+        {"a host is configured no more", [&] { boards.Configure(host(), tunnel().to, false); }},
+        {"time passes", [&] { Device::Pass(1s * below(600)); }},
+        {"the engine asks for verification", [&] { boards.engine.RequestVerification(); }},
+        {"the other board takes over", [&] { boards.SwitchOver(); }},
+    };
+    for (uint32_t step = 0; step < Setting("ARP_TEST_STEPS", 300); step++) {
+        const auto &[name, happen] = events[below(std::size(events))];
+        happen();
+        boards.standby->service.tunnels = device->service.tunnels;
+        Device::Pass(10s);
+        ASSERT_EQ(Ways(boards.engine), RightWays(*device)) << "step " << step << ": " << name;
+        for (Overlay *board : {&boards.first, &boards.second}) {
+            ASSERT_EQ(board->Run(CheckBookkeeping), "") << "step " << step << ": " << name;
+        }
+    }
+    boards.first.ExpectCleanEnd();
+    boards.second.ExpectCleanEnd();
 }
 
 TEST(TunnelEntries, FindTheirTunnelAgainAfterARestart)
