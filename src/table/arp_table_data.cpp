@@ -159,9 +159,10 @@ bool ARP_ENTRY_Differs(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP
     if (compare == ARP_ENTRY_COMPARE_HOST) {
         return false;
     }
+    const bool hasIdOfItsOwn = data->TunnelType != ARP_TUNNEL_VXLAN6;  // over IPv6 it is the index that we gave
     return entry->WorkIfIndex != data->WorkIfIndex || entry->PeVid != data->PeVid || entry->CeVid != data->CeVid ||
            tunnel.TunnelType != data->TunnelType ||
-           (compare == ARP_ENTRY_COMPARE_ALL && tunnel.TunnelId != data->TunnelId);
+           (compare == ARP_ENTRY_COMPARE_ALL && hasIdOfItsOwn && tunnel.TunnelId != data->TunnelId);
 }
 
 uint32_t ARP_TABLE_IsNeedUpdateWithoutSupp(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *)

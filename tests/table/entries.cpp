@@ -247,10 +247,10 @@ TEST_F(Table, WhateverChangesOfAHostIsTold)
         [&] { data.FlowId = 5; },
         [&] { data.EgressNickName = 5; },
         [&] { data.ActiveMode = 1; },
-        [&] { data.TunnelId = 5; },
         [&] { data.TunnellDstIpv6[15]++; },
         [&] { data.TunnelEncapId = 5; },
         [&] { data.TunnelType = 39, data.TunnellDstIpv6[15] = 0; },
+        [&] { data.TunnelId = 5; },
         [&] { data.TunnellDstIp = 5; },
         [&] { data.TunnelType = 0, data.TunnelId = data.TunnelEncapId = 0, data.TunnellDstIp = 0; },
     };
