@@ -9,6 +9,7 @@
 #include "overlay/arp_bas_vstm_msg.h"
 #include "overlay/arp_vstm_producer.h"
 #include "protocol/arp_bas_packet.h"
+#include "qmb_board.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 
@@ -325,6 +326,7 @@ TEST(HostReports, AreThePrimaryBoardsAlone)
     EXPECT_EQ(device.service.endpoint.TakeSent().size(), 0u);
     device.Run(
         [&](ARP_COMP_CB *ctx) { ARP_TABLE_DelArpTable(const_cast<ARP_TBL_ENTRY *>(device.Entry(gone.ip)), ctx); });
+    device.Part<board::WarmStore>().tables.clear();  // where the other board had deleted it too
 
     device.service.answers = true;
     device.Board().BecomePrimary();
