@@ -512,7 +512,7 @@ void ARP_DFS_StepDown(ARP_COMP_CB *ctx)
 {
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         ARP_DFS_FsmStatusHandle(&vr.dfs, ARP_DFS_EVENT_GONE, {}, ctx);
-        Stop(vr.dfs, ctx);  // changes may wait though the channel was never opened
+        Stop(vr.dfs, ctx);                     // changes may wait though the channel was never opened
         ARP_DFS_PeerInfoDeInit(&vr.dfs, ctx);  // the new primary tells all that it knows
         ARP_TIMER_PUB_RemoveMsTimer(&vr.dfs.BackupTimer, ctx);
         ARP_TIMER_PUB_RemoveTimer(&vr.dfs.SendTimer, ctx);

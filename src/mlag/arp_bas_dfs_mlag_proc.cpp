@@ -127,11 +127,15 @@ void ARP_DFS_UpdateMlagEntry(ARP_DFS_CB *dfs, WireReader told, ARP_COMP_CB *ctx)
     if (!entry) {
         return;
     }
+    const bool comesUp = entry->LocalLinkState == 0 && local != 0;
     entry->VrIndex = vrId;
     entry->LocalLinkState = local;
     entry->PeerLinkState = peer;
     entry->DeleteFlag = 0;
     ARP_DFS_Mlag_SetIf(dfs, entry, ifIndex, ctx);
+    if (comesUp) {
+        ARP_MLAG_ExpirePeerLinkARPTblByMlag(dfs, entry, ctx);
+    }
     ARP_MLAG_FsmStatusHandle(entry, ARP_DFS_GetMlagFsmEvent(entry), ctx);
     ARP_DFS_Mlag_Ha_Notify(entry, ARP_DFS_HA_UPDATE, ctx);
 }

@@ -130,6 +130,25 @@ bool IsBehindLiveMlag(const ARP_DFS_CB *dfs, uint32_t port)
     return mlag && mlag->CompFsmState != ARP_MLAG_ALL_DOWN;
 }
 
+/// Lets everything that a VLAN, or the bridge domain to which it is bound, reaches over the peer link expire soon.
+void ExpireInVlan(const ARP_DFS_CB *dfs, const ARP_VLAN_KEY &key, ARP_COMP_CB *ctx)
+{
+    const ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
+    if (!vlan) {
+        return;
+    }
+    const ARP_BD_NODE *bd = vlan->VlanAttr & ARP_VLAN_BD_BOUND ? ARP_BD_GetBD(vlan->VrId, vlan->bdId, ctx) : nullptr;
+    const ARP_IFNET *ifnet = bd ? ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx) : ARP_VLAN_GetVlanIfByVlan(&key, ctx);
+    if (!ifnet) {
+        return;
+    }
+    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (IsEligible(entry) && IsOnPeerLink(dfs, entry)) {
+            ARP_MLAG_ExpireSoon(entry, ARP_TBL_TIMEOUT_AGING, VERY_SOON, ctx);
+        }
+    });
+}
+
 }  // namespace
 
 void ARP_MLAG_ForEntries(const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx, void (*step)(ARP_TBL_ENTRY *, ARP_COMP_CB *))
@@ -265,25 +284,23 @@ void ARP_MLAG_ExpirePeerLinkARPTblByPvMlag(const ARP_PV *pv, uint32_t newState, 
         return;
     }
     const ARP_MLAG_ENTRY *mlag = ARP_DFS_Mlag_FindEntryByIfIndex(dfs, port->IfIndex);
-    if (!mlag || mlag->LocalLinkState == 0) {
+    if (mlag && mlag->LocalLinkState != 0) {
+        ExpireInVlan(dfs, {pv->key.vlanId, port->VrIndex}, ctx);
+        ARP_Debug_ProcessText(port, 0, TAG, ctx, "PV status up, mlagID=%u, vlanID=%u", mlag->MlagId, pv->key.vlanId);
+    }
+}
+
+void ARP_MLAG_ExpirePeerLinkARPTblByMlag(const ARP_DFS_CB *dfs, const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(mlag->IfIndex, ctx);
+    if (!port || dfs->PeerLinkState == 0) {
         return;
     }
-    const ARP_VLAN_KEY key = {pv->key.vlanId, port->VrIndex};
-    const ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
-    if (!vlan) {
-        return;
-    }
-    const ARP_BD_NODE *bd = vlan->VlanAttr & ARP_VLAN_BD_BOUND ? ARP_BD_GetBD(port->VrIndex, vlan->bdId, ctx) : nullptr;
-    const ARP_IFNET *ifnet = bd ? ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx) : ARP_VLAN_GetVlanIfByVlan(&key, ctx);
-    if (!ifnet) {
-        return;
-    }
-    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (IsEligible(entry) && IsOnPeerLink(dfs, entry)) {
-            ARP_MLAG_ExpireSoon(entry, ARP_TBL_TIMEOUT_AGING, VERY_SOON, ctx);
+    for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
+        if (pv.state == ARP_PV_FORWARDING) {
+            ExpireInVlan(dfs, {pv.key.vlanId, port->VrIndex}, ctx);
         }
-    });
-    ARP_Debug_ProcessText(port, 0, TAG, ctx, "PV status up, mlagID=%u, vlanID=%u", mlag->MlagId, pv->key.vlanId);
+    }
 }
 
 void ARP_MLAG_UpdateARPToPeerlinkByPV(const ARP_PV *pv, uint32_t newState, uint32_t reason, ARP_COMP_CB *ctx)

@@ -267,11 +267,19 @@ struct DomainDevice : MlagDevice {
 
     void HearInDomain(const Host &host)
     {
-        board::Packet &buffer = gateway.Queue(Request(host, ip));
+        HearInDomain(Request(host, ip), member);
+    }
+
+    /// A packet from a member of the bridge domain, or over the peer link, which carries no tags of it.
+    void HearInDomain(const Packet &packet, uint32_t port)
+    {
+        board::Packet &buffer = gateway.Queue(packet);
         buffer.Common().vlanOrBdId = bd;
         buffer.Common().linkKind = ARP_LINK_KIND_BD;
-        buffer.info[MBUF_INFO_LINK].U32(20, MLAG_PORT);
-        buffer.AddLink(TAG_LINK, 16, board::Record().U16(4, TAG).U32(8, member));
+        buffer.info[MBUF_INFO_LINK].U32(20, port == PEER_LINK ? PEER_LINK : MLAG_PORT);
+        if (port != PEER_LINK) {
+            buffer.AddLink(TAG_LINK, 16, board::Record().U16(4, TAG).U32(8, port));
+        }
         board::Run();
     }
 
