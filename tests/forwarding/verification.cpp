@@ -1,5 +1,7 @@
 #include "engine.h"
 #include "overlay/arp_bas_bd.h"
+#include "overlay/arp_bas_vxlan.h"
+#include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol_func.h"
 
 namespace {
@@ -54,10 +56,15 @@ TEST_F(Verification, SendsEveryTableAgainInPartsAndCorrectsTheCopy)
         for (uint8_t end = 1; end <= 102; end++) {
             ARP_PROTOCOL_FUNC_KeepDupMac(duplicate(end), 1000, ctx);
         }
+        for (uint8_t end = 1; end <= 102; end++) {
+            const uint8_t from[16] = {0x20, 1}, to[16] = {0x20, 1, end};
+            ARP_VXLAN_ProcUpdate({.key = ARP_VXLAN_KeyOf(0, 0, from, to), .tunnelType = ARP_TUNNEL_VXLAN6}, true, ctx);
+        }
     });
     Subscribe({ARP_FES_DATA_ARP, ARP_FES_DATA_SESSION, ARP_FES_DATA_DUP_MAC, ARP_FES_DATA_EVENT});
     const auto right = engine.tables;
-    engine.tables[ARP_FES_DATA_ARP].erase(engine.tables[ARP_FES_DATA_ARP].begin());
+    engine.tables[ARP_FES_DATA_ARP].erase(engine.tables[ARP_FES_DATA_ARP].begin());           // a host
+    engine.tables[ARP_FES_DATA_ARP].erase(std::prev(engine.tables[ARP_FES_DATA_ARP].end()));  // a tunnel
     engine.tables[ARP_FES_DATA_SESSION].clear();
     engine.tables[ARP_FES_DATA_DUP_MAC][{1114, {1}}] = {1};
 
@@ -70,7 +77,8 @@ TEST_F(Verification, SendsEveryTableAgainInPartsAndCorrectsTheCopy)
     engine.RequestVerification();  // it is on its way
     EXPECT_EQ(engine.TakeNotes(), (Notes{{REQUEST, 0}}));
 
-    EXPECT_EQ(Second(), Notes{});  // no tunnels
+    EXPECT_EQ(Second(), (Notes{{VERIFICATION, ARP_FES_DATA_ARP, 100}}));  // tunnels
+    EXPECT_EQ(Second(), (Notes{{VERIFICATION, ARP_FES_DATA_ARP, 2}}));
     EXPECT_EQ(Second(), (Notes{{VERIFICATION, ARP_FES_DATA_ARP, 100}}));
     EXPECT_EQ(Second(), (Notes{{VERIFICATION, ARP_FES_DATA_ARP, 100}}));
     EXPECT_EQ(Second(), (Notes{{VERIFICATION, ARP_FES_DATA_ARP, 50}}));
