@@ -323,6 +323,7 @@ void ConvertToStatic(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_
     if (ARP_BIM_IsNeedWrite(*entry)) {
         ARP_BIM_UpdataData(ARP_BIM_TABLE, entry, ctx);
     }
+    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_TELEMETRY, ifnet, ctx);
     if (ARP_QINQ_StaticTblCheck(ifnet, entry, ctx)) {
         ARP_TABLE_SendToEum(ifnet, entry, ctx);
     } else {  // told while it was learnt, and not true again before its interface is up

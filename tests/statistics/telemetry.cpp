@@ -184,6 +184,17 @@ TEST_F(Telemetry, ReportsEachChangeToEachTask)
     EXPECT_EQ(library.destroyed, 1);
 }
 
+TEST_F(Telemetry, HearsThatALearntHostIsConfiguredNow)
+{
+    constexpr uint32_t STATIC = 0x0859A200;
+    Start(1);
+    Hear(7);
+    device.Management().Create(STATIC,
+                               board::Record(40).U32(0, Ip("192.0.2.7")).Raw(12, {2, 0, 0, 0, 0, 7}).U32(32, ~0u));
+    EXPECT_EQ(library.reports.size(), 2u);
+    EXPECT_EQ(HostReader(library.record.data(), library.record.size()).U32(14), ARP_TBL_TYPE_STATIC);
+}
+
 TEST_F(Telemetry, ChangesWaitForTheLibraryAndForTheProcessor)
 {
     Start(1);
