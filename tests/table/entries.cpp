@@ -558,7 +558,7 @@ TEST_F(Table, ALearntEntryBecomesTheStaticOneWhenItSaysTheSame)
         if (row.converted) {
             EXPECT_EQ(Find(ip, ARP_TBL_TYPE_STATIC), entry) << ip;
             EXPECT_EQ(entry->TimerHandle, 0u);
-            EXPECT_EQ(Told(), "") << "the forwarding plane keeps what it has";
+            EXPECT_EQ(Told(), "+" + ip + " 08") << "only telemetry shows the type";
         } else {
             EXPECT_EQ(Told().substr(0, 11), "-" + ip);
         }
