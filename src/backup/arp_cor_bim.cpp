@@ -261,7 +261,7 @@ void ARP_BIM_IfDownTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
         return;  // the primary tells which entries end
     }
     ForInterfaces(ctx, [&](const ARP_IFNET &ifnet, ARP_TBL_ENTRY *entry) {
-        if (!(ifnet.IfStatus & ARP_IF_PROTOCOL_UP) && !ARP_IFNET_IsInterworking(ifnet.ceLocal) &&
+        if (!ARP_IFNET_IsUp(&ifnet, ctx) && !ARP_IFNET_IsInterworking(ifnet.ceLocal) &&
             entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && !ARP_ENTRY_IsIncomplete(entry)) {
             ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_IF_DOWN, ARP_STAT_DEL_IFDOWN, ctx);
         }

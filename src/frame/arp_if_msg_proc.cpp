@@ -152,11 +152,14 @@ void ARP_MSG_PUB_ProcIfInfoStateUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 void ARP_MSG_PUB_ProcIfInfoStateDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
+    const bool goesDown = ctx->spec->word[ARP_SPEC_UP_BY_INFO];
+    if (goesDown) {
+        ifnet->IfStatus &= ~ARP_IF_INFO_UP;
+    }
     if (ARP_BIM_IsBlackHole(ctx)) {
         return;
     }
-    if (ctx->spec->word[ARP_SPEC_UP_BY_INFO]) {
-        ifnet->IfStatus &= ~ARP_IF_INFO_UP;
+    if (goesDown) {
         ARP_TABLE_DelTableUnderIfnetSlowly(ifnet, ctx);
     }
     ARP_DFS_ActiveDelSndIfReq(ifnet->IfIndex, ctx);
@@ -450,7 +453,7 @@ uint32_t ARP_MSG_PUB_ProcIfFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
                             "ARP discard if flush msg, because Topo-Change disable. ifIndex = %u", ifnet->IfIndex);
         return ARP_RESULT_OK;
     }
-    if (ARP_BIM_IsBlackHole(ctx) && !(ifnet->IfStatus & ARP_IF_PROTOCOL_UP)) {
+    if (ARP_BIM_IsBlackHole(ctx) && !ARP_IFNET_IsUp(ifnet, ctx)) {
         return ARP_RESULT_OK;  // its entries wait for it, and no host could answer now
     }
     if (ARP_VR_GetConvergeMode(ifnet->VrIndex, ctx) == ARP_CONVERGE_FAST) {

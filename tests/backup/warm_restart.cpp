@@ -2,9 +2,11 @@
 #include "diagnostics/arp_bas_innerdata_show.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/wire.h"
+#include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
+#include "management/arp_bas_cfg.h"
 #include "qmb_board.h"
 #include "table/arp_bas_table_add.h"
 
@@ -12,6 +14,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
+constexpr uint32_t SPECIFICATION = 0x0d37a503, BLACK_HOLE_TIME = 0x08b28003;
 const lab::Host HOST = {"192.0.2.7", "02:00:00:00:00:07"};
 
 class WarmRestart : public testing::Test {
@@ -125,7 +128,6 @@ TEST_F(WarmRestart, ShowsWhatIsStored)
 
 TEST_F(WarmRestart, HostsOutliveInterfacesThatAreDownAtFirst)
 {
-    constexpr uint32_t SPECIFICATION = 0x0d37a503, BLACK_HOLE_TIME = 0x08b28003;
     const lab::Packet request = lab::Request(HOST, "192.0.2.1");
     device.Management().Create(SPECIFICATION, board::Record().U32(0, BLACK_HOLE_TIME).U32(4, 90));
     port.Receive(request);
@@ -150,6 +152,25 @@ TEST_F(WarmRestart, HostsOutliveInterfacesThatAreDownAtFirst)
     device.Pass(80s);
     EXPECT_TRUE(device.Entry(HOST.ip));
     device.Pass(80s);  // it doesn't come up any more
+    EXPECT_FALSE(device.Entry(HOST.ip));
+}
+
+TEST_F(WarmRestart, KnowsOfEachProductWhichInterfacesStayedDown)
+{
+    constexpr uint32_t PRODUCT = 0x0859b3f1;
+    const auto tellState = [&](uint32_t isUp) {
+        device.interfaces.Set({.ifIndex = port.ifIndex}, ARP_IFM_ATTR_INFO_STATE, lab::Wire().U32(isUp));
+        board::Run();
+    };
+    device.Management().Create(PRODUCT, board::Record().U32(0, ARP_SPEC_UP_BY_INFO).U32(4, 1));
+    device.Management().Create(SPECIFICATION, board::Record().U32(0, BLACK_HOLE_TIME).U32(4, 90));
+    tellState(1);
+    port.Receive(lab::Request(HOST, "192.0.2.1"));
+    Restart();
+    tellState(0);
+    device.Pass(80s);
+    EXPECT_TRUE(device.Entry(HOST.ip));
+    device.Pass(80s);
     EXPECT_FALSE(device.Entry(HOST.ip));
 }
 
