@@ -84,6 +84,20 @@ void ARP_NVO3_RARP_DelBSuppMacNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host)
     }
 }
 
+/// Where the far end of a host's tunnel stands, in 4 bytes or in 16.
+const void *VtepOf(const ARP_BSUPP_NODE &host)
+{
+    return host.uiVtepIpLen == sizeof host.vtepIpv6 ? static_cast<const void *>(host.vtepIpv6) : &host.uiVtepIp;
+}
+
+void AddByVtep(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    if (host->uiVtepIpLen == sizeof host->uiVtepIp || host->uiVtepIpLen == sizeof host->vtepIpv6) {
+        ARP_BSUPP_VTEP_TREE::Add(ctx->suppHosts->byVtep, *host,
+                                 {host->uiVrId, host->uiVtepIpLen, VtepOf(*host), host->uiBdId, host->uiHostIp});
+    }
+}
+
 void StopTimers(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
     ARP_NVO3_BSUPP_DeleteAgeTimer(host, ctx);
@@ -120,6 +134,7 @@ void Free(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
         block.cursor = ARP_NVO3_GetNextBdSupp(ctx, host);
     }
     ARP_BSUPP_TREE::Remove(block.hosts, *host);
+    ARP_BSUPP_VTEP_TREE::Remove(block.byVtep, *host);
     StopTimers(host, ctx);
     ARP_Port_Sec_UpdBdLearnUserNum(host->uiOutIfIndex, 1, ctx);
     ARP_Free(host);
@@ -139,6 +154,17 @@ ARP_VNI_NODE *ARP_NVO3_VNI_SearchOrCreate(const ARP_VNI_KEY &key, ARP_COMP_CB *c
 }
 
 }  // namespace
+
+uint32_t ARP_NVO3_BSUPP_VtepKeyCmp(const ARP_BSUPP_NODE &host, const ARP_BSUPP_VTEP_KEY &key)
+{
+    const uint32_t order = ARP_RBT_Order(ARP_RBT_CompareValue(host.uiVrId, key.vrId),
+                                         ARP_RBT_CompareValue(uint32_t{host.uiVtepIpLen}, key.length));
+    if (order != ARP_RBT_EQUAL) {
+        return order;
+    }
+    return ARP_RBT_Order(ARP_RBT_CompareValue(std::memcmp(VtepOf(host), key.vtep, key.length), 0),
+                         ARP_RBT_CompareValue(host.uiBdId, key.bdId), ARP_RBT_CompareValue(host.uiHostIp, key.hostIp));
+}
 
 // ---- all hosts
 
@@ -204,7 +230,7 @@ ARP_BSUPP_NODE *ARP_NVO3_BSUPP_New(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *
     host->uiBdId = bd->BdId;
     host->uiHostIp = image->uiHostIp;
     host->MacAddr = image->MacAddr;
-    ARP_NVO3_BSUPP_CopyVtep(host, *image);
+    ARP_NVO3_BSUPP_CopyVtep(host, *image, ctx);
     host->uiOutIfIndex = image->uiOutIfIndex;
     host->ArpType = image->ArpType;
     host->PeVid = image->PeVid;
@@ -223,6 +249,7 @@ uint32_t ARP_NVO3_BSUPP_Insert(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_C
     if (!ARP_BSUPP_TREE::Add(ctx->suppHosts->hosts, *host, KeyOf(*host))) {
         return ARP_RESULT_FAIL;
     }
+    AddByVtep(host, ctx);
     ARP_BSUPP_BD_TREE::Add(bd->stBSuppTree, *host, host->uiHostIp);
     ARP_NVO3_RARP_AddMacNode(bd, host, ctx);
     ARP_NVO3_IncBDArpCounter(bd, host->ArpType);
@@ -321,11 +348,15 @@ void ARP_NVO3_BSUPP_SetPort(ARP_BSUPP_NODE *host, uint32_t ifIndex, ARP_COMP_CB 
     }
 }
 
-void ARP_NVO3_BSUPP_CopyVtep(ARP_BSUPP_NODE *host, const ARP_BSUPP_NODE &image)
+void ARP_NVO3_BSUPP_CopyVtep(ARP_BSUPP_NODE *host, const ARP_BSUPP_NODE &image, ARP_COMP_CB *ctx)
 {
+    ARP_BSUPP_VTEP_TREE::Remove(ctx->suppHosts->byVtep, *host);
     host->uiVtepIpLen = image.uiVtepIpLen;
     host->uiVtepIp = image.uiVtepIp;
     std::memcpy(host->vtepIpv6, image.vtepIpv6, sizeof host->vtepIpv6);
+    if (ARP_BSUPP_TREE::Linked(*host)) {
+        AddByVtep(host, ctx);
+    }
 }
 
 void ARP_NVO3_IncBDArpCounter(ARP_BD_NODE *bd, uint8_t arpType)

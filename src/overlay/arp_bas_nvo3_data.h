@@ -13,9 +13,10 @@ constexpr uint8_t ARP_HOST_LOCAL = 1, ARP_HOST_REMOTE = 2;
 /// A host of a bridge domain that ARP is answered or suppressed for. Producers fill a zeroed image of one and hand it
 /// in.
 struct ARP_BSUPP_NODE {
-    DUX_RBT_NODE node;    // all hosts, by VR, bridge domain and address
-    DUX_RBT_NODE bdNode;  // its bridge domain's hosts, by address
-    DUX_RBT_NODE rdNode;  // hosts that wait for a redirect entry
+    DUX_RBT_NODE node;      // all hosts, by VR, bridge domain and address
+    DUX_RBT_NODE bdNode;    // its bridge domain's hosts, by address
+    DUX_RBT_NODE rdNode;    // hosts that wait for a redirect entry
+    DUX_RBT_NODE vtepNode;  // hosts behind a tunnel, by its far end
     uint32_t uiVrId;
     uint32_t uiBdId;
     uint32_t uiHostIp;
@@ -67,10 +68,20 @@ inline uint32_t ARP_NVO3_BSUPP_BdKeyCmp(const ARP_BSUPP_NODE &host, const uint32
     return ARP_RBT_CompareValue(host.uiHostIp, hostIp);
 }
 
-/// Find and walk hosts: all, those of one bridge domain, and those that wait for a redirect entry.
+/// A host by the far end of its tunnel, an address of 4 or 16 bytes.
+struct ARP_BSUPP_VTEP_KEY {
+    uint32_t vrId, length;
+    const void *vtep;
+    uint32_t bdId, hostIp;
+};
+
+uint32_t ARP_NVO3_BSUPP_VtepKeyCmp(const ARP_BSUPP_NODE &host, const ARP_BSUPP_VTEP_KEY &key);
+
+/// Find and walk hosts: all, those of one bridge domain, those that wait for a redirect entry, those behind a tunnel.
 using ARP_BSUPP_TREE = ARP_RBT<&ARP_BSUPP_NODE::node, ARP_NVO3_BSUPP_KeyCmp>;
 using ARP_BSUPP_BD_TREE = ARP_RBT<&ARP_BSUPP_NODE::bdNode, ARP_NVO3_BSUPP_BdKeyCmp>;
 using ARP_BSUPP_RD_TREE = ARP_RBT<&ARP_BSUPP_NODE::rdNode, ARP_NVO3_BSUPP_KeyCmp>;
+using ARP_BSUPP_VTEP_TREE = ARP_RBT<&ARP_BSUPP_NODE::vtepNode, ARP_NVO3_BSUPP_VtepKeyCmp>;
 
 inline uint32_t ARP_NVO3_BSUPP_AddressOf(const ARP_BSUPP_NODE &host)
 {
@@ -85,6 +96,7 @@ inline bool ARP_NVO3_BSUPP_IsL2Local(const ARP_BSUPP_NODE &host)
 struct ARP_BD_SUPP_BLOCK {
     DUX_RBT_TREE hosts;      // every suppression host
     DUX_RBT_TREE waiting;    // those without room for their redirect entry
+    DUX_RBT_TREE byVtep;     // those behind tunnels
     ARP_LIST waitList;       // those the suppression job has to handle
     ARP_BSUPP_NODE *cursor;  // with which a batch to the standby goes on
     uintptr_t batchTimer, redirectTimer;
@@ -155,7 +167,7 @@ void ARP_NVO3_BSUPP_SetMac(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, const ARP_MAC 
 
 /// Notes behind which interface a host sits, which counts it; and behind which tunnel end.
 void ARP_NVO3_BSUPP_SetPort(ARP_BSUPP_NODE *host, uint32_t ifIndex, ARP_COMP_CB *ctx);
-void ARP_NVO3_BSUPP_CopyVtep(ARP_BSUPP_NODE *host, const ARP_BSUPP_NODE &image);
+void ARP_NVO3_BSUPP_CopyVtep(ARP_BSUPP_NODE *host, const ARP_BSUPP_NODE &image, ARP_COMP_CB *ctx);
 
 /// Counts a host in or out by its kind (ArpType).
 void ARP_NVO3_IncBDArpCounter(ARP_BD_NODE *bd, uint8_t arpType);

@@ -68,7 +68,7 @@ void ARP_NVO3_BSUPP_UpdateBSuppNode(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE 
                                     ARP_COMP_CB *ctx)
 {
     ARP_NVO3_BSUPP_SetPort(host, image->uiOutIfIndex, ctx);
-    ARP_NVO3_BSUPP_CopyVtep(host, *image);
+    ARP_NVO3_BSUPP_CopyVtep(host, *image, ctx);
     host->PeVid = image->PeVid;
     host->CeVid = image->CeVid;
     host->ucHostType = image->ucHostType;
@@ -266,7 +266,7 @@ void ARP_NVO3_BSUPP_ProcDel(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_CO
         ARP_TABLE_DelArpTableByHostInfoNew(bd, host->uiHostIp, ctx);
     }
     if (ARP_NVO3_BSUPP_IsL2Local(*host)) {
-        ARP_NVO3_BSUPP_CopyVtep(host, ARP_BSUPP_NODE{});
+        ARP_NVO3_BSUPP_CopyVtep(host, ARP_BSUPP_NODE{}, ctx);
     } else {
         ARP_NVO3_BSUPP_DelNode(bd, host, ctx);
     }

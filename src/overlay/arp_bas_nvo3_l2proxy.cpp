@@ -220,7 +220,7 @@ void ARP_NVO3_L2Proxy_BsuppTblUpd(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, 
     host->PeVid = image->PeVid;
     host->CeVid = image->CeVid;
     if (updateVtep) {
-        ARP_NVO3_BSUPP_CopyVtep(host, *image);
+        ARP_NVO3_BSUPP_CopyVtep(host, *image, ctx);
     }
     host->ucHostType = image->ucHostType;
     ARP_NVO3_L2Proxy_suppTblLinkToPV(host, ctx);

@@ -221,13 +221,6 @@ bool ARP_TBL_IsSameVtepSrc(const ARP_BD_NODE &bd, const ARP_VXLAN_BASE_INFO &inf
     }
 }
 
-bool ARP_TBL_isSameVtepDst(const ARP_BSUPP_NODE &host, const ARP_VXLAN_BASE_INFO &info)
-{
-    const uint32_t length = ARP_VXLAN_GetTnlAddrLen(info.tunnelType);
-    const void *end = length == IPV6 ? static_cast<const void *>(host.vtepIpv6) : &host.uiVtepIp;
-    return length == host.uiVtepIpLen && length != 0 && std::memcmp(info.key.destination, end, length) == 0;
-}
-
 }  // namespace
 
 uint32_t ARP_TBL_AttachOrDetachVxlanTnl(ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx)
@@ -288,44 +281,39 @@ uint32_t ARP_TBL_FillVxlanVniKeyBySuppData(const ARP_BD_NODE *bd, const ARP_BSUP
     return ARP_RESULT_OK;
 }
 
-bool ARP_TBL_IsNeedBuildRdTable(const ARP_IFNET &, const ARP_BSUPP_NODE &host, const ARP_VXLAN_BASE_INFO &info)
+bool ARP_TBL_IsNeedBuildRdTable(const ARP_IFNET &, const ARP_BSUPP_NODE &host)
 {
-    return host.ArpType == REDIRECT_HOST && host.ucEvpnMode == ORDINARY && host.uiOutIfIndex == 0 &&
-           ARP_TBL_isSameVtepDst(host, info);
+    return host.ArpType == REDIRECT_HOST && host.ucEvpnMode == ORDINARY && host.uiOutIfIndex == 0;
 }
 
-bool ARP_TBL_IsNeedBuildCtrlTable(const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &host, const ARP_VXLAN_BASE_INFO &info)
+bool ARP_TBL_IsNeedBuildCtrlTable(const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &host)
 {
     return host.ArpType == CONTROL_HOST && host.ucEvpnMode == ORDINARY && ifnet.CtlTblEn != 0 &&
-           host.uiVtepIpLen != IPV6 && ARP_TBL_isSameVtepDst(host, info);
+           host.uiVtepIpLen != IPV6;
 }
 
 void ARP_TBL_AddArpTblByMatchTnl(const ARP_VXLAN_BASE_INFO &info, ARP_TBL_MATCH match, ARP_COMP_CB *ctx)
 {
-    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(info.key.vrId, ctx);
-    if (!vr) {
-        return;
-    }
-    const auto build = [&](const ARP_BD_NODE &bd) {
-        const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd.ifIndex, ctx);
-        if (!ifnet || !(ifnet->IfStatus & ARP_IF_PROTOCOL_UP) || !ARP_TBL_IsSameVtepSrc(bd, info, ctx)) {
-            return;
-        }
-        for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd.stBSuppTree)) {
-            if (match(*ifnet, host, info) && !ARP_POLICY_IsIfNormalIp(ifnet, host.uiHostIp, ctx)) {
-                ARP_TABLE_LinkSuppTbl2WaitList(&host, 0, ctx);
-            }
-        }
+    const uint32_t vrId = info.key.vrId, length = ARP_VXLAN_GetTnlAddrLen(info.tunnelType);
+    const ARP_VNI_KEY vni = {vrId, info.vni};
+    const bool isForVni = match == ARP_TBL_IsNeedBuildCtrlTable;  // hosts of other domains have another one
+    const ARP_BD_NODE *domainOfVni = isForVni ? ARP_BD_GetBdByVniKey(&vni, ctx) : nullptr;
+    const DUX_RBT_TREE &hosts = ctx->suppHosts->byVtep;
+    const auto isBehind = [&](const ARP_BSUPP_NODE &host) {
+        return ARP_NVO3_BSUPP_VtepKeyCmp(host, {vrId, length, info.key.destination, host.uiBdId, host.uiHostIp}) ==
+               ARP_RBT_EQUAL;
     };
-    if (match == ARP_TBL_IsNeedBuildCtrlTable) {
-        const ARP_VNI_KEY vni = {info.key.vrId, info.vni};
-        if (const ARP_BD_NODE *bd = ARP_BD_GetBdByVniKey(&vni, ctx)) {
-            build(*bd);  // the others' hosts have another VNI
+    for (auto *host = ARP_BSUPP_VTEP_TREE::AtOrAfter(hosts, {vrId, length, info.key.destination, 0, 0});
+         host && isBehind(*host); host = ARP_BSUPP_VTEP_TREE::Next(hosts, *host)) {
+        const ARP_BD_NODE *bd = ARP_BSUPP_BD_TREE::Linked(*host) ? ARP_BD_GetBD(vrId, host->uiBdId, ctx) : nullptr;
+        if (!bd || (isForVni && bd != domainOfVni)) {
+            continue;
         }
-        return;
-    }
-    for (const ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr->bds)) {
-        build(bd);
+        const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
+        if (ifnet && (ifnet->IfStatus & ARP_IF_PROTOCOL_UP) && match(*ifnet, *host) &&
+            ARP_TBL_IsSameVtepSrc(*bd, info, ctx) && !ARP_POLICY_IsIfNormalIp(ifnet, host->uiHostIp, ctx)) {
+            ARP_TABLE_LinkSuppTbl2WaitList(host, 0, ctx);
+        }
     }
 }
 

@@ -24,10 +24,10 @@ uint32_t ARP_TBL_FillVxlanVniKeyBySuppData(const ARP_BD_NODE *bd, const ARP_BSUP
 
 // ---- what becomes of entries as tunnels come, change and go
 
-/// Whether a new tunnel, or a new VNI on one, gives a remote host its entry.
-using ARP_TBL_MATCH = bool (*)(const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &host, const ARP_VXLAN_BASE_INFO &info);
-bool ARP_TBL_IsNeedBuildRdTable(const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &host, const ARP_VXLAN_BASE_INFO &info);
-bool ARP_TBL_IsNeedBuildCtrlTable(const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &host, const ARP_VXLAN_BASE_INFO &info);
+/// Whether a new tunnel, or a new VNI on one, gives a host behind it an entry.
+using ARP_TBL_MATCH = bool (*)(const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &host);
+bool ARP_TBL_IsNeedBuildRdTable(const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &host);
+bool ARP_TBL_IsNeedBuildCtrlTable(const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &host);
 
 /// Has the entries built that a new tunnel or VNI makes possible.
 void ARP_TBL_AddArpTblByMatchTnl(const ARP_VXLAN_BASE_INFO &info, ARP_TBL_MATCH match, ARP_COMP_CB *ctx);
