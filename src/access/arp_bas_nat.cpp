@@ -1,6 +1,7 @@
 #include "access/arp_bas_nat.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_innerdata.h"
@@ -229,6 +230,7 @@ void ARP_BAS_NAT_IfnetUp_SendGra(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         ARP_Debug_EventText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx,
                             "ARP received msg of interface state up, ifIndex = %u.", ifnet->IfIndex);
         ifnet->SendGraStatus = 1;
+        ctx->ifnet->natGraWaits = true;
         Start(ifnet->IfIndex, ifnet->VrIndex, ctx);
     }
 }
@@ -241,7 +243,11 @@ void ARP_BAS_NAT_Time_SendGra(ARP_COMP_CB *ctx)
             ARP_COR_NAT_SndNatGraOnce(&vr, budget, ctx);
         }
     }
+    if (!std::exchange(ctx->ifnet->natGraWaits, false)) {
+        return;
+    }
     for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        ctx->ifnet->natGraWaits |= ifnet.SendGraStatus != 0;
         if (ifnet.SendGraArpFlag && ifnet.SendGraStatus) {
             ARP_Debug_EventText(ifnet.IfIndex, 0, ifnet.VrIndex, ctx,
                                 "ARP received timer msg of sending nat gra arp, ifIndex = %u.", ifnet.IfIndex);

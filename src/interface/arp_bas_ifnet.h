@@ -115,9 +115,9 @@ struct ARP_IFNET_SETTINGS {
 
 /// An interface or port, with all that belongs to it.
 struct ARP_IFNET : ARP_IFNET_SETTINGS {
-    uint32_t IfIndex;   // never 0
-    DUX_RBT_NODE node;  // all interfaces, by index
-    uint8_t SendGraStatus;  // 1 until its NAT addresses are announced
+    uint32_t IfIndex;            // never 0
+    DUX_RBT_NODE node;           // all interfaces, by index
+    uint8_t SendGraStatus;       // 1 until its NAT addresses are announced
     uint16_t PktSndRate;         // packets a second
     uint32_t pktPayloadVal;      // all ones: as the VR has it
     DUX_RBT_TREE linkedEntries;  // every entry on the interface, static ones too
@@ -201,6 +201,7 @@ struct ARP_IFNET_BLOCK {
     ARP_LIST macUpdates;      // interfaces that changed their MAC lately
     uint32_t graSent;         // gratuitous packets in this second
     uint8_t graSendType;      // ARP_PKT_SND_TYPE of what is being sent now
+    bool natGraWaits;         // some interface may still have to announce its NAT addresses
     uintptr_t macUpdateTimer;
     uint32_t issuState, subIssuState;  // both 0 unless the device is being upgraded in service
 };
