@@ -368,7 +368,7 @@ void ARP_MLAG_FsmBackupAllTblInfoByMlag(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx)
     }
     ARP_Debug_ProcessVrText(nullptr, entry->VrIndex, 0, "MLAG_FsmBackupAllTblInfoByMlag", ctx,
                             "Recevice Batch Info ack,batch backup. BackFlag:%u", entry->BatchBackupStatus);
-    ARP_MLAG_PushEntries(entry, ctx);
+    ARP_MLAG_PushPort(entry, ctx);
 }
 
 uint32_t ARP_DFS_GetWorkIfIndex(uint32_t vrId, const ARP_DFS_RCV_TBL *received, ARP_COMP_CB *ctx)

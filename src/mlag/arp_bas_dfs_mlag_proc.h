@@ -38,6 +38,7 @@ struct ARP_MLAG_ENTRY {
     uint8_t WaitBatchAckTimes;
     uint16_t BatchBackupStatus;  // ARP_MLAG_BATCH
     uint8_t DeleteFlag;          // not told again since the last batch began
+    bool isChosen;               // for a walk over the entries of several M-LAGs
     uint32_t CompFsmState;       // ARP_MLAG_STATE
     ARP_FSM_HISTORY FsmRecord;
     uint32_t FlowCtlStartTime, FlowCtrlEndTime, FlowCnt;
@@ -77,7 +78,7 @@ void ARP_MLAG_FsmBatchBackupTimeOut(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 /// The pair is no more: no batch goes on.
 void ARP_MLAG_FsmStopBackupByMlag(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// Pushes the entries of an M-LAG to the peer device.
+/// Pushes the entries behind an M-LAG's port to the peer device. Those in bridge domains follow.
 void ARP_MLAG_FsmBackupAllTblInfoByMlag(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// The port through which an entry of the peer device is reached from here; 0 when there is none.
@@ -92,13 +93,17 @@ void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t peerLinkToo, ARP_COM
 void ARP_MLAG_FsmExpireAllPeerLinkTblInfo(const ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 void ARP_MLAG_FsmDeleteAllBackupInfo(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
-/// The entries behind an M-LAG, on its port and in bridge domains: pushed, expired soon, or moved to the peer link.
-void ARP_MLAG_PushEntries(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
+/// The entries behind an M-LAG, on its port and in bridge domains, expire soon or move to the peer link.
 void ARP_MLAG_ExpireEntries(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_MLAG_MoveEntries(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// Hands every host behind an M-LAG to a step that moves and deletes none: behind its port, or told by the peer.
-void ARP_MLAG_ForEntries(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx, void (*step)(ARP_TBL_ENTRY *, ARP_COMP_CB *));
+/// Push the entries behind an M-LAG's port, and those in bridge domains behind the ports of all chosen M-LAGs.
+void ARP_MLAG_PushPort(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_MLAG_PushDomains(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// Hands every host behind the chosen M-LAGs to a step that moves and deletes none: behind a port, or told by the peer.
+void ARP_MLAG_ForEntries(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx,
+                         void (*step)(ARP_TBL_ENTRY *, ARP_COMP_CB *));
 
 /// Lets an entry time out in some seconds with this meaning, unless it is being probed. True when it does.
 bool ARP_MLAG_ExpireSoon(ARP_TBL_ENTRY *entry, uint8_t timeoutType, uint32_t seconds, ARP_COMP_CB *ctx);

@@ -149,14 +149,25 @@ void ExpireInVlan(const ARP_DFS_CB *dfs, const ARP_VLAN_KEY &key, ARP_COMP_CB *c
     });
 }
 
+bool IsChosen(const ARP_MLAG_ENTRY *mlag)
+{
+    return mlag && mlag->isChosen;
+}
+
+bool IsPortChosen(const ARP_DFS_CB *dfs, uint32_t port)
+{
+    return port != 0 && IsChosen(ARP_DFS_Mlag_FindEntryByIfIndex(dfs, port));
+}
+
 }  // namespace
 
-void ARP_MLAG_ForEntries(const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx, void (*step)(ARP_TBL_ENTRY *, ARP_COMP_CB *))
+void ARP_MLAG_ForEntries(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx,
+                         void (*step)(ARP_TBL_ENTRY *, ARP_COMP_CB *))
 {
-    ForEntriesOfVr(mlag->VrIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
-        const bool isBehindPort =
-            mlag->IfIndex != 0 && (entry->WorkIfIndex == mlag->IfIndex || entry->uiWorkMainIfIndex == mlag->IfIndex);
-        if (IsEligible(entry) && (isBehindPort || entry->MlagId == mlag->MlagId)) {
+    ForEntriesOfVr(vrId, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
+        if (IsEligible(entry) &&
+            (IsPortChosen(dfs, entry->WorkIfIndex) || IsPortChosen(dfs, entry->uiWorkMainIfIndex) ||
+             IsChosen(ARP_MLAG_TREE::Find(dfs->MlagTree, entry->MlagId)))) {
             step(entry, ctx);
         }
     });
@@ -211,14 +222,18 @@ void ARP_MLAG_FsmDeleteAllBackupInfo(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     });
 }
 
-void ARP_MLAG_PushEntries(const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
+void ARP_MLAG_PushPort(const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
 {
     ForEntriesOfPort(mlag->IfIndex, ctx, [&](ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
         ForgetSource(entry);
         Push(ifnet, entry, ctx);
     });
-    ForEntriesOfDomains(mlag, ctx, [&](ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
-        if (entry->uiWorkMainIfIndex == mlag->IfIndex) {
+}
+
+void ARP_MLAG_PushDomains(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    ForEntriesOfVr(vrId, ctx, [&](ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
+        if (ifnet->IfPhyType == ARP_IF_VBDIF && IsEligible(entry) && IsPortChosen(dfs, entry->uiWorkMainIfIndex)) {
             Push(ifnet, entry, ctx);
         }
     });

@@ -14,6 +14,7 @@
 #include "frame/arp_cpu.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
+#include "interface/arp_bas_qinq_ifnet.h"
 #include "interface/arp_bas_vlan.h"
 #include "management/arp_bas_cfg.h"
 #include "mlag/arp_bas_dfs_common.h"
@@ -42,12 +43,20 @@ constexpr size_t CONTROL_RECORD = 12, DELETE_RECORD = 32;
 constexpr uint8_t FROM_SYNC = ARP_DFS_SYNC_PERIODIC | ARP_DFS_SYNC_ACTION;  // older than any change of its own
 constexpr uint8_t TIMEOUT_WITHDRAWN = 30;                                   // the peer has no such entry any more
 
+/// Begins and ends of batches come in rows, one record for each M-LAG. What they mean for entries is done once for all
+/// M-LAGs of a row: the table may be long.
+struct Row {
+    void (*finish)(ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx);
+    uint32_t vrId;
+};
+
 /// A record of the peer, or one of ours that it returns.
 struct Told {
     ARP_DFS_CB *dfs;
     WireReader record;
     uint32_t number;  // of the message that carried ours
     ARP_COMP_CB *ctx;
+    Row *row;
 
     uint32_t U32(size_t at) const
     {
@@ -389,6 +398,43 @@ bool ARP_DFS_DelBackupData(const Told &told)
 
 // ---- a batch of the peer: what it doesn't tell again is asked for
 
+void FinishRow(const Told &told)
+{
+    if (!told.row->finish) {
+        return;
+    }
+    told.row->finish(told.dfs, told.row->vrId, told.ctx);
+    for (ARP_MLAG_ENTRY &mlag : ARP_RBT_Each<&ARP_MLAG_ENTRY::node>(told.dfs->MlagTree)) {
+        mlag.isChosen = false;
+    }
+    *told.row = {};
+}
+
+/// Takes an M-LAG into the row that ends with this step, or begins one.
+void AddToRow(const Told &told, ARP_MLAG_ENTRY *mlag, decltype(Row::finish) finish)
+{
+    if (told.row->finish != finish || told.row->vrId != mlag->VrIndex) {
+        FinishRow(told);
+        *told.row = {finish, mlag->VrIndex};
+    }
+    mlag->isChosen = true;
+}
+
+void MarkEntries(ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    ARP_MLAG_ForEntries(dfs, vrId, ctx, [](ARP_TBL_ENTRY *entry, ARP_COMP_CB *) { entry->MlagBatchFlag = 1; });
+}
+
+void ExpireMarked(ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    ARP_MLAG_ForEntries(dfs, vrId, ctx, [](ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx) {
+        constexpr uint32_t SOON = 5;
+        if (entry->MlagBatchFlag == 1) {
+            ARP_MLAG_ExpireSoon(entry, ARP_TBL_TIMEOUT_AGING, SOON, ctx);
+        }
+    });
+}
+
 bool ARP_DFS_UpdateLocalTblInfoByBatchBegin(const Told &told)
 {
     if (!ARP_DFS_CheckChannelTlvLen(told, CONTROL_RECORD)) {
@@ -398,8 +444,8 @@ bool ARP_DFS_UpdateLocalTblInfoByBatchBegin(const Told &told)
     Debug(told, "DFS_UpdateLocalTblInfoByBatchBegin", "ARP recevice batch backup begin. vrId:%u mLagId:%u ",
           told.dfs->VrIndex, mlagId);
     ARP_DFS_MsgStatistic(told.dfs, ARP_DFS_RCV_PUSH_BEGIN);
-    if (const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->MlagTree, mlagId)) {
-        ARP_MLAG_ForEntries(mlag, told.ctx, [](ARP_TBL_ENTRY *entry, ARP_COMP_CB *) { entry->MlagBatchFlag = 1; });
+    if (ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->MlagTree, mlagId)) {
+        AddToRow(told, mlag, MarkEntries);
     }
     return true;
 }
@@ -413,13 +459,8 @@ bool ARP_DFS_UpdateLocalTblInfoByBatchEnd(const Told &told)
     Debug(told, "DFS_UpdateLocalTblInfoByBatchEnd", "ARP recevice batch backup end. vrId:%u mLagId:%u ",
           told.dfs->VrIndex, mlagId);
     ARP_DFS_MsgStatistic(told.dfs, ARP_DFS_RCV_PUSH_END);
-    if (const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->MlagTree, mlagId)) {
-        ARP_MLAG_ForEntries(mlag, told.ctx, [](ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx) {
-            constexpr uint32_t SOON = 5;
-            if (entry->MlagBatchFlag == 1) {
-                ARP_MLAG_ExpireSoon(entry, ARP_TBL_TIMEOUT_AGING, SOON, ctx);
-            }
-        });
+    if (ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->MlagTree, mlagId)) {
+        AddToRow(told, mlag, ExpireMarked);
     }
     return true;
 }
@@ -463,6 +504,13 @@ ARP_MLAG_ENTRY *FindBatch(const Told &told, uint16_t step)
     return mlag->BatchBackupStatus == step ? mlag : nullptr;
 }
 
+void PushDomains(ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    dfs->syncType |= ARP_DFS_SYNC_PUSH;
+    ARP_MLAG_PushDomains(dfs, vrId, ctx);
+    dfs->syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
+}
+
 bool ARP_DFS_ProcBatchBeginAck(const Told &told)
 {
     Debug(told, "DFS_ParseBackupAck", "Batch begin ack.");
@@ -475,6 +523,9 @@ bool ARP_DFS_ProcBatchBeginAck(const Told &told)
         told.dfs->syncType |= ARP_DFS_SYNC_PUSH;
         ARP_MLAG_FsmBackupAllTblInfoByMlag(mlag, told.ctx);
         told.dfs->syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
+        if (ARP_QINQ_IFNET_IsMainIf(mlag->IfIndex, told.ctx)) {
+            AddToRow(told, mlag, PushDomains);
+        }
     }
     return true;
 }
@@ -598,6 +649,9 @@ uint32_t Walk(Told told, const RecordProc (&handlers)[6], bool isAck)
             return 0;
         }
         told.record = records.Part(0, length);
+        if (type != ARP_DFS_DATA_BATCH_BEGIN && type != ARP_DFS_DATA_BATCH_END) {
+            FinishRow(told);
+        }
         if (length < ARP_DFS_RECORD_HEAD || !records || !handlers[type](told)) {
             if (isAck) {
                 ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ParseBackupAck error. [type:%u len:%u]", type, length);
@@ -710,15 +764,17 @@ uint32_t ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_
         ARP_Debug_ErrorText(0, 0, dfs->VrIndex, ctx, "Backup msg len err.(%zu)", told.Length());
         return ARP_RESULT_FAIL;
     }
-    const WireReader records = told.Part(ARP_DFS_DATA_HEAD, control - CONTROL_HEAD);
+    Row row{};
+    const Told received = {dfs, told.Part(ARP_DFS_DATA_HEAD, control - CONTROL_HEAD), number, ctx, &row};
     if (isAck) {
         debug("Receive arp ack");
-        dfs->RcvSyncTblAckCnt += Walk({dfs, records, number, ctx}, RETURNED, true);
+        dfs->RcvSyncTblAckCnt += Walk(received, RETURNED, true);
         ARP_DFS_MsgStatistic(dfs, ARP_DFS_RCV_DATA_ACK);
     } else {
-        dfs->RcvSyncTblCnt += Walk({dfs, records, number, ctx}, TOLD, false);
+        dfs->RcvSyncTblCnt += Walk(received, TOLD, false);
         debug("Proc backup data");
     }
+    FinishRow(received);
     return ARP_RESULT_OK;
 }
 

@@ -136,6 +136,37 @@ TEST_F(Pair, AHostThatCouldNotBeTakenInIsToldAgain)
     ExpectCleanEnd();
 }
 
+TEST(Batches, OfSeveralMlagsInOneMessageMeanTheHostsBehindEach)
+{
+    constexpr uint32_t SECOND = 2;
+    const Host first{"192.0.2.7", "02:00:00:00:00:07"}, second{"192.0.2.8", "02:00:00:00:00:08"};
+    MlagDevice device("192.0.2.1", "02:00:00:00:00:01");
+    device.Open();
+    Wire mlag;
+    mlag.U16(2).U16(20).U32(0).U32(MlagDevice::OWN_PORT).U32(SECOND).U32(0).U8(0).U8(1).U8(1).U8(0);
+    device.Tell(MlagDevice::Message(ARP_DFS_MSG_REAL, mlag));
+    Device::Pass(10s);
+    device.Hear(MlagDevice::MLAG_PORT, Request(first, "192.0.2.1"));
+    device.Hear(MlagDevice::OWN_PORT, Request(second, "192.0.2.1"));
+    const auto tell = [&](std::vector<std::pair<uint16_t, uint32_t>> controls) {
+        constexpr uint16_t HEAD = 8, LENGTH = 12;
+        Wire message;
+        message.U32(0).U16(static_cast<uint16_t>(HEAD + LENGTH * controls.size())).U16(0).U32(1);
+        for (const auto &[type, mlagId] : controls) {
+            message.U16(type).U16(LENGTH).U32(MlagDevice::GROUP).U32(mlagId);
+        }
+        device.Tell(MlagDevice::Message(ARP_DFS_MSG_DATA, message));
+        Device::Pass(60s);  // who isn't told of any more is asked, and doesn't answer
+        return device.Place(first) + ", " + device.Place(second);
+    };
+    EXPECT_EQ(tell({{ARP_DFS_DATA_BATCH_BEGIN, MlagDevice::MLAG},
+                    {ARP_DFS_DATA_BATCH_BEGIN, SECOND},
+                    {ARP_DFS_DATA_BATCH_END, SECOND}}),
+              "101, none");
+    EXPECT_EQ(tell({{ARP_DFS_DATA_BATCH_END, SECOND}, {ARP_DFS_DATA_BATCH_END, MlagDevice::MLAG}}), "none, none");
+    device.ExpectCleanEnd();
+}
+
 TEST_F(Pair, AnOperatorTellsThePeerOfOneHost)
 {
     constexpr uint32_t TELL_PEER = 0x0859621C;
