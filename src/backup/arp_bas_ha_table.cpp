@@ -25,8 +25,7 @@ namespace {
 constexpr uint32_t DETACH = 2, ATTACH = 1;  // an entry and its tunnel
 constexpr uint32_t SHORTEST_AGING = 1201;   // on the standby, seconds
 constexpr size_t AT_FLOW = 56;
-constexpr size_t SHORTEST_RECORD = 20;     // as far as the MAC
-constexpr uint8_t PORT_HAS_ENTRIES = 0x1;  // portSetFlag
+constexpr size_t SHORTEST_RECORD = 20;  // as far as the MAC
 
 /// Seconds since the host was learnt, on whichever board.
 uint32_t LearnTimeOf(const ARP_BUFF_TBL &change)
@@ -318,12 +317,8 @@ void ARP_HA_UpdatePV(const ARP_IFNET &ifnet, const ARP_PV_KEY &place, ARP_COMP_C
     if (ifnet.IfPhyType != ARP_IF_VLANIF || place.ifIndex == 0xFFFFFFFF || place.vlanId == 0) {
         return;
     }
-    ARP_IFNET *port = ARP_IFNET_SearchOrCreatePort(&place.ifIndex, ifnet.VrIndex, ctx);
-    if (!port) {
+    if (!ARP_IFNET_NeedPort(place.ifIndex, ifnet.VrIndex, ARP_PORT_FOR_VLANS, ctx)) {
         return;
-    }
-    if (port->Portflag & ARP_PORT_ONLY) {
-        port->portSetFlag |= PORT_HAS_ENTRIES;
     }
     if (ARP_PV *pv = ARP_PV_SearchOrCreatePV(&place, ctx)) {
         ARP_PV_SetState(pv, ARP_PV_FORWARDING, ctx);

@@ -31,8 +31,7 @@ bool IsOwn(const ARP_TBL_ENTRY *entry)
 
 bool ARP_RBPBUFFER_IsNeedSend(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, uint32_t operation)
 {
-    if (!ARP_RBP_Sends(ifnet->backupState) || !ARP_RBPADP_IsRBCondValid(ifnet->rbp) ||
-        !IsOwn(entry)) {
+    if (!ARP_RBP_Sends(ifnet->backupState) || !ARP_RBPADP_IsRBCondValid(ifnet->rbp) || !IsOwn(entry)) {
         return false;
     }
     if (ifnet->backupState == ARP_RBP_BACKUP) {

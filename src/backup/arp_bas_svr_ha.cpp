@@ -23,7 +23,6 @@ namespace {
 constexpr uint32_t ITEM_TYPES = 4;                                // ARP_HA_IF_ITEM_TYPE
 constexpr size_t BASIC = 20, BITMAP = 512, PV = 12 + 3 * BITMAP;  // items with their heads
 constexpr size_t ADDRESSES_HEAD = 16, ADDRESS = 12;
-constexpr uint8_t PORT_SET_MEMBERSHIP = 0x1;  // portSetFlag
 constexpr uint32_t NO_CACHE = 0xF0001;
 
 // ---- own and VRRP addresses
@@ -276,7 +275,7 @@ void ARP_HA_IF_ProcPVMsg(WireReader item, ARP_COMP_CB *ctx)
 {
     const uint32_t ifIndex = item.U32(4), vrId = item.U32(8);
     const uint8_t *off = item.Bytes(12, 3 * BITMAP);
-    ARP_IFNET *port = off ? ARP_IFNET_SearchOrCreatePort(&ifIndex, vrId, ctx) : nullptr;
+    ARP_IFNET *port = off ? ARP_IFNET_NeedPort(ifIndex, vrId, ARP_PORT_FOR_VLANS, ctx) : nullptr;
     if (!port) {
         return;
     }
@@ -285,13 +284,10 @@ void ARP_HA_IF_ProcPVMsg(WireReader item, ARP_COMP_CB *ctx)
     for (size_t i = 0; i < BITMAP; i++) {
         members[i] = off[i] | down[i] | forwarding[i];
     }
-    const bool isPortOnly = port->Portflag & ARP_PORT_ONLY;
-    port->portSetFlag |= isPortOnly ? PORT_SET_MEMBERSHIP : 0;
     ARP_PV_DelPVNotInBitmap(port, members, ctx);
     ARP_PV_SetPVByBitmap(port, members, off, down, forwarding, ctx);
-    if (port->pvs.count == 0 && isPortOnly) {
-        port->portSetFlag &= ~PORT_SET_MEMBERSHIP;
-        ARP_IFNET_DeletePort(port, ctx);
+    if (port->pvs.count == 0) {
+        ARP_IFNET_ReleasePort(port, ARP_PORT_FOR_VLANS, ctx);
     }
 }
 

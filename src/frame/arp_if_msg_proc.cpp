@@ -35,7 +35,6 @@ namespace {
 
 constexpr uint32_t DOWN = 0, UP = 1;
 constexpr uint8_t IF_TYPE_ALWAYS_ANNOUNCED = 62, IF_TYPE_ODUK = 94;
-constexpr uint8_t PORT_SET_MEMBERSHIP = 0x1;
 constexpr uint32_t ALL_PORTS = 0xFFFFFFFF;
 
 void BackUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -343,12 +342,9 @@ uint32_t ARP_MSG_PUB_ProcPVMem(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
     if (item->value.Length() < MEMBERS_AT || !item->key) {
         return ARP_RESULT_FAIL;
     }
-    ARP_IFNET *port = ARP_IFNET_SearchOrCreatePort(&portIfIndex, vrId, ctx);
+    ARP_IFNET *port = ARP_IFNET_NeedPort(portIfIndex, vrId, ARP_PORT_FOR_VLANS, ctx);
     if (!port) {
         return ARP_RESULT_FAIL;
-    }
-    if (port->Portflag & ARP_PORT_ONLY) {
-        port->portSetFlag |= PORT_SET_MEMBERSHIP;
     }
     for (size_t at = MEMBERS_AT; at + 2 <= item->value.Length(); at += 2) {
         const uint16_t told = item->value.U16(at);  // VLAN, state and whether it is a member
@@ -362,9 +358,8 @@ uint32_t ARP_MSG_PUB_ProcPVMem(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
     }
     ctx->table->FlushProbeNum = 0;
     ARP_HA_IF_RealBackup(port, ARP_HA_IF_PV, ARP_HA_IF_ALL, nullptr, ctx);
-    if (port->pvs.count == 0 && (port->Portflag & ARP_PORT_ONLY)) {
-        port->portSetFlag &= ~PORT_SET_MEMBERSHIP;
-        ARP_IFNET_DeletePort(port, ctx);
+    if (port->pvs.count == 0) {
+        ARP_IFNET_ReleasePort(port, ARP_PORT_FOR_VLANS, ctx);
     }
     return ARP_RESULT_OK;
 }

@@ -295,6 +295,23 @@ ARP_IFNET *ARP_IFNET_DeletePort(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     return ARP_IFNET_DelIfnet(ifnet, ctx);
 }
 
+ARP_IFNET *ARP_IFNET_NeedPort(uint32_t ifIndex, uint32_t vrId, uint8_t need, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *port = ARP_IFNET_SearchOrCreatePort(&ifIndex, vrId, ctx);
+    if (port && (port->Portflag & ARP_PORT_ONLY)) {
+        port->portSetFlag |= need;
+    }
+    return port;
+}
+
+void ARP_IFNET_ReleasePort(ARP_IFNET *port, uint8_t need, ARP_COMP_CB *ctx)
+{
+    if (port->Portflag & ARP_PORT_ONLY) {
+        port->portSetFlag &= static_cast<uint8_t>(~need);
+        ARP_IFNET_DeletePort(port, ctx);
+    }
+}
+
 uint32_t ARP_IFNET_GetIfnetDataInfo(const uint32_t *ifIndex, ARP_IFNET_SETTINGS *settings, ARP_COMP_CB *ctx)
 {
     if (!ifIndex || !settings) {

@@ -51,6 +51,17 @@ struct ARP_IF_DETECT_INFO {
 
 constexpr uint8_t ARP_PORT_ONLY = 0x2;  // Portflag: the interface exists only as a port
 
+/// Bits of `portSetFlag`: what such a port is needed for.
+enum ARP_PORT_NEED : uint8_t {
+    ARP_PORT_FOR_VLANS = 0x1,  // that it is in
+    ARP_PORT_FOR_MFF = 0x2,
+    ARP_PORT_FOR_VLAN_TRUST = 0x4,
+    ARP_PORT_FOR_TRUST = 0x8,
+    ARP_PORT_FOR_LIMIT = 0x10,
+    ARP_PORT_FOR_SECURITY = 0x20,
+    ARP_PORT_FOR_FAST_REPLY = 0x40,
+};
+
 enum ARP_IF_EXT : uint8_t {
     ARP_IF_EXT_AUTHENTICATION = 0x1,  // exists only for authentication
     ARP_IF_EXT_LIMIT_ALARM = 0x2,     // its entry-limit alarm is raised
@@ -81,7 +92,7 @@ struct ARP_IFNET_SETTINGS {
     uint8_t DistriEnable;
     uint8_t ActiveMode;
     uint8_t replyStrict;
-    uint8_t portSetFlag;  // what keeps a port record alive
+    uint8_t portSetFlag;  // ARP_PORT_NEED
     uint8_t ArpBCastEnable;
     uint8_t ArpFixType;
     uint8_t backupState;  // of its remote-backup profile
@@ -238,6 +249,10 @@ ARP_IFNET *ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Deletes a record that existed only as a port and that no setting needs any more; gives it back when it stays.
 ARP_IFNET *ARP_IFNET_DeletePort(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Keep a port for something (ARP_PORT_NEED), and no longer. An interface that is known for more stays anyway.
+ARP_IFNET *ARP_IFNET_NeedPort(uint32_t ifIndex, uint32_t vrId, uint8_t need, ARP_COMP_CB *ctx);
+void ARP_IFNET_ReleasePort(ARP_IFNET *port, uint8_t need, ARP_COMP_CB *ctx);
 
 /// Copies an interface's settings out.
 uint32_t ARP_IFNET_GetIfnetDataInfo(const uint32_t *ifIndex, ARP_IFNET_SETTINGS *settings, ARP_COMP_CB *ctx);

@@ -37,7 +37,6 @@
 namespace {
 
 constexpr uint8_t IF_TYPE_IGNORED = 29;
-constexpr uint8_t SET_BY_LIMIT = 0x10, SET_BY_SECURITY = 0x20;   // portSetFlag
 constexpr uint8_t GATEWAY_BY_BASE = 0x1, GATEWAY_BY_NVO3 = 0x2;  // ucDistriFlag
 constexpr uint32_t SHORT_EXPIRE = 30;                            // seconds; below it entries are timed apart
 constexpr uint32_t EXPIRE_CHANGE_DOWN = 1, EXPIRE_CHANGE_UP = 2, EXPIRE_CHANGE_WITHIN = 3;
@@ -225,23 +224,6 @@ uint32_t SetCustomerEdge(ARP_IFNET *ifnet, uint32_t localIp, const ARP_MAC &loca
 
 }  // namespace
 
-ARP_IFNET *ARP_IFNET_NeedPort(uint32_t ifIndex, uint32_t vrId, uint8_t setting, ARP_COMP_CB *ctx)
-{
-    ARP_IFNET *port = ARP_IFNET_SearchOrCreatePort(&ifIndex, vrId, ctx);
-    if (port && (port->Portflag & ARP_PORT_ONLY)) {
-        port->portSetFlag |= setting;
-    }
-    return port;
-}
-
-void ARP_IFNET_ReleasePort(ARP_IFNET *port, uint8_t setting, ARP_COMP_CB *ctx)
-{
-    if (port->Portflag & ARP_PORT_ONLY) {
-        port->portSetFlag &= static_cast<uint8_t>(~setting);
-        ARP_IFNET_DeletePort(port, ctx);
-    }
-}
-
 uint32_t ARP_SH_CFG_Create_Interface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
     HostReader fields(record, 32);
@@ -378,7 +360,7 @@ uint32_t ARP_SH_CFG_Create_ArpIfSecurity(ARP_COMP_CB *ctx, const uint8_t *record
         return 0;
     }
     if (ifnet->Portflag & ARP_PORT_ONLY) {
-        ifnet->portSetFlag |= SET_BY_SECURITY;
+        ifnet->portSetFlag |= ARP_PORT_FOR_SECURITY;
     }
     const uint8_t replyStrict = fields.U8(32);
     if (ifnet->replyStrict != 0 && replyStrict == 0) {
@@ -409,7 +391,7 @@ uint32_t ARP_SH_CFG_Delete_ArpIfSecurity(ARP_COMP_CB *ctx, const uint8_t *record
     ifnet->ArpLearnCheck = 0;
     ifnet->ArpMacValid = 0;
     ifnet->DropGratArp = 0;
-    ARP_IFNET_ReleasePort(ifnet, SET_BY_SECURITY, ctx);
+    ARP_IFNET_ReleasePort(ifnet, ARP_PORT_FOR_SECURITY, ctx);
     return 0;
 }
 
@@ -428,7 +410,7 @@ uint32_t ARP_SH_CFG_Create_ArpTblLimit(ARP_COMP_CB *ctx, const uint8_t *record, 
     }
     const uint16_t firstVlan = fields.U16(8);
     if (ifnet->Portflag & ARP_PORT_ONLY) {
-        ifnet->portSetFlag |= SET_BY_LIMIT;
+        ifnet->portSetFlag |= ARP_PORT_FOR_LIMIT;
         if (firstVlan == 0) {
             return 0;
         }
@@ -445,7 +427,7 @@ uint32_t ARP_SH_CFG_Delete_ArpTblLimit(ARP_COMP_CB *ctx, const uint8_t *record, 
     }
     ARP_IFNET_DelIfTblLimit(ifnet, fields.U16(8), fields.U16(10), ctx);
     if (ifnet->limits.count == 0) {
-        ARP_IFNET_ReleasePort(ifnet, SET_BY_LIMIT, ctx);
+        ARP_IFNET_ReleasePort(ifnet, ARP_PORT_FOR_LIMIT, ctx);
     }
     return 0;
 }

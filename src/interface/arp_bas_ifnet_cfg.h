@@ -2,12 +2,6 @@
 
 #include "cmf.h"
 
-struct ARP_IFNET;
-
-/// A port that is known for nothing else lives as long as a setting needs it: one bit of `portSetFlag` each.
-ARP_IFNET *ARP_IFNET_NeedPort(uint32_t ifIndex, uint32_t vrId, uint8_t setting, ARP_COMP_CB *ctx);
-void ARP_IFNET_ReleasePort(ARP_IFNET *port, uint8_t setting, ARP_COMP_CB *ctx);
-
 /// Configuration of interfaces: what they are, and how ARP works on them.
 uint32_t ARP_SH_CFG_Create_Interface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Delete_Interface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

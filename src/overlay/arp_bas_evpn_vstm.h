@@ -53,12 +53,12 @@ struct ARP_EVPN_VR {
     uintptr_t subTimer, batchSeqErrTimer, realSeqErrTimer;
     uint32_t userCount[5];  // added, updated, deleted, out of sequence, without a place
     uint32_t subscribeSendTimes, unSubscribeSendTimes;
-    uint32_t pendingOperation;  // a request that waits for the end of the batch
-    uint32_t isEnabledConfig;   // a bridge domain needs the service
-    uint8_t verifyStatus;       // ARP_VSTM_VERIFY_STATUS
-    uintptr_t verifyTimer;      // until the request is repeated, or until the next verification
+    uint32_t pendingOperation;                 // a request that waits for the end of the batch
+    uint32_t isEnabledConfig;                  // a bridge domain needs the service
+    uint8_t verifyStatus;                      // ARP_VSTM_VERIFY_STATUS
+    uintptr_t verifyTimer;                     // until the request is repeated, or until the next verification
     ZEL_SYSTIME BatchBeginTime, BatchEndTime;  // year 0: none yet
-    uint32_t lastAgeLog;  // second; 0: none yet
+    uint32_t lastAgeLog;                       // second; 0: none yet
     uint32_t verifyCount[ARP_VSTM_VERIFY_STEPS];
 };
 

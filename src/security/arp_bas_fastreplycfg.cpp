@@ -4,14 +4,12 @@
 
 #include "frame/arp_bas_partner.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_cfg.h"
 #include "management/arp_bas_qry.h"
 #include "security/arp_bas_fastreply.h"
 #include "security/arp_vlan_hosts.h"
 
 namespace {
 
-constexpr uint8_t SET_BY_FAST_REPLY = 0x40;  // portSetFlag
 constexpr uint32_t VLAN_CLASS = 0x0D572121;
 
 using Record = ARP_QRY_Record<126>;
@@ -93,7 +91,7 @@ uint32_t ARP_FRPLY_CFG_Create_Port(ARP_COMP_CB *ctx, const uint8_t *record, cons
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    ARP_IFNET *port = ARP_IFNET_NeedPort(fields.U32(4), fields.U32(0), SET_BY_FAST_REPLY, ctx);
+    ARP_IFNET *port = ARP_IFNET_NeedPort(fields.U32(4), fields.U32(0), ARP_PORT_FOR_FAST_REPLY, ctx);
     if (!port) {
         return ARP_RESULT_FAIL;
     }
@@ -107,7 +105,7 @@ uint32_t ARP_FRPLY_CFG_Delete_Port(ARP_COMP_CB *ctx, const uint8_t *record, cons
     ARP_IFNET *port = ARP_Partner_IsMainboard(ctx) ? ARP_IFNET_GetIfByIfIndex(fields.U32(4), ctx) : nullptr;
     if (port) {
         port->IfServType &= static_cast<uint8_t>(~ARP_PORT_FAST_REPLY);
-        ARP_IFNET_ReleasePort(port, SET_BY_FAST_REPLY, ctx);
+        ARP_IFNET_ReleasePort(port, ARP_PORT_FOR_FAST_REPLY, ctx);
     }
     return 0;
 }

@@ -4,14 +4,11 @@
 #include "frame/memory.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_cfg.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
 #include "security/arp_bas_inspect.h"
 
 namespace {
-
-constexpr uint8_t SET_BY_VLAN_TRUST = 0x4, SET_BY_TRUST = 0x8;  // portSetFlag
 
 /// Whether any of these memberships, of a VLAN or of a port, is trusted.
 template <class Memberships>
@@ -81,7 +78,7 @@ uint32_t ARP_INSPECT_CFG_Create_DhcpTrIntf(ARP_COMP_CB *ctx, const uint8_t *reco
     if (!ARP_Partner_IsMainboard(ctx)) {
         return ARP_RESULT_OK;
     }
-    ARP_IFNET *port = ARP_IFNET_NeedPort(fields.U32(0), fields.U32(4), SET_BY_TRUST, ctx);
+    ARP_IFNET *port = ARP_IFNET_NeedPort(fields.U32(0), fields.U32(4), ARP_PORT_FOR_TRUST, ctx);
     if (!port) {
         return ARP_RESULT_FAIL;
     }
@@ -95,7 +92,7 @@ uint32_t ARP_INSPECT_CFG_Delete_DhcpTrIntf(ARP_COMP_CB *ctx, const uint8_t *reco
     ARP_IFNET *port = ARP_Partner_IsMainboard(ctx) ? ARP_IFNET_GetIfByIfIndex(fields.U32(0), ctx) : nullptr;
     if (port) {
         port->IfServType &= static_cast<uint8_t>(~ARP_PORT_TRUSTED);
-        ARP_IFNET_ReleasePort(port, SET_BY_TRUST, ctx);
+        ARP_IFNET_ReleasePort(port, ARP_PORT_FOR_TRUST, ctx);
     }
     return ARP_RESULT_OK;
 }
@@ -106,7 +103,7 @@ uint32_t ARP_INSPECT_CFG_Create_DhcpVlanTr(ARP_COMP_CB *ctx, const uint8_t *reco
         return ARP_RESULT_OK;
     }
     const TrustedMember member(record);
-    if (!ARP_IFNET_NeedPort(member.pv.ifIndex, member.vlan.vrId, SET_BY_VLAN_TRUST, ctx) ||
+    if (!ARP_IFNET_NeedPort(member.pv.ifIndex, member.vlan.vrId, ARP_PORT_FOR_VLAN_TRUST, ctx) ||
         !ARP_VLAN_AddVlanByAttr(&member.vlan, ARP_VLAN_TRUSTED_PORT, ctx)) {
         return ARP_RESULT_OK;
     }
@@ -131,7 +128,7 @@ uint32_t ARP_INSPECT_CFG_Delete_DhcpVlanTr(ARP_COMP_CB *ctx, const uint8_t *reco
     }
     ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(member.pv.ifIndex, ctx);
     if (port && !HasTrusted(ARP_RBT_Each<&ARP_PV::node>(port->pvs))) {
-        ARP_IFNET_ReleasePort(port, SET_BY_VLAN_TRUST, ctx);
+        ARP_IFNET_ReleasePort(port, ARP_PORT_FOR_VLAN_TRUST, ctx);
     }
     return ARP_RESULT_OK;
 }

@@ -7,7 +7,6 @@
 #include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_partner.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_cfg.h"
 #include "interface/arp_bas_pv.h"
 #include "management/arp_bas_qry.h"
 #include "security/arp_bas_mff.h"
@@ -16,7 +15,6 @@
 
 namespace {
 
-constexpr uint8_t SET_BY_MFF = 0x2;  // portSetFlag
 constexpr uint32_t PORT_CLASS = 0x0D572110, VLAN_CLASS = 0x0D572111;
 
 using VlanRecord = std::array<uint8_t, 104>;
@@ -197,7 +195,7 @@ uint32_t ARP_MFF_CFG_Create_MffPort(ARP_COMP_CB *ctx, const uint8_t *record, con
         return 0;
     }
     const auto roles = static_cast<uint8_t>(fields.U32(8));
-    ARP_IFNET *port = ARP_IFNET_NeedPort(fields.U32(0), fields.U32(4), SET_BY_MFF, ctx);
+    ARP_IFNET *port = ARP_IFNET_NeedPort(fields.U32(0), fields.U32(4), ARP_PORT_FOR_MFF, ctx);
     if (!port) {
         return ARP_RESULT_FAIL;
     }
@@ -219,7 +217,7 @@ uint32_t ARP_MFF_CFG_Delete_MffPort(ARP_COMP_CB *ctx, const uint8_t *record, con
     ARP_IFNET *port = ARP_Partner_IsMainboard(ctx) ? ARP_IFNET_GetIfByIfIndex(fields.U32(0), ctx) : nullptr;
     if (port) {
         port->IfServType &= static_cast<uint8_t>(~(ARP_PORT_MFF_NETWORK | ARP_PORT_MFF_ISOLATED));
-        ARP_IFNET_ReleasePort(port, SET_BY_MFF, ctx);
+        ARP_IFNET_ReleasePort(port, ARP_PORT_FOR_MFF, ctx);
     }
     return 0;
 }
