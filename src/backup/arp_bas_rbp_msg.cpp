@@ -265,14 +265,13 @@ void AskLater(ARP_IFNET *ifnet, uint32_t seconds, ARP_COMP_CB *ctx)
 
 void ARP_RBP_AddReqNodeTimeOut(uintptr_t ifIndex, uintptr_t, ARP_COMP_CB *ctx)
 {
-    constexpr uint8_t NORMAL = 1;
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(static_cast<uint32_t>(ifIndex), ctx);
     if (!ifnet) {
         return;
     }
     ifnet->rbpRequestTimer = 0;
     ARP_CPU_BLOCK &cpu = *ctx->cpu;
-    const bool isLoaded = cpu.CpuOverState != NORMAL;
+    const bool isLoaded = cpu.CpuOverState != ARP_CPU_NORMAL;
     if (isLoaded && cpu.backupRequestNum > cpu.backupRequestMax) {
         AskLater(ifnet, SERVICE_SECONDS, ctx);
     } else if (AsksForItself(ifnet)) {

@@ -21,7 +21,7 @@ constexpr size_t HEAD = 4;                                 // of a record; what 
 constexpr size_t SHORTEST_HOST = 23, SHORTEST_ALARM = 41;  // as far as the MAC, and the operation
 constexpr uint32_t MOST_HOSTS = 1023;                      // a second
 constexpr uint8_t ITEM_HEAD[HEAD] = {0, 0, 60, 0};         // type 0 with 60 bytes, in the order of the middleware
-constexpr uint8_t IPV4 = 4, KEPT = 0;
+constexpr uint8_t KEPT = 0;
 
 // ---- hosts
 
@@ -53,7 +53,7 @@ ARP_BSUPP_NODE ARP_HA_SetBdSuppData_(WireReader value)
     host.ucRemotelrnFlag = value.U8(21);
     host.activeMode = value.U8(22);
     host.uiVtepIp = value.U32(24);
-    host.uiVtepIpLen = host.uiVtepIp ? IPV4 : value.U8(23);
+    host.uiVtepIpLen = host.uiVtepIp ? ARP_VTEP_IPV4 : value.U8(23);
     host.uiOutIfIndex = value.U32(28);
     host.PeVid = value.U16(32);
     host.CeVid = value.U16(34);
@@ -68,11 +68,10 @@ ARP_BSUPP_NODE ARP_HA_SetBdSuppData_(WireReader value)
 
 void ARP_HA_AddBdSupp(ARP_BD_NODE *bd, const ARP_BSUPP_NODE &image, ARP_COMP_CB *ctx)
 {
-    constexpr uint8_t EVPN = 2;
     ARP_BSUPP_NODE *host = ARP_NVO3_BSUPP_GetNode(bd, image.uiHostIp, ctx);
     if (!host) {
         ARP_NVO3_BSUPP_ProcAdd(bd, &image, ctx);
-    } else if (image.ucEvpnMode == EVPN) {
+    } else if (image.ucEvpnMode == ARP_HOST_BY_BD) {
         ARP_NVO3_HostInfo_ProcChg(bd, &image, host, ctx);
     } else {
         ARP_NVO3_BSUPP_ChooseProcChg(bd, &image, host, ctx);
@@ -142,7 +141,7 @@ ARP_HOST_ALARM_NODE ARP_HA_SetHostAlarmData(WireReader record)
     alarm.firstIfIndex = record.U32(48);
     alarm.secondIfIndex = record.U32(52);
     alarm.peerIpv4 = record.U32(56);
-    alarm.peerFamily = alarm.peerIpv4 ? IPV4 : record.U8(43);
+    alarm.peerFamily = alarm.peerIpv4 ? ARP_VTEP_IPV4 : record.U8(43);
     record.Copy(60, alarm.peerIpv6, sizeof alarm.peerIpv6);
     return alarm;
 }

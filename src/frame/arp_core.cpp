@@ -75,7 +75,7 @@ constexpr uint32_t OVERLOAD_NOTICES_ON = 1, OVERLOAD_NOTICES_OFF = 2;
 
 uint32_t ARP_PUB_BaseInfo_Init(ARP_COMP_CB *ctx)
 {
-    *ctx->cpu = {.CpuOverState = 1};
+    *ctx->cpu = {.CpuOverState = ARP_CPU_NORMAL};
     *ctx->deploy = {};
     ARP_DFS_Ha_Init(ctx);
     return ARP_RESULT_OK;

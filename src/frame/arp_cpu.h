@@ -2,6 +2,8 @@
 
 #include "frame/types.h"
 
+constexpr uint8_t ARP_CPU_NORMAL = 1;  // CpuOverState
+
 struct ARP_CPU_BLOCK {
     // sampled every second on the primary board
     uint8_t High, First, Second, Normal;  // samples in a row: from 50 %, up to 54 %, from 55 %, below 50 %
@@ -9,7 +11,7 @@ struct ARP_CPU_BLOCK {
     uint32_t IsHigh;
     uint32_t Usage;  // percent
     // announced by the platform
-    uint8_t CpuOverState;      // 1 normal to 4
+    uint8_t CpuOverState;      // ARP_CPU_NORMAL to 4
     uint8_t backupRequestMax;  // remote-backup requests in 5 seconds while it isn't normal
     uint8_t backupRequestNum;
 };

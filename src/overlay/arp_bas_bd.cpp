@@ -287,7 +287,7 @@ void SetSource(ARP_VR_NODE *vr, const Nve &nve, const uint8_t *ipv6, uint32_t ip
     if (ipv4 != 0 || isOwner) {
         vr->VtepIP = ipv4;
     }
-    const bool hasIpv6 = std::memcmp(ipv6, NO_ADDRESS, sizeof NO_ADDRESS) != 0;
+    const bool hasIpv6 = ARP_VTEP_IsSet(ipv6);
     if (hasIpv6 || isOwner) {
         std::memcpy(vr->VtepIPv6, ipv6, sizeof vr->VtepIPv6);
     }

@@ -21,7 +21,6 @@ constexpr uint32_t BD_USERS = 0x0D572123;
 constexpr uint32_t PAGE_FULL = 0xA0016, WALK_ENDED = 0xA0017;
 constexpr uint32_t TOTAL_ONLY = 0xFFFFFFFF;  // count mode
 constexpr uint32_t NEVER = 0xFFFFFFFF;       // seconds left
-constexpr uint8_t IPV6 = 16;
 
 enum View : uint32_t { VIEW_HOSTS = 1, VIEW_SNOOPED = 2, VIEW_REDIRECTS = 3 };
 
@@ -59,7 +58,7 @@ Record Pack(const User &user)
     record.At(38).U8(static_cast<uint8_t>(user.kind));
     record.At(88).U32(user.secondsLeft);
     if (user.vtepIpv6) {
-        record.At(162).Bytes(user.vtepIpv6, IPV6).U8(1);
+        record.At(162).Bytes(user.vtepIpv6, ARP_VTEP_IPV6).U8(1);
     }
     return record;
 }
@@ -119,8 +118,7 @@ uint32_t ARP_BD_GetAgeLeftSecond(uint32_t expireTime, uint32_t now)
 
 bool IsShownHost(const ARP_BSUPP_NODE &host)
 {
-    constexpr uint8_t DYNAMIC = 0, REDIRECT = 3;
-    return host.ArpType == DYNAMIC || host.ArpType == REDIRECT;
+    return host.ArpType == ARP_HOST_DYNAMIC || host.ArpType == ARP_HOST_REDIRECT;
 }
 
 // ---- the gateway's own entries and addresses
@@ -221,8 +219,8 @@ User ShowHost(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE &host, uint32_t now, A
     if (ARP_NVO3_BSUPP_IsL2Local(host)) {
         user.ifIndex = host.uiOutIfIndex;
     } else if (bd->VniId != 0 || !ARP_NVO3_IsForEVPNProxy(bd, ctx)) {
-        user.vtepIpv4 = host.uiVtepIpLen == IPV6 ? 0 : host.uiVtepIp;
-        user.vtepIpv6 = host.uiVtepIpLen == IPV6 ? host.vtepIpv6 : nullptr;
+        user.vtepIpv4 = host.uiVtepIpLen == ARP_VTEP_IPV6 ? 0 : host.uiVtepIp;
+        user.vtepIpv6 = host.uiVtepIpLen == ARP_VTEP_IPV6 ? host.vtepIpv6 : nullptr;
     }
     return user;
 }
@@ -271,7 +269,7 @@ uint32_t ARP_BD_Get_TotalBdUser(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 
 char KindLetter(uint8_t arpType)
 {
-    return arpType == 0 ? 'R' : 'M';
+    return arpType == ARP_HOST_DYNAMIC ? 'R' : 'M';
 }
 
 /// A full page is no failure here.

@@ -21,7 +21,6 @@ namespace {
 
 constexpr uint32_t RETRY_SECONDS = 5, REDIRECT_SECONDS = 10;
 constexpr uint16_t CONSUMER = 9;
-constexpr uint32_t OUT_OF_SEQUENCE = 4;  // of the host events
 
 using Vrs = ARP_LIST_Each<&ARP_VR_NODE::link>;
 
@@ -185,7 +184,7 @@ void BatchIsIncomplete(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
         ARP_EVPN_VSTM_NotifyVstmBatchSeqNumError(vr, ctx);
     }
     ARP_VSTM_ConsumerVerifyStat(&vr->vstm, ARP_VSTM_RCV_ERR_SEQ);
-    ARP_EVPN_VSTM_UpdataUserStatic(OUT_OF_SEQUENCE, vr->vrId, ctx);
+    ARP_EVPN_VSTM_UpdataUserStatic(ARP_VSTM_HOST_OUT_OF_SEQUENCE, vr->vrId, ctx);
 }
 
 // ---- a batch
@@ -471,7 +470,7 @@ uint32_t ARP_EVPN_VSTM_ProcRealUpdateMsg(WireReader block, ARP_COMP_CB *ctx)
                            "ARP receive Vstm Real Update Msg, but SequencNo(%d-%d) is wrong, vr(%d)",
                            data.head.sequence, expected, data.vrId);
         ARP_EVPN_VSTM_NotifyVstmRealSeqNumError(vr, ctx);
-        ARP_EVPN_VSTM_UpdataUserStatic(OUT_OF_SEQUENCE, data.vrId, ctx);
+        ARP_EVPN_VSTM_UpdataUserStatic(ARP_VSTM_HOST_OUT_OF_SEQUENCE, data.vrId, ctx);
         return ARP_RESULT_FAIL;
     }
     ARP_VSTM_ParseDataMsg(block, ctx);

@@ -41,6 +41,15 @@ enum ARP_VSTM_VERIFY_STEP : uint32_t {
     ARP_VSTM_VERIFY_STEPS,
 };
 
+/// What is counted of hosts that the service tells.
+enum ARP_VSTM_HOST_EVENT : uint32_t {
+    ARP_VSTM_HOST_ADDED = 1,
+    ARP_VSTM_HOST_UPDATED = 2,
+    ARP_VSTM_HOST_DELETED = 3,
+    ARP_VSTM_HOST_OUT_OF_SEQUENCE = 4,
+    ARP_VSTM_HOST_WITHOUT_PLACE = 5,  // among an interface's entries; of a VR only
+};
+
 /// Where a VR stands in the exchange of hosts with the host-route service.
 struct ARP_EVPN_VR {
     uint8_t VstmSubState;   // ARP_EVPN_SUB_STATE
@@ -83,6 +92,5 @@ void ARP_EVPN_VSTM_DelAllTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 /// Sets a sequence number by hand: 0 VerNo, 1 TransNo, 2 BatchSeqNo, 3 RealSeqNo.
 void ARP_EVPN_VSTM_SetSeq(uint32_t vrId, uint32_t kind, uint32_t value, ARP_COMP_CB *ctx);
 
-/// Counts one host event of a VR: 1 added, 2 updated, 3 deleted, 4 out of sequence, 5 no place among an interface's
-/// entries.
+/// Counts a host event (ARP_VSTM_HOST_EVENT) of a VR.
 void ARP_EVPN_VSTM_UpdataUserStatic(uint32_t kind, uint32_t vrId, ARP_COMP_CB *ctx);

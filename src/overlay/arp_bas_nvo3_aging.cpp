@@ -45,8 +45,7 @@ uint32_t ARP_NVO3_Calc_Aging_Time(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 
 bool IsOverloaded(const ARP_COMP_CB *ctx)
 {
-    constexpr uint8_t NORMAL = 1;
-    return ctx->cpu->CpuOverState != NORMAL;
+    return ctx->cpu->CpuOverState != ARP_CPU_NORMAL;
 }
 
 void Delete(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)

@@ -24,8 +24,7 @@ namespace {
 constexpr uint32_t HOST_CHANGE = 0x0859201F;  // the alarm
 constexpr uint32_t MOST_ALARMS = 100;         // of a VR
 constexpr uint32_t REVIEW_SECONDS = 600;      // after an alarm was raised
-constexpr uint8_t PERSISTENT = 0x1, OWN_MAC = 0x1;
-constexpr uint8_t IPV4 = 4, IPV6 = 16;
+constexpr uint8_t PERSISTENT = 0x1;           // flags of an alarm
 
 ARP_HOST_ALARM_KEY KeyOf(const ARP_HOST_ALARM_NODE &alarm)
 {
@@ -43,7 +42,7 @@ uint32_t Report(uint32_t action, uint32_t cause, const ARP_HOST_ALARM_NODE &alar
     HostWriter(peer, sizeof peer)
         .U32(alarm.peerIpv4)
         .Bytes(alarm.peerIpv6, sizeof alarm.peerIpv6)
-        .U8(alarm.peerFamily == IPV6);
+        .U8(alarm.peerFamily == ARP_VTEP_IPV6);
     const ARP_HOST_ALARM_KEY &key = alarm.key;
     return ARP_ALARM_Report(action, cause, HOST_CHANGE, ctx, "%_ipv4%u%_T_6%_ipv4%u%_T_6%_VSID%_T_4%_T_4%_T_21",
                             key.hostIp, key.bdId, &alarm.firstMac, key.hostIp, key.bdId, &alarm.secondMac, key.vrId,
@@ -87,18 +86,16 @@ void ARP_NVO3_FillHostAlarmPeerIpAddr(const ARP_VR_NODE &vr, const ARP_BD_NODE *
                                       ARP_HOST_ALARM_NODE *alarm, ARP_COMP_CB *ctx)
 {
     if (move.kind == ARP_HOST_CHANGED_PORT) {
-        constexpr uint8_t NO_ADDRESS[IPV6] = {};
-        const bool isIpv6 =
-            bd->VniId != 0 && ARP_BD_GetLocalVtepIPv4(bd, ctx) == 0 && std::memcmp(vr.VtepIPv6, NO_ADDRESS, IPV6) != 0;
-        alarm->peerFamily = isIpv6 ? IPV6 : IPV4;
+        const bool isIpv6 = bd->VniId != 0 && ARP_BD_GetLocalVtepIPv4(bd, ctx) == 0 && ARP_VTEP_IsSet(vr.VtepIPv6);
+        alarm->peerFamily = isIpv6 ? ARP_VTEP_IPV6 : ARP_VTEP_IPV4;
         alarm->peerIpv4 = 0;
-        std::memset(alarm->peerIpv6, 0, IPV6);
+        std::memset(alarm->peerIpv6, 0, ARP_VTEP_IPV6);
         return;
     }
     const ARP_BSUPP_NODE &remote = move.image.uiVtepIpLen ? move.image : move.host;
     alarm->peerFamily = remote.uiVtepIpLen;
     alarm->peerIpv4 = remote.uiVtepIp;
-    std::memcpy(alarm->peerIpv6, remote.vtepIpv6, IPV6);
+    std::memcpy(alarm->peerIpv6, remote.vtepIpv6, ARP_VTEP_IPV6);
 }
 
 void ARP_NVO3_FillHostChgAlarmNode(const ARP_VR_NODE &vr, const ARP_BD_NODE *bd, const Move &move,
@@ -112,7 +109,7 @@ void ARP_NVO3_FillHostChgAlarmNode(const ARP_VR_NODE &vr, const ARP_BD_NODE *bd,
     alarm->secondMac = second.MacAddr;
     alarm->secondIfIndex = move.kind == ARP_HOST_CHANGED_PORT ? move.image.uiOutIfIndex : 0;
     alarm->isStatic = move.image.isStatic || move.host.isStatic;
-    alarm->flags = (move.image.flags | move.host.flags) & OWN_MAC ? PERSISTENT : 0;
+    alarm->flags = (move.image.flags | move.host.flags) & ARP_HOST_HAS_GATEWAY_MAC ? PERSISTENT : 0;
     ARP_NVO3_FillHostAlarmPeerIpAddr(vr, bd, move, alarm, ctx);
 }
 
@@ -120,7 +117,7 @@ bool ARP_NVO3_HostChgKeyVal(const ARP_HOST_ALARM_NODE &a, const ARP_HOST_ALARM_N
 {
     return a.firstMac == b.firstMac && a.secondMac == b.secondMac && a.firstIfIndex == b.firstIfIndex &&
            a.secondIfIndex == b.secondIfIndex && a.peerFamily == b.peerFamily && a.peerIpv4 == b.peerIpv4 &&
-           std::memcmp(a.peerIpv6, b.peerIpv6, IPV6) == 0 && a.isStatic == b.isStatic && a.flags == b.flags;
+           std::memcmp(a.peerIpv6, b.peerIpv6, ARP_VTEP_IPV6) == 0 && a.isStatic == b.isStatic && a.flags == b.flags;
 }
 
 bool IsReached(const ARP_VR_NODE &vr, const ARP_HOST_ALARM_NODE &alarm)
@@ -237,7 +234,7 @@ ARP_BSUPP_NODE ARP_NVO3_BuildBSuppByTbl(const ARP_BD_NODE *bd, const ARP_TBL_ENT
     ARP_TABLE_BuildBSuppVtepByTbl(entry, &host);
     const bool hasOwnMac = entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && entry->MacAddr == ifnet->MacAddr;
     host.isStatic = entry->key.ArpType == ARP_TBL_TYPE_STATIC || hasOwnMac;
-    host.flags = hasOwnMac ? OWN_MAC : 0;
+    host.flags = hasOwnMac ? ARP_HOST_HAS_GATEWAY_MAC : 0;
     return host;
 }
 

@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr uint8_t IPV4 = 4, IPV6 = 16;  // lengths of tunnel ends
-constexpr uint8_t NO_ADDRESS[IPV6] = {};
 constexpr uint32_t BACKUP_CHANGED = 0, BACKUP_GONE = 1;
 
 uint32_t CompareMac(const ARP_BSUPP_MAC_NODE &group, const ARP_MAC &mac)
@@ -45,11 +43,11 @@ ARP_BSUPP_KEY KeyOf(const ARP_BSUPP_NODE &host)
 uint32_t *Counter(ARP_BD_NODE *bd, uint8_t arpType)
 {
     switch (arpType) {
-    case 0:
+    case ARP_HOST_DYNAMIC:
         return &bd->dynamicCount;
-    case 1:
+    case ARP_HOST_CONTROL:
         return &bd->staticCount;
-    case 3:
+    case ARP_HOST_REDIRECT:
         return &bd->redirectCount;
     default:
         return nullptr;
@@ -312,11 +310,10 @@ void ARP_NVO3_BSUPP_Return(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *c
 
 void ARP_NVO3_BSUPP_SetKind(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, uint8_t arpType, ARP_COMP_CB *ctx)
 {
-    constexpr uint8_t REDIRECT = 3;
     if (arpType == host->ArpType) {
         return;
     }
-    if (host->ArpType == REDIRECT) {
+    if (host->ArpType == ARP_HOST_REDIRECT) {
         ARP_NVO3_RD_DelUntblNode(host, ctx);
         if (!ARP_NVO3_BSUPP_IsL2Local(*host)) {  // the entry of a local one would take it along
             ARP_TABLE_DelArpTableByHostInfo(bd, host->uiHostIp, ctx);
@@ -428,11 +425,10 @@ uint32_t ARP_NVO3_BSUPP_IsValidNexthopVtep(const ARP_VR_NODE *vr, const ARP_BD_N
                                            ARP_COMP_CB *ctx)
 {
     switch (image->uiVtepIpLen) {
-    case IPV4:
+    case ARP_VTEP_IPV4:
         return image->uiVtepIp != 0 && image->uiVtepIp != ARP_BD_GetLocalVtepIPv4(bd, ctx);
-    case IPV6:
-        return std::memcmp(image->vtepIpv6, NO_ADDRESS, IPV6) != 0 &&
-               std::memcmp(image->vtepIpv6, vr->VtepIPv6, IPV6) != 0;
+    case ARP_VTEP_IPV6:
+        return ARP_VTEP_IsSet(image->vtepIpv6) && std::memcmp(image->vtepIpv6, vr->VtepIPv6, ARP_VTEP_IPV6) != 0;
     default:
         return 0;
     }
@@ -443,11 +439,11 @@ uint32_t ARP_NVO3_BSUPP_isSameNexthopVtep(const ARP_VR_NODE *vr, const ARP_BD_NO
 {
     const bool sameFamily = host->uiVtepIpLen == image->uiVtepIpLen;
     switch (host->uiVtepIpLen) {
-    case IPV4:
+    case ARP_VTEP_IPV4:
         return host->uiVtepIp == ARP_BD_GetLocalVtepIPv4(bd, ctx) || (sameFamily && host->uiVtepIp == image->uiVtepIp);
-    case IPV6:
-        return std::memcmp(host->vtepIpv6, vr->VtepIPv6, IPV6) == 0 ||
-               (sameFamily && std::memcmp(host->vtepIpv6, image->vtepIpv6, IPV6) == 0);
+    case ARP_VTEP_IPV6:
+        return std::memcmp(host->vtepIpv6, vr->VtepIPv6, ARP_VTEP_IPV6) == 0 ||
+               (sameFamily && std::memcmp(host->vtepIpv6, image->vtepIpv6, ARP_VTEP_IPV6) == 0);
     default:
         return 0;
     }

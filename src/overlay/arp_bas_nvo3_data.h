@@ -8,7 +8,14 @@
 struct ARP_BD_NODE;
 struct ARP_VR_NODE;
 
-constexpr uint8_t ARP_HOST_LOCAL = 1, ARP_HOST_REMOTE = 2;
+constexpr uint8_t ARP_HOST_LOCAL = 1, ARP_HOST_REMOTE = 2;  // ucHostType
+constexpr uint8_t ARP_HOST_BY_VNI = 1, ARP_HOST_BY_BD = 2;  // ucEvpnMode: how the host-route service tells it
+constexpr uint8_t ARP_HOST_LEARNT_FAR = 2, ARP_HOST_REDIRECTED_FAR = 3;  // ucRemotelrnFlag: by another device
+constexpr uint8_t ARP_HOST_HAS_GATEWAY_MAC = 0x1;                        // flags: that of the bridge domain's interface
+constexpr uint8_t ARP_VTEP_IPV4 = 4, ARP_VTEP_IPV6 = 16;                 // uiVtepIpLen
+
+/// What the gateway makes of a host (`ArpType`): its own kind of entry, or none.
+enum ARP_HOST_USE : uint8_t { ARP_HOST_DYNAMIC = 0, ARP_HOST_CONTROL = 1, ARP_HOST_REDIRECT = 3 };
 
 /// A host of a bridge domain that ARP is answered or suppressed for. Producers fill a zeroed image of one and hand it
 /// in.
@@ -23,14 +30,14 @@ struct ARP_BSUPP_NODE {
     ARP_MAC MacAddr;
     uint8_t DelUpdateFlag;
     uint8_t ucIsL2Local;
-    uint8_t ucEvpnMode;
+    uint8_t ucEvpnMode;  // ARP_HOST_BY_VNI, ARP_HOST_BY_BD
     uint8_t isStatic;
     uint8_t refresh;
-    uint8_t uiVtepIpLen;  // 4, 16 or 0
+    uint8_t uiVtepIpLen;  // ARP_VTEP_IPV4, ARP_VTEP_IPV6; 0: none
     uint32_t uiVtepIp;
     uint32_t uiOutIfIndex;
     uint16_t PeVid, CeVid;
-    uint8_t ArpType;  // 0 dynamic, 1 static, 3 redirect
+    uint8_t ArpType;  // ARP_HOST_USE
     uint8_t spare;
     uint8_t deleteMark;  // its next handling on the wait list deletes it
     uint8_t ucHostType;  // ARP_HOST_LOCAL, ARP_HOST_REMOTE
@@ -43,15 +50,22 @@ struct ARP_BSUPP_NODE {
     ARP_LINK pvLink;
     ARP_LIST *pvList;  // of the port/VLAN that holds it
     uint16_t detectCount;
-    uint8_t ucRemotelrnFlag;
-    uint8_t redirectUpdate;  // 2 its redirect entry goes, 1 is built anew
+    uint8_t ucRemotelrnFlag;  // ARP_HOST_LEARNT_FAR, ARP_HOST_REDIRECTED_FAR
+    uint8_t redirectUpdate;   // 2 its redirect entry goes, 1 is built anew
     uintptr_t detectTimer;
     uint8_t vtepIpv6[16];
     uint8_t withdrawMark;  // its next publication withdraws it
     uint8_t activeMode;
     uint8_t vstmMacRefreshHostFlag;
-    uint8_t flags;  // 0x1: carries the MAC of the bridge domain's interface
+    uint8_t flags;  // ARP_HOST_HAS_GATEWAY_MAC
 };
+
+/// False when there is no IPv6 tunnel end: the address is all zero.
+inline bool ARP_VTEP_IsSet(const uint8_t *ipv6)
+{
+    constexpr uint8_t NONE[ARP_VTEP_IPV6] = {};
+    return std::memcmp(ipv6, NONE, sizeof NONE) != 0;
+}
 
 struct ARP_BSUPP_KEY {
     uint32_t hostIp, bdId, vrId;

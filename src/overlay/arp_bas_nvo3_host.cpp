@@ -26,9 +26,6 @@
 
 namespace {
 
-constexpr uint8_t CONTROL_HOST = 1, REDIRECT_HOST = 3;  // ArpType
-constexpr uint32_t HOST_ADDED = 1, HOST_UPDATED = 2;
-
 /// Another device announced a host with an entry here: one last probe decides whether it is still local.
 void ARP_NVO3_DirectAging(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
@@ -96,7 +93,7 @@ void FinishChange(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_BSUPP_NODE *
     ARP_NVO3_BSUPP_UpdateBSuppNode(bd, image, host, ctx);
     ARP_TABLE_RemoveSupp2WaitList(host, ctx);
     ARP_NVO3_BSUPP_Return(bd, host, ctx);
-    ARP_EVPN_VSTM_UpdataUserStatic(HOST_UPDATED, bd->VrId, ctx);
+    ARP_EVPN_VSTM_UpdataUserStatic(ARP_VSTM_HOST_UPDATED, bd->VrId, ctx);
     if (ARP_HA_IsPrimaryState(ctx)) {
         ARP_HA_RealBackupBdSupp(host, 0, ctx);
     }
@@ -113,7 +110,7 @@ void ARP_NVO3_BSUPP_ProcChg(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_BS
         host->uiHostIp, image->uiVtepIp, host->uiVtepIp, image->ucHostType, host->ucHostType, image->DelUpdateFlag);
     ARP_NVO3_BSUPP_ProcDetect(bd, image, ctx);
     FinishChange(bd, image, host, ctx);
-    ARP_VSTM_UPDATE_VNIUSRSTATISTIC(HOST_UPDATED, bd);
+    ARP_VSTM_UPDATE_VNIUSRSTATISTIC(ARP_VSTM_HOST_UPDATED, bd);
 }
 
 /// The address is ours: the service is told that it stays where it is.
@@ -137,9 +134,9 @@ void BuildEntry(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, bool mayControl, A
     if (!host) {
         return;
     }
-    if (image->ArpType == REDIRECT_HOST) {
+    if (image->ArpType == ARP_HOST_REDIRECT) {
         ARP_TABLE_CheckAndAddRdTable(bd, host, ctx);
-    } else if (image->ArpType == CONTROL_HOST && mayControl) {
+    } else if (image->ArpType == ARP_HOST_CONTROL && mayControl) {
         ARP_TABLE_CheckAndAddCtlTable(bd, host, ctx);
     }
 }
@@ -167,8 +164,7 @@ void ARP_NVO3_BSUPP_ProcUpdate(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP
 
 void ARP_NVO3_HostInfo_ProcUpdate(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t RECEIVED_HOST = 5;
-    ARP_VSTM_ConsumerVerifyStat(&bd->vr->vstm, RECEIVED_HOST);
+    ARP_VSTM_ConsumerVerifyStat(&bd->vr->vstm, ARP_VSTM_RCV_BATCH_DATA);
     Update(bd, image, ARP_NVO3_HostInfo_ProcChg, ctx);
     BuildEntry(bd, image, false, ctx);
 }
@@ -181,8 +177,8 @@ void ARP_NVO3_BSUPP_ProcAdd(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_CO
     } else if (image->ucHostType != ARP_HOST_LOCAL || !ARP_HA_IsPrimaryState(ctx)) {
         ARP_NVO3_L2Proxy_CreateNode(bd, image, ctx);
     }
-    ARP_VSTM_UPDATE_VNIUSRSTATISTIC(HOST_ADDED, bd);
-    ARP_EVPN_VSTM_UpdataUserStatic(HOST_ADDED, bd->VrId, ctx);
+    ARP_VSTM_UPDATE_VNIUSRSTATISTIC(ARP_VSTM_HOST_ADDED, bd);
+    ARP_EVPN_VSTM_UpdataUserStatic(ARP_VSTM_HOST_ADDED, bd->VrId, ctx);
 }
 
 void ARP_NVO3_BSUPP_ChooseProcChg(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
@@ -259,10 +255,10 @@ void ARP_NVO3_BSUPP_ProcDel(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_CO
         return;
     }
     ARP_NVO3_ClearDfsHostConflictAlarm(bd->VrId, bd->BdId, host->uiHostIp, ctx);
-    if (image->ArpType == CONTROL_HOST) {
+    if (image->ArpType == ARP_HOST_CONTROL) {
         ARP_TABLE_DelArpTableByHostIp(bd, host->uiHostIp, ctx);
     }
-    if (host->ArpType == REDIRECT_HOST || image->ArpType == REDIRECT_HOST) {
+    if (host->ArpType == ARP_HOST_REDIRECT || image->ArpType == ARP_HOST_REDIRECT) {
         ARP_TABLE_DelArpTableByHostInfoNew(bd, host->uiHostIp, ctx);
     }
     if (ARP_NVO3_BSUPP_IsL2Local(*host)) {

@@ -22,16 +22,13 @@
 namespace {
 
 constexpr uint32_t LONGEST_RUN = 99;  // milliseconds
-constexpr uint8_t DYNAMIC_HOST = 0, CONTROL_HOST = 1, REDIRECT_HOST = 3;
-constexpr uint8_t LEARNS_REMOTELY = 2;  // ucRemotelrnFlag
-constexpr uint8_t IPV4 = 4, IPV6 = 16;  // lengths of tunnel ends
 constexpr uint8_t REDIRECT_REBUILD = 1, REDIRECT_REMOVE = 2;
 
 void ARP_TABLE_ProcRdHostTbl(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
     const uint8_t update = std::exchange(host->redirectUpdate, uint8_t{0});
     if (update == REDIRECT_REMOVE) {
-        ARP_NVO3_BSUPP_SetKind(bd, host, DYNAMIC_HOST, ctx);
+        ARP_NVO3_BSUPP_SetKind(bd, host, ARP_HOST_DYNAMIC, ctx);
     } else {
         ARP_TABLE_CheckAndAddRdTable(bd, host, ctx);
     }
@@ -50,7 +47,7 @@ void ARP_TABLE_ProcUpdateSuppTbl(ARP_BSUPP_NODE *host, ARP_BD_NODE *bd, ARP_COMP
     }
     if (ARP_NVO3_BSUPP_IsL2Local(*host)) {
         ARP_BSUPP_CACHE_DispatchToSendCache(host, ctx);
-    } else if (host->ArpType == REDIRECT_HOST) {
+    } else if (host->ArpType == ARP_HOST_REDIRECT) {
         ARP_TABLE_ProcRdHostTbl(bd, host, ctx);
     } else {
         ARP_TABLE_CheckAndAddCtlTable(bd, host, ctx);
@@ -107,17 +104,16 @@ void ARP_TABLE_BuildBSuppVtepByTbl(const ARP_TBL_ENTRY *entry, ARP_BSUPP_NODE *i
         return;
     }
     if (entry->Encaptype == ARP_TBL_ENCAP_IPV6) {
-        image->uiVtepIpLen = IPV6;
-        std::memcpy(image->vtepIpv6, entry->tunnel->TunnellDstIpv6, IPV6);
+        image->uiVtepIpLen = ARP_VTEP_IPV6;
+        std::memcpy(image->vtepIpv6, entry->tunnel->TunnellDstIpv6, ARP_VTEP_IPV6);
     } else {
-        image->uiVtepIpLen = IPV4;
+        image->uiVtepIpLen = ARP_VTEP_IPV4;
         image->uiVtepIp = entry->tunnel->TunnellDstIp;
     }
 }
 
 void ARP_TABLE_BuildBSuppByTbl(const ARP_TBL_ENTRY *entry, ARP_BSUPP_NODE *image, uint32_t outIfIndex, ARP_COMP_CB *ctx)
 {
-    constexpr uint8_t OWN_MAC = 0x1;
     *image = {};
     image->uiVrId = entry->key.VrIndex;
     image->uiBdId = entry->BridgeID;
@@ -131,7 +127,7 @@ void ARP_TABLE_BuildBSuppByTbl(const ARP_TBL_ENTRY *entry, ARP_BSUPP_NODE *image
         const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(entry->IfIndex, ctx);
         if (ifnet && ifnet->MacAddr == entry->MacAddr) {
             image->isStatic = 1;
-            image->flags = OWN_MAC;
+            image->flags = ARP_HOST_HAS_GATEWAY_MAC;
         }
         if (ARP_ENTRY_HasTunnel(entry)) {
             ARP_TABLE_BuildBSuppVtepByTbl(entry, image);
@@ -234,14 +230,14 @@ uint32_t ARP_TABLE_RefreshFlowTblByIp(uint32_t ipAddr, ARP_IFNET *ifnet, ARP_COM
 {
     ARP_BD_NODE *bd = BdOf(ifnet, ctx);
     ARP_BSUPP_NODE *host = bd ? ARP_NVO3_BSUPP_GetNode(bd, ipAddr, ctx) : nullptr;
-    return host && host->ArpType == CONTROL_HOST ? ARP_TABLE_CheckAndAddCtlTable(bd, host, ctx) : ARP_RESULT_FAIL;
+    return host && host->ArpType == ARP_HOST_CONTROL ? ARP_TABLE_CheckAndAddCtlTable(bd, host, ctx) : ARP_RESULT_FAIL;
 }
 
 uint32_t ARP_TABLE_RefreshRdTblByIp(uint32_t ipAddr, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_BD_NODE *bd = BdOf(ifnet, ctx);
     ARP_BSUPP_NODE *host = bd ? ARP_NVO3_BSUPP_GetNode(bd, ipAddr, ctx) : nullptr;
-    const bool isBuilt = host && host->ArpType == REDIRECT_HOST && ARP_TABLE_CheckAndAddRdTable(bd, host, ctx);
+    const bool isBuilt = host && host->ArpType == ARP_HOST_REDIRECT && ARP_TABLE_CheckAndAddRdTable(bd, host, ctx);
     return isBuilt ? 0 : ARP_RESULT_FAIL;
 }
 
@@ -282,10 +278,10 @@ void ARP_TABLE_AddRdTblByIfNet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
     uint32_t queued = 0;
     for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
-        if (ifnet->GenRdTblEn && host.ucRemotelrnFlag == LEARNS_REMOTELY) {
-            ARP_NVO3_BSUPP_SetKind(bd, &host, REDIRECT_HOST, ctx);
+        if (ifnet->GenRdTblEn && host.ucRemotelrnFlag == ARP_HOST_LEARNT_FAR) {
+            ARP_NVO3_BSUPP_SetKind(bd, &host, ARP_HOST_REDIRECT, ctx);
         }
-        if (host.ArpType == REDIRECT_HOST) {
+        if (host.ArpType == ARP_HOST_REDIRECT) {
             ARP_TABLE_LinkSuppTbl2WaitList(&host, 0, ctx);
             queued++;
         }
@@ -300,7 +296,7 @@ void ARP_TABLE_DelRdTblByIfNet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         return;
     }
     for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
-        if (host.ArpType == REDIRECT_HOST && host.ucRemotelrnFlag == LEARNS_REMOTELY) {
+        if (host.ArpType == ARP_HOST_REDIRECT && host.ucRemotelrnFlag == ARP_HOST_LEARNT_FAR) {
             host.redirectUpdate = REDIRECT_REMOVE;
             ARP_TABLE_LinkSuppTbl2WaitList(&host, 0, ctx);
         }
@@ -315,7 +311,7 @@ void ARP_TABLE_AddCtlTblByIfNet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
     uint32_t queued = 0;
     for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
-        if (host.ArpType == CONTROL_HOST && ARP_TABLE_IsBuildCtrlTable(bd, &host, ctx) &&
+        if (host.ArpType == ARP_HOST_CONTROL && ARP_TABLE_IsBuildCtrlTable(bd, &host, ctx) &&
             !ARP_POLICY_IsIfNormalIp(ifnet, host.uiHostIp, ctx)) {
             ARP_TABLE_LinkSuppTbl2WaitList(&host, 0, ctx);
             queued++;

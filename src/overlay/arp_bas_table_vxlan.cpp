@@ -23,10 +23,7 @@
 namespace {
 
 constexpr uint32_t ATTACH = 1;
-constexpr uint8_t ORDINARY = 1;                         // ucEvpnMode
-constexpr uint8_t CONTROL_HOST = 1, REDIRECT_HOST = 3;  // ArpType of a host
-constexpr uint8_t IPV4 = 4, IPV6 = 16;                  // lengths of tunnel ends
-constexpr uint32_t REDIRECT_GOES = 5;                   // seconds
+constexpr uint32_t REDIRECT_GOES = 5;  // seconds
 
 using Entries = ARP_LIST_Each<&ARP_TBL_ENTRY::tunnelLink>;
 
@@ -212,10 +209,10 @@ void ARP_TBL_DelRdTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 bool ARP_TBL_IsSameVtepSrc(const ARP_BD_NODE &bd, const ARP_VXLAN_BASE_INFO &info, ARP_COMP_CB *ctx)
 {
     switch (ARP_VXLAN_GetTnlAddrLen(info.tunnelType)) {
-    case IPV4:
+    case ARP_VTEP_IPV4:
         return info.key.source[0] == ARP_BD_GetLocalVtepIPv4(&bd, ctx);
-    case IPV6:
-        return std::memcmp(info.key.source, bd.vr->VtepIPv6, IPV6) == 0;
+    case ARP_VTEP_IPV6:
+        return std::memcmp(info.key.source, bd.vr->VtepIPv6, ARP_VTEP_IPV6) == 0;
     default:
         return false;
     }
@@ -273,9 +270,9 @@ uint32_t ARP_TBL_FillVxlanVniKeyBySuppData(const ARP_BD_NODE *bd, const ARP_BSUP
         return ARP_RESULT_FAIL;
     }
     *info = {.vni = bd->VniId, .key = {bd->VrId, ifnet->VrfIndex}};
-    if (host->uiVtepIpLen == IPV4) {
+    if (host->uiVtepIpLen == ARP_VTEP_IPV4) {
         info->key = ARP_VXLAN_KeyOf(bd->VrId, ifnet->VrfIndex, ARP_BD_GetLocalVtepIPv4(bd, ctx), host->uiVtepIp);
-    } else if (host->uiVtepIpLen == IPV6) {
+    } else if (host->uiVtepIpLen == ARP_VTEP_IPV6) {
         info->key = ARP_VXLAN_KeyOf(bd->VrId, ifnet->VrfIndex, bd->vr->VtepIPv6, host->vtepIpv6);
     }
     return ARP_RESULT_OK;
@@ -283,13 +280,13 @@ uint32_t ARP_TBL_FillVxlanVniKeyBySuppData(const ARP_BD_NODE *bd, const ARP_BSUP
 
 bool ARP_TBL_IsNeedBuildRdTable(const ARP_IFNET &, const ARP_BSUPP_NODE &host)
 {
-    return host.ArpType == REDIRECT_HOST && host.ucEvpnMode == ORDINARY && host.uiOutIfIndex == 0;
+    return host.ArpType == ARP_HOST_REDIRECT && host.ucEvpnMode == ARP_HOST_BY_VNI && host.uiOutIfIndex == 0;
 }
 
 bool ARP_TBL_IsNeedBuildCtrlTable(const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &host)
 {
-    return host.ArpType == CONTROL_HOST && host.ucEvpnMode == ORDINARY && ifnet.CtlTblEn != 0 &&
-           host.uiVtepIpLen != IPV6;
+    return host.ArpType == ARP_HOST_CONTROL && host.ucEvpnMode == ARP_HOST_BY_VNI && ifnet.CtlTblEn != 0 &&
+           host.uiVtepIpLen != ARP_VTEP_IPV6;
 }
 
 void ARP_TBL_AddArpTblByMatchTnl(const ARP_VXLAN_BASE_INFO &info, ARP_TBL_MATCH match, ARP_COMP_CB *ctx)

@@ -56,7 +56,7 @@ uint32_t ARP_VSTM_AgingUsrByVersion(ARP_BD_NODE *bd, uint32_t version, ARP_COMP_
 /// Timer: builds the redirect entries that found no room so far.
 void ARP_EVPN_VSTM_RdUntblTimeout(uintptr_t unused, uintptr_t alsoUnused, ARP_COMP_CB *ctx);
 
-/// Counts one host event of a bridge domain: 1 added, 2 updated, 3 deleted, 4 out of sequence.
+/// Counts a host event (ARP_VSTM_HOST_EVENT) of a bridge domain.
 void ARP_VSTM_UPDATE_VNIUSRSTATISTIC(uint32_t kind, ARP_BD_NODE *bd);
 
 // ---- who listens

@@ -19,12 +19,6 @@
 
 namespace {
 
-constexpr uint8_t REDIRECT_HOST = 3;                    // ArpType
-constexpr uint8_t LEARNT_REMOTELY = 2, REDIRECTED = 3;  // ucRemotelrnFlag
-constexpr uint8_t BY_VNI = 1, BY_BRIDGE_DOMAIN = 2;     // ucEvpnMode
-constexpr uint8_t IPV4 = 4;                             // family of a next hop
-constexpr uint32_t HOST_DELETED = 3;                    // of the host events
-
 // ---- reading
 
 /// Where a host sits behind this device: a path inside its item, or an item of its own behind it, which counts more.
@@ -55,14 +49,14 @@ ARP_BSUPP_NODE ARP_VSTM_NTOH_GetMsgPara(WireReader host, const WireItems &rest, 
     image.ucHostType = host.U8(ARP_VSTM_HOST_AT_TYPE);
     image.DelUpdateFlag = host.U8(ARP_VSTM_HOST_AT_DEL_UPDATE);
     image.vstmMacRefreshHostFlag = host.U8(ARP_VSTM_HOST_AT_MAC_REFRESH);
-    image.ucEvpnMode = ARP_Common_IsForEVPN(ctx) ? BY_BRIDGE_DOMAIN : BY_VNI;
+    image.ucEvpnMode = ARP_Common_IsForEVPN(ctx) ? ARP_HOST_BY_BD : ARP_HOST_BY_VNI;
     image.ucRemotelrnFlag = host.U8(ARP_VSTM_HOST_AT_REMOTE_LEARN);
-    if (image.ucRemotelrnFlag == REDIRECTED) {
-        image.ArpType = REDIRECT_HOST;
+    if (image.ucRemotelrnFlag == ARP_HOST_REDIRECTED_FAR) {
+        image.ArpType = ARP_HOST_REDIRECT;
         image.activeMode = host.U8(ARP_VSTM_HOST_AT_ACTIVE_MODE);
     }
     image.uiVtepIpLen = host.U8(ARP_VSTM_HOST_AT_FAMILY);
-    if (image.uiVtepIpLen == IPV4) {
+    if (image.uiVtepIpLen == ARP_VTEP_IPV4) {
         image.uiVtepIp = host.U32(ARP_VSTM_HOST_AT_NEXT_HOP);
     } else {
         host.Copy(ARP_VSTM_HOST_AT_NEXT_HOP, image.vtepIpv6, sizeof image.vtepIpv6);
@@ -81,7 +75,7 @@ struct ARP_VSTM_NextHopText {
 
     explicit ARP_VSTM_NextHopText(const ARP_BSUPP_NODE &image)
     {
-        if (image.uiVtepIpLen == IPV4) {
+        if (image.uiVtepIpLen == ARP_VTEP_IPV4) {
             ARP_Inet_Ntop4(image.uiVtepIp, text, sizeof text);
         } else {
             ARP_Inet_Ntop6(image.vtepIpv6, text, sizeof text);
@@ -111,27 +105,27 @@ void NoteHost(const char *kind, const ARP_BD_NODE &bd, const ARP_BSUPP_NODE &ima
 bool IsRedirected(const ARP_BD_NODE &bd, const ARP_BSUPP_NODE &image, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *gateway = ARP_IFNET_GetIfByIfIndex(bd.ifIndex, ctx);
-    return gateway && gateway->GenRdTblEn && image.ucRemotelrnFlag == LEARNT_REMOTELY;
+    return gateway && gateway->GenRdTblEn && image.ucRemotelrnFlag == ARP_HOST_LEARNT_FAR;
 }
 
 void Apply(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
 {
-    if (image->ucEvpnMode == BY_VNI) {
+    if (image->ucEvpnMode == ARP_HOST_BY_VNI) {
         ARP_NVO3_BSUPP_ProcUpdate(bd, image, ctx);
-    } else if (image->ucEvpnMode == BY_BRIDGE_DOMAIN) {
+    } else if (image->ucEvpnMode == ARP_HOST_BY_BD) {
         ARP_NVO3_HostInfo_ProcUpdate(bd, image, ctx);
     }
 }
 
 void Withdraw(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
 {
-    if (image->ucEvpnMode == BY_VNI) {
+    if (image->ucEvpnMode == ARP_HOST_BY_VNI) {
         ARP_NVO3_BSUPP_ProcDel(bd, image, ctx);
-    } else if (image->ucEvpnMode == BY_BRIDGE_DOMAIN) {
+    } else if (image->ucEvpnMode == ARP_HOST_BY_BD) {
         ARP_NVO3_HostInfo_ProcDelete(bd, image, ctx);
     }
-    ARP_VSTM_UPDATE_VNIUSRSTATISTIC(HOST_DELETED, bd);
-    ARP_EVPN_VSTM_UpdataUserStatic(HOST_DELETED, bd->VrId, ctx);
+    ARP_VSTM_UPDATE_VNIUSRSTATISTIC(ARP_VSTM_HOST_DELETED, bd);
+    ARP_EVPN_VSTM_UpdataUserStatic(ARP_VSTM_HOST_DELETED, bd->VrId, ctx);
 }
 
 uint32_t ARP_VSTM_UpdateUserItem(WireReader host, const WireItems &rest, ARP_COMP_CB *ctx)
@@ -147,7 +141,7 @@ uint32_t ARP_VSTM_UpdateUserItem(WireReader host, const WireItems &rest, ARP_COM
         return ARP_RESULT_OK;
     }
     if (IsRedirected(*bd, image, ctx)) {
-        image.ArpType = REDIRECT_HOST;
+        image.ArpType = ARP_HOST_REDIRECT;
     }
     if (image.ucHostType == ARP_HOST_LOCAL) {
         return ARP_RESULT_FAIL;  // our own, told back to us
@@ -170,7 +164,7 @@ uint32_t ARP_VSTM_DelUserItem(WireReader host, const WireItems &rest, ARP_COMP_C
         return ARP_RESULT_FAIL;
     }
     if (IsRedirected(*bd, image, ctx)) {
-        image.ArpType = REDIRECT_HOST;
+        image.ArpType = ARP_HOST_REDIRECT;
     }
     NoteHost("Del", *bd, image, ctx);
     Withdraw(bd, &image, ctx);
@@ -180,8 +174,8 @@ uint32_t ARP_VSTM_DelUserItem(WireReader host, const WireItems &rest, ARP_COMP_C
 /// The bridge domain that a host given by hand is for.
 ARP_BD_NODE *ARP_BD_GetBdByVniOrBdId(const ARP_VNI_KEY *key, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
 {
-    return image->ucEvpnMode == BY_BRIDGE_DOMAIN ? ARP_BD_GetBD(key->vrId, image->uiBdId, ctx)
-                                                 : ARP_BD_GetBdByVniKey(key, ctx);
+    return image->ucEvpnMode == ARP_HOST_BY_BD ? ARP_BD_GetBD(key->vrId, image->uiBdId, ctx)
+                                               : ARP_BD_GetBdByVniKey(key, ctx);
 }
 
 // ---- aging
@@ -220,7 +214,7 @@ uint32_t ARP_VSTM_UpdateUserItemTest(const ARP_VNI_KEY *key, ARP_BSUPP_NODE *ima
         return ARP_RESULT_FAIL;
     }
     if (IsRedirected(*bd, *image, ctx)) {
-        image->ArpType = REDIRECT_HOST;
+        image->ArpType = ARP_HOST_REDIRECT;
         ARP_Debug_Event(0, 0, bd->VrId, "ARP_VSTM_UpdateUserItemTest ARP_VSTM_TYPE_REDIRECT", ctx);
     }
     image->uiBdId = bd->BdId;
@@ -278,7 +272,7 @@ void ARP_EVPN_VSTM_RdUntblTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     while (ARP_BSUPP_NODE *host = ARP_BSUPP_RD_TREE::First(ctx->suppHosts->waiting)) {
         const uint32_t hostIp = host->uiHostIp, bdId = host->uiBdId, vrId = host->uiVrId;
         ARP_NVO3_RD_DelUntblNode(host, ctx);
-        ARP_BD_NODE *bd = host->ArpType == REDIRECT_HOST ? ARP_BD_GetBD(vrId, bdId, ctx) : nullptr;
+        ARP_BD_NODE *bd = host->ArpType == ARP_HOST_REDIRECT ? ARP_BD_GetBD(vrId, bdId, ctx) : nullptr;
         if (bd) {
             ARP_TABLE_CheckAndAddRdTable(bd, host, ctx);
         }

@@ -16,9 +16,6 @@
 
 namespace {
 
-constexpr uint8_t BY_VNI = 1, BY_BRIDGE_DOMAIN = 2;  // ucEvpnMode
-constexpr uint8_t REDIRECT_HOST = 3;                 // ArpType
-
 using Vrs = ARP_LIST_Each<&ARP_VR_NODE::link>;
 
 bool IsWord(const ARP_INNER_DATA_QRY *query, uint32_t index, const char *word)
@@ -234,7 +231,7 @@ uint32_t ARP_MNT_InsertRdData(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, A
     if (!ARP_MNT_ReadNumbers(page, &numbers, "", {{&vrId, "vsid"}, {&bdId, "bdid"}, {&startIp, "ipAddr", true}})) {
         return ARP_RESULT_OK;
     }
-    if (DUX_StrToUint32(query->apcArgs[4], &type) != 0 || static_cast<uint8_t>(type) > REDIRECT_HOST) {
+    if (DUX_StrToUint32(query->apcArgs[4], &type) != 0 || static_cast<uint8_t>(type) > ARP_HOST_REDIRECT) {
         page.Add("Info: Input type error. 0:DYN 1:STATIC 2:INVALID 3:REDIRECT 4:LOCAL\r\n\r\n");
         return ARP_RESULT_OK;
     }
@@ -245,7 +242,7 @@ uint32_t ARP_MNT_InsertRdData(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, A
     }
     const auto apply = isAddition ? ARP_NVO3_HostInfo_ProcUpdate : ARP_NVO3_HostInfo_ProcDelete;
     for (uint32_t i = 0; i < HOSTS; i++) {
-        const ARP_BSUPP_NODE image = ImageOf(*bd, startIp + i, BY_BRIDGE_DOMAIN, static_cast<uint8_t>(type));
+        const ARP_BSUPP_NODE image = ImageOf(*bd, startIp + i, ARP_HOST_BY_BD, static_cast<uint8_t>(type));
         apply(bd, &image, ctx);
     }
     return ARP_RESULT_OK;
@@ -274,15 +271,15 @@ uint32_t ARP_MNT_OperateRdTable(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query,
         page.Add("Err: The %s does not exists!\r\n\r\n", bd ? "vbdif interface" : "BD");
         return ARP_RESULT_OK;
     }
-    ARP_BSUPP_NODE image = ImageOf(*bd, hostIp, isByVni ? BY_VNI : BY_BRIDGE_DOMAIN, 0);
+    ARP_BSUPP_NODE image = ImageOf(*bd, hostIp, isByVni ? ARP_HOST_BY_VNI : ARP_HOST_BY_BD, ARP_HOST_DYNAMIC);
     image.MacAddr = {{1, 1, 1, 1, 1, 1}};
     image.ucHostType = ARP_HOST_REMOTE;
-    image.ucRemotelrnFlag = 2;
+    image.ucRemotelrnFlag = ARP_HOST_LEARNT_FAR;
     const ARP_VNI_KEY key = {bd->VrId, bd->VniId};
     if (isCreation) {
         ARP_VSTM_UpdateUserItemTest(&key, &image, ctx);
     } else {
-        image.ArpType = REDIRECT_HOST;
+        image.ArpType = ARP_HOST_REDIRECT;
         ARP_VSTM_DelUserItemTest(&key, &image, ctx);
     }
     page.Add("Info: %s RD table processed.\r\n\r\n", isCreation ? "Create" : "delete");

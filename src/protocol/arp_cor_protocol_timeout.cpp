@@ -184,10 +184,9 @@ bool ARP_PROTOCOL_PRI_ProOverLoadForShortExpire(ARP_TBL_ENTRY *entry, const ARP_
 /// True when the probe has to wait; its next time is set then.
 bool ARP_PROTOCOL_PRI_ProOverLoad(const Timeout &timeout)
 {
-    constexpr uint8_t NORMAL = 1;
     const auto &[entry, ifnet, detect, ctx] = timeout;
-    const bool isLoaded =
-        IsShort(entry) ? ARP_PROTOCOL_PRI_ProOverLoadForShortExpire(entry, ctx) : ctx->cpu->CpuOverState != NORMAL;
+    const bool isLoaded = IsShort(entry) ? ARP_PROTOCOL_PRI_ProOverLoadForShortExpire(entry, ctx)
+                                         : ctx->cpu->CpuOverState != ARP_CPU_NORMAL;
     if (!isLoaded) {
         return false;
     }

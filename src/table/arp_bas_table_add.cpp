@@ -41,7 +41,6 @@ namespace {
 
 constexpr uint32_t ENTRY_MISSING = 0x10001, PV_MISSING = 0x30001;
 constexpr uint32_t ATTACH = 1, DETACH = 2;  // an entry and its tunnel
-constexpr uint32_t HOST_WITHOUT_PLACE = 5;
 constexpr uint32_t CONFIRM_SECONDS = 60;
 constexpr uint32_t SHORT_LIFE = 29;
 
@@ -269,7 +268,7 @@ uint32_t ARP_TABLE_LinkToIfnet(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_
         return ARP_RESULT_FAIL;
     }
     if (!ARP_ENTRY_TieToIf(entry, ifnet, ctx)) {
-        ARP_EVPN_VSTM_UpdataUserStatic(HOST_WITHOUT_PLACE, entry->key.VrIndex, ctx);
+        ARP_EVPN_VSTM_UpdataUserStatic(ARP_VSTM_HOST_WITHOUT_PLACE, entry->key.VrIndex, ctx);
         return ARP_RESULT_FAIL;
     }
     ARP_PADS_AddDiagInfo(ifnet->IfIndex, entry->key.IpAddr, entry->WorkIfIndex, ARP_DIAG_OK, ctx);

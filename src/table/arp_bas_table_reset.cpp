@@ -29,7 +29,6 @@ namespace {
 constexpr uint32_t EVERY = 0xFFFFFFFF;
 constexpr uint32_t SHORT_LIFE = 30;    // seconds; shorter lives are timed apart
 constexpr uint32_t LAST_QUESTION = 5;  // seconds
-constexpr uint8_t CONTROL_HOST = 1;    // ArpType of an overlay host
 
 void SetShortLife(ARP_TBL_ENTRY *entry, uint32_t expireTime)
 {
@@ -66,7 +65,7 @@ void RenewOverlayEntry(const ARP_IFNET &ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB
     }
     const ARP_BSUPP_NODE *host = ARP_NVO3_BSUPP_GetNode(bd, entry->key.IpAddr, ctx);
     if (entry->key.ArpType == ARP_TBL_TYPE_CTL) {
-        if (ifnet.CtlTblEn == 0 && (!host || host->ArpType == CONTROL_HOST)) {
+        if (ifnet.CtlTblEn == 0 && (!host || host->ArpType == ARP_HOST_CONTROL)) {
             ARP_ENTRY_Queue(entry, ctx);
         }
     } else if (!host) {

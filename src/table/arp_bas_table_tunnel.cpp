@@ -18,10 +18,6 @@
 
 namespace {
 
-constexpr uint8_t CONTROL_HOST = 1;     // ArpType of an overlay host
-constexpr uint8_t ORDINARY = 1;         // ucEvpnMode
-constexpr uint8_t IPV4 = 4, IPV6 = 16;  // lengths of tunnel ends
-
 bool IsUp(const ARP_IFNET *ifnet)
 {
     return ifnet->IfStatus & ARP_IF_PROTOCOL_UP;
@@ -36,11 +32,10 @@ bool HasTunnel(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *c
 /// The VR has no tunnel end of the host's family.
 bool IsOwnVtepMissing(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, const ARP_VR_NODE &vr, ARP_COMP_CB *ctx)
 {
-    if (host->uiVtepIpLen == IPV4) {
+    if (host->uiVtepIpLen == ARP_VTEP_IPV4) {
         return !ARP_TABLE_IsExistVtepSrc(bd, ctx);
     }
-    constexpr uint8_t NONE[IPV6] = {};
-    return host->uiVtepIpLen == IPV6 && std::memcmp(vr.VtepIPv6, NONE, IPV6) == 0;
+    return host->uiVtepIpLen == ARP_VTEP_IPV6 && !ARP_VTEP_IsSet(vr.VtepIPv6);
 }
 
 ARP_TBL_DATA RedirectData(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
@@ -65,7 +60,7 @@ uint32_t ARP_TABLE_IsBuildCtrlTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE 
 
 uint32_t ARP_TABLE_IsBuildRdTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
-    if (host->ucEvpnMode != ORDINARY) {
+    if (host->ucEvpnMode != ARP_HOST_BY_VNI) {
         return 1;
     }
     if (const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx)) {
@@ -100,7 +95,7 @@ uint32_t ARP_TABLE_CanChangeToFlowTable(uint32_t ipAddr, ARP_IFNET *ifnet, const
     }
     const ARP_BD_NODE *bd = ARP_BD_GetBD(ifnet->VrIndex, ifnet->IfVlanID, ctx);
     const ARP_BSUPP_NODE *host = bd ? ARP_NVO3_BSUPP_GetNode(bd, ipAddr, ctx) : nullptr;
-    if (!host || host->ArpType != CONTROL_HOST || !ARP_TABLE_IsBuildCtrlTable(bd, host, ctx)) {
+    if (!host || host->ArpType != ARP_HOST_CONTROL || !ARP_TABLE_IsBuildCtrlTable(bd, host, ctx)) {
         return 0;
     }
     ARP_FLOW_DATA flow{};
@@ -147,7 +142,7 @@ void ARP_TABLE_SetTblDataByRdHost(ARP_TBL_DATA *data, const ARP_BD_NODE *bd, con
     data->BridgeID = bd->BdId;
     data->IfIndex = bd->ifIndex;
     data->ActiveMode = host->activeMode;
-    if (host->ucEvpnMode != ORDINARY) {
+    if (host->ucEvpnMode != ARP_HOST_BY_VNI) {
         return;
     }
     if (host->uiOutIfIndex != 0) {
@@ -157,10 +152,10 @@ void ARP_TABLE_SetTblDataByRdHost(ARP_TBL_DATA *data, const ARP_BD_NODE *bd, con
         return;
     }
     data->TunnelEncapId = bd->VniId;
-    if (host->uiVtepIpLen == IPV6) {
+    if (host->uiVtepIpLen == ARP_VTEP_IPV6) {
         data->TunnelType = ARP_TUNNEL_VXLAN6;
-        std::memcpy(data->TunnelSrcIpv6, vr->VtepIPv6, IPV6);
-        std::memcpy(data->TunnellDstIpv6, host->vtepIpv6, IPV6);
+        std::memcpy(data->TunnelSrcIpv6, vr->VtepIPv6, ARP_VTEP_IPV6);
+        std::memcpy(data->TunnellDstIpv6, host->vtepIpv6, ARP_VTEP_IPV6);
     } else {
         data->TunnelType = ARP_TUNNEL_VXLAN;
         data->TunnelSrcIp = ARP_BD_GetLocalVtepIPv4(bd, ctx);
