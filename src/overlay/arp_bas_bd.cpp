@@ -1,23 +1,16 @@
 #include "overlay/arp_bas_bd.h"
 
-#include <span>
-#include <utility>
-
-#include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_common.h"
 #include "frame/memory.h"
 #include "frame/wire.h"
-#include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_qinq.h"
 #include "interface/arp_bas_vlan.h"
-#include "mlag/arp_bas_dfs_fsm.h"
-#include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_table_nvo3.h"
 #include "overlay/arp_bas_vstm.h"
@@ -25,28 +18,12 @@
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_sec_suppresser.h"
 #include "statistics/arp_log_alarm.h"
-#include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_vr.h"
 #include "table/arp_table_walk.h"
 
 namespace {
 
 constexpr uint32_t ON = 1;
-constexpr uint32_t MEMBERS = 0x09E2AF0C, BOUND_VLANS = 0x09E2B3C1;  // classes of the configuration database
-constexpr uint16_t MEMBER_LENGTH = 13, BOUND_VLAN_LENGTH = 14;
-
-uint32_t ARP_BD_MEM_KeyCmp(const ARP_BD_MEMBER &member, const uint32_t &ifIndex)
-{
-    return ARP_RBT_CompareValue(member.ifIndex, ifIndex);
-}
-
-uint32_t ARP_BD_BindVlan_KeyCmp(const ARP_BD_VLAN_NODE &vlan, const uint16_t &vlanId)
-{
-    return ARP_RBT_CompareValue(vlan.vlanId, vlanId);
-}
-
-using MemberTree = ARP_RBT<&ARP_BD_MEMBER::node, ARP_BD_MEM_KeyCmp>;
-using VlanTree = ARP_RBT<&ARP_BD_VLAN_NODE::node, ARP_BD_BindVlan_KeyCmp>;
 
 uint32_t IdOf(const ARP_BD_NODE &bd)
 {
@@ -95,102 +72,7 @@ void ARP_BD_ResumeSuppExAlarm(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     }
 }
 
-// ---- members
-
-/// The interface of a member exists for its bridge domain alone, unless it is a sub-interface.
-void ReleaseMemberIf(const ARP_BD_NODE *bd, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    if (ifnet && ifnet->IfVlanID == bd->BdId && ifnet->MainIfIndex == 0) {
-        ARP_MLAG_UpdateAllARPToPeerlinkByEVC(ifnet, ctx);
-        ifnet->IfVlanID = 0;
-        ARP_IFNET_DelIfnet(ifnet, ctx);
-    }
-}
-
-void Free(ARP_BD_NODE *bd, ARP_BD_MEMBER *member)
-{
-    MemberTree::Remove(bd->members, *member);
-    ARP_Free(member);
-}
-
-uint32_t ARP_BD_AddMember(ARP_BD_NODE *bd, uint32_t ifIndex, ARP_COMP_CB *ctx)
-{
-    bool isNew = false;
-    ARP_BD_MEMBER *member = MemberTree::FindOrAdd(bd->members, ifIndex, [&] {
-        auto *created = ARP_New<ARP_BD_MEMBER>(ARP_MEM_BD, ctx);
-        if (created) {
-            created->ifIndex = ifIndex;
-            isNew = true;
-        }
-        return created;
-    });
-    if (!member || isNew) {
-        ARP_Debug_Event(0, bd->BdId, bd->VrId, isNew ? "ARP_BD_AddMember add new member." : "ARP_BD_AddMember failed.",
-                        ctx);
-    }
-    return member ? 0 : ARP_RESULT_FAIL;
-}
-
-uint32_t ARP_BD_BdMemSubIf(const ARP_BD_NODE *bd, uint32_t ifIndex, ARP_COMP_CB *ctx)
-{
-    ARP_IFNET *ifnet = ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx);
-    if (!ifnet) {
-        return ARP_RESULT_FAIL;
-    }
-    ARP_IFNET_SetVr(ifnet, bd->VrId, ctx);
-    ifnet->IfVlanID = bd->BdId;
-    if (ARP_IFM_SubCondOK(ctx)) {
-        const ARP_IFM_KEY key = {.KeyType = ARP_IFM_KEY_IF, .IfIndex = ifIndex};
-        ARP_IFM_SubsIf(ARP_IFM_SUBSCRIBE, &key, 1, ctx);
-    }
-    return 0;
-}
-
-/// Those learnt on the member are no more.
-void ARP_BDMember_Delete_BdSuppTbl(const ARP_BD_NODE *bd, uint32_t ifIndex, ARP_COMP_CB *ctx)
-{
-    for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
-        if (ARP_NVO3_BSUPP_IsL2Local(host) && host.uiOutIfIndex == ifIndex) {
-            ARP_TABLE_LinkSuppTbl2WaitList(&host, 1, ctx);
-        }
-    }
-}
-
-// ---- bound VLANs
-
-uint32_t ARP_BD_AddVlanId(ARP_BD_NODE *bd, uint16_t vlanId, ARP_COMP_CB *ctx)
-{
-    const ARP_BD_VLAN_NODE *vlan = VlanTree::FindOrAdd(bd->boundVlans, vlanId, [&] {
-        auto *created = ARP_New<ARP_BD_VLAN_NODE>(ARP_MEM_BD, ctx);
-        if (created) {
-            created->vlanId = vlanId;
-            ARP_Debug_EventText(0, bd->BdId, bd->VrId, ctx, "ARP_BD_AddVlanId add new Vlan.");
-        }
-        return created;
-    });
-    return vlan ? 0 : ARP_RESULT_FAIL;
-}
-
-uint32_t ARP_BD_BdVlanSubPV(const ARP_BD_NODE *bd, uint16_t vlanId, ARP_COMP_CB *ctx)
-{
-    const ARP_VLAN_KEY key = {vlanId, bd->VrId};
-    ARP_VLAN_NODE *vlan = ARP_VLAN_AddVlanByAttr(&key, ARP_VLAN_BD_BOUND, ctx);
-    if (!vlan) {
-        return ARP_RESULT_FAIL;
-    }
-    vlan->bdId = bd->BdId;
-    return 0;
-}
-
-/// Unties a VLAN, with what was learnt in it.
-void ReleaseVlan(ARP_BD_NODE *bd, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
-{
-    const ARP_VLAN_KEY key = {vlan->VlanID, vlan->VrId};
-    vlan->bdId = 0;
-    ARP_MLAG_UpdateAllARPToPeerlinkByBdVlan(bd, key.vlanId, ctx);
-    ARP_TABLE_DelTableByBdBindVlan(bd, key.vlanId, ctx);
-    ARP_VLAN_DelVlanByAttr(&key, ARP_VLAN_BD_BOUND, ctx);
-}
+// ---- the bridge domain's life
 
 /// What isn't used by any of the bridge domain's settings is forgotten.
 void DropUnused(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
@@ -202,27 +84,6 @@ void DropUnused(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
         ARP_BD_DelAllBDVlan(bd->VrId, bd->BdId, ctx);
     }
 }
-
-/// Hands each stored record of a bridge domain to `step`. The fields of the ids count from 1.
-template <class Step>
-void EachStored(uint32_t classId, uint16_t length, uint8_t vrField, const ARP_BD_NODE *bd, const char *who,
-                ARP_COMP_CB *ctx, Step step)
-{
-    ARP_DB_KEY keys[] = {{.field = vrField, .length = 4}, {.field = static_cast<uint8_t>(vrField + 1), .length = 4}};
-    std::memcpy(keys[0].value, &bd->VrId, sizeof bd->VrId);
-    std::memcpy(keys[1].value, &bd->BdId, sizeof bd->BdId);
-    const ARP_DB_QUERY query = {classId, length, 2, keys};
-    uint32_t count = 0;
-    uint8_t *records = ARP_COMMON_GetRecFromDB(&query, &count, ctx);
-    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "%s malloc %s. Vrid = %u, BdID=%u, KeyNum = %d ", who,
-                       records ? "success" : "fail", bd->VrId, bd->BdId, query.keyCount);
-    for (uint32_t i = 0; i < count; i++) {
-        step(HostReader(records + size_t{i} * length, length));
-    }
-    ARP_MEM_Free(records);
-}
-
-// ---- the bridge domain's life
 
 void ARP_BD_DeleteBD(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 {
@@ -298,7 +159,7 @@ void SetSource(ARP_VR_NODE *vr, const Nve &nve, const uint8_t *ipv6, uint32_t ip
 
 }  // namespace
 
-// ---- finding
+// ---- finding, making and deleting
 
 ARP_BD_NODE *ARP_BD_GetBD(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
 {
@@ -328,10 +189,15 @@ ARP_BD_NODE *ARP_BD_SearchOrCreateBD(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *
     return bd;
 }
 
+void ARP_BD_DelByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    ARP_BD_TREE::Walk(vr->bds, IdOf, [&](ARP_BD_NODE &bd) { ARP_BD_DeleteBD(&bd, ctx); });
+}
+
 ARP_BD_NODE *ARP_BD_GetBdByVniKey(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx)
 {
     const ARP_VNI_NODE *vni = ARP_NVO3_VNI_GetNode(key, ctx);
-    return vni ? ARP_BD_GetBD(vni->vrId, vni->bdId, ctx) : nullptr;
+    return vni ? ARP_BD_GetBD(key->vrId, vni->bdId, ctx) : nullptr;
 }
 
 ARP_BD_NODE *ARP_BD_GetBDFromLink(const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
@@ -361,11 +227,6 @@ uint32_t ARP_BD_GetLocalVtepIPv4(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
     const ARP_VNI_KEY key = {bd->VrId, bd->VniId};
     const ARP_VNI_NODE *vni = ARP_NVO3_VNI_GetNode(&key, ctx);
     return vni && vni->sourceVtep != 0 ? vni->sourceVtep : bd->vr->VtepIP;
-}
-
-uint32_t ARP_BD_IsBdMember(const ARP_BD_NODE *bd, uint32_t ifIndex)
-{
-    return bd && MemberTree::Find(bd->members, ifIndex);
 }
 
 uint32_t ARP_Check_IsPortVlan(uint32_t ifIndex, uint16_t vlanId, ARP_COMP_CB *ctx)
@@ -411,73 +272,6 @@ void ARP_BD_DelBdIf(ARP_COMP_CB *ctx, ARP_IFNET *ifnet)
     ARP_BD_DelChgAlarmByBD(bd, ctx);
     bd->BdAttr &= ~ARP_BD_HAS_IF;
     ARP_BD_CFG_CheckAndDelete_Bd(bd, ctx);
-}
-
-// ---- members and VLANs as a whole
-
-void ARP_BD_GetBdMemDataAndSubIf(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
-{
-    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
-    if (!bd) {
-        return;
-    }
-    EachStored(MEMBERS, MEMBER_LENGTH, 2, bd, "ARP_BD_GetBdMemDataAndSubIf", ctx, [&](HostReader record) {
-        const uint32_t ifIndex = record.U32(0);
-        ARP_BD_BdMemSubIf(bd, ifIndex, ctx);
-        ARP_BD_AddMember(bd, ifIndex, ctx);
-    });
-}
-
-void ARP_BD_GetBdBindVlanAndSubPV(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
-{
-    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
-    if (!bd) {
-        return;
-    }
-    EachStored(BOUND_VLANS, BOUND_VLAN_LENGTH, 1, bd, "ARP_BD_GetBdBindVlanAndSubPV", ctx, [&](HostReader record) {
-        const uint16_t vlanId = record.U16(8);
-        ARP_BD_BdVlanSubPV(bd, vlanId, ctx);
-        ARP_BD_AddVlanId(bd, vlanId, ctx);
-    });
-}
-
-uint32_t ARP_BD_CountMLagPorts(const ARP_BD_NODE &bd, ARP_COMP_CB *ctx)
-{
-    uint32_t count = 0;
-    for (const ARP_BD_MEMBER &member : ARP_RBT_Each<&ARP_BD_MEMBER::node>(bd.members)) {
-        const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(member.ifIndex, ctx);
-        const uint32_t port = !ifnet ? 0 : ifnet->MainIfIndex ? ifnet->MainIfIndex : ifnet->IfIndex;
-        count += ARP_DFS_GetMlagIdByMlagIfindex(&bd.vr->dfs, port) != 0;
-    }
-    return count;
-}
-
-void ARP_BD_DelAllBDMember(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
-{
-    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
-    while (ARP_BD_MEMBER *member = bd ? MemberTree::First(bd->members) : nullptr) {
-        ReleaseMemberIf(bd, ARP_IFNET_GetIfByIfIndex(member->ifIndex, ctx), ctx);
-        Free(bd, member);
-    }
-}
-
-void ARP_BD_DelAllBDVlan(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
-{
-    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
-    while (ARP_BD_VLAN_NODE *bound = bd ? VlanTree::First(bd->boundVlans) : nullptr) {
-        const ARP_VLAN_KEY key = {bound->vlanId, vrId};
-        VlanTree::Remove(bd->boundVlans, *bound);
-        ARP_Free(bound);
-        ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
-        if (vlan && vlan->bdId == bdId) {
-            ReleaseVlan(bd, vlan, ctx);
-        }
-    }
-}
-
-void ARP_BD_DelByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
-{
-    ARP_BD_TREE::Walk(vr->bds, IdOf, [&](ARP_BD_NODE &bd) { ARP_BD_DeleteBD(&bd, ctx); });
 }
 
 // ---- configuration
@@ -606,116 +400,6 @@ uint32_t ARP_BD_CFG_Delete_Bd(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL
     SetRateLimit(bd, 0, ctx);
     ARP_BD_DeleteBD(bd, ctx);
     ARP_VSTM_SetEnableConfigDelete(vrId, ctx);
-    return 0;
-}
-
-uint32_t ARP_BD_CFG_Create_BDMember(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
-{
-    HostReader fields(record, MEMBER_LENGTH);
-    const uint32_t ifIndex = fields.U32(0), vrId = fields.U32(4), bdId = fields.U32(8);
-    if (!ARP_Partner_IsMainboard(ctx)) {
-        return 0;
-    }
-    ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Create_BDMember enter.", ctx);
-    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
-    if (!bd) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Create_BDMember BD NOT exists!", ctx);
-        return 0;
-    }
-    if (!(bd->BdAttr & ARP_BD_USES_MEMBERS)) {  // they are read when the bridge domain gets a use for them
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Create_BDMember bdifindex = 0", ctx);
-        return 0;
-    }
-    if (ARP_BD_AddMember(bd, ifIndex, ctx) != 0) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Create_BDMember add failed!", ctx);
-        return ARP_RESULT_FAIL;
-    }
-    return ARP_BD_BdMemSubIf(bd, ifIndex, ctx);
-}
-
-uint32_t ARP_BD_CFG_Delete_BDMember(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
-{
-    HostReader fields(record, MEMBER_LENGTH);
-    const uint32_t ifIndex = fields.U32(0), vrId = fields.U32(4), bdId = fields.U32(8);
-    if (!ARP_Partner_IsMainboard(ctx)) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Delete_BDMember not main board.", ctx);
-        return 0;
-    }
-    ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Delete_BDMember enter.", ctx);
-    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    const uint32_t result = ifnet ? 0 : ARP_RESULT_FAIL;
-    if (!ifnet) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Delete_BDMember ifnet not exist.", ctx);
-    }
-    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
-    if (!bd) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_DelMember BD not exist.", ctx);
-        return result;
-    }
-    ReleaseMemberIf(bd, ifnet, ctx);
-    ARP_BDMember_Delete_BdSuppTbl(bd, ifIndex, ctx);
-    if (ARP_BD_MEMBER *member = MemberTree::Find(bd->members, ifIndex)) {
-        Free(bd, member);
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_DelMember success.", ctx);
-    }
-    return result;
-}
-
-uint32_t ARP_SH_CFG_Create_BdbindVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
-{
-    HostReader fields(record, BOUND_VLAN_LENGTH);
-    const uint32_t vrId = fields.U32(0), bdId = fields.U32(4);
-    const uint16_t vlanId = fields.U16(8);
-    if (!ARP_Partner_IsMainboard(ctx)) {
-        return 0;
-    }
-    ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Create_BdbindVlan enter.", ctx);
-    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
-    if (!bd) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Create_BdbindVlan BD NOT exists!", ctx);
-        return 0;
-    }
-    if (!(bd->BdAttr & ARP_BD_ENABLED)) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Create_BdbindVlan BD not active!", ctx);
-        return 0;
-    }
-    if (ARP_BD_AddVlanId(bd, vlanId, ctx) != 0) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Create_BdbindVlan add failed!", ctx);
-        return ARP_RESULT_FAIL;
-    }
-    if (ARP_BD_BdVlanSubPV(bd, vlanId, ctx) != 0) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Create_BdbindVlan vlan block creat failed!", ctx);
-        return ARP_RESULT_FAIL;
-    }
-    return 0;
-}
-
-uint32_t ARP_SH_CFG_Delete_BdbindVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
-{
-    HostReader fields(record, BOUND_VLAN_LENGTH);
-    const uint32_t vrId = fields.U32(0), bdId = fields.U32(4);
-    const ARP_VLAN_KEY key = {fields.U16(8), vrId};
-    if (!ARP_Partner_IsMainboard(ctx)) {
-        return 0;
-    }
-    ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Delete_BdbindVlan enter.", ctx);
-    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
-    if (!bd) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Delete_BdbindVlan BD NOT exists!", ctx);
-        return 0;
-    }
-    if (ARP_BD_VLAN_NODE *bound = VlanTree::Find(bd->boundVlans, key.vlanId)) {
-        VlanTree::Remove(bd->boundVlans, *bound);
-        ARP_Free(bound);
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_DelVlanId success.", ctx);
-    }
-    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
-    if (!vlan) {
-        return ARP_RESULT_FAIL;
-    }
-    if (vlan->bdId == bdId) {
-        ReleaseVlan(bd, vlan, ctx);
-    }
     return 0;
 }
 
