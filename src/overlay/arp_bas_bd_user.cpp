@@ -63,37 +63,25 @@ Record Pack(const User &user)
     return record;
 }
 
-class Page {
+class Page : public ARP_QRY_Page<Place> {
 public:
-    explicit Page(CMF_QUERY *query) : answer_(query->answer)
-    {
-        if (CMF_GetOptionSize(query->request) == sizeof from) {
-            std::memcpy(&from, CMF_GetOptionData(query->request), sizeof from);
-        }
-        last_ = from;
-    }
+    explicit Page(CMF_QUERY *query) : ARP_QRY_Page(query, BD_USERS, ANY_NUMBER), last_(from) {}
 
-    /// Shows a user; false when the page is full, which the next one then goes on from.
+    /// Shows a user; false when the page is full.
     bool Show(const User &user)
     {
-        constexpr uint32_t MORE_FOLLOWS = 2;
-        const Record record = Pack(user);
-        if (CMF_AddRec(answer_, record.bytes.data(), record.bytes.size(), BD_USERS) == 0) {
-            last_.ipAddr = user.ipAddr;
-            isEmpty_ = false;
-            return true;
+        if (!ARP_QRY_Page::Show(Pack(user).bytes, last_, last_)) {
+            return false;
         }
-        if (!isEmpty_ && CMF_AddOptionData(answer_, &last_, sizeof last_) == 0) {
-            CMF_SetRetCode(answer_, 0, MORE_FOLLOWS);
-        }
-        return false;
+        last_.ipAddr = user.ipAddr;
+        return true;
     }
 
     void ShowTotal(uint32_t total)
     {
         Record record;
         record.At(158).U32(total);
-        CMF_AddRec(answer_, record.bytes.data(), record.bytes.size(), BD_USERS);
+        ARP_QRY_Page::Show(record.bytes, last_, last_);
     }
 
     /// A part of the view begins: the address behind which to go on in it.
@@ -103,12 +91,9 @@ public:
         return last_.ipAddr;
     }
 
-    Place from{};
-
 private:
-    CMF_ANSWER *answer_;
+    static constexpr uint32_t ANY_NUMBER = 0xFFFFFFFF;  // of users, as many as the answer takes
     Place last_;
-    bool isEmpty_ = true;
 };
 
 uint32_t ARP_BD_GetAgeLeftSecond(uint32_t expireTime, uint32_t now)
