@@ -39,13 +39,8 @@ ARP_DUAL_INST *ARP_DUAL_INST_SearchOrCreate(const ARP_DUAL_INST_KEY &key, ARP_CO
     if (ARP_DUAL_Init(ctx) != ARP_RESULT_OK) {
         return nullptr;
     }
-    ARP_DUAL_INST *inst = ARP_DUAL_INST_TREE::FindOrAdd(ctx->dual->cb->insts, key, [&] {
-        auto *made = ARP_New<ARP_DUAL_INST>(ARP_MEM_DUAL, ctx);
-        if (made) {
-            made->key = key;
-        }
-        return made;
-    });
+    ARP_DUAL_INST *inst =
+        ARP_RBT_FindOrNew<ARP_DUAL_INST_TREE, &ARP_DUAL_INST::key>(ctx->dual->cb->insts, key, ARP_MEM_DUAL, ctx);
     if (!inst) {
         ARP_DUAL_CheckDel(ctx);
     }

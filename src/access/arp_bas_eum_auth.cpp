@@ -37,13 +37,7 @@ void ARP_EUM_SetAuthFlag(uint32_t ifIndex, bool authorised, ARP_COMP_CB *ctx)
 {
     DUX_RBT_TREE &tree = ctx->ifAuth->interfaces;
     if (authorised) {
-        AuthTree::FindOrAdd(tree, ifIndex, [&] {
-            auto *node = ARP_New<ARP_EUM_IFAUTH_NODE>(ARP_MEM_MAIN, ctx);
-            if (node) {
-                node->ifIndex = ifIndex;
-            }
-            return node;
-        });
+        ARP_RBT_FindOrNew<AuthTree, &ARP_EUM_IFAUTH_NODE::ifIndex>(tree, ifIndex, ARP_MEM_MAIN, ctx);
     } else if (ARP_EUM_IFAUTH_NODE *node = AuthTree::Find(tree, ifIndex)) {
         AuthTree::Remove(tree, *node);
         ARP_Free(node);

@@ -67,7 +67,7 @@ uint32_t ARP_RBPBUFFER_WriteTbl(ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ui
     }
     const ARP_RBP_BUFFER_KEY key = {entry->IfIndex, entry->key.IpAddr};
     ARP_RBP_BUFFER_NODE *node =
-        Changes::FindOrAdd(ctx->rbp->changes, key, [&] { return ARP_New<ARP_RBP_BUFFER_NODE>(ARP_MEM_CACHE, ctx); });
+        ARP_RBT_FindOrNew<Changes, &ARP_RBP_BUFFER_NODE::key>(ctx->rbp->changes, key, ARP_MEM_CACHE, ctx);
     if (!node) {
         ARP_RBPADP_SetIfSmoothFlag(ifnet, ctx);  // what can't be noted now comes with all others
         return ARP_RESULT_FAIL;
@@ -75,7 +75,6 @@ uint32_t ARP_RBPBUFFER_WriteTbl(ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ui
     if (node->list) {
         ARP_LIST_Remove(*node->list, node->link);
     }
-    node->key = key;
     node->peVid = entry->PeVid;
     node->ceVid = entry->CeVid;
     node->mac = entry->MacAddr;

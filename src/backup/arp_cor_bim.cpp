@@ -81,16 +81,14 @@ bool Read(const uint8_t *record, ARP_BIM_CACHE_NODE *restored, bool *isReadable)
 
 ARP_BIM_CACHE_NODE *ARP_BIM_CacheSubTree_SearchOrCreate(const ARP_BIM_CACHE_NODE &record, ARP_COMP_CB *ctx)
 {
-    if (ARP_BIM_CACHE_NODE *node = CACHE::Find(ctx->restart->cache, record)) {
+    return CACHE::FindOrAdd(ctx->restart->cache, record, [&] {
+        auto *node = ARP_New<ARP_BIM_CACHE_NODE>(ARP_MEM_MAIN, ctx);
+        if (node) {
+            node->ifIndex = record.ifIndex;
+            node->ipAddr = record.ipAddr;
+        }
         return node;
-    }
-    auto *node = ARP_New<ARP_BIM_CACHE_NODE>(ARP_MEM_MAIN, ctx);
-    if (node) {
-        node->ifIndex = record.ifIndex;
-        node->ipAddr = record.ipAddr;
-        CACHE::Add(ctx->restart->cache, *node, *node);
-    }
-    return node;
+    });
 }
 
 // ---- entries

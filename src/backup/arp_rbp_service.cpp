@@ -98,13 +98,8 @@ void ARP_RBPADP_DBG_SetSubInfo(ARP_RBP_CB *profile, const ARP_RBP_SRV_NODE &node
 /// Remembers what was asked last of a service, until it is acknowledged.
 uint32_t ARP_RBP_CreateOrAddSrvNode(const ARP_RBP_SRV_NODE &asked, ARP_COMP_CB *ctx)
 {
-    ARP_RBP_SRV_NODE *node = Services::FindOrAdd(ctx->rbp->services, asked.key, [&] {
-        auto *created = ARP_New<ARP_RBP_SRV_NODE>(ARP_MEM_MAIN, ctx);
-        if (created) {
-            created->key = asked.key;
-        }
-        return created;
-    });
+    ARP_RBP_SRV_NODE *node =
+        ARP_RBT_FindOrNew<Services, &ARP_RBP_SRV_NODE::key>(ctx->rbp->services, asked.key, ARP_MEM_MAIN, ctx);
     if (!node) {
         return ARP_RESULT_FAIL;
     }

@@ -54,13 +54,7 @@ bool ARP_HA_SwiftNodeTransToNet(ARP_HA_Records &records, const ARP_STAT_SWIFT_NO
 void Keep(const ARP_SWIFT_KEY &key, WireReader item, ARP_COMP_CB *ctx)
 {
     ARP_SWIFT_BLOCK &block = *ctx->swift;
-    auto *swift = ARP_SWIFT_TREE::FindOrAdd(block.tree, key, [&] {
-        auto *made = ARP_New<ARP_STAT_SWIFT_NODE>(ARP_MEM_MAIN, ctx);
-        if (made) {
-            made->key = key;
-        }
-        return made;
-    });
+    auto *swift = ARP_RBT_FindOrNew<ARP_SWIFT_TREE, &ARP_STAT_SWIFT_NODE::key>(block.tree, key, ARP_MEM_MAIN, ctx);
     if (!swift) {
         return;
     }

@@ -145,7 +145,8 @@ uint32_t ARP_MNT_GetVniInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP
         page.Add(NO_VNI);
         return ARP_RESULT_OK;
     }
-    page.Add("  BdId        = %u\r\n  VrId        = %u\r\n  VniId       = %u\r\n", vni->bdId, vni->vrId, vni->vni)
+    page.Add("  BdId        = %u\r\n  VrId        = %u\r\n  VniId       = %u\r\n", vni->bdId, vni->key.vrId,
+             vni->key.vni)
         .Add("  IPv4Source  = %s\r\n", vni->sourceVtep ? ARP_IpText(vni->sourceVtep).text : "-");
     return ARP_RESULT_OK;
 }

@@ -29,7 +29,7 @@ using MacTree = ARP_RBT<&ARP_BSUPP_MAC_NODE::node, CompareMac>;
 
 uint32_t ARP_NVO3_VNI_KeyCmp(const ARP_VNI_NODE &vni, const ARP_VNI_KEY &key)
 {
-    return ARP_RBT_Order(ARP_RBT_CompareValue(vni.vrId, key.vrId), ARP_RBT_CompareValue(vni.vni, key.vni));
+    return ARP_RBT_Order(ARP_RBT_CompareValue(vni.key.vrId, key.vrId), ARP_RBT_CompareValue(vni.key.vni, key.vni));
 }
 
 using VniTree = ARP_RBT<&ARP_VNI_NODE::node, ARP_NVO3_VNI_KeyCmp>;
@@ -57,14 +57,8 @@ uint32_t *Counter(ARP_BD_NODE *bd, uint8_t arpType)
 /// A host without its group is only not found by its MAC.
 void ARP_NVO3_RARP_AddMacNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
-    ARP_BSUPP_MAC_NODE *group = MacTree::FindOrAdd(bd->macHosts, host->MacAddr, [&] {
-        auto *created = ARP_New<ARP_BSUPP_MAC_NODE>(ARP_MEM_BD, ctx);
-        if (created) {
-            created->mac = host->MacAddr;
-        }
-        return created;
-    });
-    if (group) {
+    if (auto *group =
+            ARP_RBT_FindOrNew<MacTree, &ARP_BSUPP_MAC_NODE::mac>(bd->macHosts, host->MacAddr, ARP_MEM_BD, ctx)) {
         ARP_LIST_AddFirst(group->hosts, host->macLink);
     }
 }
@@ -141,14 +135,7 @@ void Free(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 ARP_VNI_NODE *ARP_NVO3_VNI_SearchOrCreate(const ARP_VNI_KEY &key, ARP_COMP_CB *ctx)
 {
     ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(key.vrId, ctx);
-    return !vr ? nullptr : VniTree::FindOrAdd(vr->vnis, key, [&] {
-        auto *created = ARP_New<ARP_VNI_NODE>(ARP_MEM_BD, ctx);
-        if (created) {
-            created->vrId = key.vrId;
-            created->vni = key.vni;
-        }
-        return created;
-    });
+    return vr ? ARP_RBT_FindOrNew<VniTree, &ARP_VNI_NODE::key>(vr->vnis, key, ARP_MEM_BD, ctx) : nullptr;
 }
 
 }  // namespace

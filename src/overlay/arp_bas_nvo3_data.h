@@ -128,9 +128,8 @@ struct ARP_VNI_KEY {
 };
 
 struct ARP_VNI_NODE {
-    DUX_RBT_NODE node;
-    uint32_t vrId;
-    uint32_t vni;
+    DUX_RBT_NODE node;  // the VR's VNIs
+    ARP_VNI_KEY key;
     uint32_t bdId;
     uint32_t sourceVtep;  // 0: the VR's own
 };

@@ -100,16 +100,9 @@ void ARP_ALARM_ArpFailureAdd(ARP_TE_NODE *nextHop, ARP_COMP_CB *ctx)
         return;
     }
     const FailureKey key = KeyOf(*nextHop);
-    bool isNew = false;
-    const auto *failure = Failures::FindOrAdd(ctx->log->failures, key, [&] {
-        auto *made = ARP_New<ARP_ARP_FAILURE_NODE>(ARP_MEM_ALARM, ctx);
-        if (made) {
-            made->key = key;
-            isNew = true;
-        }
-        return made;
-    });
-    if (failure && isNew) {
+    const uint32_t before = ctx->log->failures.count;
+    ARP_RBT_FindOrNew<Failures, &ARP_ARP_FAILURE_NODE::key>(ctx->log->failures, key, ARP_MEM_ALARM, ctx);
+    if (ctx->log->failures.count != before) {
         nextHop->alarmed = 1;
         Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, key, ctx);
     }

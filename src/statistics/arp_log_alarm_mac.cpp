@@ -126,13 +126,8 @@ void EndMismatch(ARP_MAC_MISMATCH_NODE *mismatch, ARP_COMP_CB *ctx)
 
 ARP_MAC_CONFLICT_NODE *ARP_ALARM_KeepConflict(const ARP_CONFLICT_KEY &key, ARP_COMP_CB *ctx)
 {
-    auto *conflict = ARP_CONFLICT_TREE::FindOrAdd(ctx->log->conflictsByKey, key, [&] {
-        auto *made = ARP_New<ARP_MAC_CONFLICT_NODE>(ARP_MEM_ALARM, ctx);
-        if (made) {
-            made->key = key;
-        }
-        return made;
-    });
+    auto *conflict = ARP_RBT_FindOrNew<ARP_CONFLICT_TREE, &ARP_MAC_CONFLICT_NODE::key>(ctx->log->conflictsByKey, key,
+                                                                                       ARP_MEM_ALARM, ctx);
     if (!conflict) {
         return nullptr;
     }
@@ -212,19 +207,16 @@ uint32_t ARP_ALARM_MacMismatchAdd(const ARP_TBL_ENTRY *entry, const ARP_MAC &mac
         return ARP_RESULT_OK;
     }
     const MismatchKey key = KeyOf(entry);
-    bool isNew = false;
-    auto *mismatch = MismatchTree::FindOrAdd(ctx->log->macMismatches, key, [&] {
-        isNew = true;
-        return ARP_New<ARP_MAC_MISMATCH_NODE>(ARP_MEM_ALARM, ctx);
-    });
+    DUX_RBT_TREE &mismatches = ctx->log->macMismatches;
+    const uint32_t before = mismatches.count;
+    auto *mismatch = ARP_RBT_FindOrNew<MismatchTree, &ARP_MAC_MISMATCH_NODE::key>(mismatches, key, ARP_MEM_ALARM, ctx);
     if (!mismatch) {
         return ARP_RESULT_OK;
     }
-    mismatch->key = key;
     mismatch->configuredMac = entry->MacAddr;
     mismatch->seenMac = mac;
     mismatch->updateSecond = ARP_TIMER_PUB_GetCurSecond();
-    if (isNew) {
+    if (mismatches.count != before) {
         ReportMismatch(ARP_ALARM_RAISE, ARP_ALARM_RAISED, *mismatch, ctx);
     }
     return ARP_RESULT_OK;
