@@ -223,6 +223,9 @@ void ARP_BRAS_DetectByUser(ARP_BRAS_USER &user, uint32_t command, ARP_COMP_CB *c
 
 uint32_t ARP_BRAS_ProcArpPkt(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
+    if (ctx->bras->userIfs.count == 0) {
+        return ARP_RESULT_FAIL;  // no access users on this device
+    }
     ARP_BRAS_USER_IF *userIf = packet && link ? ARP_BRAS_FindUserIf(link->uiIfIndex, ctx) : nullptr;
     if (!userIf) {
         return ARP_RESULT_FAIL;

@@ -69,6 +69,16 @@ uint32_t CompareId(const ARP_VR_NODE &vr, const uint32_t &vrId)
 
 using VrTree = ARP_RBT<&ARP_VR_NODE::node, CompareId>;
 
+/// Stays apart from the question that comes first: nearly always the VR is the one of the packet before.
+[[gnu::noinline]] ARP_VR_NODE *SearchVr(uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    ARP_VR_NODE *vr = VrTree::Find(ctx->vr->byId, vrId);
+    if (vr) {
+        ctx->vr->lastHit = vr;
+    }
+    return vr;
+}
+
 void ARP_VR_AddInSequence(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     if (ARP_VR_NODE *next = VrTree::After(ctx->vr->byId, vr->vrId)) {
@@ -164,11 +174,7 @@ ARP_VR_NODE *ARP_VR_GetVrNode(uint32_t vrId, ARP_COMP_CB *ctx)
     if (ctx->vr->lastHit && ctx->vr->lastHit->vrId == vrId) {
         return ctx->vr->lastHit;
     }
-    ARP_VR_NODE *vr = VrTree::Find(ctx->vr->byId, vrId);
-    if (vr) {
-        ctx->vr->lastHit = vr;
-    }
-    return vr;
+    return SearchVr(vrId, ctx);
 }
 
 ARP_VR_NODE *ARP_VR_SearchOrCreateVrNode(uint32_t vrId, ARP_COMP_CB *ctx)
