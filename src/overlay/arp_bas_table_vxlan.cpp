@@ -331,6 +331,17 @@ void ARP_TBL_ReturnStranded(ARP_VXLAN_TNL &tunnel, ARP_VXLAN_TNL_VNI *record, AR
     FreePlace(place, ctx);
 }
 
+void ARP_TBL_EndStranded(uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    for (const ARP_VXLAN_STRANDED &place : ARP_RBT_Each<&ARP_VXLAN_STRANDED::node>(ctx->vxlan->stranded)) {
+        for (ARP_TBL_ENTRY &entry : Entries(place.entries)) {
+            if (place.missing.key.vrId == vrId && entry.key.ArpType != ARP_TBL_TYPE_STATIC && !IsRedirect(&entry)) {
+                ARP_TNL_AddWaitList2DelArpTbl(&entry, ctx);
+            }
+        }
+    }
+}
+
 void ARP_TBL_ForgetStranded(ARP_COMP_CB *ctx)
 {
     while (ARP_VXLAN_STRANDED *place = StrandedTree::First(ctx->vxlan->stranded)) {

@@ -32,8 +32,10 @@ bool ARP_TBL_IsNeedBuildCtrlTable(const ARP_IFNET &ifnet, const ARP_BSUPP_NODE &
 /// Has the entries built that a new tunnel or VNI makes possible.
 void ARP_TBL_AddArpTblByMatchTnl(const ARP_VXLAN_BASE_INFO &info, ARP_TBL_MATCH match, ARP_COMP_CB *ctx);
 
-/// A tunnel came, or a VNI on it: ties the entries that wait for it. The second forgets all that wait.
+/// A tunnel came, or a VNI on it: ties the entries that wait for it. All VNIs of a VR are told: learnt hosts that still
+/// wait go. And forgets all that wait.
 void ARP_TBL_ReturnStranded(ARP_VXLAN_TNL &tunnel, ARP_VXLAN_TNL_VNI *record, ARP_COMP_CB *ctx);
+void ARP_TBL_EndStranded(uint32_t vrId, ARP_COMP_CB *ctx);
 void ARP_TBL_ForgetStranded(ARP_COMP_CB *ctx);
 
 /// An IPv6 tunnel got another index, or lost it: all entries that lead through it name it by that one, also those that

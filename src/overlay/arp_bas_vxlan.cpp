@@ -165,6 +165,7 @@ void ARP_VXLAN_DelEntryByDelFlag(uint32_t vrId, ARP_COMP_CB *ctx)
     DeleteWhere(ctx, [&](const ARP_VXLAN_TNL &tunnel, const ARP_VXLAN_TNL_VNI *record) {
         return tunnel.key.vrId == vrId && (record ? record->deleteMark : tunnel.deleteMark);
     });
+    ARP_TBL_EndStranded(vrId, ctx);
 }
 
 ARP_VXLAN_TNL *ARP_VXLAN_SearchVxlan(const ARP_VXLAN_BASE_INFO *info, ARP_COMP_CB *ctx)

@@ -429,22 +429,30 @@ TEST(TunnelEntries, OverIpv6LeadTheRightWayWhateverHappens)
 
 TEST(TunnelEntries, FindTheirTunnelAgainAfterARestart)
 {
-    const Tunnel tunnel{HERE, THERE, {VNI}}, overIpv6{HERE6, THERE6, {VNI}};
+    const Tunnel tunnel{HERE, THERE, {VNI}}, overIpv6{HERE6, THERE6, {VNI}}, goes{HERE, "198.51.100.3", {VNI}};
+    const lab::Host lost{"192.0.2.9", "02:00:00:00:00:09"};
     Overlay device;
     device.service.Add(tunnel);
     device.service.Add(overIpv6);
+    device.service.Add(goes);
+    device.Hear(lost, goes);
     device.Hear(HOST, tunnel);
     device.Hear(OTHER, overIpv6);
     device.Part<board::WarmStore>().TakeWrites();
     board::Run();
     device.service.answers = false;
     device.Destroy();
+    device.service.Remove(goes);
     device.Start();
     EXPECT_EQ(device.Has(HOST), 'D');
+    EXPECT_EQ(device.Has(lost), 'D');
     EXPECT_EQ(device.Has(OTHER), '-') << "what is stored doesn't tell its tunnel";
 
     device.service.answers = true;
     device.service.Restart();
+    Device::Pass(1s);
+    EXPECT_EQ(device.Has(HOST), 'D');
+    EXPECT_EQ(device.Has(lost), '-');
     device.service.RemoveVni(tunnel, VNI);
     Device::Pass(1s);
     EXPECT_EQ(device.Has(HOST), '-');
