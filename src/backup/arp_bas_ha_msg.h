@@ -25,7 +25,8 @@ enum ARP_HA_BACKUP_TYPE : uint16_t {
     ARP_HA_TYPE_SYNC_DATA = 19,
 };
 
-constexpr size_t ARP_HA_AT_TYPE = 12;  // where the head of every such message ends
+constexpr size_t ARP_HA_AT_TYPE = 12;             // where the head of every such message ends
+constexpr uint32_t ARP_HA_SHORT_MESSAGE = 24640;  // the longest one of some types
 
 /// Writes the type and the length behind the head of a message; its records follow.
 void ARP_HA_BuildMsgTypeLen(const ARP_OutMessage &message, uint16_t type, uint16_t length);
@@ -43,12 +44,20 @@ uint32_t ARP_HA_NewSendMsg(uint32_t destination, ARP_OutMessage &message, uint32
 ///     records.Send();
 class ARP_HA_Records {
 public:
+    static constexpr uint32_t FIRST = ARP_HA_AT_TYPE + 4;  // where records stand in most messages
+
     struct Kind {
         uint16_t type;             // ARP_HA_BACKUP_TYPE
         uint16_t recordLength;     // as the message tells it; 0: that of all its records together
         uint32_t longest = 65536;  // message
         bool isFlowControlled = true;
-        size_t firstAt = 16;
+        size_t firstAt = FIRST;
+
+        /// A message for one record, which flow control doesn't hold back.
+        static constexpr Kind Single(uint16_t type, uint16_t recordLength)
+        {
+            return {type, recordLength, FIRST + recordLength, false};
+        }
     };
 
     ARP_HA_Records(const Kind &kind, ARP_COMP_CB *ctx) : kind_(kind), next_(kind.firstAt), ctx_(ctx) {}

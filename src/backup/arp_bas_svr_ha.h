@@ -20,14 +20,14 @@ enum ARP_HA_IF_OPERATION : uint32_t { ARP_HA_IF_ALL = 1, ARP_HA_IF_DELETE = 2, A
 uint32_t ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t operation, const ARP_IF_IPADDR *address,
                               ARP_COMP_CB *ctx);
 
-/// Sends a duplicate-MAC record to the standby: operation 1 new or changed, 2 gone.
+/// Sends a duplicate-MAC record to the standby.
+enum ARP_HA_DUP_MAC_OPERATION : uint8_t { ARP_HA_DUP_MAC_KEPT = 1, ARP_HA_DUP_MAC_GONE = 2 };
 void ARP_HA_RealBackupDupMac(const ARP_DUP_MAC_NODE *record, uint32_t operation, ARP_COMP_CB *ctx);
 
-/// Sends a gateway of a VLAN with MAC-forced forwarding to the standby: operation 1.
-void ARP_HA_RealBackupMffMac(const ARP_VLAN_NODE *vlan, const ARP_MFF_GW *gateway, uint32_t operation,
-                             ARP_COMP_CB *ctx);
+/// Sends a gateway of a VLAN with MAC-forced forwarding to the standby.
+void ARP_HA_RealBackupMffMac(const ARP_VLAN_NODE *vlan, const ARP_MFF_GW *gateway, ARP_COMP_CB *ctx);
 
-/// Sends a conflict alarm to the standby: operation 0 new or changed, 1 gone.
+/// Sends a conflict alarm to the standby (ARP_HA_OPERATION).
 void ARP_HA_RealBackupMacConflictAlarm(const ARP_MAC_CONFLICT_NODE *record, uint32_t operation, ARP_COMP_CB *ctx);
 void ARP_HA_RealBackupMacIpConflictAlarm(const ARP_MAC_CONFLICT_NODE *record, uint32_t operation, ARP_COMP_CB *ctx);
 

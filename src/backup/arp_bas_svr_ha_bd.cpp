@@ -21,7 +21,6 @@ constexpr size_t HEAD = 4;                                 // of a record; what 
 constexpr size_t SHORTEST_HOST = 23, SHORTEST_ALARM = 41;  // as far as the MAC, and the operation
 constexpr uint32_t MOST_HOSTS = 1023;                      // a second
 constexpr uint8_t ITEM_HEAD[HEAD] = {0, 0, 60, 0};         // type 0 with 60 bytes, in the order of the middleware
-constexpr uint8_t KEPT = 0;
 
 // ---- hosts
 
@@ -90,7 +89,7 @@ void ApplyHost(WireReader value, ARP_COMP_CB *ctx)
     if (!bd) {
         return;
     }
-    if (value.U8(AT_OPERATION) == KEPT) {
+    if (value.U8(AT_OPERATION) == ARP_HA_KEPT) {
         ARP_HA_AddBdSupp(bd, image, ctx);
     } else {
         ARP_NVO3_BSUPP_DelNode(bd, ARP_NVO3_BSUPP_GetNode(bd, image.uiHostIp, ctx), ctx);
@@ -157,7 +156,7 @@ void ApplyAlarm(WireReader record, ARP_COMP_CB *ctx)
     if (!vr) {
         return;
     }
-    if (record.U8(AT_OPERATION) != KEPT) {
+    if (record.U8(AT_OPERATION) != ARP_HA_KEPT) {
         ARP_NVO3_DelChgAlarmNode(vr, &key, ctx);
     } else if (ARP_HOST_ALARM_NODE *alarm = ARP_NVO3_SearchHostChgAlarmNode(vr, &key, ctx)) {
         ARP_NVO3_ProcHostAlarmChg(alarm, &image, ctx);
@@ -193,8 +192,8 @@ uint32_t ARP_HA_BdSuppTlvBackup_(QMB_HA_USER *user, const uint8_t *tlv)
 void ARP_HA_RealBackupBdSupp(const ARP_BSUPP_NODE *host, uint32_t operation, ARP_COMP_CB *ctx)
 {
     if (host && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
-        ARP_HA_Records records({ARP_HA_TYPE_SUPP_HOST, HOST, 16 + HOST, false}, ctx);
-        ARP_HA_FillBdSuppTlv_(records, *host, operation != KEPT);
+        ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_SUPP_HOST, HOST), ctx);
+        ARP_HA_FillBdSuppTlv_(records, *host, operation != ARP_HA_KEPT);
         records.Send();
     }
 }
@@ -208,7 +207,7 @@ bool ARP_HA_BatchBackupBDSuppData(ARP_COMP_CB *ctx)
     ARP_BSUPP_NODE *const first = host;
     bool isRefused = false;
     for (uint32_t count = 0; host && count < MOST_HOSTS && !isRefused; count++) {
-        isRefused = !ARP_HA_FillBdSuppTlv_(records, *host, KEPT);
+        isRefused = !ARP_HA_FillBdSuppTlv_(records, *host, ARP_HA_KEPT);
         host = isRefused ? host : ARP_NVO3_GetNextBdSupp(ctx, host);
     }
     if (records.Send() != 0) {
@@ -245,8 +244,8 @@ void ARP_HA_ProcBDSuppDataBackUpMsg(WireReader body, ARP_COMP_CB *ctx)
 void ARP_HA_RealBackupHostChgAlarm(const ARP_HOST_ALARM_NODE *alarm, uint32_t operation, ARP_COMP_CB *ctx)
 {
     if (alarm && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
-        ARP_HA_Records records({ARP_HA_TYPE_HOST_ALARM, ALARM, 16 + ALARM, false}, ctx);
-        ARP_HA_FillHostAlarmTlv_(records, *alarm, operation != KEPT);
+        ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_HOST_ALARM, ALARM), ctx);
+        ARP_HA_FillHostAlarmTlv_(records, *alarm, operation != ARP_HA_KEPT);
         records.Send();
     }
 }
@@ -256,7 +255,7 @@ bool ARP_HA_BatchBackupHostAlarm(ARP_COMP_CB *ctx)
     ARP_HA_Records records({ARP_HA_TYPE_HOST_ALARM, ALARM}, ctx);
     for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         for (const ARP_HOST_ALARM_NODE &alarm : ARP_RBT_Each<&ARP_HOST_ALARM_NODE::node>(vr.hostAlarms)) {
-            if (!ARP_HA_FillHostAlarmTlv_(records, alarm, KEPT)) {
+            if (!ARP_HA_FillHostAlarmTlv_(records, alarm, ARP_HA_KEPT)) {
                 return false;
             }
         }

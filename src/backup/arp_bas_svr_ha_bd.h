@@ -10,6 +10,6 @@ struct ARP_HOST_ALARM_NODE;
 uint32_t ARP_HA_BdSuppTlvCmp_(const void *element, const void *value);
 uint32_t ARP_HA_BdSuppTlvBackup_(QMB_HA_USER *user, const uint8_t *tlv);
 
-/// Tell the standby of a suppression host, and of an alarm on one that moves: operation 0 new or changed, 1 gone.
+/// Tell the standby of a suppression host, and of an alarm on one that moves (ARP_HA_OPERATION).
 void ARP_HA_RealBackupBdSupp(const ARP_BSUPP_NODE *host, uint32_t operation, ARP_COMP_CB *ctx);
 void ARP_HA_RealBackupHostChgAlarm(const ARP_HOST_ALARM_NODE *alarm, uint32_t operation, ARP_COMP_CB *ctx);

@@ -1,3 +1,5 @@
+// Hosts that use a MAC or an address of ours.
+
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
@@ -11,8 +13,6 @@ namespace {
 
 constexpr uint16_t RECORD = 48;
 constexpr size_t SHORTEST_RECORD = 33;  // as far as the operation
-constexpr uint32_t WAITING_MESSAGE = 24640, ONE_RECORD = 64;
-constexpr uint8_t KEPT = 1, GONE = 2;
 
 /// False when no message is to be had.
 bool ARP_HA_PackageDupMacData(ARP_HA_Records &records, const ARP_DUP_MAC_RECORD &dupMac, uint32_t remainingSeconds,
@@ -50,9 +50,9 @@ void ARP_HA_SlaveSaveDupMac(WireReader record, ARP_COMP_CB *ctx)
                                        .encapId = record.U32(36),
                                        .tunnelSrcIp = record.U32(40),
                                        .tunnelDstIp = record.U32(44)};
-    if (operation == KEPT) {
+    if (operation == ARP_HA_DUP_MAC_KEPT) {
         ARP_PROTOCOL_FUNC_KeepDupMac(dupMac, record.U32(28), ctx);
-    } else if (operation == GONE) {
+    } else if (operation == ARP_HA_DUP_MAC_GONE) {
         ARP_PROTOCOL_FUNC_ForgetDupMac(dupMac, ctx);
     }
 }
@@ -64,13 +64,13 @@ void ARP_HA_RealBackupDupMac(const ARP_DUP_MAC_NODE *node, uint32_t operation, A
     if (ARP_HA_CanBackup(ctx) != ARP_RESULT_OK) {
         return;
     }
-    const uint8_t change = operation == KEPT ? KEPT : GONE;
+    const uint8_t change = operation == ARP_HA_DUP_MAC_KEPT ? ARP_HA_DUP_MAC_KEPT : ARP_HA_DUP_MAC_GONE;
     ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx);
     if (cache && cache->dupMacs.count != 0) {  // others wait, perhaps this one too: it must not overtake itself
         ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &node->record, node->remainingSeconds, change, ctx);
         return;
     }
-    ARP_HA_Records records({ARP_HA_TYPE_DUP_MAC, RECORD, ONE_RECORD, false}, ctx);
+    ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_DUP_MAC, RECORD), ctx);
     ARP_HA_PackageDupMacData(records, node->record, node->remainingSeconds, change);
     records.Send();
 }
@@ -80,7 +80,7 @@ bool ARP_HA_BatchBackupDupMac(ARP_COMP_CB *ctx)
     ARP_HA_Records records({ARP_HA_TYPE_DUP_MAC, RECORD}, ctx);
     uint32_t sent = 0;
     for (const ARP_DUP_MAC_NODE &node : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(ctx->dupMac->nodes)) {
-        if (!ARP_HA_PackageDupMacData(records, node.record, node.remainingSeconds, KEPT)) {
+        if (!ARP_HA_PackageDupMacData(records, node.record, node.remainingSeconds, ARP_HA_DUP_MAC_KEPT)) {
             ARP_CACHE_DUPMAC_WriteToCache(records.Send() == 0 ? sent : 0, ctx);
             return true;  // the others wait there
         }
@@ -91,7 +91,7 @@ bool ARP_HA_BatchBackupDupMac(ARP_COMP_CB *ctx)
 
 void ARP_HA_DupMacFlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
-    ARP_HA_Records records({ARP_HA_TYPE_DUP_MAC, RECORD, WAITING_MESSAGE}, ctx);
+    ARP_HA_Records records({ARP_HA_TYPE_DUP_MAC, RECORD, ARP_HA_SHORT_MESSAGE}, ctx);
     while (auto *node = RecordOf<&ARP_DUPMAC_CACHE_NODE::node>(DUX_RBT_FirstNode(&cache->dupMacs))) {
         if (!ARP_HA_PackageDupMacData(records, node->record, node->remainingSeconds, node->operation)) {
             break;

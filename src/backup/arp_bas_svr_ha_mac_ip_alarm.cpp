@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr uint8_t KEPT = 0;
-
 // ---- conflicts
 
 using Conflicts = ARP_LIST_Each<&ARP_MAC_CONFLICT_NODE::link>;
@@ -53,9 +51,9 @@ bool AddConflict(ARP_HA_Records &records, const ARP_MAC_CONFLICT_NODE &conflict,
 void SendConflict(const ARP_MAC_CONFLICT_NODE *conflict, uint32_t operation, ARP_COMP_CB *ctx)
 {
     if (conflict && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
-        const uint16_t length = LENGTH[conflict->key.kind];
-        ARP_HA_Records records({TYPE[conflict->key.kind], length, 16u + length, false}, ctx);
-        AddConflict(records, *conflict, operation != KEPT);
+        const uint8_t kind = conflict->key.kind;
+        ARP_HA_Records records(ARP_HA_Records::Kind::Single(TYPE[kind], LENGTH[kind]), ctx);
+        AddConflict(records, *conflict, operation != ARP_HA_KEPT);
         records.Send();
     }
 }
@@ -64,7 +62,7 @@ bool SendConflicts(ARP_CONFLICT_KIND kind, ARP_COMP_CB *ctx)
 {
     ARP_HA_Records records({TYPE[kind], LENGTH[kind]}, ctx);
     for (const ARP_MAC_CONFLICT_NODE &conflict : Conflicts(ctx->log->conflicts[kind].records)) {
-        if (!AddConflict(records, conflict, KEPT)) {
+        if (!AddConflict(records, conflict, ARP_HA_KEPT)) {
             return false;
         }
     }
@@ -90,7 +88,7 @@ void KeepConflict(const ARP_CONFLICT_KEY &key, const ARP_CONFLICT_SIGHTING &seen
 void ApplyConflict(uint8_t operation, const ARP_CONFLICT_KEY &key, const ARP_CONFLICT_SIGHTING &seen, uint8_t state,
                    ARP_COMP_CB *ctx)
 {
-    if (operation == KEPT) {
+    if (operation == ARP_HA_KEPT) {
         KeepConflict(key, seen, state, ctx);
     } else if (ARP_MAC_CONFLICT_NODE *conflict = ARP_CONFLICT_TREE::Find(ctx->log->conflictsByKey, key)) {
         ARP_ALARM_ForgetConflict(conflict, ctx);
@@ -123,7 +121,7 @@ bool AddVrAlarm(ARP_HA_Records &records, const VrAlarm &alarm, const ARP_VR_NODE
 void SendVrAlarm(const VrAlarm &alarm, const ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     if (vr && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
-        ARP_HA_Records records({alarm.type, VR_ALARM, 16 + VR_ALARM, false}, ctx);
+        ARP_HA_Records records(ARP_HA_Records::Kind::Single(alarm.type, VR_ALARM), ctx);
         AddVrAlarm(records, alarm, *vr);
         records.Send();
     }

@@ -25,7 +25,8 @@ void ARP_HA_ProcDupMacBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
 /// Sends the duplicate MACs that had to wait.
 void ARP_HA_DupMacFlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
-/// Entries that moved: operation 1 forgotten, 2 new or changed.
+/// Entries that moved.
+enum ARP_HA_SWIFT_OPERATION : uint8_t { ARP_HA_SWIFT_FORGOTTEN = 1, ARP_HA_SWIFT_KEPT = 2 };
 void ARP_HA_RealBackUpSwiftNode(const ARP_STAT_SWIFT_NODE *swift, uint32_t operation, ARP_COMP_CB *ctx);
 bool ARP_HA_BatchSndSwiftNode(ARP_COMP_CB *ctx);
 void ARP_HA_ProcSwiftBackupMsg(WireReader body, ARP_COMP_CB *ctx);

@@ -9,8 +9,7 @@
 
 namespace {
 
-constexpr uint32_t BATCH_MESSAGE = 24640;
-constexpr size_t MESSAGE_HEAD = 16, RECORD_HEAD = 4, AT_LENGTH = 38, AT_DATA = 48;
+constexpr size_t RECORD_HEAD = 4, AT_LENGTH = 38, AT_DATA = 48;
 
 /// False when no message is to be had.
 bool ARP_HA_DUAL_EnCode(ARP_HA_Records &records, uint16_t operation, const ARP_DUAL_PKT &packet)
@@ -57,7 +56,7 @@ bool ARP_HA_DUAL_DeCode(WireReader record, ARP_DUAL_RECORD *packet)
 void ARP_HA_DUAL_RealBackup(uint16_t operation, const ARP_DUAL_PKT *packet, ARP_COMP_CB *ctx)
 {
     if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
-        const size_t length = MESSAGE_HEAD + RECORD_HEAD + AT_DATA + packet->frame.length;
+        const size_t length = ARP_HA_Records::FIRST + RECORD_HEAD + AT_DATA + packet->frame.length;
         ARP_HA_Records records({ARP_HA_TYPE_DUAL_PACKET, 0, static_cast<uint32_t>(length), false}, ctx);
         ARP_HA_DUAL_EnCode(records, operation, *packet);
         records.Send();
@@ -69,7 +68,7 @@ bool ARP_HA_DUAL_BatchBackup(ARP_COMP_CB *ctx)
     if (!ctx->dual->cb) {
         return true;
     }
-    ARP_HA_Records records({ARP_HA_TYPE_DUAL_PACKET, 0, BATCH_MESSAGE, false}, ctx);
+    ARP_HA_Records records({ARP_HA_TYPE_DUAL_PACKET, 0, ARP_HA_SHORT_MESSAGE, false}, ctx);
     for (const ARP_DUAL_INST &inst : ARP_RBT_Each<&ARP_DUAL_INST::node>(ctx->dual->cb->insts)) {
         for (const ARP_DUAL_PKT &packet :
              ARP_LIST_Each<&ARP_DUAL_PKT::link>(inst.pkts)) {  // the oldest first there too

@@ -11,7 +11,6 @@
 namespace {
 
 constexpr uint16_t RECORD = 24;
-constexpr uint32_t BATCH_MESSAGE = 24640, ONE_RECORD = 40;
 constexpr uint16_t RENEWED = 1;
 
 /// False when no message is to be had.
@@ -49,10 +48,10 @@ uint32_t ARP_HA_BackUpMffMac(ARP_VLAN_NODE *vlan, uintptr_t batch, uintptr_t, AR
 
 }  // namespace
 
-void ARP_HA_RealBackupMffMac(const ARP_VLAN_NODE *vlan, const ARP_MFF_GW *gateway, uint32_t, ARP_COMP_CB *ctx)
+void ARP_HA_RealBackupMffMac(const ARP_VLAN_NODE *vlan, const ARP_MFF_GW *gateway, ARP_COMP_CB *ctx)
 {
     if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
-        ARP_HA_Records records({ARP_HA_TYPE_GATEWAY_MAC, RECORD, ONE_RECORD, false}, ctx);
+        ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_GATEWAY_MAC, RECORD), ctx);
         ARP_HA_BackUpMffMacFillBuf(records, vlan, *gateway);
         records.Send();
     }
@@ -60,7 +59,7 @@ void ARP_HA_RealBackupMffMac(const ARP_VLAN_NODE *vlan, const ARP_MFF_GW *gatewa
 
 bool ARP_HA_BatchBackupMffMac(ARP_COMP_CB *ctx)
 {
-    ARP_HA_Records records({ARP_HA_TYPE_GATEWAY_MAC, RECORD, BATCH_MESSAGE, false}, ctx);
+    ARP_HA_Records records({ARP_HA_TYPE_GATEWAY_MAC, RECORD, ARP_HA_SHORT_MESSAGE, false}, ctx);
     ARP_VLAN_KEY first = {};
     const uint32_t result =
         ARP_VLAN_IterVlanToProc(&first, ARP_HA_BackUpMffMac, reinterpret_cast<uintptr_t>(&records), 0, ctx);

@@ -1,19 +1,15 @@
-// Entries that moved, and the reset of drop records.
+// Entries that moved.
 
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
 #include "backup/arp_svr_ha.h"
-#include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
-#include "statistics/arp_stat_drop.h"
 #include "statistics/arp_stat_trace_swift.h"
 
 namespace {
 
 constexpr uint16_t VALUE = 100, ITEM = 4 + VALUE;
-constexpr uint32_t BATCH_MESSAGE = 24640, ONE_ITEM = 116;
 constexpr size_t AT_ITEMS = 12, AT_OPERATION = 20, AT_MOVES = 24, MOVE = 40;
-constexpr uint8_t FORGOTTEN = 1, KEPT = 2;
 
 void WriteMove(WireWriter &item, const ARP_SWIFT_MOVE &move)
 {
@@ -71,9 +67,10 @@ void ARP_HA_SwiftBackupData(WireReader item, ARP_COMP_CB *ctx)
     const ARP_SWIFT_KEY key = {item.U32(4), item.U32(8), item.U32(12)};
     const uint8_t operation = item.U8(AT_OPERATION);
     ARP_SWIFT_BLOCK &block = *ctx->swift;
-    if (operation == KEPT) {
+    if (operation == ARP_HA_SWIFT_KEPT) {
         Keep(key, item, ctx);
-    } else if (ARP_STAT_SWIFT_NODE *swift = ARP_SWIFT_TREE::Find(block.tree, key); swift && operation == FORGOTTEN) {
+    } else if (ARP_STAT_SWIFT_NODE *swift = ARP_SWIFT_TREE::Find(block.tree, key);
+               swift && operation == ARP_HA_SWIFT_FORGOTTEN) {
         ARP_SWIFT_TREE::Remove(block.tree, *swift);
         ARP_LIST_Free<&ARP_STAT_SWIFT_NODE::ageLink>(block.nodes, *swift);
     }
@@ -84,7 +81,7 @@ void ARP_HA_SwiftBackupData(WireReader item, ARP_COMP_CB *ctx)
 void ARP_HA_RealBackUpSwiftNode(const ARP_STAT_SWIFT_NODE *swift, uint32_t operation, ARP_COMP_CB *ctx)
 {
     if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
-        ARP_HA_Records records({ARP_HA_TYPE_SWIFT, VALUE, ONE_ITEM, false, AT_ITEMS}, ctx);
+        ARP_HA_Records records({ARP_HA_TYPE_SWIFT, VALUE, AT_ITEMS + ITEM, false, AT_ITEMS}, ctx);
         ARP_HA_SwiftNodeTransToNet(records, *swift, static_cast<uint8_t>(operation));
         records.Send();
     }
@@ -93,10 +90,10 @@ void ARP_HA_RealBackUpSwiftNode(const ARP_STAT_SWIFT_NODE *swift, uint32_t opera
 bool ARP_HA_BatchSndSwiftNode(ARP_COMP_CB *ctx)
 {
     const ARP_LIST &nodes = ctx->swift->nodes;
-    ARP_HA_Records records({ARP_HA_TYPE_SWIFT, VALUE, BATCH_MESSAGE, false, AT_ITEMS}, ctx);
+    ARP_HA_Records records({ARP_HA_TYPE_SWIFT, VALUE, ARP_HA_SHORT_MESSAGE, false, AT_ITEMS}, ctx);
     for (const auto *swift = ARP_LIST_Last<&ARP_STAT_SWIFT_NODE::ageLink>(nodes); swift;
          swift = ARP_LIST_Previous<&ARP_STAT_SWIFT_NODE::ageLink>(nodes, swift)) {  // the newest comes first there too
-        if (!ARP_HA_SwiftNodeTransToNet(records, *swift, KEPT)) {
+        if (!ARP_HA_SwiftNodeTransToNet(records, *swift, ARP_HA_SWIFT_KEPT)) {
             return false;
         }
     }
@@ -113,30 +110,4 @@ void ARP_HA_ProcSwiftBackupMsg(WireReader body, ARP_COMP_CB *ctx)
         ARP_HA_SwiftBackupData(body.Part(at, length), ctx);
         at += length;
     }
-}
-
-void ARP_HA_PKT_DROP_ProcBackupRstMsg(WireReader body, ARP_COMP_CB *ctx)
-{
-    constexpr size_t SHORTEST = 4 + ARP_STAT_DROP_VALUE_LENGTH, AT_VR = 4;
-    if (body.Length() >= SHORTEST) {
-        ARP_STAT_PKT_DROP_DeleteByVr(body.U32(AT_VR), ctx);
-    }
-}
-
-uint32_t ARP_HA_PKT_ClearDropNode(ARP_COMP_CB *ctx)
-{
-    constexpr uint32_t LEAST_SECONDS = 200;
-    if (ARP_STAT_DROP_Init(ctx) != ARP_RESULT_OK) {
-        return ARP_RESULT_FAIL;
-    }
-    ARP_STAT_DROP_CB &drops = *ctx->drop->cb;
-    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
-    if (drops.cleanSecond == 0) {
-        drops.cleanSecond = now;
-    } else if (now - drops.cleanSecond > LEAST_SECONDS) {
-        drops.cleanSecond = now;
-        DUX_RBT_ClearTree(&drops.tree);
-        ARP_LIST_FreeAll<&ARP_STAT_DROP_NODE::ageLink>(drops.nodes);
-    }
-    return ARP_RESULT_OK;
 }

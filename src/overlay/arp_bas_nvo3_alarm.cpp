@@ -67,7 +67,7 @@ void Free(DUX_RBT_TREE &tree, ARP_HOST_ALARM_NODE *alarm, ARP_COMP_CB *ctx)
 void ARP_NVO3_ClearHostChgAlm(ARP_VR_NODE *vr, ARP_HOST_ALARM_NODE *alarm, ARP_COMP_CB *ctx)
 {
     if (!ARP_HA_IsPrimaryState(ctx) || Report(ARP_ALARM_CLEAR, ARP_ALARM_RESOLVED, *alarm, ctx) == 0) {
-        ARP_HA_RealBackupHostChgAlarm(alarm, 1, ctx);
+        ARP_HA_RealBackupHostChgAlarm(alarm, ARP_HA_GONE, ctx);
         Free(vr->hostAlarms, alarm, ctx);
     } else if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Clear Host IP(0x%x) conflict failed", alarm->key.hostIp);
@@ -140,7 +140,7 @@ void ARP_NVO3_DealExistAlarmNode(const ARP_VR_NODE &vr, const ARP_BD_NODE *bd, c
     ARP_NVO3_FillHostChgAlarmNode(vr, bd, move, &now, ctx);
     if (!ARP_NVO3_HostChgKeyVal(now, *alarm)) {
         ARP_NVO3_FillHostChgAlarmNode(vr, bd, move, alarm, ctx);
-        ARP_HA_RealBackupHostChgAlarm(alarm, 0, ctx);
+        ARP_HA_RealBackupHostChgAlarm(alarm, ARP_HA_KEPT, ctx);
     }
 }
 
@@ -198,7 +198,7 @@ void ARP_NVO3_CreateHostChgAlarmNode(ARP_VR_NODE *vr, const ARP_BD_NODE *bd, con
     ARP_HOST_ALARM_TREE::Remove(vr->hostConflicts, *conflict);
     ARP_HOST_ALARM_TREE::Add(vr->hostAlarms, *conflict, key);
     ARP_NVO3_HostChgTrap(conflict, ctx);
-    ARP_HA_RealBackupHostChgAlarm(conflict, 0, ctx);
+    ARP_HA_RealBackupHostChgAlarm(conflict, ARP_HA_KEPT, ctx);
     ARP_VR_StartHostAlarmSendTimer(vr, ctx);
 }
 

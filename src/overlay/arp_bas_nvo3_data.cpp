@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr uint32_t BACKUP_CHANGED = 0, BACKUP_GONE = 1;
-
 uint32_t CompareMac(const ARP_BSUPP_MAC_NODE &group, const ARP_MAC &mac)
 {
     return ARP_RBT_CompareValue(group.mac, mac);
@@ -253,7 +251,7 @@ ARP_BSUPP_NODE *ARP_NVO3_BSUPP_CreateNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE 
         return nullptr;
     }
     if (ARP_HA_IsPrimaryState(ctx)) {
-        ARP_HA_RealBackupBdSupp(host, BACKUP_CHANGED, ctx);
+        ARP_HA_RealBackupBdSupp(host, ARP_HA_KEPT, ctx);
     }
     if (bd->BdAttr & ARP_BD_L2_PROXY) {
         ARP_PROTOCOL_FUNC_AlarmExceedSuppEntries(bd->VrId, ctx);
@@ -275,7 +273,7 @@ void ARP_NVO3_BSUPP_DelNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *
         LeaveBridgeDomain(bd, host);
     }
     if (ARP_HA_IsPrimaryState(ctx)) {
-        ARP_HA_RealBackupBdSupp(host, BACKUP_GONE, ctx);
+        ARP_HA_RealBackupBdSupp(host, ARP_HA_GONE, ctx);
     } else if (bd) {
         ARP_TABLE_DelArpRDTableByHostInfo(bd, host->uiHostIp, host->ArpType, ctx);
     }

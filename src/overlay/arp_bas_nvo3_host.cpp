@@ -95,7 +95,7 @@ void FinishChange(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_BSUPP_NODE *
     ARP_NVO3_BSUPP_Return(bd, host, ctx);
     ARP_EVPN_VSTM_UpdataUserStatic(ARP_VSTM_HOST_UPDATED, bd->VrId, ctx);
     if (ARP_HA_IsPrimaryState(ctx)) {
-        ARP_HA_RealBackupBdSupp(host, 0, ctx);
+        ARP_HA_RealBackupBdSupp(host, ARP_HA_KEPT, ctx);
     }
 }
 

@@ -195,7 +195,7 @@ ARP_BSUPP_NODE *ARP_NVO3_L2Proxy_CreateNode(ARP_BD_NODE *bd, const ARP_BSUPP_NOD
     }
     ARP_NVO3_L2Proxy_suppTblLinkToPV(host, ctx);
     if (ARP_HA_IsPrimaryState(ctx)) {
-        ARP_HA_RealBackupBdSupp(host, 0, ctx);
+        ARP_HA_RealBackupBdSupp(host, ARP_HA_KEPT, ctx);
     }
     ARP_NVO3_HostInfo_ProcDetect(bd, image, nullptr, ctx);
     ARP_MNT_BB_AddText(ctx->CompCid, ctx,
@@ -242,7 +242,7 @@ void ARP_NVO3_L2Proxy_BsuppTblUpd(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, 
         ARP_NVO3_BSUPP_AddorUpdAgeTimer(bd, host, ctx);
     }
     if (ARP_HA_IsPrimaryState(ctx)) {
-        ARP_HA_RealBackupBdSupp(host, 0, ctx);
+        ARP_HA_RealBackupBdSupp(host, ARP_HA_KEPT, ctx);
     }
 }
 

@@ -34,7 +34,7 @@ void ARP_TABLE_ProcRdHostTbl(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB 
     }
     if (update == REDIRECT_REMOVE || update == REDIRECT_REBUILD) {
         if (ARP_HA_IsPrimaryState(ctx)) {
-            ARP_HA_RealBackupBdSupp(host, 0, ctx);
+            ARP_HA_RealBackupBdSupp(host, ARP_HA_KEPT, ctx);
         }
     }
 }

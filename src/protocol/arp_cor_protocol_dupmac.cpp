@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr uint32_t BACKUP_KEPT = 1, BACKUP_GONE = 2;
-
 uint32_t ARP_PROCOTOL_FUNC_DUPMacCmp(const ARP_DUP_MAC_NODE &node, const ARP_DUP_MAC_RECORD &key)
 {
     return ARP_RBT_Order(
@@ -58,7 +56,7 @@ void Free(ARP_DUP_MAC_NODE *node, ARP_COMP_CB *ctx)
 void ARP_PROTOCOL_FUNC_DeleteDupMac(ARP_DUP_MAC_NODE *node, ARP_COMP_CB *ctx)
 {
     ARP_CACHE_DispatchDupMac(node, ARP_BUFF_DELETE, ctx);
-    ARP_HA_RealBackupDupMac(node, BACKUP_GONE, ctx);
+    ARP_HA_RealBackupDupMac(node, ARP_HA_DUP_MAC_GONE, ctx);
     Free(node, ctx);
 }
 
@@ -147,7 +145,7 @@ uint32_t ARP_PROTOCOL_FUNC_DealDupMac(const ARP_PKT_HDR *packet, const ARP_LINK_
     if (isNew) {
         ARP_CACHE_DispatchDupMac(node, ARP_BUFF_ADD, ctx);
     }
-    ARP_HA_RealBackupDupMac(node, BACKUP_KEPT, ctx);
+    ARP_HA_RealBackupDupMac(node, ARP_HA_DUP_MAC_KEPT, ctx);
     return ARP_RESULT_OK;
 }
 

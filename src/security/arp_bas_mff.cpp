@@ -428,9 +428,8 @@ void ARP_MFF_RenewGatewayInfo(ARP_VLAN_NODE *vlan, uint32_t ipAddr, const ARP_MA
         }
     }
     if (renewed) {
-        constexpr uint32_t RENEWED = 1;
         ARP_MFF_ProcGatewayRenew(vlan, *renewed, old.MacAddr, ctx);
-        ARP_HA_RealBackupMffMac(vlan, renewed, RENEWED, ctx);
+        ARP_HA_RealBackupMffMac(vlan, renewed, ctx);
     }
 }
 

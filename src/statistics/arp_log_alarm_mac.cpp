@@ -166,10 +166,10 @@ bool ARP_ALARM_EndConflict(ARP_MAC_CONFLICT_NODE *conflict, uint32_t clearCause,
 {
     if (ClearConflict(*conflict, clearCause, ctx) != 0) {
         conflict->state = ARP_CONFLICT_NOT_CLEARED;
-        ARP_ALARM_BackupConflict(conflict, 0, ctx);
+        ARP_ALARM_BackupConflict(conflict, ARP_HA_KEPT, ctx);
         return false;
     }
-    ARP_ALARM_BackupConflict(conflict, 1, ctx);
+    ARP_ALARM_BackupConflict(conflict, ARP_HA_GONE, ctx);
     ARP_ALARM_ForgetConflict(conflict, ctx);
     return true;
 }

@@ -12,11 +12,10 @@
 namespace {
 
 constexpr uint32_t SWIFT_MAX = 256;
-constexpr uint32_t FORGOTTEN = 1, KEPT = 2;  // what the standby is told
 
 void Unlink(ARP_STAT_SWIFT_NODE &swift, ARP_COMP_CB *ctx)
 {
-    ARP_HA_RealBackUpSwiftNode(&swift, FORGOTTEN, ctx);
+    ARP_HA_RealBackUpSwiftNode(&swift, ARP_HA_SWIFT_FORGOTTEN, ctx);
     ARP_SWIFT_TREE::Remove(ctx->swift->tree, swift);
     ARP_LIST_Remove(ctx->swift->nodes, swift.ageLink);
 }
@@ -54,7 +53,7 @@ ARP_STAT_SWIFT_NODE *ARP_STAT_SearchOrCreate_SwiftNode(const ARP_SWIFT_KEY &key,
     swift->last = move;
     swift->moveNum += swift->moveNum != UINT16_MAX;
     ARP_LIST_AddFirst(block.nodes, swift->ageLink);
-    ARP_HA_RealBackUpSwiftNode(swift, KEPT, ctx);
+    ARP_HA_RealBackUpSwiftNode(swift, ARP_HA_SWIFT_KEPT, ctx);
     return swift;
 }
 
