@@ -11,6 +11,7 @@
 #include "management/arp_bas_cfg.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_table_update.h"
+#include "table/arp_table_walk.h"
 
 namespace {
 
@@ -58,23 +59,13 @@ void Delete(uint32_t ifIndex, uint32_t ipAddr, uint32_t type, ARP_COMP_CB *ctx)
 
 // ---- all entries anew
 
-template <class Step>
-void ForEntries(ARP_COMP_CB *ctx, Step step)
-{
-    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
-            step(entry);
-        }
-    }
-}
-
 void ARP_BIM_UpdataTableByFlag(ARP_COMP_CB *ctx)
 {
     uint32_t marked = 0;
-    ForEntries(ctx, [&](ARP_TBL_ENTRY &entry) {
-        if (entry.UpDateFlag && marked++ < ENTRIES_AT_ONCE) {
-            entry.UpDateFlag = 0;
-            ARP_BIM_UpdataData(ARP_BIM_TABLE, &entry, ctx);
+    ARP_TABLE_WalkAllIfs(ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (entry->UpDateFlag && marked++ < ENTRIES_AT_ONCE) {
+            entry->UpDateFlag = 0;
+            ARP_BIM_UpdataData(ARP_BIM_TABLE, entry, ctx);
         }
     });
     if (marked <= ENTRIES_AT_ONCE || ctx->restart->rewriteTimer) {
@@ -89,7 +80,7 @@ void ARP_BIM_UpdataTableByFlag(ARP_COMP_CB *ctx)
 
 void ARP_BIM_ReWriteAll(ARP_COMP_CB *ctx)
 {
-    ForEntries(ctx, [](ARP_TBL_ENTRY &entry) { entry.UpDateFlag = ARP_BIM_IsNeedWrite(entry); });
+    ARP_TABLE_WalkAllIfs(ctx, [](ARP_TBL_ENTRY *entry) { entry->UpDateFlag = ARP_BIM_IsNeedWrite(*entry); });
     ARP_BIM_UpdataTableByFlag(ctx);
 }
 

@@ -293,16 +293,6 @@ void ARP_HA_UpdataMngExDynEntryNum(ARP_COMP_CB *ctx)
     }
 }
 
-template <class Step>
-void ForEntries(ARP_COMP_CB *ctx, Step step)
-{
-    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
-            step(entry);
-        }
-    }
-}
-
 /// True for entries that the standby has from the primary alone.
 bool ComesFromPrimary(const ARP_TBL_ENTRY &entry)
 {
@@ -340,10 +330,10 @@ void ARP_HA_BuildBackupArpTbl(WireWriter &writer, const ARP_BUFF_TBL &change)
 
 void ARP_HA_BatchBackupArpEntry(ARP_COMP_CB *ctx)
 {
-    ForEntries(ctx, [ctx](ARP_TBL_ENTRY &entry) {
-        if (entry.DelFlag != 1 && ARP_TABLE_IsValidTable(&entry, ctx)) {
-            entry.SendFlag |= ARP_TO_STANDBY;
-            ARP_TABLE_LinkTbl2WaitList(&entry, 0, ctx);
+    ARP_TABLE_WalkAllIfs(ctx, [ctx](ARP_TBL_ENTRY *entry) {
+        if (entry->DelFlag != 1 && ARP_TABLE_IsValidTable(entry, ctx)) {
+            entry->SendFlag |= ARP_TO_STANDBY;
+            ARP_TABLE_LinkTbl2WaitList(entry, 0, ctx);
         }
     });
     ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);  // ends the batch when there is nothing to send
@@ -364,13 +354,13 @@ void ARP_HA_ProcTblBackupMsg(WireReader body, ARP_COMP_CB *ctx)
 
 void ARP_HA_InitTblItem(ARP_COMP_CB *ctx)
 {
-    ForEntries(ctx, [](ARP_TBL_ENTRY &entry) { entry.TblVer = 0; });
+    ARP_TABLE_WalkAllIfs(ctx, [](ARP_TBL_ENTRY *entry) { entry->TblVer = 0; });
 }
 
 void ARP_HA_ExpireTbl(ARP_COMP_CB *ctx)
 {
     ARP_HA_BLOCK &ha = *ctx->backup;
-    const auto expire = [&](ARP_TBL_ENTRY *entry) {
+    ARP_TABLE_WalkAllIfs(ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->TblVer == ha.batchGeneration) {
             return;
         }
@@ -381,8 +371,5 @@ void ARP_HA_ExpireTbl(ARP_COMP_CB *ctx)
             ARP_TABLE_SetSendFlagByIfAndTbl(entry, ctx);
             ARP_TABLE_LinkTbl2WaitList(entry, 1, ctx);
         }
-    };
-    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        ARP_TABLE_WalkIf(&ifnet, ctx, expire);
-    }
+    });
 }

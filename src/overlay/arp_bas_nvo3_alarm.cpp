@@ -218,23 +218,15 @@ bool IsPeerLink(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx)
            (ifnet && ifnet->MainIfIndex && ARP_DFS_CheckIsPeerlinkIf(vrId, ifnet->MainIfIndex, ctx));
 }
 
-/// What the interface's own entry for an address says of its host.
-ARP_BSUPP_NODE ARP_NVO3_BuildBSuppByTbl(const ARP_BD_NODE *bd, const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet)
+/// What the gateway's own entry for an address says of its host: it counts as one of ours, also behind a tunnel.
+ARP_BSUPP_NODE ARP_NVO3_BuildBSuppByTbl(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    ARP_BSUPP_NODE host{};
-    host.uiVrId = bd->VrId;
-    host.uiBdId = bd->BdId;
-    host.uiHostIp = entry->key.IpAddr;
-    host.MacAddr = entry->MacAddr;
-    host.uiOutIfIndex = entry->key.ArpType == ARP_TBL_TYPE_IF ? entry->IfIndex : entry->WorkIfIndex;
-    host.PeVid = entry->PeVid;
-    host.CeVid = entry->CeVid;
+    const bool isGateway = entry->key.ArpType == ARP_TBL_TYPE_IF;
+    ARP_BSUPP_NODE host;
+    ARP_TABLE_BuildBSuppByTbl(entry, &host, isGateway ? entry->IfIndex : entry->WorkIfIndex, ctx);
+    ARP_TABLE_BuildBSuppVtepByTbl(entry, &host);
     host.ucIsL2Local = 1;
     host.ucHostType = ARP_HOST_LOCAL;
-    ARP_TABLE_BuildBSuppVtepByTbl(entry, &host);
-    const bool hasOwnMac = entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && entry->MacAddr == ifnet->MacAddr;
-    host.isStatic = entry->key.ArpType == ARP_TBL_TYPE_STATIC || hasOwnMac;
-    host.flags = hasOwnMac ? ARP_HOST_HAS_GATEWAY_MAC : 0;
     return host;
 }
 
@@ -268,7 +260,7 @@ void ARP_NVO3_HostConflictProcForBSuppAdd(const ARP_BD_NODE *bd, const ARP_BSUPP
         const uint8_t type = entry->key.ArpType;
         const bool isOurs = type == ARP_TBL_TYPE_STATIC || type == ARP_TBL_TYPE_DYNAMIC || type == ARP_TBL_TYPE_IF;
         if (isOurs && !ARP_ENTRY_IsIncomplete(entry)) {
-            const ARP_BSUPP_NODE here = ARP_NVO3_BuildBSuppByTbl(bd, entry, ifnet);
+            const ARP_BSUPP_NODE here = ARP_NVO3_BuildBSuppByTbl(entry, ctx);
             ARP_NVO3_DealHostAlarm(bd->vr, bd, image, &here, ctx);
         }
         return;
@@ -278,7 +270,7 @@ void ARP_NVO3_HostConflictProcForBSuppAdd(const ARP_BD_NODE *bd, const ARP_BSUPP
     if (vrrp && ifnet->DistriEnable != 1 && ARP_PROXY_PUB_IsLbrgMasterVrrp(ifnet, vrrp->vrrpId, ctx)) {
         ARP_TBL_ENTRY entry{};
         ARP_TABLE_SetTblByVrrpInfo(&entry, ifnet, vrrp->ipAddr, vrrp->mac);
-        const ARP_BSUPP_NODE here = ARP_NVO3_BuildBSuppByTbl(bd, &entry, ifnet);
+        const ARP_BSUPP_NODE here = ARP_NVO3_BuildBSuppByTbl(&entry, ctx);
         ARP_NVO3_DealHostAlarm(bd->vr, bd, image, &here, ctx);
     }
 }

@@ -203,7 +203,7 @@ uint32_t ARP_NVO3_BSUPP_GetVersion(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
     return ARP_HA_IsPrimaryState(ctx) ? bd->uiVerNo : 0;
 }
 
-ARP_BSUPP_NODE *ARP_NVO3_BSUPP_New(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
+ARP_BSUPP_NODE *ARP_NVO3_BSUPP_Add(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
 {
     auto *host = ARP_New<ARP_BSUPP_NODE>(ARP_MEM_HOST_ROUTE, ctx);
     if (!host) {
@@ -224,30 +224,22 @@ ARP_BSUPP_NODE *ARP_NVO3_BSUPP_New(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *
     host->ucRemotelrnFlag = image->ucRemotelrnFlag;
     host->activeMode = image->activeMode;
     host->uiUserVer = ARP_NVO3_BSUPP_GetVersion(bd, ctx);
-    return host;
-}
-
-uint32_t ARP_NVO3_BSUPP_Insert(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
-{
     if (!ARP_BSUPP_TREE::Add(ctx->suppHosts->hosts, *host, KeyOf(*host))) {
-        return ARP_RESULT_FAIL;
+        ARP_Free(host);
+        return nullptr;
     }
     AddByVtep(host, ctx);
     ARP_BSUPP_BD_TREE::Add(bd->stBSuppTree, *host, host->uiHostIp);
     ARP_NVO3_RARP_AddMacNode(bd, host, ctx);
     ARP_NVO3_IncBDArpCounter(bd, host->ArpType);
     ARP_Port_Sec_UpdBdLearnUserNum(host->uiOutIfIndex, 0, ctx);
-    return 0;
+    return host;
 }
 
 ARP_BSUPP_NODE *ARP_NVO3_BSUPP_CreateNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
 {
-    ARP_BSUPP_NODE *host = ARP_NVO3_BSUPP_IsServiceKnown(ctx) ? ARP_NVO3_BSUPP_New(bd, image, ctx) : nullptr;
+    ARP_BSUPP_NODE *host = ARP_NVO3_BSUPP_IsServiceKnown(ctx) ? ARP_NVO3_BSUPP_Add(bd, image, ctx) : nullptr;
     if (!host) {
-        return nullptr;
-    }
-    if (ARP_NVO3_BSUPP_Insert(bd, host, ctx) != 0) {
-        ARP_Free(host);
         return nullptr;
     }
     if (ARP_HA_IsPrimaryState(ctx)) {

@@ -151,10 +151,8 @@ uint32_t ARP_NVO3_BSUPP_IsServiceKnown(ARP_COMP_CB *ctx);
 /// Makes a host from an image and tells the standby. Null: there is one already, or no memory, or no service.
 ARP_BSUPP_NODE *ARP_NVO3_BSUPP_CreateNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
 
-/// A zeroed record filled from an image, and its entry into the trees and groups; fails and changes nothing when the
-/// bridge domain holds such a host.
-ARP_BSUPP_NODE *ARP_NVO3_BSUPP_New(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
-uint32_t ARP_NVO3_BSUPP_Insert(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
+/// The same without a word to anybody, whether the service is there or not.
+ARP_BSUPP_NODE *ARP_NVO3_BSUPP_Add(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
 
 /// Deletes a host at once. The bridge domain is null when it went before its host.
 void ARP_NVO3_BSUPP_DelNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);

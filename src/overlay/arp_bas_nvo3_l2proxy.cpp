@@ -9,7 +9,6 @@
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_common.h"
-#include "frame/memory.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
@@ -129,16 +128,8 @@ void ARP_NVO3_L2Proxy_Loc_ReplyProc(ARP_BD_NODE *bd, const ARP_PKT_HDR *request,
 /// The bridge domain remembers the host of an entry that goes.
 ARP_BSUPP_NODE *CreateFromEntry(ARP_BD_NODE *bd, const ARP_TBL_ENTRY &entry, ARP_COMP_CB *ctx)
 {
-    ARP_BSUPP_NODE image{};
-    image.uiVrId = bd->VrId;
-    image.uiBdId = bd->BdId;
-    image.uiHostIp = entry.key.IpAddr;
-    image.MacAddr = entry.MacAddr;
-    image.uiOutIfIndex = entry.WorkIfIndex;
-    image.PeVid = entry.PeVid;
-    image.CeVid = entry.CeVid;
-    image.ucIsL2Local = 1;
-    image.ucHostType = ARP_HOST_LOCAL;
+    ARP_BSUPP_NODE image;
+    ARP_TABLE_BuildBSuppByTbl(&entry, &image, entry.WorkIfIndex, ctx);
     ARP_BSUPP_NODE *host = ARP_NVO3_L2Proxy_CreateNode(bd, &image, ctx);
     if (host) {
         ARP_NVO3_BSUPP_AddorUpdAgeTimer(bd, host, ctx);
@@ -185,12 +176,8 @@ void ARP_NVO3_L2ProxyProcArpPkt(ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, cons
 ARP_BSUPP_NODE *ARP_NVO3_L2Proxy_CreateNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
 {
     ARP_BSUPP_NODE *host =
-        ARP_NVO3_L2Proxy_CheckBeforeCreateNode(bd, image, ctx) ? ARP_NVO3_BSUPP_New(bd, image, ctx) : nullptr;
+        ARP_NVO3_L2Proxy_CheckBeforeCreateNode(bd, image, ctx) ? ARP_NVO3_BSUPP_Add(bd, image, ctx) : nullptr;
     if (!host) {
-        return nullptr;
-    }
-    if (ARP_NVO3_BSUPP_Insert(bd, host, ctx) != 0) {
-        ARP_Free(host);
         return nullptr;
     }
     ARP_NVO3_L2Proxy_suppTblLinkToPV(host, ctx);

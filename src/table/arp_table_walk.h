@@ -27,6 +27,15 @@ void ARP_TABLE_WalkIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx, Step step)
     }
 }
 
+/// Every entry on every interface.
+template <class Step>
+void ARP_TABLE_WalkAllIfs(ARP_COMP_CB *ctx, Step step)
+{
+    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        ARP_TABLE_WalkIf(&ifnet, ctx, step);
+    }
+}
+
 /// Where an entry was, to find it again.
 struct ARP_TBL_PLACE {
     ARP_TBL_ENTRY *entry;
