@@ -15,6 +15,7 @@
 #include <array>
 #include <cstring>
 #include <fstream>
+#include <optional>
 #include <system_error>
 
 #include "frame/wire.h"
@@ -90,13 +91,18 @@ struct Cables::Port {
     uint32_t ifIndex;
     Tags tags;
     board::Record link;  // link information of a received frame, as it will be filled
+    std::vector<std::string> addresses;
 };
 
-/// One Linux interface with its packet socket.
+/// One Linux interface with its packet socket. It may be deleted, and be made again under its name.
 class Cables::Line {
 public:
-    Line(Cables &cables, const std::string &name);
+    explicit Line(Cables &cables) : cables(cables) {}
     ~Line();
+
+    /// False when the interface isn't there or refuses; `errno` tells why.
+    bool Open(const std::string &name);
+    void Close();
 
     void Receive();
     void Write(const ARP_MAC &destination, const ARP_MAC &source, Tags tags, const board::Bytes &arp);
@@ -104,16 +110,16 @@ public:
     /// Tells the device how the link is now.
     void Change(const ARP_MAC &newMac, bool isUp);
 
-    const int index;
+    int index = 0;  // 0: closed
     ARP_MAC mac{};
-    bool up = false;
+    std::optional<bool> up;  // unknown at first
     std::map<Tags, const Port *> ports;
 
 private:
     void Take(const uint8_t *frame, size_t length, Tags tags);
 
     Cables &cables;
-    const int packets = socket(AF_PACKET, SOCK_RAW | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    int packets = -1;
     uint8_t *ring = nullptr;
     uint32_t next = 0;  // slot
 
@@ -123,41 +129,54 @@ private:
     size_t count = 0;
 };
 
-Cables::Line::Line(Cables &cables, const std::string &name) : index(if_nametoindex(name.c_str())), cables(cables)
+Cables::Line::~Line()
 {
-    const int on = 1, version = TPACKET_V2;
+    Close();
+}
+
+bool Cables::Line::Open(const std::string &name)
+{
+    Close();
+    const int on = 1, version = TPACKET_V2, found = static_cast<int>(if_nametoindex(name.c_str()));
     const sock_fprog filter{std::size(IS_ARP), const_cast<sock_filter *>(IS_ARP)};
     const tpacket_req size{BLOCK, SLOT * SLOTS / BLOCK, SLOT, SLOTS};
-    sockaddr_ll place{.sll_family = AF_PACKET, .sll_protocol = htons(ETH_P_ALL), .sll_ifindex = index};
-    if (packets < 0 || setsockopt(packets, SOL_PACKET, PACKET_VERSION, &version, sizeof version) < 0 ||
+    sockaddr_ll place{.sll_family = AF_PACKET, .sll_protocol = htons(ETH_P_ALL), .sll_ifindex = found};
+    packets = socket(AF_PACKET, SOCK_RAW | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    if (found == 0 || packets < 0 || setsockopt(packets, SOL_PACKET, PACKET_VERSION, &version, sizeof version) < 0 ||
         setsockopt(packets, SOL_SOCKET, SO_ATTACH_FILTER, &filter, sizeof filter) < 0 ||
         setsockopt(packets, SOL_PACKET, PACKET_RX_RING, &size, sizeof size) < 0 ||
         bind(packets, reinterpret_cast<const sockaddr *>(&place), sizeof place) < 0) {
-        Fail(name);
+        return false;
     }
     void *memory = mmap(nullptr, size_t{SLOT} * SLOTS, PROT_READ | PROT_WRITE, MAP_SHARED, packets, 0);
     if (memory == MAP_FAILED) {
-        Fail(name);
+        return false;
     }
     ring = static_cast<uint8_t *>(memory);
+    next = 0;
+    index = found;
     setsockopt(packets, SOL_PACKET, PACKET_IGNORE_OUTGOING, &on, sizeof on);
-    setsockopt(packets, SOL_PACKET, PACKET_QDISC_BYPASS, &on, sizeof on);
-    socklen_t length = sizeof place;
-    getsockname(packets, reinterpret_cast<sockaddr *>(&place), &length);
-    std::memcpy(mac.byte, place.sll_addr, sizeof mac.byte);
     for (size_t i = 0; i < BATCH; i++) {
         parts[i].iov_base = frames[i].data();
         headers[i].msg_hdr.msg_iov = &parts[i];
         headers[i].msg_hdr.msg_iovlen = 1;
     }
     board::Watch(packets, [this] { Receive(); });
+    return true;
 }
 
-Cables::Line::~Line()
+void Cables::Line::Close()
 {
-    board::Watch(packets, {});
-    munmap(ring, size_t{SLOT} * SLOTS);
-    close(packets);
+    if (ring) {
+        board::Watch(packets, {});
+        munmap(ring, size_t{SLOT} * SLOTS);
+    }
+    if (packets >= 0) {
+        close(packets);
+    }
+    ring = nullptr;
+    packets = -1;
+    index = 0;
 }
 
 void Cables::Line::Receive()
@@ -283,12 +302,17 @@ uint32_t Cables::Add(const std::string &name, const std::string &address)
     }
     std::unique_ptr<Line> &line = lines[lineName];
     if (!line) {
-        line = std::make_unique<Line>(*this, lineName);
+        line = std::make_unique<Line>(*this);
+        if (!line->Open(lineName)) {
+            Fail(lineName);
+        }
         AddPort(*line, {});
         AskForLinks(changes);
     }
     const uint32_t ifIndex = line->ports.contains(tags) ? line->ports[tags]->ifIndex : AddPort(*line, tags);
-    device.interfaces.SetAddresses(ifIndex, {address});
+    std::vector<std::string> &addresses = ports.at(ifIndex).addresses;
+    addresses.push_back(address);
+    device.interfaces.SetAddresses(ifIndex, addresses);
     return ifIndex;
 }
 
@@ -297,7 +321,7 @@ uint32_t Cables::AddPort(Line &line, Tags tags)
     const uint32_t mainIfIndex = tags.outer ? line.ports[{}]->ifIndex : 0;
     const uint32_t ifIndex = device.AddInterface({.address = "",
                                                   .mac = line.mac,
-                                                  .up = line.up,
+                                                  .up = line.up.value_or(false),
                                                   .mainIfIndex = mainIfIndex,
                                                   .outerVlan = tags.outer,
                                                   .innerVlan = tags.inner});
@@ -308,7 +332,7 @@ uint32_t Cables::AddPort(Line &line, Tags tags)
     } else if (tags.outer) {
         frame.AddLink(TAG_LINK, 16, board::Record().U16(4, tags.outer).U32(8, ifIndex));
     }
-    line.ports[tags] = &(ports[ifIndex] = {&line, ifIndex, tags, frame.info[MBUF_INFO_LINK]});
+    line.ports[tags] = &(ports[ifIndex] = {&line, ifIndex, tags, frame.info[MBUF_INFO_LINK], {}});
     return ifIndex;
 }
 
@@ -369,6 +393,42 @@ void Cables::Write(const board::Packet &packet)
     }
 }
 
+void Cables::FollowLink(const nlmsghdr *message)
+{
+    auto *link = static_cast<ifinfomsg *>(NLMSG_DATA(message));
+    if (link->ifi_family != AF_UNSPEC) {
+        return;  // a bridge tells of its ports, which live on when they leave it
+    }
+    std::string name;
+    std::optional<ARP_MAC> mac;
+    uint32_t room = IFLA_PAYLOAD(message);
+    for (rtattr *part = IFLA_RTA(link); RTA_OK(part, room); part = RTA_NEXT(part, room)) {
+        if (part->rta_type == IFLA_IFNAME) {
+            name = static_cast<const char *>(RTA_DATA(part));
+        } else if (part->rta_type == IFLA_ADDRESS && RTA_PAYLOAD(part) == ETH_ALEN) {
+            std::memcpy(mac.emplace().byte, RTA_DATA(part), ETH_ALEN);
+        }
+    }
+    constexpr uint32_t WORKS = IFF_UP | IFF_RUNNING;
+    const bool isThere = message->nlmsg_type == RTM_NEWLINK, works = isThere && (link->ifi_flags & WORKS) == WORKS;
+    for (const auto &[ownName, line] : lines) {
+        if (line->index == 0 && isThere && name == ownName) {
+            line->Open(name);
+        }
+        if (line->index != link->ifi_index) {
+            continue;
+        }
+        const bool isNews = line->up != works || !isThere;
+        line->Change(mac.value_or(line->mac), works);
+        if (!isThere) {
+            line->Close();
+        }
+        if (isNews && onLink) {
+            onLink(ownName, works ? "up" : isThere ? "down" : "gone");
+        }
+    }
+}
+
 void Cables::Follow()
 {
     alignas(nlmsghdr) char buffer[32 << 10];
@@ -377,23 +437,8 @@ void Cables::Follow()
         auto left = static_cast<uint32_t>(length);
         for (auto *message = reinterpret_cast<nlmsghdr *>(buffer); NLMSG_OK(message, left);
              message = NLMSG_NEXT(message, left)) {
-            if (message->nlmsg_type != RTM_NEWLINK && message->nlmsg_type != RTM_DELLINK) {
-                continue;
-            }
-            auto *link = static_cast<ifinfomsg *>(NLMSG_DATA(message));
-            for (const auto &[name, line] : lines) {
-                if (line->index != link->ifi_index) {
-                    continue;
-                }
-                uint32_t room = IFLA_PAYLOAD(message);
-                ARP_MAC mac = line->mac;
-                for (rtattr *part = IFLA_RTA(link); RTA_OK(part, room); part = RTA_NEXT(part, room)) {
-                    if (part->rta_type == IFLA_ADDRESS && RTA_PAYLOAD(part) == ETH_ALEN) {
-                        std::memcpy(mac.byte, RTA_DATA(part), sizeof mac.byte);
-                    }
-                }
-                constexpr uint32_t WORKS = IFF_UP | IFF_RUNNING;
-                line->Change(mac, message->nlmsg_type == RTM_NEWLINK && (link->ifi_flags & WORKS) == WORKS);
+            if (message->nlmsg_type == RTM_NEWLINK || message->nlmsg_type == RTM_DELLINK) {
+                FollowLink(message);
             }
         }
     }

@@ -9,6 +9,8 @@
 #include "device.h"
 #include "mbuf_board.h"
 
+struct nlmsghdr;
+
 namespace host {
 
 /// Moves the program into a network namespace of its own, with an empty network. False when the machine refuses.
@@ -24,8 +26,8 @@ public:
     Cables(const Cables &) = delete;
     Cables &operator=(const Cables &) = delete;
 
-    /// Puts an address on a Linux interface, "eth0", or on a sub-interface of it that ends a VLAN or a VLAN in a VLAN,
-    /// "eth0.100" or "eth0.200.30". Gives the device's index of it.
+    /// Puts an address, or one more, on a Linux interface, "eth0", or on a sub-interface of it that ends a VLAN or a
+    /// VLAN in a VLAN, "eth0.100" or "eth0.200.30". Gives the device's index of it.
     uint32_t Add(const std::string &name, const std::string &address);
 
     /// Constructs the component and puts it to work.
@@ -36,6 +38,10 @@ public:
 
     /// Sees every ARP packet that comes in and goes out.
     std::function<void(const uint8_t *arp, bool goesOut)> onPacket;
+
+    /// Hears that a link is "up", "down" or "gone", the first time too. One that is gone is served again when it
+    /// returns.
+    std::function<void(const std::string &name, const char *state)> onLink;
 
 private:
     class Line;
@@ -48,6 +54,7 @@ private:
     uint32_t AddPort(Line &line, Tags tags);
     void Write(const board::Packet &packet);
     void Follow();
+    void FollowLink(const nlmsghdr *message);
 
     Device &device;
     int changes = -1;  // socket that tells of links

@@ -2,8 +2,10 @@
 
 #include <arpa/inet.h>
 #include <dlfcn.h>
+#include <ifaddrs.h>
 #include <signal.h>
 #include <sys/socket.h>
+#include <sys/un.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -14,6 +16,7 @@
 #include <stdexcept>
 
 #include "cable.h"
+#include "ssp_board.h"
 
 namespace {
 
@@ -90,7 +93,9 @@ void PrintTable(host::Device &device)
     for (const board::Record &entry : device.Management().Read(TABLE)) {
         const in_addr address{htonl(entry.U32(0))};
         const bool isOwn = entry.U32(24) == INTERFACE, isIncomplete = entry.U32(52) != 0;
-        const std::string expires = isOwn ? "never" : "in " + std::to_string(entry.U32(20)) + " minutes";
+        const std::string expires = isOwn                ? "never"
+                                    : entry.U32(20) == 0 ? "in under a minute"
+                                                         : "in " + std::to_string(entry.U32(20)) + " minutes";
         std::printf("  %-16s %-18s %-10s %s\n", IpText(reinterpret_cast<const uint8_t *>(&address)).c_str(),
                     isIncomplete ? "incomplete" : MacText(&entry[4]).c_str(), isOwn ? "interface" : "learnt",
                     expires.c_str());
@@ -98,12 +103,59 @@ void PrintTable(host::Device &device)
     std::fflush(stdout);
 }
 
+/// Makes sure that nobody else on this machine answers for the address: the machine itself, or this program twice.
+void Claim(const std::string &interface, const std::string &address)
+{
+    const std::string ip = address.substr(0, address.find('/'));
+    ifaddrs *all = nullptr;
+    getifaddrs(&all);
+    const std::unique_ptr<ifaddrs, decltype(&freeifaddrs)> owner(all, freeifaddrs);
+    for (const ifaddrs *own = all; own; own = own->ifa_next) {
+        if (own->ifa_addr && own->ifa_addr->sa_family == AF_INET &&
+            reinterpret_cast<const sockaddr_in *>(own->ifa_addr)->sin_addr.s_addr == htonl(host::ParseIp(ip))) {
+            throw Problem(ip + " is this machine's own address on " + own->ifa_name + ", and it answers for it itself");
+        }
+    }
+    // A name in this network, taken until the program ends.
+    const std::string name = "arp " + interface + " " + ip;
+    sockaddr_un place{.sun_family = AF_UNIX};
+    name.copy(place.sun_path + 1, sizeof place.sun_path - 1);
+    if (bind(socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0), reinterpret_cast<const sockaddr *>(&place), sizeof place) <
+        0) {
+        throw Problem(ip + " is served on " + interface + " already");
+    }
+}
+
+/// Tells when another host uses an address of the device, and when that is over.
+void PrintConflict(const board::Report &report)
+{
+    constexpr uint32_t ADDRESS_CONFLICT = 0x08592010;
+    if (report.id == ADDRESS_CONFLICT) {
+        const bool isOver = report.kind == board::Report::ALARM_CLEARED;
+        std::string mac;  // "0200-0000-0007" as in the table
+        for (const char digit : report.arguments[2]) {
+            if (digit != '-') {
+                mac += mac.size() % 3 == 2 ? std::string(":") + digit : std::string(1, digit);
+            }
+        }
+        std::printf("%s is %s used by another host, %s.\n", report.arguments[1].c_str(), isOver ? "no longer" : "also",
+                    mac.c_str());
+        std::fflush(stdout);
+    }
+}
+
 /// Serves addresses, each behind its interface, until interrupted.
 int Serve(host::Device &device, const std::vector<std::string> &served)
 {
+    device.Part<board::Journal>().onReport = PrintConflict;
     host::Cables cables(device);
+    cables.onLink = [](const std::string &name, const char *state) {
+        std::printf("%s is %s.\n", name.c_str(), state);
+        std::fflush(stdout);
+    };
     for (size_t i = 0; i < served.size(); i += 2) {
         cables.Add(served[i], served[i + 1]);
+        Claim(served[i], served[i + 1]);
     }
     cables.Start();
     for (size_t i = 0; i < served.size(); i += 2) {
@@ -216,16 +268,19 @@ int Demonstrate(host::Device &device)
     return 0;
 }
 
-/// A unicast address with the length of its network.
+/// The address of a host, with the length of its network.
 bool IsAddress(const std::string &text)
 {
     const size_t slash = text.find('/');
     in_addr address;
     char *end = nullptr;
     const unsigned long length = slash == text.npos ? 99 : std::strtoul(text.c_str() + slash + 1, &end, 10);
-    return length >= 1 && length <= 32 && *end == '\0' && text[slash + 1] != '+' && text[slash + 1] != '-' &&
-           inet_pton(AF_INET, text.substr(0, slash).c_str(), &address) == 1 && ntohl(address.s_addr) >> 24 != 0 &&
-           ntohl(address.s_addr) >> 28 < 14;
+    if (length < 1 || length > 32 || *end != '\0' || !std::isdigit(text[slash + 1]) ||
+        inet_pton(AF_INET, text.substr(0, slash).c_str(), &address) != 1) {
+        return false;
+    }
+    const uint32_t ip = ntohl(address.s_addr), hosts = 0xFFFFFFFFull >> length;
+    return ip >> 24 != 0 && ip >> 28 < 14 && (length >= 31 || ((ip & hosts) != 0 && (ip & hosts) != hosts));
 }
 
 }  // namespace
@@ -239,7 +294,7 @@ int main(int count, char **arguments)
     }
     for (size_t i = 1; i < served.size(); i += 2) {
         if (!IsAddress(served[i])) {
-            std::fprintf(stderr, "%s is no address with the length of its network, like 192.0.2.1/24\n",
+            std::fprintf(stderr, "%s is no address of a host with the length of its network, like 192.0.2.1/24\n",
                          served[i].c_str());
             return WRONG_USE;
         }

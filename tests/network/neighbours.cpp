@@ -290,6 +290,20 @@ TEST_F(Neighbours, ResolveTheDeviceAndAreResolved)
     machine.Run("arping -f -w 5 -I lan 192.0.2.1");
 }
 
+TEST_F(Neighbours, FindAllAddressesAgainOnAnInterfaceMadeAnew)
+{
+    for (const bool isAnew : {false, true}) {
+        Machine machine("remade", "10.8.0.2/24");
+        for (const std::string own : {"10.8.0.1", "10.8.0.10"}) {
+            if (!isAnew) {
+                cables->Add("remade", own + "/24");
+            }
+            machine.Run("arping -f -w 5 -I lan " + own);
+        }
+        Shell("ip link delete remade");
+    }
+}
+
 TEST_F(Neighbours, AreFollowedToANewMac)
 {
     Machine machine("moving", "192.0.3.2/24");
@@ -550,8 +564,11 @@ TEST_F(Neighbours, MeetTheProgramItself)
     EXPECT_GT(readlink("/proc/self/exe", path, sizeof path - 1), 0);
     const std::string program = std::string(path).substr(0, std::string(path).rfind('/')) + "/arp_host";
     EXPECT_EQ(Command(-1, program).Wait(), 0);
-    for (const char *wrong : {"$PROGRAM nowhere 192.0.2.1/24", "$PROGRAM lo.4095 192.0.2.1/24", "$PROGRAM lo 192.0.2.1",
-                              "$PROGRAM lo 224.0.0.1/24", "setpriv --bounding-set=-all $PROGRAM lo 192.0.2.1/24"}) {
+    for (const char *wrong :
+         {"$PROGRAM nowhere 192.0.2.1/24", "$PROGRAM lo.4095 192.0.2.1/24", "$PROGRAM lo 192.0.2.1",
+          "$PROGRAM lo 224.0.0.1/24", "$PROGRAM lo 192.0.2.255/24", "$PROGRAM lo 192.0.2.1/24 lo 192.0.2.1/24",
+          "ip address add 192.0.2.5/32 dev lo; $PROGRAM lo 192.0.2.5/24",
+          "setpriv --bounding-set=-all $PROGRAM lo 192.0.2.1/24"}) {
         Command command(-1, "PROGRAM=" + program + "; " + wrong);
         EXPECT_EQ(command.Wait(), 2) << wrong;
         EXPECT_EQ(std::ranges::count(command.output, '\n'), 1) << command.output;
