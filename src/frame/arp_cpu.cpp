@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "context.h"
-#include "mlag/arp_bas_dfs_rcv_tbl.h"
+#include "mlag/arp_bas_dfs_request.h"
 #include "security/arp_bas_sec_suppresser.h"
 #include "zel.h"
 

@@ -7,6 +7,7 @@
 constexpr size_t ARP_DFS_HEAD = 20;       // of every message; records follow
 constexpr size_t ARP_DFS_DATA_HEAD = 32;  // of a message for the peer device
 constexpr size_t ARP_DFS_RECORD_HEAD = 4;
+constexpr size_t ARP_DFS_CONTROL_RECORD = 12;  // steps of a batch, CPU levels and requests
 
 enum ARP_DFS_MSG_TYPE : uint8_t {
     ARP_DFS_MSG_REGISTER = 100,

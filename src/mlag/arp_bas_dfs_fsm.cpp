@@ -17,6 +17,7 @@
 #include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "mlag/arp_bas_dfs_period.h"
 #include "mlag/arp_bas_dfs_rcv_tbl.h"
+#include "mlag/arp_bas_dfs_request.h"
 #include "mlag/arp_dfs_active_base.h"
 #include "mlag/arp_dfs_sync_data.h"
 #include "table/arp_bas_table.h"

@@ -20,7 +20,6 @@ namespace {
 
 constexpr size_t MLAG_LENGTH = 20;
 constexpr uint16_t MLAG_GONE = 3;  // record type
-constexpr size_t CONTROL_LENGTH = 12;
 constexpr uint8_t FAST_TRIES = 3;  // then an unanswered batch control is repeated once a minute
 constexpr uint32_t MINUTE = 60;
 constexpr uint8_t EMPTY_STATE = 5, EMPTY_EVENT = 4;  // of history slots that were never used
@@ -320,7 +319,7 @@ uint32_t ARP_DFS_GetMlagIdByVrAndMlagIfindex(uint32_t vrId, uint32_t ifIndex, AR
 void ARP_MLAG_FsmBatchBackupTimeOut(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     const size_t longest = ARP_DFS_GetMaxMsgLen(dfs);
-    if (dfs->DfsPid == 0 || longest < ARP_DFS_DATA_HEAD + CONTROL_LENGTH) {
+    if (dfs->DfsPid == 0 || longest < ARP_DFS_DATA_HEAD + ARP_DFS_CONTROL_RECORD) {
         return;
     }
     std::optional<ARP_OutMessage> message;
@@ -329,7 +328,7 @@ void ARP_MLAG_FsmBatchBackupTimeOut(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
         if (!IsDue(*dfs, entry)) {
             continue;
         }
-        if (message && length + CONTROL_LENGTH > longest) {
+        if (message && length + ARP_DFS_CONTROL_RECORD > longest) {
             SendControls(dfs, *message, length, ctx);
             message.reset();
         }
@@ -344,7 +343,7 @@ void ARP_MLAG_FsmBatchBackupTimeOut(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
         entry.WaitBatchAckTimes++;
         ARP_DFS_MsgStatistic(dfs, isBegin ? ARP_DFS_SND_PUSH_BEGIN : ARP_DFS_SND_PUSH_END);
         WireWriter out = message->Write();
-        out.At(length).U16(isBegin ? ARP_DFS_DATA_BATCH_BEGIN : ARP_DFS_DATA_BATCH_END).U16(CONTROL_LENGTH);
+        out.At(length).U16(isBegin ? ARP_DFS_DATA_BATCH_BEGIN : ARP_DFS_DATA_BATCH_END).U16(ARP_DFS_CONTROL_RECORD);
         out.U32(dfs->DfsGroupId).U32(entry.MlagId);
         length = out.Length();
     }

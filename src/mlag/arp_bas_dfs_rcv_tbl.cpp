@@ -11,7 +11,6 @@
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_timer.h"
-#include "frame/arp_cpu.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_qinq_ifnet.h"
@@ -39,7 +38,7 @@
 
 namespace {
 
-constexpr size_t CONTROL_RECORD = 12, DELETE_RECORD = 32;
+constexpr size_t DELETE_RECORD = 32;
 constexpr uint8_t FROM_SYNC = ARP_DFS_SYNC_PERIODIC | ARP_DFS_SYNC_ACTION;  // older than any change of its own
 constexpr uint8_t TIMEOUT_WITHDRAWN = 30;                                   // the peer has no such entry any more
 
@@ -437,7 +436,7 @@ void ExpireMarked(ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx)
 
 bool ARP_DFS_UpdateLocalTblInfoByBatchBegin(const Told &told)
 {
-    if (!ARP_DFS_CheckChannelTlvLen(told, CONTROL_RECORD)) {
+    if (!ARP_DFS_CheckChannelTlvLen(told, ARP_DFS_CONTROL_RECORD)) {
         return false;
     }
     const uint32_t mlagId = told.U32(8);
@@ -452,7 +451,7 @@ bool ARP_DFS_UpdateLocalTblInfoByBatchBegin(const Told &told)
 
 bool ARP_DFS_UpdateLocalTblInfoByBatchEnd(const Told &told)
 {
-    if (!ARP_DFS_CheckChannelTlvLen(told, CONTROL_RECORD)) {
+    if (!ARP_DFS_CheckChannelTlvLen(told, ARP_DFS_CONTROL_RECORD)) {
         return false;
     }
     const uint32_t mlagId = told.U32(8);
@@ -469,7 +468,7 @@ bool ARP_DFS_UpdateLocalTblInfoByBatchEnd(const Told &told)
 
 bool ARP_DFS_UpdCpuLevel(const Told &told)
 {
-    if (!ARP_DFS_CheckChannelTlvLen(told, CONTROL_RECORD)) {
+    if (!ARP_DFS_CheckChannelTlvLen(told, ARP_DFS_CONTROL_RECORD)) {
         return false;
     }
     told.dfs->PeerCpuUsage = told.U32(4);
@@ -481,7 +480,7 @@ bool ARP_DFS_UpdCpuLevel(const Told &told)
 
 bool ARP_DFS_ProcRequestSync(const Told &told)
 {
-    if (told.record.Length() != CONTROL_RECORD) {
+    if (told.record.Length() != ARP_DFS_CONTROL_RECORD) {
         ARP_DFS_ActiveRcvMsg(told.dfs, told.record, false, told.ctx);
         return true;
     }
@@ -514,7 +513,7 @@ void PushDomains(ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx)
 bool ARP_DFS_ProcBatchBeginAck(const Told &told)
 {
     Debug(told, "DFS_ParseBackupAck", "Batch begin ack.");
-    if (!ARP_DFS_CheckChannelTlvLen(told, CONTROL_RECORD)) {
+    if (!ARP_DFS_CheckChannelTlvLen(told, ARP_DFS_CONTROL_RECORD)) {
         return false;
     }
     if (ARP_MLAG_ENTRY *mlag = FindBatch(told, ARP_MLAG_BATCH_BEGIN)) {
@@ -533,7 +532,7 @@ bool ARP_DFS_ProcBatchBeginAck(const Told &told)
 bool ARP_DFS_ProcBatchEndAck(const Told &told)
 {
     Debug(told, "DFS_ParseBackupAck", "Batch end ack.");
-    if (!ARP_DFS_CheckChannelTlvLen(told, CONTROL_RECORD)) {
+    if (!ARP_DFS_CheckChannelTlvLen(told, ARP_DFS_CONTROL_RECORD)) {
         return false;
     }
     if (ARP_MLAG_ENTRY *mlag = FindBatch(told, ARP_MLAG_BATCH_END)) {
@@ -595,7 +594,7 @@ bool ARP_DFS_ProcDelTblAck(const Told &told)
 
 bool ARP_DFS_DealCpuLevelAck(const Told &told)
 {
-    if (!ARP_DFS_CheckChannelTlvLen(told, CONTROL_RECORD)) {
+    if (!ARP_DFS_CheckChannelTlvLen(told, ARP_DFS_CONTROL_RECORD)) {
         return false;
     }
     Debug(told, "DFS_DealCpuLevelAck", "Proc upd cpu ack. trans:%u ", told.number);
@@ -608,7 +607,7 @@ bool ARP_DFS_DealCpuLevelAck(const Told &told)
 
 bool ARP_DFS_DealRequestSynAck(const Told &told)
 {
-    if (told.record.Length() != CONTROL_RECORD) {
+    if (told.record.Length() != ARP_DFS_CONTROL_RECORD) {
         ARP_DFS_ActiveRcvMsg(told.dfs, told.record, true, told.ctx);
         return true;
     }
@@ -664,35 +663,6 @@ uint32_t Walk(Told told, const RecordProc (&handlers)[6], bool isAck)
         records = records.From(length);
     }
     return entries;
-}
-
-// ---- short records of our own
-
-/// Sends a message with one record of 12 bytes; gives its number, or nothing when it could not be sent.
-template <class Fill>
-bool SendControl(ARP_DFS_CB *dfs, ARP_DFS_DATA_TYPE type, Fill fill, uint32_t *result, ARP_COMP_CB *ctx)
-{
-    constexpr size_t LENGTH = ARP_DFS_DATA_HEAD + CONTROL_RECORD;
-    ARP_OutMessage message(ARP_DFS_FlowCtrlMalloc(dfs, LENGTH, ctx));
-    if (!message) {
-        return false;
-    }
-    WireWriter out = message.Write();
-    fill(out.At(ARP_DFS_DATA_HEAD).U16(type).U16(CONTROL_RECORD));
-    *result = ARP_DFS_SendData(dfs, message, LENGTH, ctx);
-    return true;
-}
-
-void ARP_DFS_SendRequestSynMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
-{
-    const uint32_t number = dfs->CurTransNum;
-    uint32_t result = 0;
-    if (SendControl(
-            dfs, ARP_DFS_DATA_REQUEST, [](WireWriter &) {}, &result, ctx)) {
-        dfs->WaitAckTransNum = number;
-        ARP_Debug_ProcessVrText(nullptr, dfs->VrIndex, 0, "DFS_SendReqSyncMsg", ctx,
-                                "Send request syn. Trans:%u Result:%u ", number, result);
-    }
 }
 
 }  // namespace
@@ -776,59 +746,4 @@ uint32_t ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_
     }
     FinishRow(received);
     return ARP_RESULT_OK;
-}
-
-void ARP_DFS_SendCpuLevel(ARP_COMP_CB *ctx)
-{
-    if (!ARP_HA_IsPrimaryState(ctx)) {
-        return;
-    }
-    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
-        ARP_DFS_SendCpuLevelMsg(&vr.dfs, ctx);
-    }
-}
-
-void ARP_DFS_SendCpuLevelMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
-{
-    const ARP_CPU_BLOCK &cpu = *ctx->cpu;
-    const uint32_t number = dfs->CurTransNum;
-    uint32_t result = 0;
-    if (dfs->DfsStatus != 1) {
-        return;
-    }
-    dfs->CpuLevelSendTime = ARP_TIMER_PUB_GetCurSecond();
-    dfs->CpuLevelTransNum = number;
-    dfs->CpuLevelWaitAck = 1;  // also when it can't be sent now
-    if (SendControl(
-            dfs, ARP_DFS_DATA_CPU_LEVEL, [&](WireWriter &out) { out.U32(cpu.Usage).U8(cpu.Leverl); }, &result, ctx)) {
-        ARP_Debug_ProcessVrText(nullptr, dfs->VrIndex, 0, "DFS_SendCpuLevelMsg", ctx,
-                                "Send cpu level to dfs. Trans:%u Result:%u level:%u usage:%u", number, result,
-                                cpu.Leverl, cpu.Usage);
-    }
-}
-
-void ARP_DFS_CheckCpuLevelAck(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
-{
-    constexpr uint32_t PATIENCE = 2;  // seconds
-    if (dfs->CpuLevelWaitAck && ARP_TIMER_PUB_GetCurSecond() - dfs->CpuLevelSendTime > PATIENCE) {
-        ARP_DFS_SendCpuLevelMsg(dfs, ctx);
-    }
-}
-
-void ARP_DFS_RequestSynTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
-{
-    constexpr uint32_t SECOND_TRY = 5, LATER_TRIES = 60, MOST_TRIES = 9;
-    if (!dfs->ReqSyncFlag || dfs->DfsStatus != 1) {
-        dfs->ReqSyncFlag = dfs->ReqSyncTimes = 0;
-        return;
-    }
-    const uint32_t interval = dfs->ReqSyncTimes == 0 ? 1 : dfs->ReqSyncTimes == 1 ? SECOND_TRY : LATER_TRIES;
-    if (dfs->TickCount % interval != 0) {
-        return;
-    }
-    ARP_DFS_SendRequestSynMsg(dfs, ctx);
-    if (++dfs->ReqSyncTimes > MOST_TRIES) {
-        dfs->ReqSyncFlag = dfs->ReqSyncTimes = 0;
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP dfs request sync doesn't receive ack, vr=%u", dfs->VrIndex);
-    }
 }

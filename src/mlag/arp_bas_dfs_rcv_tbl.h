@@ -25,11 +25,3 @@ bool ARP_DFS_GetBridgeIdInVniMode(uint32_t vrId, uint8_t bdType, uint32_t *bdId,
 
 /// The interface of a VLAN, bridge domain or VNI that the peer device named; null when it has none here.
 ARP_IFNET *ARP_DFS_GetIfFromBackupData(uint32_t vrId, uint8_t bdType, uint32_t bdId, ARP_COMP_CB *ctx);
-
-/// Tells every peer device this one's CPU level, and one.
-void ARP_DFS_SendCpuLevel(ARP_COMP_CB *ctx);
-void ARP_DFS_SendCpuLevelMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
-
-/// Every second: what the peer device has not acknowledged is sent again.
-void ARP_DFS_CheckCpuLevelAck(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
-void ARP_DFS_RequestSynTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "mlag/arp_bas_dfs_fsm.h"
+
+/// Tells every peer device this one's CPU level, and one.
+void ARP_DFS_SendCpuLevel(ARP_COMP_CB *ctx);
+void ARP_DFS_SendCpuLevelMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+
+/// Every second: what the peer device has not acknowledged is sent again.
+void ARP_DFS_CheckCpuLevelAck(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+void ARP_DFS_RequestSynTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
