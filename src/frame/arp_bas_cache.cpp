@@ -143,12 +143,14 @@ bool TakesEntries(const ARP_MSG_CACHE &cache)
     return cache.MsgCacheType != ARP_TO_FES || (cache.TblType & ARP_CACHE_ARP);
 }
 
-/// What the forwarding plane shall know is kept over a restart, whether it hears of it now or not.
+/// What the forwarding plane shall know is kept over a restart, whether it hears of it now or not. An entry that only
+/// the engines are told is no news: one of them wants its table anew.
 void KeepForRestart(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx)
 {
     for (uint32_t i = 0; i < count && ARP_HA_IsPrimaryState(ctx); i++) {
-        if (records[i].receivers & ARP_TO_FES) {
-            ARP_BIM_CreateOrDeleteDataToBim(&records[i], records[i].operation == ARP_BUFF_DELETE, ctx);
+        const bool isDeletion = records[i].operation == ARP_BUFF_DELETE;
+        if ((records[i].receivers & ARP_TO_FES) && (isDeletion || records[i].receivers != ARP_TO_FES)) {
+            ARP_BIM_CreateOrDeleteDataToBim(&records[i], isDeletion, ctx);
         }
     }
 }
