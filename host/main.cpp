@@ -93,12 +93,10 @@ void PrintTable(host::Device &device)
     for (const board::Record &entry : device.Management().Read(TABLE)) {
         const in_addr address{htonl(entry.U32(0))};
         const bool isOwn = entry.U32(24) == INTERFACE, isIncomplete = entry.U32(52) != 0;
-        const std::string expires = isOwn                ? "never"
-                                    : entry.U32(20) == 0 ? "in under a minute"
-                                                         : "in " + std::to_string(entry.U32(20)) + " minutes";
+        const std::string minutes = entry.U32(20) ? std::to_string(entry.U32(20)) : "< 1";
         std::printf("  %-16s %-18s %-10s %s\n", IpText(reinterpret_cast<const uint8_t *>(&address)).c_str(),
                     isIncomplete ? "incomplete" : MacText(&entry[4]).c_str(), isOwn ? "interface" : "learnt",
-                    expires.c_str());
+                    isOwn ? "never" : ("in " + minutes + " min").c_str());
     }
     std::fflush(stdout);
 }
@@ -147,6 +145,12 @@ void PrintConflict(const board::Report &report)
 /// Serves addresses, each behind its interface, until interrupted.
 int Serve(host::Device &device, const std::vector<std::string> &served)
 {
+    struct sigaction action {};
+    action.sa_handler = [](int) { stopped = 1; };
+    sigaction(SIGINT, &action, nullptr);
+    sigaction(SIGTERM, &action, nullptr);
+    action.sa_handler = [](int) { wantsTable = 1; };
+    sigaction(SIGUSR1, &action, nullptr);
     device.Part<board::Journal>().onReport = PrintConflict;
     host::Cables cables(device);
     cables.onLink = [](const std::string &name, const char *state) {
@@ -237,25 +241,22 @@ int Demonstrate(host::Device &device)
         (goesOut ? answersOut : answersIn) += arp[7] == 2;
         Print(arp, goesOut);
     };
-    const auto runUntil = [&](auto condition, std::chrono::milliseconds time) {
-        return cables.RunUntil([&] { return stopped || condition(); }, time) && !stopped;
-    };
     const auto never = [] { return false; };
     std::printf("A device with the address %s and a Linux neighbour with %s share a cable.\n\n", OWN, NEIGHBOUR);
     std::printf("The device starts:\n");
     cables.Start();
-    runUntil(never, 3s);
+    cables.RunUntil(never, 3s);
 
     std::printf("\nThe device has traffic for its neighbour:\n");
     device.Miss(ifIndex, NEIGHBOUR);
-    const bool resolved = runUntil([&] { return answersIn > 0; }, 5s);
+    const bool resolved = cables.RunUntil([&] { return answersIn > 0; }, 5s);
 
     std::printf("\nThe neighbour has forgotten the device, and has traffic for it:\n");
     Ip({"neighbour", "flush", "dev", "neighbour"});
     answersOut = 0;
     TrafficFromNeighbour();
-    const bool answered = runUntil([&] { return answersOut > 0; }, 5s);
-    runUntil(never, 100ms);
+    const bool answered = cables.RunUntil([&] { return answersOut > 0; }, 5s);
+    cables.RunUntil(never, 100ms);
 
     std::printf("\nThe device's table:\n");
     PrintTable(device);
@@ -299,12 +300,6 @@ int main(int count, char **arguments)
             return WRONG_USE;
         }
     }
-    struct sigaction action {};
-    action.sa_handler = [](int) { stopped = 1; };
-    sigaction(SIGINT, &action, nullptr);
-    sigaction(SIGTERM, &action, nullptr);
-    action.sa_handler = [](int) { wantsTable = 1; };
-    sigaction(SIGUSR1, &action, nullptr);
     try {
         board::UseMachineClock();
         host::Plan plan;
