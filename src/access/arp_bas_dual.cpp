@@ -7,7 +7,7 @@
 #include "access/arp_bas_dual_pw.h"
 #include "access/arp_bas_pkt_srv.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/arp_svr_ha.h"
+#include "backup/arp_bas_svr_ha.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_socket.h"
 #include "frame/arp_bas_timer.h"

@@ -10,7 +10,7 @@
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_ha_table.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/arp_svr_ha.h"
+#include "backup/arp_ha_features.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "forwarding/arp_bas_fei.h"

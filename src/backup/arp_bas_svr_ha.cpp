@@ -6,7 +6,7 @@
 
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/arp_svr_ha.h"
+#include "backup/arp_ha_features.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_if_msg_proc.h"
 #include "frame/memory.h"

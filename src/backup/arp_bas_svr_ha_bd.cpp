@@ -1,12 +1,12 @@
 // Suppression hosts of bridge domains and the alarms on those that move.
 
-#include "backup/arp_bas_svr_ha_bd.h"
+#include "backup/arp_bas_svr_ha.h"
 
 #include <tuple>
 
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/arp_svr_ha.h"
+#include "backup/arp_ha_features.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_timer.h"
 #include "overlay/arp_bas_bd.h"

@@ -3,7 +3,7 @@
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/arp_svr_ha.h"
+#include "backup/arp_ha_features.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/text.h"
 #include "interface/arp_bas_ifnet.h"

@@ -6,10 +6,6 @@
 enum ARP_HA_ROLE : uint16_t { ARP_HA_PRIMARY = 0, ARP_HA_STANDBY = 1 };
 enum ARP_HA_STAGE : uint16_t { ARP_HA_NO_STANDBY = 0, ARP_HA_STANDBY_BEHIND = 1, ARP_HA_STANDBY_READY = 2 };
 
-/// What the standby is told of a record: that it is new or changed, or that it went. Some kinds have codes of their
-/// own.
-enum ARP_HA_OPERATION : uint32_t { ARP_HA_KEPT = 0, ARP_HA_GONE = 1 };
-
 /// Where the exchange of entries with the other board stands.
 enum ARP_HA_BATCH_STATE : uint8_t {
     ARP_HA_BATCH_NONE = 0,

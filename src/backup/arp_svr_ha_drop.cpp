@@ -1,6 +1,6 @@
 // Records of dropped packets: the standby forgets them with the primary.
 
-#include "backup/arp_svr_ha.h"
+#include "backup/arp_ha_features.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "statistics/arp_stat_drop.h"

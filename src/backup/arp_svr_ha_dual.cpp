@@ -4,7 +4,8 @@
 #include "access/arp_bas_dual_inst.h"
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/arp_svr_ha.h"
+#include "backup/arp_bas_svr_ha.h"
+#include "backup/arp_ha_features.h"
 #include "context.h"
 
 namespace {

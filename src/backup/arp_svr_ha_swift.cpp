@@ -2,7 +2,8 @@
 
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/arp_svr_ha.h"
+#include "backup/arp_bas_svr_ha.h"
+#include "backup/arp_ha_features.h"
 #include "frame/memory.h"
 #include "statistics/arp_stat_trace_swift.h"
 

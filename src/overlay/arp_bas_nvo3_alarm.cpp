@@ -1,6 +1,6 @@
 // A host that keeps moving, between ports here or between this device and others, is reported.
 
-#include "backup/arp_bas_svr_ha_bd.h"
+#include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_timer.h"

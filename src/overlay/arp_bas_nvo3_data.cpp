@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "access/arp_bas_eum.h"
-#include "backup/arp_bas_svr_ha_bd.h"
+#include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_partner.h"

@@ -1,6 +1,6 @@
 // Hosts as the host-route service, the standby's master or the table tell of them.
 
-#include "backup/arp_bas_svr_ha_bd.h"
+#include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"

@@ -1,6 +1,6 @@
 #include "overlay/arp_bas_nvo3_l2proxy.h"
 
-#include "backup/arp_bas_svr_ha_bd.h"
+#include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "backup/arp_bas_svr_ha_bd.h"
+#include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"

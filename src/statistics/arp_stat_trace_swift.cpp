@@ -1,6 +1,6 @@
 #include "statistics/arp_stat_trace_swift.h"
 
-#include "backup/arp_svr_ha.h"
+#include "backup/arp_bas_svr_ha.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_innerdata.h"
 #include "frame/memory.h"

@@ -4,9 +4,8 @@
 
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_svr_ha.h"
-#include "backup/arp_bas_svr_ha_bd.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/arp_svr_ha.h"
+#include "backup/arp_ha_features.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_limit.h"

@@ -2,13 +2,11 @@
 
 #include "frame/wire.h"
 
-struct ARP_DUAL_PKT;
 struct ARP_MSG_CACHE;
-struct ARP_STAT_SWIFT_NODE;
+struct QMB_HA_USER;
 
-// What the standby gets beside entries and interfaces: all of it when it joins, then every change, which the headers of
-// their senders name. Received messages are handed in from offset 12 on. A batch answers false when it found no message
-// and must be sent once more.
+// What the standby gets beside entries: all of it when it joins, then every change (arp_bas_svr_ha.h). Received
+// messages are handed in from offset 12 on. A batch answers false when it found no message and must be sent once more.
 
 /// Interfaces. A refused batch goes on with those that wait.
 uint32_t ARP_HA_IF_BatchBackup(ARP_COMP_CB *ctx);
@@ -19,21 +17,16 @@ void ARP_HA_IF_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx);
 bool ARP_HA_BatchBackupMffMac(ARP_COMP_CB *ctx);
 void ARP_HA_ProcMffBackupMsg(WireReader body, ARP_COMP_CB *ctx);
 
+/// Duplicate MACs. Those that find no message wait until they are flushed.
 bool ARP_HA_BatchBackupDupMac(ARP_COMP_CB *ctx);
 void ARP_HA_ProcDupMacBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
-
-/// Sends the duplicate MACs that had to wait.
 void ARP_HA_DupMacFlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
 /// Entries that moved.
-enum ARP_HA_SWIFT_OPERATION : uint8_t { ARP_HA_SWIFT_FORGOTTEN = 1, ARP_HA_SWIFT_KEPT = 2 };
-void ARP_HA_RealBackUpSwiftNode(const ARP_STAT_SWIFT_NODE *swift, uint32_t operation, ARP_COMP_CB *ctx);
 bool ARP_HA_BatchSndSwiftNode(ARP_COMP_CB *ctx);
 void ARP_HA_ProcSwiftBackupMsg(WireReader body, ARP_COMP_CB *ctx);
 
 /// Saved packets of dual-homed sites.
-enum ARP_HA_DUAL_OPERATION : uint16_t { ARP_HA_DUAL_SAVED = 1, ARP_HA_DUAL_FORGOTTEN = 2 };
-void ARP_HA_DUAL_RealBackup(uint16_t operation, const ARP_DUAL_PKT *packet, ARP_COMP_CB *ctx);
 bool ARP_HA_DUAL_BatchBackup(ARP_COMP_CB *ctx);
 void ARP_HA_DUAL_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx);
 
@@ -65,3 +58,7 @@ bool ARP_HA_BatchBackupVrDynEntryExSpecAlarm(ARP_COMP_CB *ctx);
 bool ARP_HA_BatchBackupVrSuppEntryExSpecAlarm(ARP_COMP_CB *ctx);
 void ARP_HA_ProcVrDynEntryExSpecAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
 void ARP_HA_ProcVrSuppEntryExSpecAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// What the platform's backup middleware asks of suppression hosts: the order of two keys, and to take over one host.
+uint32_t ARP_HA_BdSuppTlvCmp_(const void *element, const void *value);
+uint32_t ARP_HA_BdSuppTlvBackup_(QMB_HA_USER *user, const uint8_t *tlv);
