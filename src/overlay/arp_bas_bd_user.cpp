@@ -213,7 +213,7 @@ User ShowHost(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE &host, uint32_t now, A
 uint32_t ARP_BD_GetBdSuppInfo(Page &page, const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 {
     const uint8_t stage = page.from.stage;
-    const ARP_IFNET *gateway = bd->ifIndex ? ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx) : nullptr;
+    const ARP_IFNET *gateway = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
     if (gateway && stage != STAGE_VRRP && stage != STAGE_HOSTS && ARP_BD_CheckDispLocBdSupp(bd, gateway) &&
         !ARP_BD_GetBdSuppLocFromArpTbl(page, gateway, ctx)) {
         return PAGE_FULL;
@@ -234,7 +234,7 @@ uint32_t ARP_BD_GetBdSuppInfo(Page &page, const ARP_BD_NODE *bd, ARP_COMP_CB *ct
 uint32_t ARP_BD_Get_TotalBdUser(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 {
     const uint32_t hosts = bd->dynamicCount + bd->redirectCount;
-    const ARP_IFNET *gateway = bd->ifIndex ? ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx) : nullptr;
+    const ARP_IFNET *gateway = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
     if (!gateway || !(gateway->IfStatus & ARP_IF_PROTOCOL_UP) || !ARP_BD_CheckDispLocBdSupp(bd, gateway)) {
         return hosts;
     }

@@ -198,7 +198,7 @@ void ARP_NVO3_ArpReplyPkt(ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, const ARP_
 /// The protocol engine answers for the gateway's own addresses.
 bool IsForGateway(const ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
 {
-    ARP_IFNET *gateway = bd->ifIndex ? ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx) : nullptr;
+    ARP_IFNET *gateway = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
     if (!gateway || gateway->IfPhyType != ARP_IF_VBDIF ||
         (!ARP_POLICY_IsIfIpAddr(gateway, packet->uiDstIp, ctx) &&
          !ARP_PROTOCOL_CanProcByPeerProxy(gateway, packet, ctx))) {
@@ -241,7 +241,7 @@ uint32_t ARP_NVO3_ReceiveArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, 
 
 ARP_TBL_ENTRY *ARP_NVO3_FindGatewayEntry(const ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
-    const ARP_IFNET *gateway = bd->ifIndex ? ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx) : nullptr;
+    const ARP_IFNET *gateway = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
     if (!gateway) {
         return nullptr;
     }

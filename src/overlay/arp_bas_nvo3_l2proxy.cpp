@@ -31,8 +31,6 @@
 
 namespace {
 
-constexpr uint32_t CHANGED = 0x4, TAKEN_OVER = CHANGED | ARP_BSUPP_CHANGE_MOVED;  // flags of a published change
-
 ARP_BSUPP_NODE ARP_NVO3_L2Proxy_ConvertLocalData(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link)
 {
     ARP_BSUPP_NODE image{};
@@ -70,34 +68,31 @@ bool ARP_NVO3_L2Proxy_CheckBeforeCreateNode(const ARP_BD_NODE *bd, const ARP_BSU
     return true;
 }
 
-/// What the host-route service has to learn when a host is heard again.
-uint32_t ARP_NVO3_L2Proxy_IsNeedSend(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE &image, const ARP_BSUPP_NODE *host,
-                                     ARP_COMP_CB *ctx)
+/// True when the host-route service has to learn that a host was heard again: not while the host is being asked for.
+bool ARP_NVO3_L2Proxy_IsNeedSend(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE &image, const ARP_BSUPP_NODE *host,
+                                 ARP_COMP_CB *ctx)
 {
-    const bool changed = image.MacAddr != host->MacAddr || image.PeVid != host->PeVid || image.CeVid != host->CeVid;
-    const uint32_t flags = !ARP_NVO3_BSUPP_IsL2Local(*host) ? TAKEN_OVER : changed ? CHANGED : 0;
-    if (host->detectTimer == 0) {
-        return flags;
+    if (host->detectTimer != 0) {
+        BD_PROCESS(bd, host->uiHostIp, "ARP_NVO3_L2Proxy_IsNeedSend", "Detecting, Ip = %x, BdId = %x", host->uiHostIp,
+                   bd->BdId);
+        return false;
     }
-    BD_PROCESS(bd, host->uiHostIp, "ARP_NVO3_L2Proxy_IsNeedSend", "Detecting, Ip = %x, BdId = %x", host->uiHostIp,
-               bd->BdId);
-    return flags & ~CHANGED;
+    return !ARP_NVO3_BSUPP_IsL2Local(*host) || image.MacAddr != host->MacAddr || image.PeVid != host->PeVid ||
+           image.CeVid != host->CeVid;
 }
 
 void ARP_NVO3_L2Proxy_UpdateNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE &image, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
-    uint32_t flags = ARP_NVO3_L2Proxy_IsNeedSend(bd, image, host, ctx);
-    const bool movedHere = ARP_NVO3_BSUPP_IsL2Local(*host) && image.uiOutIfIndex != host->uiOutIfIndex;
-    if (movedHere && flags == CHANGED) {
+    const bool wasLocal = ARP_NVO3_BSUPP_IsL2Local(*host);
+    bool isTold = ARP_NVO3_L2Proxy_IsNeedSend(bd, image, host, ctx);
+    if (isTold && wasLocal && image.uiOutIfIndex != host->uiOutIfIndex) {
         ARP_NVO3_CreateDetectTimer(bd, host, ctx);
         ARP_NVO3_L2Proxy_Withdraw(host, ctx);
-        if (host->detectTimer != 0) {
-            flags = 0;  // it is told again when the five seconds are over
-        }
+        isTold = host->detectTimer == 0;  // else when the five seconds are over
     }
     ARP_NVO3_L2Proxy_BsuppTblUpd(bd, &image, host, 0, ctx);
-    if (flags & CHANGED) {
-        ARP_BUFFER_WriteBsuppTbl(host, flags, ctx);
+    if (isTold) {
+        ARP_BUFFER_WriteBsuppTbl(host, wasLocal ? 0 : ARP_BSUPP_CHANGE_MOVED, ctx);
     }
 }
 
