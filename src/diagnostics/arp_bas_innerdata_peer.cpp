@@ -62,16 +62,6 @@ void ARP_MNT_Pri_ComposePadsInfo(ARP_TextWriter &page, uint32_t type, const ARP_
     AddColumn(page, detail.text);
 }
 
-void AddTime(ARP_TextWriter &page, const char *name, const ZEL_SYSTIME &time)
-{
-    if (time.year == 0) {
-        page.Add("  %-15s = --  \r\n", name);
-    } else {
-        page.Add("  %-15s = %04u-%02u-%02u %02u:%02u:%02u  \r\n", name, time.year, time.month, time.day, time.hour,
-                 time.minute, time.second);
-    }
-}
-
 }  // namespace
 
 uint32_t ARP_MNT_GetFesInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
@@ -226,8 +216,8 @@ uint32_t ARP_MNT_GetEumInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP
                             {"TotalVerifyNum", session.uiTotalVerifyNum, true},
                             {"MaxVerifyNum", session.uiMaxVerifyNum, true},
                             {"VerifySndSecond", session.uiVerifySndSecond, true}});
-    AddTime(page, "VerifyBeginTime", session.verifyBeginTime);
-    AddTime(page, "VerifyEndTime", session.verifyEndTime);
+    page.Add("  VerifyBeginTime = %s  \r\n", ARP_TimeText(session.verifyBeginTime).text);
+    page.Add("  VerifyEndTime   = %s  \r\n", ARP_TimeText(session.verifyEndTime).text);
     if (session.verifyCursor.ifIndex) {
         const ARP_TBL_KEY &key = session.verifyCursor.key;
         page.Add("  IfIndex(Cursor) = %u \r\n", session.verifyCursor.ifIndex)

@@ -4,6 +4,8 @@
 #include <cstdarg>
 #include <cstdio>
 
+#include "zel.h"
+
 size_t ARP_FormatText(char *text, size_t size, const char *format, va_list arguments)
 {
     const int length = std::vsnprintf(text, size, format, arguments);
@@ -34,4 +36,12 @@ ARP_IpText::ARP_IpText(uint32_t ipAddr)
 {
     std::snprintf(text, sizeof text, "%u.%u.%u.%u", ipAddr >> 24, (ipAddr >> 16) & 0xFF, (ipAddr >> 8) & 0xFF,
                   ipAddr & 0xFF);
+}
+
+ARP_TimeText::ARP_TimeText(const ZEL_SYSTIME &time) : text("--")
+{
+    if (time.year != 0) {
+        std::snprintf(text, sizeof text, "%04u-%02u-%02u %02u:%02u:%02u", time.year, time.month, time.day, time.hour,
+                      time.minute, time.second);
+    }
 }

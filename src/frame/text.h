@@ -4,6 +4,8 @@
 
 #include "frame/types.h"
 
+struct ZEL_SYSTIME;
+
 /// Writes texts one behind the other into a given room and cuts them where it ends. The text is always terminated.
 class ARP_TextWriter {
 public:
@@ -48,6 +50,13 @@ struct ARP_IpText {
     char text[16];
 
     explicit ARP_IpText(uint32_t ipAddr);
+};
+
+/// A time as "2026-01-31 09:05:00", or "--" when there is none: its year is 0.
+struct ARP_TimeText {
+    char text[32];
+
+    explicit ARP_TimeText(const ZEL_SYSTIME &time);
 };
 
 /// A MAC in the form of all our texts: printf(... ARP_MAC_FORMAT, ARP_MAC_BYTES(mac))

@@ -332,7 +332,7 @@ uint32_t ARP_EVPN_VSTM_ProcBatchBeginMsg(WireReader block, ARP_COMP_CB *ctx)
         return ARP_RESULT_FAIL;
     }
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(data.vrId, ctx);
-    ARP_EVPN_VR missing{};
+    ARP_EVPN_VR missing{};  // noted like one that never subscribed
     ARP_EVPN_VR &exchange = vr ? vr->vstm : missing;
     ARP_MNT_BB_AddText(service, ctx, "ARP receive batch begin msg, vr=%u, state=%u (4:wait verify)", data.vrId,
                        exchange.VstmSubState);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "diagnostics/arp_bas_innerdata.h"
+#include "diagnostics/arp_bas_innerdata_show.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_cfg.h"
 #include "overlay/arp_bas_bd.h"
@@ -40,16 +40,6 @@ void ShowRegistration(ARP_TextWriter &page, const ARP_COMP_CB *ctx)
     }
 }
 
-void AddTime(ARP_TextWriter &page, const char *name, const ZEL_SYSTIME &time)
-{
-    if (time.year == 0) {
-        page.Add("  %-15s = --\r\n", name);
-    } else {
-        page.Add("  %-15s = %04u-%02u-%02u %02u:%02u:%02u\r\n", name, time.year, time.month, time.day, time.hour,
-                 time.minute, time.second);
-    }
-}
-
 void ShowVr(ARP_TextWriter &page, const ARP_VR_NODE &vr)
 {
     constexpr const char *STEPS[] = {"sndQuest",    "rcvQuestAck",     "rcvBatchBgn",        "sndBatchBgnAck",
@@ -71,9 +61,9 @@ void ShowVr(ARP_TextWriter &page, const ARP_VR_NODE &vr)
     if (exchange.verifyTimer != 0) {
         page.Add("  verifyTimer     = running\r\n");
     }
-    AddTime(page, "BatchBeginTime", exchange.BatchBeginTime);
-    AddTime(page, "BatchEndTime", exchange.BatchEndTime);
-    page.Add("  verifyStat:\r\n");
+    page.Add("  BatchBeginTime  = %s\r\n", ARP_TimeText(exchange.BatchBeginTime).text)
+        .Add("  BatchEndTime    = %s\r\n", ARP_TimeText(exchange.BatchEndTime).text)
+        .Add("  verifyStat:\r\n");
     for (size_t i = 0; i < std::size(STEPS); i++) {
         page.Add("   %-18s = %u\r\n", STEPS[i], exchange.verifyCount[i]);
     }
@@ -81,12 +71,9 @@ void ShowVr(ARP_TextWriter &page, const ARP_VR_NODE &vr)
 
 void ShowVrOfPage(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const ARP_COMP_CB *ctx)
 {
-    uint32_t index = 0;
-    for (const ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
-        if (index++ == query->uiIndex) {
-            ShowVr(page, vr);
-            query->uiEnd = 0;
-        }
+    if (const ARP_VR_NODE *vr = RecordAt<&ARP_VR_NODE::link>(ctx->vr->vrs, query->uiIndex)) {
+        ShowVr(page, *vr);
+        query->uiEnd = 0;
     }
 }
 

@@ -104,16 +104,6 @@ constexpr const char *COUNTER_NAMES[] = {
 };
 static_assert(std::size(COUNTER_NAMES) == ARP_VSTM_P_COUNTS);
 
-void AddTime(ARP_TextWriter &page, const char *name, const ZEL_SYSTIME &time)
-{
-    if (time.year == 0) {
-        page.Add("%s:--\r\n", name);
-    } else {
-        page.Add("%s:%04u-%02u-%02u %02u:%02u:%02u\r\n", name, time.year, time.month, time.day, time.hour, time.minute,
-                 time.second);
-    }
-}
-
 }  // namespace
 
 uint32_t ARP_P_Vstm_Init(ARP_COMP_CB *ctx)
@@ -220,10 +210,10 @@ void ARP_MNT_Pri_GetVstmProducer(ARP_TextWriter &page, ARP_COMP_CB *ctx)
     const ARP_VSTM_PRODUCER_BLOCK &producer = *ctx->vstmProducer;
     page.Add("Fsm State            :%s\n", ARP_GetVstmProducerState(producer.fsmState))
         .Add("BackOff Count        :%u\n", producer.backOffCount)
-        .Add("Flow State           :%u\n", producer.flowState);
-    AddTime(page, "Last Flow Start Time ", producer.lastFlowStartTime);
-    AddTime(page, "Last Flow End Time   ", producer.lastFlowEndTime);
-    page.Add("Flow Count           :%u\n", producer.flowCount)
+        .Add("Flow State           :%u\n", producer.flowState)
+        .Add("Last Flow Start Time :%s\r\n", ARP_TimeText(producer.lastFlowStartTime).text)
+        .Add("Last Flow End Time   :%s\r\n", ARP_TimeText(producer.lastFlowEndTime).text)
+        .Add("Flow Count           :%u\n", producer.flowCount)
         .Add("Real Sequence Num    :%u\n", producer.realSeqNum - 1)
         .Add("Batch Sequence Num   :%u\n", producer.batchSeqNum - 1)
         .Add("===================show message statistics================\r\n");
