@@ -21,8 +21,13 @@ constexpr uint32_t LINK_LAYER = 0x24001, INTERFACES = 100;
 constexpr uint32_t OWN_IP = 0x0A000001, MASK = 0xFF000000;
 constexpr ARP_MAC OWN_MAC = {{2, 0, 0, 0, 0, 1}}, HOST_MAC = {{2, 0, 0, 0, 0, 7}};
 
+struct Interfaces {
+    uint32_t first, count;
+};
+
 /// Requests from learnt hosts in no order, a batch at a time, from the line card's pipe to the replies.
-void MeasureAnswers(uint32_t hosts, const board::Packet &request, board::Instance &arp, ARP_COMP_CB *ctx)
+void MeasureAnswers(uint32_t hosts, Interfaces interfaces, const board::Packet &request, board::Instance &arp,
+                    ARP_COMP_CB *ctx)
 {
     constexpr uint32_t PIPE = 77, BATCHES = 20'000, STEP = 7919;
     const uint32_t learning = hosts / ARP_PIPE_BATCH;
@@ -40,7 +45,7 @@ void MeasureAnswers(uint32_t hosts, const board::Packet &request, board::Instanc
             board::Packet &packet = packets.Receive(PIPE);
             packet.data = request.data;
             packet.info = request.info;
-            packet.Common().receiveIfIndex = 1 + host % INTERFACES;
+            packet.Common().receiveIfIndex = interfaces.first + host % interfaces.count;
             for (uint8_t *bytes : {&packet.data[12], &packet.data[16], &packet.info[MBUF_INFO_LINK][12]}) {
                 bytes[-1] = static_cast<uint8_t>(host >> 16);  // the ends of its MAC, its address and the frame's MAC
                 bytes[0] = static_cast<uint8_t>(host >> 8);
@@ -67,9 +72,11 @@ void OpenPipe(board::Instance &arp, ARP_COMP_CB *ctx)
     arp.FindPipe(ctx->pipe->SendPipeId)->tokens = 1000;
 }
 
-ARP_IFNET *AddInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
+ARP_IFNET *AddInterface(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *ctx)
 {
+    ARP_VR_SearchOrCreateVrNode(vrId, ctx);
     ARP_IFNET *ifnet = ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx);
+    ARP_IFNET_SetVr(ifnet, vrId, ctx);
     ifnet->MacAddr = OWN_MAC;
     ifnet->IfStatus = ARP_IF_PROTOCOL_UP;
     const ARP_IF_IPADDR address{.ipAddr = OWN_IP, .ipMask = MASK};
@@ -84,11 +91,10 @@ int main()
     Component arp;
     const board::Inside inside(arp);
     ARP_COMP_CB *ctx = arp.Context();
-    ARP_VR_SearchOrCreateVrNode(0, ctx);
     OpenPipe(arp, ctx);
     ARP_IFNET *ifnet = nullptr;
     for (uint32_t ifIndex = 1; ifIndex <= INTERFACES; ifIndex++) {
-        ifnet = AddInterface(ifIndex, ctx);
+        ifnet = AddInterface(ifIndex, 0, ctx);
     }
 
     ARP_PKT_HDR request{.usHardType = ARP_HARD_ETHERNET,
@@ -150,8 +156,14 @@ int main()
     });
     ctx->packet->current = {};
     for (const uint32_t hosts : {1'000, 10'000, 100'000}) {
-        MeasureAnswers(hosts, packet, arp, ctx);
+        MeasureAnswers(hosts, {1, INTERFACES}, packet, arp, ctx);
     }
+    std::printf("with a virtual router for each of 1000 interfaces:\n");
+    constexpr Interfaces OF_ROUTERS = {INTERFACES + 1, 1000};
+    for (uint32_t i = 0; i < OF_ROUTERS.count; i++) {
+        AddInterface(OF_ROUTERS.first + i, 1 + i, ctx);
+    }
+    MeasureAnswers(10'000, OF_ROUTERS, packet, arp, ctx);
     MeasureStep("a request of our own, sent", [&](uint32_t i) {
         ARP_LINK_INFO out{.uiIfIndex = ifnet->IfIndex, .uiFlowId = ARP_NO_FLOW};
         faults += ARP_PROTOCOL_PUB_SendRequestPkt(OWN_IP + 1 + i % 1000, &out, ctx);
