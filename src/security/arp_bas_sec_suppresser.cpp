@@ -335,7 +335,8 @@ void StartWith(ARP_SEC_SUPP_DATA &data, uint32_t suppBy, uint32_t slotLimit, uin
     ARP_SEC_SUPP_InitSuppObjsList(suppBy, &data, ctx);
 }
 
-ARP_SEC_SUPP_VR_DATA *ARP_SEC_SUPP_SearchOrCreateVrData(uint32_t vrId, ARP_COMP_CB *ctx)
+/// Stays apart from the question that comes first: it is asked several times for each packet.
+[[gnu::noinline]] ARP_SEC_SUPP_VR_DATA *ARP_SEC_SUPP_SearchOrCreateVrData(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     ARP_SEC_SUPP_VR_DATA *vr = ARP_SEC_SUPP_VR_TREE::Find(ctx->suppresser->vrData, vrId);
     if (vr || vrId >= VR_COUNT) {
@@ -367,13 +368,18 @@ ARP_SEC_SUPP_DATA *DataFor(ARP_SEC_SUPP_VR_DATA *vr, uint32_t suppFor)
 /// A VR's data, made when it is missing; null for VR ids from 4096 on or without memory.
 ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_GetSuppData(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx)
 {
-    return DataFor(ARP_SEC_SUPP_SearchOrCreateVrData(vrId, ctx), suppFor);
+    ARP_SEC_SUPP_VR_DATA *&last = ctx->suppresser->lastHit;
+    if (!last || last->vrId != vrId) {
+        last = ARP_SEC_SUPP_SearchOrCreateVrData(vrId, ctx);
+    }
+    return DataFor(last, suppFor);
 }
 
 void DestroyVrData(ARP_SEC_SUPP_VR_DATA *vr, ARP_COMP_CB *ctx)
 {
     ARP_SEC_SUPP_DestroySuppData(vr->packets, ctx);
     ARP_SEC_SUPP_DestroySuppData(vr->misses, ctx);
+    ctx->suppresser->lastHit = nullptr;
     ARP_SEC_SUPP_VR_TREE::Remove(ctx->suppresser->vrData, *vr);
     ARP_Free(vr);
 }

@@ -55,8 +55,9 @@ inline uint32_t ARP_SEC_SUPP_CompareVr(const ARP_SEC_SUPP_VR_DATA &vr, const uin
 using ARP_SEC_SUPP_VR_TREE = ARP_RBT<&ARP_SEC_SUPP_VR_DATA::node, ARP_SEC_SUPP_CompareVr>;
 
 struct ARP_SEC_SUPP_BLOCK {
-    DUX_RBT_TREE vrData;      // ARP_SEC_SUPP_VR_DATA
-    ARP_LIST dynamicObjects;  // sources that age, the one renewed longest ago first
+    DUX_RBT_TREE vrData;            // ARP_SEC_SUPP_VR_DATA
+    ARP_SEC_SUPP_VR_DATA *lastHit;  // the one that was asked for last, or null: a packet is judged by several rules
+    ARP_LIST dynamicObjects;        // sources that age, the one renewed longest ago first
     uintptr_t agingTimer;
     uint32_t ticksPerSecond;
     uint32_t slotLimit[2][ARP_SUPP_BY_COUNT];  // of the whole board, for packets and misses; all ones: not set
