@@ -127,30 +127,42 @@ bool SendRecords(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 
 // ---- what the standby gets beside entries and interfaces
 
-constexpr bool (*BATCHES[])(ARP_COMP_CB *ctx) = {
-    ARP_HA_BatchBackupMffMac,
-    ARP_BAS_FEI_BatchBackupDropCount,
-    ARP_HA_BatchSndSwiftNode,
-    ARP_HA_BatchBackupDupMac,
-    ARP_HA_DUAL_BatchBackup,
-    ARP_HA_BatchBackupBDSuppData,
-    ARP_HA_BatchBackupHostAlarm,
-    ARP_HA_BatchBackupMacConflictAlarm,
-    ARP_HA_BatchBackupVrDynEntryExSpecAlarm,
-    ARP_HA_BatchBackupVrSuppEntryExSpecAlarm,
-    ARP_HA_BatchBackupMacIpConflictAlarm,
-    ARP_DFS_Ha_SendBatchUpdate,
-    ARP_DFS_Mlag_Ha_SendBatchUpdate,
-    ARP_DFS_SYNCDATA_HA_SendBatchUpdate,
+struct FeatureBatch {
+    bool (*send)(ARP_COMP_CB *ctx);
+    bool isRepeated = false;  // after interfaces that had to wait, since these end conflicts; and after flow control
 };
-constexpr uint32_t ALL_BATCHES = (1u << std::size(BATCHES)) - 1, HOSTS_AND_ALARMS = ALL_BATCHES & ~31u;
+
+constexpr FeatureBatch BATCHES[] = {
+    {ARP_HA_BatchBackupMffMac},
+    {ARP_BAS_FEI_BatchBackupDropCount},
+    {ARP_HA_BatchSndSwiftNode},
+    {ARP_HA_BatchBackupDupMac},
+    {ARP_HA_DUAL_BatchBackup},
+    {ARP_HA_BatchBackupBDSuppData, true},
+    {ARP_HA_BatchBackupHostAlarm, true},
+    {ARP_HA_BatchBackupMacConflictAlarm, true},
+    {ARP_HA_BatchBackupVrDynEntryExSpecAlarm, true},
+    {ARP_HA_BatchBackupVrSuppEntryExSpecAlarm, true},
+    {ARP_HA_BatchBackupMacIpConflictAlarm, true},
+    {ARP_DFS_Ha_SendBatchUpdate, true},
+    {ARP_DFS_Mlag_Ha_SendBatchUpdate, true},
+    {ARP_DFS_SYNCDATA_HA_SendBatchUpdate, true},
+};
+constexpr uint32_t ALL_BATCHES = (1u << std::size(BATCHES)) - 1;
+constexpr uint32_t REPEATED_BATCHES = [] {
+    uint32_t mask = 0;
+    for (uint32_t i = 0; i < std::size(BATCHES); i++) {
+        mask |= uint32_t{BATCHES[i].isRepeated} << i;
+    }
+    return mask;
+}();
 
 /// Those that find no message are tried again with the next sign of life.
 void SendBatches(uint32_t batches, ARP_COMP_CB *ctx)
 {
     ctx->backup->waitingBatches = 0;
     for (uint32_t i = 0; i < std::size(BATCHES); i++) {
-        if ((batches & 1u << i) && !BATCHES[i](ctx)) {
+        if ((batches & 1u << i) && !BATCHES[i].send(ctx)) {
             ctx->backup->waitingBatches |= 1u << i;
         }
     }
@@ -398,8 +410,8 @@ void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx)
                                   &ctx->backup->keepAliveTimer, ctx);
     }
     SendBatches(ALL_BATCHES, ctx);
-    if (!hasInterfaces) {  // an interface that changes there ends its conflicts
-        ctx->backup->waitingBatches |= HOSTS_AND_ALARMS;
+    if (!hasInterfaces) {
+        ctx->backup->waitingBatches |= REPEATED_BATCHES;
     }
 }
 
@@ -442,7 +454,7 @@ void ARP_HA_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
         ARP_HA_FlushSendArpTree(cache, ctx);
         ARP_HA_IF_FlushSendTree(cache, ctx);
         ARP_HA_DupMacFlushSendTree(cache, ctx);
-        SendBatches(ctx->backup->waitingBatches | HOSTS_AND_ALARMS, ctx);
+        SendBatches(ctx->backup->waitingBatches | REPEATED_BATCHES, ctx);
     }
 }
 

@@ -36,6 +36,22 @@ ARP_LINK_INFO SendLink(const ARP_LINK_INFO *received)
             .uiFlowId = ARP_NO_FLOW};
 }
 
+/// Sends a packet on to a single host of the bridge domain.
+uint32_t ARP_NVO3_UniCastArpPkt(const ARP_PKT_HDR *packet, uint32_t receiveIfIndex, uint32_t workIfIndex,
+                                const ARP_LINK_INFO *received, ARP_COMP_CB *ctx)
+{
+    ARP_LINK_INFO link = SendLink(received);
+    link.uiWorkIfIndex = workIfIndex;
+    link.uiWorkMainIfIndex = received->uiWorkMainIfIndex;
+    link.uiRcvIfIndexForSend = receiveIfIndex;
+    link.usLinkFlags |= ARP_LINK_VSI;
+    if (received->usLinkFlags & ARP_LINK_DST_MAC) {
+        link.usLinkFlags |= ARP_LINK_DST_MAC;
+        link.aucDstMac = received->aucDstMac;
+    }
+    return ARP_DEBUG_Bd_SendPacket(packet, &link, ARP_SH_TRANS_PUB_SendArpPacket(packet, &link, ctx), ctx);
+}
+
 bool IsKnownUnicast(const ARP_PKT_HDR *packet)
 {
     if (packet->usOpCode == ARP_OP_REPLY) {
@@ -254,21 +270,6 @@ uint32_t ARP_NVO3_IsForEVPNProxy(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 {
     return (bd->BdAttr & ARP_BD_L2_PROXY) &&
            (ARP_Common_IsWuk(ctx) || ARP_Common_IsJov(ctx) || ARP_Common_IsZorvik(ctx) || ARP_Common_IsTalmor(ctx));
-}
-
-uint32_t ARP_NVO3_UniCastArpPkt(const ARP_PKT_HDR *packet, uint32_t receiveIfIndex, uint32_t workIfIndex,
-                                const ARP_LINK_INFO *received, ARP_COMP_CB *ctx)
-{
-    ARP_LINK_INFO link = SendLink(received);
-    link.uiWorkIfIndex = workIfIndex;
-    link.uiWorkMainIfIndex = received->uiWorkMainIfIndex;
-    link.uiRcvIfIndexForSend = receiveIfIndex;
-    link.usLinkFlags |= ARP_LINK_VSI;
-    if (received->usLinkFlags & ARP_LINK_DST_MAC) {
-        link.usLinkFlags |= ARP_LINK_DST_MAC;
-        link.aucDstMac = received->aucDstMac;
-    }
-    return ARP_DEBUG_Bd_SendPacket(packet, &link, ARP_SH_TRANS_PUB_SendArpPacket(packet, &link, ctx), ctx);
 }
 
 uint32_t ARP_NVO3_BroadCastArpPkt(const ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, uint32_t excludedIfIndex,

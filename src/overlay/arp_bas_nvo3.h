@@ -17,11 +17,9 @@ struct ARP_VR_NODE;
 /// Sees every received packet of a bridge domain; the protocol engine goes on with it in any case.
 uint32_t ARP_NVO3_ReceiveArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
-/// Send a packet on within its bridge domain: to all members but one, and to a single host. 0: sent.
+/// Sends a packet on to all members of its bridge domain but one. 0: sent.
 uint32_t ARP_NVO3_BroadCastArpPkt(const ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, uint32_t excludedIfIndex,
                                   const ARP_LINK_INFO *received, ARP_COMP_CB *ctx);
-uint32_t ARP_NVO3_UniCastArpPkt(const ARP_PKT_HDR *packet, uint32_t receiveIfIndex, uint32_t workIfIndex,
-                                const ARP_LINK_INFO *received, ARP_COMP_CB *ctx);
 
 /// 1 when the bridge domain is a layer-2 proxy on a product that floods in hardware.
 uint32_t ARP_NVO3_IsForEVPNProxy(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx);

@@ -37,6 +37,11 @@ ARP_BSUPP_KEY KeyOf(const ARP_BSUPP_NODE &host)
     return {host.uiHostIp, host.uiBdId, host.uiVrId};
 }
 
+uint32_t AddressOf(const ARP_BSUPP_NODE &host)
+{
+    return host.uiHostIp;
+}
+
 /// Where the bridge domain counts its hosts of a kind; null for kinds that it doesn't count.
 uint32_t *Counter(ARP_BD_NODE *bd, uint8_t arpType)
 {
@@ -49,6 +54,21 @@ uint32_t *Counter(ARP_BD_NODE *bd, uint8_t arpType)
         return &bd->redirectCount;
     default:
         return nullptr;
+    }
+}
+
+void ARP_NVO3_IncBDArpCounter(ARP_BD_NODE *bd, uint8_t arpType)
+{
+    if (uint32_t *count = Counter(bd, arpType)) {
+        ++*count;
+    }
+}
+
+void ARP_NVO3_DecBDArpCounter(ARP_BD_NODE *bd, uint8_t arpType)
+{
+    uint32_t *count = Counter(bd, arpType);
+    if (count && *count > 0) {
+        --*count;
     }
 }
 
@@ -333,21 +353,6 @@ void ARP_NVO3_BSUPP_CopyVtep(ARP_BSUPP_NODE *host, const ARP_BSUPP_NODE &image, 
     }
 }
 
-void ARP_NVO3_IncBDArpCounter(ARP_BD_NODE *bd, uint8_t arpType)
-{
-    if (uint32_t *count = Counter(bd, arpType)) {
-        ++*count;
-    }
-}
-
-void ARP_NVO3_DecBDArpCounter(ARP_BD_NODE *bd, uint8_t arpType)
-{
-    uint32_t *count = Counter(bd, arpType);
-    if (count && *count > 0) {
-        --*count;
-    }
-}
-
 void ARP_NVO3_BSUPP_DeleteAgeTimer(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
     ARP_TIMER_PUB_LocalTwl_RemoveTimer(&host->ageTimer, ctx);
@@ -384,7 +389,7 @@ void ARP_NVO3_BSUPP_DelAllbyBd(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 
 void ARP_NVO3_DeleteL2LocalBSuppTbl(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 {
-    ARP_BSUPP_BD_TREE::Walk(bd->stBSuppTree, ARP_NVO3_BSUPP_AddressOf, [&](ARP_BSUPP_NODE &host) {
+    ARP_BSUPP_BD_TREE::Walk(bd->stBSuppTree, AddressOf, [&](ARP_BSUPP_NODE &host) {
         if (ARP_NVO3_BSUPP_IsL2Local(host)) {
             Retire(bd, host, ctx);
         }

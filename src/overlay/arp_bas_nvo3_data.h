@@ -97,11 +97,6 @@ using ARP_BSUPP_BD_TREE = ARP_RBT<&ARP_BSUPP_NODE::bdNode, ARP_NVO3_BSUPP_BdKeyC
 using ARP_BSUPP_RD_TREE = ARP_RBT<&ARP_BSUPP_NODE::rdNode, ARP_NVO3_BSUPP_KeyCmp>;
 using ARP_BSUPP_VTEP_TREE = ARP_RBT<&ARP_BSUPP_NODE::vtepNode, ARP_NVO3_BSUPP_VtepKeyCmp>;
 
-inline uint32_t ARP_NVO3_BSUPP_AddressOf(const ARP_BSUPP_NODE &host)
-{
-    return host.uiHostIp;
-}
-
 inline bool ARP_NVO3_BSUPP_IsL2Local(const ARP_BSUPP_NODE &host)
 {
     return host.ucIsL2Local == 1;
@@ -179,10 +174,6 @@ void ARP_NVO3_BSUPP_SetMac(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, const ARP_MAC 
 /// Notes behind which interface a host sits, which counts it; and behind which tunnel end.
 void ARP_NVO3_BSUPP_SetPort(ARP_BSUPP_NODE *host, uint32_t ifIndex, ARP_COMP_CB *ctx);
 void ARP_NVO3_BSUPP_CopyVtep(ARP_BSUPP_NODE *host, const ARP_BSUPP_NODE &image, ARP_COMP_CB *ctx);
-
-/// Counts a host in or out by its kind (ArpType).
-void ARP_NVO3_IncBDArpCounter(ARP_BD_NODE *bd, uint8_t arpType);
-void ARP_NVO3_DecBDArpCounter(ARP_BD_NODE *bd, uint8_t arpType);
 
 /// Takes a host off the port/VLAN behind which it was learnt.
 void ARP_NVO3_L2Proxy_suppTblDeleteLinkToPV(ARP_BSUPP_NODE *host);

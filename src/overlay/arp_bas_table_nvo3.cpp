@@ -94,6 +94,22 @@ void DealMove(const ARP_BD_NODE *bd, const ARP_TBL_ENTRY *entry, uint32_t previo
     ARP_NVO3_DealHostAlarm(bd->vr, bd, &now, &before, ctx);
 }
 
+/// The entry that went was on no interface: a bridge domain in its VPN may have a host with this address.
+void ARP_TABLE_RefreshRdTblNoIf(uint32_t ipAddr, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
+{
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (!vr) {
+        return;
+    }
+    for (const ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr->bds)) {
+        ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd.ifIndex, ctx);
+        if (ifnet && ifnet->VrfIndex == vrfIndex) {
+            ARP_TABLE_RefreshRdTblByIp(ipAddr, ifnet, ctx);
+            return;
+        }
+    }
+}
+
 }  // namespace
 
 // ---- what an entry says of its host
@@ -239,19 +255,6 @@ uint32_t ARP_TABLE_RefreshRdTblByIp(uint32_t ipAddr, ARP_IFNET *ifnet, ARP_COMP_
     ARP_BSUPP_NODE *host = bd ? ARP_NVO3_BSUPP_GetNode(bd, ipAddr, ctx) : nullptr;
     const bool isBuilt = host && host->ArpType == ARP_HOST_REDIRECT && ARP_TABLE_CheckAndAddRdTable(bd, host, ctx);
     return isBuilt ? 0 : ARP_RESULT_FAIL;
-}
-
-uint32_t ARP_TABLE_RefreshRdTblNoIf(uint32_t ipAddr, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
-{
-    if (const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx)) {
-        for (const ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr->bds)) {
-            ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd.ifIndex, ctx);
-            if (ifnet && ifnet->VrfIndex == vrfIndex) {
-                return ARP_TABLE_RefreshRdTblByIp(ipAddr, ifnet, ctx);
-            }
-        }
-    }
-    return ARP_RESULT_FAIL;
 }
 
 void ARP_TABLE_RefreshRdAndFlowTbl(uint32_t entryType, uint32_t ipAddr, ARP_IFNET *ifnet, uint32_t vrId,

@@ -46,7 +46,6 @@ void ARP_TABLE_ProcLocBSuppByUpd(ARP_TBL_ENTRY *entry, uint32_t oldType, uint32_
 /// Builds the overlay entries of an address again after its own entry went; fails where that does not apply.
 uint32_t ARP_TABLE_RefreshFlowTblByIp(uint32_t ipAddr, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_RefreshRdTblByIp(uint32_t ipAddr, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_RefreshRdTblNoIf(uint32_t ipAddr, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx);
 void ARP_TABLE_RefreshRdAndFlowTbl(uint32_t entryType, uint32_t ipAddr, ARP_IFNET *ifnet, uint32_t vrId,
                                    uint32_t vrfIndex, ARP_COMP_CB *ctx);
 
