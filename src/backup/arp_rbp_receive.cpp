@@ -367,42 +367,57 @@ void ApplyVerQEntries(const DataMessage &message, uint16_t code, ARP_IFNET *ifne
     }
 }
 
+/// What a block tells of itself.
+struct VerQHead {
+    explicit VerQHead(WireReader &told)
+        : backupType(told.U8(52)),
+          version(told.U8(53)),
+          sequence(told.U32(54)),
+          address(told.U32(58)),
+          vlanId(told.U16(62)),
+          code(told.U16(64))
+    {
+        const uint16_t count = told.U16(66);
+        told.U16(68);  // the head reaches as far as this
+        if (vlanId == 0 && count != 0) {
+            vlanId = told.U16(72);  // of the first entry
+        }
+    }
+
+    uint8_t backupType, version;
+    uint32_t sequence, address;
+    uint16_t vlanId, code;
+};
+
 void ARP_RBP_ParseVerQBackupEntry(DataMessage &message)
 {
     constexpr uint8_t ONE_ADDRESS = 241;  // only the owner of an address takes part
     constexpr uint8_t COUNTS = 2;
-    WireReader &told = message.bytes;
     ARP_COMP_CB *ctx = message.ctx;
-    const uint8_t backupType = told.U8(52), version = told.U8(53);
-    const uint32_t sequence = told.U32(54), address = told.U32(58);
-    const uint16_t code = told.U16(64), count = told.U16(66);
-    uint16_t vlanId = told.U16(62);
-    told.U16(68);
-    if (vlanId == 0 && count != 0) {
-        vlanId = told.U16(72);
-    }
-    if (!told) {
+    const VerQHead head(message.bytes);
+    if (!message.bytes) {
         return;
     }
     Count(ARP_RBP_RCV_V2_DATA, ctx);
-    ARP_IFNET *ifnet = ARP_RBP_VerqTrans2IfByBackupType(backupType, vlanId, message);
+    ARP_IFNET *ifnet = ARP_RBP_VerqTrans2IfByBackupType(head.backupType, head.vlanId, message);
     ARP_IF_RBP_CB *backup = ifnet ? ifnet->rbpCb : nullptr;
     if (!backup) {
         return;
     }
-    if (backupType == ONE_ADDRESS && !ARP_POLICY_IsIfNormalIp(ifnet, address, ctx)) {
+    if (head.backupType == ONE_ADDRESS && !ARP_POLICY_IsIfNormalIp(ifnet, head.address, ctx)) {
         Count(ARP_RBP_FOREIGN_ADDRESS, ctx);
         return;
     }
-    const bool isFirst = backup->receiveState == ARP_SMOOTH_IDLE || sequence == 1;  // the last one may have broken off
-    if (isFirst && (code == ARP_RBP_VERQ_BEGIN || code == ARP_RBP_VERQ_END)) {
+    const bool isFirst =
+        backup->receiveState == ARP_SMOOTH_IDLE || head.sequence == 1;  // the last one may have broken off
+    if (isFirst && (head.code == ARP_RBP_VERQ_BEGIN || head.code == ARP_RBP_VERQ_END)) {
         backup->receiveState = ARP_SMOOTH_RUNNING;
         backup->receivedNum = 0;
         backup->itemVersion++;
     }
-    ApplyVerQEntries(message, code, ifnet);
+    ApplyVerQEntries(message, head.code, ifnet);
     backup->receivedNum++;
-    if (code != ARP_RBP_VERQ_END) {
+    if (head.code != ARP_RBP_VERQ_END) {
         return;
     }
     backup->receiveState = ARP_SMOOTH_IDLE;
@@ -410,8 +425,8 @@ void ARP_RBP_ParseVerQBackupEntry(DataMessage &message)
     if (ifnet->backupState == ARP_RBP_EQUAL) {
         ARP_TABLE_RenewBackupEntry(ifnet, ctx);  // the peer told all: now it learns what was kept back for that
     }
-    if (version >= COUNTS && message.profile->Version == ARP_RBP_VERQ_COUNTED) {
-        ARP_RBP_CmpSeqByIf(sequence, ifnet, ctx);
+    if (head.version >= COUNTS && message.profile->Version == ARP_RBP_VERQ_COUNTED) {
+        ARP_RBP_CmpSeqByIf(head.sequence, ifnet, ctx);
     }
 }
 

@@ -141,6 +141,19 @@ void ARP_EVPN_VSTM_ReInitVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     ARP_NVO3_L2Proxy_DelRemoteSuppTableUnderVR(vr->vrId, ctx);
 }
 
+/// The service agreed to a subscription, or to its end.
+void FinishRequest(ARP_VR_NODE *vr, bool isSubscription, ARP_COMP_CB *ctx)
+{
+    ARP_EVPN_VR &exchange = vr->vstm;
+    if (!isSubscription) {
+        ARP_EVPN_VSTM_ReInitVr(vr, ctx);
+    } else if (exchange.VstmSubState == ARP_EVPN_WAIT_SUB) {  // else the batch has overtaken it
+        exchange.VstmSubState = ARP_EVPN_SUBSCRIBED;
+    }
+    ARP_TIMER_PUB_RemoveTimer(&exchange.subTimer, ctx);
+    exchange.lastOperation = 0;
+}
+
 // ---- missing updates
 
 void ARP_EVPN_VSTM_ProcBatchSeqNumErrTimeout(uintptr_t subject, uintptr_t, ARP_COMP_CB *ctx);
@@ -218,6 +231,25 @@ void ARP_EVPN_VSTM_AgingUsrByVersion(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     for (ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr->bds)) {
         ARP_VSTM_AgingUsrByVersion(&bd, vr->vstm.VerNo, ctx);
+    }
+}
+
+/// From now on changes come one by one. Hosts that the batch left out are gone.
+void FinishBatch(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    ARP_EVPN_VR &exchange = vr->vstm;
+    // After a gap the batch is no measure of who is gone: another one follows.
+    const bool isComplete = exchange.VstmSubState == ARP_EVPN_BATCH && exchange.seqErrState == 0;
+    exchange.VstmSubState = ARP_EVPN_REAL;
+    ARP_VSTM_ConsumerVerifyStat(&exchange, ARP_VSTM_SND_BATCH_END_ACK);
+    if (isComplete) {
+        ARP_EVPN_VSTM_AgingUsrByVersion(vr, ctx);
+    }
+    exchange.verifyStatus = ARP_VSTM_VERIFY_IDLE;
+    ZEL_SystimeGet(&exchange.BatchEndTime);
+    ARP_VSTM_StartArpConsumerVerifyTimerByVr(vr, ctx);
+    if (exchange.pendingOperation != 0) {
+        ARP_EVPN_VSTM_SendSubMsgByVrId(vr->vrId, exchange.pendingOperation, ctx);
     }
 }
 
@@ -307,13 +339,7 @@ uint32_t ARP_EVPN_VSTM_ProcSubAckMsg(WireReader block, ARP_COMP_CB *ctx)
         return ARP_VSTM_Drop(ctx, "ARP receive Vstm Sub Ack but OperType is wrong.Vr(%d),Self Type(%d)", vrId,
                              exchange.lastOperation);
     }
-    if (!isSubscription) {
-        ARP_EVPN_VSTM_ReInitVr(vr, ctx);
-    } else if (exchange.VstmSubState == ARP_EVPN_WAIT_SUB) {  // else the batch has overtaken it
-        exchange.VstmSubState = ARP_EVPN_SUBSCRIBED;
-    }
-    ARP_TIMER_PUB_RemoveTimer(&exchange.subTimer, ctx);
-    exchange.lastOperation = 0;
+    FinishRequest(vr, isSubscription, ctx);
     ARP_MNT_BB_AddText(ctx->senderCid, ctx, "ARP receive Vstm %s Ack, Vr(%d).", isSubscription ? "Sub" : "unSub", vrId);
     ARP_VSTM_Note(ARP_BB_VSTM_SUBSCRIBE_ACK, {}, ctx);
     ARP_VSTM_Note(ARP_BB_VSTM_SUBSCRIBED, {}, ctx);
@@ -427,19 +453,7 @@ uint32_t ARP_EVPN_VSTM_ProcBatchEndMsg(WireReader block, ARP_COMP_CB *ctx)
     if (Acknowledge(block, ctx) != ARP_RESULT_OK) {
         return ARP_RESULT_FAIL;
     }
-    // After a gap the batch is no measure of who is gone: another one follows.
-    const bool isComplete = exchange.VstmSubState == ARP_EVPN_BATCH && exchange.seqErrState == 0;
-    exchange.VstmSubState = ARP_EVPN_REAL;
-    ARP_VSTM_ConsumerVerifyStat(&exchange, ARP_VSTM_SND_BATCH_END_ACK);
-    if (isComplete) {
-        ARP_EVPN_VSTM_AgingUsrByVersion(vr, ctx);
-    }
-    exchange.verifyStatus = ARP_VSTM_VERIFY_IDLE;
-    ZEL_SystimeGet(&exchange.BatchEndTime);
-    ARP_VSTM_StartArpConsumerVerifyTimerByVr(vr, ctx);
-    if (exchange.pendingOperation != 0) {
-        ARP_EVPN_VSTM_SendSubMsgByVrId(data.vrId, exchange.pendingOperation, ctx);
-    }
+    FinishBatch(vr, ctx);
     ARP_PADS_BuildRunStateNode(ARP_RUN_VSTM_SMOOTH_E, ARP_PADS_END, {ctx->senderCid}, ctx);
     return ARP_RESULT_OK;
 }
