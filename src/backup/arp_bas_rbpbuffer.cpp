@@ -49,6 +49,17 @@ void ARP_RBPADP_ClearIfBackupFlag(ARP_IFNET *ifnet)
     }
 }
 
+/// Drops the changes of an interface, but for deletions where both devices are equal.
+void ARP_RBPADP_ClearBufferSpecProcByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const bool keepsDeletions = ifnet->backupState == ARP_RBP_EQUAL;
+    for (ARP_RBP_BUFFER_NODE &node : ChangesOf(ifnet->rbpBuffer)) {
+        if (node.operation != ARP_RBP_DELETE || !keepsDeletions) {
+            ARP_RBPBUFFER_DelNode(&node, ctx);
+        }
+    }
+}
+
 /// True for versions that tell the peer when a full transfer begins and ends.
 bool HasMarks(uint8_t version)
 {
@@ -110,6 +121,22 @@ void ARP_RBPADP_SetSmoothFlagByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
     }
 }
 
+void ARP_RBP_SmoothByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_RBPADP_ClearBufferSpecProcByIf(ifnet, ctx);
+    ARP_RBPADP_SetIfSmoothFlag(ifnet, ctx);
+}
+
+void ARP_RBP_SmoothByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    if (!ARP_RBP_Sends(profile->BackupState)) {
+        return;
+    }
+    for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
+        ARP_RBP_SmoothByIf(&ifnet, ctx);
+    }
+}
+
 uint32_t ARP_RBPADP_AddBuff(const ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!ifnet->rbpCb || !(ifnet->rbpCb->smoothFlags & ARP_SMOOTH_BEGIN_PENDING)) {
@@ -131,16 +158,6 @@ void ARP_RBPADP_ClearBufferByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     for (ARP_RBP_BUFFER_NODE &node : ChangesOf(ifnet->rbpBuffer)) {
         ARP_RBPBUFFER_DelNode(&node, ctx);
-    }
-}
-
-void ARP_RBPADP_ClearBufferSpecProcByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    const bool keepsDeletions = ifnet->backupState == ARP_RBP_EQUAL;
-    for (ARP_RBP_BUFFER_NODE &node : ChangesOf(ifnet->rbpBuffer)) {
-        if (node.operation != ARP_RBP_DELETE || !keepsDeletions) {
-            ARP_RBPBUFFER_DelNode(&node, ctx);
-        }
     }
 }
 

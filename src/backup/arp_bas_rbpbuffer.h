@@ -33,14 +33,16 @@ void ARP_RBPBUFFER_DelNode(ARP_RBP_BUFFER_NODE *node, ARP_COMP_CB *ctx);
 void ARP_RBPADP_SetIfSmoothFlag(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_RBPADP_SetSmoothFlagByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
 
+/// Send the entries of an interface, or of a whole profile, once more from the start. Where both devices are equal,
+/// deletions still wait to be sent: there, the peer doesn't take what a transfer leaves out for gone.
+void ARP_RBP_SmoothByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_RBP_SmoothByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
+
 /// Notes all entries of an interface whose full transfer is to begin. It must not begin when there is no memory for
 /// all: the peer would take the others for gone.
 uint32_t ARP_RBPADP_AddBuff(const ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// Drop the changes of an interface; the second keeps deletions where both devices are equal.
+/// Drop the changes of an interface; the changes and transfers of a profile, and of all.
 void ARP_RBPADP_ClearBufferByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-void ARP_RBPADP_ClearBufferSpecProcByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-
-/// Drop the changes and transfers of a profile, and of all.
 void ARP_RBPADP_ClearBufferByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
 void ARP_RBPADP_ClearAllBuffer(ARP_COMP_CB *ctx);

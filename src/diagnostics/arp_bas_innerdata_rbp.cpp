@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "backup/arp_bas_rbp.h"
-#include "backup/arp_bas_rbp_msg.h"
+#include "backup/arp_rbp_role.h"
 #include "backup/arp_bas_rbpadp.h"
 #include "diagnostics/arp_bas_innerdata_show.h"
 #include "dux.h"

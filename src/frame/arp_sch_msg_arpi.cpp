@@ -2,7 +2,7 @@
 
 #include "access/arp_bas_pkt_srv.h"
 #include "backup/arp_bas_rbp.h"
-#include "backup/arp_bas_rbp_msg.h"
+#include "backup/arp_rbp_role.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_partner.h"

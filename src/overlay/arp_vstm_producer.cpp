@@ -4,8 +4,6 @@
 
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_cache.h"
-#include "frame/arp_common.h"
-#include "frame/arp_sch_msg_dispatch.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq.h"
 #include "overlay/arp_bas_bd.h"
