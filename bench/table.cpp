@@ -157,7 +157,7 @@ int main()
     for (const uint32_t count : {1'000, 10'000, 100'000}) {
         Measure(count, ifnet, ctx);
     }
-    std::printf("with a forwarding engine and the warm-restart store, which learn every change\n");
+    std::printf("with a forwarding engine, which learns every change\n");
     Subscribe(arp, ctx);
     for (const uint32_t count : {1'000, 10'000, 100'000}) {
         Measure(count, ifnet, ctx);
