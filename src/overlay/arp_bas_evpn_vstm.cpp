@@ -19,8 +19,7 @@
 
 namespace {
 
-constexpr uint32_t RETRY_SECONDS = 5, REDIRECT_SECONDS = 10;
-constexpr uint16_t CONSUMER = 9;
+constexpr uint32_t REDIRECT_SECONDS = 10;
 
 using Vrs = ARP_LIST_Each<&ARP_VR_NODE::link>;
 
@@ -89,8 +88,10 @@ uint32_t ARP_EVPN_VSTM_SendSubMsg(ARP_VR_NODE *vr, uint32_t operation, ARP_COMP_
     }
     WireWriter out = message.Write();
     const uint8_t type = isSubscription ? ARP_VSTM_MSG_SUBSCRIBE : ARP_VSTM_MSG_UNSUBSCRIBE;
-    ARP_VSTM_WriteHead(
-        out, {.length = ARP_VSTM_SUBSCRIPTION_MSG, .type = type, .subscription = sequence, .service = CONSUMER});
+    ARP_VSTM_WriteHead(out, {.length = ARP_VSTM_SUBSCRIPTION_MSG,
+                             .type = type,
+                             .subscription = sequence,
+                             .service = ARP_VSTM_SERVICE_SUBSCRIBER});
     const uint8_t mode = ARP_Common_IsForEVPN(ctx) ? 2 : 1;
     ARP_VSTM_WriteSubscription(out, {.vrId = vr->vrId, .mode = mode});
     ARP_VSTM_Note(ARP_BB_VSTM_SUBSCRIBE, {0, vr->vrId}, ctx);
@@ -105,8 +106,8 @@ void ARP_EVPN_VSTM_SubMsgTimeOut(uintptr_t subject, uintptr_t, ARP_COMP_CB *ctx)
 void SendUntilAnswered(ARP_VR_NODE *vr, uint32_t operation, ARP_COMP_CB *ctx)
 {
     ARP_EVPN_VSTM_SendSubMsg(vr, operation, ctx);
-    ARP_VSTM_StartTimer(&vr->vstm.subTimer, RETRY_SECONDS, ARP_EVPN_VSTM_SubMsgTimeOut, reinterpret_cast<uintptr_t>(vr),
-                        ctx);
+    ARP_VSTM_StartTimer(&vr->vstm.subTimer, ARP_VSTM_RETRY_SECONDS, ARP_EVPN_VSTM_SubMsgTimeOut,
+                        reinterpret_cast<uintptr_t>(vr), ctx);
 }
 
 void ARP_EVPN_VSTM_SubMsgTimeOut(uintptr_t subject, uintptr_t, ARP_COMP_CB *ctx)
@@ -166,7 +167,7 @@ void ARP_EVPN_VSTM_NotifyVstmBatchSeqNumError(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
         ARP_VSTM_ConsumerVerifyStat(&vr->vstm, ARP_VSTM_SND_ERR_SEQ_NOTIFY);
     }
     vr->vstm.seqErrState = 1;
-    ARP_VSTM_StartTimer(&vr->vstm.batchSeqErrTimer, RETRY_SECONDS, ARP_EVPN_VSTM_ProcBatchSeqNumErrTimeout,
+    ARP_VSTM_StartTimer(&vr->vstm.batchSeqErrTimer, ARP_VSTM_RETRY_SECONDS, ARP_EVPN_VSTM_ProcBatchSeqNumErrTimeout,
                         reinterpret_cast<uintptr_t>(vr), ctx);
 }
 
@@ -174,7 +175,7 @@ void ARP_EVPN_VSTM_NotifyVstmRealSeqNumError(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     ARP_VSTM_SendSeqNumError(vr->vrId, 0, ARP_VSTM_MSG_REAL_UPDATE, ctx);
     vr->vstm.seqErrState = 1;
-    ARP_VSTM_StartTimer(&vr->vstm.realSeqErrTimer, RETRY_SECONDS, ARP_EVPN_VSTM_ProcRealSeqNumErrTimeout,
+    ARP_VSTM_StartTimer(&vr->vstm.realSeqErrTimer, ARP_VSTM_RETRY_SECONDS, ARP_EVPN_VSTM_ProcRealSeqNumErrTimeout,
                         reinterpret_cast<uintptr_t>(vr), ctx);
 }
 

@@ -14,11 +14,9 @@
 
 namespace {
 
-constexpr uint32_t RETRY_SECONDS = 5;
-
 uint32_t ARP_VSTM_SendApplyServiceMsg(ARP_COMP_CB *ctx)
 {
-    constexpr uint16_t LENGTH = 40, CONSUMER = 7, APPLICATION = 16;
+    constexpr uint16_t LENGTH = 40, APPLICATION = 16;
     ARP_VSTM_BLOCK &vstm = *ctx->vstm;
     if (vstm.vstmRegisState == ARP_VSTM_APPLY_SUCCEED_STATE) {
         return ARP_RESULT_OK;
@@ -34,7 +32,7 @@ uint32_t ARP_VSTM_SendApplyServiceMsg(ARP_COMP_CB *ctx)
         return ARP_RESULT_FAIL;
     }
     WireWriter out = message.Write();
-    ARP_VSTM_WriteHead(out, {.length = LENGTH, .type = ARP_VSTM_MSG_APPLY_SERVICE, .service = CONSUMER})
+    ARP_VSTM_WriteHead(out, {.length = LENGTH, .type = ARP_VSTM_MSG_APPLY_SERVICE, .service = ARP_VSTM_SERVICE_HOSTS})
         .U16(ARP_VSTM_TLV_APPLY_SERVICE)
         .U16(APPLICATION)
         .U32(8);
@@ -53,7 +51,7 @@ void ARP_VSTM_ApplyServiceTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
     ctx->vstm->applyTimer = 0;
     ARP_VSTM_SendApplyServiceMsg(ctx);
-    ARP_VSTM_StartTimer(&ctx->vstm->applyTimer, RETRY_SECONDS, ARP_VSTM_ApplyServiceTimeOut, 0, ctx);
+    ARP_VSTM_StartTimer(&ctx->vstm->applyTimer, ARP_VSTM_RETRY_SECONDS, ARP_VSTM_ApplyServiceTimeOut, 0, ctx);
 }
 
 void ARP_VSTM_RemoveVstmTimer(ARP_COMP_CB *ctx)
@@ -93,7 +91,7 @@ uint32_t ARP_MSG_PUB_ProcVSTMStatusChange(ARP_PARTNER_ITEM *partner, const HAF_P
     }
     if (notice->status == ARP_PARTNER_AVAILABLE && ARP_Partner_IsMainboard(ctx)) {
         ARP_VSTM_SendApplyServiceMsg(ctx);
-        ARP_VSTM_StartTimer(&ctx->vstm->applyTimer, RETRY_SECONDS, ARP_VSTM_ApplyServiceTimeOut, 0, ctx);
+        ARP_VSTM_StartTimer(&ctx->vstm->applyTimer, ARP_VSTM_RETRY_SECONDS, ARP_VSTM_ApplyServiceTimeOut, 0, ctx);
     }
     return ARP_RESULT_OK;
 }

@@ -86,7 +86,7 @@ void ARP_VSTM_ConsumerVerifyStat(ARP_EVPN_VR *vr, uint32_t kind);
 void ARP_VSTM_ConsumerVerifyAgeWriteLog(ARP_VR_NODE *vr, uint32_t value, uint32_t bdId, uint32_t hostIp,
                                         ARP_COMP_CB *ctx);
 
-// ---- single VNIs
+// ---- single VNIs. Nothing subscribes them yet: the VRs are subscribed as a whole
 
 /// A subscription of one VNI that the service has not answered.
 struct ARP_VSTM_SUB_NODE {
@@ -129,7 +129,8 @@ struct ARP_VSTM_HOSTNOCHG_NODE {
     uint32_t sceneCount;  // how often it was due while the device itself has the address
 };
 
-/// Tells the service, until it answers, that a host did not move.
+/// Tells the service, until it answers, that a host did not move. Nothing asks for it yet: the host's entry is announced
+/// anew instead (ARP_TABLE_NotifyVstmHostNoChange).
 uint32_t ARP_VSTM_HostNoChangeNotifyVstm(const ARP_VSTM_HOST_KEY *key, uint32_t ifIndex, ARP_COMP_CB *ctx);
 void ARP_VSTM_DelAllHostNoChangeNode(ARP_COMP_CB *ctx);
 

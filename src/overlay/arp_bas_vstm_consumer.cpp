@@ -14,15 +14,12 @@
 
 namespace {
 
-constexpr uint32_t RETRY_SECONDS = 5;
-
 using Vrs = ARP_LIST_Each<&ARP_VR_NODE::link>;
 
 // ---- the request to tell all again
 
 uint32_t ARP_VSTM_ArpConsumerSendVerifyRequestMsgByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
-    constexpr uint16_t CONSUMER = 9;
     const uint32_t service = ARP_VSTM_GetPid(ctx);
     if (ctx->vstm->vstmRegisState != ARP_VSTM_APPLY_SUCCEED_STATE || service == 0) {
         return ARP_RESULT_FAIL;
@@ -35,7 +32,7 @@ uint32_t ARP_VSTM_ArpConsumerSendVerifyRequestMsgByVr(ARP_VR_NODE *vr, ARP_COMP_
     ARP_VSTM_WriteHead(out, {.length = ARP_VSTM_SUBSCRIPTION_MSG,
                              .type = ARP_VSTM_MSG_VERIFY_REQUEST,
                              .subscription = ctx->vstm->subscription,
-                             .service = CONSUMER});
+                             .service = ARP_VSTM_SERVICE_SUBSCRIBER});
     ARP_VSTM_WriteSubscription(out, {.vrId = vr->vrId, .mode = 2});
     if (ARP_VSTM_SendMsg(message, service, ctx) != ARP_RESULT_OK) {
         return ARP_RESULT_FAIL;
@@ -52,7 +49,7 @@ void ARP_VSTM_ArpConsumerVerifyRequestByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     ARP_VSTM_ArpConsumerSendVerifyRequestMsgByVr(vr, ctx);
     vr->vstm.verifyStatus = ARP_VSTM_VERIFY_ASKED;
-    ARP_VSTM_StartTimer(&vr->vstm.verifyTimer, RETRY_SECONDS, ARP_VSTM_ArpConsumerVerifyRequestTimeOut,
+    ARP_VSTM_StartTimer(&vr->vstm.verifyTimer, ARP_VSTM_RETRY_SECONDS, ARP_VSTM_ArpConsumerVerifyRequestTimeOut,
                         reinterpret_cast<uintptr_t>(vr), ctx);
 }
 

@@ -71,7 +71,7 @@ void ARP_VSTM_WriteSubscription(WireWriter &out, const ARP_VSTM_SUBSCRIPTION &su
 
 uint32_t ARP_VSTM_SendSeqNumError(uint32_t vrId, uint32_t vni, uint8_t type, ARP_COMP_CB *ctx)
 {
-    constexpr uint16_t LENGTH = 52, EXT_HEAD = 16, SEQUENCE_ERROR = 8, CONSUMER = 9;
+    constexpr uint16_t LENGTH = 52, EXT_HEAD = 16, SEQUENCE_ERROR = 8;
     const uint32_t service = ARP_VSTM_GetPid(ctx);
     ARP_OutMessage message(service ? ZEL_MsgAlloc_F(ctx->CompPid, LENGTH) : nullptr);
     if (!message) {
@@ -90,7 +90,7 @@ uint32_t ARP_VSTM_SendSeqNumError(uint32_t vrId, uint32_t vni, uint8_t type, ARP
         .U32(0)
         .U8(type)
         .U8(0)
-        .U16(CONSUMER);
+        .U16(ARP_VSTM_SERVICE_SUBSCRIBER);
     ARP_MNT_BB_AddText(service, ctx,
                        "ARP send batch/real seq error Msg, msg type:(%d), msg len:(%d), extHead len:(%d), SeqErr "
                        "len:(%d)",

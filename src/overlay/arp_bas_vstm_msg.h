@@ -53,6 +53,11 @@ enum ARP_VSTM_TLV_TYPE : uint16_t {
     ARP_VSTM_TLV_REMOTE_PATH = 2002,  // inside a host item
 };
 
+/// Which of the service's jobs a message is for: it takes hosts, and tells them to subscribers.
+constexpr uint16_t ARP_VSTM_SERVICE_HOSTS = 7, ARP_VSTM_SERVICE_SUBSCRIBER = 9;
+
+constexpr uint32_t ARP_VSTM_RETRY_SECONDS = 5;  // until a request without an answer is repeated
+
 /// The head of every block. Several blocks may stand in one message.
 struct ARP_VSTM_MSG_HEAD {
     static constexpr uint16_t SIZE = 20;
@@ -61,7 +66,7 @@ struct ARP_VSTM_MSG_HEAD {
     uint8_t flag;     // ARP_MSG_FLAG_ACK
     uint8_t type;     // ARP_VSTM_MSG_TYPE
     uint32_t subscription;
-    uint16_t service;
+    uint16_t service;   // ARP_VSTM_SERVICE_HOSTS, ARP_VSTM_SERVICE_SUBSCRIBER, or 0
     uint16_t result;    // of an acknowledgement, 0: success
     uint32_t sequence;  // of the data
     uint16_t usExtHeaderNum;

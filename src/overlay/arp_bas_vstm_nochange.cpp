@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr uint32_t RETRY_SECONDS = 5;
 constexpr uint8_t PENDING = 1, SENT = 2;
 constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
 
@@ -118,7 +117,8 @@ void ARP_VSTM_ProcHostNoChangeTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     if (ARP_VSTM_GetPid(ctx) == 0 || ctx->vstm->hostNoChangeNodes.count == 0) {
         return;
     }
-    ARP_VSTM_StartTimer(&ctx->vstm->hostNoChangeTimer, RETRY_SECONDS, ARP_VSTM_ProcHostNoChangeTimeout, 0, ctx);
+    ARP_VSTM_StartTimer(&ctx->vstm->hostNoChangeTimer, ARP_VSTM_RETRY_SECONDS, ARP_VSTM_ProcHostNoChangeTimeout, 0,
+                        ctx);
     for (ARP_VSTM_HOSTNOCHG_NODE &node : Hosts(ctx->vstm->hostNoChangeNodes)) {
         node.sendflag = PENDING;
     }
@@ -176,7 +176,8 @@ uint32_t ARP_VSTM_HostNoChangeNotifyVstm(const ARP_VSTM_HOST_KEY *key, uint32_t 
         ARP_MNT_BB_AddText(service, ctx, "Host Nochange %s vr[%d], vni[%d], vrfId[%d], ip[%x]",
                            isNew ? "add" : "update", key->vrId, key->vni, key->vrfIndex, key->ipAddr);
     }
-    ARP_VSTM_StartTimer(&ctx->vstm->hostNoChangeTimer, RETRY_SECONDS, ARP_VSTM_ProcHostNoChangeTimeout, 0, ctx);
+    ARP_VSTM_StartTimer(&ctx->vstm->hostNoChangeTimer, ARP_VSTM_RETRY_SECONDS, ARP_VSTM_ProcHostNoChangeTimeout, 0,
+                        ctx);
     return ARP_RESULT_OK;
 }
 

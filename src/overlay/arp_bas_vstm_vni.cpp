@@ -16,7 +16,6 @@
 namespace {
 
 constexpr uint32_t FIRST_SECONDS = 5, RETRY_SECONDS = 30;
-constexpr uint16_t CONSUMER = 9;
 
 uint32_t ARP_VSTM_RB_SubNode_KeyCmp(const ARP_VSTM_SUB_NODE &node, const ARP_VNI_KEY &key)
 {
@@ -56,7 +55,7 @@ uint32_t ARP_VSTM_FlushSendSubTree(uint32_t operation, ARP_COMP_CB *ctx)
     const DUX_RBT_TREE &nodes = ctx->vstm->subNodes;
     const uint32_t sequence = ++ctx->vstm->subscription;
     const uint8_t type = operation == ARP_EVPN_SUBSCRIBE ? ARP_VSTM_MSG_SUBSCRIBE : ARP_VSTM_MSG_UNSUBSCRIBE;
-    ARP_VSTM_ItemMessages messages({.type = type, .subscription = sequence, .service = CONSUMER},
+    ARP_VSTM_ItemMessages messages({.type = type, .subscription = sequence, .service = ARP_VSTM_SERVICE_SUBSCRIBER},
                                    ARP_VSTM_SUBSCRIPTION_ITEM, std::min(nodes.count, MOST_ITEMS), ctx);
     for (ARP_VSTM_SUB_NODE &node : SubNodes(nodes)) {
         if (node.SendFlag == 1 || node.ucOperType != operation) {

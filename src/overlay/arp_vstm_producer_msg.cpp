@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr uint16_t PRODUCER_SERVICE = 7;
 constexpr uint32_t UPDATE_LENGTH = 32'768, UPDATE_FULL = UPDATE_LENGTH - 2 * ARP_VSTM_HOST_ITEM;
 constexpr uint32_t LONGEST_RUN = 99;  // milliseconds
 
@@ -210,7 +209,8 @@ void ARP_P_VSTM_SendEntryToVstm(ARP_OutMessage &message, uint16_t length, const 
 {
     const uint32_t sequence = (ctx->vstmProducer->*update.sequence)++;
     WireWriter out = message.Write();
-    ARP_VSTM_WriteHead(out, {.length = length, .type = update.type, .service = PRODUCER_SERVICE, .sequence = sequence});
+    ARP_VSTM_WriteHead(
+        out, {.length = length, .type = update.type, .service = ARP_VSTM_SERVICE_HOSTS, .sequence = sequence});
     const bool isSent = Send(message, cache->DstPid, length, ctx) == 0;
     ctx->vstmProducer->messages[isSent ? update.sent : update.failed]++;
     ARP_CACHE_SetMsgInfo(cache, isSent ? ARP_CACHE_CNT_SENT : ARP_CACHE_CNT_SEND_FAIL);
@@ -242,7 +242,7 @@ uint32_t ARP_P_Vstm_SendBatchAddProBeginMsg(ARP_COMP_CB *ctx)
 
 uint32_t ARP_P_Vstm_SendBatchAddProMsg(ARP_COMP_CB *ctx)
 {
-    const Step step = {ARP_VSTM_MSG_BATCH_ADD_PRODUCER, PRODUCER_SERVICE};
+    const Step step = {ARP_VSTM_MSG_BATCH_ADD_PRODUCER, ARP_VSTM_SERVICE_HOSTS};
     return Note(ARP_VSTM_P_SND_ADD, SendStep(step, ARP_VSTM_TLV_ADD_PRODUCER, {2, 0, 0}, ctx), "", ctx);
 }
 
@@ -253,14 +253,14 @@ uint32_t ARP_P_Vstm_SendBatchAddProEndMsg(ARP_COMP_CB *ctx)
 
 uint32_t ARP_P_Vstm_SendBatchUpdateBeginMsg(uint32_t verifyFlag, ARP_COMP_CB *ctx)
 {
-    const uint32_t result = SendStep({ARP_VSTM_MSG_PRODUCER_BATCH_BEGIN, PRODUCER_SERVICE}, 0, {}, ctx);
+    const uint32_t result = SendStep({ARP_VSTM_MSG_PRODUCER_BATCH_BEGIN, ARP_VSTM_SERVICE_HOSTS}, 0, {}, ctx);
     return Note(ARP_VSTM_P_SND_BATCH_BEGIN, result, ARP_Text<32>(" (verify flag = %u)", verifyFlag).text, ctx);
 }
 
 uint32_t ARP_P_Vstm_SendBatchUpdateEndMsg(uint32_t verifyFlag, ARP_COMP_CB *ctx)
 {
     const uint32_t last = ctx->vstmProducer->batchSeqNum - 1;
-    const Step step = {ARP_VSTM_MSG_PRODUCER_BATCH_END, PRODUCER_SERVICE, last};
+    const Step step = {ARP_VSTM_MSG_PRODUCER_BATCH_END, ARP_VSTM_SERVICE_HOSTS, last};
     const ARP_Text<64> numbers(", sequence number = %u (verify flag = %u)", last, verifyFlag);
     return Note(ARP_VSTM_P_SND_BATCH_END, SendStep(step, ARP_VSTM_TLV_BATCH_SEQUENCE, {last}, ctx), numbers.text, ctx);
 }
