@@ -124,7 +124,7 @@ void Claim(const std::string &interface, const std::string &address)
     }
 }
 
-/// Tells when another host uses an address of the device, and when that is over.
+/// Tells when another host claims an address of the device, and when that is over.
 void PrintConflict(const board::Report &report)
 {
     constexpr uint32_t ADDRESS_CONFLICT = 0x08592010;
@@ -136,8 +136,8 @@ void PrintConflict(const board::Report &report)
                 mac += mac.size() % 3 == 2 ? std::string(":") + digit : std::string(1, digit);
             }
         }
-        std::printf("%s is %s used by another host, %s.\n", report.arguments[1].c_str(), isOver ? "no longer" : "also",
-                    mac.c_str());
+        std::printf("%s is %s claimed by another host, %s.\n", report.arguments[1].c_str(),
+                    isOver ? "no longer" : "also", mac.c_str());
         std::fflush(stdout);
     }
 }

@@ -271,9 +271,6 @@ TEST_F(Neighbours, ResolveTheDeviceAndAreResolved)
 
     EXPECT_NE(machine.Run("arping -f -w 5 -I lan 192.0.2.1").find("[02:00:00:00:00:01]"), std::string::npos);
     EXPECT_EQ(Entry("192.0.2.2"), NEIGHBOUR);
-    machine.Run("! arping -D -c 2 -w 2 -I lan 192.0.2.1");  // in use
-    machine.Run("arping -D -c 1 -w 1 -I lan 192.0.2.9");
-
     machine.Run("echo > /dev/udp/192.0.2.1/9; sleep 0.2");
     EXPECT_NE(machine.Run("ip neighbour show 192.0.2.1").find(DEVICE), std::string::npos);
 
@@ -281,6 +278,10 @@ TEST_F(Neighbours, ResolveTheDeviceAndAreResolved)
     EXPECT_EQ(EntryWithin(5s, "192.0.2.3", NEIGHBOUR), NEIGHBOUR);
     device->Miss(ifIndex, "192.0.2.9");
     EXPECT_EQ(EntryWithin(5s, "192.0.2.9", "asked"), "asked");
+
+    cables->RunUntil([] { return false; }, 4s);             // until the device has announced itself
+    machine.Run("! arping -D -c 1 -w 1 -I lan 192.0.2.1");  // in use
+    machine.Run("arping -D -c 1 -w 1 -I lan 192.0.2.9");
 
     Shell("ip link set plain down");
     const clock_t before = clock();
