@@ -3,6 +3,7 @@
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_rbp_role.h"
 #include "backup/arp_bas_rbpadp.h"
+#include "backup/arp_rbp_request.h"
 #include "backup/arp_bas_rbpbuffer.h"
 #include "backup/arp_rbp_service.h"
 #include "frame/arp_bas_timer.h"

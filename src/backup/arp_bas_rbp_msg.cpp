@@ -4,6 +4,7 @@
 
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbpadp.h"
+#include "backup/arp_rbp_request.h"
 #include "backup/arp_bas_rbpbuffer.h"
 #include "backup/arp_rbp_role.h"
 #include "backup/arp_rbp_service.h"

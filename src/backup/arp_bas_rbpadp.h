@@ -1,30 +1,9 @@
 #pragma once
 
-#include "frame/list.h"
+#include "backup/arp_bas_rbp.h"
 #include "frame/message.h"
-#include "frame/tree.h"
 
 struct ARP_IFNET;
-struct ARP_RBP_CB;
-
-/// Kinds of requests, as they travel.
-constexpr uint8_t ARP_RBP_REQ_PROFILE = 4, ARP_RBP_REQ_IF = 5;
-
-struct ARP_RBP_REQ_KEY {
-    uint32_t backupId;
-    uint16_t peVid, ceVid;  // by which the peer knows the interface
-};
-
-/// A request for entries that the peer did not acknowledge yet.
-struct ARP_RBP_REQ_NODE {
-    DUX_RBT_NODE node;
-    ARP_LINK link;
-    ARP_RBP_CB *profile;
-    ARP_RBP_REQ_KEY key;
-    uint8_t kind;
-    uint8_t sendCount;
-    uint8_t countdown;  // ticks until it is sent again
-};
 
 /// Messages with data: their kind is the byte at offset 40.
 enum ARP_RBP_DATA_KIND : uint8_t {
@@ -45,16 +24,6 @@ enum ARP_RBP_VERQ_CODE : uint16_t {
     ARP_RBP_VERQ_BEGIN = 3,  // updates that open a full transfer
 };
 
-/// Queues a request for the entries of an interface, or of the whole profile with a null interface.
-uint32_t ARP_RBPADP_AddReqNode(ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-
-/// Drop requests: that for an interface, all of a profile or those of one kind, all, and the one that was acknowledged.
-void ARP_RBPADP_DelReqNodeByIf(const ARP_RBP_CB *profile, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-void ARP_RBPADP_DelReqNodeByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
-void ARP_RBPADP_DelReqNodeByKind(ARP_RBP_CB *profile, uint8_t kind, ARP_COMP_CB *ctx);
-void ARP_RBPADP_DelAllReqNode(ARP_COMP_CB *ctx);
-void ARP_RBPADP_DelReqNodeByKey(const ARP_RBP_REQ_KEY &key, uint8_t kind, ARP_COMP_CB *ctx);
-
 /// True when the profile has a channel to its peer and both know how to talk.
 bool ARP_RBPADP_IsRBCondValid(const ARP_RBP_CB *profile);
 
@@ -72,3 +41,45 @@ ZEL_MSG *ARP_RBPADP_FlowCtrlMalloc(uint32_t pid, uint32_t length, ARP_COMP_CB *c
 
 /// Completes the head of a message with data, numbers it and sends its first `length` bytes.
 uint32_t ARP_RBPADP_SendDataMsg(ARP_OutMessage &message, uint32_t length, uint32_t pid, ARP_COMP_CB *ctx);
+
+constexpr uint32_t ARP_RBP_LONGEST_MSG = 1450;  // that holds several entries or requests
+
+/// A message with data of a profile. `body` stands behind its kind.
+struct ARP_RBP_DATA_MSG {
+    ARP_RBP_DATA_MSG(const ARP_RBP_CB *profile, uint8_t kind, uint32_t longest, uint32_t servicePid,
+                     ARP_COMP_CB *context)
+        : message(ARP_RBPADP_FlowCtrlMalloc(servicePid, longest, context)),
+          pid(servicePid),
+          ctx(context),
+          body(message.Write())
+    {
+        body.At(20).U16(8).U16(16).U32(profile->RbpIndex).U16(ARP_RBP_FOR_ARP).Zeros(10).U8(kind);
+    }
+
+    explicit operator bool() const
+    {
+        return static_cast<bool>(message);
+    }
+
+    /// Writes lengths and counts, which are known only at the end.
+    WireWriter At(size_t offset) const
+    {
+        return message.Write().At(offset);
+    }
+
+    uint16_t Length() const
+    {
+        return static_cast<uint16_t>(body.Length());
+    }
+
+    /// Sends what was written.
+    uint32_t Send()
+    {
+        return ARP_RBPADP_SendDataMsg(message, Length(), pid, ctx);
+    }
+
+    ARP_OutMessage message;
+    const uint32_t pid;
+    ARP_COMP_CB *const ctx;
+    WireWriter body;
+};

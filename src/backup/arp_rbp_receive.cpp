@@ -4,6 +4,7 @@
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_rbp_role.h"
 #include "backup/arp_bas_rbpadp.h"
+#include "backup/arp_rbp_request.h"
 #include "backup/arp_bas_rbpbuffer.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"

@@ -4,7 +4,7 @@
 
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_rbp.h"
-#include "backup/arp_bas_rbpadp.h"
+#include "backup/arp_rbp_request.h"
 #include "backup/arp_bas_rbpbuffer.h"
 #include "backup/arp_rbp_service.h"
 #include "diagnostics/arp_bas_debug.h"

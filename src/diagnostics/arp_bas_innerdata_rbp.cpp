@@ -5,7 +5,7 @@
 
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_rbp_role.h"
-#include "backup/arp_bas_rbpadp.h"
+#include "backup/arp_rbp_request.h"
 #include "diagnostics/arp_bas_innerdata_show.h"
 #include "dux.h"
 #include "frame/arp_bas_timer.h"

@@ -3,7 +3,7 @@
 #include "forwarding/arp_bas_dataagt.h"
 
 #include "backup/arp_bas_rbp.h"
-#include "backup/arp_bas_rbpadp.h"
+#include "backup/arp_rbp_request.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"

@@ -2,7 +2,7 @@
 #include <bitset>
 #include <span>
 
-#include "backup/arp_bas_rbpadp.h"
+#include "backup/arp_rbp_request.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_if_msg_proc.h"

@@ -1,6 +1,6 @@
 #include "interface/arp_bas_vlan_cfg.h"
 
-#include "backup/arp_bas_rbpadp.h"
+#include "backup/arp_rbp_request.h"
 #include "backup/arp_cor_ha.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/wire.h"

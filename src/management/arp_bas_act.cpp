@@ -3,7 +3,7 @@
 #include "access/arp_bas_dual_acif.h"
 #include "access/arp_bas_nat.h"
 #include "backup/arp_bas_rbp.h"
-#include "backup/arp_bas_rbpadp.h"
+#include "backup/arp_rbp_request.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_core.h"

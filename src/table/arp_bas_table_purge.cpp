@@ -3,7 +3,7 @@
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_rbp_role.h"
-#include "backup/arp_bas_rbpadp.h"
+#include "backup/arp_rbp_request.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_timer.h"
