@@ -172,6 +172,7 @@ int Serve(host::Device &device, const std::vector<std::string> &served)
         wantsTable = 0;
         PrintTable(device);
     }
+    device.Part<board::Journal>().onReport = nullptr;  // what ends with the program isn't news
     return 0;
 }
 
