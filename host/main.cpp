@@ -118,8 +118,8 @@ void Claim(const std::string &interface, const std::string &address)
     const std::string name = "arp " + interface + " " + ip;
     sockaddr_un place{.sun_family = AF_UNIX};
     name.copy(place.sun_path + 1, sizeof place.sun_path - 1);
-    if (bind(socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0), reinterpret_cast<const sockaddr *>(&place), sizeof place) <
-        0) {
+    const int holder = socket(AF_UNIX, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    if (bind(holder, reinterpret_cast<const sockaddr *>(&place), sizeof place) < 0) {
         throw Problem(ip + " is served on " + interface + " already");
     }
 }
