@@ -4,6 +4,7 @@
 #include "backup/arp_bas_rbpadp.h"
 #include "backup/arp_cor_ha.h"
 #include "frame/arp_bas_buffer.h"
+#include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
@@ -27,6 +28,13 @@ bool IsOwn(const ARP_TBL_ENTRY *entry)
     const uint8_t type = entry->key.ArpType;
     return !ARP_ENTRY_IsIncomplete(entry) && type != ARP_TBL_TYPE_STATIC && type != ARP_TBL_TYPE_BACKUP &&
            type != ARP_TBL_TYPE_IF;
+}
+
+/// The peer gave this host up, and it is being asked for here. Told back, it would go to and fro between the two.
+bool IsDoubtful(const ARP_TBL_ENTRY &entry, const ARP_IFNET &ifnet)
+{
+    return ifnet.backupState == ARP_RBP_EQUAL && entry.reason == ARP_TBL_REASON_REMOTE &&
+           entry.ExpireTime <= ARP_TIMER_PUB_GetCurSecond();
 }
 
 bool ARP_RBPBUFFER_IsNeedSend(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, uint32_t operation)
@@ -143,6 +151,9 @@ uint32_t ARP_RBPADP_AddBuff(const ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COM
         return ARP_RESULT_OK;
     }
     for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
+        if (IsDoubtful(entry, *ifnet)) {
+            continue;
+        }
         if (ARP_RBPBUFFER_WriteTbl(ifnet, &entry, ARP_CHANGE_ADD, ctx) != 0) {
             return ARP_RESULT_FAIL;
         }

@@ -437,6 +437,26 @@ TEST_F(PlayedPeer, RequestsInOneMessageAreAnsweredTogether)
     EXPECT_EQ(TakeData().size(), 3u) << "an answer, a beginning and an end";
 }
 
+/// Otherwise a host that is gone would come back to the peer each time the device tells it everything.
+TEST_F(PlayedPeer, AHostThatThePeerGaveUpIsToldAgainOnlyWhenItAnswered)
+{
+    const auto tell = [&](const std::string &code) {
+        Send("86 00 002a 00020304 0000002a 01 01 00000001 0a000001 0064" + code + "0001 0010" +
+             "0000 0064 0a000007 020000000007 0000");
+    };
+    Begin(BackupService::EQUAL, ARP_RBP_V2);
+    tell("0000");
+    tell("0001");  // it is gone
+    Device::Pass(3s);
+    EXPECT_TRUE(device.Entry("10.0.0.7")) << "it is asked for first";
+    TakeData();
+    Send("82 00 0010 0001 000c 01020304 0064 00c8 05 00 0000");
+    EXPECT_EQ(TakeData().size(), 3u) << "an answer, a beginning and an end";
+    Hear("10.0.0.7");
+    Device::Pass(2s);
+    EXPECT_EQ(TakeData().size(), 1u);
+}
+
 /// Every message that the peer may send, whole and cut anywhere, with wrong lengths inside.
 TEST_F(PlayedPeer, MessagesThatAreShorterThanTheyTellDoNoHarm)
 {
