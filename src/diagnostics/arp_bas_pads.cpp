@@ -243,6 +243,8 @@ uint32_t ARP_PADS_Init(ARP_COMP_CB *ctx)
 uint32_t ARP_PADS_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_PADS_DeleteAllHealthData(ctx);
+    ctx->pads->globalSwitch = 0;  // what modules record while they end would stay
+    ctx->pads->healthSwitch = {};
     return ARP_PADS_ClearPadsDiagInfo(ctx);
 }
 

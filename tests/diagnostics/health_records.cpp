@@ -1,6 +1,8 @@
 #include "../frame/component.h"
+#include "bridge_domain.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "diagnostics/arp_pads_vlan.h"
+#include "interface/arp_bas_ifm.h"
 #include "protocol/arp_bas_packet.h"
 #include "ssp_board.h"
 #include "table/arp_bas_vr.h"
@@ -154,6 +156,17 @@ TEST(HealthRecords, ListTheVlansOfASubscription)
         }
         EXPECT_EQ(arp.TakeRecords(test.logId), Texts{test.text});
     }
+}
+
+TEST(HealthRecords, EndWithTheComponentThoughItStillHasToTellTheInterfaceManager)
+{
+    Bridge bridge;
+    bridge.Context()->pads->globalSwitch = 1;
+    bridge.Set({.l2Proxy = true});
+    bridge.BindVlan(20);
+    bridge.Pass(std::chrono::seconds(5));
+    bridge.Context()->ifm->RegisterIfm = 0;  // it registers anew, as it does after a takeover
+    bridge.ExpectCleanEnd();
 }
 
 }  // namespace
