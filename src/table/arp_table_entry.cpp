@@ -207,10 +207,10 @@ void ARP_ENTRY_UntieFromPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 
 uint32_t ARP_ENTRY_FollowPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    const uint32_t port = entry->WorkIfIndex;
-    const bool isPortVlan =
-        port != 0 && entry->BridgeType == ARP_LINK_KIND_BD && ARP_Check_IsPortVlan(port, entry->PeVid, ctx);
-    const ARP_PV_KEY key = {port, isPortVlan ? entry->PeVid : static_cast<uint16_t>(entry->BridgeID)};
+    ARP_PV_KEY key = {entry->WorkIfIndex, static_cast<uint16_t>(entry->BridgeID)};
+    if (entry->BridgeType == ARP_LINK_KIND_BD) {  // a VLAN with the number of the bridge domain is none of its own
+        key.vlanId = ARP_Check_IsPortVlan(key.ifIndex, entry->PeVid, ctx) ? entry->PeVid : 0;
+    }
     if (entry->pv && entry->pv->key.ifIndex == key.ifIndex && entry->pv->key.vlanId == key.vlanId) {
         return ARP_RESULT_OK;
     }

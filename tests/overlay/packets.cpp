@@ -2,6 +2,7 @@
 
 #include "bridge_domain.h"
 #include "frame/wire.h"
+#include "interface/arp_bas_pv.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_user.h"
 #include "table/arp_bas_vr.h"
@@ -208,6 +209,23 @@ TEST(BridgeDomainPackets, AreNotForwardedForImpostors)
     bridge.Say(PORT, Request(ASKER, KNOWN.ip), gateway.ifIndex);
     EXPECT_EQ(bridge.Heard(), Texts{"who has .8, to all but 101"});
     EXPECT_EQ(bridge.Find()->pktStat.uiDiscardCnt, 1u);
+}
+
+TEST(BridgeDomainPackets, HostsStayWhenTheirPortLeavesAVlanThatHasTheNumberOfTheirDomain)
+{
+    Bridge bridge;
+    bridge.AddMember(PORT);
+    const Port gateway = bridge.AddGateway();
+    const Port vlanIf = bridge.AddInterface({.address = "198.51.100.1/24", .phyType = ARP_IF_VLANIF});
+    bridge.Management().Create(0x0859A7E1, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, BD));
+    bridge.interfaces.JoinVlan(PORT, BD, ARP_PV_FORWARDING);
+    Device::Pass(1s);
+    bridge.Say(PORT, Request(ASKER, "192.0.2.1"), gateway.ifIndex);
+    EXPECT_TRUE(bridge.Entry(ASKER.ip));
+
+    bridge.interfaces.LeaveVlan(PORT, BD);
+    Device::Pass(1s);
+    EXPECT_TRUE(bridge.Entry(ASKER.ip));
 }
 
 }  // namespace
