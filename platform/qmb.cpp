@@ -282,6 +282,15 @@ void QMB_SSP_DeInit(QMB_SSP *ssp)
     Close("the system-service adapter", &ssp->own);
 }
 
+std::vector<board::HandledRecord> board::HandledRecords(Instance &instance)
+{
+    std::vector<HandledRecord> records;
+    for (const Handler &handler : instance.Part<Middleware>().handlers) {
+        records.push_back({handler.classId, handler.operation, handler.recordLength});
+    }
+    return records;
+}
+
 void board::SetSocketWait(Instance &instance, uint16_t wait)
 {
     Middleware &middleware = instance.Part<Middleware>();

@@ -71,6 +71,13 @@ private:
     Instance &instance;
 };
 
+/// What management can ask of the component: a change, an action or a query, by its operation.
+struct HandledRecord {
+    uint32_t classId;
+    uint16_t operation, length;
+};
+std::vector<HandledRecord> HandledRecords(Instance &instance);
+
 /// While it isn't 0 the component opens no socket.
 void SetSocketWait(Instance &instance, uint16_t wait);
 

@@ -10,9 +10,13 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_limit.h"
 #include "interface/arp_bas_pv.h"
+#include "interface/arp_bas_vlan.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_packet.h"
+#include "security/arp_bas_mff.h"
+#include "security/arp_bas_snp.h"
+#include "security/arp_bas_user.h"
 #include "statistics/arp_stat_drop.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
@@ -230,8 +234,26 @@ private:
         for (const ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::node>(ctx->suppHosts->hosts)) {
             timed += host.ageTimer != 0;
         }
+        for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+            for (const ARP_VLAN_NODE &vlan : ARP_RBT_Each<&ARP_VLAN_NODE::node>(vr.vlans)) {
+                SnoopedHosts(vlan);
+            }
+        }
+        for (const ARP_USER_RELAY_USR &user : ARP_RBT_Each<&ARP_USER_RELAY_USR::node>(ctx->user->relays)) {
+            timed += (user.ageTimer != 0) + (user.sendTimer != 0);
+        }
         timed += ctx->drop->cb && ctx->drop->cb->timer;
         ExpectSame(timed, timers, "timers on the wheels");
+    }
+
+    void SnoopedHosts(const ARP_VLAN_NODE &vlan)
+    {
+        timed += vlan.mff && vlan.mff->GwayDetectTimer;
+        if (vlan.snooping) {
+            for (const ARP_SNP_HOST &host : ARP_RBT_Each<&ARP_SNP_HOST::node>(vlan.snooping->hosts)) {
+                timed += host.ageTimer != 0;
+            }
+        }
     }
 
     ARP_COMP_CB *ctx;

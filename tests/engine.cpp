@@ -1,5 +1,10 @@
 #include "engine.h"
 
+#include "forwarding/arp_fes_item.h"
+#include "frame/arp_bas_buffer.h"
+#include "interface/arp_bas_ifnet.h"
+#include "table/arp_bas_table_valid.h"
+
 namespace lab {
 
 namespace {
@@ -284,6 +289,60 @@ void Engine::Take(const board::Message &message)
 std::ostream &operator<<(std::ostream &out, const Engine::Note &note)
 {
     return out << "{" << +note.type << ", " << note.tableId << ", " << note.items << "}";
+}
+
+Engine::Table EntriesForEngines(Device &device, Engine::Table *types)
+{
+    Engine::Table table;
+    device.Run([&](ARP_COMP_CB *ctx) {
+        for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+            for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
+                ARP_BUFF_TBL change;
+                if (!ARP_TABLE_IsValidTable(&entry, ctx) ||
+                    ARP_BUFFER_BuildTempBuffTbl(&entry, ARP_CHANGE_ADD, ARP_TO_FES, &change, ctx) != 0) {
+                    continue;
+                }
+                board::Bytes value(84);
+                ARP_FES_WriteEntry(HostWriter(value.data(), value.size()), change, ctx);
+                const Engine::Key key = {ENTRIES, {value.begin(), value.begin() + 8}};
+                table[key] = value;
+                if (types) {
+                    (*types)[key] = {entry.key.ArpType};
+                }
+            }
+        }
+    });
+    return table;
+}
+
+std::string Compare(const Engine::Table &wanted, const Engine::Table &held)
+{
+    std::string text;
+    const auto tell = [&](const char *what, const board::Bytes &value) {
+        char ip[16], line[400];
+        HostReader entry(value.data(), value.size());
+        size_t length = std::snprintf(line, sizeof line, "\n  %s %s on %u:", what,
+                                      DUX_IpAddrToStr(entry.U32(0), ip, sizeof ip), entry.U32(4));
+        for (size_t at = 8; at < value.size(); at++) {
+            length += std::snprintf(line + length, sizeof line - length, at % 4 ? "%02x" : " %02x", value[at]);
+        }
+        text += line;
+    };
+    for (const auto &[key, value] : wanted) {
+        const auto other = held.find(key);
+        if (other == held.end()) {
+            tell("missing", value);
+        } else if (other->second != value) {
+            tell("wanted ", value);
+            tell("instead", other->second);
+        }
+    }
+    for (const auto &[key, value] : held) {
+        if (!wanted.contains(key)) {
+            tell("too much", value);
+        }
+    }
+    return text;
 }
 
 }  // namespace lab

@@ -48,7 +48,8 @@ public:
 
     /// Its copy of each table: values by the code of their kind and by key.
     using Key = std::pair<uint16_t, board::Bytes>;
-    std::map<uint16_t, std::map<Key, board::Bytes>> tables;
+    using Table = std::map<Key, board::Bytes>;
+    std::map<uint16_t, Table> tables;
 
     /// The hosts in its copy: MACs by address.
     std::map<std::string, std::string> Hosts();
@@ -96,5 +97,10 @@ private:
 };
 
 std::ostream &operator<<(std::ostream &out, const Engine::Note &note);
+
+/// What forwarding engines should have of a device's entries, and the type of each.
+Engine::Table EntriesForEngines(Device &device, Engine::Table *types = nullptr);
+/// What is in one table of entries and not, or differently, in the other.
+std::string Compare(const Engine::Table &wanted, const Engine::Table &held);
 
 }  // namespace lab

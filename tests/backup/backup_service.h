@@ -52,6 +52,11 @@ public:
         other->TellChannel();
     }
 
+    bool IsConnected() const
+    {
+        return peer;
+    }
+
     /// Tells the state of the channel (1) or the version (2).
     void Tell(uint16_t service, uint8_t value)
     {

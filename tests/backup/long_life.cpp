@@ -10,14 +10,11 @@
 #include "bookkeeping.h"
 #include "chance.h"
 #include "engine.h"
-#include "forwarding/arp_fes_item.h"
-#include "frame/arp_bas_buffer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_valid.h"
 
 namespace {
 
@@ -27,8 +24,6 @@ constexpr uint32_t INTERFACE = 0x0859a206, VLANIF = 0x0859A7E1, STATIC = 0x0859A
 constexpr uint16_t VLANS[] = {10, 20};
 constexpr uint32_t FIRST_PORT = 1, PORTS = 2, FIRST_IF = 11, IFS = 4;  // the first ones belong to the VLANs
 constexpr int HOSTS = 100;                                             // on each interface
-
-using Table = std::map<Engine::Key, board::Bytes>;
 
 struct Half : Device {
     Half(uint32_t pid, board::Role role)
@@ -54,63 +49,7 @@ struct Half : Device {
             Management().Create(VLANIF, board::Record().U32(0, ifIndex).U32(4, 0).U16(8, VLANS[number]));
         }
     }
-
-    /// What forwarding engines should have.
-    Table Entries()
-    {
-        Table table;
-        types.clear();
-        Run([&](ARP_COMP_CB *ctx) {
-            for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-                for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
-                    ARP_BUFF_TBL change;
-                    if (!ARP_TABLE_IsValidTable(&entry, ctx) ||
-                        ARP_BUFFER_BuildTempBuffTbl(&entry, ARP_CHANGE_ADD, ARP_TO_FES, &change, ctx) != 0) {
-                        continue;
-                    }
-                    board::Bytes value(84);
-                    ARP_FES_WriteEntry(HostWriter(value.data(), value.size()), change, ctx);
-                    table[{7, {value.begin(), value.begin() + 8}}] = value;
-                    types[{7, {value.begin(), value.begin() + 8}}] = {entry.key.ArpType};
-                }
-            }
-        });
-        return table;
-    }
-
-    Table types;  // of these entries
 };
-
-/// What is in one table and not, or differently, in the other.
-std::string Compare(const Table &wanted, const Table &held)
-{
-    std::string text;
-    const auto tell = [&](const char *what, const board::Bytes &value) {
-        char ip[16], line[400];
-        HostReader entry(value.data(), value.size());
-        size_t length = std::snprintf(line, sizeof line, "\n  %s %s on %u:", what,
-                                      DUX_IpAddrToStr(entry.U32(0), ip, sizeof ip), entry.U32(4));
-        for (size_t at = 8; at < value.size(); at++) {
-            length += std::snprintf(line + length, sizeof line - length, at % 4 ? "%02x" : " %02x", value[at]);
-        }
-        text += line;
-    };
-    for (const auto &[key, value] : wanted) {
-        const auto other = held.find(key);
-        if (other == held.end()) {
-            tell("missing", value);
-        } else if (other->second != value) {
-            tell("wanted ", value);
-            tell("instead", other->second);
-        }
-    }
-    for (const auto &[key, value] : held) {
-        if (!wanted.contains(key)) {
-            tell("too much", value);
-        }
-    }
-    return text;
-}
 
 class World : Chance {
 public:
@@ -189,17 +128,18 @@ public:
 
     std::string Differences()
     {
-        const Table table = primary->Entries();
+        Engine::Table types, standbyTypes;
+        const Engine::Table table = EntriesForEngines(*primary, &types);
         entries = table.size();
         for (Half &board : boards) {
             if (const std::string wrong = board.Run(CheckBookkeeping); !wrong.empty()) {
                 return (&board == primary ? "primary: " : "standby: ") + wrong;
             }
         }
-        if (const std::string wrong = Compare(table, standby->Entries()); !wrong.empty()) {
+        if (const std::string wrong = Compare(table, EntriesForEngines(*standby, &standbyTypes)); !wrong.empty()) {
             return "standby:" + wrong;
         }
-        if (primary->types != standby->types) {
+        if (types != standbyTypes) {
             return "standby: entries have other types";
         }
         for (Engine &engine : engines) {
@@ -235,7 +175,7 @@ public:
     std::string CheckTakeOver()
     {
         constexpr int UNTIL_IT_ANSWERS = 5;  // it registers with its partners first
-        const Table before = primary->Entries();
+        const Engine::Table before = EntriesForEngines(*primary);
         TakeOver(false);
         for (int second = 0; second < 60; second++) {
             for (const auto &[key, value] : before) {
@@ -253,7 +193,7 @@ public:
                 }
             }
             Live(1s);
-            if (const std::string wrong = Compare(before, primary->Entries()); !wrong.empty()) {
+            if (const std::string wrong = Compare(before, EntriesForEngines(*primary)); !wrong.empty()) {
                 return "after " + std::to_string(second) + " s:" + wrong;
             }
         }
