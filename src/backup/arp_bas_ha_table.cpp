@@ -304,10 +304,15 @@ bool ComesFromPrimary(const ARP_TBL_ENTRY &entry)
 
 void ARP_HA_UpdatePV(const ARP_IFNET &ifnet, const ARP_PV_KEY &place, ARP_COMP_CB *ctx)
 {
-    if (ifnet.IfPhyType != ARP_IF_VLANIF || place.ifIndex == 0xFFFFFFFF || place.vlanId == 0) {
-        return;
+    if (ifnet.IfPhyType == ARP_IF_VLANIF) {
+        ARP_HA_AssumePV(place, ifnet.VrIndex, ctx);
     }
-    if (!ARP_IFNET_NeedPort(place.ifIndex, ifnet.VrIndex, ARP_PORT_FOR_VLANS, ctx)) {
+}
+
+void ARP_HA_AssumePV(const ARP_PV_KEY &place, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    if (place.ifIndex == 0xFFFFFFFF || place.vlanId == 0 ||
+        !ARP_IFNET_NeedPort(place.ifIndex, vrId, ARP_PORT_FOR_VLANS, ctx)) {
         return;
     }
     if (ARP_PV *pv = ARP_PV_SearchOrCreatePV(&place, ctx)) {

@@ -25,3 +25,6 @@ void ARP_HA_ExpireTbl(ARP_COMP_CB *ctx);
 
 /// Makes the port/VLAN that a told entry of a VLAN interface hangs from: it may not be known here yet.
 void ARP_HA_UpdatePV(const ARP_IFNET &ifnet, const ARP_PV_KEY &place, ARP_COMP_CB *ctx);
+
+/// The same for any port that an entry was found behind.
+void ARP_HA_AssumePV(const ARP_PV_KEY &place, uint32_t vrId, ARP_COMP_CB *ctx);

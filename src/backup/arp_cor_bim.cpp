@@ -12,6 +12,7 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_limit.h"
+#include "interface/arp_bas_vlan.h"
 #include "management/arp_bas_cfg.h"
 #include "overlay/arp_bas_table_vxlan.h"
 #include "protocol/arp_bas_packet.h"
@@ -130,9 +131,23 @@ void RestartAging(const ARP_IFNET &ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx
     ARP_TABLE_UpdateTableTimer(entry, probeTime, ARP_TIMER_PUB_GetCurSecond() + expireTime, ctx);
 }
 
+/// True for a host of a bridge domain that is behind a port in a VLAN of that domain.
+bool IsInBoundVlan(const ARP_TBL_ENTRY &entry, ARP_COMP_CB *ctx)
+{
+    const ARP_VLAN_KEY key = {entry.PeVid, entry.key.VrIndex};
+    const ARP_VLAN_NODE *vlan = entry.BridgeType == ARP_LINK_KIND_BD ? ARP_VLAN_GetVlan(&key, ctx) : nullptr;
+    const ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(entry.WorkIfIndex, ctx);
+    return vlan && vlan->bdId == entry.BridgeID && entry.BridgeID != 0 && entry.WorkIfIndex != 0 &&
+           !(port && port->MainIfIndex);  // a sub-interface is a member by itself
+}
+
 /// Entries come back before the interface manager tells which ports are in their VLAN.
 void LinkToPlace(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
+    if (IsInBoundVlan(*entry, ctx)) {
+        ARP_HA_AssumePV({entry->WorkIfIndex, entry->PeVid}, ifnet->VrIndex, ctx);
+        ARP_ENTRY_MarkPortVlan(entry, ctx);
+    }
     ARP_HA_UpdatePV(*ifnet, {entry->WorkIfIndex, static_cast<uint16_t>(entry->BridgeID)}, ctx);
     ARP_TABLE_LinkToIfnetAndPV(entry, ifnet, ctx);
 }

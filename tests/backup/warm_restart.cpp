@@ -7,6 +7,7 @@
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
+#include "mlag/pair.h"
 #include "qmb_board.h"
 #include "table/arp_bas_table_add.h"
 
@@ -237,6 +238,21 @@ TEST_F(WarmRestart, WritesALargeTableInPieces)
     EXPECT_EQ(Stored().size(), 32768u);
     device.Pass(1s);
     EXPECT_EQ(Stored().size(), 40000u);
+}
+
+TEST(WarmRestartOfDomains, HostsGoWithThePortThatTheyCameBackBehind)
+{
+    lab::DomainDevice device{lab::BOUND_VLAN, "1", 10};
+    const lab::Host host = {"198.51.100.7", "02:00:00:00:00:07"};
+    device.HearInDomain(host);
+    board::Run();
+    device.Destroy();
+    device.Start();
+    EXPECT_TRUE(device.Entry(host.ip));
+
+    device.interfaces.LeaveVlan(lab::DomainDevice::MLAG_PORT, lab::DomainDevice::TAG);
+    device.Pass(1s);
+    EXPECT_FALSE(device.Entry(host.ip));
 }
 
 }  // namespace
