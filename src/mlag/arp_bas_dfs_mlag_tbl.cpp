@@ -14,6 +14,7 @@
 #include "statistics/arp_stat_history.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_timer.h"
+#include "table/arp_table_entry.h"
 #include "table/arp_table_walk.h"
 
 namespace {
@@ -106,6 +107,7 @@ void ARP_MLAG_UpdateARPToPeerlinkByTbl(const ARP_DFS_CB *dfs, ARP_IFNET *ifnet, 
     }
     entry->PeVid = entry->CeVid = 0;
     entry->WorkIfIndex = dfs->PeerLinkIfIndex;
+    ARP_ENTRY_FollowLimits(entry, ctx);
     entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
     ARP_PROTOCOL_RestartAging(entry, ifnet, ctx);
     ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_ALL, ifnet, ctx);

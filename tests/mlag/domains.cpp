@@ -1,5 +1,7 @@
 // Hosts of a bridge domain that reaches them through an M-LAG.
 
+#include "bookkeeping.h"
+#include "interface/arp_bas_ifnet_limit.h"
 #include "mlag/pair.h"
 #include "overlay/arp_bas_bd.h"
 
@@ -28,6 +30,10 @@ TEST(Domains, HostsFollowTheLinksOfTheirMlag)
             left.Run([&](ARP_COMP_CB *ctx) { return ARP_BD_CountMLagPorts(*ARP_BD_GetBD(0, left.bd, ctx), ctx); }),
             members);
 
+        left.Run([&](ARP_COMP_CB *ctx) {
+            ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(left.gateway.ifIndex, ctx);
+            ARP_IFNET_SetIfTblLimit(ifnet, 30, DomainDevice::TAG, DomainDevice::TAG, 0, ctx);
+        });
         left.HearInDomain(host);
         EXPECT_EQ(places(1s), "M-LAG, M-LAG");
 
@@ -35,6 +41,7 @@ TEST(Domains, HostsFollowTheLinksOfTheirMlag)
         left.SetLinks(false, true);
         right.SetLinks(true, false);
         EXPECT_EQ(places(3s), "peer link, M-LAG");
+        EXPECT_EQ(left.Run(CheckBookkeeping), "");  // no host is left under the limit of the VLAN
 
         left.SetMember(true);
         left.SetLinks(true, true);
