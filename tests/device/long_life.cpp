@@ -6,10 +6,13 @@
 #include <array>
 #include <deque>
 
+#include "access/access_items.h"
+#include "access/arp_bras_partner.h"
 #include "backup/arp_bas_bim.h"
 #include "backup/backup_service.h"
 #include "bookkeeping.h"
 #include "chance.h"
+#include "dum_board.h"
 #include "engine.h"
 #include "host_collector.h"
 #include "host_distributor.h"
@@ -24,7 +27,7 @@ namespace {
 using namespace lab;
 using board::Record;
 
-constexpr uint32_t PLAIN = 11, COVERED = 12;  // interfaces; the second one is under remote backup
+constexpr uint32_t PLAIN = 11, COVERED = 12, ACCESS = 13;  // interfaces: under remote backup, with access users
 constexpr uint32_t PORTS[] = {MlagDevice::MLAG_PORT, MlagDevice::PEER_LINK, MlagDevice::OWN_PORT};
 constexpr uint32_t INTERFACE = 0x0859A206, VIRTUAL_ROUTER = 0x0859A202, STATIC = 0x0859A200,
                    OVERLAY_STATIC = 0x0859B31D, GATEWAY = 0x0859AFAF;
@@ -41,6 +44,8 @@ struct Half : DomainDevice {
         for (const uint32_t ifIndex : {PLAIN, COVERED}) {
             AddPlain(ifIndex);
         }
+        AddInterface({.address = "", .ifIndex = ACCESS});
+        ServeAccess();
         backup.Cover(COVERED);
         const auto collect = collector.endpoint.onMessage;
         distributor = std::make_unique<HostDistributor>(*this);
@@ -51,6 +56,25 @@ struct Half : DomainDevice {
                 type >= ARP_VSTM_MSG_BATCH_ADD_PRODUCER_BEGIN && type < ARP_VSTM_MSG_APPLY_SERVICE;
             (isCollection ? collect : distribute)(message);
         };
+    }
+
+    /// The platform brings access users in after the component has begun, and takes them out before it ends.
+    void ServeAccess()
+    {
+        EXPECT_EQ(Run(ARP_BDATA_Init), 0u);
+        EXPECT_EQ(Run(ARP_BRAS_Init), 0u);
+        Run([](ARP_COMP_CB *ctx) {
+            ARP_BRAS_DeployBumCreate(access_users::MANAGER_TYPE, access_users::MANAGER, ctx);
+            ARP_BRAS_BumStatusUp(access_users::MANAGER_TYPE, access_users::MANAGER, ctx);
+        });
+    }
+
+    void EndAccess()
+    {
+        Run([](ARP_COMP_CB *ctx) {
+            ARP_BRAS_DeInit(ctx);
+            ARP_BDATA_DeInit(ctx);
+        });
     }
 
     void AddPlain(uint32_t ifIndex)
@@ -103,6 +127,9 @@ public:
             {40, "another device has a host", &World::TellHost},
             {30, "a tunnel changes", &World::ChangeTunnel},
             {30, "user management speaks", &World::ManageUsers},
+            {30, "access users come, speak and go", &World::ServeAccessUsers},
+            {15, "applications subscribe to alarms and next hops", &World::Subscribe},
+            {15, "the engine verifies its tables, or asks for them", &World::Verify},
             {15, "remote backup gets another role", &World::ChangeBackup},
             {20, "messages get lost, or no more", &World::Disturb},
             {20, "flow control", &World::ControlFlow},
@@ -178,6 +205,7 @@ public:
     {
         for (Half &board : boards) {
             board.Allow();
+            board.EndAccess();
             board.ExpectCleanEnd();
         }
         right.ExpectCleanEnd();
@@ -611,6 +639,85 @@ private:
         }
     }
 
+    void ServeAccessUsers()
+    {
+        using namespace access_users;
+        const std::string number = std::to_string(2 + Below(4));
+        const User user{.ip = "10.0.0." + number,
+                        .mac = "02:00:00:00:00:1" + number,
+                        .outerVlan = static_cast<uint16_t>(10 * Below(2)),
+                        .group = 5u * Below(2),
+                        .ifIndex = ACCESS,
+                        .times = static_cast<uint16_t>(Below(3)),
+                        .seconds = static_cast<uint16_t>(Below(3))};
+        auto &library = primary->Part<board::DataCollection>();
+        const auto control = [&](uint8_t operation) {
+            library.Receive(MANAGER, CONTROL, Wire().U16(3).U16(8).U32(0).U16(0).U8(operation).U8(0));
+        };
+        Packet packet = Request(user, access_users::GATEWAY);
+        packet.outerVlan = user.outerVlan;
+        switch (Below(8)) {
+        case 0:
+            control(BEGIN);
+            break;
+        case 1:
+            control(END);
+            break;
+        case 2:
+            library.Receive(MANAGER, USERS, access_users::AddInterface(Below(8), ACCESS));
+            break;
+        case 3:
+            library.Receive(MANAGER, USERS, AddGroup(5));
+            break;
+        case 4:
+            library.Receive(MANAGER, USERS, DeleteUser(user));
+            break;
+        case 5:
+            Port(*primary, ACCESS).Receive(packet);
+            break;
+        default:
+            library.Receive(MANAGER, USERS, AddUser(user));
+        }
+        board::Run();
+    }
+
+    void Subscribe()
+    {
+        constexpr uint16_t ALARMS[] = {0x11, 0x12, 0x20};  // moves, conflicts, too many entries
+        const auto push = [&](uint32_t application, uint8_t type, const board::Bytes &items) {
+            const auto length = static_cast<uint16_t>(20 + items.size());
+            primary->Partner(application)
+                .Send(ARP_MSG_IID(ARP_SUBINTF_ARPI),
+                      Wire().U16(length).U8(0).U8(type).Raw(board::Bytes(16)).Raw(items));
+        };
+        if (Sometimes(2)) {
+            push(ARP_COMP_TYPE_VSM, 8, Wire().U16(ALARMS[Below(3)]).U16(0));
+        } else {
+            constexpr uint8_t BEGIN = 9, END = 11, NEXT_HOP = 14;
+            const uint32_t ifIndex = AnyIf();
+            push(ARP_COMP_TYPE_LSC, BEGIN, {});
+            push(ARP_COMP_TYPE_LSC, END, {});
+            push(ARP_COMP_TYPE_LSC, NEXT_HOP,
+                 Wire()
+                     .U16(Sometimes(3) ? 28 : 27)
+                     .U16(24)
+                     .U32(5)
+                     .U32(0)
+                     .U32(0)
+                     .U32(ifIndex)
+                     .U32(Ip(AnyHost(ifIndex).ip))
+                     .U32(0));
+        }
+        board::Run();
+    }
+
+    void Verify()
+    {
+        Sometimes(3)   ? engine.RequestSmoothing()
+        : Sometimes(4) ? engine.StopVerification()
+                       : engine.RequestVerification();
+    }
+
     void ChangeBackup()
     {
         constexpr BackupService::Role ROLES[] = {BackupService::BACKUP, BackupService::RECEIVE, BackupService::NEITHER,
@@ -698,6 +805,7 @@ private:
         Half &other = &board == primary ? *standby : *primary;
         other.Peer(board.place.cid).Leave();
         board.Allow();
+        board.EndAccess();
         board.Destroy();
         EXPECT_EQ(board.Left(), std::vector<std::string>{}) << last;
     }
@@ -706,6 +814,7 @@ private:
     {
         Half &other = &board == primary ? *standby : *primary;
         EXPECT_EQ(board.Begin(role), 0u) << board.lastRefused;
+        board.ServeAccess();
         other.Peer(board.place.cid).Return();
     }
 
