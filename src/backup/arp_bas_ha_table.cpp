@@ -12,6 +12,7 @@
 #include "security/arp_bas_detect.h"
 #include "statistics/arp_stat_history.h"
 #include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_cfg.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_reset.h"
 #include "table/arp_bas_table_timer.h"
@@ -371,6 +372,8 @@ void ARP_HA_ExpireTbl(ARP_COMP_CB *ctx)
         }
         if (ARP_ENTRY_IsUnboundStatic(entry)) {
             ARP_TABLE_ProcResetShortStaticTable(entry, ctx);  // the primary looks for its host again
+        } else if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && entry->ifnet) {
+            ARP_TABLE_SetStaticTableFlag(entry, entry->ifnet, ctx);  // it may hold no more on this interface
         } else if (ComesFromPrimary(*entry)) {
             ha.expiredEntryCount++;
             ARP_TABLE_SetSendFlagByIfAndTbl(entry, ctx);

@@ -10,6 +10,7 @@
 #include "lab.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
+#include "table/arp_bas_table_valid.h"
 
 namespace {
 
@@ -123,6 +124,36 @@ TEST(Standby, IsNotToldOfAddressesThatNobodyAnsweredFor)
     EXPECT_EQ(boards.primary.Hosts().size(), 1u);
     EXPECT_EQ(boards.standby.Hosts().size(), 0u);
     EXPECT_EQ(boards.standby.Context()->backup->batchState, ARP_HA_BATCH_DONE);
+}
+
+TEST(Standby, KnowsWhichStaticEntriesHoldThoughItMissedWhenTheyDidNotAnyMore)
+{
+    Boards boards;
+    const auto holds = [](Half &board) {
+        return board.Run([&](ARP_COMP_CB *ctx) { return ARP_TABLE_IsValidTable(board.Entry("10.0.0.9"), ctx); });
+    };
+    for (Half *board : {&boards.standby, &boards.primary}) {
+        board->Management().Create(0x0859A200, board::Record(40)
+                                                   .U32(0, lab::Ip("10.0.0.9"))
+                                                   .Raw(12, {2, 0, 0, 0, 0, 9})
+                                                   .U32(18, board->port.ifIndex)
+                                                   .U32(32, ~0U));
+    }
+    boards.primary.Board().NewStandby(boards.standby.place.cid);
+    lab::Device::Pass(10s);
+    EXPECT_TRUE(holds(boards.primary) && holds(boards.standby));
+
+    boards.lost = 1'000'000;
+    for (Half *board : {&boards.standby, &boards.primary}) {
+        board->interfaces.SetAddresses(board->port.ifIndex, {"10.0.0.1/30"});
+    }
+    lab::Device::Pass(1s);
+    boards.lost = 0;
+    boards.primary.Board().StandbyGone();
+    boards.primary.Board().NewStandby(boards.standby.place.cid);
+    lab::Device::Pass(1min);
+    EXPECT_FALSE(holds(boards.primary));
+    EXPECT_FALSE(holds(boards.standby));
 }
 
 TEST(Standby, CatchesUpWhicheverMessagesAreLost)
