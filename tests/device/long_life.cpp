@@ -29,6 +29,7 @@ using board::Record;
 
 constexpr uint32_t PLAIN = 11, COVERED = 12, ACCESS = 13;  // interfaces: under remote backup, with access users
 constexpr uint32_t PORTS[] = {MlagDevice::MLAG_PORT, MlagDevice::PEER_LINK, MlagDevice::OWN_PORT};
+constexpr uint32_t VR_SETTINGS = 0x0859A7EE, IF_SETTINGS = 0x0859A201;
 constexpr uint32_t INTERFACE = 0x0859A206, VIRTUAL_ROUTER = 0x0859A202, STATIC = 0x0859A200,
                    OVERLAY_STATIC = 0x0859B31D, GATEWAY = 0x0859AFAF;
 
@@ -485,7 +486,10 @@ private:
             return Configure();
         }
         const board::HandledRecord handled = AnyHandled(true);
-        const Record record = AnyRecord(handled.length);
+        Record record = AnyRecord(handled.length);
+        if (handled.classId == VR_SETTINGS || handled.classId == IF_SETTINGS) {
+            record.U32(handled.classId == VR_SETTINGS ? 66 : 84, 18);  // what follows ARP in a packet has to fit
+        }
         char text[40];
         std::snprintf(text, sizeof text, "%u of class %08x", handled.operation, handled.classId);
         last = text;
