@@ -175,7 +175,9 @@ public:
         primary->users.Repeat();
         engine.Repeat();
         Both([&](Half &board) {
-            board.interfaces.SetAddresses(PLAIN, {IpOn(PLAIN, 1) + "/24"});
+            for (const uint32_t ifIndex : {PLAIN, COVERED, board.vlanIf.ifIndex, board.gateway.ifIndex}) {
+                board.interfaces.SetAddresses(ifIndex, {IpOn(ifIndex, 1) + "/24"});
+            }
             board.interfaces.SetState(PLAIN, true);
         });
         Device::Pass(5s);
