@@ -238,6 +238,7 @@ void ARP_HA_ErrMsgRsp(EntryMessage &told)
 {
     ARP_COMP_CB *ctx = told.ctx;
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Seq err rsp");
+    ARP_HA_IF_BatchBackup(ctx);  // messages about interfaces have no numbers: some may be missing too
     ARP_HA_BeginAnew(ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx), ctx);
 }
 

@@ -8,6 +8,7 @@
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
 #include "lab.h"
+#include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_valid.h"
@@ -154,6 +155,32 @@ TEST(Standby, KnowsWhichStaticEntriesHoldThoughItMissedWhenTheyDidNotAnyMore)
     lab::Device::Pass(1min);
     EXPECT_FALSE(holds(boards.primary));
     EXPECT_FALSE(holds(boards.standby));
+}
+
+TEST(Standby, HearsOfInterfacesAgainWhenItMissedSomething)
+{
+    Boards boards;
+    const auto addresses = [](Half &board) {
+        return board.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(board.port.ifIndex, ctx);
+            std::vector<uint32_t> own;
+            for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet->policies)) {
+                own.push_back(policy.ipAddr);
+            }
+            return own;
+        });
+    };
+    boards.primary.Board().NewStandby(boards.standby.place.cid);
+    lab::Device::Pass(10s);
+    boards.lost = 1'000'000;
+    boards.primary.interfaces.SetAddresses(boards.primary.port.ifIndex, {"10.0.0.2/24"});
+    boards.primary.Learn(5, 1);
+    lab::Device::Pass(1s);
+    boards.lost = 0;
+    EXPECT_NE(addresses(boards.standby), addresses(boards.primary));
+    boards.primary.Learn(6, 1);
+    lab::Device::Pass(1min);
+    EXPECT_EQ(addresses(boards.standby), addresses(boards.primary));
 }
 
 TEST(Standby, CatchesUpWhicheverMessagesAreLost)
