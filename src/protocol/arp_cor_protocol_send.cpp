@@ -21,7 +21,6 @@
 
 namespace {
 
-
 /// The source that a rate is kept for: its bytes, then zeros.
 struct SuppressionKey {
     uint8_t bytes[sizeof ARP_SEC_SUPP_RULE::key] = {};

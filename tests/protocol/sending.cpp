@@ -240,6 +240,8 @@ TEST(Sending, PutsBehindThePacketWhatBelongsThere)
     EXPECT_EQ(sent(), with(board::Bytes(24)));
     ifnet->pktPayloadVal = 200;
     EXPECT_EQ(sent(), with(board::Bytes(200)));
+    ifnet->pktPayloadVal = 0xFFFFFFF0;
+    EXPECT_EQ(sent(), with(board::Bytes(9216 - 28)));  // a jumbo frame takes no more
     ifnet->pktPayloadVal = 0;
     EXPECT_EQ(sent(), wire);
     packet.current.data = received.data();
