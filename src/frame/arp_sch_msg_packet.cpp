@@ -11,6 +11,7 @@
 #include "protocol/arp_cor_protocol_packet.h"
 #include "security/arp_bas_arp_link.h"
 #include "security/arp_bas_sec_protocol.h"
+#include "security/arp_bas_sec_suppresser.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_drop.h"
 
@@ -33,7 +34,7 @@ void ARP_SH_DISPATCH_CheckSupp(const ARP_PKT_HDR &packet, ARP_IFNET *ifnet, cons
 {
     ctx->protocol->CurSuppVerdict = ifnet && ARP_PROTOCOL_PRI_IsNeedToSuppress(&packet, ifnet, ctx)
                                         ? ARP_PROTOCOL_PRI_SecSuppressArpPkt(&packet, ifnet, &link, ctx)
-                                        : ARP_SUPPRESS_PASS;
+                                        : ARP_SUPP_PASS;
 }
 
 void Drop(uint32_t code, const ARP_PKT_HDR &packet, const ARP_LINK_INFO &link, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

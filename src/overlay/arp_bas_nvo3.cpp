@@ -17,6 +17,7 @@
 #include "protocol/arp_cor_protocol_func.h"
 #include "protocol/arp_cor_protocol_packet.h"
 #include "protocol/arp_cor_proxy.h"
+#include "security/arp_bas_sec_suppresser.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
 
@@ -230,7 +231,7 @@ bool IsForGateway(const ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, ARP_COMP_CB 
 uint32_t ARP_NVO3_ReceiveArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     if (link->ucBridgeType != ARP_LINK_KIND_BD || link->ucTunnelFlag == 1 ||
-        ctx->protocol->CurSuppVerdict == ARP_SUPPRESS) {
+        ctx->protocol->CurSuppVerdict == ARP_SUPP_SUPPRESS) {
         return 0;
     }
     ARP_BD_NODE *bd = ARP_BD_GetBD(link->uiVrId, link->uiVlanOrBdId, ctx);

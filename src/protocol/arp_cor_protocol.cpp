@@ -23,6 +23,7 @@
 #include "security/arp_bas_fastreply.h"
 #include "security/arp_bas_inspect.h"
 #include "security/arp_bas_mff.h"
+#include "security/arp_bas_sec_suppresser.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
 #include "statistics/arp_bas_stat.h"
@@ -67,7 +68,7 @@ uint32_t Drop(const Received &received, uint32_t code, uint8_t reason, uint32_t 
 bool IsSuppressed(const Received &received)
 {
     const auto &[ifnet, packet, link, ctx] = received;
-    return ctx->protocol->CurSuppVerdict == ARP_SUPPRESS &&
+    return ctx->protocol->CurSuppVerdict == ARP_SUPP_SUPPRESS &&
            ARP_PROTOCOL_PRI_CheckCurrSecSuppress(packet, ifnet, link, ctx) != 0;
 }
 

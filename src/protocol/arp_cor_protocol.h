@@ -15,10 +15,8 @@ struct ARP_VLAN_NODE;
 
 constexpr uint16_t ARP_FORWARD_REPLY = 6;  // usAnValue of every answer
 
-constexpr uint32_t ARP_SUPPRESS = 1, ARP_SUPPRESS_PASS = 2;
-
 struct ARP_PROTOCOL_BLOCK {
-    uint32_t CurSuppVerdict;  // on the packet that is being handled: ARP_SUPPRESS or ARP_SUPPRESS_PASS
+    uint32_t CurSuppVerdict;  // on the packet that is being handled: ARP_SUPP_SUPPRESS or ARP_SUPP_PASS
     uint16_t TimeoutRate;     // probes allowed in a second under CPU load
     uint16_t TimeoutNum;      // probes sent in this second
     uint16_t tickProbeNum;    // probes sent since the tick began
@@ -34,7 +32,7 @@ uint32_t ARP_PROTOCOL_PUB_ProcArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *l
 uint32_t ARP_PROTOCOL_PKT_SRV_ProcArpPkt(uint32_t ifIndex, uint32_t l2vpn, const ARP_PKT_HDR *packet,
                                          ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
-/// 1 when rate suppression applies to the packet, and then its verdict: ARP_SUPPRESS or ARP_SUPPRESS_PASS.
+/// 1 when rate suppression applies to the packet, and then its verdict: ARP_SUPP_SUPPRESS or ARP_SUPP_PASS.
 uint32_t ARP_PROTOCOL_PRI_IsNeedToSuppress(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_PROTOCOL_PRI_SecSuppressArpPkt(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
                                             ARP_COMP_CB *ctx);

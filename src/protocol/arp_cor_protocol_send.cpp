@@ -141,13 +141,13 @@ uint32_t ARP_PROTOCOL_PRI_SecSuppressArpPkt(const ARP_PKT_HDR *packet, ARP_IFNET
             return verdict;
         }
     }
-    return ARP_SUPPRESS_PASS;
+    return ARP_SUPP_PASS;
 }
 
 uint32_t ARP_PROTOCOL_PRI_CheckCurrSecSuppress(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
                                                ARP_COMP_CB *ctx)
 {
-    if (ctx->protocol->CurSuppVerdict != ARP_SUPPRESS) {
+    if (ctx->protocol->CurSuppVerdict != ARP_SUPP_SUPPRESS) {
         return 0;
     }
     ARP_STAT_PKT_DROP_Stat(packet, ifnet, ifnet->VrIndex, ARP_DROP_STAT_SUPPRESSION, ctx);

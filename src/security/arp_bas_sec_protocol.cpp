@@ -15,6 +15,7 @@
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol.h"
+#include "security/arp_bas_sec_suppresser.h"
 #include "security/arp_bas_sec_table.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
@@ -89,7 +90,7 @@ uint32_t ARP_SEC_PROTOCOL_SndRqstForStrictLearn(ARP_IFNET *ifnet, const ARP_PKT_
     constexpr uint32_t REQUEST_PAUSE = 60;  // seconds
     if ((ARP_ENTRY_IsIncomplete(entry) && !(ARP_Common_IsSarnel(ctx) && ARP_PKT_IsGratuitous(packet))) ||
         !ARP_TABLE_IsNeedUpdate(entry, newData, ARP_TBL_TYPE_DYNAMIC, ctx) ||
-        ctx->protocol->CurSuppVerdict == ARP_SUPPRESS) {
+        ctx->protocol->CurSuppVerdict == ARP_SUPP_SUPPRESS) {
         return ARP_RESULT_OK;
     }
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();

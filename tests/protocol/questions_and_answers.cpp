@@ -2,6 +2,7 @@
 #include "interface/arp_bas_ifnet_limit.h"
 #include "interface/arp_bas_vrrp.h"
 #include "protocol/arp_cor_protocol.h"
+#include "security/arp_bas_sec_suppresser.h"
 #include "sender.h"
 #include "statistics/arp_bas_stat.h"
 #include "table/arp_bas_policy.h"
@@ -119,12 +120,12 @@ TEST_F(Talk, SharesTheHostsOfAVirtualAddressAmongItsGroup)
 TEST_F(Talk, DropsWhatTheRatesForbid)
 {
     const ARP_PKT_HDR packet{.usOpCode = ARP_OP_REQUEST, .uiSrcIp = 1, .uiDstIp = 2};
-    for (const uint32_t verdict : {ARP_SUPPRESS_PASS, ARP_SUPPRESS}) {
+    for (const uint32_t verdict : {ARP_SUPP_PASS, ARP_SUPP_SUPPRESS}) {
         device.Context()->protocol->CurSuppVerdict = verdict;
         const uint32_t code = device.Run(
             [&](ARP_COMP_CB *ctx) { return ARP_PROTOCOL_PRI_CheckCurrSecSuppress(&packet, ifnet, &link, ctx); });
-        EXPECT_EQ(code, verdict == ARP_SUPPRESS ? ARP_DROP_SPEED_LIMIT : 0u);
-        EXPECT_EQ(device.Context()->stat->pkt.counter[ARP_PKT_STAT_CHKSUPP], verdict == ARP_SUPPRESS);
+        EXPECT_EQ(code, verdict == ARP_SUPP_SUPPRESS ? ARP_DROP_SPEED_LIMIT : 0u);
+        EXPECT_EQ(device.Context()->stat->pkt.counter[ARP_PKT_STAT_CHKSUPP], verdict == ARP_SUPP_SUPPRESS);
     }
 }
 
