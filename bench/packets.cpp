@@ -11,6 +11,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol.h"
 #include "protocol/arp_cor_protocol_packet.h"
+#include "security/arp_bas_sec_suppresser.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
@@ -140,7 +141,7 @@ int main()
     });
     MeasureStep("the question whether to suppress it", [&](uint32_t) {
         faults += ARP_PROTOCOL_PRI_IsNeedToSuppress(&request, ifnet, ctx) &&
-                  ARP_PROTOCOL_PRI_SecSuppressArpPkt(&request, ifnet, &link, ctx) != ARP_SUPPRESS_PASS;
+                  ARP_PROTOCOL_PRI_SecSuppressArpPkt(&request, ifnet, &link, ctx) != ARP_SUPP_PASS;
     });
     ARP_IF_POLICY source{.ipAddr = OWN_IP};
     ARP_POLICY_GetPolicyByIPAddr(ifnet->IfIndex, &source, ctx);
@@ -150,7 +151,7 @@ int main()
     });
     MeasureStep("a request taken, judged and answered by the engine", [&](uint32_t) {
         link.ucReplySent = 0;
-        ctx->protocol->CurSuppVerdict = ARP_SUPPRESS_PASS;
+        ctx->protocol->CurSuppVerdict = ARP_SUPP_PASS;
         ARP_PROTOCOL_PUB_ProcArpPkt(&request, &link, ctx);
         faults += link.ucReplySent == 0;
     });
