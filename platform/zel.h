@@ -5,7 +5,7 @@
 
 #define ZEL_HERE const char *file = __builtin_FILE(), uint32_t line = __builtin_LINE()  // callers may leave it out
 
-struct ARP_COMP_CB;  // the component's context: kept and handed back, never looked into
+struct ARP_COMP_CB;       // the component's context: kept and handed back, never looked into
 using ZEL_MSG = uint8_t;  // a message is the address of its first byte
 
 struct ZEL_SYSTIME {  // 12 bytes
@@ -13,8 +13,12 @@ struct ZEL_SYSTIME {  // 12 bytes
     uint8_t month, day, hour, minute, second, spare;
     uint32_t millisecond;
 };
-struct ZEL_HARD_INFO { uint32_t chassis, slot; };  // the second word is the "board information word"
-struct ZEL_PIPE_TOKEN { uint32_t word[3]; };  // 5000, 0, 3
+struct ZEL_HARD_INFO {
+    uint32_t chassis, slot;
+};  // the second word is the "board information word"
+struct ZEL_PIPE_TOKEN {
+    uint32_t word[3];
+};  // 5000, 0, 3
 
 extern const uint8_t g_aucZelMemPt[4];  // partitions: [0] the usual one, [2] receive buffers
 
@@ -54,7 +58,7 @@ void ZEL_JOB_ProcCfgMsg(const ZEL_MSG *message, uint32_t sender, uintptr_t libra
 
 // pipes
 uint32_t ZEL_PipeOpen(uint32_t pid, uint32_t partnerPid, uint32_t cid);  // pipe id, 0xFFFFFFFF refused
-void ZEL_PipeOpenRsp(uint32_t pipe, uint32_t accept);  // 1 accepted, 0 not
+void ZEL_PipeOpenRsp(uint32_t pipe, uint32_t accept);                    // 1 accepted, 0 not
 void ZEL_PipeTokenSet(uint32_t pipe, const ZEL_PIPE_TOKEN *token, uint32_t three);
 void ZEL_PipeCloseRsp(uint32_t pipe);
 void ZEL_PipeCloseLocal(uint32_t pipe);
@@ -67,7 +71,7 @@ void ZEL_GetHard_Info(ZEL_HARD_INFO *info);
 uint32_t ZEL_CpupUseRateGet();  // percent
 void ZEL_GMT_SystimeGet(ZEL_SYSTIME *time);
 void ZEL_SystimeGet(ZEL_SYSTIME *time);  // local time
-uint32_t ZEL_GetSystemTime();  // seconds
+uint32_t ZEL_GetSystemTime();            // seconds
 uint64_t ZEL_GetUptimeMillSec();
 uint32_t ZEL_MaintainLog(uint32_t cid, uint32_t logId, const char *signature, ...);  // "%s", text
 void ZEL_Assert(const char *file, uint32_t line, bool condition);  // false: recorded, execution goes on

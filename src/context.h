@@ -134,18 +134,18 @@ struct ARP_COMP_CB {
     QMB_HA ha;
     QMB_BIM bim;
 
-    uint32_t CompPid;        // messages are allocated under it
-    uint32_t CompCid;        // the component's own id
-    uint32_t MastCompCid;    // the primary instance
-    uint32_t SlaveCompCid;   // the standby instance
-    uint16_t CompWorkMode;   // board role: 0 primary
+    uint32_t CompPid;       // messages are allocated under it
+    uint32_t CompCid;       // the component's own id
+    uint32_t MastCompCid;   // the primary instance
+    uint32_t SlaveCompCid;  // the standby instance
+    uint16_t CompWorkMode;  // board role: 0 primary
     uint16_t CompHaStage;
-    uint32_t RecoveryFlag;   // 1 while configuration is replayed, until work starts
+    uint32_t RecoveryFlag;  // 1 while configuration is replayed, until work starts
     uint32_t NodeId;
-    uint32_t LrID;           // logical router
-    uint32_t HInitErr;       // why construction failed; 0 after a good one
+    uint32_t LrID;      // logical router
+    uint32_t HInitErr;  // why construction failed; 0 after a good one
     uint32_t memHandle[ARP_MEM_COUNT];
-    uint32_t senderCid;      // who sent the message that is being handled
+    uint32_t senderCid;  // who sent the message that is being handled
 
 #define ARP_POINT_TO_BLOCK(type, name) type *name;
     ARP_CONTEXT_BLOCKS(ARP_POINT_TO_BLOCK)

@@ -90,15 +90,11 @@ class ARP_LIST_Each {
 public:
     using Record = typename MemberOf<Member>::RecordType;
 
-    explicit ARP_LIST_Each(const ARP_LIST &list) : list_(list)
-    {
-    }
+    explicit ARP_LIST_Each(const ARP_LIST &list) : list_(list) {}
 
     class Iterator {
     public:
-        Iterator(const ARP_LIST &list, Record *record) : list_(list), record_(record), next_(After(record))
-        {
-        }
+        Iterator(const ARP_LIST &list, Record *record) : list_(list), record_(record), next_(After(record)) {}
 
         Record &operator*() const
         {

@@ -15,13 +15,9 @@ class ByteReader {
 public:
     ByteReader() = default;
 
-    ByteReader(const uint8_t *bytes, size_t length) : bytes_(bytes), length_(bytes ? length : 0)
-    {
-    }
+    ByteReader(const uint8_t *bytes, size_t length) : bytes_(bytes), length_(bytes ? length : 0) {}
 
-    explicit ByteReader(const ZEL_MSG *message) : ByteReader(message, message ? DMS_MsgLenGet(message) : 0)
-    {
-    }
+    explicit ByteReader(const ZEL_MSG *message) : ByteReader(message, message ? DMS_MsgLenGet(message) : 0) {}
 
     uint8_t U8(size_t offset)
     {
@@ -133,9 +129,7 @@ using HostReader = ByteReader<ByteOrder::Host>;
 template <ByteOrder Order>
 class ItemWalk {
 public:
-    explicit ItemWalk(ByteReader<Order> area) : area_(area)
-    {
-    }
+    explicit ItemWalk(ByteReader<Order> area) : area_(area) {}
 
     bool Next()
     {
@@ -174,13 +168,9 @@ using HostItems = ItemWalk<ByteOrder::Host>;
 template <ByteOrder Order>
 class ByteWriter {
 public:
-    ByteWriter(uint8_t *bytes, size_t room) : bytes_(bytes), room_(bytes ? room : 0)
-    {
-    }
+    ByteWriter(uint8_t *bytes, size_t room) : bytes_(bytes), room_(bytes ? room : 0) {}
 
-    explicit ByteWriter(ZEL_MSG *message) : ByteWriter(message, message ? DMS_MsgLenGet(message) : 0)
-    {
-    }
+    explicit ByteWriter(ZEL_MSG *message) : ByteWriter(message, message ? DMS_MsgLenGet(message) : 0) {}
 
     ByteWriter &U8(uint8_t value)
     {

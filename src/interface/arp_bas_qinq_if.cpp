@@ -21,18 +21,18 @@ struct TerminationClass {
     const char *handler;
 };
 
-constexpr TerminationClass QINQ_MATCH = {QINQ, 29, 12, 16, 24, 28, false, "QinQ", "", "QinQ",
-                                         "ARP_SH_CFG_Delete_QinqMatchCfg"};
-constexpr TerminationClass DOT1Q_MATCH = {DOT1Q, 25, 12, 0, 20, 24, false, "Dot1q", "Dot1q ", "Dot1q",
-                                          "ARP_SH_CFG_Delete_Dot1qMatchCfg"};
-constexpr TerminationClass DOT1Q_POLICY = {DOT1Q, 40, 16, 0, 36, 22, false, "Dot1qPolicy", "Dot1qPolicy ",
-                                           "Dot1qPolicy", "ARP_SH_CFG_Delete_Dot1qPolicyCfg"};
-constexpr TerminationClass EVC_QINQ = {QINQ, 28, 12, 16, 24, 0, true, "EVC QinQ", "", "QinQ",
-                                       "ARP_SH_CFG_Delete_EvcQinqMatchCfg"};
-constexpr TerminationClass EVC_DOT1Q = {DOT1Q, 24, 12, 0, 20, 0, false, "Dot1q", "EVC Dot1q ", "EVC Dot1q",
-                                        "ARP_SH_CFG_Delete_EvcDot1qMatchCfg"};
-constexpr TerminationClass EVC_UNTAGGED = {UNTAGGED, 16, 0, 0, 12, 0, false, "EVC Untag match", "EVC Untag ", "",
-                                           "ARP_SH_CFG_Delete_EvcUntagMatchCfg"};
+constexpr TerminationClass QINQ_MATCH = {
+    QINQ, 29, 12, 16, 24, 28, false, "QinQ", "", "QinQ", "ARP_SH_CFG_Delete_QinqMatchCfg"};
+constexpr TerminationClass DOT1Q_MATCH = {
+    DOT1Q, 25, 12, 0, 20, 24, false, "Dot1q", "Dot1q ", "Dot1q", "ARP_SH_CFG_Delete_Dot1qMatchCfg"};
+constexpr TerminationClass DOT1Q_POLICY = {
+    DOT1Q, 40, 16, 0, 36, 22, false, "Dot1qPolicy", "Dot1qPolicy ", "Dot1qPolicy", "ARP_SH_CFG_Delete_Dot1qPolicyCfg"};
+constexpr TerminationClass EVC_QINQ = {
+    QINQ, 28, 12, 16, 24, 0, true, "EVC QinQ", "", "QinQ", "ARP_SH_CFG_Delete_EvcQinqMatchCfg"};
+constexpr TerminationClass EVC_DOT1Q = {
+    DOT1Q, 24, 12, 0, 20, 0, false, "Dot1q", "EVC Dot1q ", "EVC Dot1q", "ARP_SH_CFG_Delete_EvcDot1qMatchCfg"};
+constexpr TerminationClass EVC_UNTAGGED = {
+    UNTAGGED, 16, 0, 0, 12, 0, false, "EVC Untag match", "EVC Untag ", "", "ARP_SH_CFG_Delete_EvcUntagMatchCfg"};
 
 struct Termination {
     uint32_t ifIndex, segment, mainIfIndex;
@@ -91,10 +91,9 @@ void Note(const TerminationClass &type, const char *name, const char *change, co
                            name, change, record.ifIndex, record.segment, record.groupId, match.peFirst, match.peLast,
                            match.ceFirst, match.ceLast);
     } else {
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx,
-                           "[ARP QINQ] %s%s(IfIndex = %u, SegIndex = %u, SegInfo = {{%u, %u} {%u, %u}}).\r\n", name,
-                           change, record.ifIndex, record.segment, match.peFirst, match.peLast, match.ceFirst,
-                           match.ceLast);
+        ARP_MNT_BB_AddText(
+            ctx->CompCid, ctx, "[ARP QINQ] %s%s(IfIndex = %u, SegIndex = %u, SegInfo = {{%u, %u} {%u, %u}}).\r\n", name,
+            change, record.ifIndex, record.segment, match.peFirst, match.peLast, match.ceFirst, match.ceLast);
     }
 }
 

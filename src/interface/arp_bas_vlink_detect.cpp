@@ -198,8 +198,7 @@ void ARP_VLINK_VIPDETCT_Add(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, uint32_t imm
         ARP_VLINK_VIPDETCT_SetSuccAndWriteBuf(ifnet, entry, ctx);
         return;
     }
-    ARP_VIPDETCT_NODE *node =
-        CanBeAsked(ifnet, entry, ctx) ? FindOrMakeNode(ifnet, entry->key.IpAddr, ctx) : nullptr;
+    ARP_VIPDETCT_NODE *node = CanBeAsked(ifnet, entry, ctx) ? FindOrMakeNode(ifnet, entry->key.IpAddr, ctx) : nullptr;
     if (!node) {
         return;
     }

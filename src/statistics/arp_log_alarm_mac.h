@@ -47,10 +47,9 @@ struct ARP_MAC_CONFLICT_NODE {
 
 inline uint32_t ARP_CONFLICT_Compare(const ARP_MAC_CONFLICT_NODE &conflict, const ARP_CONFLICT_KEY &key)
 {
-    return ARP_RBT_Order(ARP_RBT_CompareValue(conflict.key.kind, key.kind),
-                         ARP_RBT_CompareValue(conflict.key.ifIndex, key.ifIndex),
-                         ARP_RBT_CompareValue(conflict.key.srcIp, key.srcIp),
-                         ARP_RBT_CompareValue(conflict.key.mac, key.mac));
+    return ARP_RBT_Order(
+        ARP_RBT_CompareValue(conflict.key.kind, key.kind), ARP_RBT_CompareValue(conflict.key.ifIndex, key.ifIndex),
+        ARP_RBT_CompareValue(conflict.key.srcIp, key.srcIp), ARP_RBT_CompareValue(conflict.key.mac, key.mac));
 }
 
 /// Finds conflicts in ctx->log->conflictsByKey, where those of an interface stand together.

@@ -38,8 +38,7 @@ void SetInvalid(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, bool invalid, uint32_t r
     if (((entry->TblControlFlag & ARP_TBL_CONTROL_INVALID) != 0) == invalid) {
         return;
     }
-    const bool isDetected =
-        ifnet->AuthFlag == ARP_IF_AUTH_VLINK && (entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED);
+    const bool isDetected = ifnet->AuthFlag == ARP_IF_AUTH_VLINK && (entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED);
     const uint8_t followers = isDetected ? TO_USERS : ARP_BUFFER_FollowersOf(ifnet);
     entry->reason = static_cast<uint16_t>(reason);
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);

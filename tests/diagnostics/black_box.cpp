@@ -160,7 +160,7 @@ TEST(BlackBox, ShowsWhatPeersSentWhateverTheirLengths)
         Component arp;
         ARP_COMP_CB *ctx = &arp.Start();
         const board::Inside inside(arp);
-    ARP_MNT_BB_DeletePidNode(JOURNAL, ctx);
+        ARP_MNT_BB_DeletePidNode(JOURNAL, ctx);
         ARP_MNT_BB_AddBBoxNode(test.event, JOURNAL, test.data.data(), test.data.size(), nullptr, 0, ctx);
         EXPECT_EQ(Pages(JOURNAL, ctx), test.pages) << test.what;
     }

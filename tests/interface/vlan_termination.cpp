@@ -16,8 +16,14 @@ struct Range {
 
 board::Record Qinq(uint32_t ifIndex, Range outer, Range inner)
 {
-    return board::Record().U32(4, ifIndex).U16(12, outer.first).U16(14, outer.last).U16(16, inner.first)
-        .U16(18, inner.last).U32(24, MAIN).U8(28, 0);
+    return board::Record()
+        .U32(4, ifIndex)
+        .U16(12, outer.first)
+        .U16(14, outer.last)
+        .U16(16, inner.first)
+        .U16(18, inner.last)
+        .U32(24, MAIN)
+        .U8(28, 0);
 }
 
 board::Record Dot1q(uint32_t ifIndex, Range outer)
@@ -67,9 +73,12 @@ TEST(VlanTermination, RefusesRangesThatCannotBe)
         board::Record record;
         uint32_t pairs;
     } cases[] = {
-        {QINQ, Qinq(1, {1, 4095}, {1, 4095}), 4095u * 4095u}, {QINQ, Qinq(2, {0, 5}, {1, 5}), 0},
-        {QINQ, Qinq(3, {1, 5}, {0, 0}), 0},                   {QINQ, Qinq(4, {6, 5}, {1, 5}), 0},
-        {DOT1Q, Dot1q(5, {1, 4094}), 4094},                   {DOT1Q, Dot1q(6, {1, 4095}), 0},
+        {QINQ, Qinq(1, {1, 4095}, {1, 4095}), 4095u * 4095u},
+        {QINQ, Qinq(2, {0, 5}, {1, 5}), 0},
+        {QINQ, Qinq(3, {1, 5}, {0, 0}), 0},
+        {QINQ, Qinq(4, {6, 5}, {1, 5}), 0},
+        {DOT1Q, Dot1q(5, {1, 4094}), 4094},
+        {DOT1Q, Dot1q(6, {1, 4095}), 0},
     };
     for (const auto &c : cases) {
         EXPECT_EQ(device.Management().Create(c.classId, c.record), 0u);

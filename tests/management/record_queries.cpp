@@ -208,13 +208,17 @@ TEST_F(RecordQueries, KeptRecordsAreShownFromListsThatSpanPages)
         size_t offset;
         Values expected;
     } rows[] = {
-        {MOVES, {}, 0, {100, 102, 103}},          {MOVES, {{2, 5u}}, 0, {101}},
-        {MOVES, {{1, 102u}}, 0, {102}},           {MOVES, {{16, 1u}}, 0, {102, 103}},
-        {MOVES, {{16, ANY}, {10, 3u}}, 0, {103}}, {ANY_REQUEST, {}, 0, {100, 102, 103}},
+        {MOVES, {}, 0, {100, 102, 103}},
+        {MOVES, {{2, 5u}}, 0, {101}},
+        {MOVES, {{1, 102u}}, 0, {102}},
+        {MOVES, {{16, 1u}}, 0, {102, 103}},
+        {MOVES, {{16, ANY}, {10, 3u}}, 0, {103}},
+        {ANY_REQUEST, {}, 0, {100, 102, 103}},
         {SUPPRESSED, {{1, 2u}}, 4, {100, 102, 103}},
         {SUPPRESSED, {{1, 1u}}, 4, {}},
         {SUPPRESSED, {{1, 3u}}, 4, {}},
-        {DROPS, {}, 4, {100, 102, 103}},          {DROPS, {{1, ANY}}, 0, {3}},
+        {DROPS, {}, 4, {100, 102, 103}},
+        {DROPS, {{1, ANY}}, 0, {3}},
         {DROPS, {{1, ANY}, {13, 7u}}, 0, {0}},
     };
     for (const auto &row : rows) {
