@@ -8,7 +8,7 @@
 #include "interface/arp_bas_vlan.h"
 #include "protocol/arp_bas_packet.h"
 #include "statistics/arp_bas_stat.h"
-#include "statistics/arp_stat_history.h"
+#include "statistics/entry_history.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 

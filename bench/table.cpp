@@ -21,9 +21,9 @@
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_timer.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
+#include "table/entry_timers.h"
 
 namespace {
 

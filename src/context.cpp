@@ -10,14 +10,14 @@
 #include "frame/arp_bas_socket.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_common.h"
-#include "frame/arp_cpu.h"
-#include "frame/arp_sch_job.h"
 #include "frame/arp_sch_msg_dispatch.h"
+#include "frame/cpu.h"
+#include "frame/jobs.h"
 // interface
 #include "interface/arp_bas_ifm.h"
-#include "interface/arp_bas_ifm_producer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq_ifnet.h"
+#include "interface/link_reports.h"
 // table
 #include "table/arp_bas_semitbl.h"
 #include "table/arp_bas_table.h"
@@ -56,17 +56,17 @@
 // overlay
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_vstm.h"
-#include "overlay/arp_vstm_producer.h"
 #include "overlay/arp_bas_vxlan.h"
+#include "overlay/arp_vstm_producer.h"
 // mlag
 #include "mlag/arp_bas_dfs_ha.h"
 // access
-#include "access/arp_bras_partner.h"
-#include "access/arp_bras_trace.h"
 #include "access/arp_bas_dual.h"
 #include "access/arp_bas_eum.h"
 #include "access/arp_bas_l2vpn.h"
 #include "access/arp_bas_pkt_srv.h"
+#include "access/arp_bras_partner.h"
+#include "access/arp_bras_trace.h"
 // statistics
 #include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_kpi.h"
@@ -79,14 +79,14 @@
 #include "statistics/arp_cor_telemetry.h"
 #include "statistics/arp_stat_anyway_proxy.h"
 #include "statistics/arp_stat_drop.h"
-#include "statistics/arp_stat_history.h"
 #include "statistics/arp_stat_trace_swift.h"
+#include "statistics/entry_history.h"
 // diagnostics
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_debug_pktrec.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "diagnostics/arp_bas_pads_diag.h"
+#include "diagnostics/packet_timing.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/text.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_limit.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
+#include "interface/interface_limits.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_packet.h"
@@ -20,7 +20,7 @@
 #include "statistics/arp_stat_drop.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
-#include "table/arp_table_index.h"
+#include "table/index.h"
 
 namespace {
 

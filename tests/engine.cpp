@@ -1,9 +1,9 @@
 #include "engine.h"
 
-#include "forwarding/arp_fes_item.h"
+#include "forwarding/engine_items.h"
 #include "frame/arp_bas_buffer.h"
 #include "interface/arp_bas_ifnet.h"
-#include "table/arp_bas_table_valid.h"
+#include "table/validity.h"
 
 namespace lab {
 

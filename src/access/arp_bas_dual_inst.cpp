@@ -2,7 +2,7 @@
 
 #include "access/arp_bas_dual_acif.h"
 #include "access/arp_bas_dual_pw.h"
-#include "diagnostics/arp_bas_innerdata_show.h"
+#include "diagnostics/show.h"
 #include "frame/memory.h"
 
 namespace {

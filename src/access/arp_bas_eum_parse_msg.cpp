@@ -1,7 +1,7 @@
 // What user management pushes: who uses the network, and what that means for the entries that are there.
 
 #include "access/arp_bas_eum.h"
-#include "access/arp_eum_item.h"
+#include "access/user_items.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
@@ -9,9 +9,9 @@
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_user.h"
-#include "statistics/arp_stat_history.h"
+#include "statistics/entry_history.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_timer.h"
+#include "table/entry_timers.h"
 
 namespace {
 

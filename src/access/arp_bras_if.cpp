@@ -2,7 +2,7 @@
 
 #include "access/arp_bras_partner.h"
 #include "access/arp_bras_user.h"
-#include "diagnostics/arp_bas_debug_bras.h"
+#include "diagnostics/debug_access.h"
 #include "frame/memory.h"
 #include "frame/tree.h"
 

@@ -1,7 +1,7 @@
 #include "access/arp_bras_ifgroup.h"
 
 #include "access/arp_bras_partner.h"
-#include "diagnostics/arp_bas_debug_bras.h"
+#include "diagnostics/debug_access.h"
 #include "frame/memory.h"
 #include "frame/tree.h"
 

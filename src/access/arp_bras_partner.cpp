@@ -8,7 +8,7 @@
 #include "access/arp_bras_user.h"
 #include "access/arp_cor_bras.h"
 #include "diagnostics/arp_bas_blackbox.h"
-#include "diagnostics/arp_bas_debug_bras.h"
+#include "diagnostics/debug_access.h"
 #include "dum.h"
 #include "frame/memory.h"
 

@@ -6,7 +6,7 @@
 #include "access/arp_bras_partner.h"
 #include "access/arp_bras_trace.h"
 #include "access/arp_cor_bras.h"
-#include "diagnostics/arp_bas_debug_bras.h"
+#include "diagnostics/debug_access.h"
 #include "dum.h"
 #include "frame/tree.h"
 

@@ -11,7 +11,7 @@
 #include "management/arp_bas_cfg.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_table_update.h"
-#include "table/arp_table_walk.h"
+#include "table/walk.h"
 
 namespace {
 

@@ -1,17 +1,17 @@
 #include "backup/arp_bas_rbp.h"
 
 #include "backup/arp_bas_rbp_msg.h"
-#include "backup/arp_rbp_role.h"
 #include "backup/arp_bas_rbpadp.h"
-#include "backup/arp_rbp_request.h"
 #include "backup/arp_bas_rbpbuffer.h"
-#include "backup/arp_rbp_service.h"
+#include "backup/remote_requests.h"
+#include "backup/remote_roles.h"
+#include "backup/remote_service.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "management/arp_bas_cfg.h"
-#include "management/arp_bas_restore.h"
+#include "management/restore.h"
 
 namespace {
 

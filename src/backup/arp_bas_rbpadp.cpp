@@ -2,7 +2,7 @@
 // each; V2 and VerQ pack them, and tell where a full transfer begins and ends.
 
 #include "backup/arp_bas_rbpadp.h"
-#include "backup/arp_rbp_request.h"
+#include "backup/remote_requests.h"
 
 #include <algorithm>
 #include <iterator>

@@ -6,15 +6,15 @@
 
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/arp_ha_features.h"
+#include "backup/standby_records.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_if_msg_proc.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_limit.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_pv.h"
-#include "statistics/arp_log_alarm.h"
+#include "interface/interface_limits.h"
+#include "statistics/limit_alarms.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 

@@ -6,7 +6,7 @@
 
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/arp_ha_features.h"
+#include "backup/standby_records.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_timer.h"
 #include "overlay/arp_bas_bd.h"

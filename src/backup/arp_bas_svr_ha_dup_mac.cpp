@@ -3,7 +3,7 @@
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/arp_ha_features.h"
+#include "backup/standby_records.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/memory.h"
 #include "frame/tree.h"

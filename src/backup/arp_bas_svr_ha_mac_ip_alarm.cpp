@@ -3,12 +3,12 @@
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/arp_ha_features.h"
+#include "backup/standby_records.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/text.h"
 #include "interface/arp_bas_ifnet.h"
 #include "statistics/arp_bas_log.h"
-#include "statistics/arp_log_alarm_mac.h"
+#include "statistics/mac_alarms.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

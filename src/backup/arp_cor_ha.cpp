@@ -8,7 +8,7 @@
 #include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbp_msg.h"
-#include "backup/arp_ha_features.h"
+#include "backup/standby_records.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_pads.h"

@@ -3,7 +3,7 @@
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/arp_ha_features.h"
+#include "backup/standby_records.h"
 #include "frame/list.h"
 #include "interface/arp_bas_vlan.h"
 #include "security/arp_bas_mff.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdarg>
 
-#include "diagnostics/arp_bas_debug_pktrec.h"
+#include "diagnostics/packet_timing.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_sch_msg_dispatch.h"
 #include "frame/memory.h"

@@ -2,7 +2,7 @@
 
 #include <iterator>
 
-#include "diagnostics/arp_bas_debug_bras.h"
+#include "diagnostics/debug_access.h"
 #include "frame/tree.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"

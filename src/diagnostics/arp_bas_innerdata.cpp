@@ -8,7 +8,7 @@
 #include "access/arp_bas_l2vpn.h"
 #include "access/arp_bas_nat.h"
 #include "access/arp_bas_pkt_srv.h"
-#include "diagnostics/arp_bas_innerdata_show.h"
+#include "diagnostics/show.h"
 #include "dux.h"
 #include "forwarding/arp_bas_dataagt.h"
 #include "forwarding/arp_fei_cfg.h"
@@ -34,8 +34,8 @@
 #include "statistics/arp_bas_kpi.h"
 #include "statistics/arp_bas_te.h"
 #include "statistics/arp_bas_usertrace.h"
-#include "statistics/arp_log_alarm_failure.h"
 #include "statistics/arp_stat_trace_swift.h"
+#include "statistics/next_hop_alarms.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
 

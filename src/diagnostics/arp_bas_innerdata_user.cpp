@@ -1,6 +1,6 @@
 // Users of VLANs and bridge domains, and the hosts that were snooped there.
 
-#include "diagnostics/arp_bas_innerdata_show.h"
+#include "diagnostics/show.h"
 #include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"

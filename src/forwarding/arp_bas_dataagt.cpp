@@ -3,7 +3,7 @@
 #include "forwarding/arp_bas_dataagt.h"
 
 #include "backup/arp_bas_rbp.h"
-#include "backup/arp_rbp_request.h"
+#include "backup/remote_requests.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
@@ -15,13 +15,13 @@
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol.h"
 #include "protocol/arp_cor_protocol_packet.h"
-#include "statistics/arp_stat_history.h"
+#include "statistics/entry_history.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_table_removal.h"
-#include "table/arp_table_walk.h"
+#include "table/walk.h"
 
 namespace {
 

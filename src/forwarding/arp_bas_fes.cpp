@@ -7,7 +7,7 @@
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "forwarding/arp_bas_svr_fes.h"
-#include "forwarding/arp_fes_verify.h"
+#include "forwarding/engine_verification.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"

@@ -6,7 +6,7 @@
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "forwarding/arp_fes_message.h"
+#include "forwarding/engine_messages.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/memory.h"
@@ -16,8 +16,8 @@
 #include "security/arp_bas_mff.h"
 #include "statistics/arp_bas_te.h"
 #include "table/arp_bas_table_add.h"
-#include "table/arp_bas_table_valid.h"
 #include "table/arp_bas_vr.h"
+#include "table/validity.h"
 
 namespace {
 

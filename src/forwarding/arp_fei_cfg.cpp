@@ -11,7 +11,7 @@
 #include "frame/arp_bas_partner.h"
 #include "frame/memory.h"
 #include "management/arp_bas_qry.h"
-#include "management/arp_qry_page.h"
+#include "management/query_page.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "overlay/arp_bas_table_nvo3.h"
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_table_add.h"
-#include "table/arp_bas_table_valid.h"
+#include "table/validity.h"
 
 namespace {
 

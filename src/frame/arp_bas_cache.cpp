@@ -14,7 +14,7 @@
 #include "forwarding/arp_bas_fes.h"
 #include "forwarding/arp_bas_svr_fes.h"
 #include "frame/arp_bas_timer.h"
-#include "frame/arp_sch_job.h"
+#include "frame/jobs.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq.h"

@@ -12,7 +12,7 @@
 #include "overlay/arp_bas_nvo3_l2proxy.h"
 #include "protocol/arp_cor_protocol.h"
 #include "protocol/arp_cor_protocol_func.h"
-#include "table/arp_bas_table_reset.h"
+#include "table/reset.h"
 
 /// What a platform timer carries.
 struct ARP_TIMER_PARAM {

@@ -2,7 +2,7 @@
 
 #include "access/arp_bas_pkt_srv.h"
 #include "backup/arp_bas_rbp.h"
-#include "backup/arp_rbp_role.h"
+#include "backup/remote_roles.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_partner.h"
@@ -12,7 +12,7 @@
 #include "security/arp_bas_dgntl.h"
 #include "statistics/arp_bas_alarm.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_valid.h"
+#include "table/validity.h"
 
 namespace {
 

@@ -14,8 +14,8 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_limit.h"
 #include "interface/arp_bas_ifnet_msg.h"
+#include "interface/interface_limits.h"
 #include "management/arp_bas_cfg.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_table_nvo3.h"
@@ -26,13 +26,13 @@
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/arp_cor_proxy.h"
 #include "security/arp_bas_smart_disc.h"
-#include "statistics/arp_stat_history.h"
+#include "statistics/entry_history.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_reset.h"
 #include "table/arp_bas_table_update.h"
-#include "table/arp_bas_table_valid.h"
 #include "table/arp_bas_vr.h"
+#include "table/reset.h"
+#include "table/validity.h"
 
 namespace {
 

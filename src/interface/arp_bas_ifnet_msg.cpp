@@ -15,7 +15,7 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_limit.h"
+#include "interface/interface_limits.h"
 #include "mlag/arp_bas_dfs_buffer.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_bas_miss.h"

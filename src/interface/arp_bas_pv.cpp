@@ -13,9 +13,9 @@
 #include "security/arp_bas_mff.h"
 #include "security/arp_bas_snp.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_timer.h"
-#include "table/arp_table_entry.h"
-#include "table/arp_table_walk.h"
+#include "table/entry.h"
+#include "table/entry_timers.h"
+#include "table/walk.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_common.h"
-#include "frame/arp_sch_job.h"
+#include "frame/jobs.h"
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
@@ -14,13 +14,13 @@
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_table_nvo3.h"
 #include "protocol/arp_bas_packet.h"
-#include "statistics/arp_stat_history.h"
+#include "statistics/entry_history.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_valid.h"
 #include "table/arp_bas_vr.h"
-#include "table/arp_table_walk.h"
+#include "table/validity.h"
+#include "table/walk.h"
 
 namespace {
 

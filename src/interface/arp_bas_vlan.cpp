@@ -11,9 +11,9 @@
 #include "security/arp_bas_mff.h"
 #include "security/arp_bas_snp.h"
 #include "statistics/arp_bas_stat.h"
-#include "table/arp_bas_table_timer.h"
 #include "table/arp_bas_vr.h"
-#include "table/arp_table_walk.h"
+#include "table/entry_timers.h"
+#include "table/walk.h"
 
 namespace {
 

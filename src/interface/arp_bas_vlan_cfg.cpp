@@ -1,16 +1,16 @@
 #include "interface/arp_bas_vlan_cfg.h"
 
-#include "backup/arp_rbp_request.h"
 #include "backup/arp_cor_ha.h"
+#include "backup/remote_requests.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_vlan_mac.h"
-#include "interface/arp_bas_vlan_sub.h"
+#include "interface/dependent_vlans.h"
 #include "table/arp_bas_semitbl.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_reset.h"
+#include "table/reset.h"
 
 namespace {
 

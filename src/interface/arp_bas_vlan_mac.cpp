@@ -3,10 +3,10 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
-#include "statistics/arp_stat_history.h"
-#include "table/arp_bas_table_reset.h"
+#include "statistics/entry_history.h"
 #include "table/arp_bas_vr.h"
-#include "table/arp_table_walk.h"
+#include "table/reset.h"
+#include "table/walk.h"
 
 namespace {
 

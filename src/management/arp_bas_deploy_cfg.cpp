@@ -11,7 +11,7 @@
 #include "frame/arp_bas_pipe.h"
 #include "frame/arp_cor_msg_proc.h"
 #include "frame/memory.h"
-#include "management/arp_bas_restore.h"
+#include "management/restore.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "overlay/arp_bas_vxlan_fsm.h"
 #include "protocol/arp_bas_rm_tbl.h"

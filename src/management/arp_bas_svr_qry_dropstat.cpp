@@ -4,7 +4,7 @@
 
 #include "management/arp_bas_qry.h"
 #include "management/arp_bas_svr_qry.h"
-#include "management/arp_qry_page.h"
+#include "management/query_page.h"
 #include "statistics/arp_stat_drop.h"
 
 namespace {

@@ -9,8 +9,8 @@
 #include "frame/arp_bas_partner.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_qry.h"
-#include "management/arp_qry_page.h"
 #include "management/arp_sch_cfg.h"
+#include "management/query_page.h"
 #include "table/arp_bas_table.h"
 
 namespace {

@@ -17,7 +17,7 @@
 #include "management/arp_bas_qry.h"
 #include "management/arp_bas_svr_qry.h"
 #include "management/arp_bas_svr_qry_mib.h"
-#include "management/arp_bas_vr_cfg.h"
+#include "management/vr_settings.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_cor_pkt_send.h"
@@ -33,7 +33,7 @@
 #include "security/arp_bas_smart_disc.h"
 #include "security/arp_whitelist_base.h"
 #include "statistics/arp_cor_ipconflict.h"
-#include "statistics/arp_stat_history.h"
+#include "statistics/entry_history.h"
 #include "table/arp_bas_table_cfg.h"
 
 namespace {

@@ -9,18 +9,18 @@
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_common.h"
-#include "frame/arp_cpu.h"
+#include "frame/cpu.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_cfg.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "mlag/arp_bas_dfs_mlag_proc.h"
-#include "mlag/arp_bas_dfs_period.h"
 #include "mlag/arp_dfs_tbl_vxlan.h"
+#include "mlag/repeated_push.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_bas_packet.h"
-#include "table/arp_bas_table_timer.h"
 #include "table/arp_bas_vr.h"
+#include "table/entry_timers.h"
 
 namespace {
 

@@ -84,7 +84,7 @@ void ARP_MLAG_FsmBackupAllTblInfoByMlag(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx)
 /// The port through which an entry of the peer device is reached from here; 0 when there is none.
 uint32_t ARP_DFS_GetWorkIfIndex(uint32_t vrId, const ARP_DFS_RCV_TBL *received, ARP_COMP_CB *ctx);
 
-// ---- entries that follow the links, in arp_bas_dfs_mlag_tbl.cpp
+// ---- entries that follow the links, in link_failover.cpp
 
 /// Pushes the whole table of a VR; with `peerLinkToo` 1 entries on the peer link expire soon instead.
 void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t peerLinkToo, ARP_COMP_CB *ctx);

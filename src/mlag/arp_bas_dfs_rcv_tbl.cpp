@@ -26,15 +26,15 @@
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol.h"
 #include "statistics/arp_cor_ipconflict.h"
-#include "statistics/arp_log_alarm_mac.h"
-#include "statistics/arp_stat_history.h"
+#include "statistics/entry_history.h"
+#include "statistics/mac_alarms.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_timer.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
-#include "table/arp_table_walk.h"
+#include "table/entry_timers.h"
+#include "table/walk.h"
 
 namespace {
 

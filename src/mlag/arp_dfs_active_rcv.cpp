@@ -9,7 +9,7 @@
 #include "mlag/arp_dfs_tbl_vxlan.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_packet.h"
-#include "table/arp_table_walk.h"
+#include "table/walk.h"
 
 namespace {
 

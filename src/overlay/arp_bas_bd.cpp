@@ -17,9 +17,9 @@
 #include "overlay/arp_vstm_producer.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_sec_suppresser.h"
-#include "statistics/arp_log_alarm.h"
+#include "statistics/limit_alarms.h"
 #include "table/arp_bas_vr.h"
-#include "table/arp_table_walk.h"
+#include "table/walk.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_timer.h"
-#include "frame/arp_sch_job.h"
+#include "frame/jobs.h"
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3.h"

@@ -12,13 +12,13 @@
 #include "overlay/arp_bas_table_nvo3.h"
 #include "overlay/arp_bas_tunnel.h"
 #include "protocol/arp_bas_packet.h"
-#include "statistics/arp_stat_history.h"
+#include "statistics/entry_history.h"
 #include "table/arp_bas_policy.h"
-#include "table/arp_bas_table_timer.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
 #include "table/arp_table_removal.h"
-#include "table/arp_table_walk.h"
+#include "table/entry_timers.h"
+#include "table/walk.h"
 
 namespace {
 

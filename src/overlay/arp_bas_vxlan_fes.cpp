@@ -2,7 +2,7 @@
 
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
-#include "frame/arp_sch_job.h"
+#include "frame/jobs.h"
 #include "frame/memory.h"
 #include "protocol/arp_bas_packet.h"
 

@@ -15,7 +15,7 @@
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_update.h"
-#include "table/arp_bas_table_valid.h"
+#include "table/validity.h"
 
 namespace {
 

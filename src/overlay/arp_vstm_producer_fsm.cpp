@@ -4,7 +4,7 @@
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_cache.h"
-#include "frame/arp_sch_job.h"
+#include "frame/jobs.h"
 #include "frame/text.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq.h"

@@ -18,8 +18,8 @@
 #include "qmb.h"
 #include "ssp.h"
 #include "statistics/arp_stat_drop.h"
-#include "table/arp_bas_table_reset.h"
 #include "table/arp_bas_vr.h"
+#include "table/reset.h"
 
 namespace {
 

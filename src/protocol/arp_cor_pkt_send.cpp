@@ -8,7 +8,7 @@
 #include "diagnostics/arp_bas_innerdata.h"
 #include "dux.h"
 #include "frame/arp_common.h"
-#include "frame/arp_cpu.h"
+#include "frame/cpu.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq_ifnet.h"
@@ -16,7 +16,7 @@
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_arp_link.h"
-#include "security/arp_bas_sec_protocol.h"
+#include "security/strict_learning.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

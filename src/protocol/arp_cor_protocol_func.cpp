@@ -15,8 +15,8 @@
 #include "protocol/arp_cor_protocol_packet.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_cor_ipconflict.h"
-#include "statistics/arp_log_alarm.h"
-#include "statistics/arp_log_alarm_mac.h"
+#include "statistics/limit_alarms.h"
+#include "statistics/mac_alarms.h"
 #include "table/arp_bas_policy.h"
 
 namespace {

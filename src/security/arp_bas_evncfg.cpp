@@ -5,7 +5,7 @@
 #include "frame/arp_bas_partner.h"
 #include "interface/arp_bas_vlan.h"
 #include "management/arp_bas_qry.h"
-#include "management/arp_qry_page.h"
+#include "management/query_page.h"
 #include "security/arp_bas_evn.h"
 #include "security/arp_bas_snp.h"
 #include "table/arp_bas_vr.h"

@@ -6,7 +6,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_qry.h"
 #include "security/arp_bas_fastreply.h"
-#include "security/arp_vlan_hosts.h"
+#include "security/vlan_hosts_query.h"
 
 namespace {
 

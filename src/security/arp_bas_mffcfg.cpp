@@ -10,7 +10,7 @@
 #include "interface/arp_bas_pv.h"
 #include "management/arp_bas_qry.h"
 #include "security/arp_bas_mff.h"
-#include "security/arp_vlan_hosts.h"
+#include "security/vlan_hosts_query.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

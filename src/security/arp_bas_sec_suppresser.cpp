@@ -10,7 +10,7 @@
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_common.h"
-#include "frame/arp_cpu.h"
+#include "frame/cpu.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"

@@ -2,7 +2,7 @@
 
 #include "security/arp_bas_user.h"
 
-#include "access/arp_eum_item.h"
+#include "access/user_items.h"
 #include "frame/arp_common.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"

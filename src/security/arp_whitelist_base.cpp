@@ -9,7 +9,7 @@
 #include "frame/tree.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
-#include "table/arp_bas_table_timer.h"
+#include "table/entry_timers.h"
 
 namespace {
 

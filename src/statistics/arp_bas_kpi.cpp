@@ -9,7 +9,7 @@
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
-#include "diagnostics/arp_bas_innerdata_show.h"
+#include "diagnostics/show.h"
 #include "frame/memory.h"
 #include "frame/tree.h"
 #include "interface/arp_bas_ifm.h"

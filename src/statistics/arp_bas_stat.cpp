@@ -9,15 +9,15 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
 #include "overlay/arp_bas_bd.h"
-#include "security/arp_bas_sec_protocol.h"
+#include "security/strict_learning.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_cor_ipconflict.h"
 #include "statistics/arp_stat_anyway_proxy.h"
 #include "statistics/arp_stat_drop.h"
-#include "statistics/arp_stat_history.h"
-#include "statistics/arp_stat_keep.h"
 #include "statistics/arp_stat_trace.h"
 #include "statistics/arp_stat_trace_swift.h"
+#include "statistics/entry_history.h"
+#include "statistics/kept_records.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 #include "frame/arp_bas_cache.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
-#include "statistics/arp_alarm_report.h"
+#include "statistics/alarm_report.h"
 #include "statistics/arp_bas_log.h"
-#include "statistics/arp_log_alarm_failure.h"
+#include "statistics/next_hop_alarms.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 

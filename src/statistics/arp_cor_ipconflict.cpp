@@ -9,10 +9,10 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_qry.h"
-#include "management/arp_qry_page.h"
+#include "management/query_page.h"
 #include "protocol/arp_bas_packet.h"
 #include "ssp.h"
-#include "statistics/arp_stat_keep.h"
+#include "statistics/kept_records.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 

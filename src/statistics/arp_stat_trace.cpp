@@ -5,8 +5,8 @@
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_bas_packet.h"
-#include "statistics/arp_stat_keep.h"
 #include "statistics/arp_stat_trace_swift.h"
+#include "statistics/kept_records.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_table_update.h"
 

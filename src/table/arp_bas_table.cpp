@@ -11,12 +11,12 @@
 #include "management/arp_bas_cfg.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_timer.h"
-#include "table/arp_bas_table_valid.h"
 #include "table/arp_bas_vr.h"
-#include "table/arp_table_entry.h"
-#include "table/arp_table_index.h"
-#include "table/arp_table_walk.h"
+#include "table/entry.h"
+#include "table/entry_timers.h"
+#include "table/index.h"
+#include "table/validity.h"
+#include "table/walk.h"
 
 namespace {
 

@@ -13,16 +13,16 @@
 #include "overlay/arp_bas_table_nvo3.h"
 #include "overlay/arp_bas_table_vxlan.h"
 #include "protocol/arp_bas_packet.h"
-#include "statistics/arp_log_alarm_mac.h"
-#include "statistics/arp_stat_history.h"
+#include "statistics/entry_history.h"
+#include "statistics/mac_alarms.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_reset.h"
 #include "table/arp_bas_table_update.h"
-#include "table/arp_table_index.h"
 #include "table/arp_table_removal.h"
-#include "table/arp_table_walk.h"
+#include "table/index.h"
+#include "table/reset.h"
+#include "table/walk.h"
 
 namespace {
 

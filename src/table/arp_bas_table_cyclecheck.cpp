@@ -6,13 +6,13 @@
 #include "frame/arp_common.h"
 #include "frame/arp_if_msg_proc.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_limit.h"
+#include "interface/interface_limits.h"
 #include "statistics/arp_bas_usertrace.h"
 #include "statistics/arp_stat_trace.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_timer.h"
-#include "table/arp_table_entry.h"
 #include "table/arp_table_removal.h"
+#include "table/entry.h"
+#include "table/entry_timers.h"
 
 namespace {
 

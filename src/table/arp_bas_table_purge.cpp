@@ -2,8 +2,8 @@
 
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbp_msg.h"
-#include "backup/arp_rbp_role.h"
-#include "backup/arp_rbp_request.h"
+#include "backup/remote_requests.h"
+#include "backup/remote_roles.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_timer.h"
@@ -14,15 +14,15 @@
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "overlay/arp_bas_bd.h"
-#include "statistics/arp_log_alarm_mac.h"
+#include "statistics/mac_alarms.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_timer.h"
 #include "table/arp_bas_table_update.h"
-#include "table/arp_bas_table_valid.h"
 #include "table/arp_bas_vr.h"
-#include "table/arp_table_entry.h"
 #include "table/arp_table_removal.h"
-#include "table/arp_table_walk.h"
+#include "table/entry.h"
+#include "table/entry_timers.h"
+#include "table/validity.h"
+#include "table/walk.h"
 
 namespace {
 

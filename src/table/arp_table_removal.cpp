@@ -2,8 +2,8 @@
 
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_reset.h"
-#include "table/arp_table_entry.h"
+#include "table/entry.h"
+#include "table/reset.h"
 
 void ARP_ENTRY_Queue(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {

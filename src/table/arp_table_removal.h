@@ -1,6 +1,6 @@
 #pragma once
 
-#include "statistics/arp_stat_history.h"
+#include "statistics/entry_history.h"
 #include "table/arp_bas_table.h"
 
 // The ways in which events let entries go. Incomplete ones are deleted at once: nobody was told of them, and they keep

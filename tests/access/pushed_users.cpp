@@ -3,7 +3,7 @@
 #include <random>
 
 #include "access/arp_bas_eum.h"
-#include "access/arp_eum_item.h"
+#include "access/user_items.h"
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
 #include "security/arp_bas_user.h"

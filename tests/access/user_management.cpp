@@ -3,7 +3,7 @@
 #include <random>
 
 #include "access/arp_bas_eum.h"
-#include "diagnostics/arp_bas_innerdata_show.h"
+#include "diagnostics/show.h"
 #include "interface/arp_bas_ifnet.h"
 #include "user_manager.h"
 

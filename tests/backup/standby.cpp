@@ -11,7 +11,7 @@
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_valid.h"
+#include "table/validity.h"
 
 namespace {
 

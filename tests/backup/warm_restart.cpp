@@ -1,5 +1,5 @@
 #include "backup/arp_bas_bim.h"
-#include "diagnostics/arp_bas_innerdata_show.h"
+#include "diagnostics/show.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifm.h"

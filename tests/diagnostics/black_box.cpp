@@ -1,6 +1,6 @@
 #include "../frame/component.h"
 #include "diagnostics/arp_bas_blackbox.h"
-#include "diagnostics/arp_bas_blackbox_show.h"
+#include "diagnostics/show_black_box.h"
 #include "host/interface_manager.h"
 
 namespace {

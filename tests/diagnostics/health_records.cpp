@@ -1,7 +1,7 @@
 #include "../frame/component.h"
 #include "bridge_domain.h"
 #include "diagnostics/arp_bas_pads.h"
-#include "diagnostics/arp_pads_vlan.h"
+#include "diagnostics/health_vlans.h"
 #include "interface/arp_bas_ifm.h"
 #include "protocol/arp_bas_packet.h"
 #include "ssp_board.h"

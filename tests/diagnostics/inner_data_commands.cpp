@@ -4,9 +4,9 @@
 #include "diagnostics/arp_bas_pads.h"
 #include "frame/arp_bas_timer.h"
 #include "inner_data.h"
-#include "interface/arp_bas_ifnet_limit.h"
+#include "interface/interface_limits.h"
 #include "statistics/arp_bas_log.h"
-#include "statistics/arp_log_alarm_mac.h"
+#include "statistics/mac_alarms.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

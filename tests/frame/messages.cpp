@@ -5,8 +5,8 @@
 #include <random>
 
 #include "frame/arp_bas_partner.h"
-#include "frame/arp_cpu.h"
 #include "frame/component.h"
+#include "frame/cpu.h"
 #include "protocol/arp_cor_protocol.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // What the interface manager is told of links that this device tests.
 
-#include "interface/arp_bas_ifm_producer.h"
+#include "interface/link_reports.h"
 
 #include "frame/message.h"
 #include "lab.h"

@@ -9,7 +9,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_drop.h"
-#include "statistics/arp_stat_history.h"
+#include "statistics/entry_history.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "frame/list.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_limit.h"
+#include "interface/interface_limits.h"
 #include "lab.h"
 #include "overlay/arp_bas_bd.h"
 #include "statistics/arp_bas_stat.h"

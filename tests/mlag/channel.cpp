@@ -1,6 +1,6 @@
 // How a device and the DFS component agree on what it is told.
 
-#include "diagnostics/arp_bas_innerdata_show.h"
+#include "diagnostics/show.h"
 #include "mlag/pair.h"
 
 namespace {

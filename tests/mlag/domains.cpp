@@ -1,7 +1,7 @@
 // Hosts of a bridge domain that reaches them through an M-LAG.
 
 #include "bookkeeping.h"
-#include "interface/arp_bas_ifnet_limit.h"
+#include "interface/interface_limits.h"
 #include "mlag/pair.h"
 #include "overlay/arp_bas_bd.h"
 

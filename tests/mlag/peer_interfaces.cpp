@@ -1,6 +1,6 @@
 // The peer device's own interfaces: packets for them are answered in its name, by whichever board is at work.
 
-#include "diagnostics/arp_bas_innerdata_show.h"
+#include "diagnostics/show.h"
 #include "mlag/pair.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Which bridge domains there are, what belongs to them, and who learns of it.
 
 #include "bridge_domain.h"
-#include "diagnostics/arp_bas_innerdata_show.h"
+#include "diagnostics/show.h"
 #include "engine.h"
 #include "interface/arp_bas_vlan.h"
 #include "table/arp_bas_vr.h"

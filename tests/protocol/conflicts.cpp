@@ -5,7 +5,7 @@
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_cor_protocol_func.h"
 #include "statistics/arp_bas_log.h"
-#include "statistics/arp_log_alarm_mac.h"
+#include "statistics/mac_alarms.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
 

@@ -1,6 +1,6 @@
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_limit.h"
 #include "interface/arp_bas_vrrp.h"
+#include "interface/interface_limits.h"
 #include "protocol/arp_cor_protocol.h"
 #include "security/arp_bas_sec_suppresser.h"
 #include "sender.h"

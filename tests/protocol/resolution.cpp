@@ -1,9 +1,9 @@
 // How the device resolves addresses: what it answers, learns, asks and forgets.
 
-#include "frame/arp_cpu.h"
+#include "frame/cpu.h"
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_limit.h"
+#include "interface/interface_limits.h"
 #include "lab.h"
 #include "protocol/arp_bas_miss.h"
 #include "statistics/arp_bas_stat.h"

@@ -1,10 +1,10 @@
-#include "lab.h"
 #include "interface/arp_bas_ifnet.h"
+#include "lab.h"
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_bas_packet.h"
-#include "security/arp_bas_sec_protocol.h"
 #include "security/arp_bas_sec_table.h"
 #include "security/arp_whitelist_base.h"
+#include "security/strict_learning.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // Inspected VLANs: whose packets pass, and where they go.
 
-#include "access/arp_eum_item.h"
+#include "access/user_items.h"
 #include "interface/arp_bas_ifnet.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"

@@ -3,7 +3,7 @@
 
 #include <random>
 
-#include "access/arp_eum_item.h"
+#include "access/user_items.h"
 #include "chance.h"
 #include "security/arp_bas_evn.h"
 #include "security/arp_bas_fastreply.h"

@@ -1,7 +1,7 @@
 // Users behind a DHCP relay: where the device asks for them, and how long it knows them.
 
-#include "access/arp_eum_item.h"
-#include "diagnostics/arp_bas_innerdata_show.h"
+#include "access/user_items.h"
+#include "diagnostics/show.h"
 #include "lab.h"
 #include "security/arp_bas_user.h"
 

@@ -1,6 +1,6 @@
 // Hosts that a VLAN's features learn from ARP packets, and how such packets travel on.
 
-#include "diagnostics/arp_bas_innerdata_show.h"
+#include "diagnostics/show.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"

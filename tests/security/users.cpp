@@ -1,8 +1,8 @@
 // The users that the user manager tells of: which binding of an address holds, and for how long.
 
 #include "access/arp_bas_eum.h"
-#include "access/arp_eum_item.h"
-#include "diagnostics/arp_bas_innerdata_show.h"
+#include "access/user_items.h"
+#include "diagnostics/show.h"
 #include "interface/arp_bas_vlan.h"
 #include "lab.h"
 #include "protocol/arp_bas_packet.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "access/arp_eum_item.h"
+#include "access/user_items.h"
 #include "diagnostics/inner_data.h"
 #include "security/arp_bas_user.h"
 #include "switch.h"

@@ -1,6 +1,6 @@
 #include "../frame/component.h"
 #include "cmf_board.h"
-#include "statistics/arp_stat_history.h"
+#include "statistics/entry_history.h"
 #include "table/arp_bas_table.h"
 
 namespace {

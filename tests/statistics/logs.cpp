@@ -5,7 +5,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "ssp_board.h"
 #include "statistics/arp_bas_log.h"
-#include "statistics/arp_stat_history.h"
+#include "statistics/entry_history.h"
 #include "table/arp_bas_table.h"
 
 namespace {

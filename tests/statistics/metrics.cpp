@@ -1,7 +1,7 @@
 #include <sstream>
 
 #include "../lab.h"
-#include "diagnostics/arp_bas_innerdata_show.h"
+#include "diagnostics/show.h"
 #include "interface/arp_bas_ifnet.h"
 #include "pm_board.h"
 #include "protocol/arp_bas_packet.h"

@@ -5,7 +5,7 @@
 #include "frame/message.h"
 #include "lab.h"
 #include "statistics/arp_bas_te.h"
-#include "statistics/arp_log_alarm_failure.h"
+#include "statistics/next_hop_alarms.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
 #include "statistics/arp_bas_alarm.h"
-#include "statistics/arp_log_alarm_failure.h"
 #include "statistics/arp_stat_trace_swift.h"
+#include "statistics/next_hop_alarms.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "dux_board.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
-#include "frame/arp_cpu.h"
+#include "frame/cpu.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"

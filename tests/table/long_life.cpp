@@ -5,11 +5,11 @@
 
 #include "bookkeeping.h"
 #include "chance.h"
-#include "frame/arp_sch_job.h"
+#include "frame/jobs.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_limit.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
+#include "interface/interface_limits.h"
 #include "lab.h"
 #include "overlay/arp_bas_table_vxlan.h"
 #include "protocol/arp_bas_packet.h"
@@ -17,10 +17,10 @@
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_cyclecheck.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_table_reset.h"
-#include "table/arp_bas_table_timer.h"
 #include "table/arp_bas_table_update.h"
-#include "table/arp_bas_table_valid.h"
+#include "table/entry_timers.h"
+#include "table/reset.h"
+#include "table/validity.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
-#include "table/arp_bas_table_reset.h"
+#include "table/reset.h"
 
 namespace {
 

@@ -1,0 +1,214 @@
+// Interfaces in the care of user management: their hosts must be authorised, or show which gateway they use.
+
+#include "access/arp_bas_eum.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_pads.h"
+#include "frame/arp_bas_buffer.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_msg.h"
+#include "interface/arp_bas_qinq.h"
+#include "interface/arp_bas_vlink.h"
+#include "overlay/arp_bas_bd.h"
+#include "overlay/arp_vstm_producer.h"
+#include "protocol/arp_bas_msg_snd.h"
+#include "protocol/arp_bas_packet.h"
+#include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_delete.h"
+#include "table/walk.h"
+
+namespace {
+
+constexpr uint32_t ADD = 1;  // type of a service message; 2 takes away
+
+struct ARP_EUM_IFAUTH_NODE {
+    DUX_RBT_NODE node;
+    uint32_t ifIndex;
+};
+
+uint32_t ARP_EUM_IFAuth_RB_KeyCmp(const ARP_EUM_IFAUTH_NODE &node, const uint32_t &ifIndex)
+{
+    return ARP_RBT_CompareValue(node.ifIndex, ifIndex);
+}
+
+using AuthTree = ARP_RBT<&ARP_EUM_IFAUTH_NODE::node, ARP_EUM_IFAuth_RB_KeyCmp>;
+
+void ARP_EUM_SetAuthFlag(uint32_t ifIndex, bool authorised, ARP_COMP_CB *ctx)
+{
+    DUX_RBT_TREE &tree = ctx->ifAuth->interfaces;
+    if (authorised) {
+        ARP_RBT_FindOrNew<AuthTree, &ARP_EUM_IFAUTH_NODE::ifIndex>(tree, ifIndex, ARP_MEM_MAIN, ctx);
+    } else if (ARP_EUM_IFAUTH_NODE *node = AuthTree::Find(tree, ifIndex)) {
+        AuthTree::Remove(tree, *node);
+        ARP_Free(node);
+    }
+}
+
+/// An interface that is not configured yet was known for its authorisation only.
+void DeleteUnconfigured(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ifnet->IfExtFlag & ARP_IF_EXT_AUTHENTICATION) {
+        ARP_IFNET_DelIfnet(ifnet, ctx);
+    }
+}
+
+// ---- what user management takes into its care
+
+/// The hosts of an interface must be authorised.
+void ARP_EUM_ServiceItem(WireReader value, uint32_t type, ARP_COMP_CB *ctx)
+{
+    const uint32_t ifIndex = value.U32(4);
+    const uint8_t flag = type == ADD ? ARP_IF_AUTH_HOSTS : 0;
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    ARP_EUM_SetAuthFlag(ifIndex, type == ADD, ctx);
+    if (ifnet && ifnet->AuthFlag == flag) {
+        return;
+    }
+    ARP_IFNET_SetAuthFlag(ifIndex, flag, ctx);
+    if (!ifnet) {
+        return;
+    }
+    if (type != ADD) {
+        DeleteUnconfigured(ifnet, ctx);
+    } else if (ARP_EUM_IsInStep(ctx)) {
+        ARP_QINQ_LinkTable2EumCache(ifnet, ctx);
+    }
+}
+
+/// An interface finds out which of its hosts use its virtual gateway. Afterwards they need their authorisation again.
+void ARP_EUM_ServicePortDetct(WireReader value, uint32_t type, ARP_COMP_CB *ctx)
+{
+    const uint32_t ifIndex = value.U32(4);
+    const uint8_t otherwise = ARP_EUM_Get_IfAuth(ifIndex, ctx) ? ARP_IF_AUTH_HOSTS : 0;
+    const uint8_t flag = type == ADD ? ARP_IF_AUTH_VLINK : otherwise;
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (ifnet && ifnet->AuthFlag == flag && (type == ADD || !ifnet->vipDetect)) {
+        return;
+    }
+    ARP_IFNET_SetAuthFlag(ifIndex, flag, ctx);
+    ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (!ifnet) {
+        return;
+    }
+    if (type != ADD) {
+        ARP_VLINK_VIPDETCT_DelInit(ifnet, ctx);
+        if (flag == 0) {
+            DeleteUnconfigured(ifnet, ctx);
+        } else if (ARP_EUM_IsInStep(ctx)) {
+            ARP_QINQ_LinkTable2EumCache(ifnet, ctx);
+        }
+    } else if (ARP_VLINK_VIPDETCT_Init(ifnet, ctx) == 0 && ARP_EUM_IsInStep(ctx)) {
+        ARP_VLINK_VIPDETCT_ProcPortDetctEn(ifnet, ctx);
+    }
+}
+
+void ARP_EUM_ServiceBd(WireReader value, uint32_t type, ARP_COMP_CB *ctx)
+{
+    const uint32_t vrId = value.U32(0), bdId = value.U32(4);
+    if (!ARP_BD_GetBD(vrId, bdId, ctx)) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Eum register unknown bridge-domain. vr:%u bd:%u", vrId, bdId);
+    }
+    if (type == ADD) {
+        ctx->eum->ucBdRegState = 1;
+    }
+}
+
+using ServiceProc = void (*)(WireReader value, uint32_t type, ARP_COMP_CB *ctx);
+
+constexpr ARP_MSG_PROC<ServiceProc> SERVICES[] = {
+    {1, ARP_EUM_ServiceItem},
+    {39, ARP_EUM_ServicePortDetct},
+    {94, ARP_EUM_ServiceBd},
+};
+
+// ---- bridge domains
+
+bool IsOwnAddressHidden(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry)
+{
+    return entry->key.ArpType == ARP_TBL_TYPE_IF && (entry->BridgeType != ARP_LINK_KIND_BD || ifnet->DistriEnable == 1);
+}
+
+/// The tunnels of the bridge domain are gone, and with them the entries behind them. The others are reported anew.
+void ProcEntryWithoutVni(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (ARP_ENTRY_HasTunnel(entry)) {
+        if (ARP_ENTRY_IsIncomplete(entry)) {
+            ARP_TABLE_DelArpTableNoFresh(entry, ctx);
+        } else if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC || entry->key.ArpType == ARP_TBL_TYPE_BACKUP) {
+            entry->reason = ARP_TBL_REASON_OTHER;
+            ARP_TABLE_SetSendFlagByIfAndTbl(entry, ctx);
+            ARP_TABLE_LinkTbl2WaitList(entry, 1, ctx);
+        }
+        return;
+    }
+    if (ARP_ENTRY_IsIncomplete(entry) || IsOwnAddressHidden(ifnet, entry)) {
+        return;
+    }
+    entry->SendFlag |= ARP_TO_EUM | (ARP_Check_IsSendToVstm(ifnet, entry, 0) ? ARP_TO_VSTM : 0);
+    ARP_TABLE_LinkTbl2WaitList(entry, 0, ctx);
+}
+
+}  // namespace
+
+uint32_t ARP_IFAuth_Init(ARP_COMP_CB *)
+{
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx)
+{
+    ARP_RBT_FreeAll<AuthTree>(ctx->ifAuth->interfaces);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    return AuthTree::Find(ctx->ifAuth->interfaces, ifIndex) ? 1 : 0;
+}
+
+void ARP_EUM_ProcServiceMsg(const ZEL_MSG *message, uint32_t type, ARP_COMP_CB *ctx)
+{
+    constexpr size_t SHORTEST = 8;
+    if (ctx->eum->ucAuthState == ARP_EUM_IDLE) {
+        ctx->eum->ucAuthState = ARP_EUM_CONTACTED;
+    }
+    ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx);
+    WireItems items(ARP_MSG_Read(message).From(ARP_EUM_HEAD));
+    while (items.Next()) {
+        const ServiceProc proc = ARP_FindProc(SERVICES, items.type);
+        if (proc && items.value.Length() >= SHORTEST) {
+            proc(items.value, type, ctx);
+        }
+        ARP_PADS_BuildRunStateNode(ARP_RUN_EUM_SRV_REG_S, ARP_PADS_START, {DMS_MsgSendCidGet(message), items.type},
+                                   ctx);
+    }
+    if (items.Broken()) {
+        ZEL_Assert("arp_bas_eum_auth", __LINE__, false);
+    }
+}
+
+void ARP_EUM_UpdateUserByBDVniBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+{
+    ARP_LinkL2BdSuppTbl2VstmCache(bd, ctx);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
+    if (!ifnet || ifnet->VrIndex != bd->VrId || ifnet->IfVlanID != bd->BdId) {
+        return;
+    }
+    if (ifnet->AuthFlag == ARP_IF_AUTH_HOSTS) {
+        ARP_QINQ_LinkTable2EumCache(ifnet, ctx);
+    }
+    if (ifnet->CollectHostFlag == 1 && ARP_BUFFER_FollowersOf(ifnet)) {
+        ARP_P_LinkTable2VstmCache(ifnet, 0, ctx);
+    }
+}
+
+void ARP_EUM_UpdateUserByBDVniUnBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+{
+    ARP_LinkL2BdSuppTbl2VstmCache(bd, ctx);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
+    if (ifnet && ifnet->AuthFlag == ARP_IF_AUTH_HOSTS) {
+        ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { ProcEntryWithoutVni(ifnet, entry, ctx); });
+    } else if (ifnet && ARP_BUFFER_FollowersOf(ifnet)) {
+        ARP_P_LinkTable2VstmCache(ifnet, 0, ctx);
+    }
+}

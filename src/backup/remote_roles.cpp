@@ -1,0 +1,179 @@
+// What the device does for a profile, and what becomes of the peer's entries when that changes.
+
+#include "backup/remote_roles.h"
+
+#include "backup/arp_bas_bim.h"
+#include "backup/arp_bas_rbp.h"
+#include "backup/arp_bas_rbpbuffer.h"
+#include "backup/remote_requests.h"
+#include "backup/remote_service.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "frame/arp_bas_buffer.h"
+#include "frame/arp_bas_timer.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_msg.h"
+#include "statistics/limit_alarms.h"
+#include "table/arp_bas_table_update.h"
+#include "table/entry_timers.h"
+#include "table/walk.h"
+
+namespace {
+
+using Interfaces = ARP_LIST_Each<&ARP_IFNET::rbpLink>;
+
+// ---- entries of the peer become own ones
+
+/// `mark` stays on them until the peer told all that it has.
+void TakeOverEntries(ARP_IFNET *ifnet, uint8_t mark, ARP_COMP_CB *ctx)
+{
+    uint32_t interval = 1, lifetime = 0;
+    if (ARP_IFNET_IsUp(ifnet, ctx)) {
+        ARP_IFNET_GetIfArpAgingTime(ifnet, &interval, &lifetime, ctx);
+    } else if (!mark) {
+        ARP_Debug_ProcessText(ifnet, 0, "RBPUpdateEntryAttr", ctx,
+                              "ifindex %d, Ifnet down when receving rbp update, ARP entry fast expire.",
+                              ifnet->IfIndex);
+    }
+    const uint32_t expireSecond = ARP_TIMER_PUB_GetCurSecond() + lifetime;
+    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (entry->key.ArpType == ARP_TBL_TYPE_BACKUP) {
+            entry->TableSubType |= mark;
+            ARP_RBP_TakeOverEntry(entry, ifnet, interval, expireSecond, ctx);
+        }
+    });
+}
+
+void ARP_RBP_UpdateRBEntryAttrByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
+        ARP_RBP_UpdateRBEntryAttrByIf(&ifnet, ctx);
+    }
+    ARP_RBP_ClearAlarmByRbp(profile, ctx);
+}
+
+/// Without the mark, the peer would get its own entries back.
+void ARP_RBP_UpdateRBEntryByRbpForChannelDown(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
+        TakeOverEntries(&ifnet, ARP_TBL_SUB_BACKUP_PENDING, ctx);
+    }
+    ARP_RBP_ClearAlarmByRbp(profile, ctx);
+}
+
+// ---- the role of a profile
+
+void ARP_RBP_SetBackupState(ARP_RBP_CB *profile, uint8_t state)
+{
+    profile->BackupState = state;
+    for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
+        ifnet.backupState = state;
+    }
+}
+
+/// Gives a profile another role: what belongs to the old one is cleared away first.
+uint32_t ChangeState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx)
+{
+    if (profile->interfaces.count == 0) {
+        return ARP_RESULT_FAIL;
+    }
+    const uint8_t old = profile->BackupState;
+    if (old == state) {
+        return ARP_RESULT_OK;
+    }
+    if (state != ARP_RBP_RECEIVE) {
+        ARP_RBPADP_DelReqNodeByRbp(profile, ctx);
+        // Equal devices know their hosts themselves; only one that gives up backup has to look after all.
+        if (old == ARP_RBP_RECEIVE || state == ARP_RBP_DEASSERTED) {
+            ARP_RBP_UpdateRBEntryAttrByRbp(profile, ctx);
+        }
+    }
+    if (ARP_RBP_Sends(state)) {
+        ARP_RBP_ClearAlarmByRbp(profile, ctx);
+    } else {
+        ARP_RBPADP_ClearBufferByRbp(profile, ctx);
+    }
+
+    ARP_RBP_SetBackupState(profile, state);
+    if (ARP_RBP_Sends(old) || ARP_RBP_Sends(state)) {
+        ARP_RBP_SubService(profile, ARP_RBP_REGISTER, ARP_RBP_SERVICE_VERSION, ctx);
+    }
+    ARP_RBPADP_SetSmoothFlagByRbp(profile, ctx);
+    if (old != ARP_RBP_EQUAL) {
+        ARP_RBPADP_AddReqNode(profile, nullptr, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+}  // namespace
+
+uint32_t ARP_RBP_NotifyDeAssert(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    return ChangeState(profile, ARP_RBP_DEASSERTED, ctx);
+}
+
+uint32_t ARP_RBP_NotifyBackupData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    return ChangeState(profile, ARP_RBP_BACKUP, ctx);
+}
+
+uint32_t ARP_RBP_NotifyReceiveData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    return ChangeState(profile, ARP_RBP_RECEIVE, ctx);
+}
+
+uint32_t ARP_RBP_NotifyEqualMode(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    return ChangeState(profile, ARP_RBP_EQUAL, ctx);
+}
+
+void ARP_RBP_NotifyTcpState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx)
+{
+    if (profile->ChannelState == state) {
+        return;
+    }
+    profile->ChannelState = state;
+    if (state == ARP_RBP_CHANNEL_UP) {
+        ARP_RBPADP_SetSmoothFlagByRbp(profile, ctx);
+        ARP_RBPADP_AddReqNode(profile, nullptr, ctx);
+    } else if (state == ARP_RBP_CHANNEL_DOWN) {
+        profile->Version = ARP_RBP_NO_VERSION;
+        ARP_RBPADP_ClearBufferByRbp(profile, ctx);
+        if (profile->BackupState == ARP_RBP_EQUAL) {
+            ARP_RBP_UpdateRBEntryByRbpForChannelDown(profile, ctx);
+        }
+    }
+}
+
+// ---- entries and alarms
+
+void ARP_RBP_TakeOverEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, uint32_t interval, uint32_t expireSecond,
+                           ARP_COMP_CB *ctx)
+{
+    ARP_TABLE_UpdateBDTableType(entry, ARP_TBL_TYPE_DYNAMIC, ifnet, ctx);
+    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
+    entry->AskTimes = 0;
+    ARP_TABLE_UpdateTableTimer(entry, interval, expireSecond, ctx);
+    ARP_BIM_UpdataData(ARP_BIM_TABLE, entry, ctx);
+    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
+}
+
+void ARP_RBP_UpdateRBEntryAttrByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    TakeOverEntries(ifnet, 0, ctx);
+}
+
+void ARP_RBP_ClearAlarmByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t RECOVERED = 1;
+    if (ifnet->rbpCb && ifnet->rbpCb->isAlarmed) {
+        ifnet->rbpCb->isAlarmed = 0;
+        ARP_ALARM_BatchFailResv(ifnet->IfIndex, RECOVERED, ctx);
+    }
+}
+
+void ARP_RBP_ClearAlarmByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
+        ARP_RBP_ClearAlarmByIf(&ifnet, ctx);
+    }
+}

@@ -1,0 +1,381 @@
+#include <algorithm>
+#include <bitset>
+#include <span>
+
+#include "backup/remote_requests.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "frame/arp_if_msg_proc.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_msg.h"
+#include "interface/arp_bas_pv.h"
+#include "mlag/arp_dfs_active_base.h"
+#include "overlay/arp_bas_bd.h"
+#include "overlay/arp_bas_nvo3.h"
+#include "overlay/arp_bas_nvo3_data.h"
+#include "overlay/arp_bas_table_nvo3.h"
+#include "protocol/arp_bas_miss.h"
+#include "protocol/arp_cor_protocol.h"
+#include "protocol/arp_cor_protocol_func.h"
+#include "statistics/arp_bas_usertrace.h"
+#include "statistics/entry_history.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_delete.h"
+#include "table/validity.h"
+
+namespace {
+
+using SameAddress = bool (*)(const ARP_IF_IPADDR &address1, const ARP_IF_IPADDR &address2);
+
+/// The received, present, added and removed addresses of one message, in one block.
+class AddressLists {
+public:
+    AddressLists(uint32_t room, ARP_COMP_CB *ctx) : memory_(ARP_MEM_MAIN, size_t{4} * room, ctx)
+    {
+        ARP_IF_IPADDR *next = memory_.Get();
+        for (ARP_IP_SET *set : {&received, &current, &added, &removed}) {
+            *set = {next, 0};
+            next += next ? room : 0;
+        }
+    }
+
+    explicit operator bool() const
+    {
+        return static_cast<bool>(memory_);
+    }
+
+    ARP_IP_SET received, current, added, removed;
+
+private:
+    ARP_Scratch<ARP_IF_IPADDR> memory_;
+};
+
+uint32_t MaskOf(uint8_t prefixLength)
+{
+    return prefixLength >= 1 && prefixLength <= 32 ? 0xFFFFFFFF << (32 - prefixLength) : 0;
+}
+
+/// How the elements of an attribute tell an address, and how many an interface may have.
+struct AddressFormat {
+    uint32_t length;
+    uint32_t limit;
+    ARP_IF_IPADDR (*read)(WireReader element);
+};
+
+constexpr AddressFormat OWN_ADDRESS = {12, ARP_IF_MAX_IP, [](WireReader element) {
+                                           enum { PRIMARY = 1, BORROWED_PRIMARY = 16, BORROWED = 512 };
+                                           const uint16_t kind = element.U16(6);
+                                           return ARP_IF_IPADDR{
+                                               .ipAddr = element.U32(0),
+                                               .ipMask = MaskOf(element.U8(4)),
+                                               .unnumbered = kind == BORROWED || kind == BORROWED_PRIMARY,
+                                               .primary = kind == PRIMARY || kind == BORROWED_PRIMARY};
+                                       }};
+
+constexpr AddressFormat VRRP_ADDRESS = {
+    8, ARP_IF_MAX_VRRP_IP, [](WireReader element) {
+        return ARP_IF_IPADDR{.ipAddr = element.U32(0), .ipMask = MaskOf(32), .vrrpId = element.U8(4)};
+    }};
+
+constexpr AddressFormat VRRP_ADDRESS_WITH_MASK = {
+    8, ARP_IF_MAX_VRRP_IP, [](WireReader element) {
+        return ARP_IF_IPADDR{.ipAddr = element.U32(0), .ipMask = MaskOf(element.U8(4)), .vrrpId = element.U8(5)};
+    }};
+
+/// False when the attribute tells more addresses than there is room for.
+bool Read(WireReader value, const AddressFormat &format, ARP_IP_SET *received)
+{
+    const size_t count = value.Length() / format.length;
+    if (count > format.limit) {
+        return false;
+    }
+    for (size_t i = 0; i < count; i++) {
+        received->item[received->count++] = format.read(value.Part(i * format.length, format.length));
+    }
+    return true;
+}
+
+std::span<const ARP_IF_IPADDR> All(const ARP_IP_SET &set)
+{
+    return {set.item, set.count};
+}
+
+/// Puts what `from` has and `others` lacks into `missing`, once each.
+void Compare(const ARP_IP_SET &from, const ARP_IP_SET &others, SameAddress same, ARP_IP_SET *missing)
+{
+    for (const ARP_IF_IPADDR &address : All(from)) {
+        const auto isThis = [&](const ARP_IF_IPADDR &other) { return same(address, other); };
+        if (std::ranges::none_of(All(others), isThis) && std::ranges::none_of(All(*missing), isThis)) {
+            missing->item[missing->count++] = address;
+        }
+    }
+}
+
+bool SameAddressAndMask(const ARP_IF_IPADDR &address1, const ARP_IF_IPADDR &address2)
+{
+    return address1.ipAddr == address2.ipAddr && address1.ipMask == address2.ipMask;
+}
+
+bool SameAddressAndGroup(const ARP_IF_IPADDR &address1, const ARP_IF_IPADDR &address2)
+{
+    return address1.ipAddr == address2.ipAddr && address1.vrrpId == address2.vrrpId;
+}
+
+bool SameInAll(const ARP_IF_IPADDR &address1, const ARP_IF_IPADDR &address2)
+{
+    return SameAddressAndMask(address1, address2) && address1.vrrpId == address2.vrrpId;
+}
+
+using AddressProc = uint32_t (*)(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
+
+void ForEach(const ARP_IP_SET &set, AddressProc step, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    for (const ARP_IF_IPADDR &address : All(set)) {
+        step(ifnet, &address, ctx);
+    }
+}
+
+/// Asks the peer device, when the interface has one, for the entries behind the new addresses.
+void AskBackupPeer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ifnet->rbp) {
+        ARP_RBPADP_AddReqNode(ifnet->rbp, ifnet, ctx);
+    }
+}
+
+void ForgetLostConflicts(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_PROTOCOL_FUNC_RemoveConflictNodeByIpAddr(ifnet, ctx);
+    ARP_PROTOCOL_FUNC_RmMacIpConflictNode4IfIpChg(ifnet, ctx);
+}
+
+// ---- own addresses
+
+/// An address that became the device's own can't be a neighbour's any more; configured entries hold or not by the
+/// networks that the interface has now.
+void CheckEntry(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, const ARP_IP_SET &added, ARP_COMP_CB *ctx)
+{
+    const uint32_t ipAddr = entry->key.IpAddr;
+    const bool isAdded = std::ranges::any_of(All(added), [=](auto &address) { return address.ipAddr == ipAddr; });
+    switch (entry->key.ArpType) {
+    case ARP_TBL_TYPE_DYNAMIC:
+    case ARP_TBL_TYPE_BACKUP:
+    case ARP_TBL_TYPE_CTL:
+    case ARP_TBL_TYPE_RD:
+        if (isAdded) {
+            entry->reason = ARP_TBL_REASON_OTHER;
+            ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
+            ARP_TABLE_DelArpTableNoFresh(entry, ctx);
+        }
+        return;
+    case ARP_TBL_TYPE_STATIC:
+        if (!(entry->FixFlag & ARP_TBL_FIX_INTERFACE)) {
+            return;
+        }
+        if (isAdded) {
+            ARP_TABLE_InvalidTbl(ifnet, entry, ARP_TBL_REASON_OTHER, ctx);
+        } else if (!ARP_POLICY_IsIfNormalIp(ifnet, ipAddr, ctx) &&
+                   (ifnet->IpUnnumber == 1 || ARP_POLICY_CheckIPBelongNet(ifnet, ipAddr, ctx))) {
+            ARP_TABLE_ValidTbl(ifnet, entry, ARP_TBL_REASON_OTHER, ctx);
+        }
+    }
+}
+
+void ARP_MSG_PUB_AddIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, ARP_COMP_CB *ctx)
+{
+    ForEach(added, ARP_POLICY_AddPolicyByAddIpAddr, ifnet, ctx);
+    ARP_TBL_IF_TREE::Walk(
+        ifnet->linkedEntries, [](const ARP_TBL_ENTRY &entry) { return entry.key; },
+        [&](ARP_TBL_ENTRY &entry) { CheckEntry(ifnet, &entry, added, ctx); });
+}
+
+uint32_t MakeOwnEntry(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
+{
+    return ARP_TABLE_AddIfTable(ifnet, address->ipAddr, ctx);
+}
+
+void ARP_MSG_PUB_DelIp(ARP_IFNET *ifnet, const ARP_IP_SET &removed, ARP_COMP_CB *ctx)
+{
+    ForEach(removed, ARP_TABLE_DelArpTableByDelIfIp, ifnet, ctx);
+    ARP_USER_TRACE_DelUsrTraceByIf(ifnet, 0, ctx);
+    ARP_MISS_Amer_DelAmerNodeByIf(ifnet, ctx);
+    ForgetLostConflicts(ifnet, ctx);
+    if (ifnet->IfPhyType == ARP_IF_SILENT) {
+        return;
+    }
+    for (const ARP_IF_IPADDR &address : All(removed)) {
+        ARP_IFNET_DelIfTable(ifnet, address.ipAddr, ctx);
+        ARP_TABLE_DownLoadArpTable(ifnet, address.ipAddr, ctx);
+    }
+}
+
+void ARP_MSG_PRI_ProcIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, const ARP_IP_SET &removed, ARP_COMP_CB *ctx)
+{
+    ForEach(removed, ARP_POLICY_DelPolicyByIPAddr, ifnet, ctx);
+    if (added.count) {
+        ARP_MSG_PUB_AddIp(ifnet, added, ctx);
+    }
+    if (removed.count) {
+        ARP_MSG_PUB_DelIp(ifnet, removed, ctx);
+    }
+    if (added.count) {
+        if (ifnet->IfPhyType != ARP_IF_SILENT) {
+            ForEach(added, MakeOwnEntry, ifnet, ctx);
+        }
+        AskBackupPeer(ifnet, ctx);
+    } else if (!removed.count) {
+        ARP_TABLE_Static_ValidTbl(ifnet, ctx);
+    }
+    ARP_TABLE_AddRdTblByIfNet(ifnet, ctx);
+    ARP_NVO3_DetectL2LocalBSuppTbl(ifnet, ctx);
+    if (added.count) {
+        ARP_DFS_ActiveSndIfReq(ifnet->IfIndex, ctx);
+    }
+    if (ifnet->policies.count == 0) {
+        ARP_DFS_ActiveDelSndIfReq(ifnet->IfIndex, ctx);
+    }
+}
+
+// ---- VRRP addresses
+
+/// The own address behind a virtual one shows itself again.
+uint32_t ARP_MSG_PUB_DelVrrpIp(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
+{
+    ARP_POLICY_DelPolicyByIPAddrForVrrp(ifnet, address, ctx);
+    if (ARP_POLICY_IsIfNormalIp(ifnet, address->ipAddr, ctx) && ARP_IFNET_IsUp(ifnet, ctx)) {
+        ifnet->GraSendReason = ARP_GRA_OTHER;
+        ARP_PROTOCOL_PUB_SendGratisPkt(ifnet, address->ipAddr, ifnet->MacAddr, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+/// Hosts of the bridge domain that use the virtual address or its MAC give way to it.
+void DeleteSuppressionHosts(const ARP_IFNET *ifnet, const ARP_IF_IPADDR &address, ARP_COMP_CB *ctx)
+{
+    ARP_BD_NODE *bd = ARP_BD_GetBD(ifnet->VrIndex, ifnet->IfVlanID, ctx);
+    if (ifnet->IfPhyType != ARP_IF_VBDIF || !bd) {
+        return;
+    }
+    const bool isDebugged = ARP_Debug_IsDgbOpen(ifnet, nullptr, bd, ARP_DEBUG_PROCESS, ifnet->VrIndex, ctx);
+    if (ARP_BSUPP_NODE *host = ARP_NVO3_BSUPP_GetNode(bd, address.ipAddr, ctx)) {
+        ARP_NVO3_DeleBdSuppNode(bd, host, ctx);
+        if (isDebugged) {
+            const ARP_Text<80> text("Delete suppress node based on vrrp ip, IpAddr = %s",
+                                    ARP_IpText(address.ipAddr).text);
+            ARP_Debug_Process(ifnet, nullptr, bd, address.ipAddr, "VipDelSuppNode", text.text, ifnet->VrIndex, ctx);
+        }
+    }
+    ARP_MAC mac;
+    ARP_VRRP_GetVMacByVid(address.vrrpId, &mac);
+    const ARP_BSUPP_MAC_NODE *sameMac = ARP_NVO3_RARP_FindHostNode(bd, mac);
+    if (!sameMac) {
+        return;
+    }
+    for (ARP_BSUPP_NODE &host : ARP_LIST_Each<&ARP_BSUPP_NODE::macLink>(sameMac->hosts)) {
+        const uint32_t hostIp = host.uiHostIp;
+        ARP_NVO3_DeleBdSuppNode(bd, &host, ctx);
+        if (isDebugged) {
+            const ARP_Text<80> text("Delete suppress node based on vrrp mac MacAddr = " ARP_MAC_FORMAT,
+                                    ARP_MAC_BYTES(mac));
+            ARP_Debug_Process(ifnet, nullptr, bd, hostIp, "VmacDelSuppNode", text.text, ifnet->VrIndex, ctx);
+        }
+    }
+}
+
+void ARP_MSG_PUB_AddVrrpIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, ARP_COMP_CB *ctx)
+{
+    std::bitset<256> cleared;  // groups whose MAC no entry has any more
+    for (const ARP_IF_IPADDR &address : All(added)) {
+        ARP_TABLE_DelTableByVrrpIp(ifnet, address.ipAddr, ctx);
+        if (!cleared[address.vrrpId]) {
+            ARP_TABLE_DelArpTableByVMac(ifnet, address.vrrpId, ctx);
+            cleared.set(address.vrrpId);
+        }
+        DeleteSuppressionHosts(ifnet, address, ctx);
+        ARP_POLICY_AddPolicyByAddVrrpIpAddr(ifnet, &address, ctx);
+    }
+}
+
+/// An attribute with masks only adds.
+uint32_t ARP_MSG_PRI_ProcVrrpIp(const ARP_IFM_UPDATE_ITEM *item, const AddressFormat &format, bool removes,
+                                ARP_COMP_CB *ctx)
+{
+    AddressLists lists(format.limit, ctx);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(item->ifIndex, ctx);
+    if (!lists || !ifnet || !Read(item->value, format, &lists.received)) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_POLICY_GetAllVrrpIpByIfnet(ifnet, lists.current.item, &lists.current.count);
+    ARP_MSG_PRI_GetVrrpIpAddSet(&lists.received, &lists.current, &lists.added, ctx);
+    if (removes) {
+        ARP_MSG_PRI_GetVrrpIpDelSet(&lists.received, &lists.current, &lists.removed, ctx);
+    }
+    ForEach(lists.removed, ARP_MSG_PUB_DelVrrpIp, ifnet, ctx);
+    if (lists.removed.count) {
+        ForgetLostConflicts(ifnet, ctx);
+    }
+    ARP_MSG_PUB_AddVrrpIp(ifnet, lists.added, ctx);
+    ARP_MISS_Amer_DelAmerNodeByIf(ifnet, ctx);
+    if (lists.added.count) {
+        AskBackupPeer(ifnet, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+}  // namespace
+
+uint32_t ARP_MSG_PRI_GetIpSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *added,
+                              ARP_IP_SET *removed, ARP_COMP_CB *)
+{
+    added->count = removed->count = 0;
+    Compare(*received, *current, SameAddressAndMask, added);
+    Compare(*current, *received, SameAddressAndMask, removed);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MSG_PRI_GetVrrpIpAddSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *added,
+                                     ARP_COMP_CB *)
+{
+    added->count = 0;
+    Compare(*received, *current, SameInAll, added);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MSG_PRI_GetVrrpIpDelSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *removed,
+                                     ARP_COMP_CB *)
+{
+    removed->count = 0;
+    Compare(*current, *received, SameAddressAndGroup, removed);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MSG_PUB_ProcIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+{
+    AddressLists lists(OWN_ADDRESS.limit, ctx);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(item->ifIndex, ctx);
+    if (!lists || !ifnet || !Read(item->value, OWN_ADDRESS, &lists.received)) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_POLICY_GetAllIpByIfnet(ifnet, lists.current.item, &lists.current.count);
+    ARP_MSG_PRI_GetIpSet(&lists.received, &lists.current, &lists.added, &lists.removed, ctx);
+    if (lists.added.count) {
+        ARP_PV_DelAllPVFromPortIfnet(ifnet, ctx);  // an interface with addresses is no port
+    }
+    if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_MSG_PUB_ProcIp uiIfIndex = %u.", ifnet->IfIndex);
+    }
+    ARP_MSG_PRI_ProcIp(ifnet, lists.added, lists.removed, ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MSG_PUB_ProcVrrpIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+{
+    return ARP_MSG_PRI_ProcVrrpIp(item, VRRP_ADDRESS, true, ctx);
+}
+
+uint32_t ARP_MSG_PUB_ProcVrrpIpMask(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
+{
+    return ARP_MSG_PRI_ProcVrrpIp(item, VRRP_ADDRESS_WITH_MASK, false, ctx);
+}

@@ -1,0 +1,223 @@
+// VLANs behind others: the sub-VLANs of a super VLAN and the subordinates of a mux VLAN.
+
+#include "interface/dependent_vlans.h"
+
+#include "interface/arp_bas_ifm.h"
+#include "table/arp_bas_table_delete.h"
+
+namespace {
+
+using SubVlans = ARP_LIST_Each<&ARP_VLAN_NODE::superLink>;
+
+/// Subscribes or unsubscribes VLANs of one VR in as few messages as that takes, the last one at its end.
+class Batch {
+public:
+    Batch(uint32_t operation, uint32_t vrId, ARP_COMP_CB *ctx)
+        : operation_(operation), vrId_(vrId), possible_(ARP_IFM_SubCondOK(ctx) == 1), ctx_(ctx)
+    {
+    }
+
+    ~Batch()
+    {
+        Send();
+    }
+
+    Batch(const Batch &) = delete;
+    Batch &operator=(const Batch &) = delete;
+
+    void Add(ARP_VLAN_NODE &vlan)
+    {
+        if (!possible_) {
+            return;
+        }
+        vlan.unSubflag = operation_ == ARP_IFM_UNSUBSCRIBE;
+        if (count_ == MAXIMUM) {
+            Send();
+        }
+        vlanIds_[count_++] = vlan.VlanID;
+    }
+
+    /// Only those that the interface manager ever told of.
+    void AddUnneeded(ARP_VLAN_NODE &vlan)
+    {
+        if (vlan.SubsStatus != 0 && !ARP_VLAN_IsNeedSubIfm(&vlan, ctx_)) {
+            Add(vlan);
+        }
+    }
+
+private:
+    void Send()
+    {
+        if (count_ > 0) {
+            ARP_IFM_BatchSubscribeByVlan(operation_, vrId_, vlanIds_, count_, ctx_);
+            count_ = 0;
+        }
+    }
+
+    static constexpr uint32_t MAXIMUM = 400;
+    const uint32_t operation_, vrId_;
+    const bool possible_;
+    ARP_COMP_CB *const ctx_;
+    uint32_t count_ = 0;
+    uint16_t vlanIds_[MAXIMUM];
+};
+
+ARP_VLAN_NODE *SuperOf(const ARP_VLAN_NODE &sub, ARP_COMP_CB *ctx)
+{
+    const ARP_VLAN_KEY key = {sub.SuperVlanId, sub.VrId};
+    return ARP_VLAN_GetVlan(&key, ctx);
+}
+
+}  // namespace
+
+uint32_t ARP_VLAN_IsSubVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
+{
+    const ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(key, ctx);
+    return vlan && (vlan->VlanAttr & ARP_VLAN_SUB);
+}
+
+uint32_t ARP_VLAN_LinkSubVlanToVlan(ARP_VLAN_NODE *sub, ARP_VLAN_NODE *super, ARP_COMP_CB *ctx)
+{
+    if (ARP_VLAN_NODE *previous = SuperOf(*sub, ctx)) {
+        ARP_LIST_Remove(previous->subVlans, sub->superLink);
+    }
+    sub->SuperVlanId = super->VlanID;
+    ARP_VLAN_NoteIf(*sub, super->IfIndex != 0);
+    ARP_LIST_AddFirst(super->subVlans, sub->superLink);
+    return 0;
+}
+
+uint32_t ARP_VLAN_ReleaseSubVlanFromVlan(ARP_VLAN_NODE *sub, ARP_COMP_CB *ctx)
+{
+    if (ARP_VLAN_NODE *super = SuperOf(*sub, ctx)) {
+        ARP_LIST_Remove(super->subVlans, sub->superLink);
+    }
+    sub->SuperVlanId = 0;
+    ARP_VLAN_NoteIf(*sub, false);
+    return 0;
+}
+
+uint32_t ARP_VLAN_ReleaseAllSubVlan(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx)
+{
+    for (ARP_VLAN_NODE &sub : SubVlans(super->subVlans)) {
+        ARP_VLAN_ReleaseSubVlanFromVlan(&sub, ctx);
+    }
+    return 0;
+}
+
+void ARP_VLAN_SubIfmSubVlanList(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx)
+{
+    constexpr uint8_t IN_FORCE = 2;
+    Batch batch(ARP_IFM_SUBSCRIBE, super->VrId, ctx);
+    for (ARP_VLAN_NODE &sub : SubVlans(super->subVlans)) {
+        if (sub.SubsStatus != IN_FORCE || sub.unSubflag != 0) {
+            batch.Add(sub);
+        }
+    }
+}
+
+void ARP_VLAN_UnSubIfmSubVlanList(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx)
+{
+    Batch batch(ARP_IFM_UNSUBSCRIBE, super->VrId, ctx);
+    for (ARP_VLAN_NODE &sub : SubVlans(super->subVlans)) {
+        batch.AddUnneeded(sub);
+    }
+}
+
+uint32_t ARP_VLAN_AddSubVlan(ARP_VLAN_NODE *super, const uint16_t *vlanIds, uint32_t count, ARP_COMP_CB *ctx)
+{
+    for (uint32_t i = 0; i < count; i++) {
+        const ARP_VLAN_KEY key = {vlanIds[i], super->VrId};
+        ARP_VLAN_NODE *sub = ARP_VLAN_SearchOrCreateVlan(&key, ctx);
+        if (!sub) {
+            return ARP_RESULT_FAIL;
+        }
+        sub->VlanAttr |= ARP_VLAN_SUB;
+        ARP_VLAN_LinkSubVlanToVlan(sub, super, ctx);
+    }
+    if (super->VlanAttr & ARP_VLAN_HAS_IF) {
+        Batch batch(ARP_IFM_SUBSCRIBE, super->VrId, ctx);
+        for (uint32_t i = 0; i < count; i++) {
+            const ARP_VLAN_KEY key = {vlanIds[i], super->VrId};
+            batch.Add(*ARP_VLAN_GetVlan(&key, ctx));
+        }
+    }
+    return 0;
+}
+
+void ARP_VLAN_DelSubVlan(ARP_VLAN_NODE *super, const uint16_t *vlanIds, uint32_t count, ARP_COMP_CB *ctx)
+{
+    Batch batch(ARP_IFM_UNSUBSCRIBE, super->VrId, ctx);
+    for (uint32_t i = 0; i < count; i++) {
+        const ARP_VLAN_KEY key = {vlanIds[i], super->VrId};
+        ARP_VLAN_NODE *sub = ARP_VLAN_GetVlan(&key, ctx);
+        if (!sub) {
+            continue;
+        }
+        sub->VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_SUB);
+        ARP_VLAN_ReleaseSubVlanFromVlan(sub, ctx);
+        ARP_TABLE_DelTblBySubVlan(super, sub->VlanID, ctx);
+        batch.AddUnneeded(*sub);
+        ARP_VLAN_CheckAndDelVlan(sub, ctx);
+    }
+}
+
+ARP_VLAN_NODE *ARP_VLAN_AddSuperVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
+{
+    ARP_VLAN_NODE *super = ARP_VLAN_SearchOrCreateVlan(key, ctx);
+    if (super) {
+        super->VlanAttr |= ARP_VLAN_SUPER;
+    }
+    return super;
+}
+
+void ARP_VLAN_DelSuperVlan(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx)
+{
+    if (super->subVlans.count == 0) {
+        super->VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_SUPER);
+        ARP_VLAN_CheckAndDelVlan(super, ctx);
+    }
+}
+
+ARP_VLAN_NODE *ARP_VLAN_AddMuxVlanP(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
+{
+    ARP_VLAN_NODE *principal = ARP_VLAN_SearchOrCreateVlan(key, ctx);
+    if (principal) {
+        principal->VlanAttr |= ARP_VLAN_MUX_PRINCIPAL;
+    }
+    return principal;
+}
+
+void ARP_VLAN_DelMuxVlanP(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
+{
+    ARP_VLAN_NODE *principal = ARP_VLAN_GetVlan(key, ctx);
+    if (principal && principal->subVlans.count == 0) {
+        principal->VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_MUX_PRINCIPAL);
+        ARP_VLAN_CheckAndDelVlan(principal, ctx);
+    }
+}
+
+ARP_VLAN_NODE *ARP_VLAN_AddMuxVlanS(ARP_VLAN_NODE *principal, const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
+{
+    ARP_VLAN_NODE *subordinate = ARP_VLAN_SearchOrCreateVlan(key, ctx);
+    if (subordinate) {
+        subordinate->VlanAttr |= ARP_VLAN_MUX_SUBORDINATE;
+        ARP_VLAN_LinkSubVlanToVlan(subordinate, principal, ctx);
+        ARP_VLAN_SubIfm(subordinate, ctx);
+    }
+    return subordinate;
+}
+
+void ARP_VLAN_DelMuxVlanS(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
+{
+    ARP_VLAN_NODE *subordinate = ARP_VLAN_GetVlan(key, ctx);
+    ARP_VLAN_NODE *principal = subordinate ? SuperOf(*subordinate, ctx) : nullptr;
+    if (!principal) {
+        return;
+    }
+    subordinate->VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_MUX_SUBORDINATE);
+    ARP_VLAN_ReleaseSubVlanFromVlan(subordinate, ctx);
+    ARP_TABLE_DelTblBySubVlan(principal, subordinate->VlanID, ctx);
+    ARP_VLAN_UnSubIfm(subordinate, ctx);
+    ARP_VLAN_CheckAndDelVlan(subordinate, ctx);
+}

@@ -1,0 +1,309 @@
+#include "interface/interface_limits.h"
+
+#include "backup/arp_bas_svr_ha.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_msg.h"
+#include "mlag/arp_dfs_active_base.h"
+#include "protocol/arp_bas_rm_tbl.h"
+#include "protocol/arp_cor_proxy.h"
+#include "security/entry_limits.h"
+#include "statistics/arp_bas_log.h"
+#include "statistics/arp_stat_anyway_proxy.h"
+#include "statistics/limit_alarms.h"
+#include "table/arp_bas_table.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr uint32_t NO_MEMORY = 0x30003;
+constexpr uint32_t LIMIT_GONE = 2;  // why an alarm is cleared
+constexpr uint32_t GRATUITOUS_ON = 1, GRATUITOUS_OFF = 3;
+
+using Limits = ARP_LIST_Each<&ARP_IF_TBL_LIMIT::link>;
+
+ARP_IF_TBL_LIMIT *FindLimit(const ARP_IFNET *ifnet, uint32_t vlanId)
+{
+    for (ARP_IF_TBL_LIMIT &limit : Limits(ifnet->limits)) {
+        if (limit.vlanId == vlanId) {
+            return &limit;
+        }
+    }
+    return nullptr;
+}
+
+bool HasAlarm(const ARP_IFNET *ifnet, uint32_t percent)
+{
+    return ifnet->IfPhyType == ARP_IF_VBDIF && percent != 0;
+}
+
+bool IsAlarmListed(uint32_t ifIndex, const ARP_COMP_CB *ctx)
+{
+    for (const ARP_IF_LIMIT_ALARM &alarm : ARP_LIST_Each<&ARP_IF_LIMIT_ALARM::link>(ctx->log->limitAlarms)) {
+        if (alarm.ifIndex == ifIndex) {
+            return true;
+        }
+    }
+    return false;
+}
+
+ARP_IF_LIMIT_ALARM *ListAlarm(const ARP_IFNET *ifnet, uint32_t limit, uint32_t learnt, uint32_t percent,
+                              ARP_COMP_CB *ctx)
+{
+    auto *alarm = ARP_New<ARP_IF_LIMIT_ALARM>(ARP_MEM_MAIN, ctx);
+    if (alarm) {
+        alarm->ifIndex = ifnet->IfIndex;
+        alarm->limit = limit;
+        alarm->learntNum = learnt;
+        alarm->percent = percent;
+        alarm->vrId = ifnet->VrIndex;
+        ARP_LIST_Add(ctx->log->limitAlarms, alarm->link);
+    }
+    return alarm;
+}
+
+void ChangeLimit(ARP_IFNET *ifnet, ARP_IF_TBL_LIMIT *rule, uint32_t limit, uint32_t percent, ARP_COMP_CB *ctx)
+{
+    const uint32_t oldLimit = rule->limit;
+    rule->limit = limit;
+    rule->alarmPercent = percent;
+    if (HasAlarm(ifnet, percent)) {
+        ARP_ALARM_ArpLimtParamChange(rule, oldLimit, ifnet, ctx);
+    }
+    if (limit > oldLimit) {
+        ARP_DFS_ActiveSndIfReq(ifnet->IfIndex, ctx);  // what did not fit before may come now
+    }
+}
+
+uint32_t AddLimit(ARP_IFNET *ifnet, uint16_t vlanId, uint32_t limit, uint32_t percent, ARP_COMP_CB *ctx)
+{
+    auto *rule = ARP_New<ARP_IF_TBL_LIMIT>(ARP_MEM_MAIN, ctx);
+    if (!rule) {
+        return NO_MEMORY;
+    }
+    rule->limit = limit;
+    rule->vlanId = vlanId;
+    rule->learntNum = ARP_TABLE_GetCurLearnNum(ifnet, vlanId, ctx);
+    rule->alarmPercent = percent;
+    ARP_LIST_Add(ifnet->limits, rule->link);
+    if (HasAlarm(ifnet, percent)) {
+        ARP_IFNET_TouchAlarm(rule, rule->learntNum, ifnet, ctx);
+    }
+    return 0;
+}
+
+bool IsProxyKind(uint8_t kind)
+{
+    return kind == 1 || kind == 2 || kind == 4 || kind == 8 || kind == 16;
+}
+
+/// Starts, stops or removes the periodic packets as the settings say.
+uint32_t Follow(ARP_IFNET_GRA_CFG *settings, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(settings->ifIndex, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    if (settings->GraFlag == GRATUITOUS_OFF) {
+        ARP_TIMER_PUB_RemoveTimer(&settings->TimerId, ctx);
+    } else if (settings->GraFlag != GRATUITOUS_ON) {
+        ARP_IFNET_RemoveIfGraCfg(ifnet, ctx);
+    } else if (!ARP_IFNET_IsUp(ifnet, ctx)) {
+        return 0;
+    } else if (settings->TimerId) {
+        ARP_TIMER_PUB_ResetTimer(settings->TimerId, settings->GraInterval, ctx);
+    } else {
+        ARP_TIMER_PUB_CreateTimer(settings->GraInterval, ARP_IFNET_GraSend_TimeOut,
+                                  reinterpret_cast<uintptr_t>(settings), 0, ARP_TIMER_PERIODIC, &settings->TimerId,
+                                  ctx);
+    }
+    return 0;
+}
+
+}  // namespace
+
+uint32_t ARP_IFNET_SetIfTblLimit(ARP_IFNET *ifnet, uint32_t limit, uint16_t firstVlan, uint16_t lastVlan,
+                                 uint32_t percent, ARP_COMP_CB *ctx)
+{
+    for (uint32_t vlanId = firstVlan; vlanId <= lastVlan; vlanId++) {
+        if (ARP_IF_TBL_LIMIT *rule = FindLimit(ifnet, vlanId)) {
+            ChangeLimit(ifnet, rule, limit, percent, ctx);
+        } else if (const uint32_t result = AddLimit(ifnet, static_cast<uint16_t>(vlanId), limit, percent, ctx)) {
+            return result;
+        }
+    }
+    return 0;
+}
+
+void ARP_IFNET_DelIfTblLimit(ARP_IFNET *ifnet, uint16_t firstVlan, uint16_t lastVlan, ARP_COMP_CB *ctx)
+{
+    for (ARP_IF_TBL_LIMIT &rule : Limits(ifnet->limits)) {
+        if (rule.vlanId < firstVlan || rule.vlanId > lastVlan) {
+            continue;
+        }
+        ARP_DFS_ActiveSndIfReq(ifnet->IfIndex, ctx);
+        if (ifnet->IfPhyType == ARP_IF_VBDIF) {
+            ARP_ALARM_DleArpLimitAlarm(ifnet->IfIndex, LIMIT_GONE, ctx);
+        }
+        ARP_LIST_Free<&ARP_IF_TBL_LIMIT::link>(ifnet->limits, rule);
+    }
+}
+
+void ARP_IFNET_DelTblLimitAllRule(ARP_IFNET *ifnet, ARP_COMP_CB *)
+{
+    ARP_LIST_FreeAll<&ARP_IF_TBL_LIMIT::link>(ifnet->limits);
+}
+
+uint32_t ARP_IFNET_TouchAlarm(ARP_IF_TBL_LIMIT *limit, uint32_t count, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ARP_SEC_GetArpLimitAlarmValue(limit->alarmPercent, limit->limit, ctx) > count ||
+        IsAlarmListed(ifnet->IfIndex, ctx)) {
+        return 0;
+    }
+    ARP_IF_LIMIT_ALARM *alarm = ListAlarm(ifnet, limit->limit, count, limit->alarmPercent, ctx);
+    if (!alarm) {
+        return ARP_RESULT_FAIL;
+    }
+    if (!(ifnet->IfExtFlag & ARP_IF_EXT_LIMIT_ALARM)) {
+        ifnet->IfExtFlag |= ARP_IF_EXT_LIMIT_ALARM;
+        ARP_HA_IF_RealBackup(ifnet, 0, 0, nullptr, ctx);
+    }
+    ARP_ALARM_ArpLimitThreshold(alarm, ctx);
+    return 0;
+}
+
+void ARP_IFNET_AddAlarmNode(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const ARP_IF_TBL_LIMIT *limit = ARP_SEC_PUB_GetArpLimit(ifnet->IfIndex, 0, ctx);
+    if (limit && !IsAlarmListed(ifnet->IfIndex, ctx)) {
+        ListAlarm(ifnet, limit->limit, ARP_SEC_GetArpLimitAlarmValue(limit->alarmPercent, limit->limit, ctx),
+                  limit->alarmPercent, ctx);
+    }
+}
+
+uint32_t ARP_SH_CFG_SetArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COMP_CB *ctx)
+{
+    if (!ifIndex || !IsProxyKind(kind)) {
+        return ARP_RESULT_FAIL;
+    }
+    const uint32_t result = ARP_PROXY_PUB_SetProxyType(*ifIndex, kind, ctx);
+    if (result == ARP_PROXY_IS_SET) {
+        return 0;
+    }
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(*ifIndex, ctx);
+    if (result != 0 || !ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    if (kind != ARP_PROXY_ROUTED) {
+        return 0;
+    }
+    const ARP_RM_SER_KEY key = {ifnet->VrfIndex, ifnet->VrIndex};
+    if (ARP_RM_APP_SER_NODE *service = ARP_RM_FindAppSerNode(&key, ctx)) {
+        service->ifCount++;
+        return 0;
+    }
+    return ARP_RM_AddAppSerNode(&key, ctx) ? 0 : ARP_RESULT_FAIL;
+}
+
+uint32_t ARP_SH_CFG_ClearArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfnetByIfKey(ifIndex, ctx);
+    if (!ifnet || !IsProxyKind(kind)) {
+        return ARP_RESULT_FAIL;
+    }
+    if ((ifnet->ArpProxyFlag & kind) && kind == ARP_PROXY_ANYWAY) {
+        ARP_STAT_AnywayProxyStatFreeByIfIndex(*ifIndex, ctx);
+    }
+    if ((ifnet->ArpProxyFlag & kind) && kind == ARP_PROXY_ROUTED) {
+        const ARP_RM_SER_KEY key = {ifnet->VrfIndex, ifnet->VrIndex};
+        ARP_RM_APP_SER_NODE *service = ARP_RM_FindAppSerNode(&key, ctx);
+        if (service && service->ifCount > 1) {
+            service->ifCount--;
+        } else if (service) {
+            ARP_RM_DeleteAppSerNode(service, ctx);
+        }
+    }
+    const uint32_t result = ARP_PROXY_PUB_ResetProxyType(*ifIndex, kind, ctx);
+    return result == 0 || result == ARP_PROXY_NOT_SET ? 0 : ARP_RESULT_FAIL;
+}
+
+ARP_IFNET_GRA_CFG *ARP_IFNET_GetGraCfg(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(ifnet->VrIndex, ctx);
+    if (!vr) {
+        return nullptr;
+    }
+    for (ARP_IFNET_GRA_CFG &settings : ARP_LIST_Each<&ARP_IFNET_GRA_CFG::link>(vr->ifGraCfgs)) {
+        if (settings.ifIndex == ifnet->IfIndex) {
+            return &settings;
+        }
+    }
+    return nullptr;
+}
+
+uint32_t ARP_IFNET_SetIfGraCfg(ARP_IFNET *ifnet, uint32_t flag, uint32_t interval, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET_GRA_CFG *settings = ARP_IFNET_GetGraCfg(ifnet, ctx);
+    if (!settings) {
+        ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(ifnet->VrIndex, ctx);
+        settings = vr ? ARP_New<ARP_IFNET_GRA_CFG>(ARP_MEM_IFNET, ctx) : nullptr;
+        if (!settings) {
+            return 0;
+        }
+        settings->ifIndex = ifnet->IfIndex;
+        ARP_LIST_AddFirst(vr->ifGraCfgs, settings->link);
+    }
+    settings->GraFlag = flag;
+    settings->GraInterval = interval;
+    return Follow(settings, ctx);
+}
+
+uint32_t ARP_IFNET_Update_IfGraTimer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET_GRA_CFG *settings = ARP_IFNET_GetGraCfg(ifnet, ctx);
+    return settings ? Follow(settings, ctx) : ARP_RESULT_FAIL;
+}
+
+void ARP_IFNET_SetIfGraTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET_GRA_CFG &settings : ARP_LIST_Each<&ARP_IFNET_GRA_CFG::link>(vr->ifGraCfgs)) {
+        Follow(&settings, ctx);
+    }
+}
+
+void ARP_IFNET_Reset_GraSendTimer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ARP_IFNET_GRA_CFG *settings = ARP_IFNET_GetGraCfg(ifnet, ctx)) {
+        ARP_TIMER_PUB_RemoveTimer(&settings->TimerId, ctx);
+    }
+}
+
+void ARP_IFNET_RemoveIfGraCfg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ARP_IFNET_GRA_CFG *settings = ARP_IFNET_GetGraCfg(ifnet, ctx)) {
+        ARP_TIMER_PUB_RemoveTimer(&settings->TimerId, ctx);
+        ARP_LIST_Free<&ARP_IFNET_GRA_CFG::link>(ARP_VR_GetVrNode(ifnet->VrIndex, ctx)->ifGraCfgs, *settings);
+    }
+}
+
+void ARP_IFNET_DestoryIfGraCfg(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET_GRA_CFG &settings : ARP_LIST_Each<&ARP_IFNET_GRA_CFG::link>(vr->ifGraCfgs)) {
+        ARP_TIMER_PUB_RemoveTimer(&settings.TimerId, ctx);
+    }
+    ARP_LIST_FreeAll<&ARP_IFNET_GRA_CFG::link>(vr->ifGraCfgs);
+}
+
+ARP_IF_CE_LOCAL *ARP_IFNET_GetOrCreateCeLocal(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (!ifnet->ceLocal) {
+        ifnet->ceLocal = ARP_New<ARP_IF_CE_LOCAL>(ARP_MEM_MAIN, ctx);
+    }
+    return ifnet->ceLocal;
+}
+
+void ARP_IFNET_DeleteCeLocal(ARP_IFNET *ifnet, ARP_COMP_CB *)
+{
+    ARP_Free(ifnet->ceLocal);
+}

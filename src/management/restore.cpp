@@ -1,0 +1,195 @@
+#include "management/restore.h"
+
+#include "diagnostics/arp_bas_blackbox.h"
+#include "frame/memory.h"
+#include "frame/wire.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_cfg.h"
+#include "management/arp_sch_cfg.h"
+#include "statistics/arp_bas_stat.h"
+
+namespace {
+
+constexpr uint16_t BATCH = 512;  // records read at once
+
+constexpr uint16_t TableOf(uint32_t classId)
+{
+    return static_cast<uint16_t>((classId >> 15 & 0xE000) | (classId & 0x1FFF));
+}
+
+using Conditions = ARP_Scratch<CMF_DB_CONDITIONS>;  // too large for the stack
+
+void AddCondition(CMF_DB_CONDITIONS &conditions, uint8_t field, uint32_t value)
+{
+    CMF_DB_CONDITION &condition = conditions.condition[conditions.count++];
+    condition.field = field;
+    std::memcpy(condition.value, &value, sizeof value);
+}
+
+/// Reads the records that meet the conditions and calls `step` with each, until it gives false.
+template <class Step>
+uint32_t ForEachRecord(uint16_t table, uint16_t recordLength, const CMF_DB_CONDITIONS *conditions, ARP_MEM memory,
+                       ARP_COMP_CB *ctx, Step step)
+{
+    constexpr CMF_DB_OPTION ALL_FIELDS = {{0xFF}};
+    const uint32_t size = uint32_t{recordLength} * BATCH;
+    uint32_t database = 0, select = 0;
+    if (const uint32_t result = ZEL_GetEnvValue(ZEL_ENV_DATABASE, &database)) {
+        return result;
+    }
+    if (recordLength == 0) {
+        return ARP_RESULT_FAIL;
+    }
+    const ARP_Scratch<uint8_t> buffer(memory, size, ctx);
+    if (!buffer) {
+        return ARP_RESULT_FAIL;
+    }
+    if (const uint32_t result = CMF_DBBeginSelect(database, table, conditions, &ALL_FIELDS, &select)) {
+        return result;
+    }
+    uint32_t result = ARP_RESULT_OK;
+    for (bool more = true; more;) {
+        CMF_DB_RECORDS records = {recordLength, BATCH, size, size, buffer.Get()};
+        result = CMF_DBFetchSelectRec(select, &records);
+        if (result != ARP_RESULT_OK) {
+            break;
+        }
+        more = records.count == BATCH;
+        for (uint32_t i = 0; i < records.count; i++) {
+            if (!step(buffer.Get() + i * recordLength)) {
+                more = false;
+                break;
+            }
+        }
+    }
+    CMF_DBEndSelect(select);
+    return result == CMF_DB_END ? ARP_RESULT_OK : result;
+}
+
+/// Hands every stored record of a class that meets the conditions to the class's create handler.
+uint32_t ARP_SH_CFG_SeleteRec(uint32_t classId, uint16_t recordLength, const CMF_DB_CONDITIONS *conditions,
+                              ARP_COMP_CB *ctx)
+{
+    return ForEachRecord(TableOf(classId), recordLength, conditions, ARP_MEM_MAIN, ctx, [&](const uint8_t *record) {
+        ARP_SH_CFG_RestoreRec(classId, record, ctx);
+        return true;
+    });
+}
+
+// ---- what is configured on an interface
+
+/// A class with the field that names the interface.
+struct ARP_INTF_CFG_RESTORE {
+    uint32_t classId;
+    uint16_t recordLength;
+    uint8_t field;
+};
+
+/// In this order, since later ones build on earlier ones.
+constexpr ARP_INTF_CFG_RESTORE g_astArpIntfCfgRestoreTbl[] = {
+    {0x0859a207, 8, 0},   // sub-interfaces
+    {0x0859a43e, 14, 0},  // Ethernet tags
+    {0x0859a201, 88, 0},  // ARP settings
+    {0x0859a7ec, 33, 0},  // security settings
+    {0x0859a204, 24, 0},  // entry limits
+    {0x0859a7e1, 10, 0},  // VLANs of VLAN interfaces
+    {0x0859afaf, 12, 0},  // bridge domains of their interfaces
+    {0x0859a7ea, 6, 0},   // L2VPN
+    {0x0859a7eb, 22, 0},  // customer edges
+    {0x09bda4c6, 16, 0},  // VRRP addresses
+    {0x0859a200, 40, 4},  // static entries
+    {0x0859b31d, 50, 4},  // static entries behind tunnels
+    {0x0859a11e, 12, 0},  // broadcasts
+    {0x0859a11f, 20, 0},  // QinQ
+    {0x09bda5f9, 5, 0},   // load-balancing groups
+    {0x09bda5ff, 6, 0},   // their members
+    {0x0859a1bc, 16, 0},  // first pair of VLANs
+    {0x0859a0fb, 20, 0},  // what the peer device knows is asked for
+    {0x0859a44d, 16, 2},  // first VLAN
+    {0x09c6a1bd, 16, 2},  // remote backup
+    {0x0859b102, 16, 0},  // VLAN ranges
+    {0x0859b327, 13, 1},  // dual homing
+    {0x0859b3cb, 8, 0},   // what becomes of entries when a link leaves its bundle
+    {0x0859b3b3, 16, 1},  // gratuitous ARP
+    {0x0859b3ed, 66, 1},  // packet rates
+    {0x0859b1ca, 58, 7},  // static entries behind IPv6 tunnels
+    {0x0859b51d, 9, 0},   // and when a port leaves its VLAN
+    {0x1859a018, 24, 2},  // next hops to watch
+};
+
+void ARP_SH_CFG_RestoreIntfCfgByInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    for (const ARP_INTF_CFG_RESTORE &row : g_astArpIntfCfgRestoreTbl) {
+        ARP_SH_CFG_RestoreByField(row.classId, row.recordLength, row.field, ifIndex, ctx);
+    }
+}
+
+// ---- interface groups
+
+constexpr uint32_t INTERFACE_CLASS = 0x0859a206;
+constexpr uint16_t INTERFACE_LENGTH = 32;
+constexpr uint8_t INTERFACE_GROUP_FIELD = 4;
+
+/// False for an interface that is complete already.
+bool ARP_SH_CFG_IsNeedToRestoreInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (!ifnet || ifnet->GroupId == 0) {
+        return true;
+    }
+    if (ifnet->IfPhyType == ARP_IF_SUB && ifnet->MainIfIndex == 0) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "restore subif info, subif:%u", ifIndex);
+        return true;
+    }
+    return false;
+}
+
+// ---- port groups
+
+constexpr uint16_t NODE_TABLE = 0x065c, NODE_LENGTH = 16;
+constexpr uint8_t NODE_PORT_GROUP_FIELD = 0, NODE_ENVIRONMENT_FIELD = 3;
+
+}  // namespace
+
+uint32_t ARP_SH_CFG_RestoreByField(uint32_t classId, uint16_t recordLength, uint8_t field, uint32_t value,
+                                   ARP_COMP_CB *ctx)
+{
+    const Conditions conditions(ARP_MEM_MAIN, 1, ctx);
+    if (!conditions) {
+        return ARP_RESULT_FAIL;
+    }
+    AddCondition(conditions[0], field, value);
+    return ARP_SH_CFG_SeleteRec(classId, recordLength, conditions.Get(), ctx);
+}
+
+void ARP_SH_CFG_RestoreInterfaceByIfGroup(int32_t groupId, ARP_COMP_CB *ctx)
+{
+    const Conditions conditions(ARP_MEM_MAIN, 1, ctx);
+    if (!conditions) {
+        return;
+    }
+    AddCondition(conditions[0], INTERFACE_GROUP_FIELD, static_cast<uint32_t>(groupId));
+    ForEachRecord(TableOf(INTERFACE_CLASS), INTERFACE_LENGTH, conditions.Get(), ARP_MEM_MAIN, ctx,
+                  [&](const uint8_t *record) {
+                      const uint32_t ifIndex = HostReader(record, INTERFACE_LENGTH).U32(0);
+                      if (ARP_SH_CFG_IsNeedToRestoreInterface(ifIndex, ctx)) {
+                          ARP_SH_CFG_Create_Interface(ctx, record, nullptr);
+                          ARP_SH_CFG_RestoreIntfCfgByInterface(ifIndex, ctx);
+                      }
+                      return true;
+                  });
+}
+
+void ARP_SH_CFG_RestoreInterfaceByPorGroup(uint32_t portGroupId, ARP_COMP_CB *ctx)
+{
+    uint32_t environment = 0;
+    const Conditions conditions(ARP_MEM_MAIN, 1, ctx);
+    if (!conditions || ZEL_GetEnvValue(ZEL_ENV_PORT_GROUP, &environment) != 0) {
+        return;
+    }
+    AddCondition(conditions[0], NODE_PORT_GROUP_FIELD, portGroupId);
+    AddCondition(conditions[0], NODE_ENVIRONMENT_FIELD, environment);
+    ForEachRecord(NODE_TABLE, NODE_LENGTH, conditions.Get(), ARP_MEM_DEPLOY, ctx, [&](const uint8_t *record) {
+        return ARP_STAT_PUB_SearchOrCreateStatByFenode(HostReader(record, NODE_LENGTH).U32(4), ctx) != nullptr;
+    });
+}

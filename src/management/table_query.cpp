@@ -1,0 +1,555 @@
+// The query of the ARP table: which entries it is for, and the walks that find them page by page.
+
+#include "management/arp_bas_qry.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+
+#include "context.h"
+#include "frame/arp_bas_partner.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/wire.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
+#include "management/table_record.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_table.h"
+
+namespace {
+
+constexpr uint32_t TABLE_CLASS = 0x08592110;
+constexpr uint32_t RECORDS_MAX = 412;  // in one answer
+constexpr uint32_t ANY = 0xFFFFFFFF;
+
+enum QUERY_MODE : uint32_t { ON_ANY_BOARD = 1, TO_BE_FIXED = 2, EXACT_KEY = 3 };
+
+/// What a request wants to see.
+struct ARP_QRY_WANTED {
+    uint32_t ipAddr = 0, ipMask = 0;
+    uint32_t ifIndex = 0;  // of static entries also ANY: those without an interface
+    uint32_t vrId = ANY;
+    uint32_t vrfIndex = 0;
+    uint32_t arpType = 0;
+    uint32_t mode = 0;
+    uint32_t flowId = ANY;
+    uint16_t peVid = 0, ceVid = 0;
+
+    bool HasAddress(uint32_t address) const
+    {
+        return ipAddr == 0 || ((address ^ ipAddr) & (ipMask == 0 ? ANY : ipMask)) == 0;
+    }
+
+    bool HasVr(uint32_t vr) const
+    {
+        return vrId == ANY || vrId == vr;
+    }
+};
+
+uint32_t ARP_SH_QRY_GetQryArpTableCondition(const CMF_QUERY *query, ARP_QRY_WANTED *wanted)
+{
+    const ARP_QRY_CONDITION places[] = {
+        {13, &wanted->ipAddr, sizeof wanted->ipAddr},    {14, &wanted->ipMask, sizeof wanted->ipMask},
+        {4, &wanted->ifIndex, sizeof wanted->ifIndex},   {12, &wanted->vrId, sizeof wanted->vrId},
+        {5, &wanted->vrfIndex, sizeof wanted->vrfIndex}, {7, &wanted->arpType, sizeof wanted->arpType},
+        {11, &wanted->mode, sizeof wanted->mode},        {18, &wanted->flowId, sizeof wanted->flowId},
+        {8, &wanted->peVid, sizeof wanted->peVid},       {9, &wanted->ceVid, sizeof wanted->ceVid},
+    };
+    return ARP_SH_QRY_DecodeCondition(query->condition, std::size(places), places);
+}
+
+// ---- pages. Each ends with the key of the last entry shown, behind which the next one goes on: nothing is lost or
+// shown twice while entries come and go
+
+constexpr size_t KEY_LENGTH = 20;
+
+ARP_TBL_KEY ReadKey(HostReader &resume, size_t offset)
+{
+    return {.IpAddr = resume.U32(offset),
+            .VrIndex = resume.U32(offset + 4),
+            .VrfIndex = resume.U32(offset + 8),
+            .ArpType = resume.U8(offset + 12)};
+}
+
+void WriteKey(HostWriter &resume, const ARP_TBL_KEY &key)
+{
+    resume.U32(key.IpAddr).U32(key.VrIndex).U32(key.VrfIndex).U8(key.ArpType).Zeros(KEY_LENGTH - 13);
+}
+
+/// The answer to one request.
+class Page {
+public:
+    explicit Page(CMF_QUERY *query) : query_(query) {}
+
+    /// What the page before left, when it is a resume record of this length; else nothing, which reads as zeros.
+    HostReader Resume(size_t length) const
+    {
+        const void *data = CMF_GetOptionSize(query_->request) == length ? CMF_GetOptionData(query_->request) : nullptr;
+        return HostReader(static_cast<const uint8_t *>(data), length);
+    }
+
+    /// False when the answer doesn't take the record.
+    bool Add(const ARP_QRY_TBL_REC &shown)
+    {
+        const auto record = ARP_SH_QRY_WriteRecord(shown);
+        if (CMF_AddRec(query_->answer, record.data(), record.size(), TABLE_CLASS) != 0) {
+            return false;
+        }
+        count_++;
+        return true;
+    }
+
+    bool IsFull() const
+    {
+        return count_ == RECORDS_MAX;
+    }
+
+    /// Ends the page. One that took nothing fails: it would only be asked for again.
+    void GoOnLater(const uint8_t *resume, size_t length)
+    {
+        if (count_ == 0) {
+            result_ = ARP_RESULT_FAIL;
+        } else {
+            ARP_QRY_GoOnAt(query_->answer, resume, length);
+        }
+    }
+
+    uint32_t Count() const
+    {
+        return count_;
+    }
+
+    uint32_t Result() const
+    {
+        return result_;
+    }
+
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+
+private:
+    CMF_QUERY *query_;
+    uint32_t count_ = 0;
+    uint32_t result_ = ARP_RESULT_OK;
+};
+
+/// Where a walk over interfaces, or over the VLANs of a port, stands.
+struct ARP_QRY_RESUME {
+    enum KIND : uint32_t { TABLE_ENTRIES = 2, OWN_ADDRESSES = 4 };
+    static constexpr size_t LENGTH = 36;
+
+    uint32_t place;  // interface or VLAN
+    uint32_t pageCount;
+    uint32_t kind;
+    ARP_TBL_KEY key;  // zero before the first entry
+
+    explicit ARP_QRY_RESUME(HostReader resume)
+        : place(resume.U32(0)), pageCount(resume.U32(8)), kind(resume.U32(12)), key(ReadKey(resume, 16))
+    {
+    }
+
+    /// Begins with the first entry of another place.
+    void Enter(uint32_t next)
+    {
+        if (next != place) {
+            place = next;
+            kind = OWN_ADDRESSES;
+            key = {};
+        }
+    }
+};
+
+/// Adds a record; false when the page ends here.
+bool Show(const ARP_QRY_TBL_REC &shown, const ARP_TBL_KEY &key, ARP_QRY_RESUME *resume, Page *page)
+{
+    if (page->Add(shown)) {
+        resume->key = key;
+        if (!page->IsFull()) {
+            return true;
+        }
+    }
+    uint8_t record[ARP_QRY_RESUME::LENGTH];
+    HostWriter writer(record, sizeof record);
+    writer.U32(resume->place).Zeros(4).U32(resume->pageCount + 1).U32(resume->kind);
+    WriteKey(writer, resume->key);
+    page->GoOnLater(record, sizeof record);
+    return false;
+}
+
+// ---- what is shown of an interface
+
+/// True for an entry that a display leaves out whatever it is for.
+bool ARP_SH_QRY_IsFilterArpEntry(const ARP_TBL_ENTRY &entry, const ARP_QRY_WANTED &wanted)
+{
+    const bool isInvalid =
+        entry.key.ArpType == ARP_TBL_TYPE_STATIC && (entry.TblControlFlag & ARP_TBL_CONTROL_INVALID) != 0;
+    return entry.key.ArpType == ARP_TBL_TYPE_IF || isInvalid || !wanted.HasAddress(entry.key.IpAddr);
+}
+
+bool IsNotStatic(const ARP_TBL_ENTRY &entry, uint8_t, const ARP_QRY_WANTED &wanted)
+{
+    return entry.key.ArpType != ARP_TBL_TYPE_STATIC && !ARP_SH_QRY_IsFilterArpEntry(entry, wanted);
+}
+
+bool IsOfType(const ARP_TBL_ENTRY &entry, uint8_t, const ARP_QRY_WANTED &wanted)
+{
+    return entry.key.ArpType == wanted.arpType && wanted.HasAddress(entry.key.IpAddr);
+}
+
+bool IsOfFlow(const ARP_TBL_ENTRY &entry, uint8_t, const ARP_QRY_WANTED &wanted)
+{
+    return entry.key.ArpType == ARP_TBL_TYPE_DYNAMIC && entry.FlowId == wanted.flowId;
+}
+
+bool IsOnInterface(const ARP_TBL_ENTRY &entry, uint8_t phyType, const ARP_QRY_WANTED &wanted)
+{
+    const bool isBound = entry.key.ArpType != ARP_TBL_TYPE_STATIC || (entry.FixFlag & ARP_TBL_FIX_INTERFACE) != 0;
+    return (isBound || phyType == ARP_IF_VLANIF) && !ARP_SH_QRY_IsFilterArpEntry(entry, wanted);
+}
+
+bool IsInVlans(const ARP_TBL_ENTRY &entry, uint8_t, const ARP_QRY_WANTED &wanted)
+{
+    return entry.PeVid == wanted.peVid && (wanted.ceVid == 0 || entry.CeVid == wanted.ceVid) &&
+           !ARP_SH_QRY_IsFilterArpEntry(entry, wanted);
+}
+
+/// What a display takes of each interface: the interface's own addresses, and entries.
+struct ARP_QRY_SELECTION {
+    bool ownAddresses;
+    bool (*takes)(const ARP_TBL_ENTRY &entry, uint8_t phyType, const ARP_QRY_WANTED &wanted);  // null: none
+};
+
+constexpr ARP_QRY_SELECTION ALL = {true, IsNotStatic};
+constexpr ARP_QRY_SELECTION ADDRESSES = {true, nullptr};
+constexpr ARP_QRY_SELECTION ONE_TYPE = {false, IsOfType};
+constexpr ARP_QRY_SELECTION ONE_FLOW = {false, IsOfFlow};
+constexpr ARP_QRY_SELECTION ONE_INTERFACE = {true, IsOnInterface};
+constexpr ARP_QRY_SELECTION SUB_INTERFACE_VLAN = {false, IsInVlans};
+
+/// The interface's own addresses, lowest first. A static entry of an address stands for it.
+bool ARP_SH_QRY_GetIntfEntryByIf(const ARP_IFNET &ifnet, const ARP_QRY_WANTED &wanted, ARP_QRY_RESUME *resume,
+                                 Page *page, ARP_COMP_CB *ctx)
+{
+    if (ifnet.IfPhyType == ARP_IF_SILENT || (ifnet.IfStatus & ARP_IF_SWITCHED_OFF) != 0) {
+        return true;
+    }
+    for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet.policies)) {
+        const bool isOwn = policy.policyType == ARP_POLICY_TYPE_IF && policy.matchType == ARP_POLICY_MATCH_ADDRESS;
+        if (!isOwn || policy.ipAddr <= resume->key.IpAddr || !wanted.HasAddress(policy.ipAddr)) {
+            continue;
+        }
+        ARP_TBL_KEY key = {policy.ipAddr, ifnet.VrIndex, ifnet.VrfIndex};
+        const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupStaticTable(&key, ctx);
+        if (entry && !(entry->TblControlFlag & ARP_TBL_CONTROL_INVALID)) {
+            continue;
+        }
+        key.ArpType = ARP_TBL_TYPE_IF;
+        const ARP_QRY_TBL_REC shown = {.ipAddr = key.IpAddr,
+                                       .vrId = key.VrIndex,
+                                       .vrfIndex = key.VrfIndex,
+                                       .arpType = key.ArpType,
+                                       .mac = ifnet.MacAddr,
+                                       .ifIndex = ifnet.IfIndex,
+                                       .ownIfIndex = ifnet.IfIndex};
+        if (!Show(shown, key, resume, page)) {
+            return false;
+        }
+    }
+    return true;
+}
+
+/// False when the page ended.
+bool ARP_SH_QRY_GetArpEntryByIf(const ARP_IFNET &ifnet, const ARP_QRY_SELECTION &selection,
+                                const ARP_QRY_WANTED &wanted, ARP_QRY_RESUME *resume, Page *page, ARP_COMP_CB *ctx)
+{
+    resume->Enter(ifnet.IfIndex);
+    if (selection.ownAddresses && resume->kind != ARP_QRY_RESUME::TABLE_ENTRIES &&
+        !ARP_SH_QRY_GetIntfEntryByIf(ifnet, wanted, resume, page, ctx)) {
+        return false;
+    }
+    if (!selection.takes) {
+        return true;
+    }
+    if (resume->kind != ARP_QRY_RESUME::TABLE_ENTRIES) {
+        resume->kind = ARP_QRY_RESUME::TABLE_ENTRIES;
+        resume->key = {};
+    }
+    const DUX_RBT_TREE &entries = ifnet.linkedEntries;
+    for (const ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::After(entries, resume->key); entry;
+         entry = ARP_TBL_IF_TREE::Next(entries, *entry)) {
+        if (!selection.takes(*entry, ifnet.IfPhyType, wanted)) {
+            continue;
+        }
+        ARP_QRY_TBL_REC shown = ARP_SH_QRY_PackTbl(*entry, page->now, ctx);
+        ARP_SH_QRY_ShowOwnInterface(*entry, &shown, ctx);
+        if (!Show(shown, entry->key, resume, page)) {
+            return false;
+        }
+    }
+    return true;
+}
+
+/// All interfaces of the wanted VR, and of one VRF unless it is ANY.
+void ShowInterfaces(const ARP_QRY_SELECTION &selection, uint32_t vrfIndex, const ARP_QRY_WANTED &wanted, Page *page,
+                    ARP_COMP_CB *ctx)
+{
+    const DUX_RBT_TREE &ifnets = ctx->ifnet->interfaces;
+    ARP_QRY_RESUME resume(page->Resume(ARP_QRY_RESUME::LENGTH));
+    for (const ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(ifnets, resume.place); ifnet;
+         ifnet = ARP_IFNET_TREE::Next(ifnets, *ifnet)) {
+        if (!wanted.HasVr(ifnet->VrIndex) || (vrfIndex != ANY && vrfIndex != ifnet->VrfIndex)) {
+            continue;
+        }
+        if (!ARP_SH_QRY_GetArpEntryByIf(*ifnet, selection, wanted, &resume, page, ctx)) {
+            return;
+        }
+    }
+}
+
+// ---- a port in its VLANs
+
+bool IsBefore(const ARP_TBL_ENTRY *left, const ARP_TBL_ENTRY *right)
+{
+    return ARP_TABLE_RB_KeyCmp(left->key, right->key) == ARP_RBT_LARGER;
+}
+
+/// The entries of one VLAN in the order of their keys, since the list has another order on the next page. A page holds
+/// no more of them than are collected here.
+bool ARP_SH_QRY_GetArpEntryByPV(const ARP_PV &pv, const ARP_QRY_WANTED &wanted, ARP_QRY_RESUME *resume, Page *page,
+                                ARP_COMP_CB *ctx)
+{
+    resume->Enter(pv.key.vlanId);
+    resume->kind = ARP_QRY_RESUME::TABLE_ENTRIES;
+    std::array<const ARP_TBL_ENTRY *, RECORDS_MAX> next;
+    auto end = next.begin();
+    for (const ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::pvLink>(pv.entries)) {
+        if (ARP_TABLE_RB_KeyCmp(resume->key, entry.key) != ARP_RBT_LARGER ||
+            ARP_SH_QRY_IsFilterArpEntry(entry, wanted)) {
+            continue;
+        }
+        if (end == next.end()) {
+            if (!IsBefore(&entry, next.front())) {
+                continue;
+            }
+            std::pop_heap(next.begin(), end--, IsBefore);
+        }
+        *end++ = &entry;
+        std::push_heap(next.begin(), end, IsBefore);
+    }
+    std::sort_heap(next.begin(), end, IsBefore);
+    return std::all_of(next.begin(), end, [&](const ARP_TBL_ENTRY *entry) {
+        return Show(ARP_SH_QRY_PackTbl(*entry, page->now, ctx), entry->key, resume, page);
+    });
+}
+
+void ARP_SH_QRY_ProcGetArpTableByPort(const ARP_IFNET &port, const ARP_QRY_WANTED &wanted, Page *page, ARP_COMP_CB *ctx)
+{
+    ARP_QRY_RESUME resume(page->Resume(ARP_QRY_RESUME::LENGTH));
+    const uint16_t first = std::max(static_cast<uint16_t>(resume.place), wanted.peVid);
+    for (const ARP_PV *pv = ARP_PV_TREE::AtOrAfter(port.pvs, first); pv; pv = ARP_PV_TREE::Next(port.pvs, *pv)) {
+        const bool isWanted = wanted.peVid == 0 || wanted.peVid == pv->key.vlanId;
+        if (!isWanted || !ARP_SH_QRY_GetArpEntryByPV(*pv, wanted, &resume, page, ctx)) {
+            return;
+        }
+    }
+}
+
+uint32_t ARP_SH_QRY_ProcGetArpTableByIfIndex(const ARP_QRY_WANTED &wanted, Page *page, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(wanted.ifIndex, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    if (ARP_PV_TREE::First(ifnet->pvs)) {
+        ARP_SH_QRY_ProcGetArpTableByPort(*ifnet, wanted, page, ctx);
+        return ARP_RESULT_OK;
+    }
+    if (wanted.peVid == 0 && !wanted.HasVr(ifnet->VrIndex)) {
+        return ARP_RESULT_FAIL;
+    }
+    ARP_QRY_RESUME resume(page->Resume(ARP_QRY_RESUME::LENGTH));
+    ARP_SH_QRY_GetArpEntryByIf(*ifnet, wanted.peVid == 0 ? ONE_INTERFACE : SUB_INTERFACE_VLAN, wanted, &resume, page,
+                               ctx);
+    return ARP_RESULT_OK;
+}
+
+// ---- single trees, with a resume record of their own: {shown so far, 1 when the answer refused the entry, its key}
+
+constexpr size_t TREE_RESUME_LENGTH = 28;
+
+template <class Tree, class Takes, class Pack>
+void ShowTree(const DUX_RBT_TREE &entries, Page *page, Takes takes, Pack pack)
+{
+    HostReader resume = page->Resume(TREE_RESUME_LENGTH);
+    const uint32_t before = resume.U32(0);
+    const bool wasRefused = resume.U32(4) != 0;
+    const ARP_TBL_KEY key = ReadKey(resume, 8);
+    for (const ARP_TBL_ENTRY *entry = wasRefused ? Tree::AtOrAfter(entries, key) : Tree::After(entries, key); entry;
+         entry = Tree::Next(entries, *entry)) {
+        if (!takes(*entry)) {
+            continue;
+        }
+        const bool isShown = page->Add(pack(*entry));
+        if (isShown && !page->IsFull()) {
+            continue;
+        }
+        uint8_t record[TREE_RESUME_LENGTH];
+        HostWriter writer(record, sizeof record);
+        writer.U32(before + page->Count()).U32(!isShown);
+        WriteKey(writer, entry->key);
+        page->GoOnLater(record, sizeof record);
+        return;
+    }
+}
+
+bool ARP_SH_QRY_IsNeedToReturnStaticTable(const ARP_TBL_ENTRY &entry, const ARP_QRY_WANTED &wanted)
+{
+    const bool isOnInterface = wanted.ifIndex == 0 || entry.IfIndex == (wanted.ifIndex == ANY ? 0 : wanted.ifIndex);
+    return isOnInterface && wanted.HasVr(entry.key.VrIndex) &&
+           (wanted.vrfIndex == 0 || wanted.vrfIndex == entry.key.VrfIndex) &&
+           !ARP_SH_QRY_IsFilterArpEntry(entry, wanted);
+}
+
+/// The main board shows all static entries, every other board those of its own interfaces.
+void ARP_SH_QRY_ProcGetArpStaticTable(const ARP_QRY_WANTED &wanted, Page *page, ARP_COMP_CB *ctx)
+{
+    const bool all = wanted.mode == ON_ANY_BOARD || ARP_Partner_IsMainboard(ctx);
+    const auto takes = [&](const ARP_TBL_ENTRY &entry) {
+        return (all || (entry.FixFlag & ARP_TBL_FIX_INTERFACE) != 0) &&
+               ARP_SH_QRY_IsNeedToReturnStaticTable(entry, wanted);
+    };
+    const auto pack = [&](const ARP_TBL_ENTRY &entry) {
+        ARP_QRY_TBL_REC shown = ARP_SH_QRY_PackTblTypeS(entry, ctx);
+        ARP_SH_QRY_ShowOwnInterface(entry, &shown, ctx);
+        return shown;
+    };
+    ShowTree<ARP_TBL_TREE>(ctx->table->staticEntries, page, takes, pack);
+}
+
+// ---- entries that management wants to turn into static ones
+
+bool IsToBeFixed(const ARP_TBL_ENTRY &entry)
+{
+    const bool isLearnt = entry.key.ArpType == ARP_TBL_TYPE_DYNAMIC || entry.key.ArpType == ARP_TBL_TYPE_BACKUP;
+    return isLearnt && entry.ArpStatusFlag != ARP_TBL_STATUS_FAKE;
+}
+
+/// False when the answer doesn't take the entry.
+bool ARP_SH_QRY_ProFixupToStaticByIp(ARP_IFNET &ifnet, uint32_t ipAddr, Page *page, ARP_COMP_CB *ctx)
+{
+    ARP_TBL_KEY key = {ipAddr, ifnet.VrIndex, ifnet.VrfIndex};
+    const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupBDOTbl(&ifnet, &key, ctx);
+    if (!entry || !IsToBeFixed(*entry)) {
+        return true;
+    }
+    ARP_QRY_TBL_REC shown = {.ipAddr = entry->key.IpAddr,
+                             .vrId = entry->key.VrIndex,
+                             .vrfIndex = entry->key.VrfIndex,
+                             .mac = entry->MacAddr,
+                             .ifIndex = ifnet.IfPhyType == ARP_IF_VLANIF ? entry->WorkIfIndex : entry->IfIndex,
+                             .peVid = entry->PeVid,
+                             .ceVid = entry->CeVid};
+    return page->Add(shown);
+}
+
+void ARP_SH_QRY_ProFixupToStaticByIf(const ARP_IFNET &ifnet, Page *page, ARP_COMP_CB *ctx)
+{
+    const auto pack = [&](const ARP_TBL_ENTRY &entry) {
+        ARP_QRY_TBL_REC shown = ARP_SH_QRY_PackTblTypeBD(entry, page->now, ctx);
+        if (ifnet.IfPhyType == ARP_IF_VLANIF) {
+            shown.ifIndex = entry.WorkIfIndex;
+        }
+        return shown;
+    };
+    ShowTree<ARP_TBL_IF_TREE>(ifnet.linkedEntries, page, IsToBeFixed, pack);
+}
+
+/// Calls `step` with the interfaces of the wanted VR and VRF until it gives false.
+template <class Step>
+void ForInterfaces(const ARP_QRY_WANTED &wanted, ARP_COMP_CB *ctx, Step step)
+{
+    const DUX_RBT_TREE &ifnets = ctx->ifnet->interfaces;
+    for (ARP_IFNET *ifnet = ARP_IFNET_TREE::First(ifnets); ifnet; ifnet = ARP_IFNET_TREE::Next(ifnets, *ifnet)) {
+        if (wanted.HasVr(ifnet->VrIndex) && wanted.vrfIndex == ifnet->VrfIndex && !step(*ifnet)) {
+            return;
+        }
+    }
+}
+
+uint32_t ARP_SH_QRY_ProGetForDynToStatic(const ARP_QRY_WANTED &wanted, Page *page, ARP_COMP_CB *ctx)
+{
+    if (wanted.ifIndex == 0) {
+        ForInterfaces(wanted, ctx, [&](ARP_IFNET &ifnet) {
+            return ARP_SH_QRY_ProFixupToStaticByIp(ifnet, wanted.ipAddr, page, ctx);
+        });
+        return ARP_RESULT_OK;
+    }
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(wanted.ifIndex, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    if (wanted.vrfIndex != ifnet->VrfIndex) {
+        return ARP_RESULT_OK;
+    }
+    if (wanted.ipAddr != 0) {
+        ARP_SH_QRY_ProFixupToStaticByIp(*ifnet, wanted.ipAddr, page, ctx);
+    } else {
+        ARP_SH_QRY_ProFixupToStaticByIf(*ifnet, page, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+void ARP_SH_QRY_ProcGetArpTableByKey(const ARP_QRY_WANTED &wanted, Page *page, ARP_COMP_CB *ctx)
+{
+    ForInterfaces(wanted, ctx, [&](ARP_IFNET &ifnet) {
+        ARP_TBL_KEY key = {wanted.ipAddr, ifnet.VrIndex, ifnet.VrfIndex};
+        const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupBDOTbl(&ifnet, &key, ctx);
+        if (entry) {
+            page->Add(ARP_SH_QRY_PackTblTypeBD(*entry, page->now, ctx));
+        }
+        return !entry;
+    });
+}
+
+/// Picks the walk; the first condition that fits decides.
+uint32_t ShowWanted(const ARP_QRY_WANTED &wanted, Page *page, ARP_COMP_CB *ctx)
+{
+    switch (wanted.arpType) {
+    case ARP_TBL_TYPE_STATIC:
+        ARP_SH_QRY_ProcGetArpStaticTable(wanted, page, ctx);
+        return ARP_RESULT_OK;
+    case ARP_TBL_TYPE_IF:
+        ShowInterfaces(ADDRESSES, wanted.vrfIndex, wanted, page, ctx);
+        return ARP_RESULT_OK;
+    case ARP_TBL_TYPE_DYNAMIC:
+    case ARP_TBL_TYPE_BACKUP:
+    case ARP_TBL_TYPE_CTL:
+    case ARP_TBL_TYPE_RD:
+        ShowInterfaces(ONE_TYPE, wanted.vrfIndex, wanted, page, ctx);
+        return ARP_RESULT_OK;
+    }
+    if (wanted.mode == TO_BE_FIXED) {
+        return ARP_SH_QRY_ProGetForDynToStatic(wanted, page, ctx);
+    }
+    if (wanted.mode == EXACT_KEY) {
+        ARP_SH_QRY_ProcGetArpTableByKey(wanted, page, ctx);
+        return ARP_RESULT_OK;
+    }
+    if (wanted.ifIndex != 0) {
+        return ARP_SH_QRY_ProcGetArpTableByIfIndex(wanted, page, ctx);
+    }
+    const bool isByFlow = wanted.vrfIndex == 0 && wanted.ipAddr == 0 && wanted.flowId != ANY;
+    ShowInterfaces(isByFlow ? ONE_FLOW : ALL, wanted.vrfIndex == 0 ? ANY : wanted.vrfIndex, wanted, page, ctx);
+    return ARP_RESULT_OK;
+}
+
+}  // namespace
+
+uint32_t ARP_SH_QRY_ProcGetArpTable(ARP_COMP_CB *ctx, CMF_QUERY *query)
+{
+    ARP_QRY_WANTED wanted;
+    if (const uint32_t result = ARP_SH_QRY_GetQryArpTableCondition(query, &wanted)) {
+        return result;
+    }
+    Page page(query);
+    return ShowWanted(wanted, &page, ctx) | page.Result();
+}

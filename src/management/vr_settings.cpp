@@ -1,0 +1,262 @@
+#include "management/vr_settings.h"
+
+#include <algorithm>
+
+#include "access/arp_bas_dual_acif.h"
+#include "access/arp_bas_nat.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "frame/arp_bas_timer.h"
+#include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_msg.h"
+#include "management/arp_bas_cfg.h"
+#include "mlag/arp_bas_dfs_fsm.h"
+#include "protocol/arp_cor_constant_send.h"
+#include "security/arp_bas_sec_suppresser.h"
+#include "security/arp_bas_smart_disc.h"
+#include "table/arp_bas_table.h"
+#include "table/arp_bas_vr.h"
+
+namespace {
+
+constexpr size_t VR_AT = 0;  // in every record of a VR
+constexpr uint32_t VS_DOWN = 2;
+constexpr uint32_t NO_EXPIRY = 0xFFFFFFFF;
+
+/// Switches travel as words.
+uint8_t Switch(HostReader &record, size_t offset)
+{
+    return static_cast<uint8_t>(record.U32(offset));
+}
+
+/// Incomplete entries give up a little before the requests for them end.
+uint16_t FakeExpireTime(uint32_t configured)
+{
+    return configured > 3 ? static_cast<uint16_t>(configured - 2) : 1;
+}
+
+bool IsDynamicEntryResource(HostReader &record, const ARP_COMP_CB *ctx)
+{
+    return record.U32(4) == ctx->spec->resourceId;
+}
+
+}  // namespace
+
+uint32_t ARP_SH_CFG_Create_ArpSysSecurity(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 40);
+    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(told.U32(VR_AT), ctx);
+    if (!vr) {
+        return ARP_RESULT_FAIL;
+    }
+    vr->SysLearnStrict = Switch(told, 4);
+    vr->SysL2TopoDetect = Switch(told, 8);
+    vr->SysDropGratArp = Switch(told, 12);
+    vr->SysArpFixType = Switch(told, 16);
+    vr->ArpSrcMacCheck = Switch(told, 20);
+    vr->LogTrapTime = told.U32(24);
+    vr->topoChgDisable = Switch(told, 28);
+    vr->remoteIpConflict = Switch(told, 32);
+    vr->passive = Switch(told, 36);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Create_GlobalCfg(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 70);
+    const uint32_t vrId = told.U32(VR_AT);
+    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(vrId, ctx);
+    if (!vr) {
+        return ARP_RESULT_FAIL;
+    }
+    vr->detect = {.ArpProbeEnable = Switch(told, 24),
+                  .ArpProbeMode = Switch(told, 20),
+                  .ArpProbeTimes = Switch(told, 16),
+                  .ArpProbeInterval = Switch(told, 12),
+                  .ArpExpireTime = told.U32(4),
+                  .ArpFakeTime = FakeExpireTime(told.U32(8))};
+    vr->ExpireOfVlanif = told.U32(28);
+    vr->GrattsEnable = Switch(told, 36);
+    vr->InterVal = told.U32(40);
+    vr->DupMacEnable = Switch(told, 44);
+    vr->constSendRate = std::min<uint16_t>(told.U16(49), 255);
+    ARP_ConstantSend_SetEnable(vr, told.U8(48), ctx);
+    vr->hostMovePeriod = told.U16(52);
+    vr->hostMoveCount = told.U16(54);
+    vr->BcstSndMax = told.U16(56);
+    ARP_DFS_SetBackupRateLimit(vrId, told.U32(62), ctx);
+    vr->PktPayloadVal = told.U32(66);
+    ARP_COR_SMARTDISC_SetPara(vrId, told.U16(58), told.U16(60), ctx);
+    return ARP_VR_UpdateGraSendTimer(vr, ctx);
+}
+
+uint32_t ARP_SH_CFG_Create_Global(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 32);
+    const uint32_t vrId = told.U32(VR_AT);
+    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(vrId, ctx);
+    if (!vr) {
+        return ARP_RESULT_FAIL;
+    }
+    vr->GrattsEnable = Switch(told, 4);
+    vr->InterVal = told.U32(8);
+    vr->LooseLearnEn = Switch(told, 12);
+    vr->detect.ArpExpireTime = told.U32(16);
+    vr->LoopSndGratArp = Switch(told, 20);
+    vr->SuppTime = told.U32(24);
+    vr->DynTblMax = told.U32(28);
+    if (vrId == 0) {
+        ARP_TABLE_SetMaxDynEntryNum(ctx->table->askedMaxDynamic, ctx);  // which the VR's own maximum replaces
+    }
+    if (vr->InterVal == 0) {
+        ARP_TIMER_PUB_RemoveTimer(&vr->graTimer, ctx);
+    } else if (vr->LoopSndGratArp == 1 && vr->graTimer == 0) {
+        ARP_TIMER_PUB_CreateTimer(vr->InterVal, ARP_IFNET_WaitSndGrat_TimeOut, reinterpret_cast<uintptr_t>(vr), 0,
+                                  ARP_TIMER_PERIODIC, &vr->graTimer, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Create_VrSpec(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 8);
+    return ARP_VR_SetMaxArpEntrySpec(told.U32(VR_AT), told.U32(4), ctx);
+}
+
+uint32_t ARP_SH_CFG_Delete_VrSpec(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    ARP_VR_ResetMaxArpEntrySpec(HostReader(record, 8).U32(VR_AT), ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Create_VsDynSpec(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 12);
+    return IsDynamicEntryResource(told, ctx) ? ARP_VR_SetMaxArpEntrySpec(told.U32(VR_AT), told.U32(8), ctx)
+                                             : ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Delete_VsDynSpec(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 12);
+    if (IsDynamicEntryResource(told, ctx)) {
+        ARP_VR_ResetMaxArpEntrySpec(told.U32(VR_AT), ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Create_MstpConvergeMode(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 12);
+    return ARP_VR_SetConvergeMode(told.U32(VR_AT), Switch(told, 8), ctx);
+}
+
+uint32_t ARP_SH_CFG_Delete_MstpConvergeMode(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    if (ARP_VR_NODE *vr = ARP_VR_GetVrNode(HostReader(record, 12).U32(VR_AT), ctx)) {
+        vr->ConvergeMode = ARP_CONVERGE_USUAL;
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Create_ArpDifLearn(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(HostReader(record, 5).U32(VR_AT), ctx);
+    if (!vr) {
+        return ARP_RESULT_FAIL;
+    }
+    vr->ReplyNoLearning = 1;
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Delete_ArpDifLearn(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    ARP_VR_NODE *vr = ARP_VR_GetVrNode(HostReader(record, 5).U32(VR_AT), ctx);
+    if (!vr) {
+        return ARP_RESULT_FAIL;
+    }
+    vr->ReplyNoLearning = 0;
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Create_VS(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    const ARP_SEC_SUPP_RULE all = {
+        .suppFor = ARP_SUPP_FOR_PACKETS, .suppBy = ARP_SUPP_BY_GLOBAL, .vrId = HostReader(record, 8).U32(VR_AT)};
+    return ARP_SEC_SUPP_SetSuppValBySpecifyKey(&all, ctx->spec->GlobalSpeedLimit, ctx);
+}
+
+uint32_t ARP_SH_CFG_Create_VsStat(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 48);
+    if (told.U32(36) == VS_DOWN) {
+        ARP_VR_DeleteDataByVrDown(told.U32(VR_AT), ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Delete_VS(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    ARP_VR_Delete(HostReader(record, 8).U32(VR_AT), ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_ProcPatResCfg(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG *)
+{
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Create_L2vpnDualExpTime(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 13);
+    ARP_DUAL_ACIF *acIf = ARP_DUAL_ACIF_SearchOrCreate(told.U32(4), told.U32(VR_AT), ctx);
+    if (!acIf) {
+        return ARP_RESULT_FAIL;
+    }
+    const uint32_t expireTime = told.U32(9);
+    acIf->AcExpireTime = expireTime == NO_EXPIRY ? 0 : expireTime;
+    acIf->ArpDualEbl = told.U8(8);
+    ARP_DUAL_ACIF_RenewPkts(acIf, ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Delete_L2vpnDualExpTime(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    ARP_DUAL_ACIF *acIf = ARP_DUAL_ACIF_GetNode(HostReader(record, 13).U32(4), ctx);
+    if (!acIf) {
+        return ARP_RESULT_FAIL;
+    }
+    acIf->AcExpireTime = 0;
+    acIf->ArpDualEbl = 0;
+    ARP_DUAL_ACIF_CheckDel(acIf, ctx);
+    ARP_DUAL_CheckDel(ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Create_NatARPCfg(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 9);
+    const uint32_t ifIndex = told.U32(0);
+    ARP_IFNET *ifnet = ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_OK;
+    }
+    const uint8_t flag = told.U8(8);
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_SH_CFG_Create_NatARPCfg.  ucSendGraArpFlag = %u", flag);
+    ifnet->SendGraArpFlag = flag;
+    ARP_BAS_NAT_IfnetUp_SendGra(ifnet, ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Delete_NatARPCfg(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 9);
+    const uint32_t ifIndex = told.U32(0);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_OK;
+    }
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_SH_CFG_Delete_NatARPCfg.  ucSendGraArpFlag = %u", ifnet->SendGraArpFlag);
+    ifnet->SendGraArpFlag = 0;
+    ARP_COR_NAT_ProcIfStateOrDel(ifIndex, told.U32(4), ctx);
+    return ARP_RESULT_OK;
+}

@@ -1,0 +1,232 @@
+// Local layer-2 hosts live as long as they say something, or answer when they are asked.
+
+#include "backup/arp_cor_ha.h"
+#include "context.h"
+#include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_debug_event.h"
+#include "frame/arp_bas_buffer.h"
+#include "frame/arp_bas_timer.h"
+#include "frame/cpu.h"
+#include "interface/arp_bas_ifnet.h"
+#include "overlay/arp_bas_bd.h"
+#include "overlay/arp_bas_nvo3.h"
+#include "overlay/arp_bas_nvo3_data.h"
+#include "overlay/arp_bas_nvo3_l2proxy.h"
+#include "protocol/arp_bas_msg_snd.h"
+#include "protocol/arp_bas_packet.h"
+#include "protocol/arp_cor_pkt_send.h"
+#include "protocol/arp_cor_protocol.h"
+#include "table/arp_bas_policy.h"
+
+namespace {
+
+constexpr uint32_t ANSWER_SECONDS = 5;  // that a host has after its last probe
+constexpr uint32_t GATEWAY_PROBES = 3, UNICAST_PROBES = 2;
+
+void ARP_NVO3_BSUPP_Timeout(uintptr_t hostAddress, uintptr_t, ARP_COMP_CB *ctx);
+
+void SetTimer(ARP_BSUPP_NODE *host, uint32_t ticks, ARP_COMP_CB *ctx)
+{
+    if (host->ageTimer) {
+        ARP_TIMER_PUB_LocalTwl_ResetTimer(&host->ageTimer, ticks, ctx);
+    } else {
+        ARP_TIMER_PUB_LocalTwl_CreateTimer(ticks, ARP_NVO3_BSUPP_Timeout, reinterpret_cast<uintptr_t>(host), 0,
+                                           ARP_TIMER_ONCE, &host->ageTimer, ctx);
+    }
+}
+
+/// The last seconds of a host that can be asked are for its answer.
+uint32_t ARP_NVO3_Calc_Aging_Time(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+{
+    const bool asks = ARP_NVO3_IsForEVPNProxy(bd, ctx) && bd->uiExpireTime > ANSWER_SECONDS;
+    return asks ? bd->uiExpireTime - ANSWER_SECONDS : bd->uiExpireTime;
+}
+
+bool IsOverloaded(const ARP_COMP_CB *ctx)
+{
+    return ctx->cpu->CpuOverState != ARP_CPU_NORMAL;
+}
+
+void Delete(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    ARP_NVO3_L2Proxy_Withdraw(host, ctx);
+    ARP_NVO3_BSUPP_DelNode(bd, host, ctx);
+}
+
+void ARP_NVO3_BSUPP_AgeTimeout(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    if (IsOverloaded(ctx)) {
+        ARP_NVO3_BSUPP_AddorUpdAgeTimer(bd, host, ctx);
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Time ARP_NVO3_ProOverLoad IP:0x%x if(%d)", host->uiHostIp,
+                           host->uiOutIfIndex);
+        return;
+    }
+    if (ARP_NVO3_IsForEVPNProxy(bd, ctx) && host->detectCount == 0) {
+        host->detectCount = 1;
+        ARP_NVO3_L2Proxy_ArpDetectPkt(bd, host, ctx);
+        SetTimer(host, ANSWER_SECONDS, ctx);
+        return;
+    }
+    if (ARP_NVO3_BSUPP_IsL2Local(*host)) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx,
+                           "L2 Proxy Age Delete Bd SuppTable:HostIp (0x%x),  VtepIp (0x%x), vni(%d), VrId(%d)",
+                           host->uiHostIp, host->uiVtepIp, bd->VniId, bd->VrId);
+        Delete(bd, host, ctx);
+    }
+}
+
+// ---- hosts that the gateway looks for
+
+void ARP_NVO3_L2Proxy_DetectPacketToDTbl(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, const ARP_IFNET *gateway,
+                                         ARP_COMP_CB *ctx)
+{
+    ARP_LINK_INFO link{.uiIfIndex = gateway->IfIndex,
+                       .uiVlanOrBdId = bd->BdId,
+                       .uiVrId = bd->VrId,
+                       .uiFlowId = ARP_NO_FLOW,
+                       .ucSendFlags = ARP_SEND_CONSTANT,
+                       .ucSendType = ARP_PKT_SND_AGE};
+    if (host->detectCount <= UNICAST_PROBES) {
+        link.aucDstMac = host->MacAddr;
+        link.usLinkFlags = ARP_LINK_MAC_FORWARD;
+        bd->pktStat.uiSndUnicastCnt++;
+    } else {
+        bd->pktStat.uiSndBroadcastCnt++;
+    }
+    bd->pktStat.uiSndPktCnt++;
+    ARP_PROTOCOL_PUB_SendRequestPkt(host->uiHostIp, &link, ctx);
+}
+
+void ARP_NVO3_DetectL2LocalBSuppTblTimeout(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *gateway = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
+    if (!gateway || gateway->IfPhyType != ARP_IF_VBDIF || !(gateway->IfStatus & ARP_IF_PROTOCOL_UP)) {
+        ARP_NVO3_BSUPP_AddorUpdAgeTimer(bd, host, ctx);
+        return;
+    }
+    if (IsOverloaded(ctx)) {
+        SetTimer(host, 1, ctx);
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Time ARP_NVO3_ProOverLoad HostIp (0x%x), Bdid(%d), if(%d)",
+                           host->uiHostIp, bd->BdId, host->uiOutIfIndex);
+        return;
+    }
+    if (host->detectCount < GATEWAY_PROBES) {
+        host->detectCount++;
+        ARP_NVO3_L2Proxy_DetectPacketToDTbl(bd, host, gateway, ctx);
+        SetTimer(host, 1, ctx);
+        return;
+    }
+    if (ARP_NVO3_BSUPP_IsL2Local(*host)) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "L2 Proxy Age Delete Bd SuppTable:HostIp (0x%x), Bdid(%d), if(%d)",
+                           host->uiHostIp, bd->BdId, host->uiOutIfIndex);
+        Delete(bd, host, ctx);
+    }
+}
+
+void ARP_NVO3_BSUPP_Timeout(uintptr_t hostAddress, uintptr_t, ARP_COMP_CB *ctx)
+{
+    auto *host = reinterpret_cast<ARP_BSUPP_NODE *>(hostAddress);
+    host->ageTimer = 0;
+    if (ARP_BD_NODE *bd = ARP_BD_GetBD(host->uiVrId, host->uiBdId, ctx)) {
+        (host->isAsked ? ARP_NVO3_DetectL2LocalBSuppTblTimeout : ARP_NVO3_BSUPP_AgeTimeout)(bd, host, ctx);
+    }
+}
+
+// ---- hosts that were announced elsewhere
+
+bool IsWatched(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+{
+    return bd && ARP_NVO3_IsForEVPNProxy(bd, ctx) && bd->ifIndex == 0;
+}
+
+void ARP_NVO3_DetectTimeout(uintptr_t hostAddress, uintptr_t, ARP_COMP_CB *ctx)
+{
+    auto *host = reinterpret_cast<ARP_BSUPP_NODE *>(hostAddress);
+    host->detectTimer = 0;
+    const ARP_BD_NODE *bd = ARP_BD_GetBD(host->uiVrId, host->uiBdId, ctx);
+    if (!IsWatched(bd, ctx) || !ARP_NVO3_BSUPP_IsL2Local(*host)) {
+        return;
+    }
+    if (ARP_Debug_IsDgbOpen(nullptr, nullptr, bd, ARP_DEBUG_PROCESS, bd->VrId, ctx)) {
+        const ARP_Text<80> text("Detect over, Ip = %x ,BdId = %x ,WorkIfIndex = %u", host->uiHostIp, bd->BdId,
+                                host->uiOutIfIndex);
+        ARP_Debug_Process(nullptr, nullptr, bd, host->uiHostIp, "Detect timeout", text.text, bd->VrId, ctx);
+    }
+    ARP_BUFFER_WriteBsuppTbl(host, 0, ctx);  // it answered: it is here after all
+}
+
+}  // namespace
+
+void ARP_NVO3_BSUPP_AddorUpdAgeTimer(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    if (!ARP_HA_IsPrimaryState(ctx) || !ARP_NVO3_BSUPP_IsL2Local(*host)) {
+        return;
+    }
+    host->detectCount = 0;
+    host->isAsked = false;
+    const uint32_t period = ARP_NVO3_Calc_Aging_Time(bd, ctx);
+    if (period == 0) {
+        return ARP_NVO3_BSUPP_DeleteAgeTimer(host, ctx);
+    }
+    host->uiExpireTime = ARP_TIMER_PUB_GetCurSecond() + bd->uiExpireTime;
+    SetTimer(host, period, ctx);
+}
+
+void ARP_NVO3_CreateDetectTimer(const ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    if (!IsWatched(bd, ctx)) {
+        return;
+    }
+    if (host->detectTimer) {
+        ARP_TIMER_PUB_ResetTimer(host->detectTimer, ANSWER_SECONDS, ctx);
+    } else {
+        ARP_TIMER_PUB_CreateTimer(ANSWER_SECONDS, ARP_NVO3_DetectTimeout, reinterpret_cast<uintptr_t>(host), 0,
+                                  ARP_TIMER_ONCE, &host->detectTimer, ctx);
+    }
+}
+
+void ARP_NVO3_L2Proxy_ArpDetectPkt(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    const bool canAsk = ARP_NVO3_IsForEVPNProxy(bd, ctx) && ARP_NVO3_BSUPP_IsL2Local(*host);
+    const ARP_IFNET *ifnet = canAsk ? ARP_IFNET_GetIfByIfIndex(host->uiOutIfIndex, ctx) : nullptr;
+    if (!ifnet) {
+        return;
+    }
+    constexpr uint8_t CONTROL_PRIORITY = 6;
+    ARP_LINK_INFO link{.usCeVid = host->CeVid,
+                       .usPeVid = host->PeVid,
+                       .uiVlanOrBdId = bd->BdId,
+                       .uiVrId = bd->VrId,
+                       .ucPePriority = CONTROL_PRIORITY,
+                       .ucBridgeType = ARP_LINK_KIND_BD,
+                       .uiFlowId = ARP_NO_FLOW};
+    if (ifnet->IfPhyType == ARP_IF_VBDIF) {
+        link.uiIfIndex = host->uiOutIfIndex;
+    } else {
+        link.uiWorkIfIndex = host->uiOutIfIndex;
+        link.usLinkFlags = ARP_LINK_VSI;
+    }
+    ARP_PKT_HDR request;
+    ARP_PACKET_Build(&request, ARP_OP_REQUEST, host->uiHostIp, 0, host->MacAddr, ifnet->MacAddr);
+    bd->pktStat.uiSndPktCnt++;
+    bd->pktStat.uiSndUnicastCnt++;
+    ARP_DEBUG_Bd_SendPacket(&request, &link, ARP_SH_TRANS_PUB_SendArpPacket(&request, &link, ctx), ctx);
+}
+
+void ARP_NVO3_DetectL2LocalBSuppTbl(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const bool isUp = ifnet->IfPhyType == ARP_IF_VBDIF && (ifnet->IfStatus & ARP_IF_PROTOCOL_UP);
+    const ARP_BD_NODE *bd = isUp ? ARP_BD_GetBD(ifnet->VrIndex, ifnet->IfVlanID, ctx) : nullptr;
+    if (!bd || !ARP_HA_IsPrimaryState(ctx)) {
+        return;
+    }
+    for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
+        if (ARP_NVO3_BSUPP_IsL2Local(host) && ARP_POLICY_CheckIpAddrBelongSubnet(ifnet, host.uiHostIp, ctx) == 0) {
+            host.detectCount = 0;
+            host.isAsked = true;
+            host.uiExpireTime = ARP_TIMER_PUB_GetCurSecond() + GATEWAY_PROBES;
+            SetTimer(&host, 1, ctx);
+        }
+    }
+}
