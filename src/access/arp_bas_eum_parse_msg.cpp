@@ -12,6 +12,7 @@
 #include "statistics/entry_history.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
 
 namespace {
 
@@ -120,10 +121,8 @@ void ReportUser(const char *what, const ARP_EUM_ACC_USER_ITEM &user, ARP_COMP_CB
 /// The entry ages again, from now on.
 void Release(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    uint32_t probeTime = 0, expireTime = 0;
-    ARP_IFNET_GetIfArpAgingTime(ifnet, &probeTime, &expireTime, ctx);
     entry->UnAgeing = 0;
-    ARP_TABLE_UpdateTableTimer(entry, probeTime, ARP_TIMER_PUB_GetCurSecond() + expireTime, ctx);
+    ARP_ENTRY_StartLife(entry, ifnet, ctx);
 }
 
 void ARP_EUM_AccAddUserItem(WireReader value, ARP_COMP_CB *ctx)

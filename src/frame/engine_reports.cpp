@@ -14,6 +14,7 @@
 #include "protocol/arp_cor_protocol_miss.h"
 #include "statistics/arp_bas_stat.h"
 #include "table/arp_bas_table.h"
+#include "table/lifetime.h"
 
 namespace {
 
@@ -324,7 +325,9 @@ void ARP_SH_DISPATCH_ProcUpdateArpMsg(WireReader value, ARP_COMP_CB *ctx)
         ARP_Debug_ErrorText(0, 0, key.VrIndex, ctx, "FES update arp failed for entry unfound, IfIndex = %u.", ifIndex);
         return;
     }
-    ARP_PROTOCOL_RestartAging(entry, ifnet, ctx);
+    ARP_IF_DETECT_INFO detect;
+    ARP_IFNET_GetIfDetectInfo(ifnet, &detect, ctx);
+    ARP_ENTRY_PutOff(entry, detect, ctx);
     DUX_TickGet(&entry->LastHiUpdateTick, &entry->LastUpdateTick);
 }
 

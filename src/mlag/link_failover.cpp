@@ -15,6 +15,7 @@
 #include "table/arp_bas_table_add.h"
 #include "table/entry.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
 #include "table/walk.h"
 
 namespace {
@@ -108,8 +109,7 @@ void ARP_MLAG_UpdateARPToPeerlinkByTbl(const ARP_DFS_CB *dfs, ARP_IFNET *ifnet, 
     entry->PeVid = entry->CeVid = 0;
     entry->WorkIfIndex = dfs->PeerLinkIfIndex;
     ARP_ENTRY_FollowLimits(entry, ctx);
-    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
-    ARP_PROTOCOL_RestartAging(entry, ifnet, ctx);
+    ARP_ENTRY_StartLife(entry, ifnet, ctx);
     ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_ALL, ifnet, ctx);
 }
 

@@ -34,13 +34,13 @@
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
 #include "table/validity.h"
 
 namespace {
 
 constexpr const char *TAG = "ARP_PKT";
 constexpr uint32_t MAC_CHANGE_LOCK = 60;  // seconds
-constexpr uint32_t SHORT_LIFE = 30;       // seconds; entries with less are timed apart
 
 /// A packet on its way through the decisions.
 struct Received {
@@ -192,19 +192,11 @@ void ARP_PROTOCOL_PUB_UpdateShortStaticArpByPacket(ARP_IFNET *ifnet, ARP_TBL_ENT
         (entry->IfIndex != 0 && !ARP_SEC_CheckArpFixCfg(entry, ifnet, data, isReply, ctx))) {
         return;
     }
-    uint32_t probeTime = 0, expireTime = 0;
-    ARP_IFNET_GetIfArpAgingTime(ifnet, &probeTime, &expireTime, ctx);
-    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
-    entry->DelayDetectTimes = 0;
-    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
-    entry->TblControlFlag &= static_cast<uint8_t>(~(ARP_TBL_CONTROL_SHORT | ARP_TBL_CONTROL_CONST_SEND));
-    entry->TblControlFlag |= expireTime < SHORT_LIFE ? ARP_TBL_CONTROL_SHORT : 0;
     entry->ArpStatusFlag = data->ArpStatusFlag;
-    entry->AskTimes = 0;
-    ARP_TABLE_UpdateTableTimer(entry, probeTime, now + expireTime, ctx);
+    ARP_ENTRY_StartLife(entry, ifnet, ctx);
     DUX_TickGet(&entry->LastHiUpdateTick, &entry->LastUpdateTick);
     if (ARP_TABLE_IsNeedUpdate(entry, data, ARP_TBL_TYPE_DYNAMIC, ctx)) {
-        entry->SendAckUnlockTime = now + MAC_CHANGE_LOCK;
+        entry->SendAckUnlockTime = ARP_TIMER_PUB_GetCurSecond() + MAC_CHANGE_LOCK;
         entry->LearnTime = 0;
         ARP_SEC_DelWaitAckNodeByKey(ifnet, entry, ctx);
         ARP_TABLE_UpdateShortStaticTblWithIf(entry, ifnet, data, ctx);

@@ -26,6 +26,7 @@
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
 
 namespace {
 
@@ -40,13 +41,6 @@ struct Timeout {
     ARP_IF_DETECT_INFO detect;
     ARP_COMP_CB *ctx;
 };
-
-void RestartAging(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, ARP_COMP_CB *ctx)
-{
-    entry->AskTimes = 0;
-    ARP_TABLE_UpdateTableTimer(entry, ARP_IFNET_GetIfArpProbeTime(&detect, ctx),
-                               ARP_TIMER_PUB_GetCurSecond() + detect.ArpExpireTime, ctx);
-}
 
 void RetrySoon(const Timeout &timeout)
 {
@@ -150,14 +144,14 @@ void ARP_PROTOCOL_PUB_ProcTimeoutProbeOver(const Timeout &timeout)
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Time timeout disable  IP:0x%x if(%d) TimeoutType %d", key.IpAddr,
                            ifnet->IfIndex, entry->TimeoutType);
         if (!IsProbedManagement(ifnet, ctx) && !ARP_PROTOCOL_PRI_IsForceDetect(ctx)) {
-            RestartAging(entry, detect, ctx);
+            ARP_ENTRY_PutOff(entry, detect, ctx);
             return;
         }
     }
     if (ARP_SEMITBL_Find(key.IpAddr, key.VrIndex, key.VrfIndex, ctx)) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "No aging, because configure semi table IP:0x%x VrId(%d) VrfIndex(%d)",
                            key.IpAddr, key.VrIndex, key.VrfIndex);
-        RestartAging(entry, detect, ctx);
+        ARP_ENTRY_PutOff(entry, detect, ctx);
         return;
     }
     if (ARP_TABLE_IS_ExpireTable(entry, ctx)) {
@@ -191,7 +185,7 @@ bool ARP_PROTOCOL_PRI_ProOverLoad(const Timeout &timeout)
         return false;
     }
     if (entry->TimeoutType == ARP_TBL_TIMEOUT_AGING) {
-        RestartAging(entry, detect, ctx);
+        ARP_ENTRY_PutOff(entry, detect, ctx);
         return true;
     }
     if (ctx->protocol->TimeoutNum < ctx->protocol->TimeoutRate) {
@@ -288,7 +282,7 @@ void ARP_PROTOCOL_PUB_SendPktAndFlushTable(const Timeout &timeout)
     if (!ARP_PROTOCOL_PUB_IsNeedToSendPkt(entry, ifnet, ctx)) {
         ARP_Debug_EventText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx,
                             "[DFS] ARP table doesn't need to send pkt, if=%u ip=0x%x ", ifnet->IfIndex, ipAddr);
-        RestartAging(entry, detect, ctx);
+        ARP_ENTRY_PutOff(entry, detect, ctx);
         return;
     }
     if (!ARP_DFS_CheckTableCanSendPkt(ifnet->VrIndex, entry->Source, ctx)) {
@@ -356,13 +350,6 @@ void ARP_PROTOCOL_PUB_ProcTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ct
     if (ifnet->AuthFlag == ARP_IF_AUTH_VLINK && entry->AskTimes == 1) {
         ARP_VLINK_VIPDETCT_Add(ifnet, entry, 0, ctx);
     }
-}
-
-void ARP_PROTOCOL_RestartAging(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    ARP_IF_DETECT_INFO detect;
-    ARP_IFNET_GetIfDetectInfo(ifnet, &detect, ctx);
-    RestartAging(entry, detect, ctx);
 }
 
 void ARP_PROTOCOL_TimeOutNow(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)

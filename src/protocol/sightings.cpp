@@ -27,6 +27,7 @@
 #include "statistics/entry_history.h"
 #include "table/arp_bas_table_update.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
 #include "table/validity.h"
 
 namespace {
@@ -97,8 +98,7 @@ void MoveEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO *r
 
 void NoteMove(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, uint32_t reason, ARP_COMP_CB *ctx)
 {
-    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
-    ARP_PROTOCOL_RestartAging(entry, ifnet, ctx);
+    ARP_ENTRY_StartLife(entry, ifnet, ctx);
     DUX_TickGet(&entry->LastHiUpdateTick, &entry->LastUpdateTick);
     entry->LearnTime = 0;
     entry->reason = static_cast<uint16_t>(reason);
@@ -174,10 +174,7 @@ void Refresh(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     if (entry->TimeoutType == ARP_TBL_TIMEOUT_HOST_UPDATE || entry->TimeoutType == ARP_TBL_TIMEOUT_MAC_MOVED) {
         ARP_TABLE_NotifyVstmHostNoChange(entry, nullptr, ctx);
     }
-    entry->TblControlFlag &= static_cast<uint8_t>(~ARP_TBL_CONTROL_CONST_SEND);
-    entry->DelayDetectTimes = 0;
-    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
-    ARP_PROTOCOL_RestartAging(entry, ifnet, ctx);
+    ARP_ENTRY_StartLife(entry, ifnet, ctx);
     ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, 0, ctx);
 }
 

@@ -10,6 +10,7 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
 
 namespace {
 
@@ -98,9 +99,7 @@ uint32_t ARP_Whitelist_Tbl_DynNotExpire(ARP_TBL_ENTRY *entry, const ARP_IF_DETEC
     if (!ARP_IsAddrInWhitelist(entry->key.IpAddr, ctx)) {
         return ARP_RESULT_FAIL;
     }
-    ARP_TABLE_UpdateTableTimer(entry, ARP_IFNET_GetIfArpProbeTime(detect, ctx),
-                               ARP_TIMER_PUB_GetCurSecond() + detect->ArpExpireTime, ctx);
-    entry->AskTimes = 0;
+    ARP_ENTRY_PutOff(entry, *detect, ctx);
     return ARP_RESULT_OK;
 }
 

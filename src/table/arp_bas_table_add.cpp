@@ -36,13 +36,13 @@
 #include "table/entry.h"
 #include "table/entry_timers.h"
 #include "table/index.h"
+#include "table/lifetime.h"
 
 namespace {
 
 constexpr uint32_t ENTRY_MISSING = 0x10001, PV_MISSING = 0x30001;
 constexpr uint32_t ATTACH = 1, DETACH = 2;  // an entry and its tunnel
 constexpr uint32_t CONFIRM_SECONDS = 60;
-constexpr uint32_t SHORT_LIFE = 29;
 
 ARP_TBL_ENTRY *Create(const ARP_TBL_KEY &key, ARP_IFNET *owner, ARP_COMP_CB *ctx)
 {
@@ -60,30 +60,6 @@ ARP_TBL_ENTRY *Create(const ARP_TBL_KEY &key, ARP_IFNET *owner, ARP_COMP_CB *ctx
         ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntries(key.VrIndex, ctx);
     }
     return entry;
-}
-
-void SetShortLife(ARP_TBL_ENTRY *entry, uint32_t expireTime)
-{
-    entry->TblControlFlag &= ~ARP_TBL_CONTROL_SHORT;
-    entry->TblControlFlag |= expireTime <= SHORT_LIFE ? ARP_TBL_CONTROL_SHORT : 0;
-}
-
-/// Starts the life of a learnt entry: first its time without probes, then its end.
-void StartAging(ARP_TBL_ENTRY *entry, uint32_t now, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    uint32_t probeTime = ctx->rbp->expireTime, expireTime = ctx->rbp->expireTime;
-    if (entry->key.ArpType != ARP_TBL_TYPE_BACKUP) {
-        ARP_IFNET_GetIfArpAgingTime(ifnet, &probeTime, &expireTime, ctx);
-        ARP_SEC_PROTOCOL_PUB_CntArpStat(ifnet->VrIndex, ARP_SEC_STAT_LEARNT, ctx);
-    }
-    entry->DelayDetectTimes = 0;
-    SetShortLife(entry, expireTime);
-    if (entry->UnAgeing) {
-        return;
-    }
-    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
-    entry->reason = ARP_TBL_REASON_EXPIRE;  // what it will go for
-    ARP_TABLE_UpdateTableTimer(entry, probeTime, now + expireTime, ctx);
 }
 
 /// Who learns that an entry is on an interface now.
@@ -193,7 +169,7 @@ ARP_TBL_ENTRY *ARP_TABLE_AddFakeTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, 
     ARP_IFNET_GetIfDetectInfo(ifnet, &detect, ctx);
     entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
     entry->DelayDetectTimes = 0;
-    SetShortLife(entry, detect.ArpExpireTime);
+    ARP_ENTRY_SetShortLife(entry, detect.ArpExpireTime);
     ARP_TABLE_UpdateTableTimer(entry, fakeTime, 0, ctx);
     ARP_TABLE_LinkToFakeList(entry, ifnet, ctx);
     return entry;
@@ -242,7 +218,13 @@ uint32_t ARP_TABLE_AddBDTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, const AR
     if (ctx->restart->SupportFlag == ARP_BIM_SUPPORTED && ctx->restart->FinishFlag == ARP_BIM_RESTORING) {
         entry->UpDateFlag = 1;
     }
-    StartAging(entry, now, ifnet, ctx);
+    if (entry->key.ArpType != ARP_TBL_TYPE_BACKUP) {
+        ARP_SEC_PROTOCOL_PUB_CntArpStat(ifnet->VrIndex, ARP_SEC_STAT_LEARNT, ctx);
+    }
+    if (!entry->UnAgeing) {
+        entry->reason = ARP_TBL_REASON_EXPIRE;  // what it will go for
+    }
+    ARP_ENTRY_StartLife(entry, ifnet, ctx);
 
     ARP_MISS_Amer_DelAmerceNode(ifnet, key->IpAddr, ctx);
     ARP_USER_TRACE_DeleteUserTraceByKey(ifnet->IfIndex, key->IpAddr, ctx);

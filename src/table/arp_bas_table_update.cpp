@@ -41,6 +41,7 @@
 #include "table/entry.h"
 #include "table/entry_timers.h"
 #include "table/index.h"
+#include "table/lifetime.h"
 #include "table/validity.h"
 #include "table/walk.h"
 
@@ -48,7 +49,6 @@ namespace {
 
 constexpr uint32_t ATTACH = 1, DETACH = 2;  // an entry and its tunnel
 constexpr uint32_t CONFIRM_SECONDS = 60;
-constexpr uint32_t SHORT_LIFE = 29;
 constexpr uint8_t FROM_PEER_DEVICE = 0x2;                                          // Source
 constexpr uint8_t SYNC_FLAGS = 0x07, SYNC_RENEWS = 0x02, SYNC_CLEARS_MARK = 0x10;  // syncFlags
 
@@ -107,21 +107,6 @@ bool IsSuppressed(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, uint32_t targe
     }
     entry->UpdSuppLevel = 0;
     return false;
-}
-
-/// Gives an entry its full time again.
-void RenewTime(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, uint32_t targetType, ARP_COMP_CB *ctx)
-{
-    uint32_t probeTime = ctx->rbp->expireTime, expireTime = ctx->rbp->expireTime;
-    if (targetType != ARP_TBL_TYPE_BACKUP) {
-        ARP_IFNET_GetIfArpAgingTime(ifnet, &probeTime, &expireTime, ctx);
-    }
-    entry->AskTimes = 0;
-    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
-    entry->DelayDetectTimes = 0;
-    entry->TblControlFlag &= ~(ARP_TBL_CONTROL_SHORT | ARP_TBL_CONTROL_CONST_SEND);
-    entry->TblControlFlag |= expireTime <= SHORT_LIFE ? ARP_TBL_CONTROL_SHORT : 0;
-    ARP_TABLE_UpdateTableTimer(entry, probeTime, ARP_TIMER_PUB_GetCurSecond() + expireTime, ctx);
 }
 
 /// Learns an address anew whose entry can't be changed into what it shall be.
@@ -397,7 +382,7 @@ uint32_t ARP_TABLE_UpdateBDArp(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP
     // What the peer device only confirms keeps its time; an entry of another type may have had none.
     const bool isFromPeer = data.syncFlags & SYNC_FLAGS;
     if (!isFromPeer || isNew || entry->key.ArpType != previousType || (data.syncFlags & SYNC_RENEWS)) {
-        RenewTime(entry, ifnet, targetType, ctx);
+        ARP_ENTRY_StartLife(entry, ifnet, ctx);
     }
     if (isFromPeer) {
         ClearPeerMark(entry, data, ifnet, ctx);

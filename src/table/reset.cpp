@@ -21,40 +21,14 @@
 #include "table/arp_bas_vr.h"
 #include "table/arp_table_removal.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
 #include "table/validity.h"
 #include "table/walk.h"
 
 namespace {
 
 constexpr uint32_t EVERY = 0xFFFFFFFF;
-constexpr uint32_t SHORT_LIFE = 30;    // seconds; shorter lives are timed apart
 constexpr uint32_t LAST_QUESTION = 5;  // seconds
-
-void SetShortLife(ARP_TBL_ENTRY *entry, uint32_t expireTime)
-{
-    entry->TblControlFlag &= static_cast<uint8_t>(~ARP_TBL_CONTROL_SHORT);
-    if (expireTime < SHORT_LIFE) {
-        entry->TblControlFlag |= ARP_TBL_CONTROL_SHORT;
-    }
-}
-
-/// After how many seconds an entry is looked at: an address that is still being resolved sooner than a known host.
-uint32_t FirstInterval(const ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, ARP_COMP_CB *ctx)
-{
-    return ARP_ENTRY_IsIncomplete(entry) ? detect.ArpFakeTime : ARP_IFNET_GetIfArpProbeTime(&detect, ctx);
-}
-
-void RenewTimer(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, ARP_COMP_CB *ctx)
-{
-    uint32_t probeTime = FirstInterval(entry, detect, ctx), expireTime = detect.ArpExpireTime;
-    if (entry->key.ArpType == ARP_TBL_TYPE_BACKUP) {
-        probeTime = expireTime = ctx->rbp->expireTime;
-    }
-    entry->DelayDetectTimes = 0;
-    entry->TblControlFlag &= static_cast<uint8_t>(~ARP_TBL_CONTROL_CONST_SEND);
-    SetShortLife(entry, expireTime);
-    ARP_TABLE_UpdateTableTimer(entry, probeTime, ARP_TIMER_PUB_GetCurSecond() + expireTime, ctx);
-}
 
 /// Overlay entries whose host went while the board was no primary one: they go, or are asked for a last time.
 void RenewOverlayEntry(const ARP_IFNET &ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -197,7 +171,8 @@ void ARP_TABLE_RenewExpireTime(ARP_COMP_CB *ctx)
         ARP_IFNET_GetIfDetectInfo(&ifnet, &detect, ctx);
         ARP_TABLE_WalkIf(&ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
             if (entry->TimerHandle) {
-                RenewTimer(entry, detect, ctx);
+                entry->DelayDetectTimes = 0;
+                ARP_ENTRY_PutOff(entry, detect, ctx);  // who was to be asked for a reason still is
             }
             if (ifnet.IfPhyType == ARP_IF_VBDIF && IsOverlay(entry)) {
                 RenewOverlayEntry(ifnet, entry, ctx);
@@ -241,9 +216,9 @@ void ARP_TABLE_FlushArpTblExpireTimeByIfnet(ARP_IFNET *ifnet, uint32_t change, A
             return;
         }
         entry->DelayDetectTimes = entry->AskTimes = 0;
-        SetShortLife(entry, detect.ArpExpireTime);
+        ARP_ENTRY_SetShortLife(entry, detect.ArpExpireTime);
         entry->ExpireTime = now + detect.ArpExpireTime;
-        ARP_TABLE_SwitchTableTimer(entry, FirstInterval(entry, detect, ctx), change, ctx);
+        ARP_TABLE_SwitchTableTimer(entry, ARP_ENTRY_QuietTime(entry, detect, ctx), change, ctx);
     });
 }
 
@@ -256,12 +231,10 @@ uint32_t ARP_TABLE_ResumeTableBySpoofing(const ARP_VLAN_KEY *key, ARP_COMP_CB *c
     ARP_Debug_EventText(ifnet->IfIndex, key->vlanId, key->vrId, ctx,
                         "ARP resume table VrId = 0x%x, VlanId = 0x%x, Ifindex =  0x%x.", key->vrId, key->vlanId,
                         ifnet->IfIndex);
-    uint32_t probeTime = 0, expireTime = 0;
-    ARP_IFNET_GetIfArpAgingTime(ifnet, &probeTime, &expireTime, ctx);
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && entry->UnAgeing && ARP_TABLE_IsValidTable(entry, ctx)) {
             entry->UnAgeing = 0;
-            ARP_TABLE_UpdateTableTimer(entry, probeTime, ARP_TIMER_PUB_GetCurSecond() + expireTime, ctx);
+            ARP_ENTRY_StartLife(entry, ifnet, ctx);
         }
     });
     return 0;

@@ -1,0 +1,43 @@
+#include "table/lifetime.h"
+
+#include "backup/arp_bas_rbp.h"
+#include "frame/arp_bas_timer.h"
+#include "interface/arp_bas_ifnet.h"
+#include "table/entry_timers.h"
+
+bool ARP_ENTRY_IsShortLife(uint32_t seconds)
+{
+    constexpr uint32_t SHORT_LIFE = 30;
+    return seconds < SHORT_LIFE;
+}
+
+void ARP_ENTRY_SetShortLife(ARP_TBL_ENTRY *entry, uint32_t seconds)
+{
+    entry->TblControlFlag &= ~ARP_TBL_CONTROL_SHORT;
+    entry->TblControlFlag |= ARP_ENTRY_IsShortLife(seconds) ? ARP_TBL_CONTROL_SHORT : 0;
+}
+
+uint32_t ARP_ENTRY_QuietTime(const ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, ARP_COMP_CB *ctx)
+{
+    return ARP_ENTRY_IsIncomplete(entry) ? detect.ArpFakeTime : ARP_IFNET_GetIfArpProbeTime(&detect, ctx);
+}
+
+void ARP_ENTRY_PutOff(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, ARP_COMP_CB *ctx)
+{
+    const bool isPeers = entry->key.ArpType == ARP_TBL_TYPE_BACKUP;
+    const uint32_t life = isPeers ? ctx->rbp->expireTime : detect.ArpExpireTime;
+    entry->AskTimes = 0;
+    ARP_ENTRY_SetShortLife(entry, life);
+    ARP_TABLE_UpdateTableTimer(entry, isPeers ? life : ARP_ENTRY_QuietTime(entry, detect, ctx),
+                               ARP_TIMER_PUB_GetCurSecond() + life, ctx);
+}
+
+void ARP_ENTRY_StartLife(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_IF_DETECT_INFO detect;
+    ARP_IFNET_GetIfDetectInfo(ifnet, &detect, ctx);
+    entry->DelayDetectTimes = 0;
+    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
+    entry->TblControlFlag &= ~ARP_TBL_CONTROL_CONST_SEND;
+    ARP_ENTRY_PutOff(entry, detect, ctx);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "table/arp_bas_table.h"
+
+// How long an entry lives: first a time without questions, then probes, then its end. Whoever learns, confirms or takes
+// over an entry gives it its time here; the timer itself is in entry_timers, the probes are in protocol/probing.
+
+struct ARP_IF_DETECT_INFO;
+
+/// Gives an entry its full time again: that of its interface, or of remote backup for the peer's entries.
+void ARP_ENTRY_StartLife(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// The same for an entry whose question is only put off: it keeps what it is asked for, and how often that was put off.
+void ARP_ENTRY_PutOff(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, ARP_COMP_CB *ctx);
+
+/// After how many seconds an entry is looked at: an address that is still being resolved sooner than a known host.
+uint32_t ARP_ENTRY_QuietTime(const ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, ARP_COMP_CB *ctx);
+
+/// Notes whether an entry lives so shortly that it is timed apart and probed with all that is known of its place.
+void ARP_ENTRY_SetShortLife(ARP_TBL_ENTRY *entry, uint32_t seconds);
+bool ARP_ENTRY_IsShortLife(uint32_t seconds);
