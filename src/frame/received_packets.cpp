@@ -52,8 +52,10 @@ void ProcOnInterface(const ARP_PKT_HDR &packet, ARP_LINK_INFO &link, uint32_t l2
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(link.uiIfIndex, ctx);
     ARP_Debug_LinkPacket(&packet, &link, ctx);
     ARP_SH_DISPATCH_CheckSupp(packet, ifnet, link, ctx);
-    ARP_PROTOCOL_PKT_SRV_ProcArpPkt(link.uiIfIndex, l2vpn, &packet, &link, ctx);
-    ARP_NVO3_ReceiveArpPkt(&packet, &link, ctx);
+    if (!packet.aucSrcMac.IsZero()) {  // else only the checks see it, and record its drop
+        ARP_PROTOCOL_PKT_SRV_ProcArpPkt(link.uiIfIndex, l2vpn, &packet, &link, ctx);
+        ARP_NVO3_ReceiveArpPkt(&packet, &link, ctx);
+    }
     if (const uint32_t code = ARP_PKT_PUB_CheckMbufInfo(link.uiIfIndex, link.uiVlanOrBdId, ctx)) {
         Drop(code, packet, link, ifnet, ctx);
     } else {

@@ -76,7 +76,7 @@ uint32_t ARP_PKT_PUB_CheckArpSrcMacAddr(const ARP_PKT_HDR *packet, const ARP_IFN
     if (mac == ARP_MAC_BROADCAST) {
         return Drop(ARP_DROP_SRC_MAC_BROADCAST, ARP_DROP_STAT_MAC, packet, ifnet, ctx);
     }
-    if (ifnet->pvs.count != 0 && mac.IsZero()) {
+    if (mac.IsZero()) {
         return Drop(ARP_DROP_SRC_MAC_ZERO, ARP_DROP_STAT_MAC, packet, ifnet, ctx);
     }
     if (mac.IsGroup()) {

@@ -161,6 +161,21 @@ TEST(BridgeDomainPackets, TheProxyLearnsHostsAndAnswersForThem)
     bridge.ExpectCleanEnd();
 }
 
+TEST(BridgeDomainPackets, TheProxyKeepsAHostWhoseAddressComesWithoutAMac)
+{
+    Bridge bridge;
+    bridge.Set({.l2Proxy = true});
+    bridge.AddMember(PORT);
+    bridge.AddMember(OTHER_PORT);
+    const Port gateway = bridge.AddGateway();
+    bridge.Say(OTHER_PORT, Request(KNOWN, "192.0.2.99"), gateway.ifIndex);
+    bridge.Heard();
+    bridge.Say(PORT, Request({KNOWN.ip, NO_MAC}, "192.0.2.99"), gateway.ifIndex);
+    EXPECT_EQ(bridge.Heard(), Texts{});
+    bridge.Say(PORT, Request(ASKER, KNOWN.ip), gateway.ifIndex);
+    EXPECT_EQ(bridge.Heard(), Texts{".8 is at 08, to 07"});
+}
+
 /// Where switches forward by their hardware, the asker reaches a host on its own port without help.
 TEST(BridgeDomainPackets, OnSomeProductsThePortOfTheAskerIsNotProxied)
 {

@@ -95,6 +95,7 @@ TEST(Checks, LetThroughOnlyWhatANeighbourMaySend)
         {"the network's own address", ARP_DROP_NET_OR_BROADCAST, From("192.0.2.0")},
         {"the network's broadcast address", ARP_DROP_NET_OR_BROADCAST, From("192.0.2.255")},
 
+        {"from no MAC at all", ARP_DROP_SRC_MAC_ZERO, From(HOST.ip, lab::NO_MAC)},
         {"from everybody", ARP_DROP_SRC_MAC_BROADCAST, From(HOST.ip, lab::BROADCAST)},
         {"from a cluster that nobody configured", ARP_DROP_SRC_MAC_MULTICAST, From(HOST.ip, "01:00:5e:00:00:01")},
         {"from our own MAC", ARP_DROP_SRC_MAC_OWN, From(HOST.ip, OWN.mac)},

@@ -99,6 +99,17 @@ TEST_F(Resolution, CompletesAnEntryWithTheReply)
     EXPECT_EQ(Entry(HOST.ip), HOST.mac);
 }
 
+TEST_F(Resolution, BelievesNobodyWithoutAMac)
+{
+    port.Receive(Request(HOST, OWN.ip));
+    port.TakeSent();
+    const Host nobody{HOST.ip, NO_MAC};
+    for (const Packet &packet : {Request(nobody, OWN.ip), Reply(nobody, OWN), Gratuitous(nobody)}) {
+        EXPECT_EQ(Received(InFrame(packet, OTHER.mac)), Packets{});
+        EXPECT_EQ(Entry(HOST.ip), HOST.mac);
+    }
+}
+
 TEST(Learning, TakesWhatConcernsTheDevice)
 {
     using Settings = void (*)(ARP_IFNET & ifnet, ARP_VR_NODE & vr);
