@@ -481,11 +481,11 @@ uint32_t ARP_PROTOCOL_PUB_ProcArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *l
         return Drop(received, ARP_DROP_NO_VLAN, ARP_DROP_STAT_VLAN, ARP_DIAG_VLAN);
     }
     ARP_STAT_AddIfRcvArpPkt(packet, ifnet, vlan, ctx);
-    if (const uint32_t code = ARP_PKT_PUB_Probe_CheckIPAddrConflict(ifnet, packet, link, ctx)) {
-        return Drop(received, code, NOT_RECORDED);
-    }
     if (const uint32_t code = ARP_PROTOCOL_PUB_CheckByPassPkt(received)) {
         return code;
+    }
+    if (const uint32_t code = ARP_PKT_PUB_Probe_CheckIPAddrConflict(ifnet, vlan, packet, link, ctx)) {
+        return Drop(received, code, NOT_RECORDED);
     }
     if (const uint32_t code = ARP_PROTOCOL_PRI_CheckArpPktInfo(received, vlan)) {
         return code;

@@ -6,6 +6,7 @@
 #include "diagnostics/arp_bas_pads_diag.h"
 #include "frame/arp_common.h"
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_qinq.h"
 #include "interface/arp_bas_vlan.h"
@@ -16,7 +17,9 @@
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_packet.h"
+#include "protocol/arp_cor_protocol.h"
 #include "protocol/arp_cor_protocol_func.h"
+#include "protocol/learning.h"
 #include "security/arp_bas_arp_link.h"
 #include "security/arp_bas_evn.h"
 #include "security/arp_bas_fastreply.h"
@@ -301,6 +304,21 @@ uint32_t ARP_PKT_PUB_L3_CheckIPAddrConflict(ARP_IFNET *ifnet, const ARP_PKT_HDR 
     return ARP_DROP_IP_CONFLICT;
 }
 
+/// Who asks whether an address is free has to pass what any other request has to, but for the checks of its address.
+bool IsProbeAnswered(ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                     ARP_COMP_CB *ctx)
+{
+    const bool hasGatewayOfItsOwn = link->ucTunnelFlag == 1 && ifnet->DistriEnable == 1;
+    const bool isSwitched = ifnet->IfPhyType == ARP_IF_VLANIF && vlan;
+    return !hasGatewayOfItsOwn && ARP_PKT_PUB_CheckArpPktHeader(packet, ctx) == 0 &&
+           ARP_PKT_PUB_CheckArpSrcMacAddr(packet, ifnet, ctx) == 0 &&
+           ARP_PKT_PUB_MacValidateChk(ifnet, packet, link, ctx) == 0 &&
+           (!isSwitched || CheckMemberPort(vlan, link, ctx) == 0) && ARP_IFNET_IsUp(ifnet, ctx) &&
+           !ARP_IFNET_CheckVCDown(ifnet, link->usPeVid, ctx) &&
+           ARP_PKT_PUB_L3_CheckEthDstMac(ifnet, packet, link, ctx) == 0 &&
+           ARP_PROTOCOL_PRI_CheckCurrSecSuppress(packet, ifnet, link, ctx) == 0;
+}
+
 }  // namespace
 
 // ---- the header and the sender
@@ -553,21 +571,19 @@ uint32_t ARP_PKT_PUB_L3_CheckSrcIPAddr(ARP_IFNET *ifnet, const ARP_PKT_HDR *pack
     return code;
 }
 
-uint32_t ARP_PKT_PUB_Probe_CheckIPAddrConflict(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
-                                               ARP_COMP_CB *ctx)
+uint32_t ARP_PKT_PUB_Probe_CheckIPAddrConflict(ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet,
+                                               ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
-    if (packet->uiSrcIp != 0 || ctx->spec->word[ARP_SPEC_PROBE_DEFENCE] == 0) {
+    if (packet->uiSrcIp != 0 || packet->usOpCode != ARP_OP_REQUEST || ctx->spec->word[ARP_SPEC_PROBE_DEFENCE] == 0 ||
+        !ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx)) {
         return 0;
     }
-    const ARP_IF_POLICY *own = nullptr, *vrrp = nullptr;
-    ARP_POLICY_GetAllMatchPolicyByIp(ifnet, packet->uiDstIp, &own, &vrrp);
-    if (!own && !vrrp) {
-        return 0;
-    }
-    ARP_PKT_HDR claim = *packet;
-    claim.uiSrcIp = packet->uiDstIp;  // what the host will call itself
-    if (Defend(ifnet, &claim, link, ctx)) {
+    if (IsProbeAnswered(ifnet, vlan, packet, link, ctx)) {
+        ARP_PKT_HDR claim = *packet;
+        claim.uiSrcIp = packet->uiDstIp;  // what the host wants to call itself
         ARP_PROTOCOL_FUNC_IP_CONFLICT_Check(ifnet, &claim, link, ctx);
+        constexpr uint32_t NOTHING_TO_LEARN = 1;
+        ARP_PROTOCOL_PRI_ProcArpRequestPkt(ifnet, packet, link, NOTHING_TO_LEARN, ctx);
     }
     return ARP_DROP_IP_INVALID;
 }

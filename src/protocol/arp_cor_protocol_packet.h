@@ -39,9 +39,10 @@ uint32_t ARP_PKT_PUB_L3_CheckEthDstMac(ARP_IFNET *ifnet, const ARP_PKT_HDR *pack
 uint32_t ARP_PKT_PUB_L3_CheckSrcIPAddr(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
                                        ARP_COMP_CB *ctx);
 
-/// Defends an own address that a host probes before it takes it.
-uint32_t ARP_PKT_PUB_Probe_CheckIPAddrConflict(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
-                                               ARP_COMP_CB *ctx);
+/// Answers a host that asks whether an own address is free before it takes it. Not 0 when the packet was such a
+/// question.
+uint32_t ARP_PKT_PUB_Probe_CheckIPAddrConflict(ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet,
+                                               ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
 /// Not 0 when proxy ARP keeps the device from answering in the M-LAG peer's place.
 uint32_t ARP_PKT_PUB_IsNeedPeerProxy(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);

@@ -69,15 +69,38 @@ TEST_F(Conflicts, OverAnAddressAreFoughtUntilTheOtherHostIsSilent)
     device.ExpectCleanEnd();
 }
 
-TEST_F(Conflicts, BeginWhenAHostProbesTheAddress)
+TEST_F(Conflicts, DoNotBeginWhenAHostAsksWhetherTheAddressIsFree)
 {
-    const Packet probe = Request({"0.0.0.0", IMPOSTOR}, OWN.ip);
-    port.Receive(probe);
-    EXPECT_EQ(port.TakeSent(), std::vector<Packet>{}) << "unless the product wants it";
+    constexpr uint32_t CONFLICT_LOG = 0x8591021, MAC_RATE = 0x0859A11A;
+    const Host asker{"0.0.0.0", IMPOSTOR}, virtualHost{"192.0.2.100", "00:00:5e:00:01:07"};
+    const Packet question = Request(asker, OWN.ip);
+    const auto answers = [&](int questions) {
+        for (int number = 0; number < questions; number++) {
+            port.Receive(question);
+        }
+        return port.TakeSent();
+    };
+    EXPECT_EQ(answers(1), std::vector<Packet>{}) << "unless the product wants it";
     device.Context()->spec->word[ARP_SPEC_PROBE_DEFENCE] = 1;
-    port.Receive(probe);
-    EXPECT_EQ(port.TakeSent(), std::vector{DEFENCE});
-    EXPECT_EQ(Alarms(IP_ALARM, 1), "+192.0.2.1 ");
+    EXPECT_EQ(answers(20), std::vector(20, Reply(OWN, asker)));
+    EXPECT_EQ(device.Journal().Take(CONFLICT_LOG).size(), 1u);
+    EXPECT_EQ(Alarms(IP_ALARM, 1), "");
+
+    port.Receive(Request(asker, virtualHost.ip));
+    EXPECT_EQ(port.TakeSent(), std::vector<Packet>{}) << "while another router holds it";
+    device.Run([&](ARP_COMP_CB *ctx) {
+        const ARP_IF_IPADDR address{.ipAddr = Ip(virtualHost.ip), .ipMask = 0xFFFFFF00, .vrrpId = 7};
+        ARP_POLICY_AddPolicyByAddVrrpIpAddr(ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx), &address, ctx);
+    });
+    port.Receive(Request(asker, virtualHost.ip));
+    EXPECT_EQ(port.TakeSent(), std::vector{Reply(virtualHost, asker)});
+
+    device.Management().Create(MAC_RATE, board::Record().U32(0, 1).Raw(4, {2, 0, 0, 0, 0, 7}).U32(10, 3).U32(14, 0));
+    device.Pass(2s);
+    EXPECT_EQ(answers(10).size(), 3u);
+    device.Pass(1min);
+    EXPECT_EQ(port.TakeSent(), std::vector<Packet>{});
+    EXPECT_EQ(device.Entry("0.0.0.0"), nullptr);
 }
 
 TEST_F(Conflicts, EndWithTheAddressOrTheInterface)
