@@ -21,6 +21,7 @@
 #include "protocol/arp_cor_protocol_func.h"
 #include "protocol/learning.h"
 #include "security/arp_bas_arp_link.h"
+#include "security/arp_bas_detect.h"
 #include "security/arp_bas_evn.h"
 #include "security/arp_bas_fastreply.h"
 #include "security/arp_bas_inspect.h"
@@ -222,12 +223,22 @@ uint32_t ARP_PKT_PUB_CheckIpPool(const ARP_IFNET *ifnet, const ARP_PKT_HDR *pack
     return isInPool ? 0 : uint32_t{ARP_DROP_IP_POOL};
 }
 
-/// A host of another network may speak to this interface's own address where hosts need not share its network.
+/// The interface asked for the address, or has its host.
+bool IsExpectedOn(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    const ARP_TBL_KEY key{ipAddr, ifnet->VrIndex, ifnet->VrfIndex};
+    const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
+    return (entry && entry->IfIndex == ifnet->IfIndex) || ARP_DETECT_IsAsked(ifnet, ipAddr, ctx);
+}
+
+/// A host of another network may speak to this interface's own address where hosts need not share its network, and
+/// elsewhere answer what it was asked.
 bool MaySpeakFromOutside(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
 {
     const bool isRouted =
         ifnet->IfPhyType != ARP_IF_VLANIF && ifnet->IfPhyType != ARP_IF_SUB && ifnet->IfPhyType != ARP_IF_VBDIF;
-    if (!ifnet->IpUnnumber && (packet->usOpCode == ARP_OP_REQUEST || !isRouted)) {
+    if (!ifnet->IpUnnumber &&
+        (packet->usOpCode == ARP_OP_REQUEST || !isRouted || !IsExpectedOn(ifnet, packet->uiSrcIp, ctx))) {
         return false;
     }
     ARP_IF_POLICY policy{.ipAddr = packet->uiDstIp};

@@ -143,6 +143,13 @@ void ARP_DETECT_SetDetectFlag(ARP_TBL_ENTRY *entry, uint32_t flag, ARP_COMP_CB *
     }
 }
 
+bool ARP_DETECT_IsAsked(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    const ARP_DETECT_NODE *node = ARP_DETECT_TREE::Find(ctx->detect->nextHops, {ifnet->IfIndex, ipAddr});
+    return node && node->VrID == ifnet->VrIndex && node->VrfIndex == ifnet->VrfIndex && node->CanDetect &&
+           node->BackoffInterval != 0;
+}
+
 uint32_t ARP_SH_CFG_Create_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
     HostReader fields(record, 24);

@@ -4,6 +4,7 @@
 #include "frame/tree.h"
 
 class ARP_TextWriter;
+struct ARP_IFNET;
 struct ARP_INNER_DATA_QRY;
 struct ARP_TBL_ENTRY;
 
@@ -43,6 +44,9 @@ uint32_t ARP_Detect_DeInit(ARP_COMP_CB *ctx);
 
 /// An address lost (1) or got (0) its entry: when it is a monitored next hop, asking begins anew or ends.
 void ARP_DETECT_SetDetectFlag(ARP_TBL_ENTRY *entry, uint32_t flag, ARP_COMP_CB *ctx);
+
+/// True for a next hop that was asked for and has not answered yet.
+bool ARP_DETECT_IsAsked(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// Configuration of the next hops that are kept resolved.
 uint32_t ARP_SH_CFG_Create_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

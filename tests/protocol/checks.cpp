@@ -6,6 +6,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol_packet.h"
 #include "table/arp_bas_policy.h"
+#include "table/arp_bas_table_add.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -76,6 +77,10 @@ TEST(Checks, LetThroughOnlyWhatANeighbourMaySend)
     constexpr uint8_t SHARED_MAC_IF = 120;
     constexpr uint32_t INVERTED = 12;
     const auto unnumbered = [](ARP_IFNET &ifnet, ARP_VR_NODE &, ARP_COMP_CB &) { ifnet.IpUnnumber = 1; };
+    const auto asked = [](ARP_IFNET &ifnet, ARP_VR_NODE &, ARP_COMP_CB &ctx) {
+        const ARP_TBL_KEY key{lab::Ip("198.51.100.7")};
+        ARP_TABLE_AddFakeTable(&key, &ifnet, &ctx);
+    };
     const auto special = [](ARP_IFNET &, ARP_VR_NODE &, ARP_COMP_CB &ctx) {
         ctx.packet->current.productProtoType = ARP_PROTO_SPECIAL;
     };
@@ -111,10 +116,15 @@ TEST(Checks, LetThroughOnlyWhatANeighbourMaySend)
 
         {"a stranger's request", ARP_DROP_NOT_SAME_NET, From("198.51.100.7")},
         {"a stranger's request where networks need not match", 0, From("198.51.100.7"), unnumbered},
-        {"a stranger's reply to us", 0, ReplyFrom("198.51.100.7")},
-        {"a stranger's reply to another", ARP_DROP_NOT_SAME_NET, ReplyFrom("198.51.100.7", "192.0.2.9")},
-        {"a stranger's reply where replies teach nothing", ARP_DROP_NOT_SAME_NET, ReplyFrom("198.51.100.7"),
-         [](ARP_IFNET &, ARP_VR_NODE &vr, ARP_COMP_CB &) { vr.ReplyNoLearning = 1; }},
+        {"a stranger's reply that nobody asked for", ARP_DROP_NOT_SAME_NET, ReplyFrom("198.51.100.7")},
+        {"a stranger's reply where networks need not match", 0, ReplyFrom("198.51.100.7"), unnumbered},
+        {"a stranger's answer", 0, ReplyFrom("198.51.100.7"), asked},
+        {"a stranger's answer to another", ARP_DROP_NOT_SAME_NET, ReplyFrom("198.51.100.7", "192.0.2.9"), asked},
+        {"a stranger's answer where replies teach nothing", ARP_DROP_NOT_SAME_NET, ReplyFrom("198.51.100.7"),
+         [&](ARP_IFNET &ifnet, ARP_VR_NODE &vr, ARP_COMP_CB &ctx) {
+             asked(ifnet, vr, ctx);
+             vr.ReplyNoLearning = 1;
+         }},
 
         {"in another host's frame", 0, InFrame(From(HOST.ip), "02:00:00:00:00:08")},
         {"in another host's frame where that is checked", ARP_DROP_MAC_MISMATCH,

@@ -74,6 +74,28 @@ TEST_F(NextHops, AreAskedForAgainWhenTheStaticEntryGoesThatTookOverTheirOwn)
     EXPECT_EQ(AskedIn(5), (Seconds{1, 4}));
 }
 
+TEST_F(NextHops, OutsideTheNetworksAreLearntOnlyWhereTheyWereAskedFor)
+{
+    const Host hop{"203.0.113.9", HOP.mac}, stranger{"203.0.113.10", "02:00:00:00:00:66"};
+    Port other = device.AddInterface({.address = "198.51.100.1/24", .mac = OWN.mac});
+    device.Management().Create(NEXT_HOP, NextHop(port.ifIndex, Ip(hop.ip)));
+    port.Receive(Reply(hop, OWN));
+    EXPECT_FALSE(device.Entry(hop.ip));
+    Device::Pass(1s);
+    port.Receive(Reply(stranger, OWN));
+    EXPECT_FALSE(device.Entry(stranger.ip));
+    port.Receive(Reply(hop, OWN));
+    ASSERT_TRUE(device.Entry(hop.ip));
+
+    other.Receive(Reply({hop.ip, stranger.mac}, {"198.51.100.1", OWN.mac}));
+    ASSERT_TRUE(device.Entry(hop.ip));
+    EXPECT_EQ(Text(device.Entry(hop.ip)->MacAddr), hop.mac);
+    Device::Pass(5s);
+    const std::string moved = "02:00:00:00:00:19";
+    port.Receive(Reply({hop.ip, moved}, OWN));
+    EXPECT_EQ(Text(device.Entry(hop.ip)->MacAddr), moved);
+}
+
 TEST_F(NextHops, AreAskedForAHundredAtATime)
 {
     Device::Pass(1s);  // the port has announced itself
