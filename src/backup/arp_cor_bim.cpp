@@ -25,6 +25,7 @@
 #include "table/arp_table_removal.h"
 #include "table/entry.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
 #include "table/walk.h"
 
 namespace {
@@ -123,12 +124,7 @@ void RestartAging(const ARP_IFNET &ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx
         entry->UnAgeing) {
         return;
     }
-    uint32_t probeTime = ctx->rbp->expireTime, expireTime = ctx->rbp->expireTime;
-    if (type == ARP_TBL_TYPE_DYNAMIC) {
-        ARP_IFNET_GetIfArpAgingTime(&ifnet, &probeTime, &expireTime, ctx);
-    }
-    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
-    ARP_TABLE_UpdateTableTimer(entry, probeTime, ARP_TIMER_PUB_GetCurSecond() + expireTime, ctx);
+    ARP_ENTRY_StartLife(entry, &ifnet, ctx);
 }
 
 /// True for a host of a bridge domain that is behind a port in a VLAN of that domain.

@@ -156,6 +156,22 @@ TEST_F(WarmRestart, HostsOutliveInterfacesThatAreDownAtFirst)
     EXPECT_FALSE(device.Entry(HOST.ip));
 }
 
+TEST(WarmRestartOfShortLives, ALoadedBoardAsksHostsLaterAsBefore)
+{
+    lab::Device device{{.expireTime = 20}};
+    lab::Port port = device.AddInterface({.address = "192.0.2.1/24", .ifIndex = 5});
+    device.Management().Create(SPECIFICATION, board::Record().U32(0, BLACK_HOLE_TIME).U32(4, 90));
+    port.Receive(lab::Request(HOST, "192.0.2.1"));
+    board::Run();
+    device.Destroy();
+    device.Start();
+    device.place.cpuLoad = 85;
+    device.Pass(130s);  // its life began after 90
+    EXPECT_TRUE(device.Entry(HOST.ip));
+    device.Pass(60s);  // it doesn't answer
+    EXPECT_FALSE(device.Entry(HOST.ip));
+}
+
 TEST_F(WarmRestart, KnowsOfEachProductWhichInterfacesStayedDown)
 {
     constexpr uint32_t PRODUCT = 0x0859b3f1;
