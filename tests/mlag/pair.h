@@ -249,7 +249,11 @@ struct DomainDevice : MlagDevice {
 
     void Join()
     {
-        Management().Create(membershipClass, Membership());
+        uint32_t result = Management().Create(membershipClass, Membership());
+        if (result != 0) {  // a board without memory refuses it, and the management sets it again
+            result = Management().Create(membershipClass, Membership());
+        }
+        EXPECT_EQ(result, 0u);
         SetMember(true);
     }
 
