@@ -1,4 +1,5 @@
-// What tests share that let things happen in any order. ARP_TEST_SEED repeats a run, ARP_TEST_STEPS makes it longer.
+// What tests share that let things happen in any order: random lives. Every normal run draws the same ones.
+// scripts/hunt draws fresh ones, ARP_TEST_SEED repeats one of them, and ARP_TEST_STEPS makes it longer.
 #pragma once
 
 #include <cstddef>
@@ -16,6 +17,12 @@ inline uint32_t Setting(const char *name, uint32_t otherwise)
 {
     const char *value = std::getenv(name);
     return value ? static_cast<uint32_t>(std::strtoul(value, nullptr, 0)) : otherwise;
+}
+
+/// What a life is drawn from.
+inline uint32_t Seed()
+{
+    return Setting("ARP_TEST_SEED", 1);
 }
 
 /// The base of a life that chance decides on.
@@ -56,9 +63,7 @@ protected:
 template <class Life, class Check>
 void LiveThrough(uint32_t steps, Check check)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
-    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
-    Life life(seed);
+    Life life(Seed());
     std::string story;
     for (uint32_t step = Setting("ARP_TEST_STEPS", steps); step > 0; step--) {
         life.Step();

@@ -597,9 +597,7 @@ std::string FindFault(ARP_COMP_CB *ctx)
 
 TEST_F(Traced, KeepTheirPlaceInAnyOrderOfEvents)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
-    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
-    std::mt19937 random(seed);
+    std::mt19937 random(Seed());
     const auto below = [&](uint32_t limit) { return static_cast<uint16_t>(random() % limit); };
     const auto oneOf = [&](std::initializer_list<uint32_t> values) { return values.begin()[below(values.size())]; };
     Deploy(OTHER_MANAGER);

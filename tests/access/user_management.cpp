@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "chance.h"
 #include "access/arp_bas_eum.h"
 #include "diagnostics/show.h"
 #include "interface/arp_bas_ifnet.h"
@@ -221,7 +222,7 @@ TEST_F(UserManagement, AgreesWithTheDeviceAfterAnyTrouble)
 {
     manager.Serve(UserManager::AUTHORISES, port.ifIndex);
     manager.admits = [](const std::string &ip) { return ip.back() != '5'; };
-    for (uint32_t seed = 1; seed <= 40; seed++) {
+    for (uint32_t seed = Seed(), end = seed + 40; seed != end; seed++) {
         std::mt19937 random(seed);
         const auto chance = [&](uint32_t percent) { return random() % 100 < percent; };
         manager.arrivals = [&] { return chance(20) ? 0 : chance(10) ? 2 : 1; };

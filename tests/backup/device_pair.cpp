@@ -372,9 +372,7 @@ private:
 
 TEST(DevicePair, HostsOfOneAreKnownToTheOtherWhateverHappens)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
-    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
-    Pair pair(seed);
+    Pair pair(Seed());
     std::string story;
     for (uint32_t step = 1, steps = Setting("ARP_TEST_STEPS", 400); step <= steps; step++) {
         pair.Step();

@@ -716,9 +716,7 @@ private:
 
 TEST(StandbyFeatures, AreTheSameWhateverHappens)
 {
-    const uint32_t seed = lab::Setting("ARP_TEST_SEED", std::random_device()());
-    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
-    Life life(seed);
+    Life life(lab::Seed());
     for (uint32_t step = lab::Setting("ARP_TEST_STEPS", 300); step > 0 && !testing::Test::HasFailure(); step--) {
         life.Step();
         if (step % 10 == 1) {

@@ -533,10 +533,8 @@ private:
 
 TEST(LongLife, BoardsAndEnginesHoldOneTable)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
     const uint32_t steps = Setting("ARP_TEST_STEPS", 3'000);
-    std::printf("ARP_TEST_SEED=%u\n", seed);
-    World world(seed);
+    World world(Seed());
     std::deque<std::string> story;
     size_t most = 0;
     for (uint32_t step = 1; step <= steps; step++) {

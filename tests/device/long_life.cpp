@@ -892,9 +892,7 @@ private:
 
 TEST(WholeDevice, KeepsItsBooksWhateverHappensAtOnce)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
-    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
-    World world(seed);
+    World world(Seed());
     std::deque<std::string> story;
     const uint32_t steps = Setting("ARP_TEST_STEPS", 1'000);
     for (uint32_t step = 1; step <= steps; step++) {

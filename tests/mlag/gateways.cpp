@@ -225,9 +225,7 @@ struct GatewayLife : Chance {
 
 TEST(Gateways, AgreeAfterWhateverHappened)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
-    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
-    GatewayLife life(seed);
+    GatewayLife life(Seed());
     for (uint32_t step = Setting("ARP_TEST_STEPS", 500); step > 0; step--) {
         life.Step();
     }

@@ -263,9 +263,7 @@ struct PairLife : Chance {
 
 TEST(PairLives, StayInStepWhateverHappens)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
-    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
-    PairLife life(seed);
+    PairLife life(Seed());
     for (uint32_t step = Setting("ARP_TEST_STEPS", 1000); step > 0; step--) {
         life.Step();
         ASSERT_EQ(life.Check(*life.left) + life.Check(life.right), "") << step << ": " << life.last;

@@ -203,9 +203,7 @@ TEST(Hosts, AreFoundWhenTheLinksOfTheirMlagSwap)
 
 TEST(Hosts, AreWhereTheyAreWhateverHappensToTheLinks)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
-    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
-    Site site(seed);
+    Site site(Seed());
     for (uint32_t step = 1; step <= Setting("ARP_TEST_STEPS", 200); step++) {
         site.Step();
         if (step % 10 == 0) {

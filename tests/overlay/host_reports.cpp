@@ -759,9 +759,7 @@ public:
 
 TEST(HostReports, AreTrueWhateverHappens)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
-    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
-    Life life(seed);
+    Life life(Seed());
     for (uint32_t round = Setting("ARP_TEST_STEPS", 100); round > 0; round--) {
         const bool isSafe = round % 2;
         life.story.clear();
@@ -861,7 +859,7 @@ struct ProxyLife : Chance {
 
 TEST(HostReports, AreTrueWhoeverKnowsTheHosts)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
+    const uint32_t seed = Seed();
     for (uint32_t number = 0; number < Setting("ARP_TEST_STEPS", 1000) / 40; number++) {
         SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed + number));
         ProxyLife life(seed + number);

@@ -1,10 +1,10 @@
 // Bridge domains under everything that can happen to them, in any order.
 
-#include <cstdlib>
 #include <random>
 
 #include "bookkeeping.h"
 #include "bridge_domain.h"
+#include "chance.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_l2proxy.h"
 #include "table/arp_bas_vr.h"
@@ -42,11 +42,7 @@ std::string CheckHosts(ARP_COMP_CB *ctx)
 
 TEST(BridgeDomains, KeepTheirBooksThroughAnyTrouble)
 {
-    const char *given = std::getenv("ARP_TEST_SEED");
-    const uint32_t seed = given ? static_cast<uint32_t>(std::strtoul(given, nullptr, 10)) : std::random_device()();
-    RecordProperty("seed", std::to_string(seed));
-    std::printf("ARP_TEST_SEED=%u\n", seed);
-    std::mt19937 generator(seed);
+    std::mt19937 generator(Seed());
     const auto below = [&](uint32_t limit) { return static_cast<uint32_t>(generator() % limit); };
     const auto host = [&] {
         const std::string number = std::to_string(10 + below(20));

@@ -604,7 +604,7 @@ struct Exchange : Chance {
 
 TEST(RemoteHosts, AreKnownInTheEndWhateverHappened)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
+    const uint32_t seed = Seed();
     for (uint32_t life = 0; life < Setting("ARP_TEST_STEPS", 2000) / 100; life++) {
         SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed + life));
         Exchange exchange(seed + life);

@@ -388,9 +388,7 @@ Texts RightWays(Overlay &device)
 
 TEST(TunnelEntries, OverIpv6LeadTheRightWayWhateverHappens)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
-    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
-    std::mt19937 random(seed);
+    std::mt19937 random(Seed());
     const auto below = [&](uint32_t limit) { return static_cast<uint32_t>(random() % limit); };
     const auto host = [&] {
         const std::string number = std::to_string(10 + below(6));

@@ -317,10 +317,8 @@ private:
 
 TEST(LongLife, KeepsTheBooksOfUsersAndHosts)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
     const uint32_t steps = Setting("ARP_TEST_STEPS", 5'000);
-    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
-    Life life(seed);
+    Life life(Seed());
     for (uint32_t step = 1; step <= steps; step++) {
         life.Step();
         ASSERT_EQ(life.Check(), "") << "at step " << step;

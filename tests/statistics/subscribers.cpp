@@ -269,9 +269,7 @@ TEST_F(Subscribers, SurviveWhatMakesNoSense)
 
 TEST_F(Subscribers, AreLeftInPeaceOnceTheyAcknowledgedAllTheyHeard)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
-    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
-    std::mt19937 random(seed);
+    std::mt19937 random(Seed());
     const auto below = [&](uint32_t limit) { return static_cast<uint32_t>(random() % limit); };
     constexpr uint16_t REQUESTS[] = {0x11, 0x12, 0x13, 0x14, 0x20, 0x21, 0x23, 0x24};
     std::vector<board::Bytes> heard;

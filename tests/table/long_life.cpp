@@ -573,10 +573,8 @@ private:
 
 TEST(LongLife, KeepsTheBooksOfTheTable)
 {
-    const uint32_t seed = Setting("ARP_TEST_SEED", std::random_device()());
     const uint32_t steps = Setting("ARP_TEST_STEPS", 10'000);
-    SCOPED_TRACE("ARP_TEST_SEED=" + std::to_string(seed));
-    Life life(seed);
+    Life life(Seed());
     ASSERT_EQ(life.Check(), "") << "at the start";
     std::deque<std::string> before;
     for (uint32_t step = 1; step <= steps; step++) {
