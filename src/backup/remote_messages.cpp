@@ -83,7 +83,7 @@ void ARP_RBP_UpdateBackupEntry(const PeerEntry &told, ARP_DEBUG_RB_KIND kind, AR
 {
     ARP_Debug_RB_Entry(kind, ifnet, told.ipAddr, &told.mac, told.peVid, told.ceVid, ifnet->VrIndex, ctx);
     Count(ARP_RBP_RCV_UPDATE, ctx);
-    if (const ARP_TBL_ENTRY *own = FindOwn(told.ipAddr, ifnet); own && own->MacAddr == told.mac) {
+    if (ARP_TBL_ENTRY *own = FindOwn(told.ipAddr, ifnet); own && own->MacAddr == told.mac) {
         return;  // otherwise each device would leave the host to the other, and none would miss it
     }
     const bool lacksVlan = told.peVid == 0 && ifnet->IfPhyType == ARP_IF_SUB && kind != ARP_DEBUG_RB_RECEIVE_V1;
@@ -107,8 +107,8 @@ void ARP_RBP_DeleteBackupEntry(uint32_t ipAddr, ARP_DEBUG_RB_KIND kind, ARP_IFNE
     const ARP_TBL_KEY key = KeyOf(ipAddr, ifnet);
     ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableByIfNew(&key, ifnet);
     if (!entry || entry->ifnet != ifnet) {
-        if (const ARP_TBL_ENTRY *own = FindOwn(ipAddr, ifnet)) {
-            ARP_RBPBUFFER_WriteTbl(ifnet, own, ARP_CHANGE_ADD, ctx);  // it is still here
+        if (ARP_TBL_ENTRY *own = FindOwn(ipAddr, ifnet)) {
+            ARP_ENTRY_Tell(own, ARP_CHANGE_ADD, ARP_TO_BACKUP_PEER, ifnet, ctx);  // it is still here
         }
         return;
     }

@@ -154,7 +154,7 @@ void ARP_RBP_TakeOverEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, uint32_t inte
     entry->AskTimes = 0;
     ARP_TABLE_UpdateTableTimer(entry, interval, expireSecond, ctx);
     ARP_BIM_UpdataData(ARP_BIM_TABLE, entry, ctx);
-    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
 }
 
 void ARP_RBP_UpdateRBEntryAttrByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

@@ -71,7 +71,7 @@ bool ARP_FES_SndArpTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
         return false;
     }
     entry->VeriFlag = 1;
-    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_FES, nullptr, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_FES, nullptr, ctx);
     entry->VeriFlag = 0;
     return true;
 }

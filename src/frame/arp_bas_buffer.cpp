@@ -1,11 +1,13 @@
 #include "frame/arp_bas_buffer.h"
 
+#include "backup/arp_bas_rbpbuffer.h"
 #include "backup/arp_cor_ha.h"
 #include "context.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "frame/arp_bas_cache.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq.h"
+#include "mlag/arp_bas_dfs_buffer.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_table_nvo3.h"
@@ -14,8 +16,6 @@
 #include "table/validity.h"
 
 namespace {
-
-constexpr uint8_t TO_EUM_AND_VSTM = ARP_TO_EUM | ARP_TO_VSTM;
 
 bool IsTold(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &entry, uint32_t change, ARP_COMP_CB *ctx)
 {
@@ -33,14 +33,14 @@ uint8_t ARP_BUFFER_AdjustFlushFlag(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &
     if (entry.key.ArpType == ARP_TBL_TYPE_IF) {
         receivers &= ~(ARP_TO_STANDBY | ARP_TO_FES);  // they know interfaces from elsewhere
     }
-    if (!(receivers & TO_EUM_AND_VSTM)) {
+    if (!(receivers & ARP_TO_USERS)) {
         return receivers;
     }
     if (!ifnet) {
         ifnet = ARP_IFNET_GetIfByIfIndex(entry.IfIndex, ctx);
     }
     if (!IsTold(ifnet, entry, change, ctx)) {
-        receivers &= ~TO_EUM_AND_VSTM;
+        receivers &= ~ARP_TO_USERS;
     }
     return ARP_Check_IsSendToVstm(ifnet, &entry, change) ? receivers : receivers & ~ARP_TO_VSTM;
 }
@@ -81,6 +81,20 @@ uint32_t ARP_BUFFER_DeInit(ARP_COMP_CB *ctx)
 {
     ctx->buffer->count = 0;
     return ARP_RESULT_OK;
+}
+
+void ARP_ENTRY_Tell(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet, ARP_COMP_CB *ctx,
+                    uint32_t previousPort)
+{
+    if (receivers & ARP_TO_ALL) {
+        ARP_BUFFER_WriteTbl(entry, change, receivers & ARP_TO_ALL, ifnet, ctx);
+    }
+    if (receivers & ARP_TO_BACKUP_PEER) {
+        ARP_RBPBUFFER_WriteTbl(ifnet, entry, change, ctx);
+    }
+    if (receivers & ARP_TO_MLAG_PEER) {
+        ARP_DFS_BUFFER_WriteTbl(ifnet, entry, previousPort, change, ctx);
+    }
 }
 
 uint32_t ARP_BUFFER_WriteTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet,
@@ -183,7 +197,7 @@ uint32_t ARP_BUFFER_BuildTempBuffTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint
         .LearnTime = entry->LearnTime,
         .ExpireTime = entry->ExpireTime,
     };
-    if (entry->BridgeType == ARP_LINK_KIND_BD && (receivers & TO_EUM_AND_VSTM)) {
+    if (entry->BridgeType == ARP_LINK_KIND_BD && (receivers & ARP_TO_USERS)) {
         if (const ARP_BD_NODE *bd = ARP_BD_GetBD(entry->key.VrIndex, entry->BridgeID, ctx)) {
             record->TunnelEncapId = bd->VniId;
             record->moveFlag = change != ARP_CHANGE_DELETE && ARP_NVO3_BSUPP_GetNode(bd, entry->key.IpAddr, ctx);
@@ -220,7 +234,7 @@ uint32_t ARP_BUFFER_BuildTempBuffBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, 
 uint8_t ARP_BUFFER_FollowersOf(const ARP_IFNET *ifnet)
 {
     if (ifnet->AuthFlag == ARP_IF_AUTH_HOSTS) {
-        return TO_EUM_AND_VSTM;
+        return ARP_TO_USERS;
     }
     return ifnet->CollectHostFlag == 1 && !ARP_IFNET_ReportsHosts(ifnet) ? ARP_TO_VSTM : 0;
 }

@@ -13,8 +13,12 @@ enum ARP_RECEIVER : uint8_t {
     ARP_TO_EUM = 0x04,
     ARP_TO_TELEMETRY = 0x08,
     ARP_TO_VSTM = 0x10,
-    ARP_TO_ALL = 0x1F,
+    ARP_TO_ALL = 0x1F,     // of this device, for which changes wait in message caches
     ARP_TO_TABLES = 0x0B,  // standby, forwarding plane and telemetry
+    ARP_TO_USERS = 0x14,   // user management and the host-route service
+    ARP_TO_BACKUP_PEER = 0x20,
+    ARP_TO_MLAG_PEER = 0x40,
+    ARP_TO_PEERS = 0x60,
 };
 
 constexpr uint32_t ARP_CHANGE_ADD = 0, ARP_CHANGE_DELETE = 1;                  // what callers ask for
@@ -73,9 +77,14 @@ struct ARP_BUFFER_BLOCK {
 uint32_t ARP_BUFFER_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_BUFFER_DeInit(ARP_COMP_CB *ctx);
 
-/// Notes that an entry was added or changed (ARP_CHANGE_ADD) or goes (ARP_CHANGE_DELETE), for those of these receivers
-/// that take it; only on the primary board. An entry on the wait list is announced from there. Without an interface the
-/// entry's own counts.
+/// Tells these receivers that an entry was added or changed (ARP_CHANGE_ADD) or goes (ARP_CHANGE_DELETE). Whoever
+/// changes an entry calls this and nothing else; each receiver's own rules decide whether it takes the change.
+/// `previousPort` is the port that a moving host leaves.
+void ARP_ENTRY_Tell(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet, ARP_COMP_CB *ctx,
+                    uint32_t previousPort = 0);
+
+/// What of it concerns ARP_TO_ALL: notes the change for those of these receivers that take it; only on the primary
+/// board. An entry on the wait list is announced from there. Without an interface the entry's own counts.
 uint32_t ARP_BUFFER_WriteTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet,
                              ARP_COMP_CB *ctx);
 

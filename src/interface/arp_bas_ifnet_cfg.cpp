@@ -512,7 +512,6 @@ uint32_t ARP_SH_CFG_Delete_Nvo3Cfg(ARP_COMP_CB *ctx, const uint8_t *record, cons
 
 uint32_t ARP_SH_CFG_Create_BdIf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    constexpr uint8_t USER_MANAGEMENT_AND_HOST_ROUTES = 20;
     HostReader fields(record, 12);
     ARP_IFNET *ifnet = Find(fields, ctx);
     if (!ARP_Partner_IsMainboard(ctx) || !ifnet || ifnet->IfPhyType != ARP_IF_VBDIF) {
@@ -526,7 +525,7 @@ uint32_t ARP_SH_CFG_Create_BdIf(ARP_COMP_CB *ctx, const uint8_t *record, const Z
         const ARP_TBL_KEY key = {policy.ipAddr, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_IF, 0};
         if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableByIf(&key, ifnet, ctx)) {
             entry->BridgeID = bdId;
-            ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, USER_MANAGEMENT_AND_HOST_ROUTES, ifnet, ctx);
+            ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_USERS, ifnet, ctx);
         }
     }
     ARP_VSTM_SetEnableConfigCreateVbdif(vrId, bdId, ctx);

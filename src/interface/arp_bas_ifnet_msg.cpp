@@ -16,7 +16,6 @@
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/interface_limits.h"
-#include "mlag/arp_bas_dfs_buffer.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_bas_packet.h"
@@ -191,10 +190,10 @@ void UpdateOwnEntry(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
         return;
     }
     entry->MacAddr = ifnet->MacAddr;
-    ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, 0, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);
     const uint8_t followers = ARP_BUFFER_FollowersOf(ifnet);
     if (ifnet->IfPhyType == ARP_IF_VBDIF && followers && ifnet->DistriEnable != 1) {
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, followers, ifnet, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, followers, ifnet, ctx);
     }
 }
 

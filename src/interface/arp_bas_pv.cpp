@@ -250,8 +250,7 @@ void ARP_PV_UpdateStaticArpTable(ARP_PV *pv, ARP_COMP_CB *ctx)
         }
         ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(entry.IfIndex, ctx);
         if (ifnet && ifnet->IfPhyType == ARP_IF_VBDIF && (!forwarding || (ifnet->IfStatus & ARP_IF_PROTOCOL_UP))) {
-            ARP_BUFFER_WriteTbl(&entry, forwarding ? ARP_CHANGE_ADD : ARP_CHANGE_DELETE, ARP_TO_EUM | ARP_TO_VSTM,
-                                ifnet, ctx);
+            ARP_ENTRY_Tell(&entry, forwarding ? ARP_CHANGE_ADD : ARP_CHANGE_DELETE, ARP_TO_USERS, ifnet, ctx);
         }
     }
 }

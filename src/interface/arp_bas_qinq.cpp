@@ -2,6 +2,7 @@
 
 #include "access/arp_bas_eum.h"
 #include "diagnostics/arp_bas_debug.h"
+#include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_common.h"
@@ -393,7 +394,7 @@ uint32_t ARP_QINQ_LinkEntry2EumCache(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP
     if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && (entry->FixFlag & ARP_TBL_FIX_INTERFACE) &&
         !(entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED)) {
         entry->TblControlFlag |= ARP_TBL_CONTROL_DETECTED;
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
     }
     if (ifnet->AuthFlag != ARP_IF_AUTH_HOSTS && !(entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED)) {
         return 0;

@@ -27,7 +27,6 @@ constexpr uint8_t MAX_REQUESTS = 3;
 constexpr uint32_t START_WITHIN = 5;  // seconds
 constexpr uint32_t MAY_DETECT = 2;
 constexpr uint16_t REQUEST = 1, REPLY = 2;
-constexpr uint8_t TO_HOST_SERVICES = ARP_TO_EUM | ARP_TO_VSTM;
 
 struct ARP_VIPDETCT_NODE {
     DUX_RBT_NODE node;
@@ -187,7 +186,7 @@ void ARP_VLINK_VIPDETCT_DelInit(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED) {
             entry->TblControlFlag &= static_cast<uint8_t>(~ARP_TBL_CONTROL_DETECTED);
-            ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
+            ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
         }
     });
 }
@@ -240,7 +239,7 @@ void ARP_VLINK_VIPDETCT_SetSuccAndWriteBuf(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entr
 {
     if (ifnet->AuthFlag == ARP_IF_AUTH_VLINK) {
         entry->TblControlFlag |= ARP_TBL_CONTROL_DETECTED;
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY | TO_HOST_SERVICES, ifnet, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY | ARP_TO_USERS, ifnet, ctx);
     }
 }
 
@@ -248,7 +247,7 @@ void ARP_VLINK_VIPDETCT_DelSuccAndWriteBuf(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ct
 {
     if (entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED) {
         entry->TblControlFlag &= static_cast<uint8_t>(~ARP_TBL_CONTROL_DETECTED);
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, nullptr, ctx);
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_DELETE, TO_HOST_SERVICES, nullptr, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, nullptr, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, ARP_TO_USERS, nullptr, ctx);
     }
 }

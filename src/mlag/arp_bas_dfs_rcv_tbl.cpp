@@ -366,7 +366,7 @@ void ARP_DFS_DelArpTable(const Told &told, ARP_IFNET *ifnet, const ARP_DFS_RCV_T
     }
     if (entry->key.ArpType == ARP_TBL_TYPE_IF) {  // it is ours: the peer must not forget that
         if (ifnet->IfStatus & ARP_IF_PROTOCOL_UP) {
-            ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, ARP_CHANGE_ADD, ctx);
+            ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);
             ARP_IFNET_SendGratisPktByIf(ifnet, ctx);
         }
     } else if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && (received.type & ARP_DFS_TYPE_EXPIRED)) {

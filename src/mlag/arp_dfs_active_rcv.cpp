@@ -2,7 +2,6 @@
 #include "frame/arp_bas_buffer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_cfg.h"
-#include "mlag/arp_bas_dfs_buffer.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "mlag/arp_bas_dfs_rcv_tbl.h"
 #include "mlag/arp_dfs_active_base.h"
@@ -59,16 +58,16 @@ void ShowRequest(const ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &key, size_t le
 void ARP_DFS_ActiveRcvIfReqTblPush(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &key, ARP_COMP_CB *ctx)
 {
     uint32_t bdId = key.bridgeId;
-    const ARP_IFNET *ifnet = ARP_DFS_GetBridgeIdInVniMode(dfs->VrIndex, key.bridgeType, &bdId, ctx)
-                                 ? ARP_DFS_GetIfFromBackupData(dfs->VrIndex, key.bridgeType, bdId, ctx)
-                                 : nullptr;
+    ARP_IFNET *ifnet = ARP_DFS_GetBridgeIdInVniMode(dfs->VrIndex, key.bridgeType, &bdId, ctx)
+                           ? ARP_DFS_GetIfFromBackupData(dfs->VrIndex, key.bridgeType, bdId, ctx)
+                           : nullptr;
     if (!ifnet) {
         ActiveDebug(dfs, ctx, "[ARP_DFS] Active rcv IfReq but ifnet is NULL");
         return;
     }
-    for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
+    for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
         if (entry.key.ArpType == ARP_TBL_TYPE_IF && entry.DelFlag != 1) {
-            ARP_DFS_BUFFER_WriteTbl(ifnet, &entry, 0, ARP_CHANGE_ADD, ctx);
+            ARP_ENTRY_Tell(&entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);
         }
     }
 }
@@ -87,8 +86,8 @@ void ARP_DFS_ActiveRcvVxlanTblPush(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &ke
     }
     dfs->syncType |= ARP_DFS_SYNC_PUSH;
     for (const ARP_VXLAN_TNL_VNI &vni : ARP_RBT_Each<&ARP_VXLAN_TNL_VNI::node>(tunnel->vnis)) {
-        for (const ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::tunnelLink>(vni.entries)) {
-            ARP_DFS_BUFFER_WriteTbl(entry.ifnet, &entry, 0, ARP_CHANGE_ADD, ctx);
+        for (ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::tunnelLink>(vni.entries)) {
+            ARP_ENTRY_Tell(&entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, entry.ifnet, ctx);
         }
     }
     dfs->syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);

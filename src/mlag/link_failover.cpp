@@ -80,9 +80,9 @@ void ForEntriesOfDomains(const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx, Step step
     });
 }
 
-void Push(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void Push(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, ARP_CHANGE_ADD, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);
 }
 
 /// Moves an entry as if its MAC had been seen on the peer link.
@@ -110,7 +110,7 @@ void ARP_MLAG_UpdateARPToPeerlinkByTbl(const ARP_DFS_CB *dfs, ARP_IFNET *ifnet, 
     entry->WorkIfIndex = dfs->PeerLinkIfIndex;
     ARP_ENTRY_FollowLimits(entry, ctx);
     ARP_ENTRY_StartLife(entry, ifnet, ctx);
-    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_ALL, ifnet, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_ALL, ifnet, ctx);
 }
 
 /// The channel over which an interface's entries can move; null while the peer link is down.

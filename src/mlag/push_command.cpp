@@ -29,7 +29,7 @@ const char *ARP_SH_ACT_DfsSyncTblConditonCheck(const ARP_DFS_CB *dfs, const ARP_
     return isOnPeerLink ? "Table's out-interface is peerlink" : nullptr;
 }
 
-void ARP_SH_ACT_DfsSyncProc(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_SH_ACT_DfsSyncProc(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const uint32_t vrId = ifnet->VrIndex;
     ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(vrId, ctx);
@@ -46,7 +46,7 @@ void ARP_SH_ACT_DfsSyncProc(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, 
         return;
     }
     dfs->syncType |= ARP_DFS_SYNC_ACTION;
-    ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, ARP_CHANGE_ADD, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);
     dfs->syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_ACTION);
 }
 
@@ -56,7 +56,7 @@ uint32_t ARP_SH_ACT_DfsSync(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_M
 {
     HostReader told(record, 12);
     const uint32_t vrId = told.U32(0), ifIndex = told.U32(4), ipAddr = told.U32(8);
-    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     if (!ifnet || ifnet->VrIndex != vrId) {
         Refuse(vrId, ctx, "[DFS] [SYNC ERR] Ifnet(%u) isn't exist", ifIndex);
         return ARP_RESULT_OK;
@@ -70,7 +70,7 @@ uint32_t ARP_SH_ACT_DfsSync(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_M
         return ARP_RESULT_OK;
     }
     const ARP_TBL_KEY key = {.IpAddr = ipAddr, .VrIndex = vrId, .VrfIndex = ifnet->VrfIndex};
-    if (const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutType(ifnet, &key, ctx)) {
+    if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutType(ifnet, &key, ctx)) {
         ARP_SH_ACT_DfsSyncProc(ifnet, entry, ctx);
     } else {
         Refuse(vrId, ctx, "[DFS] [SYNC ERR] arpTbl isn't exist, ifIndex=%u, ip=0x%x", ifIndex, ipAddr);

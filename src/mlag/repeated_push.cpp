@@ -94,12 +94,12 @@ bool ARP_DFS_PeriodSyncTblConditonCheck(const ARP_DFS_CB *dfs, const ARP_TBL_ENT
 }
 
 /// Pushes the entries behind the last one that was pushed. False when the budget ends before them.
-bool ARP_DFS_PeriodSyncPushIfTblBuffer(ARP_DFS_CB *dfs, const ARP_IFNET *ifnet, Budget &budget, ARP_COMP_CB *ctx)
+bool ARP_DFS_PeriodSyncPushIfTblBuffer(ARP_DFS_CB *dfs, ARP_IFNET *ifnet, Budget &budget, ARP_COMP_CB *ctx)
 {
     ARP_DFS_PERIOD_SYNC &sync = dfs->periodSync;
     const ARP_TBL_KEY last = {
         .IpAddr = sync.ipAddr, .VrIndex = ifnet->VrIndex, .VrfIndex = ifnet->VrfIndex, .ArpType = sync.type};
-    for (const ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::After(ifnet->linkedEntries, last); entry;
+    for (ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::After(ifnet->linkedEntries, last); entry;
          entry = ARP_TBL_IF_TREE::Next(ifnet->linkedEntries, *entry)) {
         if (!ARP_DFS_PeriodSyncTblConditonCheck(dfs, entry, ctx)) {
             continue;
@@ -112,7 +112,7 @@ bool ARP_DFS_PeriodSyncPushIfTblBuffer(ARP_DFS_CB *dfs, const ARP_IFNET *ifnet, 
                   sync.ipAddr, sync.type, dfs->SecNow, dfs->MilliSecNow);
             return false;
         }
-        ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, ARP_CHANGE_ADD, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);
         sync.currentSent++;
         sync.ipAddr = entry->key.IpAddr;
         sync.type = entry->key.ArpType;
@@ -125,7 +125,7 @@ void ARP_DFS_PeriodSyncPushTblToBuffer(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     ARP_DFS_PERIOD_SYNC &sync = dfs->periodSync;
     Budget budget = {ARP_DFS_DATA_HEAD, ARP_DFS_GetMaxMsgLen(dfs), ARP_DFS_GetBackupRateLimit(dfs, ctx)};
     Debug(dfs, "DFS_PeriodSyncPush", ctx, "The token of sync is sndLimit = %u, mtu = %zu", budget.left, budget.longest);
-    for (const ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(ctx->ifnet->interfaces, sync.ifIndex); ifnet;
+    for (ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(ctx->ifnet->interfaces, sync.ifIndex); ifnet;
          ifnet = ARP_IFNET_TREE::Next(ctx->ifnet->interfaces, *ifnet)) {
         if (ifnet->VrIndex != dfs->VrIndex || !ARP_DFS_CheckDfsSupportIfType(ifnet)) {
             continue;

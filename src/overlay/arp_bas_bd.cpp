@@ -1,6 +1,7 @@
 #include "overlay/arp_bas_bd.h"
 
 #include "diagnostics/arp_bas_debug.h"
+#include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_common.h"
@@ -257,7 +258,7 @@ void ARP_BD_SetBdIf(uint32_t bdId, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && entry->BridgeID == 0) {
             entry->BridgeID = bdId;
             entry->VeriFlag = 0;
-            ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ALL_BUT_STANDBY, ifnet, ctx);
+            ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ALL_BUT_STANDBY, ifnet, ctx);
         }
     });
 }

@@ -105,7 +105,7 @@ void Strand(ARP_TBL_ENTRY &entry, ARP_COMP_CB *ctx)
 void SetIndexOf(ARP_TBL_ENTRY &entry, uint32_t index, ARP_COMP_CB *ctx)
 {
     if (std::exchange(entry.tunnel->TunnelId, index) != index) {
-        ARP_BUFFER_WriteTbl(&entry, ARP_CHANGE_ADD, ARP_TO_TABLES, nullptr, ctx);
+        ARP_ENTRY_Tell(&entry, ARP_CHANGE_ADD, ARP_TO_TABLES, nullptr, ctx);
     }
 }
 

@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "diagnostics/arp_bas_debug.h"
+#include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq.h"
@@ -153,7 +154,7 @@ void ARP_P_LinkTable2VstmCache(ARP_IFNET *ifnet, uint32_t withdraw, ARP_COMP_CB 
                             entry.key.VrfIndex, entry.WorkIfIndex, entry.BridgeID, entry.PeVid, entry.CeVid);
         if (withdraw) {
             // Not by the wait list: the entry stays, and others may still have to hear of it there.
-            ARP_BUFFER_WriteTbl(&entry, ARP_CHANGE_DELETE, ARP_TO_VSTM, ifnet, ctx);
+            ARP_ENTRY_Tell(&entry, ARP_CHANGE_DELETE, ARP_TO_VSTM, ifnet, ctx);
         } else {
             entry.SendFlag |= ARP_TO_VSTM;
             ARP_TABLE_LinkTbl2WaitList(&entry, 0, ctx);

@@ -17,7 +17,6 @@
 namespace {
 
 constexpr uint8_t PENDING = 1, SENT = 2;
-constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
 
 uint32_t ARP_VSTM_RB_HostNoChange_KeyCmp(const ARP_VSTM_HOSTNOCHG_NODE &node, const ARP_VSTM_HOST_KEY &key)
 {
@@ -50,7 +49,7 @@ bool ARP_VSTM_ProcL3SenceConflictArpTbl(ARP_VSTM_HOSTNOCHG_NODE &node, ARP_IFNET
         return false;
     }
     entry->FlushFilterFlag = 0;
-    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, TO_USERS, nullptr, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_USERS, nullptr, ctx);
     return true;
 }
 
@@ -71,7 +70,7 @@ bool ARP_VSTM_ProcL3SenceConflictVrrp(ARP_VSTM_HOSTNOCHG_NODE &node, ARP_IFNET *
         address.FlushFilterFlag = 0;
         ARP_TBL_ENTRY image{};
         ARP_TABLE_SetTblByVrrpInfo(&image, ifnet, address.ipAddr, address.mac);
-        ARP_BUFFER_WriteVrrpTbl(&image, ARP_CHANGE_ADD, TO_USERS, ifnet, ctx);
+        ARP_BUFFER_WriteVrrpTbl(&image, ARP_CHANGE_ADD, ARP_TO_USERS, ifnet, ctx);
         return true;
     }
     return true;

@@ -62,7 +62,7 @@ void SendRequest(uint32_t ipAddr, const Miss &miss)
 void Announce(ARP_TBL_ENTRY *entry, const Miss &miss)
 {
     entry->VeriFlag = 0;
-    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, TO_FORWARDING, miss.ifnet, miss.ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, TO_FORWARDING, miss.ifnet, miss.ctx);
 }
 
 // ---- suppression

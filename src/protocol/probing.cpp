@@ -6,6 +6,7 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_pads.h"
+#include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_common.h"
 #include "frame/cpu.h"
@@ -13,7 +14,6 @@
 #include "interface/arp_bas_vlink.h"
 #include "interface/interface_limits.h"
 #include "management/arp_bas_cfg.h"
-#include "mlag/arp_bas_dfs_buffer.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_bas_msg_snd.h"
@@ -286,7 +286,7 @@ void ARP_PROTOCOL_PUB_SendPktAndFlushTable(const Timeout &timeout)
         return;
     }
     if (!ARP_DFS_CheckTableCanSendPkt(ifnet->VrIndex, entry->Source, ctx)) {
-        ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, 0, ctx);  // the peer device asks
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);  // the peer device asks
         entry->AskTimes++;
     } else if (IsProbeListed(entry, ctx)) {
         RetrySoon(timeout);

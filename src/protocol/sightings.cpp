@@ -1,6 +1,5 @@
 // What the forwarding plane tells of known hosts: their MAC sits elsewhere now, or they were heard of.
 
-#include "backup/arp_bas_rbpbuffer.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "dux.h"
@@ -12,7 +11,6 @@
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
 #include "interface/arp_bas_vlink.h"
-#include "mlag/arp_bas_dfs_buffer.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
@@ -175,7 +173,7 @@ void Refresh(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         ARP_TABLE_NotifyVstmHostNoChange(entry, nullptr, ctx);
     }
     ARP_ENTRY_StartLife(entry, ifnet, ctx);
-    ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, 0, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);
 }
 
 void ARP_PROTOCOL_UpdateTableTimeStamp(const Sighting &seen, ARP_COMP_CB *ctx)
@@ -242,9 +240,7 @@ uint32_t ARP_PROTOCOL_ProcUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO 
     const uint32_t previousPort = entry->WorkIfIndex;
     MoveEntry(entry, ifnet, record, port, ctx);
     NoteMove(entry, ifnet, reason, ctx);
-    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_TABLES, ifnet, ctx);
-    ARP_RBPBUFFER_WriteTbl(ifnet, entry, ARP_CHANGE_ADD, ctx);
-    ARP_DFS_BUFFER_WriteTbl(ifnet, entry, previousPort, 0, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_TABLES | ARP_TO_PEERS, ifnet, ctx, previousPort);
     if (ifnet->AuthFlag == ARP_IF_AUTH_VLINK) {
         ARP_VLINK_VIPDETCT_Add(ifnet, entry, 1, ctx);
     }

@@ -2,7 +2,6 @@
 
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_rbp.h"
-#include "backup/arp_bas_rbpbuffer.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_pads_diag.h"
@@ -14,7 +13,6 @@
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlink.h"
-#include "mlag/arp_bas_dfs_buffer.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_evpn_vstm.h"
 #include "overlay/arp_bas_table_nvo3.h"
@@ -242,9 +240,7 @@ uint32_t ARP_TABLE_LinkToIfnet(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_
         entry->IfIndex = ifnet->IfIndex;
     }
     entry->VeriFlag = 0;
-    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ReceiversOfLink(entry, ifnet, ctx), ifnet, ctx);
-    ARP_RBPBUFFER_WriteTbl(ifnet, entry, ARP_CHANGE_ADD, ctx);
-    ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, ARP_CHANGE_ADD, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ReceiversOfLink(entry, ifnet, ctx) | ARP_TO_PEERS, ifnet, ctx);
     if (entry->ifnet) {
         ARP_ENTRY_FollowLimits(entry, ctx);
         return ARP_RESULT_FAIL;
@@ -290,9 +286,7 @@ uint32_t ARP_TABLE_ReleaseFromIfnet(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
                            entry->key.IpAddr, receivers);
     }
     entry->VeriFlag = 0;
-    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_DELETE, receivers, ifnet, ctx);
-    ARP_RBPBUFFER_WriteTbl(ifnet, entry, ARP_CHANGE_DELETE, ctx);
-    ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, ARP_CHANGE_DELETE, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, receivers | ARP_TO_PEERS, ifnet, ctx);
     ARP_ENTRY_UntieFromIf(entry, ctx);
     entry->IfIndex = 0;
     return ARP_RESULT_OK;

@@ -1,6 +1,5 @@
 #include "table/arp_bas_table_delete.h"
 
-#include "backup/arp_bas_rbpbuffer.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
@@ -9,7 +8,6 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlink.h"
-#include "mlag/arp_bas_dfs_buffer.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_table_nvo3.h"
 #include "overlay/arp_bas_table_vxlan.h"
@@ -56,7 +54,7 @@ bool Redirect(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     const ARP_TBL_PLACE place = {entry, entry->key, entry->owner->IfIndex};
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
     entry->DelFlag = 0;
-    ARP_DFS_BUFFER_WriteTbl(entry->ifnet, entry, 0, ARP_CHANGE_DELETE, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, ARP_TO_MLAG_PEER, entry->ifnet, ctx);
     if (ARP_TABLE_UpdateTableAndFlag(entry, ARP_TBL_HEARD_BIT, ARP_TBL_TYPE_RD, ctx) == ARP_RESULT_OK ||
         !ARP_TABLE_FindPlace(place, ctx)) {
         return true;
@@ -80,7 +78,7 @@ bool StaysForRemote(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
         entry->DelFlag = 0;
         entry->key.CplxType &= ~ARP_TBL_CPLX_HEARD;
         ARP_TABLE_RemoveTableTimer(entry, ctx);
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY | TO_USERS, entry->ifnet, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY | TO_USERS, entry->ifnet, ctx);
         return true;
     }
     return false;
@@ -98,8 +96,7 @@ void DeleteQueued(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     ARP_IFNET *ifnet = entry->ifnet;
     const ARP_TBL_KEY key = entry->key;
     if (ifnet) {
-        ARP_RBPBUFFER_WriteTbl(ifnet, entry, ARP_CHANGE_DELETE, ctx);
-        ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, ARP_CHANGE_DELETE, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, ARP_TO_PEERS, ifnet, ctx);
     }
     ARP_TBL_CACHE_DispatchToSendCache(entry, ctx);
     if (key.ArpType != ARP_TBL_TYPE_IF) {
@@ -161,7 +158,7 @@ uint32_t ARP_TABLE_DelArpTableNoFresh(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
         Withdraw(entry, ctx);
     } else {
         entry->VeriFlag = 0;
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_DELETE, ARP_TO_FES, nullptr, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, ARP_TO_FES, nullptr, ctx);
     }
     FreeAndReview(entry, ctx);
     return ARP_RESULT_OK;

@@ -69,7 +69,7 @@ bool IsOverlayHost(const ARP_TBL_ENTRY *entry)
 void BecomeLocal(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     entry->key.CplxType &= ~ARP_TBL_CPLX_SUPP_HOST;
-    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, entry->ifnet, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, entry->ifnet, ctx);
 }
 
 // ---- members of bridge domains
@@ -95,7 +95,7 @@ void MemberDown(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     if (ARP_ENTRY_IsIncomplete(entry)) {
         ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_BD_MEMBER_DOWN, ARP_STAT_DEL_IFINFOCHG, ctx);
     } else if (entry->key.ArpType == ARP_TBL_TYPE_STATIC) {
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_DELETE, TO_USERS, ifnet, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, TO_USERS, ifnet, ctx);
     } else if (ifnet->BrdcstDetEnable == 0) {
         ARP_ENTRY_DeleteOrQueue(entry, entry->reason, ARP_STAT_DEL_IFINFOCHG, ctx);
     } else if (entry->AskTimes == 0) {
@@ -244,7 +244,7 @@ void ARP_TABLE_FlushTableBDMemUp(ARP_COMP_CB *ctx)
             return;
         }
         if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && IsBehind(entry, changes)) {
-            ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, TO_USERS, ifnet, ctx);
+            ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, TO_USERS, ifnet, ctx);
         }
         if (ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(ifnet->VrIndex, ctx)) {
             ARP_MLAG_ExpirePeerLinkARPTblByEvcMlag(dfs, entry, ctx);

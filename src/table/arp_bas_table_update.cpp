@@ -2,7 +2,6 @@
 
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_rbp.h"
-#include "backup/arp_bas_rbpbuffer.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
@@ -17,7 +16,6 @@
 #include "interface/arp_bas_qinq.h"
 #include "interface/arp_bas_vlink.h"
 #include "interface/interface_limits.h"
-#include "mlag/arp_bas_dfs_buffer.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_table_nvo3.h"
@@ -156,14 +154,13 @@ void ChangeType(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA &data
         ARP_ENTRY_MarkPortVlan(entry, ctx);
         ARP_ENTRY_FollowPV(entry, ctx);
     } else if (becomesRemote) {
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_DELETE, ARP_TO_VSTM, ifnet, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, ARP_TO_VSTM, ifnet, ctx);
     }
     ARP_TABLE_UpdateBDTableType(entry, newType, ifnet, ctx);
     ARP_BIM_UpdataData(ARP_BIM_TABLE, entry, ctx);
     const uint8_t receivers =
         becomesLocal || becomesRemote ? ARP_TO_ALL & ~ARP_TO_FES : ARP_TO_STANDBY | ARP_TO_TELEMETRY;
-    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, receivers, ifnet, ctx);
-    ARP_RBPBUFFER_WriteTbl(ifnet, entry, ARP_CHANGE_ADD, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, receivers | ARP_TO_BACKUP_PEER, ifnet, ctx);
     entry->reason = data.reason;
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
     if (becomesLocal) {
@@ -177,14 +174,11 @@ void Confirm(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA &data, A
     const bool isHeard = data.targetType == ARP_TBL_TYPE_DYNAMIC;
     if (entry->TableSubType & ARP_TBL_SUB_BACKUP_PENDING) {
         entry->TableSubType &= ~ARP_TBL_SUB_BACKUP_PENDING;
-        if (isHeard) {
-            ARP_RBPBUFFER_WriteTbl(ifnet, entry, ARP_CHANGE_ADD, ctx);
-        }
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY | (isHeard ? ARP_TO_BACKUP_PEER : 0), ifnet, ctx);
     }
     if (isHeard && entry->reason == ARP_TBL_REASON_REMOTE) {
         entry->reason = static_cast<uint16_t>(PacketReason(ctx));
-        ARP_RBPBUFFER_WriteTbl(ifnet, entry, ARP_CHANGE_ADD, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_BACKUP_PEER, ifnet, ctx);
     }
     if (entry->key.ArpType != data.targetType && entry->key.ArpType != ARP_TBL_TYPE_CTL) {
         ChangeType(entry, ifnet, data, ctx);
@@ -216,7 +210,7 @@ void Change(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_TBL_DATA &data, ARP_COMP
 
     uint32_t newType = data.targetType;
     if (oldType != ARP_TBL_TYPE_RD && newType == ARP_TBL_TYPE_RD) {
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_DELETE, ARP_TO_VSTM, ifnet, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, ARP_TO_VSTM, ifnet, ctx);
     }
     if (newType != ARP_TBL_TYPE_CTL && ARP_TABLE_CanChangeToFlowTable(entry->key.IpAddr, ifnet, &data, ctx)) {
         newType = ARP_TBL_TYPE_CTL;
@@ -226,8 +220,8 @@ void Change(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_TBL_DATA &data, ARP_COMP
     ARP_ENTRY_Touch(entry);
     entry->VeriFlag = 0;
     entry->LearnTime = 0;
-    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_TABLES | ARP_BUFFER_FollowersOf(ifnet), ifnet, ctx);
-    ARP_RBPBUFFER_WriteTbl(ifnet, entry, ARP_CHANGE_ADD, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_TABLES | ARP_BUFFER_FollowersOf(ifnet) | ARP_TO_BACKUP_PEER, ifnet,
+                   ctx);
     ARP_TABLE_ProcLocBSuppByUpd(entry, oldType, newType, &oldHost, wasIncomplete, ctx);
     if (ifnet->AuthFlag == ARP_IF_AUTH_VLINK) {
         ARP_VLINK_VIPDETCT_Add(ifnet, entry, 1, ctx);
@@ -282,8 +276,7 @@ void ConvertToStatic(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_
 {
     ARP_IFNET *ifnet = entry->ifnet;
     ARP_TABLE_RemoveTbl2WaitList(entry, ctx);
-    ARP_RBPBUFFER_WriteTbl(ifnet, entry, ARP_CHANGE_DELETE, ctx);
-    ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, ARP_CHANGE_DELETE, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, ARP_TO_PEERS, ifnet, ctx);
     ARP_TABLE_UpdateBDTableType(entry, ARP_TBL_TYPE_STATIC, ifnet, ctx);
     entry->ArpStatusFlag = ARP_TBL_STATUS_RESOLVED;
     entry->DelFlag = 0;
@@ -308,11 +301,11 @@ void ConvertToStatic(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_
     if (ARP_BIM_IsNeedWrite(*entry)) {
         ARP_BIM_UpdataData(ARP_BIM_TABLE, entry, ctx);
     }
-    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_TELEMETRY, ifnet, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_TELEMETRY, ifnet, ctx);
     if (ARP_QINQ_StaticTblCheck(ifnet, entry, ctx)) {
         ARP_TABLE_SendToEum(ifnet, entry, ctx);
     } else {  // told while it was learnt, and not true again before its interface is up
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_DELETE, ARP_BUFFER_FollowersOf(ifnet), ifnet, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, ARP_BUFFER_FollowersOf(ifnet), ifnet, ctx);
     }
 }
 
@@ -388,7 +381,7 @@ uint32_t ARP_TABLE_UpdateBDArp(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP
         ClearPeerMark(entry, data, ifnet, ctx);
     } else {
         entry->Source = data.Source;
-        ARP_DFS_BUFFER_WriteTbl(ifnet, entry, previousPort, ARP_CHANGE_ADD, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx, previousPort);
     }
     return ARP_RESULT_OK;
 }
@@ -430,7 +423,7 @@ uint32_t ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP
     }
     ARP_TBL_ProcVxlanTnlBindRelation(entry, ATTACH, ctx);
     if (linkedTo && TunnelIdOf(entry) != tunnelId) {  // its tunnel came with it
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_TABLES, linkedTo, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_TABLES, linkedTo, ctx);
     }
     return ARP_RESULT_OK;
 }
@@ -439,7 +432,7 @@ uint32_t ARP_TABLE_UpdateTableWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP
 {
     if (entry->ifnet == ifnet) {
         entry->VeriFlag = 0;
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_FES | ARP_TO_TELEMETRY, ifnet, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_FES | ARP_TO_TELEMETRY, ifnet, ctx);
         return ARP_RESULT_OK;
     }
     ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
@@ -478,7 +471,7 @@ void ARP_TABLE_UpdateShortStaticTblWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet
     if (entry->ifnet == ifnet) {
         entry->VeriFlag = 0;
         RenewInfo(entry, data, ctx);
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_TABLES, ifnet, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_TABLES, ifnet, ctx);
         return;
     }
     ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
@@ -632,7 +625,7 @@ void ARP_TABLE_SendToEum(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ct
         ifnet->DistriEnable == 1 && (entry->key.ArpType == ARP_TBL_TYPE_IF || ARP_ENTRY_HasTunnel(entry));
     const uint8_t followers = ARP_BUFFER_FollowersOf(ifnet);
     if (followers && !ARP_IFNET_CheckVCDown(ifnet, entry->PeVid, ctx) && !isDistributed) {
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, followers, ifnet, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, followers, ifnet, ctx);
     }
 }
 

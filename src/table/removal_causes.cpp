@@ -449,7 +449,7 @@ uint32_t ARP_TABLE_DelArpTableByVCDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             ARP_ENTRY_Reset(entry, ARP_TBL_REASON_RGM_MSG, ctx);
         } else if ((IsType(entry, ARP_TBL_TYPE_BACKUP) || IsBoundStatic(entry)) &&
                    ifnet->AuthFlag == ARP_IF_AUTH_HOSTS) {
-            ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_DELETE, TO_USERS, ifnet, ctx);
+            ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, TO_USERS, ifnet, ctx);
         }
     });
     return ARP_RESULT_OK;

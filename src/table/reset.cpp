@@ -193,8 +193,7 @@ void ARP_TABLE_RenewBackupEntry(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && (entry->TableSubType & ARP_TBL_SUB_BACKUP_PENDING)) {
             entry->TableSubType &= static_cast<uint8_t>(~ARP_TBL_SUB_BACKUP_PENDING);
-            ARP_RBPBUFFER_WriteTbl(ifnet, entry, ARP_CHANGE_ADD, ctx);
-            ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
+            ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY | ARP_TO_BACKUP_PEER, ifnet, ctx);
         } else if (entry->key.ArpType == ARP_TBL_TYPE_BACKUP && entry->ItermVer != backup->itemVersion &&
                    ifnet->backupState != ARP_RBP_EQUAL) {
             backup->DelBackupEntryByVerNum++;

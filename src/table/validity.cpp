@@ -9,7 +9,6 @@
 #include "interface/arp_bas_qinq.h"
 #include "interface/arp_bas_vlan.h"
 #include "interface/arp_bas_vlan_mac.h"
-#include "mlag/arp_bas_dfs_buffer.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "protocol/arp_bas_packet.h"
@@ -44,7 +43,7 @@ void SetInvalid(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, bool invalid, uint32_t r
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
     entry->TblControlFlag ^= ARP_TBL_CONTROL_INVALID;
     entry->VeriFlag = 0;
-    ARP_BUFFER_WriteTbl(entry, invalid ? ARP_CHANGE_DELETE : ARP_CHANGE_ADD, ARP_TO_TABLES | followers, ifnet, ctx);
+    ARP_ENTRY_Tell(entry, invalid ? ARP_CHANGE_DELETE : ARP_CHANGE_ADD, ARP_TO_TABLES | followers, ifnet, ctx);
 }
 
 /// The VLAN behind the interface in which the MAC sits on several ports, or 0.
@@ -76,7 +75,7 @@ void FollowTag(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, uint16_t vlanId, ARP_COMP
     entry->PeVid = vlanId;
     if (!(entry->TblControlFlag & ARP_TBL_CONTROL_INVALID)) {
         entry->VeriFlag = 0;
-        ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, ARP_TO_TABLES | ARP_BUFFER_FollowersOf(ifnet), ifnet, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_TABLES | ARP_BUFFER_FollowersOf(ifnet), ifnet, ctx);
     }
 }
 
@@ -143,7 +142,7 @@ uint32_t ARP_TABLE_DownLoadArpTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_
     if (!entry) {
         return ARP_RESULT_FAIL;
     }
-    ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, TO_USERS, nullptr, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, TO_USERS, nullptr, ctx);
     return ARP_RESULT_OK;
 }
 
@@ -157,10 +156,10 @@ void ARP_TABLE_ReSyncIfTblByIfStatus(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         const bool isOwn = entry->key.ArpType == ARP_TBL_TYPE_IF;
         if (ifnet->IfPhyType == ARP_IF_VBDIF && (isOwn || entry->key.ArpType == ARP_TBL_TYPE_STATIC) &&
             (change == ARP_CHANGE_DELETE || ARP_QINQ_StaticTblCheck(ifnet, entry, ctx))) {
-            ARP_BUFFER_WriteTbl(entry, change, TO_USERS, ifnet, ctx);
+            ARP_ENTRY_Tell(entry, change, TO_USERS, ifnet, ctx);
         }
         if (isOwn && entry->DelFlag != 1) {
-            ARP_DFS_BUFFER_WriteTbl(ifnet, entry, 0, change, ctx);
+            ARP_ENTRY_Tell(entry, change, ARP_TO_MLAG_PEER, ifnet, ctx);
         }
     });
 }
@@ -186,7 +185,7 @@ void ARP_TABLE_ReAuthArpTableByVCUP(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if ((entry->key.ArpType == ARP_TBL_TYPE_BACKUP || IsBoundStatic(entry)) &&
             !ARP_IFNET_CheckVCDown(ifnet, entry->PeVid, ctx)) {
-            ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, TO_USERS, ifnet, ctx);
+            ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, TO_USERS, ifnet, ctx);
         }
     });
 }
@@ -216,7 +215,7 @@ void ARP_TABLE_DealIfTblByVrrpIpAdd(ARP_IFNET *ifnet, uint32_t change, uint8_t r
         const bool isOwn = policy.policyType == ARP_POLICY_TYPE_IF && policy.matchType == ARP_POLICY_MATCH_ADDRESS;
         const ARP_TBL_KEY key = {policy.ipAddr, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_IF, 0};
         if (ARP_TBL_ENTRY *entry = isOwn ? ARP_TABLE_LookupTableByIf(&key, ifnet, ctx) : nullptr) {
-            ARP_BUFFER_WriteTbl(entry, change, receivers, ifnet, ctx);
+            ARP_ENTRY_Tell(entry, change, receivers, ifnet, ctx);
         }
     }
 }
@@ -268,7 +267,7 @@ uint32_t ARP_TABLE_UpdateTableAndFlag(ARP_TBL_ENTRY *entry, uint32_t bit, uint32
     ARP_TABLE_CheckClearComplexType(ifnet, &key, ctx);
     if (newType == ARP_TBL_TYPE_RD && (key.CplxType & BOTH) == BOTH) {
         if (ARP_TBL_ENTRY *changed = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx)) {
-            ARP_BUFFER_WriteTbl(changed, ARP_CHANGE_ADD, ARP_TO_STANDBY | TO_USERS, ifnet, ctx);
+            ARP_ENTRY_Tell(changed, ARP_CHANGE_ADD, ARP_TO_STANDBY | TO_USERS, ifnet, ctx);
         }
     }
     return ARP_RESULT_OK;
@@ -302,7 +301,7 @@ uint32_t ARP_TABLE_NotifyVstmHostNoChange(ARP_TBL_ENTRY *entry, const ARP_IF_POL
             ARP_TABLE_SetTblByVrrpInfo(&image, ifnet, virtualAddress->ipAddr, virtualAddress->mac);
             ARP_BUFFER_WriteVrrpTbl(&image, ARP_CHANGE_ADD, TO_USERS, nullptr, ctx);
         } else {
-            ARP_BUFFER_WriteTbl(entry, ARP_CHANGE_ADD, TO_USERS, nullptr, ctx);
+            ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, TO_USERS, nullptr, ctx);
         }
     }
     ARP_MNT_BB_AddText(service, ctx, "Host Nochange notify  vr[%d], bdId[%d], bdType[%d], ip[%x]", vrId, bdId,
