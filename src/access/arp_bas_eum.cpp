@@ -133,6 +133,24 @@ uint32_t SendNotice(const ZEL_MSG *request, NOTICE notice, ARP_COMP_CB *ctx)
     return Send(message, pid, ctx);
 }
 
+/// User management lets go of the hosts that a report leaves out, so a verification isn't over before all found memory.
+/// A smoothing must not last: packets wait for its end.
+bool IsComplete(const Report &report, ARP_COMP_CB *ctx)
+{
+    const uint32_t pid = UserManager(ctx);
+    const ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(pid, ctx);
+    const bool lacksHosts = report.state == ARP_EUM_VERIFYING && cache && cache->hasLost;
+    return !lacksHosts && ARP_QINQ_IsAllAnswered(pid, ctx);
+}
+
+/// All hosts are about to be reported, also those that were lost before.
+void ForgetLoss(ARP_COMP_CB *ctx)
+{
+    if (ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(UserManager(ctx), ctx)) {
+        cache->hasLost = 0;
+    }
+}
+
 void StartReportTimer(const Report &report, ARP_COMP_CB *ctx);
 
 void SendBegin(const Report &report, const ZEL_MSG *request, ARP_COMP_CB *ctx)
@@ -161,7 +179,7 @@ void ProcReportTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
     ctx->eum->*report.timer = 0;
     if (ctx->eum->ucAuthState != report.state) {
         SendBegin(report, nullptr, ctx);
-    } else if (ctx->eum->endSent || ARP_QINQ_IsAllAnswered(UserManager(ctx), ctx)) {
+    } else if (ctx->eum->endSent || IsComplete(report, ctx)) {
         SendEnd(report, ctx);
     } else {
         StartReportTimer(report, ctx);
@@ -240,6 +258,7 @@ void ProcSmoothRequest(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 void ProcSmoothBegun(const ZEL_MSG *, ARP_COMP_CB *ctx)
 {
     StopVerification(ctx);  // every host is reported now
+    ForgetLoss(ctx);
     ctx->eum->ucAuthState = ARP_EUM_SMOOTHING;
     ctx->eum->endSent = 0;
     for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
@@ -275,6 +294,7 @@ void ProcVerifyBegun(const ZEL_MSG *, ARP_COMP_CB *ctx)
 {
     ARP_EUM_SESSION &session = *ctx->eum;
     StopVerification(ctx);
+    ForgetLoss(ctx);
     session.ucAuthState = ARP_EUM_VERIFYING;
     session.endSent = 0;
     session.uiTotalVerifyNum = 0;
@@ -337,7 +357,9 @@ bool ARP_EUM_IsInStep(const ARP_COMP_CB *ctx)
 void ARP_EUM_ProcPdcRegMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
     const uint32_t sender = DMS_MsgSendCidGet(message);
-    ARP_CACHE_SearchOrCreateMsgCache(sender, ARP_TO_EUM, ctx);
+    if (!ARP_CACHE_SearchOrCreateMsgCache(sender, ARP_TO_EUM, ctx)) {
+        return;  // it would never hear of a host: it has to ask again
+    }
     ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx);
     ARP_PADS_BuildRunStateNode(ARP_RUN_EUM_PDC_REG_S, ARP_PADS_START, {sender}, ctx);
 }
@@ -430,12 +452,28 @@ uint32_t ARP_EUM_SendAuthMsgToEum(ZEL_MSG *message, uint32_t length, ARP_MSG_CAC
     return ARP_RESULT_OK;
 }
 
+bool ARP_EUM_BeginVerification(ARP_COMP_CB *ctx)
+{
+    ARP_EUM_SESSION &session = *ctx->eum;
+    if (session.ucAuthState == ARP_EUM_VERIFYING && !session.uiVerifyDataTimer && !session.endSent) {
+        session.uiTotalVerifyNum = 0;
+        StartTimer(&session.uiVerifyDataTimer, NEXT_ROUND, ARP_EUM_VerifyDataTimeOut, 0, ctx);
+        return true;
+    }
+    if (session.ucAuthState == ARP_EUM_IN_STEP && !session.uiVerifyTimer) {
+        SendBegin(VERIFICATION, nullptr, ctx);
+        return true;
+    }
+    return false;
+}
+
 void ARP_EUM_EndReport(ARP_COMP_CB *ctx)
 {
     const ARP_EUM_SESSION &session = *ctx->eum;
     const bool isSmoothing = session.ucAuthState == ARP_EUM_SMOOTHING;
     const bool isVerified = session.ucAuthState == ARP_EUM_VERIFYING && session.uiVerifyDataTimer == 0;
-    if ((isSmoothing || isVerified) && !session.endSent && ARP_QINQ_IsAllAnswered(UserManager(ctx), ctx)) {
-        SendEnd(isSmoothing ? SMOOTHING : VERIFICATION, ctx);
+    const Report &report = isSmoothing ? SMOOTHING : VERIFICATION;
+    if ((isSmoothing || isVerified) && !session.endSent && IsComplete(report, ctx)) {
+        SendEnd(report, ctx);
     }
 }

@@ -99,6 +99,10 @@ void ARP_EUM_ReleaseEntriesWithoutUser(ARP_COMP_CB *ctx);
 uint32_t ARP_EUM_SendAuthMsgToEum(ZEL_MSG *message, uint32_t length, ARP_MSG_CACHE *cache, uint32_t transaction,
                                   ARP_COMP_CB *ctx);
 
+/// Reports all hosts once more, so that both sides agree again; while a verification is open, as a part of it. False
+/// when that isn't possible now.
+bool ARP_EUM_BeginVerification(ARP_COMP_CB *ctx);
+
 /// Ends a smoothing or verification that has nothing left to report. Called when that may have come true.
 void ARP_EUM_EndReport(ARP_COMP_CB *ctx);
 

@@ -1,8 +1,10 @@
 #include "frame/arp_bas_cache.h"
 
+#include <algorithm>
 #include <tuple>
 #include <utility>
 
+#include "access/arp_bas_eum.h"
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_svr_ha.h"
@@ -23,6 +25,7 @@
 #include "overlay/arp_bas_table_nvo3.h"
 #include "overlay/arp_bas_vxlan_fes.h"
 #include "overlay/arp_vstm_producer.h"
+#include "overlay/arp_vstm_producer_fsm.h"
 #include "protocol/arp_cor_protocol_packet.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_cor_telemetry.h"
@@ -30,7 +33,7 @@
 
 namespace {
 
-constexpr uint32_t RETRY_SECONDS = 5;
+constexpr uint32_t RETRY_SECONDS = 5, LONGEST_PAUSE = 1200;
 
 // ---- the order of each tree
 
@@ -108,18 +111,26 @@ struct Consumer {
     bool holdsHosts;       // must hear when a host goes before the next one comes under its address
     void (*store)(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx);
     void (*send)(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
-    void (*beginAnew)(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);  // sends all that there is; null: can't
+    bool (*beginAnew)(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);  // tells all that there is; false: not now; null: never
 };
 
 constexpr Consumer CONSUMERS[] = {
     {ARP_TO_STANDBY, 2, TABLE_ORDER<CompareEntry>, false, false, CALL<ARP_HA_FlushTbl>, CALL<ARP_HA_FlushSendArpTree>,
-     ARP_HA_BeginAnew},
+     [](ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx) {
+         ARP_HA_BeginAnew(cache, ctx);
+         return true;
+     }},
     {ARP_TO_FES, 8, TABLE_ORDER<CompareEntry>, true, false, CALL<ARP_FES_FlushArpTbl>, CALL<ARP_FES_FlushTblSendTree>,
-     [](ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx) { ARP_FES_BeginTables(cache->DstPid, ctx); }},
-    {ARP_TO_EUM, 7, TABLE_ORDER<CompareUser>, true, true, CALL<ARP_QINQ_FlushTbl>, CALL<ARP_QINQ_FlushSendTree>},
+     [](ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx) {
+         ARP_FES_BeginTables(cache->DstPid, ctx);
+         return true;
+     }},
+    {ARP_TO_EUM, 7, TABLE_ORDER<CompareUser>, true, true, CALL<ARP_QINQ_FlushTbl>, CALL<ARP_QINQ_FlushSendTree>,
+     [](ARP_MSG_CACHE *, ARP_COMP_CB *ctx) { return ARP_EUM_BeginVerification(ctx); }},
     {ARP_TO_TELEMETRY, 0, TABLE_ORDER<CompareEntry>, false, false, CALL<ARP_TLMT_FlushArpTbl>,
      CALL<ARP_TLMT_FlushTblSendTree>},
-    {ARP_TO_VSTM, 6, TABLE_ORDER<CompareRoute>, false, true, CALL<ARP_P_VSTM_FlushArpTbl>, CALL<ARP_ProcVstmJobMsg>},
+    {ARP_TO_VSTM, 6, TABLE_ORDER<CompareRoute>, false, true, CALL<ARP_P_VSTM_FlushArpTbl>, CALL<ARP_ProcVstmJobMsg>,
+     ARP_P_Vstm_BeginAnew},
 };
 
 const Consumer *FindConsumer(uint8_t type)
@@ -193,6 +204,7 @@ void ARP_TBL_CACHE_AddOrRenewNode(const ARP_BUFF_TBL &change, ARP_MSG_CACHE &cac
     auto *node = ARP_RBT_FindOrAdd<&ARP_TBL_CACHE_NODE::node>(
         &cache.table, &change, consumer.order, [&] { return ARP_New<ARP_TBL_CACHE_NODE>(ARP_MEM_CACHE, ctx); });
     if (!node) {
+        cache.lost = change;
         ARP_CACHE_NoteLoss(&cache, ctx);
         return;
     }
@@ -209,6 +221,29 @@ void ARP_TBL_CACHE_AddOrRenewNode(const ARP_BUFF_TBL &change, ARP_MSG_CACHE &cac
         ARP_LIST_Remove(cache.sendList, node->sendLink);
         ARP_LIST_Add(cache.sendList, node->sendLink);
     }
+}
+
+// ---- what was lost
+
+/// Memory may be short for hours: nothing begins anew before there is some again.
+bool HasMemory(ARP_COMP_CB *ctx)
+{
+    return static_cast<bool>(ARP_Scratch<uint8_t>(ARP_MEM_CACHE, sizeof(ARP_TBL_CACHE_NODE), ctx));
+}
+
+void MakeUpForLoss(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+{
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+    if (!cache->hasLost || now < cache->anewSecond || !HasMemory(ctx)) {
+        return;
+    }
+    cache->hasLost = 0;
+    if (!ConsumerOf(*cache).beginAnew(cache, ctx)) {
+        cache->hasLost = 1;
+        return;
+    }
+    cache->anewPause = std::min(2 * cache->anewPause, LONGEST_PAUSE);
+    cache->anewSecond = now + cache->anewPause;
 }
 
 // ---- the other trees
@@ -394,14 +429,31 @@ void ARP_CACHE_StartRetryTimer(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
     if (!cache->retryTimer) {
         ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, ARP_CACHE_ProcTimeout, reinterpret_cast<uintptr_t>(cache), 0,
                                   ARP_TIMER_ONCE, &cache->retryTimer, ctx);
+        cache->timerRefused = cache->retryTimer == 0;
     }
 }
 
 void ARP_CACHE_NoteLoss(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
-    if (ConsumerOf(*cache).beginAnew) {
-        cache->hasLost = 1;
-        ARP_CACHE_StartRetryTimer(cache, ctx);
+    if (!ConsumerOf(*cache).beginAnew || cache->hasLost) {
+        return;
+    }
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+    if (now >= cache->anewSecond + cache->anewPause) {
+        cache->anewPause = RETRY_SECONDS;  // there was enough for a while
+    }
+    cache->hasLost = 1;
+    cache->anewSecond = std::max(cache->anewSecond, now + RETRY_SECONDS);
+    ARP_CACHE_StartRetryTimer(cache, ctx);
+}
+
+void ARP_CACHE_MakeUp(ARP_COMP_CB *ctx)
+{
+    for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
+        MakeUpForLoss(&cache, ctx);
+        if (std::exchange(cache.timerRefused, uint8_t{0}) && !cache.retryTimer) {
+            ARP_CACHE_ProcTimeout(reinterpret_cast<uintptr_t>(&cache), 0, ctx);
+        }
     }
 }
 
@@ -612,9 +664,7 @@ void ARP_CACHE_ProcTimeout(uintptr_t cacheAddress, uintptr_t, ARP_COMP_CB *ctx)
 {
     auto *cache = reinterpret_cast<ARP_MSG_CACHE *>(cacheAddress);
     cache->retryTimer = 0;
-    if (std::exchange(cache->hasLost, uint8_t{0})) {
-        ConsumerOf(*cache).beginAnew(cache, ctx);
-    }
+    MakeUpForLoss(cache, ctx);
     if (cache->table.count == 0) {
         return;
     }
@@ -627,9 +677,6 @@ void ARP_CACHE_ProcTimeout(uintptr_t cacheAddress, uintptr_t, ARP_COMP_CB *ctx)
 uint32_t ARP_CACHE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
 {
     for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
-        if (cache.hasLost) {
-            ARP_CACHE_StartRetryTimer(&cache, ctx);  // there may have been none
-        }
         if (TakesEntries(cache)) {
             ConsumerOf(cache).send(&cache, ctx);
         }

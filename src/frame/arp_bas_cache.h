@@ -28,9 +28,13 @@ struct ARP_MSG_CACHE {
     uint8_t MsgCacheType;  // one ARP_RECEIVER bit
     uint8_t TblType;       // ARP_CACHE_TABLE bits, of a forwarding-entry subscriber
     uint8_t hasLost;       // 1: there was no memory for something that it should have
+    uint8_t timerRefused;  // 1: nor for the retry timer
     uint32_t TransNo;
     uint32_t FlowCtrlCnt, ReFlowCtrlCnt, SndSuccCnt, SndFailCnt;
     uintptr_t retryTimer;
+    uint32_t anewSecond;       // it isn't told everything anew before
+    uint32_t anewPause;        // and how long that rests each time: twice as long while there are more losses
+    ARP_BUFF_TBL lost;         // the last change that was
     DUX_RBT_TREE table;        // ARP_TBL_CACHE_NODE
     DUX_RBT_TREE gatewayMacs;  // ARP_MFF_CACHE_NODE
     DUX_RBT_TREE ifBackup;     // ARP_IFBACKUP_CACHE_NODE
@@ -131,8 +135,12 @@ ZEL_MSG *ARP_CACHE_FlowCtrlMalloc(uint32_t ownPid, uint32_t destination, uint32_
 /// Lets the job come back to a cache whose changes could not be sent, in 5 seconds.
 void ARP_CACHE_StartRetryTimer(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
-/// There was no memory to keep something for a destination: in 5 seconds it gets everything anew, where it can.
+/// There was no memory to keep something for a destination: in 5 seconds it gets everything anew, where it can. While
+/// there are more losses, it gets that less and less often, up to every 20 minutes.
 void ARP_CACHE_NoteLoss(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+
+/// Every 5 seconds, also when there is no timer: makes up for what the platform refused to the caches.
+void ARP_CACHE_MakeUp(ARP_COMP_CB *ctx);
 
 /// Stores changes in every cache whose destination takes them; in one cache; and a single entry that left a wait list.
 uint32_t ARP_TBL_CACHE_DispatchBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx);

@@ -8,6 +8,7 @@
 #include "frame/message.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "overlay/arp_bas_table_nvo3.h"
+#include "overlay/arp_vstm_producer.h"
 #include "table/arp_bas_table_delete.h"
 
 namespace {
@@ -59,9 +60,11 @@ uint32_t Run(uint32_t type, uintptr_t argument, ARP_COMP_CB *ctx, uint32_t *resu
     return ARP_RESULT_OK;
 }
 
-/// In case a wake-up got lost.
+/// In case a wake-up got lost, or the platform refused something.
 void Protect(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
+    ARP_CACHE_MakeUp(ctx);
+    ARP_P_Vstm_MakeUp(ctx);
     if (ctx->job->library) {
         ZEL_JOB_TriggerSchedule(ctx->job->library);
     } else {

@@ -178,8 +178,7 @@ bool SendMessage(ARP_MSG_CACHE *cache, ARP_TBL_CACHE_NODE **next, ARP_COMP_CB *c
 void AwaitAnswers(ARP_MSG_CACHE *cache, bool restart, ARP_COMP_CB *ctx)
 {
     if (cache->retryTimer == 0) {
-        ARP_TIMER_PUB_CreateTimer(ANSWER_WITHIN, ARP_CACHE_ProcTimeout, reinterpret_cast<uintptr_t>(cache), 0,
-                                  ARP_TIMER_ONCE, &cache->retryTimer, ctx);
+        ARP_CACHE_StartRetryTimer(cache, ctx);
     } else if (restart) {
         ARP_TIMER_PUB_ResetTimer(cache->retryTimer, ANSWER_WITHIN, ctx);
     }

@@ -1,6 +1,7 @@
 #include "overlay/arp_vstm_producer.h"
 
 #include <iterator>
+#include <utility>
 
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
@@ -130,6 +131,13 @@ void ARP_P_Vstm_ProcFlowCtlMsg(uint32_t, ARP_COMP_CB *ctx)
         producer.flowState = 0;
         ZEL_SystimeGet(&producer.lastFlowEndTime);
         ARP_P_Vstm_FsmHandle(ARP_VSTM_P_EVT_FLOW_RELEASED, {}, nullptr, ctx);
+    }
+}
+
+void ARP_P_Vstm_MakeUp(ARP_COMP_CB *ctx)
+{
+    if (std::exchange(ctx->vstmProducer->timerRefused, uint8_t{0})) {
+        ARP_P_Vstm_FsmHandle(ARP_VSTM_P_EVT_TIMEOUT, {}, nullptr, ctx);
     }
 }
 

@@ -45,6 +45,7 @@ struct ARP_VSTM_PRODUCER_BLOCK {
     ZEL_SYSTIME lastFlowStartTime, lastFlowEndTime;  // year 0: never
     uint32_t realSeqNum, batchSeqNum;                // of the next update message
     uint32_t retryTimer;                             // a relative timer of the platform
+    uint8_t timerRefused;
     uint32_t messages[ARP_VSTM_P_COUNTS];
 };
 
@@ -54,6 +55,9 @@ uint32_t ARP_P_Vstm_Init(ARP_COMP_CB *ctx);
 /// One block of a message from the service; and the platform takes messages for it again.
 uint32_t ARP_P_Vstm_ProcVstmMsg(WireReader block, uint32_t type, ARP_COMP_CB *ctx);
 void ARP_P_Vstm_ProcFlowCtlMsg(uint32_t cid, ARP_COMP_CB *ctx);
+
+/// Every 5 seconds: goes on where the platform had no timer.
+void ARP_P_Vstm_MakeUp(ARP_COMP_CB *ctx);
 
 /// The cache job's turn for the host-route service.
 void ARP_ProcVstmJobMsg(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);

@@ -70,6 +70,7 @@ void ARP_VSTM_StopTimerHandle(ARP_COMP_CB *ctx)
         ZEL_ReltmrStop(timer);
         timer = 0;
     }
+    ctx->vstmProducer->timerRefused = 0;
 }
 
 void ARP_Vstm_CreateTimeHandle(uint32_t milliseconds, ARP_COMP_CB *ctx)
@@ -78,6 +79,7 @@ void ARP_Vstm_CreateTimeHandle(uint32_t milliseconds, ARP_COMP_CB *ctx)
     ARP_VSTM_StopTimerHandle(ctx);
     if (ZEL_ReltmrMsgStart(&timer, ctx->frame.timerQueue, milliseconds, TIMER_KIND, &timer, 0, 0) != 0) {
         timer = 0;
+        ctx->vstmProducer->timerRefused = 1;
     }
 }
 
@@ -270,6 +272,12 @@ void ARP_P_Vstm_FsmSendBatchUpdateToVstm(ARP_COMP_CB *ctx)
     ARP_BUFFER_Flush(ctx);  // virtual addresses are still there
 }
 
+/// The service drops what a batch leaves out: so nothing may be left, neither here nor on the way here, nor be lost.
+bool IsComplete(const ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+{
+    return !cache->hasLost && ARP_TBL_CACHE_IsCacheEmpty(cache->DstPid, ctx);
+}
+
 template <const Batch &BATCH>
 uint32_t ARP_P_Vstm_FsmRecvBatchUpdateBeginAck(WireReader block, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
@@ -283,15 +291,17 @@ uint32_t ARP_P_Vstm_FsmRecvBatchUpdateBeginAck(WireReader block, ARP_MSG_CACHE *
     }
     GoOn(ARP_VSTM_P_RCV_BATCH_BEGIN_ACK, ctx);
     ctx->vstmProducer->batchSeqNum = 1;
+    if (cache) {
+        cache->hasLost = 0;  // it is among all the others
+    }
     ARP_P_Vstm_FsmSendBatchUpdateToVstm(ctx);
-    if (!cache || ARP_TBL_CACHE_IsCacheEmpty(cache->DstPid, ctx)) {
+    if (!cache || IsComplete(cache, ctx)) {
         return ARP_P_Vstm_FsmSendBatchUpdateEnd<BATCH>({}, nullptr, ctx);
     }
     ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
     return BATCH.updating;
 }
 
-/// The batch ends when nothing is left, neither here nor on the way here: the service drops what it wasn't told.
 template <const Batch &BATCH>
 uint32_t ARP_P_Vstm_FsmSendBatchUpdateMsgCache(WireReader, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
@@ -304,10 +314,12 @@ uint32_t ARP_P_Vstm_FsmSendBatchUpdateMsgCache(WireReader, ARP_MSG_CACHE *cache,
         return BATCH.updating;
     }
     GoOn(ctx);
-    if (result == ARP_VSTM_P_ALL_SENT && ARP_TBL_CACHE_IsCacheEmpty(cache->DstPid, ctx)) {
+    if (result == ARP_VSTM_P_ALL_SENT && IsComplete(cache, ctx)) {
         return ARP_P_Vstm_FsmSendBatchUpdateEnd<BATCH>({}, nullptr, ctx);
     }
-    ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
+    if (!cache->hasLost || cache->table.count != 0) {
+        ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
+    }
     return BATCH.updating;
 }
 
@@ -454,6 +466,25 @@ uint32_t ARP_P_Vstm_FsmHandle(uint32_t event, WireReader block, ARP_MSG_CACHE *c
                            ARP_GetVstmProducerState(producer.fsmState));
     }
     return ARP_RESULT_OK;
+}
+
+bool ARP_P_Vstm_BeginAnew(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+{
+    ARP_VSTM_PRODUCER_BLOCK &producer = *ctx->vstmProducer;
+    if (producer.fsmState == ARP_VSTM_P_SMOOTH || producer.fsmState == ARP_VSTM_P_VERIFY) {
+        ARP_P_Vstm_FsmSendBatchUpdateToVstm(ctx);
+        ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
+        return true;
+    }
+    if (producer.fsmState != ARP_VSTM_P_READY) {
+        return false;
+    }
+    // A number that is missing makes it ask. It shows with the next message, which the lost change gives cause for.
+    producer.realSeqNum++;
+    if (!ARP_TBL_CACHE_LookupNode(&cache->lost, cache, ctx)) {
+        ARP_TBL_CACHE_StoreNodeBuff(&cache->lost, 1, cache, ctx);
+    }
+    return true;
 }
 
 const char *ARP_GetVstmProducerState(uint32_t state)

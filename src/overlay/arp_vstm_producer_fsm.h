@@ -47,6 +47,10 @@ enum ARP_VSTM_P_EVENT : uint8_t {
 /// Runs one event of the producer; `block` is what a message event brought, `cache` the one a job works on.
 uint32_t ARP_P_Vstm_FsmHandle(uint32_t event, WireReader block, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
+/// There was no memory for a change: makes the service ask for all hosts, or adds them to the batch that it is being
+/// told. False when that isn't possible now.
+bool ARP_P_Vstm_BeginAnew(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+
 /// Their names in displays and records.
 const char *ARP_GetVstmProducerState(uint32_t state);
 const char *ARP_GetVstmProducerInnerEvent(uint32_t event);

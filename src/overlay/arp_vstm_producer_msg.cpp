@@ -204,7 +204,7 @@ constexpr Update UPDATES[] = {
 };
 
 /// The number is used up even when the message is lost: so the service notices the gap.
-void ARP_P_VSTM_SendEntryToVstm(ARP_OutMessage &message, uint16_t length, const Update &update, ARP_MSG_CACHE *cache,
+bool ARP_P_VSTM_SendEntryToVstm(ARP_OutMessage &message, uint16_t length, const Update &update, ARP_MSG_CACHE *cache,
                                 ARP_COMP_CB *ctx)
 {
     const uint32_t sequence = (ctx->vstmProducer->*update.sequence)++;
@@ -218,6 +218,7 @@ void ARP_P_VSTM_SendEntryToVstm(ARP_OutMessage &message, uint16_t length, const 
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP_VSTM_PRODUCER], Send update Msg to VSTM %s, sendSeqNum:%u",
                            isSent ? "success" : "fail", sequence);
     }
+    return isSent;
 }
 
 }  // namespace
@@ -277,13 +278,23 @@ ARP_VSTM_P_FLUSH ARP_P_Vstm_FlushSendTree(ARP_MSG_CACHE *cache, uint32_t batchFl
             return ARP_VSTM_P_HELD_BACK;
         }
         WireWriter hosts = message.Write().At(ARP_VSTM_MSG_HEAD::SIZE);
-        while (cache->table.count != 0 && hosts.Length() <= UPDATE_FULL) {
+        uint32_t told = 0;
+        for (const ARP_TBL_CACHE_NODE &node : ARP_RBT_Each<&ARP_TBL_CACHE_NODE::node>(cache->table)) {
+            if (hosts.Length() > UPDATE_FULL) {
+                break;
+            }
+            ARP_P_VSTM_BuildWukUserHostMsgTlv(hosts, node.record, ctx);
+            told++;
+        }
+        const auto length = static_cast<uint16_t>(hosts.Length());
+        if (!ARP_P_VSTM_SendEntryToVstm(message, length, UPDATES[batchFlag], cache, ctx)) {
+            return ARP_VSTM_P_HELD_BACK;  // with its hosts still here
+        }
+        for (; told > 0; told--) {
             auto *node = RecordOf<&ARP_TBL_CACHE_NODE::node>(DUX_RBT_FirstNode(&cache->table));
-            ARP_P_VSTM_BuildWukUserHostMsgTlv(hosts, node->record, ctx);
             ARP_TBL_CACHE_RemoveFromCacheNode(node, cache, ctx);
             ARP_Free(node);
         }
-        ARP_P_VSTM_SendEntryToVstm(message, static_cast<uint16_t>(hosts.Length()), UPDATES[batchFlag], cache, ctx);
     }
     return ARP_VSTM_P_ALL_SENT;
 }

@@ -6,6 +6,7 @@
 #include "access/arp_bas_eum.h"
 #include "diagnostics/show.h"
 #include "interface/arp_bas_ifnet.h"
+#include "table/arp_bas_table_delete.h"
 #include "user_manager.h"
 
 namespace {
@@ -142,6 +143,52 @@ TEST_F(UserManagement, ComparesItsHostsAHundredASecond)
     manager.RequestVerification();
     Device::Pass(1s);
     device.ExpectCleanEnd();  // in the middle of it
+}
+
+/// Who comes and goes while memory is short is told when there is some again, and nothing is repeated before.
+TEST_F(UserManagement, HearsLaterOfWhatFoundNoMemory)
+{
+    const uint32_t changes = device.MemoryHandle(0x08590000 + ARP_MEM_CACHE);
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
+    manager.Start();
+    Appear("192.0.2.11");
+    Appear("192.0.2.12");
+    manager.TakeNotices();
+    device.Refuse({.call = "ZEL_SimpleAlloc_F", .subject = changes, .times = board::ALWAYS});
+    Appear("192.0.2.13");
+    device.Run(
+        [&](ARP_COMP_CB *ctx) { ARP_TABLE_DelArpTable(const_cast<ARP_TBL_ENTRY *>(device.Entry("192.0.2.11")), ctx); });
+    Device::Pass(10min);
+    EXPECT_EQ(manager.hosts, (Hosts{"192.0.2.11", "192.0.2.12"}));
+    manager.RequestVerification();
+    Device::Pass(5min);
+    EXPECT_EQ(manager.TakeNotices(), Notices{7});  // at its end, those who are left out would have to go
+    EXPECT_TRUE(device.Entry("192.0.2.12"));
+    device.Allow();
+    Device::Pass(10s);
+    EXPECT_EQ(manager.TakeNotices(), Notices{8});
+    EXPECT_EQ(manager.hosts, (Hosts{"192.0.2.12", "192.0.2.13"}));
+
+    device.Refuse({.call = "ZEL_SimpleAlloc_F", .subject = changes});
+    Appear("192.0.2.14");
+    EXPECT_EQ(State(), ARP_EUM_IN_STEP);
+    Device::Pass(15s);
+    EXPECT_EQ(manager.TakeNotices(), (Notices{7, 8}));
+    EXPECT_EQ(manager.hosts, (Hosts{"192.0.2.12", "192.0.2.13", "192.0.2.14"}));
+    device.ExpectCleanEnd();
+}
+
+/// What isn't answered is repeated, also when there was no timer for that.
+TEST_F(UserManagement, IsAskedAgainWithoutATimer)
+{
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
+    manager.Start();
+    manager.arrivals = [] { return 0; };
+    device.Refuse({.call = "APPTMR_CreateOnceTimer", .times = board::ALWAYS});
+    Appear("192.0.2.11");
+    manager.arrivals = [] { return 1; };
+    Device::Pass(10s);
+    EXPECT_EQ(manager.hosts, Hosts{"192.0.2.11"});
 }
 
 /// The host uses the virtual gateway of the port, or not: only such hosts are told of.

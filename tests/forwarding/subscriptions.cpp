@@ -150,6 +150,34 @@ TEST_F(Forwarding, ALostMessageIsMadeUpForAtOnce)
     EXPECT_EQ(engine.Hosts(), Known());
 }
 
+/// While there is some memory, but never enough for all, the engine isn't told everything over and over.
+TEST_F(Forwarding, AShortageThatLastsKeepsNobodyBusy)
+{
+    Subscribe();
+    const auto runShort = [&] {
+        device.Allow();
+        device.Refuse({.call = "ZEL_SimpleAlloc_F",
+                       .subject = device.MemoryHandle(0x08590000 + ARP_MEM_CACHE),
+                       .skip = 2,
+                       .times = board::ALWAYS});
+    };
+    runShort();
+    Meet(0, 20);
+    int begins = 0;
+    for (int second = 0; second < 600; second += 5) {
+        runShort();
+        Device::Pass(5s);
+        for (const Engine::Note &note : engine.TakeNotes()) {
+            begins += note.type == BEGIN;
+        }
+    }
+    EXPECT_EQ(begins, 6);  // after 5 seconds, then 10, 20, 40 ...
+    device.Allow();
+    Device::Pass(2min);
+    EXPECT_EQ(engine.Hosts(), Known());
+    EXPECT_EQ(Known().size(), 20u);
+}
+
 TEST_F(Forwarding, ABatchEndsAlsoBehindAnEntryThatIsKeptFromEngines)
 {
     Meet(0, 1);

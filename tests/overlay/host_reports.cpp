@@ -582,6 +582,48 @@ TEST(HostReports, EndABatchWhenAllIsSent)
     device.ExpectCleanEnd();
 }
 
+/// What found no memory, or was refused, is told without another change, and nothing is repeated before that can help.
+TEST(HostReports, MakeUpForWhatThePlatformRefused)
+{
+    Reporter device;
+    HostCollector &service = device.service;
+    const board::Refusal shortage = {.call = "ZEL_SimpleAlloc_F",
+                                     .subject = device.MemoryHandle(0x08590000 + ARP_MEM_CACHE),
+                                     .times = board::ALWAYS};
+    const auto forget = [&](const lab::Host &host) {
+        device.Run(
+            [&](ARP_COMP_CB *ctx) { ARP_TABLE_DelArpTable(const_cast<ARP_TBL_ENTRY *>(device.Entry(host.ip)), ctx); });
+    };
+    service.Start();
+    device.Speak(HOST);
+    service.TakeNotes();
+
+    device.Refuse(shortage);
+    device.Speak(OTHER);
+    forget(HOST);
+    Device::Pass(5min);
+    EXPECT_EQ(service.TakeNotes(), Notes{});
+    device.Allow();
+    Device::Pass(10s);
+    EXPECT_EQ(service.Known(), ".1 .8");
+
+    device.Refuse(shortage);
+    service.RequestVerification();
+    Device::Pass(5min);
+    EXPECT_EQ(service.Known(), ".1 .8");  // the batch is still open
+    device.Allow();
+    Device::Pass(10s);
+    EXPECT_EQ(service.TakeNotes().back().type, 11);
+    EXPECT_EQ(service.Known(), ".1 .8");
+
+    device.Refuse({.call = "ZEL_SEND_MSG", .subject = service.endpoint.Id()});
+    device.Speak(HOST);
+    EXPECT_EQ(service.Known(), ".1 .8");
+    Device::Pass(6s);
+    EXPECT_EQ(service.Known(), ".1 .7 .8");
+    device.ExpectCleanEnd();
+}
+
 /// The service forgets what a batch leaves out, so hosts that are still on their way there hold up its end.
 TEST(HostReports, LeaveNoHostOutOfABatch)
 {
