@@ -1,5 +1,7 @@
 #pragma once
 
+// The component's whole state: one context with a block for each module, and the memory that serves them.
+
 #include "frame/types.h"
 #include "qmb.h"
 

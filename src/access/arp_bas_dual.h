@@ -1,5 +1,8 @@
 #pragma once
 
+// Dual homing: packets of a site on two devices also go to the far end over the active and standby pseudowire. They are
+// saved for that and sent again, so that the far end knows the site's hosts on either way.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/types.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Attachment circuits: the interfaces towards dual-homed sites, with the packets saved from each.
+
 #include "access/arp_bas_dual.h"
 #include "frame/tree.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// Instances of L2VPN, each with the pseudowires that serve it and the saved packets that go over them.
+
 #include "access/arp_bas_dual.h"
 #include "frame/tree.h"
 

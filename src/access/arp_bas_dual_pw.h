@@ -1,5 +1,7 @@
 #pragma once
 
+// Pseudowires as L2VPN pushes them, and the paths that the platform sets up for them.
+
 #include "access/arp_bas_dual.h"
 #include "frame/tree.h"
 #include "frame/wire.h"

@@ -1,5 +1,3 @@
-// The session with user management: the users that it pushes, and the reports of our hosts that it asks for.
-
 #include "access/arp_bas_eum.h"
 
 #include "diagnostics/arp_bas_blackbox.h"

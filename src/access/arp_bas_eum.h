@@ -1,5 +1,8 @@
 #pragma once
 
+// The session with user management: the users that it pushes, and the reports of our hosts that it asks for. What is
+// reported of a host, and when, is decided in interface/arp_bas_qinq.
+
 #include "frame/message.h"
 #include "table/arp_bas_table.h"
 

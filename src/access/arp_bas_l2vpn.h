@@ -1,5 +1,7 @@
 #pragma once
 
+// Gratuitous packets that come over pseudowires: applications are told of them, again until each has answered.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/wire.h"

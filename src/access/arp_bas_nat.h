@@ -1,5 +1,7 @@
 #pragma once
 
+// Addresses that NAT uses: the device announces them and answers for them.
+
 #include "frame/list.h"
 #include "frame/wire.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// The packet service: applications have packets sent, probes made and gateways watched, and hear what came of it.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/wire.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Interfaces with access users: for whom requests are answered there, and what is counted.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/wire.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Groups of interfaces whose access users share one gateway MAC.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/wire.h"

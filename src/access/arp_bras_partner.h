@@ -1,5 +1,8 @@
 #pragma once
 
+// The access-user managers and the libraries that carry their data. What they tell goes to the records of users,
+// interfaces and groups.
+
 #include "dux.h"
 #include "frame/list.h"
 

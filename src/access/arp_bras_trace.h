@@ -1,5 +1,7 @@
 #pragma once
 
+// Tracing of single access users: what happens to those that fit a condition goes to the trace collector.
+
 #include "frame/list.h"
 #include "frame/types.h"
 #include "zel.h"

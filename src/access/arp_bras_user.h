@@ -1,5 +1,7 @@
 #pragma once
 
+// The access users, as their managers tell them. Their packets and probes are in arp_cor_bras.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/wire.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Packets of access users: what is answered, for whom, and how users are probed.
+
 #include "frame/wire.h"
 
 struct ARP_BRAS_USER;

@@ -1,5 +1,7 @@
 #pragma once
 
+// What user management tells of a user, read from the items of its messages.
+
 #include "frame/types.h"
 #include "frame/wire.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// Warm restart: entries are written to a store that outlives the process. What it gives back is handled in arp_cor_bim.
+
 #include "context.h"
 #include "dux.h"
 

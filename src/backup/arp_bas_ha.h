@@ -1,5 +1,9 @@
 #pragma once
 
+// The numbered stream of entries from the primary board to the standby. A batch brings the whole table between a begin
+// and an end that the standby acknowledges; after it, changes follow one by one. The standby reports a gap in the
+// numbers, and the primary begins anew.
+
 #include "frame/wire.h"
 
 struct ARP_BUFF_TBL;

@@ -1,5 +1,7 @@
 #pragma once
 
+// The format of messages between the two boards, and how records are packed into them.
+
 #include <optional>
 
 #include "frame/message.h"

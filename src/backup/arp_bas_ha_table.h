@@ -1,5 +1,7 @@
 #pragma once
 
+// Entries as the boards exchange them: written on the primary, applied on the standby.
+
 #include "frame/wire.h"
 
 struct ARP_BUFF_TBL;

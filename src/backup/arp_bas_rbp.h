@@ -1,5 +1,8 @@
 #pragma once
 
+// Remote backup keeps the entries of chosen interfaces in step with a second device. Interfaces under one profile are
+// backed up together, over the platform's remote backup service.
+
 #include "context.h"
 #include "dux.h"
 #include "frame/list.h"

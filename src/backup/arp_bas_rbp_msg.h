@@ -1,5 +1,8 @@
 #pragma once
 
+// Messages from the remote backup service, and the registration with it. Its answers about services are in
+// remote_service.
+
 #include "frame/wire.h"
 
 struct ARP_IFNET;

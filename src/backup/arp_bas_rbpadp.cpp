@@ -1,6 +1,3 @@
-// What the device sends to its peer: changes of its entries, in the format that both agreed on. V1 has a message for
-// each; V2 and VerQ pack them, and tell where a full transfer begins and ends.
-
 #include "backup/arp_bas_rbpadp.h"
 #include "backup/remote_requests.h"
 

@@ -1,5 +1,8 @@
 #pragma once
 
+// What the device sends to its backup peer: changes of its entries, in the format that both agreed on. V1 has a message
+// for each; V2 and VerQ pack them, and tell where a full transfer begins and ends.
+
 #include "backup/arp_bas_rbp.h"
 #include "frame/message.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// Entry changes on their way to the backup peer: the latest one of each entry. They are sent in arp_bas_rbpadp.
+
 #include "frame/list.h"
 #include "frame/tree.h"
 #include "frame/types.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Changes that the standby is told at once, beside those of entries. Without a standby nothing happens.
+
 #include "frame/types.h"
 
 struct ARP_BSUPP_NODE;
@@ -13,8 +15,6 @@ struct ARP_MFF_GW;
 struct ARP_STAT_SWIFT_NODE;
 struct ARP_VLAN_NODE;
 struct ARP_VR_NODE;
-
-// Changes that the standby is told at once, beside those of entries. Without a standby nothing happens.
 
 /// Which of an interface's items the standby gets, as a mask.
 uint32_t ARP_HA_IF_GetBackupType(const ARP_IFNET *ifnet);

@@ -1,5 +1,7 @@
 #pragma once
 
+// Warm restart: what the store gives back becomes entries again. It is written in arp_bas_bim.
+
 #include "dux.h"
 #include "frame/types.h"
 

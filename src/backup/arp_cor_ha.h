@@ -1,5 +1,7 @@
 #pragma once
 
+// The board's role, primary or standby, and what the platform's role messages set going.
+
 #include "frame/wire.h"
 #include "haf.h"
 

@@ -1,6 +1,3 @@
-// Requests for the peer's entries, in the format that both devices agreed on. V1 requests are over once they left; V2
-// requests stay until the peer acknowledges them.
-
 #include "backup/remote_requests.h"
 
 #include <algorithm>

@@ -1,5 +1,8 @@
 #pragma once
 
+// Requests for the backup peer's entries, in the format that both devices agreed on. V1 requests are over once they
+// left; V2 requests stay until the peer acknowledges them.
+
 #include "frame/list.h"
 #include "frame/tree.h"
 #include "frame/types.h"

@@ -1,5 +1,3 @@
-// What the device does for a profile, and what becomes of the peer's entries when that changes.
-
 #include "backup/remote_roles.h"
 
 #include "backup/arp_bas_bim.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// What the device does for a backup profile, and what becomes of the peer's entries when that changes.
+
 #include "frame/types.h"
 
 struct ARP_IFNET;

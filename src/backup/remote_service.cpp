@@ -1,6 +1,3 @@
-// The services of the remote backup service that profiles are registered for. What it doesn't acknowledge is sent
-// again, as many services in a message as it takes.
-
 #include "backup/remote_service.h"
 
 #include <algorithm>

@@ -1,5 +1,8 @@
 #pragma once
 
+// What profiles are registered for with the remote backup service. What it doesn't acknowledge is sent again, as many
+// services in a message as it takes.
+
 #include "frame/list.h"
 #include "frame/tree.h"
 #include "frame/wire.h"

@@ -1,12 +1,12 @@
 #pragma once
 
+// What the standby gets beside entries: all of it when it joins, then every change (arp_bas_svr_ha.h). Received
+// messages are handed in from offset 12 on. A batch answers false when it found no message and must be sent once more.
+
 #include "frame/wire.h"
 
 struct ARP_MSG_CACHE;
 struct QMB_HA_USER;
-
-// What the standby gets beside entries: all of it when it joins, then every change (arp_bas_svr_ha.h). Received
-// messages are handed in from offset 12 on. A batch answers false when it found no message and must be sent once more.
 
 /// Interfaces. A refused batch goes on with those that wait.
 uint32_t ARP_HA_IF_BatchBackup(ARP_COMP_CB *ctx);

@@ -1,5 +1,7 @@
 #pragma once
 
+// The black box: a journal of the last events, for the component and for each of its peers.
+
 #include "context.h"
 #include "frame/list.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// Debugging: who wants to see which packets and events, and the lines that are written for them.
+
 #include "context.h"
 #include "frame/text.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// Debug lines on the link information of packets, and on packets of bridge domains.
+
 #include "context.h"
 
 struct ARP_LINK_INFO;

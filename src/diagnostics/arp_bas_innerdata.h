@@ -1,5 +1,8 @@
 #pragma once
 
+// "display arp inner-data": reads the command, finds its display, and pages the answer. The displays are in show, and
+// beside private records.
+
 #include <initializer_list>
 
 #include "cmf.h"

@@ -1,5 +1,8 @@
 #pragma once
 
+// Health records: what is measured and counted to find out what ails a device. Single records are written in
+// health_records.
+
 #include <initializer_list>
 
 #include "context.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// The diagnosis of one address: why it isn't learnt, or how far its learning got.
+
 #include "diagnostics/arp_bas_pads.h"
 #include "zel.h"
 

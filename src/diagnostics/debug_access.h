@@ -1,5 +1,7 @@
 #pragma once
 
+// Events of access users: their texts, their counters, and their debug lines.
+
 #include "context.h"
 
 struct ARP_BRAS_USER;

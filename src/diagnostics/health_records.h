@@ -1,5 +1,7 @@
 #pragma once
 
+// Health records that are kept: run states and exceptions with their texts, and when each goes to the log.
+
 #include <iterator>
 
 #include "diagnostics/arp_bas_pads.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Health records on the VLANs that the interface manager is asked for and tells of.
+
 #include "frame/types.h"
 
 struct ARP_VR_NODE;

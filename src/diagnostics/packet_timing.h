@@ -1,5 +1,7 @@
 #pragma once
 
+// How long the steps of a packet take, for the first packets of one interface.
+
 #include "context.h"
 
 class ARP_TextWriter;

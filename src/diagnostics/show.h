@@ -1,5 +1,7 @@
 #pragma once
 
+// The displays of "display arp inner-data" that show no module's private records.
+
 #include "diagnostics/arp_bas_innerdata.h"
 #include "frame/list.h"
 #include "frame/tree.h"

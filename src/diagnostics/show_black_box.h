@@ -1,5 +1,7 @@
 #pragma once
 
+// Displays the journals of the black box item by item.
+
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/text.h"
 

@@ -1,5 +1,3 @@
-// Entries that the data agent pushes.
-
 #include "forwarding/arp_bas_dataagt.h"
 
 #include "backup/arp_bas_rbp.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Entries that the data agent and others push, and what they did, counted for each of them.
+
 #include "frame/list.h"
 #include "zel.h"
 

@@ -1,5 +1,3 @@
-// Packets that the forwarding engines dropped for DHCP snooping: their numbers and alarms.
-
 #include "forwarding/arp_bas_fei.h"
 
 #include "backup/arp_bas_ha_msg.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Packets that the forwarding engines dropped for DHCP snooping: their numbers and alarms.
+
 #include "frame/list.h"
 #include "frame/wire.h"
 

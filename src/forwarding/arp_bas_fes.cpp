@@ -1,5 +1,3 @@
-// The forwarding-entry services that subscribe to tables, and how far each table has come there.
-
 #include "forwarding/arp_bas_fes.h"
 
 #include "backup/arp_cor_ha.h"

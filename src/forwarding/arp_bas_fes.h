@@ -1,5 +1,8 @@
 #pragma once
 
+// The forwarding-entry services that subscribe to tables, and how far each table has come there. What they are sent is
+// in arp_bas_svr_fes.
+
 #include "frame/list.h"
 #include "frame/message.h"
 

@@ -1,5 +1,3 @@
-// What subscribed forwarding-entry services are sent: whole tables, and every change.
-
 #include "forwarding/arp_bas_svr_fes.h"
 
 #include <algorithm>

@@ -1,5 +1,7 @@
 #pragma once
 
+// What subscribed forwarding-entry services are sent: whole tables, and every change.
+
 #include "frame/types.h"
 
 struct ARP_BUFF_TBL;

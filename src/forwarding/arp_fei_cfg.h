@@ -1,5 +1,7 @@
 #pragma once
 
+// Configuration of the alarms on packets dropped for DHCP snooping, and the display of their numbers.
+
 #include "cmf.h"
 
 class ARP_TextWriter;

@@ -1,5 +1,7 @@
 #pragma once
 
+// Records as the forwarding-entry services read them: entries with the way to their hosts, gateways, and others.
+
 #include "frame/wire.h"
 
 struct ARP_BUFF_TBL;

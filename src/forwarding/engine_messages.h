@@ -1,5 +1,7 @@
 #pragma once
 
+// Messages for a forwarding-entry service, filled item by item and sent when full.
+
 #include <optional>
 #include <utility>
 

@@ -1,5 +1,3 @@
-// Verification: a subscriber compares its tables with ours, which are sent to it little by little.
-
 #include "forwarding/engine_verification.h"
 
 #include <cstring>

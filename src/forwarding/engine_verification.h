@@ -1,5 +1,7 @@
 #pragma once
 
+// Verification: a subscriber compares its tables with ours, which are sent to it little by little.
+
 #include "zel.h"
 
 struct ARP_FES_SUB_NODE;

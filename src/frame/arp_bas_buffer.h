@@ -1,5 +1,8 @@
 #pragma once
 
+// Who is told of a changed entry: changes are noted here, and handed to the receivers' caches at the end of a call. How
+// they wait there is told in arp_bas_cache.
+
 #include "frame/types.h"
 
 struct ARP_BSUPP_NODE;

@@ -1,5 +1,7 @@
 #pragma once
 
+// What waits for each destination until it can be sent: changes of entries, gateways, sessions and more.
+
 #include "dux.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/list.h"

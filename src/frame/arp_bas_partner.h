@@ -1,5 +1,7 @@
 #pragma once
 
+// The components that this one talks to, and how it stands with each.
+
 #include "frame/list.h"
 #include "frame/types.h"
 

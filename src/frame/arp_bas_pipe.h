@@ -1,5 +1,7 @@
 #pragma once
 
+// The pipes on which packets arrive, and the one on which they leave.
+
 #include "frame/list.h"
 #include "frame/wire.h"
 #include "mbuf.h"

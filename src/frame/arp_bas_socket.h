@@ -1,5 +1,7 @@
 #pragma once
 
+// The raw sockets of a VR, for pseudowires and for the packet service.
+
 #include "frame/list.h"
 #include "mbuf.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// Timers: those of the platform, and wheels for the many that entries need.
+
 #include "frame/list.h"
 #include "frame/wire.h"
 

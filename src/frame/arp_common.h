@@ -1,5 +1,7 @@
 #pragma once
 
+// What differs from product to product, and the platform's libraries and database.
+
 #include "cmf.h"
 #include "frame/list.h"
 #include "frame/tree.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Registration with the services that tell of interfaces, routes and partners, and what they then tell.
+
 #include "frame/arp_bas_partner.h"
 #include "frame/message.h"
 #include "haf.h"

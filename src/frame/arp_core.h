@@ -1,5 +1,7 @@
 #pragma once
 
+// The component's life: built, handed its messages, and taken down again by the platform.
+
 #include "frame/types.h"
 #include "zel.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// What the interface manager tells of interfaces, attribute by attribute, and what follows from it.
+
 #include "frame/wire.h"
 
 struct ARP_IF_IPADDR;

@@ -1,5 +1,7 @@
 #pragma once
 
+// Where each message goes: from its sender's family to the handler.
+
 #include "frame/message.h"
 
 /// A packet of the forwarding plane found no usable entry.

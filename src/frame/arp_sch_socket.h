@@ -1,5 +1,7 @@
 #pragma once
 
+// What the platform's socket adapter must know of the board. The sockets themselves are in arp_bas_socket.
+
 #include "frame/types.h"
 
 /// Registers with the platform's socket adapter.

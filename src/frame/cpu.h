@@ -1,5 +1,7 @@
 #pragma once
 
+// The load of the CPU, and what is throttled under it.
+
 #include "frame/types.h"
 
 constexpr uint8_t ARP_CPU_NORMAL = 1;  // CpuOverState

@@ -1,5 +1,7 @@
 #pragma once
 
+// What the forwarding plane noticed: missing entries, moved and aged MACs, and used entries.
+
 #include "frame/wire.h"
 
 /// What the forwarding plane noticed: `items` of misses, moved or aged MACs, and used entries.

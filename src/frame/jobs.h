@@ -1,8 +1,9 @@
 #pragma once
 
+// Long work that runs between messages, at most one job of each type at a time.
+
 #include "frame/types.h"
 
-/// Long work that runs between messages, at most one job of each type at a time.
 enum ARP_JOB_TYPE : uint32_t {
     ARP_JOB_CACHE = 0,   // sends what waits in the message caches
     ARP_JOB_TABLE = 1,   // announces and deletes queued entries

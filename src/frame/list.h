@@ -1,5 +1,7 @@
 #pragma once
 
+// Lists that run through links in the records themselves.
+
 #include "frame/record.h"
 
 /// A record's place in a list. All zero: in no list.

@@ -1,5 +1,7 @@
 #pragma once
 
+// Records from the component's own memory: made zeroed, found or made in trees, and given back.
+
 #include <new>
 #include <type_traits>
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// The numbers that address a message, the walk through its blocks, and how one is built and sent.
+
 #include "frame/wire.h"
 #include "zel.h"
 

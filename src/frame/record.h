@@ -1,5 +1,7 @@
 #pragma once
 
+// The record that a link or tree node belongs to.
+
 #include <cstddef>
 #include <cstdint>
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// Texts of a limited length: built piece by piece, and formatted addresses and times.
+
 #include <cstddef>
 
 #include "frame/types.h"

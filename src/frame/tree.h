@@ -1,5 +1,7 @@
 #pragma once
 
+// Trees of records, typed by their node and key, over the platform's own.
+
 #include "dux.h"
 #include "frame/record.h"
 #include "frame/types.h"

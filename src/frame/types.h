@@ -1,5 +1,7 @@
 #pragma once
 
+// Types that all modules share: results and MAC addresses.
+
 #include <compare>
 #include <cstdint>
 #include <cstring>

@@ -1,5 +1,7 @@
 #pragma once
 
+// Bytes from and to the outside: read and written at checked offsets, never beyond their end.
+
 #include <concepts>
 #include <cstring>
 

@@ -1,5 +1,8 @@
 #pragma once
 
+// What the interface manager is asked to tell: subscriptions to interfaces and VLANs, repeated until confirmed. What it
+// then tells is applied in frame/arp_if_msg_proc.
+
 #include "frame/tree.h"
 
 struct ARP_IFNET;

@@ -1,5 +1,7 @@
 #pragma once
 
+// An interface, with its settings and all that hangs from it, and the ways to find one.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/tree.h"

@@ -1,8 +1,9 @@
 #pragma once
 
+// Configuration of interfaces: what they are, and how ARP works on them.
+
 #include "cmf.h"
 
-/// Configuration of interfaces: what they are, and how ARP works on them.
 uint32_t ARP_SH_CFG_Create_Interface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Delete_Interface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Create_SubInterface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -1,5 +1,7 @@
 #pragma once
 
+// Gratuitous packets by which an interface announces its addresses, and what else follows when its state changes.
+
 #include "frame/list.h"
 #include "frame/types.h"
 #include "zel.h"

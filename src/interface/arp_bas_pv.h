@@ -1,5 +1,7 @@
 #pragma once
 
+// The VLANs of a port: whether it forwards in each, and the entries that were learnt there.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/tree.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Reports of hosts to user management, which says whether each may stay. The session with it is in access/arp_bas_eum.
+
 #include "frame/wire.h"
 
 struct ARP_BD_NODE;

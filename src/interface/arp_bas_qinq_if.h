@@ -1,8 +1,9 @@
 #pragma once
 
+// Configuration of the VLANs that end on a sub-interface.
+
 #include "cmf.h"
 
-/// Configuration of the VLANs that end on a sub-interface.
 uint32_t ARP_SH_CFG_Create_QinqIf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Delete_QinqIf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Create_MinQinqMatch(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

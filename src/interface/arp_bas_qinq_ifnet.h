@@ -1,5 +1,7 @@
 #pragma once
 
+// Sub-interfaces on which VLANs end, and which of them a pair of VLANs belongs to.
+
 #include "dux.h"
 #include "frame/tree.h"
 #include "frame/types.h"

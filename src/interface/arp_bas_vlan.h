@@ -1,5 +1,7 @@
 #pragma once
 
+// The VLANs of a VR. Each lives as long as a feature needs it, or an interface stands on it.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/tree.h"

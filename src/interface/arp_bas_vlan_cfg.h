@@ -1,8 +1,9 @@
 #pragma once
 
+// Configuration of VLANs and of the interfaces on them, with super VLANs and mux VLANs.
+
 #include "cmf.h"
 
-/// Configuration of VLANs and of the interfaces on them.
 uint32_t ARP_SH_CFG_Create_VlanIf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Delete_VlanIf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Create_SemiStatic(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -1,5 +1,7 @@
 #pragma once
 
+// Host routes for the hosts behind an interface: route policies, and who of them uses the virtual gateway.
+
 #include "cmf.h"
 #include "dux.h"
 #include "frame/list.h"

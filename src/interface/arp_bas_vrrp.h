@@ -1,5 +1,7 @@
 #pragma once
 
+// Virtual addresses that were configured on interfaces, and groups whose members answer in turn.
+
 #include "cmf.h"
 #include "frame/list.h"
 #include "frame/types.h"

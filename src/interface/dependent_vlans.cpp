@@ -1,5 +1,3 @@
-// VLANs behind others: the sub-VLANs of a super VLAN and the subordinates of a mux VLAN.
-
 #include "interface/dependent_vlans.h"
 
 #include "interface/arp_bas_ifm.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// VLANs behind others: the sub-VLANs of a super VLAN and the subordinates of a mux VLAN.
+
 #include "interface/arp_bas_vlan.h"
 
 /// Puts VLANs behind a super VLAN; fails at the first one that can't be made. And takes them off it.

@@ -1,5 +1,7 @@
 #pragma once
 
+// How many hosts an interface or a VLAN on it may learn, for whom it answers, and its periodic announcements.
+
 #include "frame/list.h"
 #include "frame/types.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// What this component tells the interface manager: whether the links that it detects work.
+
 #include "dux.h"
 #include "frame/wire.h"
 

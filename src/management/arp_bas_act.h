@@ -1,8 +1,9 @@
 #pragma once
 
+// Commands: forget entries, switch debugging, send a probe or gratuitous ARP, and clear what was counted.
+
 #include "cmf.h"
 
-/// Commands: forget entries, switch debugging, send a probe or gratuitous ARP, and clear what was counted.
 uint32_t ARP_SH_ACT_ResetArp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_ACT_ResetArpByLocalCe(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_ACT_DbgAction(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -1,5 +1,7 @@
 #pragma once
 
+// Settings of the whole component: what the product can do, and what the operator chose for all VRs.
+
 #include "frame/wire.h"
 
 /// The product-specification words whose meaning is known; each is on unless 0.

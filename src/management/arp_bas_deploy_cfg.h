@@ -1,5 +1,7 @@
 #pragma once
 
+// The deployment's records: which interface groups this instance serves, and who its partners are.
+
 #include "frame/list.h"
 #include "frame/wire.h"
 
@@ -17,7 +19,6 @@ struct ARP_DEPLOY_BLOCK {
 /// Forgets one interface group, or all of them.
 void ARP_SH_CFG_DeleteIfGrp(int32_t groupId, uint32_t all, ARP_COMP_CB *ctx);
 
-/// The deployment's records: which interface groups this instance serves, and who its partners are.
 uint32_t ARP_SH_CFG_Create_DeployIfGrpPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Delete_DeployIfGrpPid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Create_DeployFeNodePid(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -1,5 +1,7 @@
 #pragma once
 
+// How queries are read and answered page by page. A display of single records is easier with query_page.
+
 #include <cstddef>
 
 #include "cmf.h"

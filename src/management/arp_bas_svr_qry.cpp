@@ -1,5 +1,3 @@
-// Queries of records that are kept to explain what happened.
-
 #include "management/arp_bas_svr_qry.h"
 
 #include <iterator>

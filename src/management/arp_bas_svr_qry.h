@@ -1,5 +1,7 @@
 #pragma once
 
+// Queries of records that are kept to explain what happened.
+
 #include "cmf.h"
 
 /// Queries of counters, limits and kept records.

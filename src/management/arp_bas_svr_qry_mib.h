@@ -1,5 +1,7 @@
 #pragma once
 
+// The ARP table as the MIB's tables show it: one row by its key, or the rows behind a key.
+
 #include "cmf.h"
 
 /// One row of a MIB table by its key, and the rows behind a key.

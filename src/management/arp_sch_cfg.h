@@ -1,5 +1,7 @@
 #pragma once
 
+// Which configuration, query and action class of management goes to which handler.
+
 #include "frame/wire.h"
 
 /// What a part of a configuration message wants to happen.

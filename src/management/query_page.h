@@ -1,5 +1,7 @@
 #pragma once
 
+// Displays that go out record by record, as many on a page as fit.
+
 #include <array>
 #include <cstring>
 #include <type_traits>

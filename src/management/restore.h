@@ -1,5 +1,7 @@
 #pragma once
 
+// Stored configuration, handed to its handlers again when what it is about comes to this instance.
+
 #include "cmf.h"
 #include "frame/types.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// An entry of the ARP table as management sees it, and how its record is written.
+
 #include <array>
 
 #include "frame/types.h"

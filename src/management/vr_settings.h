@@ -1,5 +1,7 @@
 #pragma once
 
+// The settings of a VR, and the VR's own coming and going.
+
 #include "cmf.h"
 
 /// The settings of a VR. What is configured for a VR makes its record.

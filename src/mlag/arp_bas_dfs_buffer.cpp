@@ -1,6 +1,3 @@
-// Entry changes on their way to the peer device: the latest one of each entry, sent at a limited rate and again until
-// the peer has acknowledged it.
-
 #include "mlag/arp_bas_dfs_buffer.h"
 
 #include <algorithm>

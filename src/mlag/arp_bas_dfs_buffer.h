@@ -1,5 +1,8 @@
 #pragma once
 
+// Entry changes on their way to the peer device: the latest one of each entry, at a limited rate. Each is sent again
+// until the peer has acknowledged it.
+
 #include "frame/list.h"
 #include "frame/tree.h"
 #include "frame/wire.h"

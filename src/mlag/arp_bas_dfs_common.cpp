@@ -1,6 +1,3 @@
-// What the DFS component tells: its answers, and the state of M-LAGs, peer link and group. Each record becomes an event
-// of the channel's state machine.
-
 #include "mlag/arp_bas_dfs_common.h"
 
 #include "backup/arp_cor_ha.h"

@@ -1,5 +1,8 @@
 #pragma once
 
+// What the DFS component tells: its answers, and the state of M-LAGs, peer link and group. Each record becomes an event
+// of the channel's state machine, arp_bas_dfs_fsm.
+
 #include "cmf.h"
 #include "frame/message.h"
 #include "mlag/arp_bas_dfs_fsm.h"

@@ -1,6 +1,3 @@
-// The channel of a VR to the DFS component: registration, then one subscription after the other, each with what it
-// brings, until both devices are a pair and keep their tables in step.
-
 #include "mlag/arp_bas_dfs_fsm.h"
 
 #include <iterator>

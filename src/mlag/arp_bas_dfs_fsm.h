@@ -1,5 +1,8 @@
 #pragma once
 
+// The channel of a VR to the DFS component, step by step, until both devices are a pair. It registers, then subscribes
+// to one thing after the other, and keeps the tables in step at the end.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/tree.h"

@@ -1,6 +1,3 @@
-// What the standby board knows of the channels and M-LAGs, so that it can take over before the DFS component tells it
-// anything. Records are in host order: both boards run the same software.
-
 #include "mlag/arp_bas_dfs_ha.h"
 
 #include "backup/arp_bas_ha_msg.h"

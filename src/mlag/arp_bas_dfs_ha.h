@@ -1,5 +1,8 @@
 #pragma once
 
+// What the standby board knows of channels and M-LAGs, so that it can take over before it is told anything. Records are
+// in host order: both boards run the same software.
+
 #include "frame/tree.h"
 #include "frame/wire.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// The M-LAGs of a VR: which of their links are up, here and at the peer, and what follows from a change.
+
 #include "mlag/arp_bas_dfs_fsm.h"
 
 struct ARP_BD_NODE;

@@ -1,6 +1,3 @@
-// What the peer device tells: its entries, which become entries here behind the same M-LAG or the peer link, and what
-// it acknowledges of ours.
-
 #include "mlag/arp_bas_dfs_rcv_tbl.h"
 
 #include <algorithm>

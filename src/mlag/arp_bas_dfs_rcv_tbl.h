@@ -1,5 +1,8 @@
 #pragma once
 
+// What the peer device tells: its entries, and what it acknowledges of ours. Its entries become entries here, behind
+// the same M-LAG or the peer link.
+
 #include "mlag/arp_bas_dfs_buffer.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 

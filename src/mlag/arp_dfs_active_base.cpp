@@ -1,6 +1,3 @@
-// What this device asks its peer for by itself: the peer's own addresses in a VLAN or bridge domain that came up here,
-// and the entries on a tunnel. A request is repeated until the peer has returned it.
-
 #include "mlag/arp_dfs_active_base.h"
 
 #include "backup/arp_cor_ha.h"

@@ -1,5 +1,8 @@
 #pragma once
 
+// What this device asks its peer for: addresses in a VLAN or bridge domain that came up, and entries on a tunnel.
+// A request is repeated until the peer has returned it.
+
 #include "mlag/arp_bas_dfs_fsm.h"
 
 enum ARP_DFS_ACTIVE_TYPE : uint8_t {

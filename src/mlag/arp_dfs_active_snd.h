@@ -1,5 +1,7 @@
 #pragma once
 
+// Requests for the peer's entries behind a VXLAN tunnel, and the timer that repeats all such requests.
+
 #include "frame/types.h"
 
 struct ARP_VXLAN_TNL;

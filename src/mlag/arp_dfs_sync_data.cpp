@@ -1,6 +1,3 @@
-// The peer device's interfaces in VLANs and bridge domains. Packets for them may arrive here, and are answered in the
-// peer's name.
-
 #include "mlag/arp_dfs_sync_data.h"
 
 #include "diagnostics/arp_bas_blackbox.h"

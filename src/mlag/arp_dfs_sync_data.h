@@ -1,5 +1,8 @@
 #pragma once
 
+// The peer device's interfaces in VLANs and bridge domains. Packets for them may arrive here, and are answered in the
+// peer's name.
+
 #include "mlag/arp_bas_dfs_fsm.h"
 
 struct ARP_IFNET;

@@ -1,5 +1,3 @@
-// The peer's interfaces on the standby board. What changed is noted by interface and part, and sent as it is then.
-
 #include "mlag/arp_dfs_sync_data_ha.h"
 
 #include <algorithm>

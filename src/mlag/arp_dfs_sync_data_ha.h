@@ -1,5 +1,7 @@
 #pragma once
 
+// The peer's interfaces on the standby board. What changed is noted by interface and part, and sent as it is then.
+
 #include "mlag/arp_dfs_sync_data.h"
 
 /// Notes for the standby that these parts of a peer interface changed.

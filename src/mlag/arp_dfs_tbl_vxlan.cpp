@@ -1,6 +1,3 @@
-// Entries on VXLAN tunnels, which a centralised gateway shares with its peer. Each record carries the tunnel's ends;
-// the peer finds its own tunnel between them.
-
 #include "mlag/arp_dfs_tbl_vxlan.h"
 
 #include "diagnostics/arp_bas_blackbox.h"

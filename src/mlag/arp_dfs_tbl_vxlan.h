@@ -1,5 +1,8 @@
 #pragma once
 
+// Entries on VXLAN tunnels, which a centralised gateway shares with its peer. Each record carries the tunnel's ends;
+// the peer finds its own tunnel between them.
+
 #include "mlag/arp_bas_dfs_buffer.h"
 #include "mlag/arp_bas_dfs_rcv_tbl.h"
 

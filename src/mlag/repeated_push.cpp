@@ -1,6 +1,3 @@
-// The table is told to the peer device again and again, since changes can get lost: three times whole when the devices
-// become a pair, then for ever in small steps that wait for the buffer and a calm CPU.
-
 #include "mlag/repeated_push.h"
 
 #include "diagnostics/arp_bas_debug.h"

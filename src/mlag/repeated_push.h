@@ -1,5 +1,8 @@
 #pragma once
 
+// The table is told to the peer device again and again, since changes can get lost. Three times whole when the devices
+// become a pair, then for ever in small steps that wait for the buffer and a calm CPU.
+
 #include "mlag/arp_bas_dfs_buffer.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 

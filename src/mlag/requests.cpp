@@ -1,6 +1,3 @@
-// Short records for the peer device that it must acknowledge: this device's CPU level, and requests for its whole
-// table.
-
 #include "mlag/requests.h"
 
 #include "backup/arp_cor_ha.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Short records that the peer device must acknowledge: this device's CPU level, and requests for its whole table.
+
 #include "mlag/arp_bas_dfs_fsm.h"
 
 /// Tells every peer device this one's CPU level, and one.

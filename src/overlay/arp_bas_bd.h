@@ -1,5 +1,7 @@
 #pragma once
 
+// Bridge domains: their attributes, members and settings, and what the forwarding engines learn of them.
+
 #include "cmf.h"
 #include "dux.h"
 #include "frame/tree.h"

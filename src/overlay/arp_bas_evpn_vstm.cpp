@@ -1,6 +1,3 @@
-// The exchange of hosts with the host-route service: each VR subscribes, gets all hosts in a batch and then what
-// changes.
-
 #include "overlay/arp_bas_evpn_vstm.h"
 
 #include <iterator>

@@ -1,5 +1,7 @@
 #pragma once
 
+// The exchange of a VR's hosts with the host-route service: all of them in a batch, then what changes.
+
 #include "frame/wire.h"
 #include "zel.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// ARP packets of bridge domains: what is learnt from them, and whether they are answered or sent on to the members.
+
 #include "dux.h"
 #include "frame/tree.h"
 #include "frame/types.h"

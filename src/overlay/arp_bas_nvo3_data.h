@@ -1,5 +1,8 @@
 #pragma once
 
+// The hosts of bridge domains that ARP is answered or suppressed for, and the ways to find them. Entries that the
+// gateway makes for them are in arp_bas_table_nvo3.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/tree.h"

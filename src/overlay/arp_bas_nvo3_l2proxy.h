@@ -1,5 +1,7 @@
 #pragma once
 
+// Layer-2 proxy of bridge domains: hosts are learnt from their packets, and requests for them answered in their place.
+
 #include "frame/types.h"
 
 struct ARP_BD_NODE;

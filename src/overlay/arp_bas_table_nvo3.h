@@ -1,5 +1,7 @@
 #pragma once
 
+// The gateway's entries for remote hosts of bridge domains: built as hosts come, and removed as they go.
+
 #include "frame/types.h"
 
 struct ARP_BD_NODE;

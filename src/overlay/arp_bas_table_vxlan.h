@@ -1,5 +1,7 @@
 #pragma once
 
+// Which entries lead through which VXLAN tunnel, and what becomes of them as tunnels come, change and go.
+
 #include "frame/types.h"
 
 struct ARP_BD_NODE;

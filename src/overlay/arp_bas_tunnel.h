@@ -1,5 +1,7 @@
 #pragma once
 
+// The indexes of IPv6 tunnels, by which the forwarding plane knows them. The tunnels themselves are in arp_bas_vxlan.
+
 #include "overlay/arp_bas_vxlan.h"
 
 /// The table of tunnels, empty, and its end.

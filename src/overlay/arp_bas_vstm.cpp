@@ -1,5 +1,3 @@
-// Registration with the host-route service.
-
 #include "overlay/arp_bas_vstm.h"
 
 #include "backup/arp_cor_ha.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Registration with the host-route service as a consumer, which hears of the hosts behind other devices.
+
 #include "dux.h"
 #include "frame/wire.h"
 

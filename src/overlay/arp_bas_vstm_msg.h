@@ -1,5 +1,7 @@
 #pragma once
 
+// The format of what this device and the host-route service say to each other, and how it is sent.
+
 #include <initializer_list>
 #include <optional>
 

@@ -1,5 +1,8 @@
 #pragma once
 
+// VXLAN tunnels and the VNIs that they carry, as the tunnel service tells them. The entries behind them are in
+// arp_bas_table_vxlan.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/tree.h"

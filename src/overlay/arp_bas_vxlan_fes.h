@@ -1,5 +1,7 @@
 #pragma once
 
+// Changes of IPv6 tunnels on their way to the forwarding-entry services.
+
 #include "overlay/arp_bas_tunnel.h"
 
 struct ARP_BUFF_TBL;

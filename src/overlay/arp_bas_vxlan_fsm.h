@@ -1,5 +1,7 @@
 #pragma once
 
+// The exchange with each tunnel service: applying, subscribing, a batch of all tunnels, then changes one by one.
+
 #include "frame/wire.h"
 
 struct ARP_PARTNER_ITEM;

@@ -1,5 +1,7 @@
 #pragma once
 
+// Messages from and to a tunnel service. When which of them is due is decided in arp_bas_vxlan_fsm.
+
 #include "frame/wire.h"
 
 struct ARP_PARTNER_ITEM;

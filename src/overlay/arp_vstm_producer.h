@@ -1,5 +1,8 @@
 #pragma once
 
+// The local hosts that this device tells the host-route service, and those that it withdraws. The steps of that are in
+// arp_vstm_producer_fsm, the messages in arp_vstm_producer_msg.
+
 #include "frame/wire.h"
 #include "zel.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// The steps by which hosts are told to the host-route service: registration, all hosts when it asks, then changes.
+
 #include "frame/wire.h"
 
 struct ARP_MSG_CACHE;

@@ -1,5 +1,7 @@
 #pragma once
 
+// The messages by which this device registers as producer of host routes and tells its hosts.
+
 #include "overlay/arp_vstm_producer.h"
 
 /// Sends a request of the service back to it as its acknowledgement; `counter` tells which one it is.

@@ -1,5 +1,8 @@
 #pragma once
 
+// The buffers in which packets leave: the packet, what goes behind it, and the link information that tells its way.
+// Whether and when one leaves is decided in arp_bas_msg_snd.
+
 #include "frame/types.h"
 #include "mbuf.h"
 

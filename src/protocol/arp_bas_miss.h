@@ -1,5 +1,7 @@
 #pragma once
 
+// Addresses that traffic keeps missing: the longer nobody answers, the longer the next request for one waits.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/types.h"

@@ -1,5 +1,8 @@
 #pragma once
 
+// The way out for every packet of our own: at once, or through the queues of arp_cor_pkt_send or arp_cor_constant_send.
+// Received messages are acknowledged here too.
+
 #include "frame/types.h"
 #include "zel.h"
 

@@ -1,5 +1,8 @@
 #pragma once
 
+// An ARP packet and the way that it came or goes, and how both are read from a received buffer. The checks of what was
+// read are in arp_cor_protocol_packet.
+
 #include "frame/types.h"
 #include "mbuf.h"
 

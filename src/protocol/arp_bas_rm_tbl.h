@@ -1,5 +1,7 @@
 #pragma once
 
+// Routes that proxy ARP asks the route manager for, and the requests that wait for them.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/tree.h"

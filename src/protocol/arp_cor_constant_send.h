@@ -1,5 +1,7 @@
 #pragma once
 
+// Constant-rate sending: a VR's requests for missed and aging addresses leave evenly, so many a second.
+
 #include "frame/types.h"
 
 class ARP_TextWriter;

@@ -1,5 +1,7 @@
 #pragma once
 
+// The send queues of interfaces: when much is to leave at once, it goes by priority, as the CPU's load allows.
+
 #include "frame/list.h"
 #include "frame/types.h"
 #include "zel.h"

@@ -1,5 +1,8 @@
 #pragma once
 
+// The way of a received packet through its interface, from the first check to the answer. The checks are in
+// arp_cor_protocol_packet, and what it does to the table is in learning.
+
 #include "frame/types.h"
 #include "mbuf.h"
 

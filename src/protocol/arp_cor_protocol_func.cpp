@@ -1,5 +1,3 @@
-// Hosts that use an address or a MAC of ours: addresses are defended, and alarms tell of them.
-
 #include "protocol/arp_cor_protocol_func.h"
 
 #include "access/arp_bas_pkt_srv.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Hosts that use an address or a MAC of ours: addresses are defended, and alarms tell of them.
+
 #include "cmf.h"
 #include "dux.h"
 #include "frame/list.h"

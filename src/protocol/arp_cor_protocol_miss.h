@@ -1,5 +1,7 @@
 #pragma once
 
+// Traffic for an address without a usable entry: its host is asked for, unless too much of that comes.
+
 #include "frame/types.h"
 
 struct ARP_IFNET;

@@ -1,14 +1,14 @@
 #pragma once
 
+// The checks of a received packet. Each answers 0 to let it go on, or the ARP_DEBUG_ERR_CODE under which it is dropped,
+// and has counted the drop then.
+
 #include "frame/types.h"
 
 struct ARP_IFNET;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 struct ARP_VLAN_NODE;
-
-// The checks of a received packet. Each answers 0 to let it go on, or the ARP_DEBUG_ERR_CODE under which it is dropped,
-// and has counted the drop then.
 
 /// Types and lengths; the opcode; both with the sender's MAC and address.
 uint32_t ARP_PKT_PUB_CheckArpPktHeader(const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);

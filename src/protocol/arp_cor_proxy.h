@@ -1,5 +1,7 @@
 #pragma once
 
+// Proxy ARP: answers in the place of hosts in other VLANs, in the same one, or behind a route.
+
 #include "frame/types.h"
 
 struct ARP_IF_POLICY;

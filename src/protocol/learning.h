@@ -1,12 +1,12 @@
 #pragma once
 
+// What a checked packet does to the table, and whether it is answered.
+
 #include "frame/types.h"
 
 struct ARP_IFNET;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
-
-// What a checked packet does to the table, and whether it is answered.
 
 enum ARP_UPDATE_MODE : uint32_t { ARP_UPDATE_ROUTED = 0, ARP_UPDATE_L2VPN = 1 };
 

@@ -1,5 +1,3 @@
-// Link detection: an interface's link works as long as an address behind it answers.
-
 #include "security/arp_bas_arp_link.h"
 
 #include "diagnostics/arp_bas_blackbox.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Link detection: an interface's link works as long as an address behind it answers.
+
 #include "cmf.h"
 #include "dux.h"
 #include "frame/tree.h"

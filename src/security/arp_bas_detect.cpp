@@ -1,5 +1,3 @@
-// Next hops that management wants to be resolved at all times.
-
 #include "security/arp_bas_detect.h"
 
 #include <algorithm>

@@ -1,5 +1,7 @@
 #pragma once
 
+// Next hops that management wants to be resolved at all times.
+
 #include "cmf.h"
 #include "frame/tree.h"
 

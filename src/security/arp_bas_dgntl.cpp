@@ -1,5 +1,3 @@
-// Probes for other components: does an address answer on an interface?
-
 #include "security/arp_bas_dgntl.h"
 
 #include "frame/arp_bas_timer.h"

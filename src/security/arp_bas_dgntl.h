@@ -1,5 +1,7 @@
 #pragma once
 
+// Probes for other components: does an address answer on an interface?
+
 #include "frame/list.h"
 #include "frame/wire.h"
 

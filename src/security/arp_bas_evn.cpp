@@ -1,5 +1,3 @@
-// Groups of VLANs whose hosts are snooped, so that the device can answer for them.
-
 #include "security/arp_bas_evn.h"
 
 #include "frame/memory.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Groups of VLANs whose hosts are snooped, so that the device can answer for them.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/types.h"

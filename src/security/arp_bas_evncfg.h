@@ -1,8 +1,9 @@
 #pragma once
 
+// Configuration of the groups of VLANs in arp_bas_evn, and the display of their snooped hosts.
+
 #include "cmf.h"
 
-/// Configuration of the VLANs of an EVN and of its cache.
 uint32_t ARP_EVN_CFG_Create_VlanList(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_EVN_CFG_Delete_VlanList(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_EVN_CFG_Create_CacheInfo(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -1,5 +1,3 @@
-// Fast reply: the device answers for the hosts of a VLAN that it knows.
-
 #include "security/arp_bas_fastreply.h"
 
 #include "frame/memory.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Fast reply: the device answers for the hosts of a VLAN that it knows.
+
 #include "frame/types.h"
 
 struct ARP_IFNET;

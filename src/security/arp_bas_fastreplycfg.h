@@ -1,8 +1,9 @@
 #pragma once
 
+// Configuration of fast reply by VLAN and by port, and the display of a VLAN's hosts.
+
 #include "cmf.h"
 
-/// Configuration of fast reply by VLAN and by port.
 uint32_t ARP_FRPLY_CFG_Create_FastReplyVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_FRPLY_CFG_Delete_FastReplyVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_FRPLY_CFG_Create_Port(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -1,5 +1,3 @@
-// Inspection: packets whose sender is no known user are dropped, and requests go only where they are needed.
-
 #include "security/arp_bas_inspect.h"
 
 #include "diagnostics/arp_bas_debug.h"

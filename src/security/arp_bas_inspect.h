@@ -1,5 +1,7 @@
 #pragma once
 
+// Inspection: packets whose sender is no known user are dropped, and requests go only where they are needed.
+
 #include "frame/types.h"
 #include "interface/arp_bas_vlan.h"
 #include "overlay/arp_bas_bd.h"

@@ -1,5 +1,3 @@
-// MAC-forced forwarding: the users of a VLAN reach each other only through their gateways, which are kept here.
-
 #include "security/arp_bas_mff.h"
 
 #include <initializer_list>

@@ -1,5 +1,7 @@
 #pragma once
 
+// MAC-forced forwarding: the users of a VLAN reach each other only through their gateways, which are kept here.
+
 #include "frame/list.h"
 #include "frame/types.h"
 

@@ -1,11 +1,12 @@
 #pragma once
 
+// Configuration of MAC-forced forwarding: its VLANs, its network ports and its servers.
+
 #include "cmf.h"
 
 class ARP_TextWriter;
 struct ARP_INNER_DATA_QRY;
 
-/// Configuration of MAC-forced forwarding: its VLANs, its network ports and its servers.
 uint32_t ARP_MFF_CFG_Create_MffVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_MFF_CFG_Delete_MffVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_MFF_CFG_Create_MffPort(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -1,5 +1,3 @@
-// Port security: how many hosts of bridge domains an interface may have.
-
 #include "security/arp_bas_port_sec.h"
 
 #include "diagnostics/arp_bas_blackbox.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Port security: how many hosts of bridge domains an interface may have.
+
 #include "cmf.h"
 #include "frame/tree.h"
 

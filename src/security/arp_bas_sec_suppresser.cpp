@@ -1,5 +1,3 @@
-// Rate suppression: how many packets and misses a source may send in a second.
-
 #include "security/arp_bas_sec_suppresser.h"
 
 #include <algorithm>

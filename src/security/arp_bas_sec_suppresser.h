@@ -1,5 +1,7 @@
 #pragma once
 
+// Rate suppression: how many packets and misses a source may send in a second.
+
 #include "frame/list.h"
 #include "frame/tree.h"
 #include "frame/types.h"

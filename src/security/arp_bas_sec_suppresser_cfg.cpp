@@ -1,5 +1,3 @@
-// Configuration of the packet rates.
-
 #include "security/arp_bas_sec_suppresser_cfg.h"
 
 #include <cstring>

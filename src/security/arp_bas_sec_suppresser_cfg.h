@@ -1,8 +1,9 @@
 #pragma once
 
+// Configuration of the packet rates: for each source or target, and for one VLAN, address, MAC, VR or port.
+
 #include "cmf.h"
 
-/// Configuration of the packet rates: for each source or target, and for one VLAN, address, MAC, VR or port.
 uint32_t ARP_SH_CFG_Create_ArpSpeedLimit(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Delete_ArpSpeedLimit(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Create_VlanSuppress(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -1,6 +1,3 @@
-// Guards learnt entries: a new MAC waits until the old one was asked, and a strict interface keeps a reply back while
-// the entry is probed.
-
 #include "security/arp_bas_sec_table.h"
 
 #include <cstring>

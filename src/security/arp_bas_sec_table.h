@@ -1,5 +1,8 @@
 #pragma once
 
+// Guards learnt entries: a new MAC waits until the old one was asked. A strict interface keeps a reply back while the
+// entry is probed.
+
 #include "table/arp_bas_table.h"
 
 class ARP_TextWriter;

@@ -1,5 +1,3 @@
-// Smart discovery: looks for the hosts around the device by asking for every address, some at a time.
-
 #include "security/arp_bas_smart_disc.h"
 
 #include "backup/arp_cor_ha.h"

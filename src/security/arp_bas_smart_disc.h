@@ -1,5 +1,7 @@
 #pragma once
 
+// Smart discovery: looks for the hosts around the device by asking for every address, some at a time.
+
 #include "cmf.h"
 #include "frame/tree.h"
 

@@ -1,5 +1,3 @@
-// ARP snooping: the hosts of a VLAN, as their packets tell of them.
-
 #include "security/arp_bas_snp.h"
 
 #include "frame/arp_bas_timer.h"

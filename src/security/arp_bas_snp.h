@@ -1,5 +1,7 @@
 #pragma once
 
+// ARP snooping: the hosts of a VLAN, as their packets tell of them. Hosts that others tell of are in arp_bas_user.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/tree.h"

@@ -1,5 +1,3 @@
-// The users of VLANs: those that DHCP and the user manager tell of, and static bindings.
-
 #include "security/arp_bas_user.h"
 
 #include "access/user_items.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// The users of VLANs: those that DHCP and user management tell of, and static bindings.
+
 #include <compare>
 #include <type_traits>
 

@@ -1,5 +1,3 @@
-// Addresses, mostly of routing peers, that may be learnt where an interface is full and whose entries don't expire.
-
 #include "security/arp_whitelist_base.h"
 
 #include "diagnostics/arp_bas_debug.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Addresses, mostly of routing peers, whose entries don't expire. They may be learnt where an interface is full, too.
+
 #include "cmf.h"
 #include "dux.h"
 #include "frame/types.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// How many hosts may be learnt: on an interface, in a VLAN on it, in a VR and in all.
+
 #include "frame/types.h"
 
 struct ARP_IFNET;

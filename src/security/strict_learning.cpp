@@ -1,6 +1,3 @@
-// What a virtual router counts, and strict learning: hosts are believed only when they answer the device's own
-// requests.
-
 #include "security/strict_learning.h"
 
 #include <algorithm>

@@ -1,5 +1,8 @@
 #pragma once
 
+// Strict learning: hosts are believed only when they answer the device's own requests. What a VR counts of packets
+// stands here, too.
+
 #include "frame/types.h"
 
 struct ARP_IFNET;

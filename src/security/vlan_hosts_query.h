@@ -1,5 +1,7 @@
 #pragma once
 
+// The display that fast reply and others share: the users of a VLAN, then its snooped hosts.
+
 #include "interface/arp_bas_vlan.h"
 #include "management/query_page.h"
 #include "security/arp_bas_snp.h"

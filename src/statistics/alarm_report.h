@@ -1,5 +1,7 @@
 #pragma once
 
+// How an alarm is raised on the platform and cleared again.
+
 #include "context.h"
 #include "fm.h"
 

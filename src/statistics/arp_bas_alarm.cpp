@@ -1,6 +1,3 @@
-// Alarms for applications. Each subscriber gets every alarm in a message of its own, has to acknowledge it, and is
-// reminded at growing intervals until it does.
-
 #include "statistics/arp_bas_alarm.h"
 
 #include <algorithm>

@@ -1,5 +1,8 @@
 #pragma once
 
+// Alarms for applications that subscribed to them. Each gets every alarm in a message of its own, has to acknowledge
+// it, and is reminded at growing intervals until it does.
+
 #include "context.h"
 #include "frame/list.h"
 

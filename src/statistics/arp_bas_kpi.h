@@ -1,5 +1,8 @@
 #pragma once
 
+// Counters of the performance metrics, for the board and for each interface that reports them. They are handed to the
+// metric library in arp_cor_pm.
+
 #include "context.h"
 #include "dux.h"
 

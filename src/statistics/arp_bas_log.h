@@ -1,5 +1,7 @@
 #pragma once
 
+// Event logs of refused packets, conflicts and changes, limited so that no rate of packets floods them.
+
 #include "context.h"
 #include "dux.h"
 #include "frame/list.h"

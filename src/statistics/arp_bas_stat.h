@@ -1,5 +1,8 @@
 #pragma once
 
+// Counters of packets: of the component, of interfaces, VLANs and forwarding nodes. Malformed and suppressed packets
+// are kept for display.
+
 #include "context.h"
 #include "frame/list.h"
 #include "protocol/arp_bas_packet.h"

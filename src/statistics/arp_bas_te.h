@@ -1,5 +1,8 @@
 #pragma once
 
+// Next hops of traffic engineering that must not be without an entry. The alarms that tell of it are in
+// next_hop_alarms.
+
 #include "context.h"
 #include "dux.h"
 

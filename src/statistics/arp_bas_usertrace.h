@@ -1,5 +1,7 @@
 #pragma once
 
+// Where the host of an aged entry was last seen, so that it is asked there first.
+
 #include "context.h"
 #include "dux.h"
 #include "frame/list.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Addresses that two hosts use: how often it was seen, who they are, and when it is reported.
+
 #include "cmf.h"
 #include "context.h"
 #include "frame/list.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Performance metrics as the metric library collects them. They are counted in arp_bas_kpi.
+
 #include "context.h"
 
 /// The metric classes: running totals of the component, and what the board and its interfaces counted since the last

@@ -1,5 +1,7 @@
 #pragma once
 
+// Entries and their changes for the telemetry library, while the machine has one.
+
 #include "context.h"
 #include "frame/list.h"
 #include "telemetry.h"

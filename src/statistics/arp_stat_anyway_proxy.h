@@ -1,5 +1,7 @@
 #pragma once
 
+// Hosts that got answers from a proxy for whatever they asked, and how many.
+
 #include "context.h"
 #include "dux.h"
 #include "frame/list.h"

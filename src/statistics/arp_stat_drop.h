@@ -1,5 +1,7 @@
 #pragma once
 
+// Dropped packets by the two hosts that they were between, and why they were dropped.
+
 #include "context.h"
 #include "dux.h"
 #include "frame/list.h"

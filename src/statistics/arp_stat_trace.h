@@ -1,5 +1,7 @@
 #pragma once
 
+// Traces of entries: where their packets went before a move and after it, and which entries ended.
+
 #include "context.h"
 #include "frame/list.h"
 #include "frame/types.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// Entries that move between ports: how often, from where to where, and who is told.
+
 #include "context.h"
 #include "dux.h"
 #include "frame/list.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+// The last changes of a VR's entries, and how many entries went for which reason.
+
 #include "cmf.h"
 #include "context.h"
 #include "frame/list.h"

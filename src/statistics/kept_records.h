@@ -1,5 +1,7 @@
 #pragma once
 
+// Lists that keep the last so many records.
+
 #include "frame/memory.h"
 
 /// Appends a copy of a record to a list that keeps the last `most`: the oldest one makes room. Lost without memory.

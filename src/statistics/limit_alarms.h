@@ -1,5 +1,7 @@
 #pragma once
 
+// Alarms of too many entries, of remote backup that keeps failing, and of addresses in conflict.
+
 #include "context.h"
 #include "frame/list.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+// Alarms of other hosts that use an interface's own MAC, or its MAC and address.
+
 #include "context.h"
 #include "frame/list.h"
 #include "frame/tree.h"

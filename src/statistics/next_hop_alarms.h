@@ -1,5 +1,7 @@
 #pragma once
 
+// Alarms of monitored next hops that have no entry. Which ones are monitored is kept in arp_bas_te.
+
 #include "frame/types.h"
 
 class ARP_TextWriter;
