@@ -191,7 +191,7 @@ void ARP_TABLE_ProcLocBSuppByUpd(ARP_TBL_ENTRY *entry, uint32_t oldType, uint32_
 
 void ARP_TABLE_ProcHostConflictByUpd(const ARP_TBL_ENTRY *entry, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
-    if (const ARP_BD_NODE *bd = ARP_BD_GetBD(entry->key.VrIndex, entry->BridgeID, ctx)) {
+    if (const ARP_BD_NODE *bd = ARP_BD_GetBD(entry->key.VrIndex, ARP_ENTRY_Domain(entry), ctx)) {
         ARP_BSUPP_NODE image;
         ARP_TABLE_BuildBSuppByTbl(entry, &image, entry->WorkIfIndex, ctx);
         ARP_NVO3_DealHostAlarm(bd->vr, bd, &image, host, ctx);

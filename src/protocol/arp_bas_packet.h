@@ -3,6 +3,7 @@
 // An ARP packet and the way that it came or goes, and how both are read from a received buffer. The checks of what was
 // read are in arp_cor_protocol_packet.
 
+#include "frame/bridge.h"
 #include "frame/types.h"
 #include "mbuf.h"
 
@@ -10,7 +11,6 @@ constexpr uint16_t ARP_HARD_ETHERNET = 1, ARP_PROTO_IPV4 = 0x0800;
 constexpr uint16_t ARP_OP_REQUEST = 1, ARP_OP_REPLY = 2;
 constexpr size_t ARP_WIRE_LENGTH = 28;  // an ARP packet for IPv4 over Ethernet
 constexpr uint32_t ARP_NO_FLOW = 0xFFFFFFFF;
-constexpr uint8_t ARP_LINK_KIND_BD = 4, ARP_LINK_KIND_DUAL = 5;
 constexpr uint8_t ARP_TUNNEL_IPV4 = 23, ARP_TUNNEL_VXLAN = 39, ARP_TUNNEL_VXLAN6 = 42;
 constexpr uint32_t ARP_PROTO_SPECIAL =
     0xFF000024;  // a product protocol type with rules of its own in the address checks
@@ -114,6 +114,16 @@ struct ARP_LINK_INFO {
     uint8_t ucPayloadLen;
     const uint16_t *pTagList;
 };
+
+inline uint16_t ARP_LINK_Vlan(const ARP_LINK_INFO *link)
+{
+    return ARP_BRIDGE_Vlan(link->ucBridgeType, link->uiVlanOrBdId);
+}
+
+inline uint32_t ARP_LINK_Domain(const ARP_LINK_INFO *link)
+{
+    return ARP_BRIDGE_Domain(link->ucBridgeType, link->uiVlanOrBdId);
+}
 
 /// Why a packet was dropped. Each code but the first has its text and counters in the table of the debug module.
 enum ARP_DEBUG_ERR_CODE : uint32_t {

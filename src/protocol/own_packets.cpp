@@ -130,9 +130,12 @@ uint32_t ARP_PROTOCOL_PRI_SecSuppressArpPkt(const ARP_PKT_HDR *packet, ARP_IFNET
         {ARP_SUPP_BY_DST_IP, packet->uiDstIp},
         {ARP_SUPP_BY_SRC_MAC, packet->aucSrcMac},
         {ARP_SUPP_BY_VLAN, link->usPeVid},
-        {ARP_SUPP_BY_BD, link->uiVlanOrBdId},
+        {ARP_SUPP_BY_BD, ARP_LINK_Domain(link)},
     };
     for (const auto &source : sources) {
+        if (source.by == ARP_SUPP_BY_BD && ARP_LINK_Domain(link) == 0) {
+            break;
+        }
         rule.suppBy = source.by;
         std::memcpy(rule.key, source.key.bytes, sizeof rule.key);
         uint32_t verdict = ARP_SUPP_PASS;

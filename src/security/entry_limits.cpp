@@ -134,8 +134,8 @@ uint32_t ARP_SEC_PROTOCOL_PUB_CheckArpLimit(const ARP_TBL_DATA *newData, uint32_
     const auto refuses = [&](uint32_t ifIndex, uint16_t vlanId) {
         return ARP_SEC_PUB_CheckArpLimit(ifnet->VrIndex, ifIndex, vlanId, ipAddr, ctx) == REFUSE;
     };
-    const auto vlanId = static_cast<uint16_t>(newData->BridgeID);
-    if (refuses(ifnet->IfIndex, 0) || (ifnet->IfPhyType == ARP_IF_VLANIF && refuses(newData->WorkIfIndex, vlanId)) ||
+    if (refuses(ifnet->IfIndex, 0) ||
+        (ifnet->IfPhyType == ARP_IF_VLANIF && refuses(newData->WorkIfIndex, ARP_DATA_Vlan(newData))) ||
         (newData->PeVid != 0 && refuses(ifnet->IfIndex, newData->PeVid))) {
         ARP_PADS_AddDiagInfo(ifnet->IfIndex, ipAddr, newData->WorkIfIndex, ARP_DIAG_LIMIT, ctx);
         return ARP_RESULT_FAIL;
@@ -168,8 +168,9 @@ uint32_t ARP_SEC_PUB_UpdateBDTbl_CheckLimit(const ARP_TBL_ENTRY *entry, const AR
     if (ARP_ENTRY_IsIncomplete(entry)) {
         return ARP_SEC_PROTOCOL_PUB_CheckArpLimit(newData, ipAddr, ifnet, ctx) == ARP_RESULT_OK ? ALLOW : REFUSE;
     }
-    const auto vlanId = static_cast<uint16_t>(newData->BridgeID);
-    if ((newData->WorkIfIndex != entry->WorkIfIndex || newData->BridgeID != entry->BridgeID) &&
+    const uint16_t vlanId = ARP_DATA_Vlan(newData);
+    const bool movesPort = newData->WorkIfIndex != entry->WorkIfIndex || vlanId != ARP_ENTRY_Vlan(entry);
+    if (ifnet->IfPhyType == ARP_IF_VLANIF && movesPort &&
         ARP_SEC_PUB_CheckArpLimit(ifnet->VrIndex, newData->WorkIfIndex, vlanId, ipAddr, ctx) == REFUSE) {
         return REFUSE;
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dux.h"
+#include "frame/bridge.h"
 #include "frame/list.h"
 #include "frame/tree.h"
 #include "frame/types.h"
@@ -203,6 +204,16 @@ inline bool ARP_ENTRY_IsIncomplete(const ARP_TBL_ENTRY *entry)
     return entry->ArpStatusFlag == ARP_TBL_STATUS_FAKE;
 }
 
+inline uint16_t ARP_ENTRY_Vlan(const ARP_TBL_ENTRY *entry)
+{
+    return ARP_BRIDGE_Vlan(entry->BridgeType, entry->BridgeID);
+}
+
+inline uint32_t ARP_ENTRY_Domain(const ARP_TBL_ENTRY *entry)
+{
+    return ARP_BRIDGE_Domain(entry->BridgeType, entry->BridgeID);
+}
+
 /// Waits for the table job to delete it.
 inline bool ARP_ENTRY_IsDoomed(const ARP_TBL_ENTRY *entry)
 {
@@ -244,6 +255,16 @@ struct ARP_TBL_DATA {
     uint8_t ActiveMode;
     uint8_t UpdSuppFlag;
 };
+
+inline uint16_t ARP_DATA_Vlan(const ARP_TBL_DATA *data)
+{
+    return ARP_BRIDGE_Vlan(data->BridgeType, data->BridgeID);
+}
+
+inline uint32_t ARP_DATA_Domain(const ARP_TBL_DATA *data)
+{
+    return ARP_BRIDGE_Domain(data->BridgeType, data->BridgeID);
+}
 
 /// The order of entries, as a comparator tells it: of the searched key beside the entry's.
 inline uint32_t ARP_TABLE_RB_KeyCmp(const ARP_TBL_KEY &entry, const ARP_TBL_KEY &key)

@@ -159,6 +159,7 @@ ARP_TBL_ENTRY *ARP_TABLE_AddFakeTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, 
     const uint32_t fakeTime = ARP_PROTOCOL_PRI_GetArpFakeExpireTime(ifnet, key->IpAddr, 0, ctx);
     entry->ArpStatusFlag = ARP_TBL_STATUS_FAKE;
     entry->BridgeID = ifnet->IfVlanID;
+    entry->BridgeType = ifnet->IfPhyType == ARP_IF_VBDIF ? ARP_LINK_KIND_BD : 0;
     ARP_ENTRY_Touch(entry);
     entry->ExpireTime = ARP_TIMER_PUB_GetCurSecond() + fakeTime;
     ARP_TABLE_LinkToIfnetAndPV(entry, ifnet, ctx);

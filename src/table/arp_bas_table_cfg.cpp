@@ -325,6 +325,8 @@ uint32_t ARP_SH_CFG_Create_StaticArp(ARP_COMP_CB *ctx, const uint8_t *record, co
         image.FixFlag |= ARP_TBL_FIX_VLAN;
         const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(image.IfIndex, ctx);
         if (ifnet && ifnet->IfPhyType == ARP_IF_VBDIF) {
+            image.BridgeID = ifnet->IfVlanID;
+            image.BridgeType = ARP_LINK_KIND_BD;
             image.uiWorkMainIfIndex = image.WorkIfIndex;
             image.FixFlag |= ARP_TBL_FIX_BD_VLAN;
         }

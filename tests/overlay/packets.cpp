@@ -226,21 +226,89 @@ TEST(BridgeDomainPackets, AreNotForwardedForImpostors)
     EXPECT_EQ(bridge.Find()->pktStat.uiDiscardCnt, 1u);
 }
 
-TEST(BridgeDomainPackets, HostsStayWhenTheirPortLeavesAVlanThatHasTheNumberOfTheirDomain)
-{
+/// A VLAN that has the number of the domain, on the same ports, has nothing else to do with it.
+struct SameNumber : testing::Test {
+    const Host inVlan{"198.51.100.7", "02:00:00:00:00:17"};
     Bridge bridge;
-    bridge.AddMember(PORT);
-    const Port gateway = bridge.AddGateway();
-    const Port vlanIf = bridge.AddInterface({.address = "198.51.100.1/24", .phyType = ARP_IF_VLANIF});
-    bridge.Management().Create(0x0859A7E1, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, BD));
-    bridge.interfaces.JoinVlan(PORT, BD, ARP_PV_FORWARDING);
-    Device::Pass(1s);
-    bridge.Say(PORT, Request(ASKER, "192.0.2.1"), gateway.ifIndex);
-    EXPECT_TRUE(bridge.Entry(ASKER.ip));
+    Port gateway = (bridge.AddMember(PORT), bridge.AddMember(OTHER_PORT), bridge.AddGateway());
+    Port vlanIf = bridge.AddInterface({.address = "198.51.100.1/24", .phyType = ARP_IF_VLANIF});
 
+    SameNumber()
+    {
+        bridge.Management().Create(0x0859A7E1, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, BD));
+        bridge.interfaces.JoinVlan(PORT, BD, ARP_PV_FORWARDING);
+        bridge.interfaces.JoinVlan(OTHER_PORT, BD, ARP_PV_FORWARDING);
+        Device::Pass(1s);
+        bridge.Heard();
+    }
+
+    void SayInDomain(uint32_t port = PORT)
+    {
+        bridge.Say(port, Request(ASKER, "192.0.2.1"), gateway.ifIndex);
+    }
+
+    void SayInVlan(uint32_t port = PORT)
+    {
+        board::Packet &buffer = Port(bridge, port).Queue(Request(inVlan, "198.51.100.1"));
+        buffer.Common().receiveIfIndex = vlanIf.ifIndex;
+        buffer.Common().vlanOrBdId = BD;
+        board::Run();
+    }
+};
+
+TEST_F(SameNumber, HostsOfADomainStayWhenTheirPortLeavesTheVlan)
+{
+    SayInDomain();
+    EXPECT_TRUE(bridge.Entry(ASKER.ip));
     bridge.interfaces.LeaveVlan(PORT, BD);
     Device::Pass(1s);
     EXPECT_TRUE(bridge.Entry(ASKER.ip));
+}
+
+TEST_F(SameNumber, TheRateOfADomainLeavesTheVlanAlone)
+{
+    constexpr uint32_t LIMIT = 2, REQUESTS = 5;
+    bridge.Set({.rateLimit = LIMIT});
+    for (uint32_t i = 0; i < REQUESTS; i++) {
+        SayInVlan();
+    }
+    EXPECT_EQ(bridge.Heard().size(), REQUESTS);
+    for (uint32_t i = 0; i < REQUESTS; i++) {
+        SayInDomain();
+    }
+    EXPECT_EQ(bridge.Heard().size(), LIMIT);
+}
+
+TEST_F(SameNumber, HostsOfADomainMoveToAPortWhoseVlanIsFull)
+{
+    constexpr uint32_t HOST_LIMIT = 0x0859A204;
+    bridge.Management().Create(HOST_LIMIT, board::Record(24).U32(0, OTHER_PORT).U32(4, 1).U16(8, BD).U16(10, BD));
+    SayInVlan(OTHER_PORT);
+    SayInDomain(PORT);
+    Device::Pass(5s);
+    SayInDomain(OTHER_PORT);
+    EXPECT_EQ(bridge.Entry(ASKER.ip)->WorkIfIndex, OTHER_PORT);
+}
+
+/// A learnt host that is configured elsewhere has moved, and a domain reports that at once.
+TEST_F(SameNumber, OnlyHostsOfTheDomainAreReportedAsItsOwnWhenTheyMove)
+{
+    constexpr uint32_t STATIC = 0x0859A200, HOST_CHANGE = 0x0859201F;
+    const auto configure = [&](const Host &host, const Port &interface) {
+        const ARP_MAC mac = Mac(host.mac);
+        bridge.Management().Create(STATIC, board::Record(40)
+                                               .U32(0, Ip(host.ip))
+                                               .Raw(12, {mac.byte, mac.byte + 6})
+                                               .U32(18, interface.ifIndex)
+                                               .U32(22, OTHER_PORT)
+                                               .U16(26, BD)
+                                               .U32(32, ARP_NO_FLOW));
+        return bridge.Journal().Take(HOST_CHANGE).size();
+    };
+    SayInVlan();
+    SayInDomain();
+    EXPECT_EQ(configure(inVlan, vlanIf), 0u);
+    EXPECT_EQ(configure(ASKER, gateway), 1u);
 }
 
 }  // namespace
