@@ -12,6 +12,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 #include <cstring>
 #include <fstream>
@@ -20,6 +21,7 @@
 
 #include "frame/wire.h"
 #include "management/arp_bas_cfg.h"
+#include "table/arp_bas_policy.h"
 
 namespace host {
 
@@ -94,6 +96,49 @@ struct Cables::Port {
     Tags tags;
     board::Record link;  // link information of a received frame, as it will be filled
     std::vector<std::string> addresses;
+    std::string name;
+};
+
+/// What neighbours put before the outer VLAN: 0x8100 as customers do, or 0x88a8 as providers do. Each is spoken to as
+/// he speaks; whoever wasn't heard yet is told in both ways, once both were heard.
+class TagTypes {
+public:
+    void Hear(const uint8_t *mac, bool isProvider)
+    {
+        Speaker &speaker = speakers[Place(mac)];
+        std::memcpy(speaker.mac.byte, mac, ETH_ALEN);
+        speaker.isKnown = true;
+        speaker.isProvider = isProvider;
+        (isProvider ? hasProviders : hasCustomers) = true;
+    }
+
+    /// Calls `write` with each type that a frame to this neighbour, or to all, must bear.
+    template <class Write>
+    void ForEach(const ARP_MAC &destination, Write write) const
+    {
+        const Speaker &speaker = speakers[Place(destination.byte)];
+        const bool isKnown = speaker.isKnown && speaker.mac == destination;
+        if (isKnown ? !speaker.isProvider : hasCustomers || !hasProviders) {
+            write(ETH_P_8021Q);
+        }
+        if (isKnown ? speaker.isProvider : hasProviders) {
+            write(ETH_P_8021AD);
+        }
+    }
+
+private:
+    struct Speaker {
+        ARP_MAC mac{};
+        bool isKnown = false, isProvider = false;
+    };
+
+    static size_t Place(const uint8_t *mac)
+    {
+        return ((mac[3] * 31 + mac[4]) * 31 + mac[5]) % 1024;
+    }
+
+    std::array<Speaker, 1024> speakers{};  // the last one heard of each place
+    bool hasProviders = false, hasCustomers = false;
 };
 
 /// One Linux interface with its packet socket. It may be deleted, and be made again under its name.
@@ -119,8 +164,11 @@ public:
 
 private:
     void Take(const uint8_t *frame, size_t length, Tags tags);
+    void Write(const ARP_MAC &destination, const ARP_MAC &source, Tags tags, uint16_t outerType,
+               const board::Bytes &arp);
 
     Cables &cables;
+    TagTypes tagTypes;
     int packets = -1;
     uint8_t *ring = nullptr;
     uint32_t next = 0;  // slot
@@ -195,7 +243,12 @@ void Cables::Line::Receive()
             return;
         }
         const uint16_t vlan = status & TP_STATUS_VLAN_VALID ? head->tp_vlan_tci & VLAN_ID : 0;
-        Take(reinterpret_cast<uint8_t *>(head) + head->tp_mac, head->tp_snaplen, {.outer = vlan});
+        const uint8_t *frame = reinterpret_cast<uint8_t *>(head) + head->tp_mac;
+        if (vlan) {
+            const bool isTypeKnown = status & TP_STATUS_VLAN_TPID_VALID;
+            tagTypes.Hear(frame + ETH_ALEN, isTypeKnown && head->tp_vlan_tpid == ETH_P_8021AD);
+        }
+        Take(frame, head->tp_snaplen, {.outer = vlan});
         __atomic_store_n(&head->tp_status, TP_STATUS_KERNEL, __ATOMIC_RELEASE);
         next = (next + 1) % SLOTS;
     }
@@ -228,15 +281,28 @@ void Cables::Line::Take(const uint8_t *frame, size_t length, Tags tags)
 
 void Cables::Line::Write(const ARP_MAC &destination, const ARP_MAC &source, Tags tags, const board::Bytes &arp)
 {
+    if (tags.outer == 0) {
+        Write(destination, source, tags, 0, arp);
+    } else {
+        tagTypes.ForEach(destination, [&](uint16_t type) { Write(destination, source, tags, type, arp); });
+    }
+}
+
+void Cables::Line::Write(const ARP_MAC &destination, const ARP_MAC &source, Tags tags, uint16_t outerType,
+                         const board::Bytes &arp)
+{
     if (count == BATCH) {
         Flush();
+    } else if (count == 0) {
+        cables.device.Post([this] { Flush(); });  // as soon as the component has done what it does now
     }
     WireWriter frame(frames[count].data(), FRAME);
     frame.Mac(destination).Mac(source);
-    for (const uint16_t vlan : {tags.outer, tags.inner}) {
-        if (vlan) {
-            frame.U16(ETH_P_8021Q).U16(vlan);
-        }
+    if (tags.outer) {
+        frame.U16(outerType).U16(tags.outer);
+    }
+    if (tags.inner) {
+        frame.U16(ETH_P_8021Q).U16(tags.inner);
     }
     frame.U16(ETH_P_ARP).Bytes(arp.data(), arp.size());
     if (frame.Length() < SHORTEST) {
@@ -285,6 +351,7 @@ Cables::Cables(Device &device) : device(device)
 
 Cables::~Cables()
 {
+    board::Run();  // what was sent leaves
     device.Part<board::Packets>().onSent = nullptr;
     board::Watch(changes, {});
     close(changes);
@@ -314,7 +381,11 @@ uint32_t Cables::Add(const std::string &name, const std::string &address)
         AskForLinks(changes);
     }
     const uint32_t ifIndex = line->ports.contains(tags) ? line->ports[tags]->ifIndex : AddPort(*line, tags);
+    ports.at(ifIndex).name = name;
     std::vector<std::string> &addresses = ports.at(ifIndex).addresses;
+    if (addresses.size() == ARP_IF_MAX_IP) {
+        throw std::runtime_error(name + " can't serve more than " + std::to_string(ARP_IF_MAX_IP) + " addresses");
+    }
     addresses.push_back(address);
     device.interfaces.SetAddresses(ifIndex, addresses);
     return ifIndex;
@@ -336,8 +407,13 @@ uint32_t Cables::AddPort(Line &line, Tags tags)
     } else if (tags.outer) {
         frame.AddLink(TAG_LINK, 16, board::Record().U16(4, tags.outer).U32(8, ifIndex));
     }
-    line.ports[tags] = &(ports[ifIndex] = {&line, ifIndex, tags, frame.info[MBUF_INFO_LINK], {}});
+    line.ports[tags] = &(ports[ifIndex] = {&line, ifIndex, tags, frame.info[MBUF_INFO_LINK], {}, {}});
     return ifIndex;
+}
+
+const std::string &Cables::Name(uint32_t ifIndex) const
+{
+    return ports.at(ifIndex).name;
 }
 
 void Cables::Start()
@@ -349,6 +425,8 @@ void Cables::Start()
         throw std::runtime_error("the component does not register for interfaces");
     }
     device.OpenReceivePipe();
+    RunUntil([&] { return std::ranges::all_of(lines, [](const auto &line) { return line.second->up.has_value(); }); },
+             std::chrono::seconds(1));
 }
 
 bool Cables::RunUntil(const std::function<bool()> &condition, std::chrono::milliseconds time)
@@ -360,9 +438,6 @@ bool Cables::RunUntil(const std::function<bool()> &condition, std::chrono::milli
             return false;
         }
         board::WaitAndRun(static_cast<int32_t>(left));
-        for (const auto &[name, line] : lines) {
-            line->Flush();
-        }
     }
     return true;
 }
@@ -414,18 +489,19 @@ void Cables::FollowLink(const nlmsghdr *message)
         }
     }
     constexpr uint32_t WORKS = IFF_UP | IFF_RUNNING;
-    const bool isThere = message->nlmsg_type == RTM_NEWLINK, works = isThere && (link->ifi_flags & WORKS) == WORKS;
     for (const auto &[ownName, line] : lines) {
-        if (line->index == 0 && isThere && name == ownName) {
+        const bool isThere = message->nlmsg_type == RTM_NEWLINK && name == ownName;
+        if (line->index == 0 && isThere) {
             line->Open(name);
         }
         if (line->index != link->ifi_index) {
             continue;
         }
-        const bool isNews = line->up != works || !isThere;
+        const bool works = isThere && (link->ifi_flags & WORKS) == WORKS, isNews = line->up != works || !isThere;
         line->Change(mac.value_or(line->mac), works);
-        if (!isThere) {
+        if (!isThere) {  // deleted, or it has another name now
             line->Close();
+            AskForLinks(changes);  // another one may bear the name already
         }
         if (isNews && onLink) {
             onLink(ownName, works ? "up" : isThere ? "down" : "gone");

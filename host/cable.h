@@ -30,7 +30,10 @@ public:
     /// VLAN in a VLAN, "eth0.100" or "eth0.200.30". Gives the device's index of it.
     uint32_t Add(const std::string &name, const std::string &address);
 
-    /// Constructs the component and puts it to work.
+    /// What an interface of the device was added as.
+    const std::string &Name(uint32_t ifIndex) const;
+
+    /// Constructs the component and puts it to work. The state of the links is known then.
     void Start();
 
     /// Lets the device run until the condition holds, or the time is over: then it gives false.

@@ -76,6 +76,7 @@ void Device::Deploy()
 void Device::AddPartner(uint32_t type, uint32_t number)
 {
     const uint32_t pid = Pid(type, number), deployment = DeploymentClass(type);
+    partners.insert(type);
     Peer(pid);
     if (deployment == PROCESS_PARTNER) {
         Management().Create(deployment, board::Record(28).U32(0, type).U32(16, pid));
@@ -140,6 +141,10 @@ uint32_t Device::AddInterface(const Interface &interface)
 
 void Device::Notice(uint16_t type, const Wire &value)
 {
+    if (!partners.contains(ARP_COMP_TYPE_FES)) {
+        AddPartner(ARP_COMP_TYPE_FES);
+        board::Run();  // until it is known, nobody listens to it
+    }
     constexpr uint8_t NOTICE = 23;
     Wire message;
     message.U16(static_cast<uint16_t>(20 + value.size())).U8(0).U8(NOTICE).U32(1).U32(0).U32(0);

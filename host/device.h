@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -84,6 +85,7 @@ private:
     void Deploy();
     void EndVlans(uint32_t ifIndex, uint16_t outer, uint16_t inner);
 
+    std::set<uint32_t> partners;  // their component types
     uint32_t nextIfIndex = 1;
 };
 

@@ -86,17 +86,18 @@ void Print(const uint8_t *arp, bool goesOut)
 }
 
 /// The component's table, as management reads it.
-void PrintTable(host::Device &device)
+void PrintTable(host::Device &device, const host::Cables &cables)
 {
     constexpr uint32_t TABLE = 0x08592110, INTERFACE = 4;
-    std::printf("  %-16s %-18s %-10s %s\n", "address", "MAC", "type", "expires");
+    constexpr size_t OWN_IF = 75;
+    std::printf("  %-16s %-18s %-10s %-11s %s\n", "address", "MAC", "type", "expires", "interface");
     for (const board::Record &entry : device.Management().Read(TABLE)) {
         const in_addr address{htonl(entry.U32(0))};
         const bool isOwn = entry.U32(24) == INTERFACE, isIncomplete = entry.U32(52) != 0;
         const std::string minutes = entry.U32(20) ? std::to_string(entry.U32(20)) : "< 1";
-        std::printf("  %-16s %-18s %-10s %s\n", IpText(reinterpret_cast<const uint8_t *>(&address)).c_str(),
+        std::printf("  %-16s %-18s %-10s %-11s %s\n", IpText(reinterpret_cast<const uint8_t *>(&address)).c_str(),
                     isIncomplete ? "incomplete" : MacText(&entry[4]).c_str(), isOwn ? "interface" : "learnt",
-                    isOwn ? "never" : ("in " + minutes + " min").c_str());
+                    isOwn ? "never" : ("in " + minutes + " min").c_str(), cables.Name(entry.U32(OWN_IF)).c_str());
     }
     std::fflush(stdout);
 }
@@ -170,7 +171,7 @@ int Serve(host::Device &device, const std::vector<std::string> &served)
     while (!stopped) {
         cables.RunUntil([] { return stopped || wantsTable; }, 24h);
         wantsTable = 0;
-        PrintTable(device);
+        PrintTable(device, cables);
     }
     device.Part<board::Journal>().onReport = nullptr;  // what ends with the program isn't news
     return 0;
@@ -260,7 +261,7 @@ int Demonstrate(host::Device &device)
     cables.RunUntil(never, 100ms);
 
     std::printf("\nThe device's table:\n");
-    PrintTable(device);
+    PrintTable(device, cables);
     std::printf("\nThe neighbour's table:\n  ");
     std::fflush(stdout);
     Ip({"neighbour", "show", "dev", "neighbour"});

@@ -155,7 +155,7 @@ public:
         tcpdump.Wait();
         regex_t good;
         EXPECT_EQ(regcomp(&good,
-                          "^([0-9a-f:]{17}) > [0-9a-f:]{17}, (ethertype 802.1Q [^:]*: vlan [0-9]+, p 0, )?(ethertype "
+                          "^([0-9a-f:]{17}) > [0-9a-f:]{17}, (ethertype 802.1Q[^:]*: vlan [0-9]+, p 0, )?(ethertype "
                           "802.1Q [^ ]*, vlan [0-9]+, p 0, )?ethertype ARP [^:]*(, length [0-9]+:)? (Request who-has "
                           "[0-9.]+( \\([^ ]+\\))? tell [0-9.]+|Reply [0-9.]+ is-at \\1), length [0-9]+$",
                           REG_EXTENDED),
@@ -275,7 +275,7 @@ TEST_F(Neighbours, ResolveTheDeviceAndAreResolved)
     EXPECT_NE(machine.Run("ip neighbour show 192.0.2.1").find(DEVICE), std::string::npos);
 
     device->Miss(ifIndex, "192.0.2.3");
-    EXPECT_EQ(EntryWithin(5s, "192.0.2.3", NEIGHBOUR), NEIGHBOUR);
+    EXPECT_EQ(EntryWithin(200ms, "192.0.2.3", NEIGHBOUR), NEIGHBOUR);
     device->Miss(ifIndex, "192.0.2.9");
     EXPECT_EQ(EntryWithin(5s, "192.0.2.9", "asked"), "asked");
 
@@ -303,6 +303,18 @@ TEST_F(Neighbours, FindAllAddressesAgainOnAnInterfaceMadeAnew)
         }
         Shell("ip link delete remade");
     }
+}
+
+TEST_F(Neighbours, AreServedByWhateverBearsTheName)
+{
+    Machine first("named", "10.8.1.2/24"), second("other", "10.8.1.3/24");
+    cables->Add("named", "10.8.1.1/24");
+    first.Run("arping -f -w 5 -I lan 10.8.1.1");
+    Shell(
+        "ip link set named down && ip link set named name unnamed && ip link set unnamed up && "
+        "ip link set other down && ip link set other name named && ip link set named up");
+    second.Run("arping -f -w 5 -I lan 10.8.1.1");
+    first.Run("! arping -c 1 -w 1 -I lan 10.8.1.1");
 }
 
 TEST_F(Neighbours, AreFollowedToANewMac)
@@ -426,9 +438,9 @@ TEST_F(Neighbours, AreAnsweredWhileAnotherSendsRubbish)
     EXPECT_EQ(EntryWithin(5s, "10.5.0.3", NEIGHBOUR), NEIGHBOUR);
 }
 
-host::Wire Tag(uint16_t vlan)
+host::Wire Tag(uint16_t vlan, uint16_t type = ETH_P_8021Q)
 {
-    return host::Wire().U16(ETH_P_8021Q).U16(vlan);
+    return host::Wire().U16(type).U16(vlan);
 }
 
 /// A switch with one port in a VLAN, or in a VLAN in a VLAN, and a trunk that carries it with its tags.
@@ -477,7 +489,7 @@ private:
             std::memcpy(&told, CMSG_DATA(head), sizeof told);
         }
         if (told.tp_status & TP_STATUS_VLAN_VALID) {
-            const host::Wire tag = Tag(told.tp_vlan_tci);
+            const host::Wire tag = Tag(told.tp_vlan_tci, told.tp_vlan_tpid);
             frame.insert(frame.begin() + TYPE, tag.begin(), tag.end());
         }
         return frame;
@@ -515,7 +527,8 @@ TEST_F(Neighbours, ResolveAndAreResolvedBehindVlans)
         host::Wire tags;
         std::string network;
     } cases[] = {{"single", "tagged.100", Tag(100), "10.6.1."},
-                 {"double", "tagged.200.30", Tag(200).Raw(Tag(30)), "10.6.2."}};
+                 {"double", "tagged.200.30", Tag(200).Raw(Tag(30)), "10.6.2."},
+                 {"provider", "tagged.300.30", Tag(300, ETH_P_8021AD).Raw(Tag(30)), "10.6.3."}};
     for (const auto &[port, served, tags, network] : cases) {
         Machine machine(port, network + "2/24");
         machine.Run("ip address add " + network + "3/24 dev lan");
@@ -569,6 +582,7 @@ TEST_F(Neighbours, MeetTheProgramItself)
          {"$PROGRAM nowhere 192.0.2.1/24", "$PROGRAM lo.4095 192.0.2.1/24", "$PROGRAM lo 192.0.2.1",
           "$PROGRAM lo 224.0.0.1/24", "$PROGRAM lo 192.0.2.255/24", "$PROGRAM lo 192.0.2.1/24 lo 192.0.2.1/24",
           "ip address add 192.0.2.5/32 dev lo; $PROGRAM lo 192.0.2.5/24",
+          "$PROGRAM $(seq -f 'lo 10.9.1.%g/16' 254) $(seq -f 'lo 10.9.2.%g/16' 19)",  // one more than it can serve
           "setpriv --bounding-set=-all $PROGRAM lo 192.0.2.1/24"}) {
         Command command(-1, "PROGRAM=" + program + "; " + wrong);
         EXPECT_EQ(command.Wait(), 2) << wrong;
