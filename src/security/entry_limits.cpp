@@ -165,7 +165,11 @@ uint32_t ARP_SEC_PUB_UpdateBDTbl_CheckLimit(const ARP_TBL_ENTRY *entry, const AR
                                             ARP_COMP_CB *ctx)
 {
     const uint32_t ipAddr = entry->key.IpAddr;
-    if (ARP_ENTRY_IsIncomplete(entry)) {
+    if (ARP_ENTRY_IsIncomplete(entry)) {  // counts from now on
+        if (ARP_VR_CheckSpec(ifnet->VrIndex, ctx) != ARP_RESULT_OK) {
+            ARP_SEC_PROTOCOL_PUB_CntArpStat(ifnet->VrIndex, ARP_SEC_STAT_NO_ROOM, ctx);
+            return REFUSE;
+        }
         return ARP_SEC_PROTOCOL_PUB_CheckArpLimit(newData, ipAddr, ifnet, ctx) == ARP_RESULT_OK ? ALLOW : REFUSE;
     }
     const uint16_t vlanId = ARP_DATA_Vlan(newData);

@@ -1,5 +1,7 @@
 #include "table/arp_bas_vr.h"
 
+#include <algorithm>
+
 #include "access/arp_bas_nat.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
@@ -354,7 +356,9 @@ uint32_t ARP_VR_CheckSpec(uint32_t vrId, ARP_COMP_CB *ctx)
     if (!vr || vr->IsVrSpecConfig != 1) {
         return ARP_RESULT_OK;
     }
-    const uint32_t learnt = vr->DynArpNum + vr->BackupArpNum + vr->OpenFlowArpNum + vr->RedirectArpNum;
+    // Incomplete entries are dynamic ones by their type, but nothing was learnt yet.
+    const uint32_t learnt = vr->DynArpNum - std::min(vr->FakeArpNum, vr->DynArpNum) + vr->BackupArpNum +
+                            vr->OpenFlowArpNum + vr->RedirectArpNum;
     return learnt < vr->MaxArpEntry ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 

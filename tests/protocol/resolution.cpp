@@ -110,6 +110,28 @@ TEST_F(Resolution, BelievesNobodyWithoutAMac)
     }
 }
 
+TEST_F(Resolution, SilentAddressesTakeNoRoomFromHosts)
+{
+    const Host late{"192.0.2.20", "02:00:00:00:00:20"};
+    const auto allow = [&](uint32_t hosts) {
+        device.Run([&](ARP_COMP_CB *ctx) { ARP_VR_SetMaxArpEntrySpec(0, hosts, ctx); });
+    };
+    allow(2);
+    for (const std::string &ip : {late.ip, std::string("192.0.2.21"), std::string("192.0.2.22")}) {
+        Miss(ip);
+        EXPECT_EQ(Entry(ip), "asked");
+    }
+    for (const Host &host : {HOST, OTHER}) {
+        port.Receive(Request(host, OWN.ip));
+        EXPECT_EQ(Entry(host.ip), host.mac);
+    }
+    port.Receive(Reply(late, OWN));
+    EXPECT_EQ(Entry(late.ip), "asked") << "the maximum is reached";
+    allow(3);
+    port.Receive(Reply(late, OWN));
+    EXPECT_EQ(Entry(late.ip), late.mac);
+}
+
 TEST(Learning, TakesWhatConcernsTheDevice)
 {
     using Settings = void (*)(ARP_IFNET & ifnet, ARP_VR_NODE & vr);

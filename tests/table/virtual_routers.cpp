@@ -37,6 +37,7 @@ TEST(VirtualRouters, AConfiguredMaximumCountsWhatWasLearntOnly)
         constexpr uint32_t VR = 4;
         EXPECT_EQ(ARP_VR_IncArpEntryCnt(VR, ARP_TBL_TYPE_DYNAMIC, ctx), ARP_RESULT_FAIL);  // no such VR
         ARP_VR_SetMaxArpEntrySpec(VR, 4, ctx);
+        ARP_VR_IncArpEntryCnt(VR, ARP_TBL_TYPE_DYNAMIC, ctx);  // an incomplete one is counted as both
         for (const uint32_t type : {ARP_TBL_TYPE_STATIC, ARP_TBL_TYPE_FAKE, ARP_TBL_TYPE_IF, ARP_TBL_TYPE_DYNAMIC,
                                     ARP_TBL_TYPE_BACKUP, ARP_TBL_TYPE_CTL}) {
             ARP_VR_IncArpEntryCnt(VR, type, ctx);
