@@ -92,6 +92,7 @@ uint32_t ARP_MISS_Amer_GetMissAmerceTime(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_
     if (!node) {
         return FIRST_WAIT;
     }
+    node->before = {node->AmerceTime, node->AmerceCnt, node->ForceSendFlag};
     if (node->AmerceCnt < FREE_MISSES) {
         node->AmerceCnt++;
         return FIRST_WAIT;
@@ -105,6 +106,20 @@ uint32_t ARP_MISS_Amer_GetMissAmerceTime(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_
     }
     node->AmerceTime = static_cast<uint16_t>(std::min(next, ceiling));
     return penalty;
+}
+
+void ARP_MISS_Amer_TakeBack(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    ARP_MISS_AMER_NODE *node = ARP_MISS_Amer_LookupNode(ifnet, ipAddr, ctx);
+    if (!node) {
+        return;
+    }
+    node->AmerceTime = node->before.AmerceTime;
+    node->AmerceCnt = node->before.AmerceCnt;
+    node->ForceSendFlag = node->before.ForceSendFlag;
+    if (node->AmerceCnt == 0) {
+        ARP_MISS_Amer_DeleteNode(node, ifnet, ctx);
+    }
 }
 
 uint32_t ARP_MISS_Amer_GetMissAmerceTimeSpec(ARP_IFNET *ifnet, uint32_t *step, uint32_t *ceiling, ARP_COMP_CB *ctx)

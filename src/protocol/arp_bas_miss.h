@@ -21,6 +21,10 @@ struct ARP_MISS_AMER_NODE {
     uint16_t AmerceTime;    // seconds
     uint16_t AmerceCnt;     // misses, up to 3
     uint8_t ForceSendFlag;  // the penalty was started anew once
+    struct {
+        uint16_t AmerceTime, AmerceCnt;
+        uint8_t ForceSendFlag;
+    } before;  // the last miss
 };
 
 struct ARP_MISS_BLOCK {
@@ -34,6 +38,9 @@ ARP_MISS_AMER_NODE *ARP_MISS_Amer_LookupNode(ARP_IFNET *ifnet, uint32_t ipAddr, 
 
 /// Counts a miss and tells how many seconds the incomplete entry shall live.
 uint32_t ARP_MISS_Amer_GetMissAmerceTime(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+/// The last miss of an address does not count: its question could not leave.
+void ARP_MISS_Amer_TakeBack(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// The step and the ceiling of the interface's penalties, seconds; returns the number of its VLAN pairs.
 uint32_t ARP_MISS_Amer_GetMissAmerceTimeSpec(ARP_IFNET *ifnet, uint32_t *step, uint32_t *ceiling, ARP_COMP_CB *ctx);

@@ -135,7 +135,7 @@ uint32_t SendAtOnce(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB 
     const uint32_t pipe = ARP_PIPE_GetLLAPipeId(ctx);
     if (pipe == ARP_PIPE_NONE) {
         ARP_SH_TRANS_PUB_DebugPipeInfo(link, packet, ifnet, ctx);
-        return ARP_RESULT_FAIL;
+        return ARP_SEND_NO_WAY;
     }
     MBUF *buffer = BuildBuffer(packet, link, ifType, ctx);
     if (!buffer) {
@@ -145,7 +145,7 @@ uint32_t SendAtOnce(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB 
     }
     if (const uint32_t result = ARP_MBUF_SendPkt(buffer, pipe, ctx)) {
         ARP_SH_TRANS_PUB_DebugMbufInfo(link, packet, result, ctx);
-        return ARP_RESULT_FAIL;
+        return result == ARP_MBUF_NO_TOKEN ? ARP_SEND_NO_WAY : ARP_RESULT_FAIL;
     }
 
     if (packet->usOpCode == ARP_OP_REPLY) {

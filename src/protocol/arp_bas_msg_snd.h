@@ -17,6 +17,9 @@ struct ARP_MSG_SND_BLOCK {
 /// What the constant-rate list answers for a probe of an aging entry.
 constexpr uint32_t ARP_SEND_LISTED = 0xFE, ARP_SEND_NOT_LISTED = 0xFF;
 
+/// There was no pipe, or no token of it: the packet was not sent, and may be a moment later.
+constexpr uint32_t ARP_SEND_NO_WAY = 0xFD;
+
 constexpr uint32_t ARP_SEND_NULL = 0x40001;  // a sender without its argument
 
 /// The way out for every packet of our own: the VR's constant-rate list, the interface's queue, or at once.

@@ -15,6 +15,7 @@
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_pkt_send.h"
+#include "protocol/arp_cor_protocol.h"
 #include "qmb.h"
 #include "ssp.h"
 #include "statistics/arp_stat_drop.h"
@@ -187,11 +188,14 @@ void ARP_ConstantSend_ExceedSndRateDiagLogProc(const ARP_VR_NODE *vr, uint32_t w
 
 // ---- sending
 
-/// The probe for an entry is no longer on its way here.
-void ClearMark(const Request &request, ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+/// The probe for an entry is no longer on its way here. `result` tells whether it left.
+void ClearMark(const Request &request, uint32_t result, ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(request.link.uiIfIndex, ctx)) {
         ARP_TABLE_ResetConstantSndFlag(vr, ifnet, request.packet.uiDstIp, ctx);
+    }
+    if (result == ARP_SEND_NO_WAY) {
+        ARP_PROTOCOL_AskAgainSoon(request.packet.uiDstIp, &request.link, ctx);
     }
 }
 
@@ -215,15 +219,12 @@ uint32_t ARP_SH_TRANS_PUB_SendArpPacketByCombine(ARP_VR_NODE *vr, ARP_COMP_CB *c
 {
     ARP_CONSTANT_SEND_CB *block = vr->constSend;
     const uint32_t count = block->combinedCount;
-    for (uint32_t i = 0; i < count; i++) {
-        ClearMark(block->combined[i], vr, ctx);  // also when they can't leave: their entries go on
-    }
     const Request &first = block->combined[0], &last = block->combined[count - 1];
     const uint32_t pipe = ARP_PIPE_GetLLAPipeId(ctx);
     if (pipe == ARP_PIPE_NONE) {
         ARP_SH_TRANS_PUB_DebugPipeInfo(&last.link, &last.packet, ARP_IFNET_GetIfByIfIndex(last.link.uiIfIndex, ctx),
                                        ctx);
-        return ARP_RESULT_FAIL;
+        return ARP_SEND_NO_WAY;
     }
     MBUF *buffer = BuildCombined(block, ctx);
     if (!buffer) {
@@ -233,7 +234,7 @@ uint32_t ARP_SH_TRANS_PUB_SendArpPacketByCombine(ARP_VR_NODE *vr, ARP_COMP_CB *c
     }
     if (const uint32_t result = ARP_MBUF_SendPkt(buffer, pipe, ctx)) {
         ARP_SH_TRANS_PUB_DebugMbufInfo(&last.link, &last.packet, result, ctx);
-        return ARP_RESULT_FAIL;
+        return result == ARP_MBUF_NO_TOKEN ? ARP_SEND_NO_WAY : ARP_RESULT_FAIL;
     }
     for (uint32_t i = 0; i < count; i++) {
         ARP_SH_TRANS_PUB_CountSent(&block->combined[i].packet, &block->combined[i].link, pipe, ctx);
@@ -244,10 +245,15 @@ uint32_t ARP_SH_TRANS_PUB_SendArpPacketByCombine(ARP_VR_NODE *vr, ARP_COMP_CB *c
 
 void SendCombined(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
-    if (vr->constSend->combinedCount != 0) {
-        ARP_SH_TRANS_PUB_SendArpPacketByCombine(vr, ctx);
-        vr->constSend->combinedCount = 0;
+    ARP_CONSTANT_SEND_CB *block = vr->constSend;
+    if (block->combinedCount == 0) {
+        return;
     }
+    const uint32_t result = ARP_SH_TRANS_PUB_SendArpPacketByCombine(vr, ctx);
+    for (uint32_t i = 0; i < block->combinedCount; i++) {
+        ClearMark(block->combined[i], result, vr, ctx);  // also when they can't leave: their entries go on
+    }
+    block->combinedCount = 0;
 }
 
 /// A request's turn has come.
@@ -277,8 +283,8 @@ void ARP_ConstantSend_SendPkgCallback(const void *message, ARP_COMP_CB *ctx)
         }
         return;
     }
-    ARP_SH_TRANS_PUB_SendArpPacket(&request.packet, &request.link, ctx);
-    ClearMark(request, vr, ctx);
+    const uint32_t result = ARP_SH_TRANS_PUB_SendArpPacket(&request.packet, &request.link, ctx);
+    ClearMark(request, result, vr, ctx);
 }
 
 // ---- display

@@ -14,6 +14,7 @@
 #include "interface/interface_limits.h"
 #include "overlay/arp_bas_table_nvo3.h"
 #include "protocol/arp_bas_miss.h"
+#include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/arp_cor_protocol.h"
@@ -50,12 +51,14 @@ void CountDropped(const Miss &miss)
     ARP_STAT_Pkt_Stat(ARP_IFNET_GetPktStat(miss.ifnet, miss.ctx), ARP_PKT_STAT_DROPFOROTHER, miss.ctx);
 }
 
-void SendRequest(uint32_t ipAddr, const Miss &miss)
+uint32_t SendRequest(uint32_t ipAddr, const Miss &miss)
 {
-    if (ARP_PROTOCOL_PUB_SendRequestPkt(ipAddr, miss.link, miss.ctx) != 0) {
+    const uint32_t result = ARP_PROTOCOL_PUB_SendRequestPkt(ipAddr, miss.link, miss.ctx);
+    if (result != 0) {
         CountDropped(miss);
     }
     ARP_STAT_CountIf(ARP_PKT_STAT_SNDREQ_MISS, miss.ifnet, miss.ctx);
+    return result;
 }
 
 /// The forwarding plane lost the entry: it gets it again.
@@ -351,7 +354,9 @@ uint32_t ARP_PROTOCOL_PRI_MissForDynArpEntry(const Miss &miss)
     ARP_PROTOCOL_PRI_SetLinkInfoForArpMiss(ipAddr, ifnet->IfIndex, link, ifnet, ctx);
     ARP_PROTOCOL_PRI_SetLinkInfoByRelayUser(miss);
     ARP_PKT_SND_SetAddToQueueFlag(sendType, ifnet->IfIndex, link, ctx);
-    SendRequest(ipAddr, miss);
+    if (SendRequest(ipAddr, miss) == ARP_SEND_NO_WAY && !entry) {
+        ARP_PROTOCOL_AskAgainSoon(ipAddr, link, ctx);
+    }
     return 0;
 }
 

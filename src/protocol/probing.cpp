@@ -250,14 +250,14 @@ void ARP_PROTOCOL_PUB_SetLinkInfoForDetect(const Timeout &timeout, ARP_LINK_INFO
     }
 }
 
-/// Asks the entry's host, or has it asked once the probes before it have left.
-void SendProbe(const Timeout &timeout)
+/// Asks the entry's host, or has it asked once the probes before it have left. False when there is no way out now.
+bool SendProbe(const Timeout &timeout)
 {
     const auto &[entry, ifnet, detect, ctx] = timeout;
     ARP_LINK_INFO link{.uiFlowId = ARP_NO_FLOW, .ucSendFlags = ARP_SEND_CONSTANT, .ucSendType = ARP_PKT_SND_AGE};
     ARP_PROTOCOL_PUB_SetLinkInfoForDetect(timeout, &link);
     const uint32_t result = ARP_PROTOCOL_PUB_SendRequestPkt(entry->key.IpAddr, &link, ctx);
-    if (result != ARP_SEND_NOT_LISTED) {
+    if (result != ARP_SEND_NOT_LISTED && result != ARP_SEND_NO_WAY) {
         entry->TblControlFlag &= static_cast<uint8_t>(~ARP_TBL_CONTROL_CONST_SEND);
         entry->TblControlFlag |= result == ARP_SEND_LISTED ? ARP_TBL_CONTROL_CONST_SEND : 0;
         entry->AskTimes++;
@@ -265,6 +265,7 @@ void SendProbe(const Timeout &timeout)
     ctx->protocol->TimeoutNum++;
     ctx->protocol->tickProbeNum++;
     ARP_STAT_CountIf(ARP_PKT_STAT_SNDREQ_DETECT, ifnet, ctx);
+    return result != ARP_SEND_NO_WAY;
 }
 
 /// The peer device has the host's traffic and would have noticed.
@@ -293,8 +294,9 @@ void ARP_PROTOCOL_PUB_SendPktAndFlushTable(const Timeout &timeout)
         ARP_Debug_EventText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx, "ARP table doesn't need to send pkt, if=%u ip=0x%x",
                             ifnet->IfIndex, ipAddr);
         return;
-    } else {
-        SendProbe(timeout);
+    } else if (!SendProbe(timeout)) {
+        RetrySoon(timeout);
+        return;
     }
     uint32_t interval = detect.ArpProbeInterval;
     if (entry->TimeoutType == ARP_TBL_TIMEOUT_HOST_UPDATE) {
@@ -367,6 +369,23 @@ void ARP_PROTOCOL_ProbeOnce(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, uint8_
     entry->TimeoutType = timeoutType;
     entry->AskTimes = static_cast<uint8_t>(probes > 0 ? probes - 1 : 0);
     ARP_PROTOCOL_TimeOutNow(entry, ctx);
+}
+
+void ARP_PROTOCOL_AskAgainSoon(uint32_t ipAddr, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(link->uiIfIndex, ctx);
+    if (!ifnet) {
+        return;
+    }
+    const ARP_TBL_KEY key{ipAddr, ifnet->VrIndex, ifnet->VrfIndex};
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
+    if (entry && ARP_ENTRY_IsIncomplete(entry)) {
+        ARP_MISS_Amer_TakeBack(ifnet, ipAddr, ctx);
+        ARP_TABLE_UpdateTableTimer(entry, RETRY, ARP_TIMER_PUB_GetCurSecond() + RETRY, ctx);
+    } else if (entry && entry->AskTimes != 0 && link->ucSendType != ARP_PKT_SND_MISS) {
+        entry->AskTimes--;
+        ARP_TABLE_UpdateTableTimer(entry, RETRY, ARP_TIMER_PUB_GetCurSecond(), ctx);
+    }
 }
 
 uint32_t ARP_PROTOCOL_PRI_GetArpFakeExpireTime(ARP_IFNET *ifnet, uint32_t ipAddr, uint32_t noPenalty, ARP_COMP_CB *ctx)

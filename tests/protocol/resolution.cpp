@@ -6,6 +6,7 @@
 #include "interface/interface_limits.h"
 #include "lab.h"
 #include "protocol/arp_bas_miss.h"
+#include "protocol/arp_cor_constant_send.h"
 #include "statistics/arp_bas_stat.h"
 #include "table/arp_bas_vr.h"
 
@@ -352,6 +353,35 @@ TEST_F(Resolution, WaitsLongerForAnAddressThatKeepsMissing)
     Miss(HOST.ip);
     port.Receive(Reply(HOST, OWN));
     device.Run([&](ARP_COMP_CB *ctx) { EXPECT_EQ(ctx->miss->penalties.count, 0u); });
+}
+
+TEST_F(Resolution, HoldsNobodyToBlameWhileItCannotAsk)
+{
+    for (const bool isListed : {false, true}) {
+        SCOPED_TRACE(isListed ? "at a constant rate" : "at once");
+        device.Run([&](ARP_COMP_CB *ctx) {
+            ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(0, ctx);
+            vr->constSendRate = 10;
+            ARP_ConstantSend_SetEnable(vr, isListed, ctx);
+        });
+        port.Receive(Request(HOST, OWN.ip));
+        device.Refuse({.call = "MBUF_TokenAlloc_fl", .times = board::ALWAYS});
+        for (int minute = 0; minute < 20; minute++) {
+            Miss(OTHER.ip);
+            device.Pass(1min);
+        }
+        EXPECT_EQ(Entry(HOST.ip), HOST.mac);
+        port.TakeSent();
+        device.Allow();
+        device.Pass(2s);
+        EXPECT_EQ(port.TakeSent(), Packets{Asks(HOST.ip, HOST.mac)});
+        Miss(OTHER.ip);
+        device.Pass(4s);
+        EXPECT_EQ(Entry(OTHER.ip), "none") << "the misses before are not held against it";
+        device.Pass(1min);
+        EXPECT_EQ(Entry(HOST.ip), "none") << "silent after all";
+        port.TakeSent();
+    }
 }
 
 TEST_F(Resolution, SpreadsRequestsFurtherWhereManyVlansEnd)
