@@ -251,7 +251,7 @@ uint32_t ARP_BRAS_ProcArpPkt(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *lin
         Report(ARP_BRAS_RCV_CHECK_FAIL, ctx);
         return ARP_RESULT_OK;
     }
-    if (packet->aucSrcMac != user->MacAddr) {
+    if (!user->MacAddr.IsZero() && packet->aucSrcMac != user->MacAddr) {  // an unknown one fits any sender
         Report(ARP_BRAS_RCV_SRC_USER_MAC_DIFFER, ctx);
         return ARP_RESULT_OK;
     }

@@ -353,6 +353,12 @@ TEST_F(Probed, AreReportedWhenTheyStaySilent)
     const std::vector<Packet> sent = port.TakeSent();
     ASSERT_FALSE(sent.empty());
     EXPECT_EQ(sent[0].to, BROADCAST);
+    library.TakeSent();
+    for (int answer = 0; answer < 10; answer++) {
+        Answer(Reply(ann, {GATEWAY, GATEWAY_MAC}), ann);
+        Device::Pass(10s);
+    }
+    EXPECT_EQ(library.TakeSent().size(), 0u);
     End();
 }
 
