@@ -1,5 +1,7 @@
 #include "interface/arp_bas_ifnet.h"
 
+#include <algorithm>
+
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_cor_ha.h"
 #include "crypt.h"
@@ -16,6 +18,7 @@
 #include "interface/interface_limits.h"
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_bas_miss.h"
+#include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/arp_cor_protocol_func.h"
 #include "statistics/arp_bas_kpi.h"
@@ -31,7 +34,7 @@
 namespace {
 
 constexpr uint32_t NOT_SET = 0xFFFFFFFF;
-constexpr uint32_t DEFAULT_PAYLOAD = 24;
+constexpr uint32_t DEFAULT_PAYLOAD = 24, MAX_PAYLOAD = 9216 - ARP_WIRE_LENGTH;
 constexpr uint32_t VLANIF_EXPIRE_NOT_SET = 1200;
 constexpr uint8_t PROXY_KINDS_WITH_ROUTES[] = {4, 16};
 constexpr uint32_t MAC_IP_CONFLICT_IF_GONE = 3;
@@ -376,9 +379,9 @@ uint32_t ARP_IFNET_GetPktPayloadLen(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB
     }
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     if (ifnet && ifnet->pktPayloadVal != NOT_SET) {
-        return ifnet->pktPayloadVal;
+        return std::min(ifnet->pktPayloadVal, MAX_PAYLOAD);
     }
-    return vr->PktPayloadVal != NOT_SET ? vr->PktPayloadVal : DEFAULT_PAYLOAD;
+    return vr->PktPayloadVal != NOT_SET ? std::min(vr->PktPayloadVal, MAX_PAYLOAD) : DEFAULT_PAYLOAD;
 }
 
 ARP_PKT_STAT *ARP_IFNET_GetPktStat(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

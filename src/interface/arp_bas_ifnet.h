@@ -269,6 +269,8 @@ uint8_t ARP_IFNET_GetIfServerType(uint32_t ifIndex, ARP_COMP_CB *ctx);
 
 /// The interface's own value, or that of its VR.
 uint8_t ARP_IFNET_GetArpFixType(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// The bytes that fill up the interface's packets: as configured, but no more than a jumbo frame has room for.
 uint32_t ARP_IFNET_GetPktPayloadLen(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx);
 
 /// Blocks that are made when first asked for; null without memory.

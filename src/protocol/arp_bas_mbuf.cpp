@@ -20,8 +20,6 @@ constexpr uint8_t PRIORITY = 6;
 
 // ---- what goes behind the packet
 
-constexpr uint32_t MAX_FILL = 9216 - ARP_WIRE_LENGTH;  // what a jumbo frame has room for, whatever is configured
-
 /// The bytes behind the 28 of the packet: given ones, or zeros.
 struct Payload {
     const uint8_t *data;  // null: zeros
@@ -40,7 +38,7 @@ Payload FindPayload(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx)
     if (received.length >= ARP_WIRE_LENGTH) {
         return {received.data + ARP_WIRE_LENGTH, received.length - static_cast<uint32_t>(ARP_WIRE_LENGTH)};
     }
-    return {nullptr, std::min(ARP_IFNET_GetPktPayloadLen(vrId, ifIndex, ctx), MAX_FILL)};
+    return {nullptr, ARP_IFNET_GetPktPayloadLen(vrId, ifIndex, ctx)};
 }
 
 MBUF *CreateBuffer(uint32_t payloadLength, ARP_COMP_CB *ctx)

@@ -111,7 +111,7 @@ struct ARP_LINK_INFO {
     uint8_t ucSrv6Flag;
     uint16_t usTagNum;
     uint8_t ucTagKind;  // 16-bit numbers a tag takes: 1 outer VLAN, 2 outer and inner
-    uint8_t ucPayloadLen;
+    uint16_t ucPayloadLen;
     const uint16_t *pTagList;
 };
 

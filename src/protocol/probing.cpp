@@ -241,7 +241,7 @@ void ARP_PROTOCOL_PUB_SetLinkInfoForDetect(const Timeout &timeout, ARP_LINK_INFO
     }
     if (IsShort(entry)) {
         link->ucSendFlags |= ARP_SEND_PAYLOAD;
-        link->ucPayloadLen = static_cast<uint8_t>(ARP_IFNET_GetPktPayloadLen(ifnet->VrIndex, ifnet->IfIndex, ctx));
+        link->ucPayloadLen = static_cast<uint16_t>(ARP_IFNET_GetPktPayloadLen(ifnet->VrIndex, ifnet->IfIndex, ctx));
         link->uiWorkIfIndex = entry->WorkIfIndex != 0 ? entry->WorkIfIndex : entry->IfIndex;
     }
     const bool isSwitched = ifnet->IfPhyType == ARP_IF_VLANIF || ifnet->IfPhyType == ARP_IF_VBDIF;

@@ -383,11 +383,14 @@ TEST(ConstantRateProbes, AgeASilentHostEvenWhenTheyAreLost)
         uint32_t life;  // seconds
         const char *refused;
         size_t probes;
+        bool isGone = true;
     } cases[] = {
         {"one by one", 300, "", 3},
         {"in common buffers", 20, "", 3},
         {"in common buffers that can't be made", 20, "MBUF_CreateForControlPacket_fl", 0},
+        {"in common buffers that have to wait", 20, "MBUF_TokenAlloc_fl", 0, false},
     };
+    constexpr uint32_t PAYLOAD = 300;
     for (const auto &test : cases) {
         lab::Device device({.expireTime = test.life});
         lab::Port port = device.AddInterface();
@@ -397,6 +400,7 @@ TEST(ConstantRateProbes, AgeASilentHostEvenWhenTheyAreLost)
             ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(0, ctx);
             vr->constSendRate = 10;
             ARP_ConstantSend_SetEnable(vr, 1, ctx);
+            vr->PktPayloadVal = PAYLOAD;
         });
         port.Receive(lab::Request(host, own.ip));
         ASSERT_TRUE(device.Entry(host.ip)) << test.what;
@@ -405,10 +409,10 @@ TEST(ConstantRateProbes, AgeASilentHostEvenWhenTheyAreLost)
             device.Refuse({.call = test.refused, .times = board::ALWAYS});
         }
         device.Pass(std::chrono::seconds(test.life + 30));
-        EXPECT_FALSE(device.Entry(host.ip)) << test.what;
+        EXPECT_EQ(device.Entry(host.ip) == nullptr, test.isGone) << test.what;
         size_t probes = 0;
         for (const board::Packet &packet : device.Part<board::Packets>().TakeSent()) {
-            probes += packet.data[27] == 7;
+            probes += packet.data[27] == 7 && packet.data.size() == ARP_WIRE_LENGTH + PAYLOAD;
         }
         EXPECT_EQ(probes, test.probes) << test.what;
     }
