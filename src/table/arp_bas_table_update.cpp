@@ -107,9 +107,18 @@ bool IsSuppressed(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, uint32_t targe
     return false;
 }
 
+/// The entry is about to follow its host, which took another role in the network.
+void CountMove(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data, ARP_COMP_CB *ctx)
+{
+    if (entry->NetRole != data.NetRole) {
+        ARP_STAT_Swift_ArpTable(entry, &data, ctx);
+    }
+}
+
 /// Learns an address anew whose entry can't be changed into what it shall be.
 void Relearn(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA &data, ARP_COMP_CB *ctx)
 {
+    CountMove(entry, data, ctx);
     ARP_TBL_KEY key = entry->key;
     key.ArpType = data.targetType;
     ARP_TABLE_DelArpTableNoFresh(entry, ctx);
@@ -193,6 +202,7 @@ void Confirm(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA &data, A
 /// The data tell something new, which everybody learns.
 void Change(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_TBL_DATA &data, ARP_COMP_CB *ctx)
 {
+    CountMove(entry, data, ctx);
     const bool wasIncomplete = ARP_ENTRY_IsIncomplete(entry);
     const uint8_t oldType = entry->key.ArpType;
     ARP_BSUPP_NODE oldHost{};
@@ -340,9 +350,6 @@ uint32_t ARP_TABLE_UpdateBDArp(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP
     if (wasIncomplete && targetType == ARP_TBL_TYPE_DYNAMIC) {
         ARP_SEC_PROTOCOL_PUB_CntArpStat(entry->key.VrIndex, ARP_SEC_STAT_LEARNT, ctx);
         ARP_USER_DelRelayUsrByKey(entry->key.VrIndex, entry->key.IpAddr, ctx);
-    }
-    if (entry->NetRole != newData->NetRole) {
-        ARP_STAT_Swift_ArpTable(entry, newData, ctx);
     }
     ARP_TBL_DATA data = *newData;
     data.targetType = static_cast<uint8_t>(targetType);

@@ -147,12 +147,16 @@ TEST_F(Moves, OfAHostInAVlanAreSeenInItsPackets)
                                  Wire().U32(port).U16(0).U16(MEMBER));
     }
     device.Pass(5s);
-    for (const uint32_t port : {101, 102, 102}) {
+    const struct {
+        uint32_t port;
+        std::chrono::milliseconds pause;
+    } packets[] = {{101, 10s}, {102, 10ms}, {101, 10s}, {102, 10s}};  // entries don't follow to and fro in a moment
+    for (const auto &[port, pause] : packets) {
         board::Packet &buffer = vlanIf.Queue(Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
         buffer.Common().vlanOrBdId = VLAN;
         buffer.info[MBUF_INFO_LINK].U32(20, port);
         buffer.AddLink(FLOW_LINK, 12, board::Record().U32(4, 5000 + port).U8(10, port == 102 ? 1 : 0));
-        device.Pass(10s);  // entries don't follow a host that moves to and fro in a moment
+        device.Pass(pause);
     }
     const ARP_STAT_SWIFT_NODE *swift = Find(Ip("192.0.2.7"));
     ASSERT_NE(swift, nullptr);  // it took another role in the network too
