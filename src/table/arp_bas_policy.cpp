@@ -293,21 +293,16 @@ uint32_t ARP_POLICY_AddPolicyByAddIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *
 uint32_t ARP_POLICY_DelPolicyByIPAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
 {
     ARP_HA_IF_RealBackup(ifnet, ARP_HA_IF_IP, ARP_HA_IF_DELETE, address, ctx);
-    const uint32_t ipAddr = address->ipAddr, mask = address->ipMask, network = ipAddr & mask;
-    const bool unnumbered = ifnet->IpUnnumber == 1;
-    // An address that is its network's own, as every one with a 32-bit mask, stays unless the interface is unnumbered.
-    const bool goes = ipAddr != network || mask == PAIR_MASK || unnumbered;
+    const uint32_t mask = address->ipMask;
     bool found = false;
     for (ARP_IF_POLICY &policy : Policies(ifnet->policies)) {
         if (IsVrrp(policy) || policy.ipMask != mask) {
             continue;
         }
-        if (IsNetwork(policy)) {
-            if (policy.ipAddr == network && goes) {
-                DropReference(ifnet, &policy);
-                found = true;
-            }
-        } else if (policy.ipAddr == ipAddr ? goes : policy.ipAddr == network && unnumbered && mask != PAIR_MASK) {
+        if (IsNetwork(policy) && policy.ipAddr == (address->ipAddr & mask)) {
+            DropReference(ifnet, &policy);
+            found = true;
+        } else if (IsOwn(policy) && policy.ipAddr == address->ipAddr) {
             ARP_POLICY_DelPolicy(ifnet, &policy);
             found = true;
         }

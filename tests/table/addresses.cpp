@@ -123,6 +123,25 @@ TEST_F(Addresses, ANetworkLivesAsLongAsAnyAddressInIt)
     EXPECT_EQ(Ask([](auto *ifnet, auto *) { return ifnet->policies.count; }), 0u);
 }
 
+TEST_F(Addresses, AreTheDevicesOwnOnlyUntilTheyAreTakenAway)
+{
+    const Host heir{"10.4.4.4", "02:00:00:00:00:44"};
+    Port port(device, ifIndex);
+    for (const char *address : {"10.4.4.4/32", "10.4.4.4/31", "10.4.4.4/30"}) {
+        Tell({"10.1.1.1/8", address});
+        port.TakeSent();
+        port.Receive(Request({"10.1.1.9", "02:00:00:00:00:09"}, heir.ip));
+        EXPECT_EQ(port.TakeSent().size(), 1u) << address;
+        Tell({"10.1.1.1/8"});
+        port.TakeSent();
+        port.Receive(Request({"10.1.1.9", "02:00:00:00:00:09"}, heir.ip));
+        EXPECT_EQ(port.TakeSent(), std::vector<Packet>{}) << address;
+        port.Receive(Request(heir, "10.1.1.1"));
+        EXPECT_EQ(port.TakeSent().size(), 1u) << address;
+        EXPECT_TRUE(device.Entry(heir.ip)) << address;
+    }
+}
+
 /// The old ones go, virtual ones among them, and the interface manager tells them for the new VPN.
 TEST_F(Addresses, MoveWithTheirInterfaceToAnotherVpn)
 {
