@@ -298,6 +298,18 @@ void ARP_MSG_PUB_AddVrrpIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, ARP_COMP_C
     }
 }
 
+/// Whether an interface has room for the new addresses, once the removed ones are gone from it.
+bool HasRoom(const AddressLists &lists, uint32_t limit)
+{
+    const auto stays = [&](const ARP_IF_IPADDR &address) {
+        return std::ranges::find(All(lists.removed), address.ipAddr, &ARP_IF_IPADDR::ipAddr) ==
+               All(lists.removed).end();
+    };
+    const auto staying = static_cast<uint32_t>(lists.removed.count ? std::ranges::count_if(All(lists.current), stays)
+                                                                   : lists.current.count);
+    return staying + lists.added.count <= limit;
+}
+
 /// An attribute with masks only adds.
 uint32_t ARP_MSG_PRI_ProcVrrpIp(const ARP_IFM_UPDATE_ITEM *item, const AddressFormat &format, bool removes,
                                 ARP_COMP_CB *ctx)
@@ -311,6 +323,9 @@ uint32_t ARP_MSG_PRI_ProcVrrpIp(const ARP_IFM_UPDATE_ITEM *item, const AddressFo
     ARP_MSG_PRI_GetVrrpIpAddSet(&lists.received, &lists.current, &lists.added, ctx);
     if (removes) {
         ARP_MSG_PRI_GetVrrpIpDelSet(&lists.received, &lists.current, &lists.removed, ctx);
+    }
+    if (!HasRoom(lists, format.limit)) {
+        return ARP_RESULT_FAIL;
     }
     ForEach(lists.removed, ARP_MSG_PUB_DelVrrpIp, ifnet, ctx);
     if (lists.removed.count) {

@@ -123,6 +123,25 @@ TEST_F(Addresses, ANetworkLivesAsLongAsAnyAddressInIt)
     EXPECT_EQ(Ask([](auto *ifnet, auto *) { return ifnet->policies.count; }), 0u);
 }
 
+TEST_F(Addresses, MoreVirtualOnesThanAnInterfaceHoldsAreRefusedWhole)
+{
+    const auto tell = [&](uint16_t attribute, uint32_t first, uint32_t count) {
+        Wire list;
+        for (uint32_t i = 0; i < count; i++) {
+            const bool hasMask = attribute == ARP_IFM_ATTR_VRRP_IP_MASK;
+            list.U32(Ip("10.1.0.0") + first + i).U8(hasMask ? 16 : 7).U8(hasMask ? 7 : 0).U16(0);
+        }
+        device.interfaces.Set({.ifIndex = ifIndex}, attribute, list);
+        board::Run();
+        return Ask([](auto *ifnet, auto *) { return ifnet->policies.count; });
+    };
+    EXPECT_EQ(tell(ARP_IFM_ATTR_VRRP_IP_MASK, 1, 4090), 4090u);
+    EXPECT_EQ(tell(ARP_IFM_ATTR_VRRP_IP_MASK, 5001, 7), 4090u);
+    EXPECT_EQ(tell(ARP_IFM_ATTR_VRRP_IP_MASK, 5001, 6), 4096u);
+    EXPECT_EQ(tell(ARP_IFM_ATTR_VRRP_IP, 10001, 4096), 4096u) << "others take their place";
+    EXPECT_EQ(tell(ARP_IFM_ATTR_VRRP_IP, 10001, 1), 1u);
+}
+
 TEST_F(Addresses, AreTheDevicesOwnOnlyUntilTheyAreTakenAway)
 {
     const Host heir{"10.4.4.4", "02:00:00:00:00:44"};
