@@ -1,7 +1,7 @@
 #include "backup/arp_cor_ha.h"
 
 #include <algorithm>
-#include <iterator>
+#include <utility>
 
 #include "access/arp_bas_eum.h"
 #include "backup/arp_bas_bim.h"
@@ -57,6 +57,16 @@ void ForgetReadyNotice(ARP_COMP_CB *ctx)
     ctx->backup->pendingNotices &= ~ARP_HA_NOTICE_READY;
 }
 
+/// Nothing is kept for the other board any more, and nothing new is noted for it.
+void LoseStandby(ARP_COMP_CB *ctx)
+{
+    ARP_CACHE_DeleteMsgCacheByPid(std::exchange(ctx->SlaveCompCid, 0), ctx);
+    ARP_DFS_Ha_Exit(ctx);
+    ForgetReadyNotice(ctx);
+    EndExchange(ctx);
+    ctx->backup->lastSeqErr = {};
+}
+
 void SendNotices(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
     const uint32_t notices = ctx->backup->pendingNotices;
@@ -109,21 +119,6 @@ void RepeatSubscriptions(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     if (!isSubscribed || !isUnsubscribed) {
         StartSubscribeTimer(ctx);
     }
-}
-
-/// Nobody told this board of its partners while it wasn't primary. What these know of it is old, and its pipe to the
-/// link-layer adapter is closed: with their status, which comes next, everything begins anew.
-void ForgetRegistrations(ARP_COMP_CB *ctx)
-{
-    constexpr uint32_t REGISTERED_WITH[] = {ARP_COMP_TYPE_LLA, ARP_COMP_TYPE_IFM,  ARP_COMP_TYPE_RBS,
-                                            ARP_COMP_TYPE_RM,  ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM};
-    for (ARP_PARTNER_ITEM &partner : ARP_LIST_Each<&ARP_PARTNER_ITEM::link>(ctx->partner->items)) {
-        if (std::ranges::find(REGISTERED_WITH, partner.ComType) != std::end(REGISTERED_WITH)) {
-            const HAF_PARTNER gone = {partner.Pid, ARP_PARTNER_GONE};
-            ARP_MSG_PUB_ProcCompStatusChange(&partner, &gone, ctx);
-        }
-    }
-    ctx->ifm->RegisterIfm = ctx->rbp->registered = 0;  // also when their partner left the deployment meanwhile
 }
 
 uint32_t NoBatchToDo(ARP_COMP_CB *)
@@ -183,12 +178,10 @@ uint32_t ARP_HA_SspStartWorkMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     ARP_COR_PM_KPI_init(ctx);
     if (role == ARP_HA_PRIMARY) {
         ctx->MastCompCid = ctx->CompCid;
-        ARP_TIMER_PUB_Start(ctx);
-        ARP_SH_DISPATCH_SubsComp(0, ctx);
+        ARP_CORE_PUB_ChangeRole(role, ctx);
         ctx->table->cycleDelay = CYCLE_CHECK_PERIODS;  // may run at once
     }
     ARP_SCH_SOCK_StartWork(ctx);
-    ARP_BIM_ProcStartWork(ctx);
     if (DUX_PipePTInit(ctx->memHandle[ARP_MEM_MAIN], PIPE_TOKENS[0], PIPE_TOKENS[1], PIPE_TOKENS[2], PIPE_TOKENS[3]) !=
         0) {
         return ARP_RESULT_FAIL;
@@ -202,43 +195,20 @@ uint32_t ARP_HA_SspPromptPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     PM_HAStateNotify(ARP_HA_PRIMARY, ctx->pm->library);
     ctx->MastCompCid = ctx->CompCid;
     ctx->SlaveCompCid = 0;
-    ctx->CompWorkMode = ARP_HA_PRIMARY;
     ctx->CompHaStage = ARP_HA_NO_STANDBY;
     ctx->restart->isTakeOver = ctx->backup->lastBatchEnd.year != 0;
     EndExchange(ctx);
-    ARP_TIMER_PUB_Start(ctx);
-    ARP_VR_StartGraTimer(ctx);
-    ARP_VR_StartHostAlarmTimer(ctx);
-    ForgetRegistrations(ctx);
-    ARP_SH_DISPATCH_SubsComp(0, ctx);
-    ARP_VXLAN_StepUp(ctx);
-    ARP_FES_BeginAll(ctx);  // those who were early heard of no changes yet
-    ARP_DFS_StepUp(ctx);
-    ARP_BIM_ProcStartWork(ctx);
+    ARP_CORE_PUB_ChangeRole(ARP_HA_PRIMARY, ctx);
     ctx->table->cycleDelay = 0;
     return ARP_RESULT_OK;
 }
 
 uint32_t ARP_HA_SspStopPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
 {
-    ARP_CACHE_DeleteMsgCacheByPid(ctx->SlaveCompCid, ctx);
-    ARP_FES_DelAllSubNode(ctx);     // they subscribe to the new primary
-    ARP_Partner_EndAllPushes(ctx);  // and these push to it
-    ARP_EUM_DeInit(ctx);
-    ARP_VSTM_DeInit(ctx);
-    ARP_CACHE_DropChanges(ctx);
-    ARP_DFS_StepDown(ctx);
-    ARP_DFS_Ha_Exit(ctx);
-    ARP_RBP_ProcRbsUnaviable(ctx);  // the peer device talks to the new primary
-    ARP_VXLAN_StepDown(ctx);
-    EndExchange(ctx);
-    ctx->backup->lastSeqErr = {};
-    ForgetReadyNotice(ctx);
-    ctx->CompWorkMode = ARP_HA_STANDBY;
-    std::swap(ctx->MastCompCid, ctx->SlaveCompCid);
-    ARP_TIMER_PUB_Stop(ctx);
-    ARP_PIPE_CloseAllPipe(ctx);
-    ARP_SH_DISPATCH_UnSubsComp(0, ctx);
+    const uint32_t other = ctx->SlaveCompCid;
+    LoseStandby(ctx);  // first: it must not hear that what ends here has gone
+    ARP_CORE_PUB_ChangeRole(ARP_HA_STANDBY, ctx);
+    ctx->SlaveCompCid = std::exchange(ctx->MastCompCid, other);
     if (ctx->pm->library) {
         PM_HAStateNotify(ARP_HA_STANDBY, ctx->pm->library);
     }
@@ -272,13 +242,8 @@ uint32_t ARP_HA_SspBackupRdyMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
 
 uint32_t ARP_HA_SspBackupGoneMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
 {
-    ARP_CACHE_DeleteMsgCacheByPid(ctx->SlaveCompCid, ctx);
-    ARP_DFS_Ha_Exit(ctx);
-    ForgetReadyNotice(ctx);
+    LoseStandby(ctx);
     ctx->CompHaStage = ARP_HA_STANDBY_BEHIND;
-    ctx->SlaveCompCid = 0;
-    EndExchange(ctx);
-    ctx->backup->lastSeqErr = {};
     return ARP_RESULT_OK;
 }
 

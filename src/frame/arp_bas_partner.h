@@ -75,6 +75,9 @@ ARP_PARTNER_ITEM *ARP_Partner_CreateNode(const ARP_PARTNER_INFO *info, ARP_COMP_
 ARP_PARTNER_ITEM *ARP_Partner_FindNode(const ARP_PARTNER_INFO *info, ARP_COMP_CB *ctx);
 ARP_PARTNER_ITEM *ARP_Partner_SearchAndCreateNode(const ARP_PARTNER_INFO *info, uint32_t *created, ARP_COMP_CB *ctx);
 
+/// To a board that stops being primary every partner has gone. Comes before the role changes.
+void ARP_Partner_LeaveAll(ARP_COMP_CB *ctx);
+
 /// Forgets a partner with what was kept for it.
 uint32_t ARP_Partner_DeleteNode(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx);
 

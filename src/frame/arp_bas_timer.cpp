@@ -45,6 +45,7 @@ struct ARP_TWL_NODE {
 namespace {
 
 constexpr uint32_t TICK_KIND = 0, TICK_MILLISECONDS = 1000;
+constexpr uint32_t TICK_RETRY_SECONDS = 5;
 constexpr uint32_t MAX_CATCH_UP = 5;  // seconds in one tick
 constexpr uint32_t COMPENSATE_AFTER = 99;
 constexpr uint32_t PROBES_PER_TICK = 65535, PROBES_PER_TICK_SHORT_EXPIRE = 2000;
@@ -298,6 +299,20 @@ void ReleaseLibrary(uintptr_t &instance, uintptr_t &library)
 
 // ---- the tick
 
+/// Without a tick nothing ages and nothing is announced, so a refused one is tried again.
+void StartTick(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_BLOCK &block = *ctx->timer;
+    block.tickRetry = 0;
+    if (ZEL_ReltmrMsgStart(&block.tick, ctx->frame.timerQueue, TICK_MILLISECONDS, TICK_KIND, nullptr, 0, 1) != 0) {
+        block.tick = 0;
+        block.TimerCreateErr++;
+        ARP_TIMER_PUB_CreateTimer(TICK_RETRY_SECONDS, StartTick, 0, 0, ARP_TIMER_ONCE, &block.tickRetry, ctx);
+        return;
+    }
+    DUX_MillSecNow(&block.lastTimeHigh, &block.lastTimeLow);
+}
+
 /// How many seconds passed since the last tick, as far as they are made up for.
 uint32_t SecondsToAdvance(ARP_TIMER_BLOCK &block)
 {
@@ -531,32 +546,23 @@ uint32_t ARP_TIMER_PUB_ShortExpireQueueInit(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TIMER_PUB_Start(ARP_COMP_CB *ctx)
+void ARP_TIMER_PUB_Start(ARP_COMP_CB *ctx)
 {
-    ARP_TIMER_BLOCK &block = *ctx->timer;
     ARP_TIMER_PUB_Stop(ctx);  // a second start must not make a second tick
-    if (ZEL_ReltmrMsgStart(&block.tick, ctx->frame.timerQueue, TICK_MILLISECONDS, TICK_KIND, nullptr, 0, 1) != 0) {
-        block.tick = 0;
-        block.TimerCreateErr++;
-        return ARP_RESULT_FAIL;
-    }
-    if (DUX_MillSecNow(&block.lastTimeHigh, &block.lastTimeLow) != 0) {
-        return ARP_RESULT_FAIL;
-    }
+    StartTick(0, 0, ctx);
     ARP_TABLE_RenewExpireTime(ctx);
     ARP_NVO3_L2Proxy_RenewExpireTime(ctx);
     ARP_PROTOCOL_FUNC_RenewDupMacTime(ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TIMER_PUB_Stop(ARP_COMP_CB *ctx)
+void ARP_TIMER_PUB_Stop(ARP_COMP_CB *ctx)
 {
     ARP_TIMER_BLOCK &block = *ctx->timer;
+    ARP_TIMER_PUB_RemoveTimer(&block.tickRetry, ctx);
     if (block.tick) {
         ZEL_ReltmrStop(block.tick);
     }
     block.tick = block.lastTimeHigh = block.lastTimeLow = 0;
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TIMER_PUB_ProcSysTicksMsg(ARP_COMP_CB *ctx)

@@ -23,7 +23,8 @@ struct ARP_TWL_QUEUE {
 };
 
 struct ARP_TIMER_BLOCK {
-    uint32_t tick;  // the one-second tick; 0 while it is stopped
+    uint32_t tick;        // the one-second tick; 0 while it is stopped
+    uintptr_t tickRetry;  // while the platform refuses it
     uint32_t TimerPrecision;
     uint32_t TimerMaxTimeOut;
     uint32_t TimerMoudleID;
@@ -97,9 +98,9 @@ void ARP_TIMER_PUB_LocalTwl_QueueReset(ARP_COMP_CB *ctx);
 /// Makes the wheel of short-lived entries when the product wants one.
 uint32_t ARP_TIMER_PUB_ShortExpireQueueInit(ARP_COMP_CB *ctx);
 
-/// The one-second tick runs on the primary board, from the start of work or promotion on.
-uint32_t ARP_TIMER_PUB_Start(ARP_COMP_CB *ctx);
-uint32_t ARP_TIMER_PUB_Stop(ARP_COMP_CB *ctx);
+/// The one-second tick runs on the primary board, from the start of work or promotion on. A refused one is tried again.
+void ARP_TIMER_PUB_Start(ARP_COMP_CB *ctx);
+void ARP_TIMER_PUB_Stop(ARP_COMP_CB *ctx);
 uint32_t ARP_TIMER_PUB_ProcSysTicksMsg(ARP_COMP_CB *ctx);
 
 /// Offer a timer message to the platform's two timer libraries.

@@ -24,16 +24,19 @@
 #include "frame/arp_sch_socket.h"
 #include "frame/cpu.h"
 #include "frame/jobs.h"
+#include "frame/step.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "management/arp_bas_deploy_cfg.h"
 #include "management/arp_sch_cfg.h"
+#include "mlag/arp_bas_dfs_fsm.h"
 #include "mlag/arp_bas_dfs_ha.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_tunnel.h"
 #include "overlay/arp_bas_vstm.h"
+#include "overlay/arp_bas_vxlan.h"
 #include "pm.h"
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_bas_rm_tbl.h"
@@ -77,81 +80,84 @@ uint32_t ARP_PUB_BaseInfo_Init(ARP_COMP_CB *ctx)
 {
     *ctx->cpu = {.CpuOverState = ARP_CPU_NORMAL};
     *ctx->deploy = {};
-    ARP_DFS_Ha_Init(ctx);
     return ARP_RESULT_OK;
 }
 
 uint32_t ARP_PUB_BaseInfo_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_SH_CFG_DeleteIfGrp(0, 1, ctx);
-    ARP_DFS_Ha_Exit(ctx);
     return ARP_RESULT_OK;
 }
+
+/// For a module that is the same on both boards.
+void ARP_ROLE_Same(ARP_COMP_CB *) {}
 
 struct ARP_SUBMODE_REG {
     uint32_t (*init)(ARP_COMP_CB *ctx);
     uint32_t (*deinit)(ARP_COMP_CB *ctx);
+    ARP_STEP<ARP_COMP_CB *> stepUp, stepDown;  // the board becomes primary, or stops being it
 };
 
 /// Each module may use in its init what the ones above it made. They are released from the last to the first.
 constexpr ARP_SUBMODE_REG g_astArpSubModeBase[] = {
-    {ARP_TIMER_PUB_Init, ARP_TIMER_PUB_DeInit},
-    {ARP_BUFFER_Init, ARP_BUFFER_DeInit},
-    {ARP_CACHE_Init, ARP_CACHE_DeInit},
-    {ARP_SCH_JOB_Init, ARP_SCH_JOB_DeInit},
-    {ARP_Partner_Init, ARP_Partner_DeInit},
-    {ARP_PIPE_Init, ARP_PIPE_DeInit},
-    {ARP_PUB_BaseInfo_Init, ARP_PUB_BaseInfo_DeInit},
-    {ARP_STAT_Init, ARP_STAT_DeInit},
-    {ARP_TABLE_Init, ARP_TABLE_DeInit},
-    {ARP_IFNET_Init, ARP_IFNET_DeInit},
-    {ARP_QINQ_IFNET_Init, ARP_QINQ_IFNET_DeInit},
-    {ARP_KPI_IFNET_Init, ARP_KPI_IFNET_DeInit},
-    {ARP_VR_PUB_Init, ARP_VR_PUB_Destroy},
-    {ARP_POLICY_Init, ARP_POLICY_DeInit},
-    {ARP_RM_Init, ARP_RM_DeInit},
-    {ARP_SEC_SUPP_Init, ARP_SEC_SUPP_DeInit},
-    {ARP_PROTOCOL_PUB_Init, ARP_PROTOCOL_PUB_DeInit},
-    {ARP_SEC_TL_PUB_Init, ARP_SEC_TL_PUB_DeInit},
-    {ARP_IFM_Init, ARP_IFM_DeInit},
-    {ARP_LOG_PUB_Init, ARP_LOG_PUB_DeInit},
-    {ARP_HA_Init, ARP_HA_DeInit},
-    {ARP_DGNTL_Init, ARP_DGNTL_DeInit},
-    {ARP_FES_Init, ARP_FES_DeInit},
-    {ARP_MNT_BB_Init, ARP_MNT_BB_DeInit},
-    {ARP_PKT_SRV_Init, ARP_PKT_SRV_DeInit},
-    {ARP_EUM_Init, ARP_EUM_DeInit},
-    {ARP_USER_Init, ARP_USER_DeInit},
-    {ARP_USER_TRACE_Init, ARP_USER_TRACE_DeInit},
-    {ARP_MISS_Amer_Init, ARP_MISS_Amer_DeInit},
-    {ARP_RBP_Init, ARP_RBP_DeInit},
-    {ARP_BAS_FEI_Init, ARP_BAS_FEI_DeInit},
-    {ARP_IP_CONFLICT_Init, ARP_IP_CONFLICT_DeInit},
-    {ARP_COR_PM_Init, ARP_COR_PM_DeInit},
-    {ARP_EVN_Init, ARP_EVN_DeInit},
-    {ARP_ALARM_Init, ARP_ALARM_DeInit},
-    {ARP_SCH_SOCK_Init, ARP_SCH_SOCK_DeInit},
-    {ARP_COMMON_DynSo_Init, ARP_COMMON_DynSo_DeInit},
-    {ARP_VSTM_Init, ARP_VSTM_DeInit},
-    {ARP_IFAuth_Init, ARP_IFAuth_DeInit},
-    {ARP_L2VPN_Init, ARP_L2VPN_DeInit},
-    {ARP_TABLE_WaitCb_Init, ARP_TABLE_WaitCb_DeInit},
-    {ARP_BD_SUPP_Init, ARP_BD_SUPP_DeInit},
-    {ARP_SH_CFG_Init, ARP_SH_CFG_DeInit},
-    {ARP_BIM_Init, ARP_BIM_DeInit},
-    {ARP_DupMac_Init, ARP_DupMac_DeInit},
-    {ARP_TNL_Init, ARP_TNL_DeInit},
-    {ARP_Detect_Init, ARP_Detect_DeInit},
-    {ARP_LINK_Init, ARP_LINK_DeInit},
-    {ARP_IFNET_RealUpdateMAC_Init, ARP_IFNET_RealUpdateMAC_DeInit},
-    {ARP_SEMITBL_Init, ARP_SEMITBL_DeInit},
-    {ARP_PADS_Init, ARP_PADS_DeInit},
-    {ARP_PKT_SND_Init, ARP_PKT_SND_DeInit},
-    {ARP_TLMT_Init, ARP_TLMT_DeInit},
-    {ARP_Port_Sec_Init, ARP_Port_Sec_DeInit},
-    {ARP_BAS_SMARTDISC_Init, ARP_BAS_SMARTDISC_DeInit},
-    {ARP_Whitelist_Init, ARP_Whitelist_DeInit},
-    {ARP_SEC_ReplyPkt_Init, ARP_SEC_ReplyPkt_DeInit},
+    {ARP_TIMER_PUB_Init, ARP_TIMER_PUB_DeInit, ARP_TIMER_PUB_Start, ARP_TIMER_PUB_Stop},
+    {ARP_BUFFER_Init, ARP_BUFFER_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_CACHE_Init, ARP_CACHE_DeInit, ARP_ROLE_Same, ARP_CACHE_DropChanges},
+    {ARP_SCH_JOB_Init, ARP_SCH_JOB_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_Partner_Init, ARP_Partner_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_PIPE_Init, ARP_PIPE_DeInit, ARP_ROLE_Same, ARP_PIPE_CloseAllPipe},
+    {ARP_PUB_BaseInfo_Init, ARP_PUB_BaseInfo_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_DFS_Ha_Init, ARP_DFS_Ha_Exit, ARP_DFS_StepUp, ARP_DFS_StepDown},
+    {ARP_STAT_Init, ARP_STAT_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_TABLE_Init, ARP_TABLE_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_IFNET_Init, ARP_IFNET_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_QINQ_IFNET_Init, ARP_QINQ_IFNET_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_KPI_IFNET_Init, ARP_KPI_IFNET_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_VR_PUB_Init, ARP_VR_PUB_Destroy, ARP_VR_StartGraTimer, ARP_ROLE_Same},
+    {ARP_POLICY_Init, ARP_POLICY_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_RM_Init, ARP_RM_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_SEC_SUPP_Init, ARP_SEC_SUPP_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_PROTOCOL_PUB_Init, ARP_PROTOCOL_PUB_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_SEC_TL_PUB_Init, ARP_SEC_TL_PUB_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_IFM_Init, ARP_IFM_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_LOG_PUB_Init, ARP_LOG_PUB_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_HA_Init, ARP_HA_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_DGNTL_Init, ARP_DGNTL_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_FES_Init, ARP_FES_DeInit, ARP_FES_BeginAll, ARP_ROLE_Same},
+    {ARP_MNT_BB_Init, ARP_MNT_BB_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_PKT_SRV_Init, ARP_PKT_SRV_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_EUM_Init, ARP_EUM_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_USER_Init, ARP_USER_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_USER_TRACE_Init, ARP_USER_TRACE_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_MISS_Amer_Init, ARP_MISS_Amer_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_RBP_Init, ARP_RBP_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_BAS_FEI_Init, ARP_BAS_FEI_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_IP_CONFLICT_Init, ARP_IP_CONFLICT_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_COR_PM_Init, ARP_COR_PM_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_EVN_Init, ARP_EVN_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_ALARM_Init, ARP_ALARM_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_SCH_SOCK_Init, ARP_SCH_SOCK_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_COMMON_DynSo_Init, ARP_COMMON_DynSo_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_VSTM_Init, ARP_VSTM_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_IFAuth_Init, ARP_IFAuth_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_L2VPN_Init, ARP_L2VPN_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_TABLE_WaitCb_Init, ARP_TABLE_WaitCb_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_BD_SUPP_Init, ARP_BD_SUPP_DeInit, ARP_VR_StartHostAlarmTimer, ARP_ROLE_Same},
+    {ARP_SH_CFG_Init, ARP_SH_CFG_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_BIM_Init, ARP_BIM_DeInit, ARP_BIM_ProcStartWork, ARP_ROLE_Same},
+    {ARP_DupMac_Init, ARP_DupMac_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_TNL_Init, ARP_TNL_DeInit, ARP_VXLAN_StepUp, ARP_VXLAN_KeepUsed},
+    {ARP_Detect_Init, ARP_Detect_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_LINK_Init, ARP_LINK_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_IFNET_RealUpdateMAC_Init, ARP_IFNET_RealUpdateMAC_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_SEMITBL_Init, ARP_SEMITBL_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_PADS_Init, ARP_PADS_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_PKT_SND_Init, ARP_PKT_SND_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_TLMT_Init, ARP_TLMT_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_Port_Sec_Init, ARP_Port_Sec_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_BAS_SMARTDISC_Init, ARP_BAS_SMARTDISC_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_Whitelist_Init, ARP_Whitelist_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_SEC_ReplyPkt_Init, ARP_SEC_ReplyPkt_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
 };
 
 /// The frame's memory handles, in the order of their creation. Port security makes its own.
@@ -294,6 +300,24 @@ uint32_t ARP_CORE_PUB_DeInit(ARP_COMP_CB *ctx)
     }
     ARP_CORE_PUB_DeInitMemHandle(ctx);
     return ARP_RESULT_OK;
+}
+
+void ARP_CORE_PUB_ChangeRole(uint16_t role, ARP_COMP_CB *ctx)
+{
+    if (role == ARP_HA_PRIMARY) {
+        ctx->CompWorkMode = role;
+        for (const ARP_SUBMODE_REG &module : g_astArpSubModeBase) {
+            module.stepUp(ctx);
+        }
+        ARP_SH_DISPATCH_SubsComp(0, ctx);
+        return;
+    }
+    ARP_Partner_LeaveAll(ctx);
+    for (size_t row = std::size(g_astArpSubModeBase); row-- > 0;) {
+        g_astArpSubModeBase[row].stepDown(ctx);
+    }
+    ctx->CompWorkMode = role;  // last: only a primary clears alarms
+    ARP_SH_DISPATCH_UnSubsComp(0, ctx);
 }
 
 uint32_t ARP_PAT_WillBePatchedFuncWhenPatchActive(ARP_COMP_CB *)

@@ -15,6 +15,9 @@ extern "C" {
 /// Releases every module, last one first, and the memory handles. Harmless when that is done already.
 uint32_t ARP_CORE_PUB_DeInit(ARP_COMP_CB *ctx);
 
+/// Takes all modules into the board's new role: what begins, rests or is forgotten with it stands in their table.
+void ARP_CORE_PUB_ChangeRole(uint16_t role, ARP_COMP_CB *ctx);
+
 /// Places for a hot patch to hook into.
 uint32_t ARP_PAT_WillBePatchedFuncWhenPatchActive(ARP_COMP_CB *ctx);
 uint32_t ARP_PAT_WillBePatchedFuncWhenPatchDeactive(ARP_COMP_CB *ctx);

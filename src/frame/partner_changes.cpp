@@ -238,6 +238,24 @@ uint32_t ARP_MSG_PUB_ProcCompStatusChange(ARP_PARTNER_ITEM *partner, const HAF_P
     return ARP_RESULT_OK;
 }
 
+void ARP_Partner_LeaveAll(ARP_COMP_CB *ctx)
+{
+    for (ARP_PARTNER_ITEM &partner : ARP_LIST_Each<&ARP_PARTNER_ITEM::link>(ctx->partner->items)) {
+        const HAF_PARTNER gone = {partner.Pid, ARP_PARTNER_GONE};
+        if (partner.ComType != ARP_COMP_TYPE_L2VPN) {  // pseudowires stay
+            ARP_MSG_PUB_ProcCompStatusChange(&partner, &gone, ctx);
+        }
+        partner.CompStatus = ARP_PARTNER_GONE;
+    }
+    // Services whose partner left the deployment meanwhile end too.
+    ARP_FES_DelAllSubNode(ctx);
+    ARP_Partner_EndAllPushes(ctx);
+    ARP_EUM_DeInit(ctx);
+    ARP_VSTM_DeInit(ctx);
+    ARP_RBP_ProcRbsUnaviable(ctx);
+    ctx->ifm->RegisterIfm = 0;
+}
+
 uint32_t ARP_MSG_PUB_HAF_Subscribe(const HAF_LIST_HEAD *head, uint32_t count, const uint32_t *pids, ARP_COMP_CB *ctx)
 {
     return Ask(HAF_Subscribe, SUBSCRIBE, head, count, pids, ctx);

@@ -144,16 +144,18 @@ void ForRecords(WireReader body, size_t length, Apply apply)
 
 }  // namespace
 
-void ARP_DFS_Ha_Init(ARP_COMP_CB *ctx)
+uint32_t ARP_DFS_Ha_Init(ARP_COMP_CB *ctx)
 {
     *ctx->dfsBackup = {};
+    return ARP_RESULT_OK;
 }
 
-void ARP_DFS_Ha_Exit(ARP_COMP_CB *ctx)
+uint32_t ARP_DFS_Ha_Exit(ARP_COMP_CB *ctx)
 {
     ARP_RBT_FreeAll<PendingTree>(ctx->dfsBackup->channels);
     ARP_RBT_FreeAll<PendingTree>(ctx->dfsBackup->mlags);
     ARP_DFS_SYNCDATA_HA_Exit(ctx);
+    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_DFS_Ha_NotifyDfsState(const ARP_DFS_CB *dfs, uint8_t operation, ARP_COMP_CB *ctx)

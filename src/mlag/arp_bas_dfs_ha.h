@@ -19,8 +19,8 @@ struct ARP_DFS_HA_BLOCK {
 };
 
 /// Starts and ends what the standby board is told of the channels; the end drops pending records only.
-void ARP_DFS_Ha_Init(ARP_COMP_CB *ctx);
-void ARP_DFS_Ha_Exit(ARP_COMP_CB *ctx);
+uint32_t ARP_DFS_Ha_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_DFS_Ha_Exit(ARP_COMP_CB *ctx);
 
 /// Reports a channel to the standby at once, and an M-LAG with the next second.
 uint32_t ARP_DFS_Ha_NotifyDfsState(const ARP_DFS_CB *dfs, uint8_t operation, ARP_COMP_CB *ctx);

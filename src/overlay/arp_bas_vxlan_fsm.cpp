@@ -331,16 +331,6 @@ void ARP_MSG_PUB_ProcNVO3StatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTN
     }
 }
 
-void ARP_VXLAN_StepDown(ARP_COMP_CB *ctx)
-{
-    for (ARP_PARTNER_ITEM &partner : ARP_LIST_Each<&ARP_PARTNER_ITEM::link>(ctx->partner->items)) {
-        if (partner.ComType == ARP_COMP_TYPE_NVO3) {
-            ARP_VXLAN_FsmHandle(COMP_DOWN, &partner, {}, ctx);
-        }
-    }
-    ARP_VXLAN_KeepUsed(ctx);
-}
-
 uint32_t ARP_VXLAN_GetInnerEvt(uint32_t messageType, ARP_COMP_CB *)
 {
     for (const auto &row : g_arpVxlanEvtMap) {

@@ -20,9 +20,6 @@ void ARP_VXLAN_StartFsm(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 void ARP_VXLAN_StopFsm(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 void ARP_MSG_PUB_ProcNVO3StatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx);
 
-/// The board is no longer primary: it listens to no tunnel service, and keeps the tunnels that entries lead through.
-void ARP_VXLAN_StepDown(ARP_COMP_CB *ctx);
-
 /// The event that a message type stands for, ARP_VXLAN_NO_EVENT for none, and its name.
 uint32_t ARP_VXLAN_GetInnerEvt(uint32_t messageType, ARP_COMP_CB *ctx);
 const char *ARP_VXLAN_GetInnerEventStr(uint32_t event);

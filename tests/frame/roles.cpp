@@ -66,9 +66,9 @@ TEST(Roles, PartnersCountAsGoneUntilThePlatformReportsThem)
     board::Run();
     EXPECT_EQ(partner->CompStatus, ARP_PARTNER_AVAILABLE);
     arp.Board().StopPrimary();
-    peer.Leave();
-    board::Run();
-    EXPECT_EQ(partner->CompStatus, ARP_PARTNER_AVAILABLE);  // no business of a standby
+    EXPECT_EQ(partner->CompStatus, ARP_PARTNER_GONE) << "it talks to the other board";
+    arp.Board().BecomePrimary();
+    EXPECT_EQ(partner->CompStatus, ARP_PARTNER_AVAILABLE);
 }
 
 TEST(Roles, TheLastRequestForAPartnerHoldsHoweverOftenThePlatformRefuses)
