@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "access/arp_bas_l2vpn.h"
-#include "access/arp_bas_nat.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_innerdata.h"
@@ -11,9 +9,9 @@
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
+#include "frame/partner_changes.h"
 #include "management/arp_bas_deploy_cfg.h"
 #include "overlay/arp_bas_vxlan_fsm.h"
-#include "statistics/arp_bas_alarm.h"
 
 namespace {
 
@@ -41,17 +39,39 @@ void FreeCid(ARP_PARTNER_ITEM &item, ARP_PARTNER_CID_NODE *node)
     ARP_Free(node);
 }
 
-void FreeItem(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
+void FreeItem(ARP_LIST &list, ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
 {
     if (item->ComType == ARP_COMP_TYPE_NVO3) {
         ARP_VXLAN_StopFsm(item, ctx);
     }
     ARP_TIMER_PUB_RemoveTimer(&item->seqErrTimer, ctx);
+    ARP_TIMER_PUB_RemoveTimer(&item->forgetTimer, ctx);
     for (ARP_PARTNER_CID_NODE &node : Cids(item->cids)) {
         FreeCid(*item, &node);
     }
-    ARP_LIST_Remove(ctx->partner->items, item->link);
+    ARP_LIST_Remove(list, item->link);
     ARP_Free(item);
+}
+
+/// Nobody may have taken the place of a withdrawn partner.
+void EndWait(uintptr_t address, uintptr_t, ARP_COMP_CB *ctx)
+{
+    auto *item = reinterpret_cast<ARP_PARTNER_ITEM *>(address);
+    item->forgetTimer = 0;
+    ARP_Partner_ForgetTold(item, ctx);
+    FreeItem(ctx->partner->withdrawn, item, ctx);
+}
+
+/// The pid of who serves among the partners that fit, else of the oldest one that is there.
+template <class Test>
+uint32_t FindServing(ARP_COMP_CB *ctx, Test test)
+{
+    const ARP_PARTNER_ITEM *found = Find(ctx, [&](const ARP_PARTNER_ITEM &item) { return item.serves && test(item); });
+    if (!found) {
+        found = Find(
+            ctx, [&](const ARP_PARTNER_ITEM &item) { return item.CompStatus == ARP_PARTNER_AVAILABLE && test(item); });
+    }
+    return found ? found->Pid : 0;
 }
 
 void Show(const ARP_PARTNER_ITEM &item, ARP_TextWriter &page)
@@ -92,8 +112,10 @@ uint32_t ARP_Partner_Init(ARP_COMP_CB *ctx)
 
 uint32_t ARP_Partner_DeInit(ARP_COMP_CB *ctx)
 {
-    for (ARP_PARTNER_ITEM &item : Partners(ctx->partner->items)) {
-        FreeItem(&item, ctx);
+    for (ARP_LIST *list : {&ctx->partner->items, &ctx->partner->withdrawn}) {
+        for (ARP_PARTNER_ITEM &item : Partners(*list)) {
+            FreeItem(*list, &item, ctx);
+        }
     }
     return ARP_RESULT_OK;
 }
@@ -136,14 +158,16 @@ ARP_PARTNER_ITEM *ARP_Partner_SearchAndCreateNode(const ARP_PARTNER_INFO *info, 
 
 uint32_t ARP_Partner_DeleteNode(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
 {
+    constexpr uint32_t SECONDS_FOR_A_SUCCESSOR = 60;
     const uint32_t pid = item->Pid;
-    if (item->ComType == ARP_COMP_TYPE_VSM) {
-        ARP_BAS_NAT_DestroyNatListByVr(item->VrId, ctx);
-    }
-    ARP_L2VPN_DelByPid(pid, ctx);
-    ARP_ALARM_DelByPid(pid, ctx);
+    ARP_Partner_Leave(item, ctx);
     ARP_MNT_BB_DeletePidNode(pid, ctx);
-    FreeItem(item, ctx);
+    ARP_LIST_Remove(ctx->partner->items, item->link);
+    ARP_LIST_Add(ctx->partner->withdrawn, item->link);
+    if (ARP_TIMER_PUB_CreateTimer(SECONDS_FOR_A_SUCCESSOR, EndWait, reinterpret_cast<uintptr_t>(item), 0,
+                                  ARP_TIMER_ONCE, &item->forgetTimer, ctx) != 0) {
+        EndWait(reinterpret_cast<uintptr_t>(item), 0, ctx);
+    }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP delete partner pid 0x%x", pid);
     return ARP_RESULT_OK;
 }
@@ -165,7 +189,6 @@ void ARP_Partner_ResetPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
 {
     ARP_Partner_EndPush(item, ctx);
     item->BatchSeqNo = 1;
-    item->ItemVer = 0;
 }
 
 ARP_PARTNER_ITEM *ARP_Partner_GetItemByPid(uint32_t pid, ARP_COMP_CB *ctx)
@@ -182,19 +205,14 @@ ARP_PARTNER_ITEM *ARP_Partner_GetItemByComTypeLrVr(uint32_t type, uint32_t lrId,
 
 uint32_t ARP_Partner_GetPidByComTypeLrVr(uint32_t type, uint32_t lrId, uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    const ARP_PARTNER_ITEM *found = Find(ctx, [&](const ARP_PARTNER_ITEM &item) {
-        return item.ComType == type && item.LrId == lrId && item.VrId == vrId &&
-               item.CompStatus == ARP_PARTNER_AVAILABLE;
+    return FindServing(ctx, [&](const ARP_PARTNER_ITEM &item) {
+        return item.ComType == type && item.LrId == lrId && item.VrId == vrId;
     });
-    return found ? found->Pid : 0;
 }
 
 uint32_t ARP_Partner_GetLLAPid(ARP_COMP_CB *ctx)
 {
-    const ARP_PARTNER_ITEM *found = Find(ctx, [](const ARP_PARTNER_ITEM &item) {
-        return item.ComType == ARP_COMP_TYPE_LLA && item.CompStatus == ARP_PARTNER_AVAILABLE;
-    });
-    return found ? found->Pid : 0;
+    return FindServing(ctx, [](const ARP_PARTNER_ITEM &item) { return item.ComType == ARP_COMP_TYPE_LLA; });
 }
 
 uint32_t ARP_Partner_GetVrByPid(uint32_t type, uint32_t pid, ARP_COMP_CB *ctx)

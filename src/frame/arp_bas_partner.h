@@ -51,7 +51,10 @@ struct ARP_PARTNER_INFO {
 
 struct ARP_PARTNER_ITEM : ARP_PARTNER_INFO {
     ARP_LINK link;
-    ARP_LIST cids;  // ARP_PARTNER_CID_NODE
+    ARP_LIST cids;          // ARP_PARTNER_CID_NODE
+    bool serves;            // its scope; all others of its type there wait
+    uint32_t registration;  // number of its last one since it came, or 0
+    uintptr_t forgetTimer;  // of a withdrawn one: what it told waits for a successor
 };
 
 /// One component id that the deployment gave a partner.
@@ -62,7 +65,9 @@ struct ARP_PARTNER_CID_NODE {
 };
 
 struct ARP_PARTNER_BLOCK {
-    ARP_LIST items;  // ARP_PARTNER_ITEM, oldest first
+    ARP_LIST items;      // ARP_PARTNER_ITEM, oldest first
+    ARP_LIST withdrawn;  // ARP_PARTNER_ITEM whose data wait for a successor
+    uint32_t registrations;
 };
 
 uint32_t ARP_Partner_Init(ARP_COMP_CB *ctx);
@@ -75,10 +80,7 @@ ARP_PARTNER_ITEM *ARP_Partner_CreateNode(const ARP_PARTNER_INFO *info, ARP_COMP_
 ARP_PARTNER_ITEM *ARP_Partner_FindNode(const ARP_PARTNER_INFO *info, ARP_COMP_CB *ctx);
 ARP_PARTNER_ITEM *ARP_Partner_SearchAndCreateNode(const ARP_PARTNER_INFO *info, uint32_t *created, ARP_COMP_CB *ctx);
 
-/// To a board that stops being primary every partner has gone. Comes before the role changes.
-void ARP_Partner_LeaveAll(ARP_COMP_CB *ctx);
-
-/// Forgets a partner with what was kept for it.
+/// The partner isn't deployed any more. What it told stays for a minute, and longer if there is a successor by then.
 uint32_t ARP_Partner_DeleteNode(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx);
 
 /// Ends what a partner pushes; what it pushed stays until it has begun anew. And for all, when others take their data.
@@ -92,7 +94,7 @@ void ARP_Partner_ResetPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx);
 ARP_PARTNER_ITEM *ARP_Partner_GetItemByPid(uint32_t pid, ARP_COMP_CB *ctx);
 ARP_PARTNER_ITEM *ARP_Partner_GetItemByComTypeLrVr(uint32_t type, uint32_t lrId, uint32_t vrId, ARP_COMP_CB *ctx);
 
-/// Where to send: the pid of the oldest available partner that fits, 0 when there is none.
+/// Where to send: the pid of the partner that serves, else of the oldest available one that fits; 0: none.
 uint32_t ARP_Partner_GetPidByComTypeLrVr(uint32_t type, uint32_t lrId, uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_Partner_GetLLAPid(ARP_COMP_CB *ctx);
 

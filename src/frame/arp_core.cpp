@@ -24,6 +24,7 @@
 #include "frame/arp_sch_socket.h"
 #include "frame/cpu.h"
 #include "frame/jobs.h"
+#include "frame/partner_changes.h"
 #include "frame/step.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"

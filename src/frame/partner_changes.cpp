@@ -1,3 +1,10 @@
+#include "frame/partner_changes.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+#include "access/arp_bas_dual_pw.h"
 #include "access/arp_bas_eum.h"
 #include "access/arp_bas_l2vpn.h"
 #include "access/arp_bas_nat.h"
@@ -11,6 +18,7 @@
 #include "frame/arp_bas_pipe.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_cor_msg_proc.h"
+#include "frame/step.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/link_reports.h"
 #include "management/arp_bas_cfg.h"
@@ -25,46 +33,45 @@ namespace {
 
 constexpr uint32_t SUBSCRIBE = 1, UNSUBSCRIBE = 2;  // kinds of a refused subscription
 constexpr uint32_t REASON_NO_RESTART = 4;           // the partner is back with all it knew
+constexpr uint32_t REASON_REGISTERED = ~0u;         // ours: it tells by itself what it has to tell
 constexpr uint32_t RBS_REGISTER_SECONDS = 5;
 
-using Proc = void (*)(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx);
+using Partners = ARP_LIST_Each<&ARP_PARTNER_ITEM::link>;
 
-void Nothing(ARP_PARTNER_ITEM *, const HAF_PARTNER *, ARP_COMP_CB *) {}
+void Nothing(ARP_PARTNER_ITEM *, ARP_COMP_CB *) {}
 
-void OpenSendPipe(ARP_PARTNER_ITEM *, const HAF_PARTNER *, ARP_COMP_CB *ctx)
+void AskNothing(ARP_PARTNER_ITEM *, uint32_t, ARP_COMP_CB *) {}
+
+// ---- packets
+
+void OpenSendPipe(ARP_PARTNER_ITEM *, uint32_t, ARP_COMP_CB *ctx)
 {
-    ARP_STAT_PipeStat_Stat(ARP_PIPE_STAT_LLAAVAI, ctx);
     if (ctx->pipe->SendPipeStatus == ARP_LLA_PIPE_CLOSED) {
         ARP_PIPE_LLA_OpenPipe(ctx);
     }
 }
 
-void CloseSendPipe(ARP_PARTNER_ITEM *, const HAF_PARTNER *, ARP_COMP_CB *ctx)
+void CloseSendPipe(ARP_PARTNER_ITEM *, ARP_COMP_CB *ctx)
 {
-    ARP_STAT_PipeStat_Stat(ARP_PIPE_STAT_LLAUNAVAI, ctx);
     ARP_PIPE_LLA_ClosePipe(ctx);
 }
 
-void CountReceiver(ARP_PARTNER_ITEM *, const HAF_PARTNER *, ARP_COMP_CB *ctx)
+void CloseReceivePipe(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
-    ARP_STAT_PipeStat_Stat(ARP_PIPE_STAT_LDMAVAI, ctx);
-}
-
-void CloseReceivePipe(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *, ARP_COMP_CB *ctx)
-{
-    ARP_STAT_PipeStat_Stat(ARP_PIPE_STAT_LDMUNAVAI, ctx);
     ARP_PIPE_LDM_ClosePipe(partner->Pid, ctx);
     ARP_STAT_PUB_DeleteStatByFenode(partner->NodeId, ctx);
 }
 
-void RegisterForInterfaces(ARP_PARTNER_ITEM *, const HAF_PARTNER *notice, ARP_COMP_CB *ctx)
+// ---- interfaces and routes
+
+void RegisterForInterfaces(ARP_PARTNER_ITEM *, uint32_t reason, ARP_COMP_CB *ctx)
 {
-    if (notice->reason != REASON_NO_RESTART) {
+    if (reason != REASON_NO_RESTART) {
         ARP_MSG_PUB_RegisterIfm(ctx);
     }
 }
 
-void ForgetInterfaceService(ARP_PARTNER_ITEM *, const HAF_PARTNER *, ARP_COMP_CB *ctx)
+void EndInterfaceService(ARP_PARTNER_ITEM *, ARP_COMP_CB *ctx)
 {
     ctx->ifm->RegisterIfm = 0;
     ctx->ifm->UnRegIfmNum++;
@@ -72,43 +79,69 @@ void ForgetInterfaceService(ARP_PARTNER_ITEM *, const HAF_PARTNER *, ARP_COMP_CB
     ARP_IFM_DelAllNode(ctx);
 }
 
-void ApplyForRoutes(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx)
+void ApplyForRoutes(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *ctx)
 {
-    if (notice->reason != REASON_NO_RESTART) {
+    if (reason != REASON_NO_RESTART) {
         ARP_MSG_PUB_ReApplyServiceRmByVr(partner->VrId, ctx);
     }
 }
 
-void ReleaseRoutes(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *, ARP_COMP_CB *ctx)
+void ReleaseRoutes(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     ARP_MSG_PUB_ReleaseApplySerRmByVr(partner->VrId, ctx);
 }
 
-void ForgetUserManager(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *, ARP_COMP_CB *ctx)
+// ---- users
+
+/// In one deployment the ARP peer or the user-data service stands for user management, as the product says.
+bool ManagesUsers(const ARP_PARTNER_ITEM &partner, const ARP_COMP_CB *ctx)
 {
-    ARP_CACHE_DeleteMsgCacheByPid(partner->Pid, ctx);
-    ARP_EUM_DeInit(ctx);
+    const uint32_t standIn = ctx->spec->UktEumSel ? ARP_COMP_TYPE_UKTUDMSRV : ARP_COMP_TYPE_UKTARP;
+    return partner.ComType == ARP_COMP_TYPE_EUM || partner.ComType == standIn;
 }
 
-void ForgetNextHops(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *, ARP_COMP_CB *ctx)
+void EndUserSession(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+{
+    if (ManagesUsers(*partner, ctx)) {
+        ARP_EUM_DeInit(ctx);
+    }
+}
+
+// ---- pushed data
+
+void BeginDataPush(ARP_PARTNER_ITEM *partner, uint32_t, ARP_COMP_CB *)
+{
+    partner->PushState = 1;
+}
+
+void EndDataPush(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+{
+    ARP_Partner_ResetPush(partner, ctx);
+}
+
+void ForgetNextHops(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     ARP_COR_TE_DeleteAll(partner->VrId, ctx);
-    ARP_Partner_ResetPush(partner, ctx);
 }
 
-void ForgetPseudowires(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *, ARP_COMP_CB *ctx)
-{
-    ARP_L2VPN_DelByPid(partner->Pid, ctx);
-    ARP_Partner_ResetPush(partner, ctx);
-}
-
-void ForgetNatRanges(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *, ARP_COMP_CB *ctx)
+void ForgetNatRanges(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     ARP_BAS_NAT_DestroyNatListByVr(partner->VrId, ctx);
-    ARP_Partner_ResetPush(partner, ctx);
 }
 
-void RegisterForRemoteBackup(ARP_PARTNER_ITEM *, const HAF_PARTNER *, ARP_COMP_CB *ctx)
+void ForgetPseudowires(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+{
+    ARP_DUAL_ClearDualDataByVr(partner->VrId, ctx);
+}
+
+void EndTables(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+{
+    ARP_FES_DelSubNode(partner->Pid, ctx);
+}
+
+// ---- other devices
+
+void RegisterForRemoteBackup(ARP_PARTNER_ITEM *, uint32_t, ARP_COMP_CB *ctx)
 {
     ARP_MSG_PUB_RegisterRbs(ctx);
     if (!ctx->rbp->registerTimer) {
@@ -117,81 +150,172 @@ void RegisterForRemoteBackup(ARP_PARTNER_ITEM *, const HAF_PARTNER *, ARP_COMP_C
     }
 }
 
-void ForgetRemoteBackup(ARP_PARTNER_ITEM *, const HAF_PARTNER *, ARP_COMP_CB *ctx)
+void EndRemoteBackup(ARP_PARTNER_ITEM *, ARP_COMP_CB *ctx)
 {
     ARP_RBP_ProcRbsUnaviable(ctx);
 }
 
-void BeginDataPush(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *, ARP_COMP_CB *)
+template <auto Proc>
+void Ask(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *ctx)
 {
-    partner->PushState = 1;
+    const HAF_PARTNER notice = {partner->Pid, ARP_PARTNER_AVAILABLE, reason};
+    Proc(partner, &notice, ctx);
 }
 
-void EndDataPush(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *, ARP_COMP_CB *ctx)
+template <auto Proc>
+void End(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
-    ARP_Partner_ResetPush(partner, ctx);
+    const HAF_PARTNER notice = {partner->Pid, ARP_PARTNER_GONE};
+    Proc(partner, &notice, ctx);
 }
 
-void CreateMlag(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *, ARP_COMP_CB *ctx)
+void OpenMlagChannel(ARP_PARTNER_ITEM *partner, uint32_t, ARP_COMP_CB *ctx)
 {
     ARP_DFS_CreateDfsEntry(partner->VrId, ctx);
 }
 
-void LoseMlagChannel(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *, ARP_COMP_CB *ctx)
+void CloseMlagChannel(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
-    if (ARP_DFS_CB *dfs = ARP_DFS_FindDfsEntry(partner->Pid, ctx)) {
+    if (ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(partner->VrId, ctx)) {
         ARP_DFS_FsmStatusHandle(dfs, ARP_DFS_EVENT_GONE, {}, ctx);
     }
 }
 
-/// In one deployment the ARP peer or the user-data service stands for user management, as the product says.
-void LoseUktPeer(ARP_PARTNER_ITEM *, const HAF_PARTNER *, ARP_COMP_CB *ctx)
+void ForgetMlags(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
-    if (!ctx->spec->UktEumSel) {
-        ARP_EUM_DeInit(ctx);
-    }
+    ARP_DFS_DeleteDfsEntry(partner->VrId, partner->Pid, ctx);
 }
 
-void LoseUktUserData(ARP_PARTNER_ITEM *, const HAF_PARTNER *, ARP_COMP_CB *ctx)
-{
-    if (ctx->spec->UktEumSel) {
-        ARP_EUM_DeInit(ctx);
-    }
-}
+// ---- the table
 
-struct Reaction {
+enum ARP_SCOPE : uint8_t { PROCESS, BOARD, LR, VR };
+
+/// What a partner told goes with it, or stays until the next complete push.
+enum ARP_TOLD : uint8_t { GOES, STAYS };
+
+struct ARP_PARTNER_KIND {
     uint32_t type;
-    bool onlyWhenChanged;
-    Proc available, gone;
+    uint8_t deployedBy;  // ARP_DEPLOYED_BY
+    ARP_SCOPE scope;     // in which one of them serves
+    bool registers;      // it begins the service; else we ask for it
+    ARP_TOLD told;
+    ARP_STEP<ARP_PARTNER_ITEM *, uint32_t, ARP_COMP_CB *> begin;  // with the notice's reason; may come twice
+    ARP_STEP<ARP_PARTNER_ITEM *, ARP_COMP_CB *> end, forget;      // its service; what it told
 };
 
-constexpr Reaction REACTIONS[] = {
-    {ARP_COMP_TYPE_LLA, true, OpenSendPipe, CloseSendPipe},
-    {ARP_COMP_TYPE_LDM, true, CountReceiver, CloseReceivePipe},
-    {ARP_COMP_TYPE_RM, false, ApplyForRoutes, ReleaseRoutes},
-    {ARP_COMP_TYPE_IFM, false, RegisterForInterfaces, ForgetInterfaceService},
-    {ARP_COMP_TYPE_EUM, false, Nothing, ForgetUserManager},
-    {ARP_COMP_TYPE_LSC, false, Nothing, ForgetNextHops},
-    {ARP_COMP_TYPE_L2VPN, false, Nothing, ForgetPseudowires},
-    {ARP_COMP_TYPE_RBS, false, RegisterForRemoteBackup, ForgetRemoteBackup},
-    {ARP_COMP_TYPE_RGM, false, Nothing, Nothing},
-    {ARP_COMP_TYPE_VSM, false, Nothing, ForgetNatRanges},
-    {ARP_COMP_TYPE_UKTARP, false, Nothing, LoseUktPeer},
-    {ARP_COMP_TYPE_UKTUDMSRV, false, Nothing, LoseUktUserData},
-    {ARP_COMP_TYPE_DFS, false, CreateMlag, LoseMlagChannel},
-    {ARP_COMP_TYPE_DATAAGT, false, BeginDataPush, EndDataPush},
-};
+constexpr uint8_t BY_CARD = ARP_BY_NODE | ARP_BY_VR | ARP_BY_COMPONENT;
 
-void React(const Reaction &reaction, ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx)
+// clang-format off
+constexpr ARP_PARTNER_KIND g_astArpPartnerKind[] = {
+    {ARP_COMP_TYPE_LLA, ARP_BY_LOCATION, BOARD, false, GOES, OpenSendPipe, CloseSendPipe, Nothing},
+    {ARP_COMP_TYPE_LDM, BY_CARD, PROCESS, false, GOES, AskNothing, CloseReceivePipe, Nothing},
+    {ARP_COMP_TYPE_IFM, ARP_BY_LR, LR, false, STAYS, RegisterForInterfaces, EndInterfaceService, Nothing},
+    {ARP_COMP_TYPE_RM, ARP_BY_VR, VR, false, GOES, ApplyForRoutes, ReleaseRoutes, Nothing},
+    {ARP_COMP_TYPE_EUM, ARP_BY_LR, LR, true, STAYS, AskNothing, EndUserSession, Nothing},
+    {ARP_COMP_TYPE_UKTARP, ARP_BY_LR, LR, true, STAYS, AskNothing, EndUserSession, Nothing},
+    {ARP_COMP_TYPE_UKTUDMSRV, ARP_BY_LR, LR, true, STAYS, AskNothing, EndUserSession, Nothing},
+    {ARP_COMP_TYPE_RBS, ARP_BY_LR, LR, false, STAYS, RegisterForRemoteBackup, EndRemoteBackup, Nothing},
+    {ARP_COMP_TYPE_RGM, ARP_BY_LR, LR, false, STAYS, AskNothing, Nothing, Nothing},
+    {ARP_COMP_TYPE_NVO3, ARP_BY_VR, VR, false, STAYS, Ask<ARP_MSG_PUB_ProcNVO3StatusChange>, End<ARP_MSG_PUB_ProcNVO3StatusChange>, Nothing},
+    {ARP_COMP_TYPE_VSTM, ARP_BY_LR, LR, false, STAYS, Ask<ARP_MSG_PUB_ProcVSTMStatusChange>, End<ARP_MSG_PUB_ProcVSTMStatusChange>, Nothing},
+    {ARP_COMP_TYPE_DFS, ARP_BY_VR, VR, true, STAYS, OpenMlagChannel, CloseMlagChannel, ForgetMlags},
+    {ARP_COMP_TYPE_FES, ARP_BY_NODE | ARP_BY_LR, PROCESS, false, GOES, AskNothing, EndTables, Nothing},
+    {ARP_COMP_TYPE_LSC, ARP_BY_VR, PROCESS, false, GOES, AskNothing, EndDataPush, ForgetNextHops},
+    {ARP_COMP_TYPE_VSM, ARP_BY_VR, PROCESS, false, GOES, AskNothing, EndDataPush, ForgetNatRanges},
+    {ARP_COMP_TYPE_L2VPN, ARP_BY_PROCESS, PROCESS, false, STAYS, AskNothing, EndDataPush, ForgetPseudowires},
+    {ARP_COMP_TYPE_DATAAGT, ARP_BY_LR, PROCESS, false, STAYS, BeginDataPush, EndDataPush, Nothing},
+    {ARP_COMP_TYPE_ARP, ARP_BY_IF_GROUP, PROCESS, false, GOES, AskNothing, Nothing, Nothing},
+};
+// clang-format on
+
+/// What any partner may have asked for. Each forgets a pid without a word.
+using ForgetApplication = uint32_t (*)(uint32_t pid, ARP_COMP_CB *ctx);
+constexpr ForgetApplication g_apfArpApplication[] = {ARP_ALARM_DelByPid, ARP_L2VPN_DelByPid,
+                                                     ARP_CACHE_DeleteMsgCacheByPid};
+
+const ARP_PARTNER_KIND *FindKind(uint32_t type)
 {
-    if (!ARP_HA_IsPrimaryState(ctx) || (reaction.onlyWhenChanged && partner->CompStatus == notice->status)) {
+    const auto *kind = std::ranges::find(g_astArpPartnerKind, type, &ARP_PARTNER_KIND::type);
+    return kind == std::end(g_astArpPartnerKind) ? nullptr : kind;
+}
+
+const ARP_PARTNER_KIND &KindOf(const ARP_PARTNER_ITEM &partner)
+{
+    const ARP_PARTNER_KIND *kind = FindKind(partner.ComType);
+    return kind ? *kind : std::end(g_astArpPartnerKind)[-1];  // others are never deployed
+}
+
+// ---- who serves
+
+/// True for another partner that could do the same.
+bool SharesScope(const ARP_PARTNER_ITEM &one, const ARP_PARTNER_ITEM &other)
+{
+    const ARP_SCOPE scope = KindOf(one).scope;
+    return &one != &other && scope != PROCESS && one.ComType == other.ComType &&
+           (scope == BOARD || (one.LrId == other.LrId && one.VrId == other.VrId));
+}
+
+template <class Test>
+ARP_PARTNER_ITEM *FindOther(const ARP_PARTNER_ITEM &partner, ARP_COMP_CB *ctx, Test test)
+{
+    for (ARP_PARTNER_ITEM &other : Partners(ctx->partner->items)) {
+        if (SharesScope(partner, other) && test(other)) {
+            return &other;
+        }
+    }
+    return nullptr;
+}
+
+ARP_PARTNER_ITEM *OtherServing(const ARP_PARTNER_ITEM &partner, ARP_COMP_CB *ctx)
+{
+    return FindOther(partner, ctx, [](const ARP_PARTNER_ITEM &other) { return other.serves; });
+}
+
+/// Who takes over: the oldest one that is there, or of those that register, the one that did so last.
+ARP_PARTNER_ITEM *Successor(const ARP_PARTNER_ITEM &partner, ARP_COMP_CB *ctx)
+{
+    const bool registers = KindOf(partner).registers;
+    ARP_PARTNER_ITEM *best = nullptr;
+    for (ARP_PARTNER_ITEM &other : Partners(ctx->partner->items)) {
+        if (other.CompStatus == ARP_PARTNER_AVAILABLE && SharesScope(partner, other) &&
+            (registers ? other.registration > (best ? best->registration : 0) : !best)) {
+            best = &other;
+        }
+    }
+    return best;
+}
+
+/// Ends all that goes with a partner; true when it served.
+bool EndAll(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+{
+    const ARP_PARTNER_KIND &kind = KindOf(*partner);
+    partner->CompStatus = ARP_PARTNER_GONE;
+    partner->registration = 0;
+    for (const ForgetApplication forget : g_apfArpApplication) {
+        forget(partner->Pid, ctx);
+    }
+    const bool wasHeard = kind.registers && !OtherServing(*partner, ctx);  // also before it registered
+    const bool served = std::exchange(partner->serves, false);
+    if (served || wasHeard) {
+        kind.end(partner, ctx);
+    }
+    if (kind.told == GOES) {
+        kind.forget(partner, ctx);
+    }
+    return served;
+}
+
+/// How often those who carry packets came and went, as the platform tells it.
+void CountNotice(const ARP_PARTNER_ITEM &partner, uint32_t status, ARP_COMP_CB *ctx)
+{
+    const bool isGone = status == ARP_PARTNER_GONE;
+    if (partner.CompStatus == status) {
         return;
     }
-    partner->CompStatus = notice->status;
-    if (notice->status == ARP_PARTNER_GONE) {
-        reaction.gone(partner, notice, ctx);
-    } else {
-        reaction.available(partner, notice, ctx);
+    if (partner.ComType == ARP_COMP_TYPE_LLA) {
+        ARP_STAT_PipeStat_Stat(isGone ? ARP_PIPE_STAT_LLAUNAVAI : ARP_PIPE_STAT_LLAAVAI, ctx);
+    } else if (partner.ComType == ARP_COMP_TYPE_LDM) {
+        ARP_STAT_PipeStat_Stat(isGone ? ARP_PIPE_STAT_LDMUNAVAI : ARP_PIPE_STAT_LDMAVAI, ctx);
     }
 }
 
@@ -209,51 +333,91 @@ uint32_t Ask(decltype(&HAF_Subscribe) call, uint32_t kind, const HAF_LIST_HEAD *
 
 }  // namespace
 
+bool ARP_Partner_IsDeployedBy(uint32_t type, ARP_DEPLOYED_BY recordClass)
+{
+    const ARP_PARTNER_KIND *kind = FindKind(type);
+    return kind && (kind->deployedBy & recordClass);
+}
+
+void ARP_Partner_Join(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *ctx)
+{
+    const ARP_PARTNER_KIND &kind = KindOf(*partner);
+    partner->CompStatus = ARP_PARTNER_AVAILABLE;
+    if (partner->serves) {
+        kind.begin(partner, reason, ctx);
+    } else if (!OtherServing(*partner, ctx) && (!kind.registers || partner->registration != 0)) {
+        ARP_Partner_Serve(partner, reason, ctx);
+    }
+}
+
+void ARP_Partner_Register(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+{
+    if (partner->registration == 0 || !OtherServing(*partner, ctx)) {
+        partner->registration = ++ctx->partner->registrations;
+        ARP_Partner_Serve(partner, REASON_REGISTERED, ctx);
+    }
+}
+
+void ARP_Partner_Serve(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *ctx)
+{
+    if (partner->serves) {
+        return;
+    }
+    if (ARP_PARTNER_ITEM *other = OtherServing(*partner, ctx)) {
+        other->serves = false;
+        KindOf(*other).end(other, ctx);
+    }
+    partner->serves = true;
+    KindOf(*partner).begin(partner, reason, ctx);
+}
+
+void ARP_Partner_Leave(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+{
+    if (!EndAll(partner, ctx)) {
+        return;
+    }
+    if (ARP_PARTNER_ITEM *next = Successor(*partner, ctx)) {
+        ARP_Partner_Serve(next, 0, ctx);
+    }
+}
+
+void ARP_Partner_LeaveAll(ARP_COMP_CB *ctx)
+{
+    for (ARP_PARTNER_ITEM &partner : Partners(ctx->partner->items)) {
+        partner.CompStatus = ARP_PARTNER_GONE;  // of all first: none is asked any more
+    }
+    for (ARP_PARTNER_ITEM &partner : Partners(ctx->partner->items)) {
+        EndAll(&partner, ctx);
+    }
+}
+
+void ARP_Partner_ForgetTold(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+{
+    if (!FindOther(*partner, ctx, [](const ARP_PARTNER_ITEM &) { return true; })) {
+        KindOf(*partner).forget(partner, ctx);
+    }
+}
+
+bool ARP_Partner_IsHeard(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+{
+    return partner->serves || !OtherServing(*partner, ctx);
+}
+
 uint32_t ARP_MSG_PUB_ProcCompStatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx)
 {
     if (!partner || !notice) {
         return ARP_RESULT_FAIL;
     }
-    if (notice->status == ARP_PARTNER_GONE && ARP_HA_IsPrimaryState(ctx)) {
-        ARP_ALARM_DelByPid(partner->Pid, ctx);  // any partner may have subscribed
+    if (!ARP_HA_IsPrimaryState(ctx)) {
+        return ARP_RESULT_OK;
     }
-    switch (partner->ComType) {  // these three have their own reaction
-    case ARP_COMP_TYPE_FES:
-        ARP_FES_ProcFESStatusChange(partner, notice, ctx);
-        return ARP_RESULT_OK;
-    case ARP_COMP_TYPE_VSTM:
-        ARP_MSG_PUB_ProcVSTMStatusChange(partner, notice, ctx);
-        return ARP_RESULT_OK;
-    case ARP_COMP_TYPE_NVO3:
-        ARP_MSG_PUB_ProcNVO3StatusChange(partner, notice, ctx);
-        return ARP_RESULT_OK;
-    default:
-        break;
-    }
-    for (const Reaction &reaction : REACTIONS) {
-        if (reaction.type == partner->ComType) {
-            React(reaction, partner, notice, ctx);
-        }
+    CountNotice(*partner, notice->status, ctx);
+    if (notice->status == ARP_PARTNER_GONE) {
+        ARP_Partner_Leave(partner, ctx);
+    } else if (notice->status == ARP_PARTNER_AVAILABLE) {
+        ARP_Partner_Join(partner, notice->reason, ctx);
     }
     return ARP_RESULT_OK;
-}
-
-void ARP_Partner_LeaveAll(ARP_COMP_CB *ctx)
-{
-    for (ARP_PARTNER_ITEM &partner : ARP_LIST_Each<&ARP_PARTNER_ITEM::link>(ctx->partner->items)) {
-        const HAF_PARTNER gone = {partner.Pid, ARP_PARTNER_GONE};
-        if (partner.ComType != ARP_COMP_TYPE_L2VPN) {  // pseudowires stay
-            ARP_MSG_PUB_ProcCompStatusChange(&partner, &gone, ctx);
-        }
-        partner.CompStatus = ARP_PARTNER_GONE;
-    }
-    // Services whose partner left the deployment meanwhile end too.
-    ARP_FES_DelAllSubNode(ctx);
-    ARP_Partner_EndAllPushes(ctx);
-    ARP_EUM_DeInit(ctx);
-    ARP_VSTM_DeInit(ctx);
-    ARP_RBP_ProcRbsUnaviable(ctx);
-    ctx->ifm->RegisterIfm = 0;
 }
 
 uint32_t ARP_MSG_PUB_HAF_Subscribe(const HAF_LIST_HEAD *head, uint32_t count, const uint32_t *pids, ARP_COMP_CB *ctx)

@@ -1,44 +1,33 @@
 #include "management/arp_bas_deploy_cfg.h"
 
-#include <algorithm>
-
-#include "access/arp_bas_dual_pw.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "forwarding/arp_bas_fes.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_pipe.h"
 #include "frame/arp_cor_msg_proc.h"
 #include "frame/memory.h"
+#include "frame/partner_changes.h"
 #include "management/restore.h"
-#include "mlag/arp_bas_dfs_fsm.h"
-#include "overlay/arp_bas_vxlan_fsm.h"
-#include "protocol/arp_bas_rm_tbl.h"
 #include "statistics/arp_bas_stat.h"
 
 namespace {
 
 constexpr uint8_t NONE = 0xFF;
 
-/// Where the records of a class have their words, and which components they may name.
+/// Where the records of a class have their words.
 struct DEPLOY_CLASS {
+    ARP_DEPLOYED_BY recordClass;
     uint8_t length, comType, pid, lrId, vrId, nodeId;
-    uint32_t comTypes[9];
 };
 
-// clang-format off
-constexpr DEPLOY_CLASS IF_GROUP =       {36, 0,  4, NONE, NONE, NONE, {ARP_COMP_TYPE_ARP}};
-constexpr DEPLOY_CLASS FE_NODE =        {36, 0,  4,   12, NONE,   16, {ARP_COMP_TYPE_LDM, ARP_COMP_TYPE_FES}};
-constexpr DEPLOY_CLASS LOGICAL_ROUTER = {36, 0,  4,   12, NONE, NONE, {
-    ARP_COMP_TYPE_IFM, ARP_COMP_TYPE_FES, ARP_COMP_TYPE_EUM, ARP_COMP_TYPE_RBS, ARP_COMP_TYPE_RGM,
-    ARP_COMP_TYPE_UKTARP, ARP_COMP_TYPE_UKTUDMSRV, ARP_COMP_TYPE_VSTM, ARP_COMP_TYPE_DATAAGT}};
-constexpr DEPLOY_CLASS VIRTUAL_ROUTER = {36, 0,  4,   12,   16, NONE, {
-    ARP_COMP_TYPE_RM, ARP_COMP_TYPE_LDM, ARP_COMP_TYPE_VSM, ARP_COMP_TYPE_LSC, ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_DFS}};
-constexpr DEPLOY_CLASS LOCATION =       {36, 0,  4,   12, NONE,   20, {ARP_COMP_TYPE_LLA}};
-constexpr DEPLOY_CLASS PROCESS =        {28, 0, 16,    8,   12, NONE, {ARP_COMP_TYPE_L2VPN}};
-constexpr DEPLOY_CLASS COMPONENT_ID =   {84, 4, 40,   64, NONE, NONE, {ARP_COMP_TYPE_LDM}};
-// clang-format on
+constexpr DEPLOY_CLASS IF_GROUP = {ARP_BY_IF_GROUP, 36, 0, 4, NONE, NONE, NONE};
+constexpr DEPLOY_CLASS FE_NODE = {ARP_BY_NODE, 36, 0, 4, 12, NONE, 16};
+constexpr DEPLOY_CLASS LOGICAL_ROUTER = {ARP_BY_LR, 36, 0, 4, 12, NONE, NONE};
+constexpr DEPLOY_CLASS VIRTUAL_ROUTER = {ARP_BY_VR, 36, 0, 4, 12, 16, NONE};
+constexpr DEPLOY_CLASS LOCATION = {ARP_BY_LOCATION, 36, 0, 4, 12, NONE, 20};
+constexpr DEPLOY_CLASS PROCESS = {ARP_BY_PROCESS, 28, 0, 16, 8, 12, NONE};
+constexpr DEPLOY_CLASS COMPONENT_ID = {ARP_BY_COMPONENT, 84, 4, 40, 64, NONE, NONE};
 
 constexpr size_t PORT_GROUP_AT = 16, GROUP_AT = 20;  // in the records of interface groups
 constexpr size_t CID_AT = 0;                         // in those of component ids
@@ -55,7 +44,7 @@ bool ReadPartner(const DEPLOY_CLASS &deploy, const uint8_t *record, ARP_PARTNER_
              .VrId = read(deploy.vrId),
              .NodeId = read(deploy.nodeId),
              .CompStatus = ARP_PARTNER_GONE};
-    return info->ComType != 0 && std::ranges::count(deploy.comTypes, info->ComType) != 0;
+    return ARP_Partner_IsDeployedBy(info->ComType, deploy.recordClass);
 }
 
 /// The primary board follows the status of each partner. What the stored configuration names is subscribed when work
@@ -95,9 +84,7 @@ ARP_PARTNER_ITEM *FindPartner(const DEPLOY_CLASS &deploy, const uint8_t *record,
 
 void DeletePartner(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
-    if (partner->ComType == ARP_COMP_TYPE_FES) {
-        ARP_FES_DelSubNode(partner->Pid, ctx);  // nobody tells us any more that it has gone
-    }
+    ARP_SH_CFG_SubState(partner->Pid, false, ctx);
     ARP_Partner_DeleteNode(partner, ctx);
 }
 
@@ -223,7 +210,6 @@ uint32_t ARP_SH_CFG_Delete_DeployFeNodePid(ARP_COMP_CB *ctx, const uint8_t *reco
         ARP_STAT_PUB_DeleteStatByFenode(partner->NodeId, ctx);  // the partner lives until its last component id goes
         return ARP_RESULT_OK;
     }
-    ARP_SH_CFG_SubState(info.Pid, false, ctx);
     DeletePartner(partner, ctx);
     return ARP_RESULT_OK;
 }
@@ -240,9 +226,6 @@ uint32_t ARP_SH_CFG_Delete_DeployLrPid(ARP_COMP_CB *ctx, const uint8_t *record, 
 {
     ARP_PARTNER_INFO info;
     if (ARP_PARTNER_ITEM *partner = FindPartner(LOGICAL_ROUTER, record, &info, ctx)) {
-        const HAF_PARTNER gone = {info.Pid, ARP_PARTNER_GONE};
-        ARP_SH_CFG_SubState(info.Pid, false, ctx);
-        ARP_MSG_PUB_ProcCompStatusChange(partner, &gone, ctx);  // who takes its place begins anew
         DeletePartner(partner, ctx);
     }
     return ARP_RESULT_OK;
@@ -260,26 +243,11 @@ uint32_t ARP_SH_CFG_Delete_DeployVrPid(ARP_COMP_CB *ctx, const uint8_t *record, 
 {
     ARP_PARTNER_INFO info;
     ARP_PARTNER_ITEM *partner = FindPartner(VIRTUAL_ROUTER, record, &info, ctx);
-    if (!partner) {
-        return ARP_RESULT_OK;
+    if (partner && info.ComType == ARP_COMP_TYPE_LDM) {
+        ARP_SH_CFG_SubState(info.Pid, false, ctx);  // lives until its last component id goes
+    } else if (partner) {
+        DeletePartner(partner, ctx);
     }
-    ARP_SH_CFG_SubState(info.Pid, false, ctx);
-    switch (info.ComType) {
-    case ARP_COMP_TYPE_LDM:
-        return ARP_RESULT_OK;  // lives until its last component id goes
-    case ARP_COMP_TYPE_RM:
-        ARP_RM_DelByRmVrid(info.VrId, ctx);
-        break;
-    case ARP_COMP_TYPE_NVO3:
-        ARP_VXLAN_StopFsm(partner, ctx);
-        break;
-    case ARP_COMP_TYPE_DFS:
-        ARP_DFS_DeleteDfsEntry(info.VrId, info.Pid, ctx);
-        break;
-    default:
-        break;
-    }
-    DeletePartner(partner, ctx);
     return ARP_RESULT_OK;
 }
 
@@ -304,8 +272,6 @@ uint32_t ARP_SH_CFG_Delete_DeployLocPid(ARP_COMP_CB *ctx, const uint8_t *record,
     ARP_PARTNER_INFO info;
     ARP_PARTNER_ITEM *partner = FindPartner(LOCATION, record, &info, ctx);
     if (partner && info.NodeId == location) {
-        ARP_SH_CFG_SubState(info.Pid, false, ctx);
-        ARP_PIPE_LLA_ClosePipe(ctx);
         DeletePartner(partner, ctx);
     }
     return ARP_RESULT_OK;
@@ -323,8 +289,6 @@ uint32_t ARP_SH_CFG_Delete_DeployPid(ARP_COMP_CB *ctx, const uint8_t *record, co
 {
     ARP_PARTNER_INFO info;
     if (ARP_PARTNER_ITEM *partner = FindPartner(PROCESS, record, &info, ctx)) {
-        ARP_SH_CFG_SubState(info.Pid, false, ctx);
-        ARP_DUAL_ClearDualDataByVr(partner->VrId, ctx);
         DeletePartner(partner, ctx);
     }
     return ARP_RESULT_OK;
@@ -360,7 +324,6 @@ uint32_t ARP_SH_CFG_Delete_ComponentCid(ARP_COMP_CB *ctx, const uint8_t *record,
     if (partner->cids.count != 0) {
         return ARP_RESULT_OK;
     }
-    ARP_SH_CFG_SubState(info.Pid, false, ctx);
     ARP_STAT_PUB_DeleteStatByFenode(partner->NodeId, ctx);
     ARP_PIPE_LDM_DeletePipe(info.Pid, ctx);
     DeletePartner(partner, ctx);

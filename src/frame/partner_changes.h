@@ -1,0 +1,43 @@
+#pragma once
+
+// What it means when a partner comes, goes or is replaced. One table tells it for each type, and all ways lead through
+// the functions here: the platform's notices, the deployment and the board's role. What is kept of a partner and how it
+// is found is left to arp_bas_partner.h.
+
+#include "frame/arp_bas_partner.h"
+
+/// Classes of deployment records.
+enum ARP_DEPLOYED_BY : uint8_t {
+    ARP_BY_IF_GROUP = 1,
+    ARP_BY_NODE = 2,
+    ARP_BY_LR = 4,
+    ARP_BY_VR = 8,
+    ARP_BY_LOCATION = 16,
+    ARP_BY_PROCESS = 32,
+    ARP_BY_COMPONENT = 64,
+};
+
+/// True when records of the class may name a partner of the type.
+bool ARP_Partner_IsDeployedBy(uint32_t type, ARP_DEPLOYED_BY recordClass);
+
+/// The partner is there, with the reason that the platform told. It serves unless another one of its scope does, or it
+/// has to register first.
+void ARP_Partner_Join(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *ctx);
+
+/// The partner registered. The first time since it came it takes the service over; later only when nobody serves.
+void ARP_Partner_Register(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+
+/// The partner serves its scope from now on; whoever did so ends. Changes nothing for one that serves already.
+void ARP_Partner_Serve(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *ctx);
+
+/// The partner has gone. The next one of its scope takes over.
+void ARP_Partner_Leave(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+
+/// The board steps down: to it every partner has gone, and nobody takes over.
+void ARP_Partner_LeaveAll(ARP_COMP_CB *ctx);
+
+/// Nobody took the place of a withdrawn partner: what it told goes.
+void ARP_Partner_ForgetTold(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+
+/// False while another partner serves in its place: what it says of its service is dropped.
+bool ARP_Partner_IsHeard(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
