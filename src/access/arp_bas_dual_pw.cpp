@@ -7,6 +7,7 @@
 #include "frame/arp_bas_socket.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
+#include "frame/tellers.h"
 #include "sock.h"
 #include "table/arp_bas_vr.h"
 
@@ -139,6 +140,7 @@ void ARP_DUAL_PW_Del(ARP_DUAL_PW *pw, ARP_COMP_CB *ctx)
     }
     ARP_LIST_Remove(inst->pws, pw->link);
     ARP_DUAL_PW_TREE::Remove(ctx->dual->cb->pws, *pw);
+    ARP_LIST_FreeAll<&ARP_TELLER::link>(pw->tellers);
     ARP_MEM_Free(pw);
     ARP_DUAL_INST_CheckDel(inst, ctx);
     ARP_DUAL_CheckDel(ctx);
@@ -180,23 +182,33 @@ uint32_t ARP_DUAL_PW_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partn
         ARP_DUAL_CheckDel(ctx);
         return ARP_RESULT_FAIL;
     }
-    pw->tellerPid = partner->Pid;
     pw->Version = partner->ItemVer;
+    if (!ARP_TELLER_Add(pw->tellers, partner, ctx)) {
+        if (pw->tellers.count == 0) {
+            ARP_DUAL_PW_Del(pw, ctx);
+        }
+        return ARP_RESULT_FAIL;
+    }
     return ARP_RESULT_OK;
 }
 
-void ARP_DUAL_PW_ProcDel(WireReader record, ARP_COMP_CB *ctx)
+void ARP_DUAL_PW_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
-    if (ARP_DUAL_PW *pw = Find(Told(record).key, ctx)) {
+    ARP_DUAL_PW *pw = Find(Told(record).key, ctx);
+    if (pw && ARP_TELLER_Delete(pw->tellers, partner->Pid, ctx)) {
         ARP_DUAL_PW_Del(pw, ctx);
     }
 }
 
 uint32_t ARP_DUAL_PW_AgingByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
-    DeleteAll([&](const ARP_DUAL_PW &pw) { return pw.tellerPid == partner->Pid && pw.Version != partner->ItemVer; },
-              ctx);
+    DeleteAll([&](ARP_DUAL_PW &pw) { return ARP_TELLER_Age(pw.tellers, partner, ctx); }, ctx);
     return ARP_RESULT_OK;
+}
+
+void ARP_DUAL_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx)
+{
+    DeleteAll([&](ARP_DUAL_PW &pw) { return ARP_TELLER_Forget(pw.tellers, pid); }, ctx);
 }
 
 void ARP_DUAL_ClearDualDataByVr(uint32_t vrId, ARP_COMP_CB *ctx)

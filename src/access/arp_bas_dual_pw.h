@@ -26,8 +26,8 @@ struct ARP_DUAL_PW {
     uint8_t PWStatus;   // 1 up
     uint8_t PWRole;     // 0 active, 1 standby
     uint8_t PathState;  // ARP_DUAL_PATH_STATE; down also while it is being set up
-    uint32_t tellerPid;
-    uint32_t Version;  // of the teller's push that told it last
+    ARP_LIST tellers;  // ARP_TELLER
+    uint32_t Version;  // of the push that told it last
     uint32_t PktSndCnt;
 };
 
@@ -41,8 +41,10 @@ using ARP_DUAL_PW_TREE = ARP_RBT<&ARP_DUAL_PW::node, ARP_DUAL_PW_Cmp>;
 
 /// Pseudowires that L2VPN pushes. `record` is the value of one item; a push's end drops those that it didn't tell.
 uint32_t ARP_DUAL_PW_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
-void ARP_DUAL_PW_ProcDel(WireReader record, ARP_COMP_CB *ctx);
+void ARP_DUAL_PW_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 uint32_t ARP_DUAL_PW_AgingByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+/// A partner has gone for good, and with it the pseudowires that nobody else tells; all of a VR go.
+void ARP_DUAL_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx);
 void ARP_DUAL_ClearDualDataByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// The pseudowire of an instance that is up and active, or up and standby; or null.

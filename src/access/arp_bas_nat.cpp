@@ -35,7 +35,7 @@ struct Range {
     uint32_t vrId, vrfIndex, startIp, endIp;
 };
 
-uint32_t Insert(ARP_VR_NODE *vr, const Range &range, uint32_t version, ARP_COMP_CB *ctx)
+uint32_t Insert(ARP_VR_NODE *vr, const Range &range, const ARP_PARTNER_ITEM &partner, ARP_COMP_CB *ctx)
 {
     auto *node = vr ? ARP_New<ARP_NAT_NODE>(ARP_MEM_MAIN, ctx) : nullptr;
     if (!node) {
@@ -44,9 +44,22 @@ uint32_t Insert(ARP_VR_NODE *vr, const Range &range, uint32_t version, ARP_COMP_
     node->vrfIndex = range.vrfIndex;
     node->startIp = range.startIp;
     node->endIp = range.endIp;
-    node->version = version;
+    node->tellerPid = partner.Pid;
+    node->version = partner.ItemVer;
     ARP_LIST_AddFirst(vr->natRanges, node->link);
     return ARP_RESULT_OK;
+}
+
+template <class Goes>
+void DeleteAll(Goes goes, ARP_COMP_CB *ctx)
+{
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        for (ARP_NAT_NODE &range : Ranges(vr.natRanges)) {
+            if (goes(range)) {
+                ARP_LIST_Free<&ARP_NAT_NODE::link>(vr.natRanges, range);
+            }
+        }
+    }
 }
 
 // ---- announcements
@@ -133,6 +146,9 @@ void ARP_COR_NAT_SndNatGraOnce(ARP_VR_NODE *vr, uint32_t budget, ARP_COMP_CB *ct
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(state.running->ifIndex, ctx);
     while (ifnet && budget-- > 0 && state.running->next < state.running->count) {
         const uint32_t ipAddr = state.running->address[state.running->next++];
+        if (!ARP_BAS_NAT_CheckDstIPIsIn(vr->vrId, ifnet->VrfIndex, ipAddr, ctx)) {
+            continue;  // its range has gone meanwhile
+        }
         if (ARP_PROTOCOL_PUB_SendGratisPkt(ifnet, ipAddr, ifnet->MacAddr, ctx) == 0) {
             state.sendNum++;
         } else {
@@ -146,7 +162,7 @@ void ARP_COR_NAT_SndNatGraOnce(ARP_VR_NODE *vr, uint32_t budget, ARP_COMP_CB *ct
 
 }  // namespace
 
-uint32_t ARP_BAS_NAT_ProcUpdate(WireReader record, uint32_t version, ARP_COMP_CB *ctx)
+uint32_t ARP_BAS_NAT_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     const Range range(record);
     ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(range.vrId, ctx);
@@ -154,21 +170,21 @@ uint32_t ARP_BAS_NAT_ProcUpdate(WireReader record, uint32_t version, ARP_COMP_CB
         return ARP_RESULT_FAIL;
     }
     for (ARP_NAT_NODE &node : Ranges(vr->natRanges)) {
-        if (range == node) {
-            node.version = version;
+        if (range == node && node.tellerPid == partner->Pid) {
+            node.version = partner->ItemVer;
             return ARP_RESULT_OK;
         }
     }
-    return Insert(vr, range, version, ctx);
+    return Insert(vr, range, *partner, ctx);
 }
 
-uint32_t ARP_BAS_Batch_NAT_ProcUpdate(WireReader record, uint32_t version, ARP_COMP_CB *ctx)
+uint32_t ARP_BAS_Batch_NAT_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     const Range range(record);
-    return Insert(ARP_VR_SearchOrCreateVrNode(range.vrId, ctx), range, version, ctx);
+    return Insert(ARP_VR_SearchOrCreateVrNode(range.vrId, ctx), range, *partner, ctx);
 }
 
-uint32_t ARP_BAR_NAT_ProcDel(WireReader record, ARP_COMP_CB *ctx)
+uint32_t ARP_BAR_NAT_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     const Range range(record);
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(range.vrId, ctx);
@@ -177,7 +193,7 @@ uint32_t ARP_BAR_NAT_ProcDel(WireReader record, ARP_COMP_CB *ctx)
         return result;
     }
     for (ARP_NAT_NODE &node : Ranges(vr->natRanges)) {
-        if (range == node) {  // during a push it may be there twice
+        if (range == node && node.tellerPid == partner->Pid) {  // during a push it may be there twice
             ARP_LIST_Free<&ARP_NAT_NODE::link>(vr->natRanges, node);
             result = ARP_RESULT_OK;
         }
@@ -187,15 +203,11 @@ uint32_t ARP_BAR_NAT_ProcDel(WireReader record, ARP_COMP_CB *ctx)
 
 void ARP_BAS_NAT_CheckByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
-    ARP_VR_NODE *vr = ARP_VR_GetVrNode(partner->VrId, ctx);
-    if (!vr) {
-        return;
-    }
-    for (ARP_NAT_NODE &node : Ranges(vr->natRanges)) {
-        if (node.version != partner->ItemVer) {
-            ARP_LIST_Free<&ARP_NAT_NODE::link>(vr->natRanges, node);
-        }
-    }
+    DeleteAll(
+        [&](const ARP_NAT_NODE &range) {
+            return range.tellerPid == partner->Pid && range.version != partner->ItemVer;
+        },
+        ctx);
 }
 
 void ARP_BAS_NAT_DestroyNatList(ARP_VR_NODE *vr, ARP_COMP_CB *)
@@ -203,11 +215,9 @@ void ARP_BAS_NAT_DestroyNatList(ARP_VR_NODE *vr, ARP_COMP_CB *)
     ARP_LIST_FreeAll<&ARP_NAT_NODE::link>(vr->natRanges);
 }
 
-void ARP_BAS_NAT_DestroyNatListByVr(uint32_t vrId, ARP_COMP_CB *ctx)
+void ARP_BAS_NAT_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx)
 {
-    if (ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx)) {
-        ARP_BAS_NAT_DestroyNatList(vr, ctx);
-    }
+    DeleteAll([&](const ARP_NAT_NODE &range) { return range.tellerPid == pid; }, ctx);
 }
 
 uint32_t ARP_BAS_NAT_CheckDstIPIsIn(uint32_t vrId, uint32_t vrfIndex, uint32_t ipAddr, ARP_COMP_CB *ctx)

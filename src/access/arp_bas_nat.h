@@ -16,6 +16,7 @@ struct ARP_NAT_NODE {
     ARP_LINK link;
     uint32_t vrfIndex;
     uint32_t startIp, endIp;  // both included
+    uint32_t tellerPid;       // each partner has its own ranges, also where they are the same
     uint32_t version;         // of the push that told it last
 };
 
@@ -35,12 +36,14 @@ struct ARP_NAT_GRA_STATE {
 };
 
 /// Address ranges that NAT pushes. `record` is the value of one item; a push's end drops those of older versions.
-uint32_t ARP_BAS_NAT_ProcUpdate(WireReader record, uint32_t version, ARP_COMP_CB *ctx);
-uint32_t ARP_BAS_Batch_NAT_ProcUpdate(WireReader record, uint32_t version, ARP_COMP_CB *ctx);
-uint32_t ARP_BAR_NAT_ProcDel(WireReader record, ARP_COMP_CB *ctx);
+uint32_t ARP_BAS_NAT_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+uint32_t ARP_BAS_Batch_NAT_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+uint32_t ARP_BAR_NAT_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 void ARP_BAS_NAT_CheckByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 void ARP_BAS_NAT_DestroyNatList(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
-void ARP_BAS_NAT_DestroyNatListByVr(uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// The partner has gone, and its ranges with it.
+void ARP_BAS_NAT_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx);
 
 /// 1 when the device answers for this address because NAT uses it.
 uint32_t ARP_BAS_NAT_CheckDstIPIsIn(uint32_t vrId, uint32_t vrfIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);

@@ -332,10 +332,27 @@ uint32_t ARP_PKT_SRV_Init(ARP_COMP_CB *)
     return ARP_RESULT_OK;
 }
 
+uint32_t ARP_PKT_SRV_DelByPid(uint32_t pid, ARP_COMP_CB *ctx)
+{
+    ARP_PKT_SRV_FreeGateways(pid, ctx);
+    ARP_PKT_SRV_StackCancel(pid, ctx);
+    NodeTree::Walk(
+        ctx->pktSrv->nodes, [](const ARP_PKT_SRV_NODE &node) { return node.key; },
+        [&](ARP_PKT_SRV_NODE &node) {
+            for (ARP_PKT_SRV_WAIT_NODE &waiter : Waiters(node.waiters)) {
+                if (waiter.from.Pid == pid) {
+                    Free(node, waiter, ctx);
+                }
+            }
+            FreeWhenEmpty(node, ctx);
+        });
+    return ARP_RESULT_OK;
+}
+
 uint32_t ARP_PKT_SRV_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_PKG_SRV_FreeCache(ctx);
-    ARP_PKT_SRV_FreeGateways(ctx);
+    ARP_PKT_SRV_FreeGateways(0, ctx);
     ARP_PKT_SRV_StopStack(ctx);
     while (ARP_PKT_SRV_NODE *node = NodeTree::First(ctx->pktSrv->nodes)) {
         for (ARP_PKT_SRV_WAIT_NODE &waiter : Waiters(node->waiters)) {

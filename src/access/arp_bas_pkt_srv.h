@@ -116,6 +116,9 @@ struct ARP_PKT_SRV_BLOCK {
 uint32_t ARP_PKT_SRV_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_PKT_SRV_DeInit(ARP_COMP_CB *ctx);
 
+/// An application has gone: forgets all that it asked for, without a word.
+uint32_t ARP_PKT_SRV_DelByPid(uint32_t pid, ARP_COMP_CB *ctx);
+
 /// An application asks for a packet or a probe.
 uint32_t ARP_PKT_SRV_ProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
@@ -166,7 +169,8 @@ uint32_t ARP_PKT_SRV_GateWayReq(const ARP_PKT_SRV_REQUESTER &from, const ARP_PKT
 uint32_t ARP_PKT_SRV_DelGateWayReqNode(const ARP_PKT_SRV_REQ &request, const ARP_PKT_SRV_REQUESTER &from,
                                        ARP_COMP_CB *ctx);
 uint32_t ARP_PKT_SRV_ProcGateWayReply(uint32_t ifIndex, uint32_t senderIp, ARP_COMP_CB *ctx);
-void ARP_PKT_SRV_FreeGateways(ARP_COMP_CB *ctx);
+/// Ends the watches of an application, or with 0 of all.
+void ARP_PKT_SRV_FreeGateways(uint32_t pid, ARP_COMP_CB *ctx);
 
 // ---- announcements of a stack
 

@@ -225,9 +225,11 @@ uint32_t ARP_PKT_SRV_ProcGateWayReply(uint32_t ifIndex, uint32_t senderIp, ARP_C
     return ARP_RESULT_OK;
 }
 
-void ARP_PKT_SRV_FreeGateways(ARP_COMP_CB *ctx)
+void ARP_PKT_SRV_FreeGateways(uint32_t pid, ARP_COMP_CB *ctx)
 {
     for (ARP_PKT_SRV_GW_NODE &node : Gateways(ctx->pktSrv->gateways)) {
-        Free(node, ctx);
+        if (pid == 0 || node.from.Pid == pid) {
+            Free(node, ctx);
+        }
     }
 }

@@ -8,6 +8,7 @@
 #include "access/arp_bas_eum.h"
 #include "access/arp_bas_l2vpn.h"
 #include "access/arp_bas_nat.h"
+#include "access/arp_bas_pkt_srv.h"
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_cor_ha.h"
@@ -121,17 +122,17 @@ void EndDataPush(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 
 void ForgetNextHops(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
-    ARP_COR_TE_DeleteAll(partner->VrId, ctx);
+    ARP_COR_TE_DeleteByTeller(partner->Pid, ctx);
 }
 
 void ForgetNatRanges(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
-    ARP_BAS_NAT_DestroyNatListByVr(partner->VrId, ctx);
+    ARP_BAS_NAT_DeleteByTeller(partner->Pid, ctx);
 }
 
 void ForgetPseudowires(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
-    ARP_DUAL_ClearDualDataByVr(partner->VrId, ctx);
+    ARP_DUAL_DeleteByTeller(partner->Pid, ctx);
 }
 
 void EndTables(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
@@ -230,7 +231,7 @@ constexpr ARP_PARTNER_KIND g_astArpPartnerKind[] = {
 
 /// What any partner may have asked for. Each forgets a pid without a word.
 using ForgetApplication = uint32_t (*)(uint32_t pid, ARP_COMP_CB *ctx);
-constexpr ForgetApplication g_apfArpApplication[] = {ARP_ALARM_DelByPid, ARP_L2VPN_DelByPid,
+constexpr ForgetApplication g_apfArpApplication[] = {ARP_ALARM_DelByPid, ARP_PKT_SRV_DelByPid, ARP_L2VPN_DelByPid,
                                                      ARP_CACHE_DeleteMsgCacheByPid};
 
 const ARP_PARTNER_KIND *FindKind(uint32_t type)
@@ -379,6 +380,12 @@ void ARP_Partner_Leave(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
     if (ARP_PARTNER_ITEM *next = Successor(*partner, ctx)) {
         ARP_Partner_Serve(next, 0, ctx);
     }
+}
+
+void ARP_Partner_Unregister(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+{
+    KindOf(*partner).end(partner, ctx);
+    KindOf(*partner).forget(partner, ctx);
 }
 
 void ARP_Partner_LeaveAll(ARP_COMP_CB *ctx)

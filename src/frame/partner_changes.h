@@ -33,6 +33,9 @@ void ARP_Partner_Serve(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *
 /// The partner has gone. The next one of its scope takes over.
 void ARP_Partner_Leave(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 
+/// The partner ends its service though it stays: what it told goes.
+void ARP_Partner_Unregister(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+
 /// The board steps down: to it every partner has gone, and nobody takes over.
 void ARP_Partner_LeaveAll(ARP_COMP_CB *ctx);
 

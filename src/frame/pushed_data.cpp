@@ -8,6 +8,7 @@
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_msg_arpi.h"
+#include "frame/partner_changes.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "statistics/arp_bas_te.h"
 
@@ -57,12 +58,13 @@ void ARP_SH_DISPATCH_L2vpnNotifyPW(WireReader area, const ARP_PARTNER_ITEM *part
         if (type == UPDATE) {
             ARP_DUAL_PW_ProcUpdate(value, partner, ctx);
         } else if (type == DELETE) {
-            ARP_DUAL_PW_ProcDel(value, ctx);
+            ARP_DUAL_PW_ProcDel(value, partner, ctx);
         }
     });
 }
 
-void ARP_SH_DISPATCH_NatNotifyAddr(WireReader area, uint32_t version, MessageType kind, ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_NatNotifyAddr(WireReader area, const ARP_PARTNER_ITEM *partner, MessageType kind,
+                                   ARP_COMP_CB *ctx)
 {
     constexpr uint16_t UPDATE = 21, DELETE = 22;
     ForEachItem(area, 20, 16, [&](uint16_t type, WireReader value) {
@@ -70,14 +72,14 @@ void ARP_SH_DISPATCH_NatNotifyAddr(WireReader area, uint32_t version, MessageTyp
                            "Pro NatNotify NotifyType = 0x%x, Vr = 0x%x, Vrf = 0x%x,startIp = 0x%x, endIp = 0x%x\r\n",
                            type, value.U32(0), value.U32(4), value.U32(8), value.U32(12));
         if (type == UPDATE) {
-            (kind == BATCH ? ARP_BAS_Batch_NAT_ProcUpdate : ARP_BAS_NAT_ProcUpdate)(value, version, ctx);
+            (kind == BATCH ? ARP_BAS_Batch_NAT_ProcUpdate : ARP_BAS_NAT_ProcUpdate)(value, partner, ctx);
         } else if (type == DELETE) {
-            ARP_BAR_NAT_ProcDel(value, ctx);
+            ARP_BAR_NAT_ProcDel(value, partner, ctx);
         }
     });
 }
 
-void ARP_SH_DISPATCH_TeNotifyAddr(WireReader area, MessageType kind, ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_TeNotifyAddr(WireReader area, const ARP_PARTNER_ITEM *partner, MessageType kind, ARP_COMP_CB *ctx)
 {
     constexpr uint16_t ADD = 27, DELETE = 28;
     ForEachItem(area, 28, 20, [&](uint16_t type, WireReader value) {
@@ -94,10 +96,10 @@ void ARP_SH_DISPATCH_TeNotifyAddr(WireReader area, MessageType kind, ARP_COMP_CB
             ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Arp failure alarm, Vr = 0x%x, Vrf = 0x%x.", nextHop.vrId,
                                nextHop.vrfIndex);
             ARP_COR_TE_Counter(ADD, kind, ctx);
-            ARP_COR_TE_ProcMsgAdd(&nextHop, ctx);
+            ARP_COR_TE_ProcMsgAdd(&nextHop, partner, ctx);
         } else if (type == DELETE) {
             ARP_COR_TE_Counter(DELETE, kind, ctx);
-            ARP_COR_TE_ProcMsgDel(&nextHop, ctx);
+            ARP_COR_TE_ProcMsgDel(&nextHop, partner, ctx);
         }
     });
 }
@@ -150,7 +152,7 @@ void ARP_SH_DISPATCH_ArpSeqNumError(const Push &push)
 {
     push.partner->SeqErrAckState = 1;
     if (push.partner->ComType == ARP_COMP_TYPE_VSM) {
-        ARP_BAS_NAT_DestroyNatListByVr(push.partner->VrId, push.ctx);
+        ARP_BAS_NAT_DeleteByTeller(push.partner->Pid, push.ctx);
     }
     if (push.partner->seqErrTimer) {
         ARP_SH_DISPATCH_ArpNotifySeqNumError(push.partner->Pid, push.ctx);
@@ -184,21 +186,7 @@ void ARP_SH_DISPATCH_ArpUnRegMsg(const Push &push)
     if (push.partner->PushState != 1) {
         return;
     }
-    ARP_Partner_ResetPush(push.partner, push.ctx);
-    const uint32_t vrId = push.partner->VrId;
-    switch (push.partner->ComType) {
-    case ARP_COMP_TYPE_L2VPN:
-        ARP_DUAL_ClearDualDataByVr(vrId, push.ctx);
-        break;
-    case ARP_COMP_TYPE_VSM:
-        ARP_BAS_NAT_DestroyNatListByVr(vrId, push.ctx);
-        break;
-    case ARP_COMP_TYPE_LSC:
-        ARP_COR_TE_DeleteAll(vrId, push.ctx);
-        break;
-    default:
-        break;
-    }
+    ARP_Partner_Unregister(push.partner, push.ctx);
     Acknowledge(push);
 }
 
@@ -222,6 +210,8 @@ void ARP_SH_DISPATCH_ArpPushEndMsg(const Push &push)
         ARP_DUAL_PW_AgingByVer(push.partner, push.ctx);
     } else if (push.partner->ComType == ARP_COMP_TYPE_VSM) {
         ARP_BAS_NAT_CheckByVer(push.partner, push.ctx);
+    } else if (push.partner->ComType == ARP_COMP_TYPE_LSC) {
+        ARP_COR_TE_CheckByVer(push.partner, push.ctx);
     }
 }
 
@@ -240,16 +230,15 @@ void ARP_SH_DISPATCH_ArpBatchPushDataMsg(const Push &push)
         return;
     }
     const WireReader items = WireReader(push.told).From(ARP_SERVICE_HEAD);
-    const uint32_t version = push.partner->ItemVer;
     switch (push.partner->ComType) {
     case ARP_COMP_TYPE_L2VPN:
         ARP_SH_DISPATCH_L2vpnNotifyPW(items, push.partner, push.ctx);
         break;
     case ARP_COMP_TYPE_VSM:
-        ARP_SH_DISPATCH_NatNotifyAddr(items, version, BATCH, push.ctx);
+        ARP_SH_DISPATCH_NatNotifyAddr(items, push.partner, BATCH, push.ctx);
         break;
     case ARP_COMP_TYPE_LSC:
-        ARP_SH_DISPATCH_TeNotifyAddr(items, BATCH, push.ctx);
+        ARP_SH_DISPATCH_TeNotifyAddr(items, push.partner, BATCH, push.ctx);
         break;
     default:
         break;
@@ -269,11 +258,11 @@ void ARP_SH_DISPATCH_ArpRealPushDataMsg(const Push &push)
         ARP_SH_DISPATCH_L2vpnNotifyPwMsg(push);
         break;
     case ARP_COMP_TYPE_VSM:
-        ARP_SH_DISPATCH_NatNotifyAddr(items, push.partner->ItemVer, CHANGE, push.ctx);
+        ARP_SH_DISPATCH_NatNotifyAddr(items, push.partner, CHANGE, push.ctx);
         Acknowledge(push);
         break;
     case ARP_COMP_TYPE_LSC:
-        ARP_SH_DISPATCH_TeNotifyAddr(items, CHANGE, push.ctx);
+        ARP_SH_DISPATCH_TeNotifyAddr(items, push.partner, CHANGE, push.ctx);
         Acknowledge(push);
         break;
     case ARP_COMP_TYPE_DATAAGT:

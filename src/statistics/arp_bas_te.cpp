@@ -7,6 +7,7 @@
 #include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/memory.h"
+#include "frame/tellers.h"
 #include "interface/arp_bas_ifnet.h"
 #include "statistics/alarm_report.h"
 #include "statistics/arp_bas_log.h"
@@ -48,6 +49,7 @@ ARP_TE_NODE *ARP_BAS_TE_Create(const ARP_TE_NODE &record, ARP_VR_NODE *vr, ARP_C
     *nextHop = record;
     nextHop->node = {};
     nextHop->alarmed = 0;
+    nextHop->tellers = {};
     NextHops::Add(vr->teNodes, *nextHop, *nextHop);
     return nextHop;
 }
@@ -58,7 +60,23 @@ void ARP_COR_TE_ProcMsgDelWithoutSearch(ARP_TE_NODE *nextHop, ARP_VR_NODE *vr, A
         ARP_ALARM_ArpFailureDel(nextHop, NOT_MONITORED, ctx);
     }
     NextHops::Remove(vr->teNodes, *nextHop);
+    ARP_LIST_FreeAll<&ARP_TELLER::link>(nextHop->tellers);
     ARP_Free(nextHop);
+}
+
+/// Ends the next hops that nobody tells any more.
+template <class IsUntold>
+void DeleteUntold(IsUntold isUntold, ARP_COMP_CB *ctx)
+{
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        NextHops::Walk(
+            vr.teNodes, [](const ARP_TE_NODE &nextHop) { return nextHop; },
+            [&](ARP_TE_NODE &nextHop) {
+                if (isUntold(nextHop)) {
+                    ARP_COR_TE_ProcMsgDelWithoutSearch(&nextHop, &vr, ctx);
+                }
+            });
+    }
 }
 
 bool HasUsableEntry(const ARP_TE_NODE &nextHop, ARP_COMP_CB *ctx)
@@ -78,17 +96,21 @@ void Check(ARP_TE_NODE *nextHop, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-uint32_t ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, ARP_COMP_CB *ctx)
+uint32_t ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(record->vrId, ctx);
     if (!vr) {
         return ARP_RESULT_FAIL;
     }
-    if (NextHops::Find(vr->teNodes, *record)) {
-        return ARP_RESULT_OK;
+    if (ARP_TE_NODE *known = NextHops::Find(vr->teNodes, *record)) {
+        return ARP_TELLER_Add(known->tellers, partner, ctx) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
     }
     ARP_TE_NODE *nextHop = ARP_BAS_TE_Create(*record, vr, ctx);
     if (!nextHop) {
+        return ARP_RESULT_FAIL;
+    }
+    if (!ARP_TELLER_Add(nextHop->tellers, partner, ctx)) {
+        ARP_COR_TE_ProcMsgDelWithoutSearch(nextHop, vr, ctx);
         return ARP_RESULT_FAIL;
     }
     if (ctx->restart->FinishFlag == ARP_BIM_RESTORING) {
@@ -99,11 +121,22 @@ uint32_t ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-void ARP_COR_TE_ProcMsgDel(const ARP_TE_NODE *record, ARP_COMP_CB *ctx)
+void ARP_COR_TE_ProcMsgDel(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
-    if (ARP_TE_NODE *nextHop = ARP_BAS_TE_Search(*record, ctx)) {
+    ARP_TE_NODE *nextHop = ARP_BAS_TE_Search(*record, ctx);
+    if (nextHop && ARP_TELLER_Delete(nextHop->tellers, partner->Pid, ctx)) {
         ARP_COR_TE_ProcMsgDelWithoutSearch(nextHop, ARP_VR_GetVrNode(record->vrId, ctx), ctx);
     }
+}
+
+void ARP_COR_TE_CheckByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+{
+    DeleteUntold([&](ARP_TE_NODE &nextHop) { return ARP_TELLER_Age(nextHop.tellers, partner, ctx); }, ctx);
+}
+
+void ARP_COR_TE_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx)
+{
+    DeleteUntold([&](ARP_TE_NODE &nextHop) { return ARP_TELLER_Forget(nextHop.tellers, pid); }, ctx);
 }
 
 uint32_t ARP_COR_TE_DeleteAll(uint32_t vrId, ARP_COMP_CB *ctx)

@@ -5,10 +5,12 @@
 
 #include "context.h"
 #include "dux.h"
+#include "frame/list.h"
 
 class ARP_TextWriter;
 struct ARP_BUFF_TBL;
 struct ARP_INNER_DATA_QRY;
+struct ARP_PARTNER_ITEM;
 
 /// A next hop that must not be without an entry.
 struct ARP_TE_NODE {
@@ -19,6 +21,7 @@ struct ARP_TE_NODE {
     uint32_t instanceId;
     uint32_t ifIndex;
     uint32_t alarmed;  // 1 while its alarm is raised
+    ARP_LIST tellers;  // ARP_TELLER
 };
 
 struct ARP_TE_BLOCK {
@@ -26,9 +29,13 @@ struct ARP_TE_BLOCK {
     uint32_t raised, raiseFailed, cleared, clearFailed;  // alarms
 };
 
-/// A next hop is to be monitored, or no longer. `record` carries its key and instance only.
-uint32_t ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, ARP_COMP_CB *ctx);
-void ARP_COR_TE_ProcMsgDel(const ARP_TE_NODE *record, ARP_COMP_CB *ctx);
+/// A partner wants a next hop monitored, or no longer. `record` carries its key and instance only.
+uint32_t ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+void ARP_COR_TE_ProcMsgDel(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+
+/// The partner told all its next hops; it has gone. Those that nobody else tells are monitored no longer.
+void ARP_COR_TE_CheckByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+void ARP_COR_TE_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx);
 uint32_t ARP_COR_TE_DeleteAll(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// The warm restart is over: raises the alarms that had to wait for it.
