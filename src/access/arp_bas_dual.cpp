@@ -13,6 +13,7 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/cpu.h"
 #include "frame/memory.h"
+#include "frame/tellers.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/interface_limits.h"
 #include "management/restore.h"
@@ -326,6 +327,9 @@ void ARP_DUAL_DeInit(ARP_COMP_CB *ctx)
         ARP_RBT_FreeAll<ARP_DUAL_PKT_TREE>(acIf.pkts);
     }
     ARP_RBT_FreeAll<ARP_DUAL_ACIF_TREE>(dual->acIfs);
+    for (ARP_DUAL_PW &pw : ARP_RBT_Each<&ARP_DUAL_PW::node>(dual->pws)) {
+        ARP_LIST_FreeAll<&ARP_TELLER::link>(pw.tellers);
+    }
     ARP_RBT_FreeAll<ARP_DUAL_PW_TREE>(dual->pws);
     ARP_RBT_FreeAll<ARP_DUAL_INST_TREE>(dual->insts);
     ARP_Free(dual);

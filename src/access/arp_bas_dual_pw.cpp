@@ -195,7 +195,7 @@ uint32_t ARP_DUAL_PW_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partn
 void ARP_DUAL_PW_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     ARP_DUAL_PW *pw = Find(Told(record).key, ctx);
-    if (pw && ARP_TELLER_Delete(pw->tellers, partner->Pid, ctx)) {
+    if (pw && ARP_TELLER_Delete(pw->tellers, partner, ctx)) {
         ARP_DUAL_PW_Del(pw, ctx);
     }
 }

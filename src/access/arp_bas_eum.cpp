@@ -4,7 +4,7 @@
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "frame/arp_bas_cache.h"
-#include "frame/arp_bas_partner.h"
+#include "frame/partner_changes.h"
 #include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq.h"
@@ -337,6 +337,20 @@ uint32_t ARP_EUM_DeInit(ARP_COMP_CB *ctx)
     return ARP_EUM_Init(ctx);
 }
 
+void ARP_EUM_BeginAnew(uint32_t pid, ARP_COMP_CB *ctx)
+{
+    ARP_CACHE_SearchOrCreateMsgCache(pid, ARP_TO_EUM, ctx);
+    ARP_EUM_ProcSeqNumError(pid, ctx);
+    SendBegin(SMOOTHING, nullptr, ctx);
+}
+
+void ARP_EUM_ForgetTold(ARP_COMP_CB *ctx)
+{
+    ARP_USER_AgingUsrByVersion(++ctx->eum->uiItemVer, ctx);  // as a push without users
+    ARP_EUM_ReleaseEntriesWithoutUser(ctx);
+    ARP_EUM_LeaveCare(ctx);
+}
+
 void ARP_EUM_SetMaxVerifyNum(uint32_t number, ARP_COMP_CB *ctx)
 {
     ctx->eum->uiMaxVerifyNum = number;
@@ -355,6 +369,7 @@ bool ARP_EUM_IsInStep(const ARP_COMP_CB *ctx)
 void ARP_EUM_ProcPdcRegMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
     const uint32_t sender = DMS_MsgSendCidGet(message);
+    ARP_Partner_Register(ARP_Partner_GetItemByPid(sender, ctx), ctx);
     if (!ARP_CACHE_SearchOrCreateMsgCache(sender, ARP_TO_EUM, ctx)) {
         return;  // it would never hear of a host: it has to ask again
     }
@@ -364,6 +379,7 @@ void ARP_EUM_ProcPdcRegMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 
 void ARP_EUM_ProcCsmRegMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
+    ARP_Partner_Register(ARP_Partner_GetItemByPid(DMS_MsgSendCidGet(message), ctx), ctx);
     if (ctx->eum->ucPushState != 1) {
         ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx);
         ARP_PADS_BuildRunStateNode(ARP_RUN_EUM_CSM_REG_S, ARP_PADS_START, {DMS_MsgSendCidGet(message)}, ctx);

@@ -68,6 +68,13 @@ uint32_t ARP_EUM_Init(ARP_COMP_CB *ctx);
 /// Ends the session with user management; also when it goes away.
 uint32_t ARP_EUM_DeInit(ARP_COMP_CB *ctx);
 
+/// Takes the session up again with one that had registered earlier: asks it for all users and tells it all hosts.
+void ARP_EUM_BeginAnew(uint32_t pid, ARP_COMP_CB *ctx);
+
+/// User management is gone for good: its users go, and its interfaces leave its care.
+void ARP_EUM_ForgetTold(ARP_COMP_CB *ctx);
+void ARP_EUM_LeaveCare(ARP_COMP_CB *ctx);
+
 /// How many entries a round of a verification may hand on, by the CPU's load.
 void ARP_EUM_SetMaxVerifyNum(uint32_t number, ARP_COMP_CB *ctx);
 

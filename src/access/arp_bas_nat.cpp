@@ -204,15 +204,20 @@ uint32_t ARP_BAR_NAT_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner,
 void ARP_BAS_NAT_CheckByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     DeleteAll(
-        [&](const ARP_NAT_NODE &range) {
-            return range.tellerPid == partner->Pid && range.version != partner->ItemVer;
-        },
+        [&](const ARP_NAT_NODE &range) { return range.tellerPid == partner->Pid && range.version != partner->ItemVer; },
         ctx);
 }
 
 void ARP_BAS_NAT_DestroyNatList(ARP_VR_NODE *vr, ARP_COMP_CB *)
 {
     ARP_LIST_FreeAll<&ARP_NAT_NODE::link>(vr->natRanges);
+}
+
+void ARP_BAS_NAT_DestroyNatListByVr(uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    if (ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx)) {
+        ARP_BAS_NAT_DestroyNatList(vr, ctx);
+    }
 }
 
 void ARP_BAS_NAT_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx)

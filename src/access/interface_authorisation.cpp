@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr uint32_t ADD = 1;  // type of a service message; 2 takes away
+constexpr uint32_t ADD = 1, TAKE_AWAY = 2;  // types of service messages
 
 struct ARP_EUM_IFAUTH_NODE {
     DUX_RBT_NODE node;
@@ -55,9 +55,8 @@ void DeleteUnconfigured(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 // ---- what user management takes into its care
 
 /// The hosts of an interface must be authorised.
-void ARP_EUM_ServiceItem(WireReader value, uint32_t type, ARP_COMP_CB *ctx)
+void ARP_EUM_ServiceItem(uint32_t, uint32_t ifIndex, uint32_t type, ARP_COMP_CB *ctx)
 {
-    const uint32_t ifIndex = value.U32(4);
     const uint8_t flag = type == ADD ? ARP_IF_AUTH_HOSTS : 0;
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     ARP_EUM_SetAuthFlag(ifIndex, type == ADD, ctx);
@@ -76,9 +75,8 @@ void ARP_EUM_ServiceItem(WireReader value, uint32_t type, ARP_COMP_CB *ctx)
 }
 
 /// An interface finds out which of its hosts use its virtual gateway. Afterwards they need their authorisation again.
-void ARP_EUM_ServicePortDetct(WireReader value, uint32_t type, ARP_COMP_CB *ctx)
+void ARP_EUM_ServicePortDetct(uint32_t, uint32_t ifIndex, uint32_t type, ARP_COMP_CB *ctx)
 {
-    const uint32_t ifIndex = value.U32(4);
     const uint8_t otherwise = ARP_EUM_Get_IfAuth(ifIndex, ctx) ? ARP_IF_AUTH_HOSTS : 0;
     const uint8_t flag = type == ADD ? ARP_IF_AUTH_VLINK : otherwise;
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
@@ -102,9 +100,8 @@ void ARP_EUM_ServicePortDetct(WireReader value, uint32_t type, ARP_COMP_CB *ctx)
     }
 }
 
-void ARP_EUM_ServiceBd(WireReader value, uint32_t type, ARP_COMP_CB *ctx)
+void ARP_EUM_ServiceBd(uint32_t vrId, uint32_t bdId, uint32_t type, ARP_COMP_CB *ctx)
 {
-    const uint32_t vrId = value.U32(0), bdId = value.U32(4);
     if (!ARP_BD_GetBD(vrId, bdId, ctx)) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Eum register unknown bridge-domain. vr:%u bd:%u", vrId, bdId);
     }
@@ -113,7 +110,7 @@ void ARP_EUM_ServiceBd(WireReader value, uint32_t type, ARP_COMP_CB *ctx)
     }
 }
 
-using ServiceProc = void (*)(WireReader value, uint32_t type, ARP_COMP_CB *ctx);
+using ServiceProc = void (*)(uint32_t vrId, uint32_t id, uint32_t type, ARP_COMP_CB *ctx);
 
 constexpr ARP_MSG_PROC<ServiceProc> SERVICES[] = {
     {1, ARP_EUM_ServiceItem},
@@ -161,6 +158,20 @@ uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
+void ARP_EUM_LeaveCare(ARP_COMP_CB *ctx)
+{
+    uint32_t next = 0;
+    while (const ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(ctx->ifnet->interfaces, next)) {
+        const uint32_t ifIndex = ifnet->IfIndex;
+        if (ifnet->AuthFlag != 0) {
+            ARP_EUM_ServicePortDetct(0, ifIndex, TAKE_AWAY, ctx);
+            ARP_EUM_ServiceItem(0, ifIndex, TAKE_AWAY, ctx);
+        }
+        next = ifIndex + 1;
+    }
+    ARP_RBT_FreeAll<AuthTree>(ctx->ifAuth->interfaces);
+}
+
 uint32_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
     return AuthTree::Find(ctx->ifAuth->interfaces, ifIndex) ? 1 : 0;
@@ -177,7 +188,7 @@ void ARP_EUM_ProcServiceMsg(const ZEL_MSG *message, uint32_t type, ARP_COMP_CB *
     while (items.Next()) {
         const ServiceProc proc = ARP_FindProc(SERVICES, items.type);
         if (proc && items.value.Length() >= SHORTEST) {
-            proc(items.value, type, ctx);
+            proc(items.value.U32(0), items.value.U32(4), type, ctx);
         }
         ARP_PADS_BuildRunStateNode(ARP_RUN_EUM_SRV_REG_S, ARP_PADS_START, {DMS_MsgSendCidGet(message), items.type},
                                    ctx);

@@ -133,7 +133,9 @@ void ARP_PIPE_ProcPipeCloseReq(const PipeControl &request, ARP_COMP_CB *ctx)
     Note(ARP_BB_PIPE_CLOSE_REQ, request.pid, request.pipe, ctx);
     if (ARP_PIPE_NODE *node = ARP_PIPE_LookPipeByPid(request.pid, ctx)) {
         ZEL_PipeCloseRsp(request.pipe);
-        MarkClosed(node);
+        if (node->RevPipeId == request.pipe) {  // the next one may be open already
+            MarkClosed(node);
+        }
     }
 }
 

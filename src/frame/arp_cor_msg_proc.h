@@ -43,8 +43,10 @@ uint32_t ARP_MSG_PUB_ApplyServiceRm(const ARP_RM_SER_KEY *key, ARP_COMP_CB *ctx)
 uint32_t ARP_MSG_PUB_ReleaseServiceRm(const ARP_RM_APP_SER_NODE *service, ARP_COMP_CB *ctx);
 uint32_t ARP_MSG_PUB_SubscribeRm(ARP_RM_LOCAL_RT_ENTRY *route, uint32_t kind, ARP_COMP_CB *ctx);
 
-/// The route manager of a VR came back, or is gone: applies for its services again, or drops what was applied.
+/// The route manager of a VR came back, or is gone: applies for its services again, or drops what was granted. The
+/// second one leaves it to the timer.
 uint32_t ARP_MSG_PUB_ReApplyServiceRmByVr(uint32_t vrId, ARP_COMP_CB *ctx);
+void ARP_MSG_PUB_RetryServicesRm(ARP_COMP_CB *ctx);
 uint32_t ARP_MSG_PUB_ReleaseApplySerRmByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// The timer that applies again for what was not granted.

@@ -1,31 +1,37 @@
 #include "frame/message.h"
 
+#include <algorithm>
+
 #include "context.h"
-#include "frame/arp_bas_partner.h"
+#include "frame/partner_changes.h"
 
 namespace {
 
 enum class Sender : uint8_t { Anybody, Known, Live, Standby };
 
+constexpr uint8_t NO_MESSAGE = 0xFF;
+
 struct SenderRule {
     uint8_t subInterface;
     Sender who;
-    uint32_t type;  // 0: any
+    uint32_t type;                                        // 0: any
+    bool isService = false;                               // only who serves is heard there,
+    uint8_t registrations[2] = {NO_MESSAGE, NO_MESSAGE};  // but for these messages
 };
 
 constexpr SenderRule SENDERS[] = {
-    {ARP_SUBINTF_RM, Sender::Known, ARP_COMP_TYPE_RM},
-    {ARP_SUBINTF_IFM, Sender::Known, ARP_COMP_TYPE_IFM},
+    {ARP_SUBINTF_RM, Sender::Known, ARP_COMP_TYPE_RM, true},
+    {ARP_SUBINTF_IFM, Sender::Known, ARP_COMP_TYPE_IFM, true},
     {ARP_SUBINTF_FES, Sender::Live, 0},
     {ARP_SUBINTF_ARPI, Sender::Live, 0},
     {ARP_SUBINTF_ARP_HA, Sender::Standby, 0},
     {ARP_SUBINTF_LDM, Sender::Live, ARP_COMP_TYPE_LDM},
     {ARP_SUBINTF_L2VPN, Sender::Live, 0},
-    {ARP_SUBINTF_EUM, Sender::Live, 0},
-    {ARP_SUBINTF_RBS, Sender::Live, 0},
+    {ARP_SUBINTF_EUM, Sender::Live, 0, true, {0, 11}},
+    {ARP_SUBINTF_RBS, Sender::Live, 0, true},
     {ARP_SUBINTF_LLA, Sender::Live, ARP_COMP_TYPE_LLA},
-    {ARP_SUBINTF_VSTM, Sender::Live, ARP_COMP_TYPE_VSTM},
-    {ARP_SUBINTF_DFS, Sender::Live, ARP_COMP_TYPE_DFS},
+    {ARP_SUBINTF_VSTM, Sender::Live, ARP_COMP_TYPE_VSTM, true},
+    {ARP_SUBINTF_DFS, Sender::Live, ARP_COMP_TYPE_DFS, true, {100, 100}},
 };
 
 }  // namespace
@@ -68,6 +74,11 @@ bool ARP_MSG_IsFromPartner(const ZEL_MSG *message, ARP_COMP_CB *ctx)
             return ctx->CompWorkMode != 0 || ctx->SlaveCompCid == 0 || ctx->SlaveCompCid == sender;
         }
         const ARP_PARTNER_ITEM *partner = ARP_Partner_GetItemByPid(sender, ctx);
+        const uint8_t type = WireReader(message).U8(ARP_MSG_AT_TYPE);
+        if (partner && rule.isService && std::ranges::count(rule.registrations, type) == 0 &&
+            !ARP_Partner_IsHeard(partner, ctx)) {
+            return false;
+        }
         return partner && (rule.type == 0 || partner->ComType == rule.type) &&
                (rule.who == Sender::Known || partner->CompStatus != ARP_PARTNER_GONE);
     }

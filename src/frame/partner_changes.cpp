@@ -21,10 +21,12 @@
 #include "frame/arp_cor_msg_proc.h"
 #include "frame/step.h"
 #include "interface/arp_bas_ifm.h"
+#include "interface/arp_bas_vlan.h"
 #include "interface/link_reports.h"
 #include "management/arp_bas_cfg.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "overlay/arp_bas_vstm.h"
+#include "overlay/arp_bas_vxlan.h"
 #include "overlay/arp_bas_vxlan_fsm.h"
 #include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_stat.h"
@@ -60,6 +62,11 @@ void CloseSendPipe(ARP_PARTNER_ITEM *, ARP_COMP_CB *ctx)
 void CloseReceivePipe(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     ARP_PIPE_LDM_ClosePipe(partner->Pid, ctx);
+    for (const ARP_PARTNER_ITEM &other : Partners(ctx->partner->items)) {
+        if (other.serves && other.ComType == partner->ComType && other.NodeId == partner->NodeId) {
+            return;  // it counts there too
+        }
+    }
     ARP_STAT_PUB_DeleteStatByFenode(partner->NodeId, ctx);
 }
 
@@ -78,12 +85,15 @@ void EndInterfaceService(ARP_PARTNER_ITEM *, ARP_COMP_CB *ctx)
     ctx->ifm->UnRegIfmNum++;
     ARP_IFM_FsmChangeState(ARP_IFM_EVT_MANAGER_GONE, ctx);
     ARP_IFM_DelAllNode(ctx);
+    ARP_VLAN_ForgetSubscriptions(ctx);
 }
 
 void ApplyForRoutes(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *ctx)
 {
     if (reason != REASON_NO_RESTART) {
         ARP_MSG_PUB_ReApplyServiceRmByVr(partner->VrId, ctx);
+    } else {
+        ARP_MSG_PUB_RetryServicesRm(ctx);
     }
 }
 
@@ -94,17 +104,33 @@ void ReleaseRoutes(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 
 // ---- users
 
-/// In one deployment the ARP peer or the user-data service stands for user management, as the product says.
-bool ManagesUsers(const ARP_PARTNER_ITEM &partner, const ARP_COMP_CB *ctx)
+/// Where no user management is deployed, the ARP peer or the user-data service stands for it, as the product says.
+bool ManagesUsers(const ARP_PARTNER_ITEM &partner, ARP_COMP_CB *ctx)
 {
     const uint32_t standIn = ctx->spec->UktEumSel ? ARP_COMP_TYPE_UKTUDMSRV : ARP_COMP_TYPE_UKTARP;
-    return partner.ComType == ARP_COMP_TYPE_EUM || partner.ComType == standIn;
+    return partner.ComType == ARP_COMP_TYPE_EUM ||
+           (partner.ComType == standIn && !ARP_Partner_GetItemByComTypeLrVr(ARP_COMP_TYPE_EUM, partner.LrId, 0, ctx));
+}
+
+void AskForUsers(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *ctx)
+{
+    if (reason != REASON_REGISTERED && ManagesUsers(*partner, ctx)) {
+        ARP_EUM_BeginAnew(partner->Pid, ctx);
+    }
 }
 
 void EndUserSession(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     if (ManagesUsers(*partner, ctx)) {
+        ARP_CACHE_DeleteMsgCacheByPid(partner->Pid, ctx);
         ARP_EUM_DeInit(ctx);
+    }
+}
+
+void ForgetUsers(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+{
+    if (ManagesUsers(*partner, ctx)) {
+        ARP_EUM_ForgetTold(ctx);
     }
 }
 
@@ -170,9 +196,24 @@ void End(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
     Proc(partner, &notice, ctx);
 }
 
-void OpenMlagChannel(ARP_PARTNER_ITEM *partner, uint32_t, ARP_COMP_CB *ctx)
+void ForgetTunnels(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
-    ARP_DFS_CreateDfsEntry(partner->VrId, ctx);
+    ARP_VXLAN_SetEntryDelFlag(partner->VrId, ctx);
+    ARP_VXLAN_DelEntryByDelFlag(partner->VrId, ctx);
+}
+
+void ForgetRemoteHosts(ARP_PARTNER_ITEM *, ARP_COMP_CB *ctx)
+{
+    ARP_EVPN_VSTM_ForgetHosts(ctx);
+}
+
+/// One that had registered earlier is asked by our own registration.
+void OpenMlagChannel(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *ctx)
+{
+    ARP_DFS_CB *dfs = ARP_DFS_CreateDfsEntry(partner->VrId, ctx);
+    if (dfs && reason != REASON_REGISTERED) {
+        ARP_DFS_FsmStatusHandle(dfs, ARP_DFS_EVENT_REGISTER, {}, ctx);
+    }
 }
 
 void CloseMlagChannel(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
@@ -212,13 +253,13 @@ constexpr ARP_PARTNER_KIND g_astArpPartnerKind[] = {
     {ARP_COMP_TYPE_LDM, BY_CARD, PROCESS, false, GOES, AskNothing, CloseReceivePipe, Nothing},
     {ARP_COMP_TYPE_IFM, ARP_BY_LR, LR, false, STAYS, RegisterForInterfaces, EndInterfaceService, Nothing},
     {ARP_COMP_TYPE_RM, ARP_BY_VR, VR, false, GOES, ApplyForRoutes, ReleaseRoutes, Nothing},
-    {ARP_COMP_TYPE_EUM, ARP_BY_LR, LR, true, STAYS, AskNothing, EndUserSession, Nothing},
-    {ARP_COMP_TYPE_UKTARP, ARP_BY_LR, LR, true, STAYS, AskNothing, EndUserSession, Nothing},
-    {ARP_COMP_TYPE_UKTUDMSRV, ARP_BY_LR, LR, true, STAYS, AskNothing, EndUserSession, Nothing},
+    {ARP_COMP_TYPE_EUM, ARP_BY_LR, LR, true, STAYS, AskForUsers, EndUserSession, ForgetUsers},
+    {ARP_COMP_TYPE_UKTARP, ARP_BY_LR, LR, true, STAYS, AskForUsers, EndUserSession, ForgetUsers},
+    {ARP_COMP_TYPE_UKTUDMSRV, ARP_BY_LR, LR, true, STAYS, AskForUsers, EndUserSession, ForgetUsers},
     {ARP_COMP_TYPE_RBS, ARP_BY_LR, LR, false, STAYS, RegisterForRemoteBackup, EndRemoteBackup, Nothing},
     {ARP_COMP_TYPE_RGM, ARP_BY_LR, LR, false, STAYS, AskNothing, Nothing, Nothing},
-    {ARP_COMP_TYPE_NVO3, ARP_BY_VR, VR, false, STAYS, Ask<ARP_MSG_PUB_ProcNVO3StatusChange>, End<ARP_MSG_PUB_ProcNVO3StatusChange>, Nothing},
-    {ARP_COMP_TYPE_VSTM, ARP_BY_LR, LR, false, STAYS, Ask<ARP_MSG_PUB_ProcVSTMStatusChange>, End<ARP_MSG_PUB_ProcVSTMStatusChange>, Nothing},
+    {ARP_COMP_TYPE_NVO3, ARP_BY_VR, VR, false, STAYS, Ask<ARP_MSG_PUB_ProcNVO3StatusChange>, End<ARP_MSG_PUB_ProcNVO3StatusChange>, ForgetTunnels},
+    {ARP_COMP_TYPE_VSTM, ARP_BY_LR, LR, false, STAYS, Ask<ARP_MSG_PUB_ProcVSTMStatusChange>, End<ARP_MSG_PUB_ProcVSTMStatusChange>, ForgetRemoteHosts},
     {ARP_COMP_TYPE_DFS, ARP_BY_VR, VR, true, STAYS, OpenMlagChannel, CloseMlagChannel, ForgetMlags},
     {ARP_COMP_TYPE_FES, ARP_BY_NODE | ARP_BY_LR, PROCESS, false, GOES, AskNothing, EndTables, Nothing},
     {ARP_COMP_TYPE_LSC, ARP_BY_VR, PROCESS, false, GOES, AskNothing, EndDataPush, ForgetNextHops},

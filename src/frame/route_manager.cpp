@@ -262,19 +262,20 @@ uint32_t ARP_MSG_PUB_SubscribeRm(ARP_RM_LOCAL_RT_ENTRY *route, uint32_t kind, AR
 uint32_t ARP_MSG_PUB_ReApplyServiceRmByVr(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     ARP_MSG_PUB_ReApplyServiceRm(&vrId, ctx);
+    ARP_MSG_PUB_RetryServicesRm(ctx);
+    return ARP_RESULT_OK;
+}
+
+void ARP_MSG_PUB_RetryServicesRm(ARP_COMP_CB *ctx)
+{
     if (!ctx->rm->applyTimer) {
         StartApplyTimer(FIRST_RETRY, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_MSG_PUB_ReleaseApplySerRmByVr(uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    for (ARP_RM_APP_SER_NODE &service : Services(ctx->rm->services)) {
-        if (service.key.vrId == vrId && service.state == 1) {
-            ARP_RM_DeleteAppSerNode(&service, ctx);
-        }
-    }
+    ARP_RM_EndServices(vrId, ctx);
     return ARP_RESULT_OK;
 }
 

@@ -18,17 +18,6 @@ bool Remove(ARP_LIST &tellers, Goes goes)
 
 }  // namespace
 
-bool ARP_TELLER_IsDeployed(uint32_t pid, ARP_COMP_CB *ctx)
-{
-    return ARP_Partner_GetItemByPid(pid, ctx) != nullptr;
-}
-
-bool ARP_TELLER_IsThere(uint32_t pid, ARP_COMP_CB *ctx)
-{
-    const ARP_PARTNER_ITEM *partner = ARP_Partner_GetItemByPid(pid, ctx);
-    return partner && partner->CompStatus != ARP_PARTNER_GONE;
-}
-
 bool ARP_TELLER_Add(ARP_LIST &tellers, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     for (ARP_TELLER &teller : ARP_LIST_Each<&ARP_TELLER::link>(tellers)) {
@@ -52,16 +41,18 @@ bool ARP_TELLER_Forget(ARP_LIST &tellers, uint32_t pid)
     return Remove(tellers, [&](const ARP_TELLER &teller) { return teller.pid == pid; });
 }
 
-bool ARP_TELLER_Delete(ARP_LIST &tellers, uint32_t pid, ARP_COMP_CB *ctx)
+bool ARP_TELLER_Delete(ARP_LIST &tellers, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
-    return Remove(tellers,
-                  [&](const ARP_TELLER &teller) { return teller.pid == pid || !ARP_TELLER_IsThere(teller.pid, ctx); });
+    return Remove(tellers, [&](const ARP_TELLER &teller) {
+        const ARP_PARTNER_ITEM *other = ARP_Partner_GetItemByPid(teller.pid, ctx);
+        return other == partner || !other || other->CompStatus == ARP_PARTNER_GONE;
+    });
 }
 
 bool ARP_TELLER_Age(ARP_LIST &tellers, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     return Remove(tellers, [&](const ARP_TELLER &teller) {
         return teller.pid == partner->Pid ? teller.version != partner->ItemVer
-                                          : !ARP_TELLER_IsDeployed(teller.pid, ctx);
+                                          : !ARP_Partner_GetItemByPid(teller.pid, ctx);
     });
 }

@@ -13,10 +13,6 @@ struct ARP_TELLER {
     uint32_t pid, version;
 };
 
-/// True while the partner is deployed; and while it is there as well.
-bool ARP_TELLER_IsDeployed(uint32_t pid, ARP_COMP_CB *ctx);
-bool ARP_TELLER_IsThere(uint32_t pid, ARP_COMP_CB *ctx);
-
 /// The partner tells the record. False without memory for that.
 [[nodiscard]] bool ARP_TELLER_Add(ARP_LIST &tellers, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 
@@ -25,6 +21,6 @@ bool ARP_TELLER_IsThere(uint32_t pid, ARP_COMP_CB *ctx);
 /// The partner has gone for good.
 bool ARP_TELLER_Forget(ARP_LIST &tellers, uint32_t pid);
 /// The partner deletes the record. Those that are gone can't do so.
-bool ARP_TELLER_Delete(ARP_LIST &tellers, uint32_t pid, ARP_COMP_CB *ctx);
+bool ARP_TELLER_Delete(ARP_LIST &tellers, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 /// The partner has told all it knows.
 bool ARP_TELLER_Age(ARP_LIST &tellers, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);

@@ -220,6 +220,15 @@ uint32_t ARP_VLAN_SetSubIfmStatus(const ARP_VLAN_KEY *key, uint8_t status, ARP_C
     return 0;
 }
 
+void ARP_VLAN_ForgetSubscriptions(ARP_COMP_CB *ctx)
+{
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        for (ARP_VLAN_NODE &vlan : ARP_RBT_Each<&ARP_VLAN_NODE::node>(vr.vlans)) {
+            vlan.SubsStatus = vlan.unSubflag = 0;
+        }
+    }
+}
+
 uint32_t ARP_VLAN_IsNeedSubIfm(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *)
 {
     return (vlan->VlanAttr & NEEDS_SUBSCRIPTION) != 0 || vlan->L2ProxyFlag == 1 || vlan->bdId != 0;

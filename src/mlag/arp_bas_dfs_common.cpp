@@ -3,7 +3,7 @@
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "frame/arp_bas_partner.h"
+#include "frame/partner_changes.h"
 #include "mlag/arp_bas_dfs_ha.h"
 #include "mlag/arp_bas_dfs_rcv_tbl.h"
 #include "protocol/arp_bas_msg_snd.h"
@@ -98,6 +98,7 @@ void ARP_DFS_RecvRegisterMsg(const Received &received)
         return;
     }
     ARP_DFS_MsgStatistic(dfs, ARP_DFS_RCV_REGISTER);
+    ARP_Partner_Register(ARP_Partner_GetItemByPid(DMS_MsgSendCidGet(received.message), received.ctx), received.ctx);
     received.Acknowledge(ARP_DFS_SND_REGISTER_ACK);
     ARP_DFS_Note(dfs->VrIndex, received.ctx, "ARP recevice dfs register request, dfspid=0x%x.", dfs->DfsPid);
     received.Raise(ARP_DFS_EVENT_REGISTER);

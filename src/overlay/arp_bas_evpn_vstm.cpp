@@ -263,6 +263,14 @@ constexpr size_t SHORTEST_UPDATE = 40;
 
 }  // namespace
 
+void ARP_EVPN_VSTM_ForgetHosts(ARP_COMP_CB *ctx)
+{
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        vr.vstm.VerNo++;
+        ARP_EVPN_VSTM_AgingUsrByVersion(&vr, ctx);
+    }
+}
+
 void ARP_EVPN_VSTM_SendAllSubMsg(ARP_COMP_CB *ctx)
 {
     for (const ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {

@@ -55,6 +55,9 @@ uint32_t ARP_VSTM_DelUserItemTest(const ARP_VNI_KEY *key, const ARP_BSUPP_NODE *
 /// Deletes the hosts of a bridge domain that the service has not told again since it began to tell this version.
 uint32_t ARP_VSTM_AgingUsrByVersion(ARP_BD_NODE *bd, uint32_t version, ARP_COMP_CB *ctx);
 
+/// The host-route service is gone for good, and with it all hosts that it told.
+void ARP_EVPN_VSTM_ForgetHosts(ARP_COMP_CB *ctx);
+
 /// Timer: builds the redirect entries that found no room so far.
 void ARP_EVPN_VSTM_RdUntblTimeout(uintptr_t unused, uintptr_t alsoUnused, ARP_COMP_CB *ctx);
 

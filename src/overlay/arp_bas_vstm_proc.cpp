@@ -235,10 +235,7 @@ uint32_t ARP_VSTM_DelUserItemTest(const ARP_VNI_KEY *key, const ARP_BSUPP_NODE *
 uint32_t ARP_VSTM_AgingUsrByVersion(ARP_BD_NODE *bd, uint32_t version, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t NAMED = 5;
-    const uint32_t service = ARP_VSTM_GetPid(ctx);
-    if (service == 0) {
-        return ARP_RESULT_FAIL;
-    }
+    const uint32_t service = ARP_VSTM_GetPid(ctx);  // 0 when it is gone for good
     const ARP_PADS_SIM_PARAM &simulation = ctx->pads->simulation;
     const bool areAllStale = simulation.ucEnable == 1 && simulation.ucVstmSmthAge == 1;
     uint32_t aged = 0;

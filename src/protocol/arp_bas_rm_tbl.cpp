@@ -281,6 +281,16 @@ void ARP_RM_VrVpnChange(uint32_t oldVrId, uint32_t newVrId, uint32_t oldVrfIndex
     }
 }
 
+void ARP_RM_EndServices(uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    DeleteRoutes(vrId, nullptr, ctx);
+    for (ARP_RM_APP_SER_NODE &node : Services(ctx->rm->services)) {
+        if (node.key.vrId == vrId) {
+            node.state = 0;
+        }
+    }
+}
+
 uint32_t ARP_RM_DelByRmVrid(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     DeleteRoutes(vrId, nullptr, ctx);

@@ -91,6 +91,9 @@ uint32_t ARP_RM_IsAllSerNodeApply(ARP_COMP_CB *ctx);
 void ARP_RM_VrVpnChange(uint32_t oldVrId, uint32_t newVrId, uint32_t oldVrfIndex, uint32_t newVrfIndex,
                         ARP_COMP_CB *ctx);
 
+/// The route manager of a VR has gone: its routes go, and its services must be applied for again.
+void ARP_RM_EndServices(uint32_t vrId, ARP_COMP_CB *ctx);
+
 /// A VR has no route manager any more.
 uint32_t ARP_RM_DelByRmVrid(uint32_t vrId, ARP_COMP_CB *ctx);
 

@@ -124,7 +124,7 @@ uint32_t ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM
 void ARP_COR_TE_ProcMsgDel(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     ARP_TE_NODE *nextHop = ARP_BAS_TE_Search(*record, ctx);
-    if (nextHop && ARP_TELLER_Delete(nextHop->tellers, partner->Pid, ctx)) {
+    if (nextHop && ARP_TELLER_Delete(nextHop->tellers, partner, ctx)) {
         ARP_COR_TE_ProcMsgDelWithoutSearch(nextHop, ARP_VR_GetVrNode(record->vrId, ctx), ctx);
     }
 }

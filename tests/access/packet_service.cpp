@@ -378,6 +378,14 @@ TEST_F(PacketService, AnnouncesAStackAndHandsBackWhatAnotherOneAnnounces)
     Device::Pass(3s);
     EXPECT_EQ(extended(), 0u);
     Send(ONE, {With(announce, Wire().U32(0xABCD))});
+    device.Peer(ONE).Leave();
+    board::Run();
+    extended();
+    Device::Pass(3s);
+    EXPECT_EQ(extended(), 0u) << "nobody wants it any more";
+    device.Peer(ONE).Return();
+    Device::Pass(0ms);
+    Send(ONE, {With(announce, Wire().U32(0xABCD))});
     device.ExpectCleanEnd();
 }
 

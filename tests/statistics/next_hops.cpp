@@ -77,6 +77,21 @@ TEST_F(NextHops, AreKnownOnceByAddressAndInterface)
     device.ExpectCleanEnd();
 }
 
+TEST_F(NextHops, GoWithThePushThatLacksThem)
+{
+    Tell(CHANGE, NextHop("10.0.0.7", port.ifIndex));
+    Tell(CHANGE, NextHop("10.0.0.8", port.ifIndex));
+    EXPECT_EQ(Alarms(), "+10.0.0.7 +10.0.0.8 ");
+    Tell(BEGIN, {}, 1);
+    Tell(BATCH, NextHop("10.0.0.8", port.ifIndex), 2);
+    Tell(END, {}, 3);
+    EXPECT_EQ(Alarms(), "-3 ");
+    device.Partner(ARP_COMP_TYPE_LSC).Leave();
+    board::Run();
+    EXPECT_EQ(Alarms(), "-3 ");
+    device.ExpectCleanEnd();
+}
+
 TEST_F(NextHops, HaveAnAlarmWhileTheyHaveNoEntry)
 {
     Engine engine{device};  // alarms follow what the forwarding engines are told
