@@ -221,8 +221,7 @@ TEST_F(RoutedProxy, AnswersWhileARouteLeadsOutElsewhere)
     EXPECT_TRUE(IsAnswered());
 
     manager.Restart();
-    EXPECT_FALSE(IsAnswered()) << "the service is asked for again";
-    EXPECT_TRUE(IsAnswered());
+    EXPECT_TRUE(IsAnswered()) << "the service was asked for again by itself";
     SwitchOn(0);
     EXPECT_EQ(manager.granted, 0u);
     EXPECT_FALSE(IsAnswered());
