@@ -1,5 +1,8 @@
 #pragma once
 
+// The addresses that the device serves on each interface: its own, the networks around them and those of VRRP. What an
+// address may do to entries is decided in validity and removal_causes.
+
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/types.h"

@@ -1,5 +1,8 @@
 #pragma once
 
+// Addresses whose learnt entries are kept like static ones. Whether an entry ages is decided
+// in protocol/probing.
+
 #include "dux.h"
 #include "frame/types.h"
 

@@ -1,5 +1,8 @@
 #pragma once
 
+// What is known of an address, and how entries are found, walked and counted. Making, changing and ending them is left
+// to arp_bas_table_add, _update and _delete, their time to lifetime.
+
 #include "dux.h"
 #include "frame/bridge.h"
 #include "frame/list.h"

@@ -1,5 +1,8 @@
 #pragma once
 
+// How entries come into the table: learnt, being resolved, or for own addresses; and onto interfaces, ports and the wait
+// list. Configured ones come from arp_bas_table_cfg; what changes an entry afterwards is in arp_bas_table_update.
+
 #include "table/arp_bas_table.h"
 
 /// False when the table is full for another entry of this type on the interface, which is reported. `room`:

@@ -1,5 +1,8 @@
 #pragma once
 
+// Static entries as they are configured. Those that find no room are parked here and tried again; whether one holds on
+// its interface later on is followed by validity.
+
 #include "cmf.h"
 #include "table/arp_bas_table.h"
 

@@ -1,5 +1,8 @@
 #pragma once
 
+// A slow round through the whole table for what no event took away: entries whose interface is down, and those that
+// should have aged long ago.
+
 #include "table/arp_bas_table.h"
 
 /// One step of the search for entries that should have aged long ago.

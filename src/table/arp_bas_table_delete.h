@@ -1,5 +1,8 @@
 #pragma once
 
+// How an entry ends, and what goes when something that it depends on goes. The choice between deleting at once and
+// waiting for the table job is made in arp_table_removal.
+
 #include "table/arp_bas_table.h"
 
 struct ARP_BD_NODE;

@@ -1,5 +1,8 @@
 #pragma once
 
+// The entries of remote hosts in bridge domains, which lead through a tunnel. The tunnels themselves are in
+// overlay/arp_bas_table_vxlan.
+
 #include "table/arp_bas_table.h"
 
 struct ARP_BD_NODE;

@@ -1,5 +1,8 @@
 #pragma once
 
+// How a stored entry changes: by what packets, peers and configuration tell of its host, to another type, interface or
+// port. Its time is left to lifetime.
+
 #include "table/arp_bas_table.h"
 
 struct ARP_MAC_UPD_INFO;

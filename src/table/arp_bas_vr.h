@@ -1,5 +1,7 @@
 #pragma once
 
+// Virtual routers: the settings and counts of each, and the records that other modules keep for it.
+
 #include "access/arp_bas_nat.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "dux.h"

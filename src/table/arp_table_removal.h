@@ -1,10 +1,10 @@
 #pragma once
 
-#include "statistics/entry_history.h"
-#include "table/arp_bas_table.h"
-
 // The ways in which events let entries go. Incomplete ones are deleted at once: nobody was told of them, and they keep
 // their reason.
+
+#include "statistics/entry_history.h"
+#include "table/arp_bas_table.h"
 
 /// One that waits for its deletion already keeps the reason of that, for some events.
 inline uint16_t ARP_ENTRY_ReasonUnlessQueued(const ARP_TBL_ENTRY *entry, uint32_t reason)

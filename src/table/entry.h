@@ -1,10 +1,10 @@
 #pragma once
 
-#include "table/arp_bas_table.h"
-
 // What holds an entry and what counts it. Everything that ties or unties one goes through here and is noted in the
 // entry, so that trees, lists and counters stay in step whatever happens to it. None of this tells anybody. For the
 // table's own modules, and for whoever frees what an entry hangs from.
+
+#include "table/arp_bas_table.h"
 
 /// False for a type that no entry can have. Peers tell types too.
 bool ARP_ENTRY_IsType(uint32_t type);

@@ -1,5 +1,8 @@
 #pragma once
 
+// The timer of an entry, and what it is to ask when it fires. For how long it is set is decided in lifetime; what
+// happens then, in protocol/probing.
+
 #include "table/arp_bas_table.h"
 
 /// `TimeoutType`: what an entry's next time-out means.

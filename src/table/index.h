@@ -1,9 +1,9 @@
 #pragma once
 
-#include "table/arp_bas_table.h"
-
 // The trees keep entries in order; this finds the few of one address at once, on whatever interface and of whatever
 // type. For the table's own modules.
+
+#include "table/arp_bas_table.h"
 
 /// The first entry of an address in its VR and VRF, in no order, and the next one of the same address.
 ARP_TBL_ENTRY *ARP_INDEX_First(const ARP_TBL_KEY &key, const ARP_COMP_CB *ctx);

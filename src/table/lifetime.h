@@ -1,9 +1,9 @@
 #pragma once
 
-#include "table/arp_bas_table.h"
-
 // How long an entry lives: first a time without questions, then probes, then its end. Whoever learns, confirms or takes
 // over an entry gives it its time here; the timer itself is in entry_timers, the probes are in protocol/probing.
+
+#include "table/arp_bas_table.h"
 
 struct ARP_IF_DETECT_INFO;
 

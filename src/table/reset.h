@@ -1,5 +1,8 @@
 #pragma once
 
+// What the reset commands do to entries, and entries whose time begins anew because the board, the backup or a setting
+// changed.
+
 #include "table/arp_bas_table.h"
 
 struct ARP_IF_DETECT_INFO;

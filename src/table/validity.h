@@ -1,5 +1,7 @@
 #pragma once
 
+// Whether entries may be announced, and who hears of them again when their interface or its addresses change.
+
 #include "table/arp_bas_table.h"
 
 struct ARP_IF_POLICY;

@@ -1,12 +1,12 @@
 #pragma once
 
+// Walks whose step may delete and move any entry, not only the one it is called for. They visit what was there at the
+// start and is still there.
+
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "table/arp_bas_table.h"
-
-// Walks whose step may delete and move any entry, not only the one it is called for. They visit what was there at the
-// start and is still there.
 
 /// Every entry on an interface, in order: ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { ... });
 template <class Step>
