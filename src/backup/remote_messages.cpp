@@ -9,7 +9,6 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
-#include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "protocol/arp_bas_packet.h"
@@ -116,12 +115,8 @@ void ARP_RBP_DeleteBackupEntry(uint32_t ipAddr, ARP_DEBUG_RB_KIND kind, ARP_IFNE
         ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_REMOTE, ctx);
         return;
     }
-    uint32_t interval = 1, lifetime = 0;
-    if (kind == ARP_DEBUG_RB_RECEIVE_V1 && ARP_IFNET_IsUp(ifnet, ctx)) {
-        ARP_IFNET_GetIfArpAgingTime(ifnet, &interval, &lifetime, ctx);
-    }
     entry->reason = ARP_TBL_REASON_REMOTE;
-    ARP_RBP_TakeOverEntry(entry, ifnet, interval, ARP_TIMER_PUB_GetCurSecond() + lifetime, ctx);
+    ARP_RBP_TakeOverEntry(entry, ifnet, kind == ARP_DEBUG_RB_RECEIVE_V1 && ARP_IFNET_IsUp(ifnet, ctx), ctx);
 }
 
 // ---- V1: one entry or request in a message

@@ -7,12 +7,12 @@
 #include "backup/remote_service.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
-#include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "statistics/limit_alarms.h"
 #include "table/arp_bas_table_update.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
 #include "table/walk.h"
 
 namespace {
@@ -24,19 +24,16 @@ using Interfaces = ARP_LIST_Each<&ARP_IFNET::rbpLink>;
 /// `mark` stays on them until the peer told all that it has.
 void TakeOverEntries(ARP_IFNET *ifnet, uint8_t mark, ARP_COMP_CB *ctx)
 {
-    uint32_t interval = 1, lifetime = 0;
-    if (ARP_IFNET_IsUp(ifnet, ctx)) {
-        ARP_IFNET_GetIfArpAgingTime(ifnet, &interval, &lifetime, ctx);
-    } else if (!mark) {
+    const bool isUp = ARP_IFNET_IsUp(ifnet, ctx);
+    if (!isUp && !mark) {
         ARP_Debug_ProcessText(ifnet, 0, "RBPUpdateEntryAttr", ctx,
                               "ifindex %d, Ifnet down when receving rbp update, ARP entry fast expire.",
                               ifnet->IfIndex);
     }
-    const uint32_t expireSecond = ARP_TIMER_PUB_GetCurSecond() + lifetime;
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->key.ArpType == ARP_TBL_TYPE_BACKUP) {
             entry->TableSubType |= mark;
-            ARP_RBP_TakeOverEntry(entry, ifnet, interval, expireSecond, ctx);
+            ARP_RBP_TakeOverEntry(entry, ifnet, isUp, ctx);
         }
     });
 }
@@ -144,13 +141,15 @@ void ARP_RBP_NotifyTcpState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx
 
 // ---- entries and alarms
 
-void ARP_RBP_TakeOverEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, uint32_t interval, uint32_t expireSecond,
-                           ARP_COMP_CB *ctx)
+void ARP_RBP_TakeOverEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, bool lives, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_UpdateBDTableType(entry, ARP_TBL_TYPE_DYNAMIC, ifnet, ctx);
-    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
-    entry->AskTimes = 0;
-    ARP_TABLE_UpdateTableTimer(entry, interval, expireSecond, ctx);
+    if (lives) {
+        ARP_ENTRY_StartLife(entry, ifnet, ctx);
+    } else {
+        entry->AskTimes = 0;  // what the peer's entry was asked doesn't count
+        ARP_ENTRY_AskSoon(entry, 1, ARP_TBL_TIMEOUT_AGING, ctx);
+    }
     ARP_BIM_UpdataData(ARP_BIM_TABLE, entry, ctx);
     ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);
 }

@@ -17,9 +17,8 @@ uint32_t ARP_RBP_NotifyEqualMode(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
 /// The channel to the peer device came up, or went down (ARP_RBP_CHANNEL_UP, ARP_RBP_CHANNEL_DOWN).
 void ARP_RBP_NotifyTcpState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx);
 
-/// An entry of the peer becomes one of our own: its host is asked after `interval` seconds.
-void ARP_RBP_TakeOverEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, uint32_t interval, uint32_t expireSecond,
-                           ARP_COMP_CB *ctx);
+/// An entry of the peer becomes one of our own. It gets the time of its interface, or its host is asked in a second.
+void ARP_RBP_TakeOverEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, bool lives, ARP_COMP_CB *ctx);
 
 /// The same for all of the peer's entries on an interface, with the times that the interface gives its hosts.
 void ARP_RBP_UpdateRBEntryAttrByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

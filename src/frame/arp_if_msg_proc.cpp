@@ -29,6 +29,7 @@
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_vr.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
 #include "table/validity.h"
 
 namespace {
@@ -528,12 +529,9 @@ void ARP_BDMemDfChgProbeTable(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_
     if (entry->DelFlag != 1) {
         entry->reason = REASON;
     }
-    const bool isProbing = entry->AskTimes != 0;
-    if (isProbing || entry->ArpStatusFlag == ARP_TBL_STATUS_FAKE || entry->key.ArpType == ARP_TBL_TYPE_STATIC) {
-        return;
+    if (!ARP_ENTRY_IsIncomplete(entry) && entry->key.ArpType != ARP_TBL_TYPE_STATIC) {
+        ARP_ENTRY_AskSoon(entry, ifnet->BrdcstProbInterval, ARP_TBL_TIMEOUT_BD_MEMBER_DOWN, ctx);
     }
-    entry->TimeoutType = ARP_TBL_TIMEOUT_BD_MEMBER_DOWN;
-    ARP_TABLE_UpdateTableTimer(entry, ifnet->BrdcstProbInterval, ARP_TIMER_PUB_GetCurSecond(), ctx);
 }
 
 void ARP_ChgArpTblToProbe(const ARP_IFNET *ifnet, const DUX_RBT_TREE &members, ARP_COMP_CB *ctx)

@@ -31,6 +31,8 @@
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
+#include "table/entry_timers.h"
+#include "table/lifetime.h"
 #include "table/reset.h"
 #include "table/validity.h"
 
@@ -38,8 +40,6 @@ namespace {
 
 constexpr uint8_t IF_TYPE_IGNORED = 29;
 constexpr uint8_t GATEWAY_BY_BASE = 0x1, GATEWAY_BY_NVO3 = 0x2;  // ucDistriFlag
-constexpr uint32_t SHORT_EXPIRE = 30;                            // seconds; below it entries are timed apart
-constexpr uint32_t EXPIRE_CHANGE_DOWN = 1, EXPIRE_CHANGE_UP = 2, EXPIRE_CHANGE_WITHIN = 3;
 
 ARP_IFNET *Find(HostReader &record, ARP_COMP_CB *ctx)
 {
@@ -88,12 +88,14 @@ void RetimeEntries(ARP_IFNET *ifnet, uint32_t previousExpire, ARP_COMP_CB *ctx)
 {
     ARP_IF_DETECT_INFO detect;
     ARP_IFNET_GetIfDetectInfo(ifnet, &detect, ctx);
-    const bool wasShort = previousExpire < SHORT_EXPIRE;
-    const bool isShort = detect.ArpExpireTime < SHORT_EXPIRE;
+    const bool wasShort = ARP_ENTRY_IsShortLife(previousExpire);
+    const bool isShort = ARP_ENTRY_IsShortLife(detect.ArpExpireTime);
     if (detect.ArpExpireTime == previousExpire || (!wasShort && !isShort)) {
         return;
     }
-    const uint32_t change = !isShort ? EXPIRE_CHANGE_UP : wasShort ? EXPIRE_CHANGE_WITHIN : EXPIRE_CHANGE_DOWN;
+    const uint32_t change = !isShort   ? ARP_TABLE_TO_MAIN_WHEEL
+                            : wasShort ? ARP_TABLE_WITHIN_SHORT_WHEEL
+                                       : ARP_TABLE_TO_SHORT_WHEEL;
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Switch arp table timer, changeType:%u", change);
     ARP_TABLE_FlushArpTblExpireTimeByIfnet(ifnet, change, ctx);
     if (ifnet->IfPhyType == ARP_IF_SUB) {

@@ -107,9 +107,6 @@ void ARP_MLAG_PushDomains(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx
 void ARP_MLAG_ForEntries(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx,
                          void (*step)(ARP_TBL_ENTRY *, ARP_COMP_CB *));
 
-/// Lets an entry time out in some seconds with this meaning, unless it is being probed. True when it does.
-bool ARP_MLAG_ExpireSoon(ARP_TBL_ENTRY *entry, uint8_t timeoutType, uint32_t seconds, ARP_COMP_CB *ctx);
-
 /// A port came up again: entries that had moved to the peer link expire soon and are learnt anew. The last one is for
 /// an M-LAG whose port was up in its VLANs before the DFS component told of it.
 void ARP_MLAG_ExpirePeerLinkARPTblByEvcMlag(ARP_DFS_CB *dfs, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);

@@ -7,7 +7,6 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
-#include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_qinq_ifnet.h"
@@ -31,6 +30,7 @@
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
 #include "table/walk.h"
 
 namespace {
@@ -370,9 +370,8 @@ void ARP_DFS_DelArpTable(const Told &told, ARP_IFNET *ifnet, const ARP_DFS_RCV_T
         entry->reason = ARP_TBL_REASON_DFS;
         ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
         ARP_TABLE_DelArpTable(entry, ctx);
-    } else if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && entry->AskTimes == 0) {
-        entry->TimeoutType = TIMEOUT_WITHDRAWN;
-        ARP_TABLE_UpdateTableTimer(entry, 1, 0, ctx);
+    } else if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC) {
+        ARP_ENTRY_AskSoon(entry, 1, TIMEOUT_WITHDRAWN, ctx);
     }
 }
 
@@ -426,7 +425,7 @@ void ExpireMarked(ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx)
     ARP_MLAG_ForEntries(dfs, vrId, ctx, [](ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx) {
         constexpr uint32_t SOON = 5;
         if (entry->MlagBatchFlag == 1) {
-            ARP_MLAG_ExpireSoon(entry, ARP_TBL_TIMEOUT_AGING, SOON, ctx);
+            ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
         }
     });
 }
@@ -569,9 +568,8 @@ bool ARP_DFS_ProcAddTblAck(const Told &told)
     ARP_TBL_ENTRY *entry = ifnet ? ARP_TABLE_LookupDTable(ifnet, &key, ctx) : nullptr;
     const bool isSettled = entry && entry->DelFlag != 1 && entry->AskTimes == 0;
     if (isSettled && ((entry->Source & ARP_TBL_SOURCE_PEER) || IsPeerLink(told.dfs, entry->WorkIfIndex))) {
-        entry->TimeoutType = ARP_TBL_TIMEOUT_DFS;
         entry->Source &= static_cast<uint8_t>(~ARP_TBL_SOURCE_PEER);
-        ARP_TABLE_UpdateTableTimer(entry, 1, 0, ctx);
+        ARP_ENTRY_AskSoon(entry, 1, ARP_TBL_TIMEOUT_DFS, ctx);
         Debug(told, TAG, "Add tbl ack, need to detect. if:%u ip:0x%x arpType:0x%x", ours.IfIndex, ours.IpAddr,
               ours.type);
     }

@@ -146,7 +146,7 @@ void ExpireInVlan(const ARP_DFS_CB *dfs, const ARP_VLAN_KEY &key, ARP_COMP_CB *c
     }
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (IsEligible(entry) && IsOnPeerLink(dfs, entry)) {
-            ARP_MLAG_ExpireSoon(entry, ARP_TBL_TIMEOUT_AGING, VERY_SOON, ctx);
+            ARP_ENTRY_AskSoon(entry, VERY_SOON, ARP_TBL_TIMEOUT_AGING, ctx);
         }
     });
 }
@@ -175,16 +175,6 @@ void ARP_MLAG_ForEntries(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx,
     });
 }
 
-bool ARP_MLAG_ExpireSoon(ARP_TBL_ENTRY *entry, uint8_t timeoutType, uint32_t seconds, ARP_COMP_CB *ctx)
-{
-    if (entry->AskTimes != 0) {
-        return false;
-    }
-    entry->TimeoutType = timeoutType;
-    ARP_TABLE_UpdateTableTimer(entry, seconds, ARP_TIMER_PUB_GetCurSecond(), ctx);
-    return true;
-}
-
 void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t peerLinkToo, ARP_COMP_CB *ctx)
 {
     dfs->periodSync.LastFullSyncTime = ARP_TIMER_PUB_GetCurSecond();
@@ -195,7 +185,7 @@ void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t peerLinkToo, ARP_COM
         if (!IsEligible(entry) && entry->key.ArpType != ARP_TBL_TYPE_IF) {
             return;
         }
-        if (!peerLinkToo || !IsOnPeerLink(dfs, entry) || !ARP_MLAG_ExpireSoon(entry, ARP_TBL_TIMEOUT_DFS, SOON, ctx)) {
+        if (!peerLinkToo || !IsOnPeerLink(dfs, entry) || !ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_DFS, ctx)) {
             Push(ifnet, entry, ctx);
         }
     });
@@ -206,7 +196,7 @@ void ARP_MLAG_FsmExpireAllPeerLinkTblInfo(const ARP_DFS_CB *dfs, ARP_COMP_CB *ct
 {
     ForEntriesOfVr(dfs->VrIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
         if (IsEligible(entry) && IsOnPeerLink(dfs, entry)) {
-            ARP_MLAG_ExpireSoon(entry, ARP_TBL_TIMEOUT_DFS, SOON, ctx);
+            ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_DFS, ctx);
         }
     });
 }
@@ -219,7 +209,7 @@ void ARP_MLAG_FsmDeleteAllBackupInfo(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     ForEntriesOfVr(dfs->VrIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
         entry->MlagBatchFlag = 0;
         if (IsEligible(entry) && IsOnPeerLink(dfs, entry)) {
-            ARP_MLAG_ExpireSoon(entry, ARP_TBL_TIMEOUT_AGING, SOON, ctx);
+            ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
         }
     });
 }
@@ -245,19 +235,19 @@ void ARP_MLAG_ExpireEntries(const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
 {
     ForEntriesOfPort(mlag->IfIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
         ForgetSource(entry);
-        ARP_MLAG_ExpireSoon(entry, ARP_TBL_TIMEOUT_AGING, SOON, ctx);
+        ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
     });
     if (const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(mlag->VrIndex, ctx)) {
         ForEntriesOfPort(dfs->PeerLinkIfIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
             if (entry->MlagId == mlag->MlagId) {
                 ForgetSource(entry);
-                ARP_MLAG_ExpireSoon(entry, ARP_TBL_TIMEOUT_DFS, SOON, ctx);
+                ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_DFS, ctx);
             }
         });
     }
     ForEntriesOfDomains(mlag, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
         if (entry->uiWorkMainIfIndex == mlag->IfIndex || entry->MlagId == mlag->MlagId) {
-            ARP_MLAG_ExpireSoon(entry, ARP_TBL_TIMEOUT_AGING, SOON, ctx);
+            ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
         }
     });
 }
@@ -283,7 +273,7 @@ void ARP_MLAG_MoveEntries(const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
 void ARP_MLAG_ExpirePeerLinkARPTblByEvcMlag(ARP_DFS_CB *dfs, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (dfs->PeerLinkState != 0 && entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && IsOnPeerLink(dfs, entry)) {
-        ARP_MLAG_ExpireSoon(entry, ARP_TBL_TIMEOUT_AGING, VERY_SOON, ctx);
+        ARP_ENTRY_AskSoon(entry, VERY_SOON, ARP_TBL_TIMEOUT_AGING, ctx);
     }
 }
 

@@ -5,7 +5,6 @@
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_buffer.h"
-#include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
@@ -18,6 +17,7 @@
 #include "table/arp_bas_vr.h"
 #include "table/arp_table_removal.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
 #include "table/walk.h"
 
 namespace {
@@ -197,11 +197,7 @@ void ARP_TBL_DelRdTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
         entry->reason = ARP_TBL_REASON_OTHER;
         ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
     }
-    if (entry->AskTimes == 0 || !entry->TimerHandle) {
-        entry->TimeoutType = ARP_TBL_TIMEOUT_HOST_GONE;
-        entry->AskTimes = 0;
-        ARP_TABLE_UpdateTableTimer(entry, REDIRECT_GOES, ARP_TIMER_PUB_GetCurSecond(), ctx);
-    }
+    ARP_ENTRY_AskSoon(entry, REDIRECT_GOES, ARP_TBL_TIMEOUT_HOST_GONE, ctx);
 }
 
 // ---- remote hosts behind a tunnel

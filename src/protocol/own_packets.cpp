@@ -18,6 +18,7 @@
 #include "statistics/arp_stat_drop.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
+#include "table/lifetime.h"
 
 namespace {
 
@@ -38,13 +39,12 @@ struct SuppressionKey {
 /// Whether the packet answers a probe of ours: those of short-lived entries come too often for the usual rates.
 bool AnswersShortProbe(const ARP_PKT_HDR *packet, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t SHORT = 30;  // seconds
     if (packet->usOpCode != ARP_OP_REPLY || ARP_PKT_IsGratuitous(packet)) {
         return false;
     }
     ARP_IF_DETECT_INFO detect;
     ARP_IFNET_GetIfDetectInfo(ifnet, &detect, ctx);
-    if (detect.ArpExpireTime >= SHORT) {
+    if (!ARP_ENTRY_IsShortLife(detect.ArpExpireTime)) {
         return false;
     }
     const ARP_TBL_KEY key{packet->uiSrcIp, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_DYNAMIC};

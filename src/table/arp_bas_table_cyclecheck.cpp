@@ -13,6 +13,7 @@
 #include "table/arp_table_removal.h"
 #include "table/entry.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
 
 namespace {
 
@@ -73,8 +74,7 @@ void DeleteSlowly(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
     Note("If down, slowly del", entry, ctx);
     entry->reason = ARP_ENTRY_ReasonUnlessQueued(entry, ARP_TBL_REASON_IF_DOWN_RES);
-    entry->TimeoutType = ARP_TBL_TIMEOUT_LAST_PROBE;
-    ARP_TABLE_UpdateTableTimer(entry, LAST_PROBE_SECONDS, ARP_TIMER_PUB_GetCurSecond(), ctx);
+    ARP_ENTRY_AskSoon(entry, LAST_PROBE_SECONDS, ARP_TBL_TIMEOUT_LAST_PROBE, ctx);
 }
 
 /// An entry that should have aged long ago.

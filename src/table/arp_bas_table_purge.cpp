@@ -6,7 +6,6 @@
 #include "backup/remote_roles.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_buffer.h"
-#include "frame/arp_bas_timer.h"
 #include "frame/arp_common.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet_msg.h"
@@ -21,6 +20,7 @@
 #include "table/arp_table_removal.h"
 #include "table/entry.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
 #include "table/validity.h"
 #include "table/walk.h"
 
@@ -98,9 +98,8 @@ void MemberDown(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
         ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, TO_USERS, ifnet, ctx);
     } else if (ifnet->BrdcstDetEnable == 0) {
         ARP_ENTRY_DeleteOrQueue(entry, entry->reason, ARP_STAT_DEL_IFINFOCHG, ctx);
-    } else if (entry->AskTimes == 0) {
-        entry->TimeoutType = ARP_TBL_TIMEOUT_BD_MEMBER_DOWN;
-        ARP_TABLE_UpdateTableTimer(entry, ifnet->BrdcstProbInterval, ARP_TIMER_PUB_GetCurSecond(), ctx);
+    } else {
+        ARP_ENTRY_AskSoon(entry, ifnet->BrdcstProbInterval, ARP_TBL_TIMEOUT_BD_MEMBER_DOWN, ctx);
     }
 }
 
@@ -175,14 +174,9 @@ uint32_t ARP_TABLE_DelArpTableByHostInfoNew(ARP_BD_NODE *bd, uint32_t ipAddr, AR
     }
     entry->reason = ARP_TBL_REASON_REDIRECT;
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
-    if (entry->AskTimes != 0 && entry->TimerHandle) {
-        return ARP_RESULT_OK;
+    if (ARP_ENTRY_AskSoon(entry, entry->ActiveMode == 1 ? 1 : 5, ARP_TBL_TIMEOUT_HOST_GONE, ctx)) {
+        entry->key.CplxType &= ~ARP_TBL_CPLX_HEARD;
     }
-    const uint32_t seconds = entry->ActiveMode == 1 ? 1 : 5;
-    entry->TimeoutType = ARP_TBL_TIMEOUT_HOST_GONE;
-    entry->AskTimes = 0;
-    entry->key.CplxType &= ~ARP_TBL_CPLX_HEARD;
-    ARP_TABLE_UpdateTableTimer(entry, seconds, ARP_TIMER_PUB_GetCurSecond(), ctx);
     return ARP_RESULT_OK;
 }
 
@@ -349,11 +343,6 @@ uint32_t ARP_TABLE_DelStaticEntryByFlowId(uint32_t vrId, uint32_t flowId, ARP_CO
 
 uint32_t ARP_TABLE_DelBackupTblByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    uint32_t interval = 1, expireTime = 0;
-    if (ARP_IFNET_IsUp(ifnet, ctx)) {
-        ARP_IFNET_GetIfArpAgingTime(ifnet, &interval, &expireTime, ctx);
-    }
-    const uint32_t expireSecond = ARP_TIMER_PUB_GetCurSecond() + expireTime;
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->key.ArpType != ARP_TBL_TYPE_BACKUP) {
             return;
@@ -362,7 +351,7 @@ uint32_t ARP_TABLE_DelBackupTblByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         if (ifnet->backupState == ARP_RBP_RECEIVE) {
             ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_REMOTE, ctx);
         } else if (ifnet->backupState == ARP_RBP_EQUAL) {
-            ARP_RBP_TakeOverEntry(entry, ifnet, interval, expireSecond, ctx);
+            ARP_RBP_TakeOverEntry(entry, ifnet, ARP_IFNET_IsUp(ifnet, ctx), ctx);
         }
     });
     ARP_RBP_RCV_MSG_Stat(ARP_RBP_RCV_DELETE_BY_IF, 1, ctx);

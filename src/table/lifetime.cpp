@@ -41,3 +41,14 @@ void ARP_ENTRY_StartLife(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_
     entry->TblControlFlag &= ~ARP_TBL_CONTROL_CONST_SEND;
     ARP_ENTRY_PutOff(entry, detect, ctx);
 }
+
+bool ARP_ENTRY_AskSoon(ARP_TBL_ENTRY *entry, uint32_t seconds, uint8_t cause, ARP_COMP_CB *ctx)
+{
+    if (entry->AskTimes != 0 && entry->TimerHandle) {
+        return false;
+    }
+    entry->AskTimes = 0;
+    entry->TimeoutType = cause;
+    ARP_TABLE_UpdateTableTimer(entry, seconds, ARP_TIMER_PUB_GetCurSecond(), ctx);
+    return true;
+}

@@ -5,7 +5,6 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
-#include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
@@ -21,6 +20,7 @@
 #include "table/arp_table_removal.h"
 #include "table/entry.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
 #include "table/reset.h"
 #include "table/validity.h"
 #include "table/walk.h"
@@ -60,12 +60,9 @@ void ProbeOut(ARP_TBL_ENTRY *entry, uint16_t reason, uint32_t seconds, ARP_COMP_
         ARP_TABLE_ExpireTable(entry, ctx);
         return;
     }
-    if (entry->AskTimes != 0) {
-        return;
+    if (ARP_ENTRY_AskSoon(entry, seconds, ARP_TBL_TIMEOUT_LAST_PROBE, ctx)) {
+        entry->reason = ARP_ENTRY_ReasonUnlessQueued(entry, reason);
     }
-    entry->reason = ARP_ENTRY_ReasonUnlessQueued(entry, reason);
-    entry->TimeoutType = ARP_TBL_TIMEOUT_LAST_PROBE;
-    ARP_TABLE_UpdateTableTimer(entry, seconds, ARP_TIMER_PUB_GetCurSecond(), ctx);
 }
 
 void Note(const char *text, ARP_COMP_CB *ctx)

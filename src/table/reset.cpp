@@ -43,9 +43,7 @@ void RenewOverlayEntry(const ARP_IFNET &ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB
             ARP_ENTRY_Queue(entry, ctx);
         }
     } else if (!host) {
-        entry->TimeoutType = ARP_TBL_TIMEOUT_HOST_GONE;
-        entry->AskTimes = 0;
-        ARP_TABLE_UpdateTableTimer(entry, LAST_QUESTION, ARP_TIMER_PUB_GetCurSecond(), ctx);
+        ARP_ENTRY_AskSoon(entry, LAST_QUESTION, ARP_TBL_TIMEOUT_HOST_GONE, ctx);
     }
 }
 
