@@ -33,6 +33,7 @@ ARP_BB_PID_NODE *ARP_MNT_BB_SearchOrCreatePidNode(uint32_t pid, ARP_COMP_CB *ctx
     if (!MayHaveJournal(pid, ctx)) {
         return nullptr;
     }
+    const ARP_MEM_HARMLESS harmless(ctx);
     auto *journal = ARP_New<ARP_BB_PID_NODE>(ARP_MEM_MAIN, ctx);
     if (journal) {
         journal->Pid = pid;
@@ -104,6 +105,7 @@ uint32_t ARP_MNT_BB_AddBBoxNode(uint32_t eventId, uint32_t pid, const void *data
     ARP_MNT_BB_ReleaseBuff(journal, charge);
 
     // One byte more than the data, so that a text always ends.
+    const ARP_MEM_HARMLESS harmless(ctx);
     void *memory = ARP_MEM_Alloc(ARP_MEM_MAIN, sizeof(ARP_BBOX_NODE) + whole + 1, ctx);
     if (!memory) {
         return 0;

@@ -87,6 +87,7 @@ void FollowPhase(uint32_t type, uint32_t pid, uint32_t vrId, ARP_COMP_CB *ctx)
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
     ARP_PADS_EXCP_DUR *duration = FindDuration(type, key, ctx);
     if (!duration) {
+        const ARP_MEM_HARMLESS harmless(ctx);
         duration = ARP_New<ARP_PADS_EXCP_DUR>(ARP_MEM_PADS, ctx);
         if (!duration) {
             return;

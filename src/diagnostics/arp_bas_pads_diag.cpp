@@ -145,6 +145,7 @@ bool MakeRoom(ARP_LIST &lines, const ARP_PADS_DIAG_MARK &mark, ARP_COMP_CB *ctx)
 
 void ARP_PADS_BuildInnerDiagNode(const ARP_PADS_DIAG_MARK &mark, const Kind &kind, ARP_LIST &lines, ARP_COMP_CB *ctx)
 {
+    const ARP_MEM_HARMLESS harmless(ctx);
     auto *line = ARP_New<ARP_PADS_DIAG_LINE>(ARP_MEM_PADS, ctx);
     if (!line || !MakeRoom(lines, mark, ctx)) {
         ARP_Free(line);

@@ -280,6 +280,7 @@ void Fill(ARP_PADS_DETAIL_NODE *detail, const Event &event)
 
 ARP_PADS_DETAIL_NODE *NewDetail(ARP_PADS_RECORD *record, const Event &event, ARP_COMP_CB *ctx)
 {
+    const ARP_MEM_HARMLESS harmless(ctx);
     ARP_PADS_DETAIL_NODE *detail = nullptr;
     if (IsOneEach(event.row.rule) && record->details.count > event.kept) {
         detail = ARP_LIST_Last<&ARP_PADS_DETAIL_NODE::link>(record->details);  // its memory serves again
@@ -420,6 +421,7 @@ uint32_t Record(ARP_LIST &records, uint32_t phase, const Event &event, ARP_COMP_
             Trim(record, event.kept, event.row.rule);
         }
     } else {
+        const ARP_MEM_HARMLESS harmless(ctx);
         record = ARP_New<ARP_PADS_RECORD>(ARP_MEM_PADS, ctx);
         if (!record) {
             return ARP_RESULT_FAIL;

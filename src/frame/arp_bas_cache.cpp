@@ -201,6 +201,7 @@ void ARP_TBL_CACHE_UpdOpCode(ARP_BUFF_TBL &record, const ARP_BUFF_TBL &pending, 
 void ARP_TBL_CACHE_AddOrRenewNode(const ARP_BUFF_TBL &change, ARP_MSG_CACHE &cache, const Consumer &consumer,
                                   ARP_COMP_CB *ctx)
 {
+    const ARP_MEM_HARMLESS harmless(ctx);  // who misses it gets everything anew
     auto *node = ARP_RBT_FindOrAdd<&ARP_TBL_CACHE_NODE::node>(
         &cache.table, &change, consumer.order, [&] { return ARP_New<ARP_TBL_CACHE_NODE>(ARP_MEM_CACHE, ctx); });
     if (!node) {
@@ -228,6 +229,7 @@ void ARP_TBL_CACHE_AddOrRenewNode(const ARP_BUFF_TBL &change, ARP_MSG_CACHE &cac
 /// Memory may be short for hours: nothing begins anew before there is some again.
 bool HasMemory(ARP_COMP_CB *ctx)
 {
+    const ARP_MEM_HARMLESS harmless(ctx);
     return static_cast<bool>(ARP_Scratch<uint8_t>(ARP_MEM_CACHE, sizeof(ARP_TBL_CACHE_NODE), ctx));
 }
 
@@ -540,6 +542,7 @@ uint32_t ARP_TBL_CACHE_IsCacheEmpty(uint32_t destination, ARP_COMP_CB *ctx)
 
 ARP_MFF_CACHE_NODE *ARP_MFF_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, const ARP_GMAC_ITEM *item, ARP_COMP_CB *ctx)
 {
+    const ARP_MEM_HARMLESS harmless(ctx);
     auto *node = SearchOrCreate<GatewayMacTree, ARP_MFF_CACHE_NODE>(tree, *item, ctx);
     if (node) {
         node->item = *item;
@@ -550,6 +553,7 @@ ARP_MFF_CACHE_NODE *ARP_MFF_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, const ARP_G
 ARP_SESSION_CACHE_NODE *ARP_SESSION_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, const ARP_SESSION_KEY *session,
                                                          ARP_COMP_CB *ctx)
 {
+    const ARP_MEM_HARMLESS harmless(ctx);
     auto *node = SearchOrCreate<SessionTree, ARP_SESSION_CACHE_NODE>(tree, *session, ctx);
     if (node) {
         node->session = *session;

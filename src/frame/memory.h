@@ -9,10 +9,32 @@
 #include "dux.h"
 #include "frame/list.h"
 
-/// Zeroed memory from one of the component's handles; null when refused, which is counted.
+/// Zeroed memory from one of the component's handles; null when refused. That is counted in ARP_COMP_CB::memRefused:
+/// when the number has grown, some of what was done in between is missing, whatever the functions answered.
 void *ARP_MEM_Alloc(ARP_MEM handle, size_t size, ARP_COMP_CB *ctx);
 
 void ARP_MEM_Free(void *memory);
+
+/// Refusals in its scope don't count: only the past is told less well (journals, histories, counters, traces), or
+/// somebody else makes up for them.
+class ARP_MEM_HARMLESS {
+public:
+    explicit ARP_MEM_HARMLESS(ARP_COMP_CB *ctx) : ctx_(ctx)
+    {
+        ctx_->memHarmless++;
+    }
+
+    ~ARP_MEM_HARMLESS()
+    {
+        ctx_->memHarmless--;
+    }
+
+    ARP_MEM_HARMLESS(const ARP_MEM_HARMLESS &) = delete;
+    ARP_MEM_HARMLESS &operator=(const ARP_MEM_HARMLESS &) = delete;
+
+private:
+    ARP_COMP_CB *ctx_;
+};
 
 /// A zeroed record, or null: ARP_New<ARP_PV>(ARP_MEM_IFNET, ctx).
 template <class Record>

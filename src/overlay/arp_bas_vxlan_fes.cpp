@@ -33,6 +33,7 @@ void ARP_VXLAN_DispatchTnlCache(ARP_MSG_CACHE &cache, const ARP_VXLAN_TNL &tunne
 
 ARP_TNL_CACHE_NODE *ARP_TNL_InsertCacheNode(DUX_RBT_TREE *tree, const ARP_TNL_CACHE_ITEM *item, ARP_COMP_CB *ctx)
 {
+    const ARP_MEM_HARMLESS harmless(ctx);  // who misses it gets everything anew
     ARP_TNL_CACHE_NODE *node =
         CacheTree::FindOrAdd(*tree, item->index, [&] { return ARP_New<ARP_TNL_CACHE_NODE>(ARP_MEM_CACHE, ctx); });
     if (node) {

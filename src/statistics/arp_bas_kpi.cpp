@@ -117,6 +117,7 @@ void SubscribeName(uint32_t operation, uint32_t ifIndex, ARP_COMP_CB *ctx)
 uint32_t *CountersAt(uint32_t *&counters, size_t count, ARP_COMP_CB *ctx)
 {
     if (!counters) {
+        const ARP_MEM_HARMLESS harmless(ctx);
         counters = static_cast<uint32_t *>(ARP_MEM_Alloc(ARP_MEM_MAIN, count * sizeof *counters, ctx));
     }
     return counters;

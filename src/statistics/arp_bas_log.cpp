@@ -253,6 +253,7 @@ uint32_t ARP_EVENTLOG_AddRcvErrMsg(uint32_t msgType, uint32_t compType, uint32_t
     if (ctx->log->rcvErrMsgs.count >= RCV_ERR_MSG_MAX) {
         return ARP_RESULT_OK;
     }
+    const ARP_MEM_HARMLESS harmless(ctx);
     auto *message = ARP_New<ARP_LOG_RCV_ERR_MSG>(ARP_MEM_ALARM, ctx);
     if (!message) {
         return ARP_RESULT_FAIL;
@@ -315,6 +316,7 @@ void ARP_LOG_MsgFlowCtrl(uint32_t pid, uint32_t kind, ARP_COMP_CB *ctx)
             return;
         }
     }
+    const ARP_MEM_HARMLESS harmless(ctx);
     if (auto *refusal = ARP_New<ARP_LOG_FLOWCTRL_NODE>(ARP_MEM_ALARM, ctx)) {
         refusal->pid = pid;
         refusal->kind = kind;

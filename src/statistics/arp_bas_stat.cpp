@@ -209,6 +209,7 @@ ARP_STAT_FENODE *ARP_STAT_PUB_SearchOrCreateStatByFenode(uint32_t feNodeId, ARP_
             return &feNode;
         }
     }
+    const ARP_MEM_HARMLESS harmless(ctx);
     auto *feNode = ARP_New<ARP_STAT_FENODE>(ARP_MEM_DEPLOY, ctx);
     if (feNode) {
         feNode->feNodeId = feNodeId;

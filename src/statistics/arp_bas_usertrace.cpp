@@ -34,6 +34,7 @@ void ARP_USER_TRACE_DeleteUserTrace(ARP_USER_TRACE *trace, ARP_COMP_CB *ctx)
 ARP_USER_TRACE *ARP_USER_TRACE_SearchOrCreateUserTrace(const Key &key, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     return TraceTree::FindOrAdd(ctx->userTrace->tree, key, [&] {
+        const ARP_MEM_HARMLESS harmless(ctx);
         auto *trace = ARP_New<ARP_USER_TRACE>(ARP_MEM_MAIN, ctx);
         if (trace) {
             trace->ipAddr = key.ipAddr;

@@ -27,6 +27,7 @@ ARP_STAT_ANYWAY_PROXY *TakeRecord(ARP_COMP_CB *ctx)
 {
     const ARP_LIST &hosts = ctx->anywayProxy->nodes;
     if (hosts.count < HOST_MAX) {
+        const ARP_MEM_HARMLESS harmless(ctx);
         return ARP_New<ARP_STAT_ANYWAY_PROXY>(ARP_MEM_MAIN, ctx);
     }
     auto *oldest = ARP_LIST_Last<&ARP_STAT_ANYWAY_PROXY::ageLink>(hosts);

@@ -51,6 +51,7 @@ void ARP_STAT_AddDropNode(ARP_STAT_DROP_CB &drops, const ARP_STAT_DROP_KEY &key,
     if (record) {
         ARP_LIST_Remove(drops.nodes, record->ageLink);
     } else {
+        const ARP_MEM_HARMLESS harmless(ctx);
         record = drops.nodes.count < DROP_MAX ? ARP_New<ARP_STAT_DROP_NODE>(ARP_MEM_MAIN, ctx)
                                               : ARP_STAT_PKT_DROP_DeleteNode(drops);
         if (!record) {
@@ -153,6 +154,7 @@ void ARP_STAT_DestroyDropStatByVr(uint32_t vrId, ARP_COMP_CB *ctx)
 uint32_t ARP_STAT_DROP_Init(ARP_COMP_CB *ctx)
 {
     if (!ctx->drop->cb) {
+        const ARP_MEM_HARMLESS harmless(ctx);
         ctx->drop->cb = ARP_New<ARP_STAT_DROP_CB>(ARP_MEM_MAIN, ctx);
     }
     return ctx->drop->cb ? ARP_RESULT_OK : ARP_RESULT_FAIL;
@@ -184,6 +186,7 @@ uint32_t ARP_STAT_PKT_DROP_HA_Stat(const ARP_STAT_DROP_NODE &decoded, ARP_COMP_C
         return ARP_RESULT_FAIL;
     }
     ARP_STAT_DROP_CB &drops = *ctx->drop->cb;
+    const ARP_MEM_HARMLESS harmless(ctx);
     auto *record = ARP_New<ARP_STAT_DROP_NODE>(ARP_MEM_MAIN, ctx);
     if (!record) {
         return ARP_RESULT_FAIL;

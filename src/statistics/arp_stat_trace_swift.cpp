@@ -25,6 +25,7 @@ ARP_STAT_SWIFT_NODE *TakeRecord(ARP_COMP_CB *ctx)
 {
     const ARP_LIST &nodes = ctx->swift->nodes;
     if (nodes.count < SWIFT_MAX) {
+        const ARP_MEM_HARMLESS harmless(ctx);
         return ARP_New<ARP_STAT_SWIFT_NODE>(ARP_MEM_MAIN, ctx);
     }
     auto *oldest = ARP_LIST_Last<&ARP_STAT_SWIFT_NODE::ageLink>(nodes);

@@ -9,6 +9,7 @@ template <auto Link>
 void ARP_STAT_Keep(ARP_LIST &list, uint32_t most, const typename MemberOf<Link>::RecordType &record, ARP_COMP_CB *ctx)
 {
     using Record = typename MemberOf<Link>::RecordType;
+    const ARP_MEM_HARMLESS harmless(ctx);
     Record *kept = nullptr;
     if (list.count < most) {
         kept = ARP_New<Record>(ARP_MEM_MAIN, ctx);

@@ -1,4 +1,5 @@
 #include "cmf_board.h"
+#include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_common.h"
@@ -64,6 +65,19 @@ TEST(Jobs, RunOnceForAllWhoAskAndSurviveALostWakeUp)
     arp.Refuse({.call = "ZEL_JOB_Create"});
     EXPECT_EQ(ask(), 0xFFFFFFFF);
     EXPECT_EQ(ask(), 0u);
+}
+
+/// Who applies a message can tell from the count that something is missing.
+TEST(Memory, CountsRefusalsButNotOfWhatOnlyTellsOfThePast)
+{
+    Component arp;
+    const ARP_COMP_CB &ctx = arp.Start();
+    const uint32_t before = ctx.memRefused;
+    arp.Refuse({.call = "ZEL_Malloc_F", .times = board::ALWAYS});
+    arp.Run([](ARP_COMP_CB *c) { ARP_MNT_BB_AddText(c->CompCid, c, "what happened"); });
+    EXPECT_EQ(ctx.memRefused, before);
+    EXPECT_EQ(arp.Run([](ARP_COMP_CB *c) { return ARP_MEM_Alloc(ARP_MEM_MAIN, 8, c); }), nullptr);
+    EXPECT_EQ(ctx.memRefused, before + 1);
 }
 
 TEST(Partners, AreFoundByWhatTheyServeWhenTheyAreThere)
