@@ -21,6 +21,7 @@
 
 #include "frame/wire.h"
 #include "management/arp_bas_cfg.h"
+#include "management/setting_classes.h"
 #include "table/arp_bas_policy.h"
 
 namespace host {
@@ -31,7 +32,6 @@ constexpr size_t BATCH = 256, FRAME = 512;  // frames sent at once, and their ro
 constexpr size_t TAG = 4, SHORTEST = 60, ARP = 28;
 constexpr size_t HEAD = 4, SOURCE_AT = 0, DESTINATION_AT = 6;  // of link information; in an Ethernet record's value
 constexpr uint16_t VLAN_ID = 0xFFF;
-constexpr uint32_t PRODUCT_WORD = 0x0859b3f1;  // class of configuration
 
 // Received frames lie in a ring that the kernel fills.
 constexpr uint32_t SLOT = 256, SLOTS = 16384, BLOCK = 1 << 16;
@@ -346,7 +346,7 @@ Cables::Cables(Device &device) : device(device)
     board::Watch(changes, [this] { Follow(); });
     device.Part<board::Packets>().onSent = [this](const board::Packet &packet) { Write(packet); };
     // Linux and others ask whether an address is free before they take it.
-    device.Management().Create(PRODUCT_WORD, board::Record().U32(0, ARP_SPEC_PROBE_DEFENCE).U32(4, 1));
+    device.Management().Create(ARP_SETTING_PRODUCT_WORD, board::Record().U32(0, ARP_SPEC_PROBE_DEFENCE).U32(4, 1));
 }
 
 Cables::~Cables()

@@ -5,17 +5,13 @@
 
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
+#include "management/setting_classes.h"
 
 namespace host {
 
 namespace {
 
 // Classes of the configuration, with the records as their handlers read them.
-constexpr uint32_t INTERFACE_GROUP = 0x0d30a6b7, NODE_PARTNER = 0x0d30a6b8, LR_PARTNER = 0x0d30a02e,
-                   VR_PARTNER = 0x0d30a02f, LOCATION_PARTNER = 0x0d30a030, PROCESS_PARTNER = 0x0d30a2db;
-constexpr uint32_t GLOBAL_SPECIFICATION = 0x0859a130, INTERFACE = 0x0859a206, SUB_INTERFACE = 0x0859a207,
-                   VLAN_TYPE = 0x0859a11f, SENDS_BROADCASTS = 0x0859a11e, ENDS_VLAN = 0x0836a2ab,
-                   ENDS_VLAN_IN_VLAN = 0x0836a2aa;
 
 /// The class that names partners of this type.
 uint32_t DeploymentClass(uint32_t type)
@@ -23,19 +19,19 @@ uint32_t DeploymentClass(uint32_t type)
     switch (type) {
     case ARP_COMP_TYPE_LDM:
     case ARP_COMP_TYPE_FES:
-        return NODE_PARTNER;
+        return ARP_SETTING_NODE_PARTNER;
     case ARP_COMP_TYPE_LLA:
-        return LOCATION_PARTNER;
+        return ARP_SETTING_BOARD_PARTNER;
     case ARP_COMP_TYPE_L2VPN:
-        return PROCESS_PARTNER;
+        return ARP_SETTING_PROCESS_PARTNER;
     case ARP_COMP_TYPE_RM:
     case ARP_COMP_TYPE_VSM:
     case ARP_COMP_TYPE_LSC:
     case ARP_COMP_TYPE_NVO3:
     case ARP_COMP_TYPE_DFS:
-        return VR_PARTNER;
+        return ARP_SETTING_VR_PARTNER;
     default:
-        return LR_PARTNER;
+        return ARP_SETTING_LR_PARTNER;
     }
 }
 
@@ -63,14 +59,14 @@ void Device::Deploy()
         AddPartner(type);
     }
     constexpr uint32_t MAIN_BOARD = 0xFFFFFFFF;  // a negative interface group
-    database.Put(INTERFACE_GROUP,
+    database.Put(ARP_SETTING_INTERFACE_GROUP,
                  board::Record(36).U32(0, ARP_COMP_TYPE_ARP).U32(4, place.pid).U32(16, 1).U32(20, MAIN_BOARD));
-    database.Put(GLOBAL_SPECIFICATION, board::Record(65)
-                                           .U32(0, 1)   // gratuitous packets when an address comes
-                                           .U32(16, 1)  // entries are probed before they age
-                                           .U32(20, plan.expireTime)
-                                           .U32(24, 100)
-                                           .U32(36, plan.productType));
+    database.Put(ARP_SETTING_PRODUCT, board::Record(65)
+                                          .U32(0, 1)   // gratuitous packets when an address comes
+                                          .U32(16, 1)  // entries are probed before they age
+                                          .U32(20, plan.expireTime)
+                                          .U32(24, 100)
+                                          .U32(36, plan.productType));
 }
 
 void Device::AddPartner(uint32_t type, uint32_t number)
@@ -78,7 +74,7 @@ void Device::AddPartner(uint32_t type, uint32_t number)
     const uint32_t pid = Pid(type, number), deployment = DeploymentClass(type);
     partners.insert(type);
     Peer(pid);
-    if (deployment == PROCESS_PARTNER) {
+    if (deployment == ARP_SETTING_PROCESS_PARTNER) {
         Management().Create(deployment, board::Record(28).U32(0, type).U32(16, pid));
     } else {
         Management().Create(deployment, board::Record(36)
@@ -108,26 +104,28 @@ void Device::OpenReceivePipe()
 void Device::EndVlans(uint32_t ifIndex, uint16_t outer, uint16_t inner)
 {
     constexpr uint32_t ONE_TAG = 1, TWO_TAGS = 2;
-    Management().Create(VLAN_TYPE, board::Record(20).U32(0, ifIndex).U32(12, inner ? TWO_TAGS : ONE_TAG));
-    Management().Create(SENDS_BROADCASTS, board::Record(12).U32(0, ifIndex).U32(8, 1));
+    Management().Create(ARP_SETTING_SUB_VLAN_TYPE,
+                        board::Record(20).U32(0, ifIndex).U32(12, inner ? TWO_TAGS : ONE_TAG));
+    Management().Create(ARP_SETTING_IF_BROADCASTS, board::Record(12).U32(0, ifIndex).U32(8, 1));
     board::Record vlans = board::Record(inner ? 29 : 25).U32(4, ifIndex).U16(12, outer).U16(14, outer);
     if (inner) {
         vlans.U16(16, inner).U16(18, inner);
     }
-    Management().Create(inner ? ENDS_VLAN_IN_VLAN : ENDS_VLAN, vlans);
+    Management().Create(inner ? ARP_SETTING_SUB_QINQ : ARP_SETTING_SUB_DOT1Q, vlans);
 }
 
 uint32_t Device::AddInterface(const Interface &interface)
 {
     const uint32_t ifIndex = interface.ifIndex ? interface.ifIndex : nextIfIndex;
     nextIfIndex = std::max(nextIfIndex, ifIndex + 1);
-    Management().Create(INTERFACE, board::Record(32)
-                                       .U32(0, ifIndex)
-                                       .U32(4, interface.mainIfIndex ? uint32_t{ARP_IF_SUB} : interface.phyType)
-                                       .U32(8, interface.vrId)
-                                       .U32(12, interface.vrfIndex));
+    Management().Create(ARP_SETTING_INTERFACE,
+                        board::Record(32)
+                            .U32(0, ifIndex)
+                            .U32(4, interface.mainIfIndex ? uint32_t{ARP_IF_SUB} : interface.phyType)
+                            .U32(8, interface.vrId)
+                            .U32(12, interface.vrfIndex));
     if (interface.mainIfIndex) {
-        Management().Create(SUB_INTERFACE, board::Record(8).U32(0, ifIndex).U32(4, interface.mainIfIndex));
+        Management().Create(ARP_SETTING_SUB_INTERFACE, board::Record(8).U32(0, ifIndex).U32(4, interface.mainIfIndex));
         EndVlans(ifIndex, interface.outerVlan, interface.innerVlan);
     }
     interfaces.SetMac(ifIndex, interface.mac);

@@ -2,6 +2,7 @@
 
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
+#include "management/setting_classes.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "protocol/arp_bas_packet.h"
 
@@ -9,9 +10,6 @@ using board::Record;
 using namespace lab;
 
 namespace {
-
-constexpr uint32_t SETTINGS = 0x0D57B31E, HOST_SETTINGS = 0x0D57B342, MEMBER = 0x09E2AF0C, BOUND_VLAN = 0x09E2B3C1,
-                   BD_VNI = 0x0A20B20A, GATEWAY = 0x0859AFAF;
 
 Record KeyOfBd()
 {
@@ -27,20 +25,20 @@ Bridge::Bridge(uint32_t productType, std::vector<uint32_t> partners)
 
 uint32_t Bridge::Set(const Settings &settings)
 {
-    const uint32_t result = Management().Set(SETTINGS, KeyOfBd()
-                                                           .U32(8, settings.l2Proxy)
-                                                           .U32(12, settings.suppress)
-                                                           .U32(16, settings.gatewayProxy)
-                                                           .U8(20, settings.discard)
-                                                           .U32(21, settings.inspection)
-                                                           .U32(27, settings.rateLimit));
+    const uint32_t result = Management().Set(ARP_SETTING_DOMAIN, KeyOfBd()
+                                                                     .U32(8, settings.l2Proxy)
+                                                                     .U32(12, settings.suppress)
+                                                                     .U32(16, settings.gatewayProxy)
+                                                                     .U8(20, settings.discard)
+                                                                     .U32(21, settings.inspection)
+                                                                     .U32(27, settings.rateLimit));
     Pass(1s);
     return result;
 }
 
 uint32_t Bridge::Reset()
 {
-    const uint32_t result = Management().Delete(SETTINGS, KeyOfBd());
+    const uint32_t result = Management().Delete(ARP_SETTING_DOMAIN, KeyOfBd());
     Pass(1s);
     return result;
 }
@@ -49,44 +47,44 @@ void Bridge::AddMember(uint32_t port)
 {
     interfaces.SetMac(port, Mac("02:00:00:00:01:00"));
     interfaces.SetState(port, true);
-    EXPECT_EQ(Management().Create(MEMBER, Record(13).U32(0, port).U32(8, BD)), 0u);
+    EXPECT_EQ(Management().Create(ARP_SETTING_DOMAIN_MEMBER, Record(13).U32(0, port).U32(8, BD)), 0u);
     Pass(1s);
 }
 
 void Bridge::RemoveMember(uint32_t port)
 {
-    EXPECT_EQ(Management().Delete(MEMBER, Record(13).U32(0, port).U32(8, BD)), 0u);
+    EXPECT_EQ(Management().Delete(ARP_SETTING_DOMAIN_MEMBER, Record(13).U32(0, port).U32(8, BD)), 0u);
     Pass(1s);
 }
 
 void Bridge::BindVlan(uint16_t vlanId)
 {
-    EXPECT_EQ(Management().Create(BOUND_VLAN, Record(14).U32(4, BD).U16(8, vlanId)), 0u);
+    EXPECT_EQ(Management().Create(ARP_SETTING_DOMAIN_VLAN, Record(14).U32(4, BD).U16(8, vlanId)), 0u);
 }
 
 void Bridge::BindVni(uint32_t vni, const std::string &source)
 {
-    EXPECT_EQ(Management().Create(BD_VNI, Record(22).U32(0, BD).U32(8, vni).U32(18, Ip(source))), 0u);
+    EXPECT_EQ(Management().Create(ARP_SETTING_DOMAIN_VNI, Record(22).U32(0, BD).U32(8, vni).U32(18, Ip(source))), 0u);
 }
 
 Port Bridge::AddGateway(Interface interface)
 {
     interface.phyType = ARP_IF_VBDIF;
     const Port gateway = AddInterface(interface);
-    EXPECT_EQ(Management().Create(GATEWAY, Record(12).U32(0, gateway.ifIndex).U32(4, BD)), 0u);
+    EXPECT_EQ(Management().Create(ARP_SETTING_DOMAIN_GATEWAY, Record(12).U32(0, gateway.ifIndex).U32(4, BD)), 0u);
     Pass(1s);
     return gateway;
 }
 
 void Bridge::RemoveGateway(const Port &gateway)
 {
-    EXPECT_EQ(Management().Delete(GATEWAY, Record(12).U32(0, gateway.ifIndex).U32(4, BD)), 0u);
+    EXPECT_EQ(Management().Delete(ARP_SETTING_DOMAIN_GATEWAY, Record(12).U32(0, gateway.ifIndex).U32(4, BD)), 0u);
 }
 
 void Bridge::SetHosts(uint32_t expireTime, bool areCollected)
 {
     const Record record = Record(13).U32(4, BD).U32(8, expireTime).U8(12, areCollected);
-    EXPECT_EQ(Management().Set(HOST_SETTINGS, record), 0u);
+    EXPECT_EQ(Management().Set(ARP_SETTING_DOMAIN_HOSTS, record), 0u);
 }
 
 const ARP_BD_NODE *Bridge::Find(uint32_t bdId)

@@ -17,6 +17,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/interface_limits.h"
 #include "management/restore.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_bas_mbuf.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol_packet.h"
@@ -426,10 +427,9 @@ void ARP_DUAL_PKT_HAUpdate(const ARP_DUAL_RECORD &record, ARP_COMP_CB *ctx)
         return;
     }
     if (acIf->AcExpireTime == 0) {
-        constexpr uint32_t SETTINGS = 0x0859b327;
         constexpr uint16_t LENGTH = 13;
         constexpr uint8_t INTERFACE = 1;  // field
-        ARP_SH_CFG_RestoreByField(SETTINGS, LENGTH, INTERFACE, record.ifIndex, ctx);
+        ARP_SH_CFG_RestoreByField(ARP_SETTING_DUAL_HOMING, LENGTH, INTERFACE, record.ifIndex, ctx);
     }
     bool isNews = false;
     ARP_DUAL_PKT_Save(acIf, inst, record.key, record.frame, &isNews, ctx);

@@ -12,6 +12,7 @@
 #include "interface/arp_bas_ifnet_msg.h"
 #include "management/arp_bas_cfg.h"
 #include "management/restore.h"
+#include "management/setting_classes.h"
 
 namespace {
 
@@ -169,7 +170,7 @@ void ARP_RBP_RestoreFromDB(uint32_t profileIndex, ARP_COMP_CB *ctx)
     constexpr struct {
         uint32_t classId;
         uint16_t recordLength;
-    } CLASSES[] = {{0x09c6a1bd, 16}, {0x09c6a1b4, 24}};  // interfaces, backup id
+    } CLASSES[] = {{ARP_SETTING_BACKUP_INTERFACE, 16}, {ARP_SETTING_BACKUP_ID, 24}};  // interfaces, backup id
     for (const auto &[classId, recordLength] : CLASSES) {
         ARP_SH_CFG_RestoreByField(classId, recordLength, PROFILE_FIELD, profileIndex, ctx);
     }

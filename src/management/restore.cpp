@@ -6,6 +6,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_cfg.h"
 #include "management/arp_sch_cfg.h"
+#include "management/setting_classes.h"
 #include "statistics/arp_bas_stat.h"
 
 namespace {
@@ -87,34 +88,34 @@ struct ARP_INTF_CFG_RESTORE {
 
 /// In this order, since later ones build on earlier ones.
 constexpr ARP_INTF_CFG_RESTORE g_astArpIntfCfgRestoreTbl[] = {
-    {0x0859a207, 8, 0},   // sub-interfaces
-    {0x0859a43e, 14, 0},  // Ethernet tags
-    {0x0859a201, 88, 0},  // ARP settings
-    {0x0859a7ec, 33, 0},  // security settings
-    {0x0859a204, 24, 0},  // entry limits
-    {0x0859a7e1, 10, 0},  // VLANs of VLAN interfaces
-    {0x0859afaf, 12, 0},  // bridge domains of their interfaces
-    {0x0859a7ea, 6, 0},   // L2VPN
-    {0x0859a7eb, 22, 0},  // customer edges
-    {0x09bda4c6, 16, 0},  // VRRP addresses
-    {0x0859a200, 40, 4},  // static entries
-    {0x0859b31d, 50, 4},  // static entries behind tunnels
-    {0x0859a11e, 12, 0},  // broadcasts
-    {0x0859a11f, 20, 0},  // QinQ
-    {0x09bda5f9, 5, 0},   // load-balancing groups
-    {0x09bda5ff, 6, 0},   // their members
-    {0x0859a1bc, 16, 0},  // first pair of VLANs
-    {0x0859a0fb, 20, 0},  // what the peer device knows is asked for
-    {0x0859a44d, 16, 2},  // first VLAN
-    {0x09c6a1bd, 16, 2},  // remote backup
-    {0x0859b102, 16, 0},  // VLAN ranges
-    {0x0859b327, 13, 1},  // dual homing
-    {0x0859b3cb, 8, 0},   // what becomes of entries when a link leaves its bundle
-    {0x0859b3b3, 16, 1},  // gratuitous ARP
-    {0x0859b3ed, 66, 1},  // packet rates
-    {0x0859b1ca, 58, 7},  // static entries behind IPv6 tunnels
-    {0x0859b51d, 9, 0},   // and when a port leaves its VLAN
-    {0x1859a018, 24, 2},  // next hops to watch
+    {ARP_SETTING_SUB_INTERFACE, 8, 0},
+    {ARP_SETTING_IF_ETHERNET_TAG, 14, 0},
+    {ARP_SETTING_IF_ARP, 88, 0},
+    {ARP_SETTING_IF_SECURITY, 33, 0},
+    {ARP_SETTING_IF_LIMIT, 24, 0},
+    {ARP_SETTING_VLANIF, 10, 0},
+    {ARP_SETTING_DOMAIN_GATEWAY, 12, 0},
+    {ARP_SETTING_L2VPN_INTERWORKING, 6, 0},
+    {ARP_SETTING_L2VPN_EDGES, 22, 0},
+    {ARP_SETTING_VRRP_ADDRESS, 16, 0},
+    {ARP_SETTING_STATIC_HOST, 40, 4},
+    {ARP_SETTING_STATIC_DOMAIN_HOST, 50, 4},
+    {ARP_SETTING_IF_BROADCASTS, 12, 0},
+    {ARP_SETTING_SUB_VLAN_TYPE, 20, 0},
+    {ARP_SETTING_LOAD_GROUP, 5, 0},
+    {ARP_SETTING_LOAD_GROUP_MEMBER, 6, 0},
+    {ARP_SETTING_IF_FIRST_QINQ, 16, 0},
+    {ARP_SETTING_IF_VLANS_CHANGED, 20, 0},
+    {ARP_SETTING_IF_FIRST_DOT1Q, 16, 2},
+    {ARP_SETTING_BACKUP_INTERFACE, 16, 2},
+    {ARP_SETTING_IF_VLAN_RANGE, 16, 0},
+    {ARP_SETTING_DUAL_HOMING, 13, 1},
+    {ARP_SETTING_IF_BUNDLE_DELETION, 8, 0},
+    {ARP_SETTING_IF_ANNOUNCEMENTS, 16, 1},
+    {ARP_SETTING_PORT_RATE, 66, 1},
+    {ARP_SETTING_STATIC_IPV6_TUNNEL_HOST, 58, 7},
+    {ARP_SETTING_IF_VLAN_DELETION, 9, 0},
+    {ARP_SETTING_NEXT_HOP, 24, 2},
 };
 
 void ARP_SH_CFG_RestoreIntfCfgByInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
@@ -126,7 +127,6 @@ void ARP_SH_CFG_RestoreIntfCfgByInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
 
 // ---- interface groups
 
-constexpr uint32_t INTERFACE_CLASS = 0x0859a206;
 constexpr uint16_t INTERFACE_LENGTH = 32;
 constexpr uint8_t INTERFACE_GROUP_FIELD = 4;
 
@@ -169,7 +169,7 @@ void ARP_SH_CFG_RestoreInterfaceByIfGroup(int32_t groupId, ARP_COMP_CB *ctx)
         return;
     }
     AddCondition(conditions[0], INTERFACE_GROUP_FIELD, static_cast<uint32_t>(groupId));
-    ForEachRecord(TableOf(INTERFACE_CLASS), INTERFACE_LENGTH, conditions.Get(), ARP_MEM_MAIN, ctx,
+    ForEachRecord(TableOf(ARP_SETTING_INTERFACE), INTERFACE_LENGTH, conditions.Get(), ARP_MEM_MAIN, ctx,
                   [&](const uint8_t *record) {
                       const uint32_t ifIndex = HostReader(record, INTERFACE_LENGTH).U32(0);
                       if (ARP_SH_CFG_IsNeedToRestoreInterface(ifIndex, ctx)) {

@@ -9,6 +9,7 @@
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
+#include "management/setting_classes.h"
 #include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
@@ -18,7 +19,6 @@
 
 namespace {
 
-constexpr uint32_t MEMBERS = 0x09E2AF0C, BOUND_VLANS = 0x09E2B3C1;  // classes of the configuration database
 constexpr uint16_t MEMBER_LENGTH = 13, BOUND_VLAN_LENGTH = 14;
 
 uint32_t ARP_BD_MEM_KeyCmp(const ARP_BD_MEMBER &member, const uint32_t &ifIndex)
@@ -159,11 +159,12 @@ void ARP_BD_GetBdMemDataAndSubIf(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
     if (!bd) {
         return;
     }
-    EachStored(MEMBERS, MEMBER_LENGTH, 2, bd, "ARP_BD_GetBdMemDataAndSubIf", ctx, [&](HostReader record) {
-        const uint32_t ifIndex = record.U32(0);
-        ARP_BD_BdMemSubIf(bd, ifIndex, ctx);
-        ARP_BD_AddMember(bd, ifIndex, ctx);
-    });
+    EachStored(ARP_SETTING_DOMAIN_MEMBER, MEMBER_LENGTH, 2, bd, "ARP_BD_GetBdMemDataAndSubIf", ctx,
+               [&](HostReader record) {
+                   const uint32_t ifIndex = record.U32(0);
+                   ARP_BD_BdMemSubIf(bd, ifIndex, ctx);
+                   ARP_BD_AddMember(bd, ifIndex, ctx);
+               });
 }
 
 void ARP_BD_GetBdBindVlanAndSubPV(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
@@ -172,11 +173,12 @@ void ARP_BD_GetBdBindVlanAndSubPV(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx
     if (!bd) {
         return;
     }
-    EachStored(BOUND_VLANS, BOUND_VLAN_LENGTH, 1, bd, "ARP_BD_GetBdBindVlanAndSubPV", ctx, [&](HostReader record) {
-        const uint16_t vlanId = record.U16(8);
-        ARP_BD_BdVlanSubPV(bd, vlanId, ctx);
-        ARP_BD_AddVlanId(bd, vlanId, ctx);
-    });
+    EachStored(ARP_SETTING_DOMAIN_VLAN, BOUND_VLAN_LENGTH, 1, bd, "ARP_BD_GetBdBindVlanAndSubPV", ctx,
+               [&](HostReader record) {
+                   const uint16_t vlanId = record.U16(8);
+                   ARP_BD_BdVlanSubPV(bd, vlanId, ctx);
+                   ARP_BD_AddVlanId(bd, vlanId, ctx);
+               });
 }
 
 uint32_t ARP_BD_CountMLagPorts(const ARP_BD_NODE &bd, ARP_COMP_CB *ctx)

@@ -9,6 +9,7 @@
 #include "chance.h"
 #include "frame/message.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "sock_board.h"
 
@@ -17,7 +18,7 @@ namespace {
 using namespace lab;
 
 enum Role : uint8_t { ACTIVE = 0, STANDBY = 1 };
-constexpr uint32_t SETTINGS = 0x0859b327, SAVED = 0x08592132, RESET = 0x08596215;
+constexpr uint32_t SAVED = 0x08592132, RESET = 0x08596215;
 constexpr uint32_t INSTANCE = 7;
 
 struct Pseudowire {
@@ -111,7 +112,8 @@ struct Edge : Device {
 
     uint32_t Configure(uint32_t expireTime, uint8_t enable, uint32_t ifIndex = 1)
     {
-        return Management().Create(SETTINGS, board::Record(13).U32(4, ifIndex).U8(8, enable).U32(9, expireTime));
+        return Management().Create(ARP_SETTING_DUAL_HOMING,
+                                   board::Record(13).U32(4, ifIndex).U8(8, enable).U32(9, expireTime));
     }
 };
 
@@ -317,7 +319,7 @@ TEST(DualHoming, FollowsTheSettingsOfAnInterface)
     edge.Management().Act(RESET, board::Record(76));
     edge.Hear(1);
     EXPECT_EQ(edge.SentWithin(400s), Count{});
-    EXPECT_EQ(edge.Management().Delete(SETTINGS, board::Record(13).U32(4, 1)), 0u);
+    EXPECT_EQ(edge.Management().Delete(ARP_SETTING_DUAL_HOMING, board::Record(13).U32(4, 1)), 0u);
     edge.Hear(1);
     EXPECT_EQ(edge.SentWithin(400s), (Count{{11, 5}}));
     edge.ExpectCleanEnd();
@@ -364,7 +366,7 @@ TEST(DualHoming, GoesOnWhenTheOtherBoardTakesOver)
     Edge standby({.place = {.pid = 0x08590101, .cid = 0x08590102}, .role = board::STANDBY});
     primary.Peer(standby.place.cid).Connect(standby, primary.place.cid);
     standby.Peer(primary.place.cid).Connect(primary, standby.place.cid);
-    standby.Management().database.Put(SETTINGS, board::Record(13).U32(4, 1).U8(8, 1).U32(9, 600));
+    standby.Management().database.Put(ARP_SETTING_DUAL_HOMING, board::Record(13).U32(4, 1).U8(8, 1).U32(9, 600));
     primary.Push({ONE, OTHER});
     for (int host = 0; host < 90; host++) {
         primary.Hear(host);
@@ -528,7 +530,7 @@ private:
         if (Sometimes(2)) {
             device.Configure(Sometimes(2) ? 0xFFFFFFFF : Below(60), static_cast<uint8_t>(Below(3)), ifIndex);
         } else {
-            device.Management().Delete(SETTINGS, board::Record(13).U32(4, ifIndex));
+            device.Management().Delete(ARP_SETTING_DUAL_HOMING, board::Record(13).U32(4, ifIndex));
         }
     }
 

@@ -3,6 +3,7 @@
 #include "access/arp_bas_nat.h"
 #include "frame/message.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 
 namespace {
 
@@ -11,7 +12,6 @@ using namespace lab;
 struct Nat : testing::Test {
     enum : uint8_t { BEGIN = 11, END = 12, BATCH = 13, CHANGE = 14 };
     static constexpr uint16_t ADD = 21, DELETE = 22;
-    static constexpr uint32_t NAT_ARP_CFG = 0x1859a132;
     Device device{{.partners = {ARP_COMP_TYPE_VSM}}};
     Port port = device.AddInterface({.address = "10.0.0.1/22"});
     const Host host{"10.0.0.7", "02:00:00:00:00:07"};
@@ -87,7 +87,7 @@ TEST_F(Nat, AnnouncesItsAddressesInTheNetworksOfAnInterface)
     const board::Record announces = board::Record(9).U32(0, port.ifIndex).U8(8, 1);
     Push({Range("10.0.1.0", "10.0.9.9"), Range("10.0.0.251", "10.0.1.3"), Range("198.51.100.1", "198.51.100.9")});
     EXPECT_EQ(Announced(), 0u);
-    device.Management().Create(NAT_ARP_CFG, announces);
+    device.Management().Create(ARP_SETTING_IF_NAT_ANNOUNCEMENTS, announces);
     EXPECT_EQ(Announced(), 500u);
     device.place.cpuLoad = 60;
     EXPECT_EQ(Announced(), 100u);

@@ -5,6 +5,7 @@
 #include "frame/message.h"
 #include "interface/arp_bas_ifm.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_vr.h"
 
@@ -214,9 +215,9 @@ TEST_F(PacketService, FindsTheSenderThatTheRequestLeavesOpen)
 
 TEST_F(PacketService, SendsFromAVirtualAddressOnlyWhileTheDeviceHoldsIt)
 {
-    constexpr uint32_t CONFIGURED_VIP = 0x09BDA4C6;
     const Host own{"192.0.2.1", "00:00:5e:00:01:07"};
-    device.Management().Create(CONFIGURED_VIP, board::Record(16).U32(0, port.ifIndex).U8(4, 7).U32(8, Ip(own.ip)));
+    device.Management().Create(ARP_SETTING_VRRP_ADDRESS,
+                               board::Record(16).U32(0, port.ifIndex).U8(4, 7).U32(8, Ip(own.ip)));
     Sent();
     Send(ONE, {Item({.fromMac = BROADCAST})});
     EXPECT_EQ(Sent(), 0u);

@@ -6,6 +6,7 @@
 #include "access/user_items.h"
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
+#include "management/setting_classes.h"
 #include "security/arp_bas_user.h"
 #include "user_manager.h"
 
@@ -147,7 +148,6 @@ TEST_F(PushedUsers, WaitForTheirTurnAfterALostMessage)
 /// Where a VLAN guards against spoofing an entry lives as long as its user, and strangers have none.
 TEST_F(PushedUsers, HoldTheirEntriesWhereSpoofingIsGuardedAgainst)
 {
-    constexpr uint32_t VLAN_CFG = 0x0859b0e8;
     constexpr uint16_t ADD = 42, DELETE = 43;
     const Port main = device.AddInterface({.address = ""});
     Port port(device, device.host::Device::AddInterface({.mainIfIndex = main.ifIndex, .outerVlan = VLAN}));
@@ -167,7 +167,7 @@ TEST_F(PushedUsers, HoldTheirEntriesWhereSpoofingIsGuardedAgainst)
     EXPECT_TRUE(device.Entry("192.0.2.7"));  // no guard
     account(DELETE, {.mac = "02:00:00:00:00:08"});
 
-    device.Management().Create(VLAN_CFG, board::Record(18).U32(0, 0).U16(4, VLAN).U32(10, 1));
+    device.Management().Create(ARP_SETTING_VLAN, board::Record(18).U32(0, 0).U16(4, VLAN).U32(10, 1));
     appear();
     ASSERT_TRUE(device.Entry("192.0.2.7"));
     account(ADD, {});

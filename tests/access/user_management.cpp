@@ -2,10 +2,11 @@
 
 #include <random>
 
-#include "chance.h"
 #include "access/arp_bas_eum.h"
+#include "chance.h"
 #include "diagnostics/show.h"
 #include "interface/arp_bas_ifnet.h"
+#include "management/setting_classes.h"
 #include "table/arp_bas_table_delete.h"
 #include "user_manager.h"
 
@@ -55,15 +56,14 @@ TEST_F(UserManagement, LetsHostsInOneByOne)
 
 TEST_F(UserManagement, HearsOfAllHostsWhenItComesBack)
 {
-    constexpr uint32_t STATIC = 0x0859A200;
     Appear("192.0.2.11");
     Appear("192.0.2.12");
     const ARP_MAC mac = Mac("02:00:00:00:00:0f");
-    device.Management().Create(STATIC, board::Record(40)
-                                           .U32(0, Ip("192.0.2.15"))
-                                           .Raw(12, {mac.byte, mac.byte + 6})
-                                           .U32(18, port.ifIndex)
-                                           .U32(32, ~0U));
+    device.Management().Create(ARP_SETTING_STATIC_HOST, board::Record(40)
+                                                            .U32(0, Ip("192.0.2.15"))
+                                                            .Raw(12, {mac.byte, mac.byte + 6})
+                                                            .U32(18, port.ifIndex)
+                                                            .U32(32, ~0U));
     manager.admits = [](const std::string &ip) { return ip != "192.0.2.12" && ip != "192.0.2.15"; };
     manager.Serve(UserManager::AUTHORISES, port.ifIndex);
     manager.Start();
@@ -194,12 +194,12 @@ TEST_F(UserManagement, IsAskedAgainWithoutATimer)
 /// The host uses the virtual gateway of the port, or not: only such hosts are told of.
 TEST_F(UserManagement, HearsWhoUsesAVirtualGateway)
 {
-    constexpr uint32_t CONFIGURED_VIP = 0x09BDA4C6, SYSTEM = 0x09B5B013;
     const Host gateway{"192.0.2.100", "00:00:5e:00:01:07"}, host{"192.0.2.17", "02:00:00:00:00:07"};
     device.interfaces.Set({.ifIndex = port.ifIndex}, ARP_IFM_ATTR_VRRP_IP_MASK,
                           Wire().U32(Ip(gateway.ip)).U8(24).U8(7).U16(0));
-    device.Management().Create(CONFIGURED_VIP, board::Record(16).U32(0, port.ifIndex).U8(4, 7).U32(8, Ip(gateway.ip)));
-    device.Management().Create(SYSTEM, board::Record().U32(0, 0).U32(4, 1));
+    device.Management().Create(ARP_SETTING_VRRP_ADDRESS,
+                               board::Record(16).U32(0, port.ifIndex).U8(4, 7).U32(8, Ip(gateway.ip)));
+    device.Management().Create(ARP_SETTING_VR_VLINK, board::Record().U32(0, 0).U32(4, 1));
     Appear(host.ip);
     const auto isAsked = [&] {
         Device::Pass(7s);
@@ -231,7 +231,7 @@ TEST_F(UserManagement, HearsWhoUsesAVirtualGateway)
 
 TEST_F(UserManagement, KeepsInterfacesInItsCareBeforeAndBehindTheirConfiguration)
 {
-    constexpr uint32_t INTERFACE = 0x0859a206, LATER = 77;
+    constexpr uint32_t LATER = 77;
     const auto authorised = [&](uint32_t ifIndex) {
         return device.Run([&](ARP_COMP_CB *ctx) {
             const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
@@ -245,11 +245,11 @@ TEST_F(UserManagement, KeepsInterfacesInItsCareBeforeAndBehindTheirConfiguration
     EXPECT_EQ(authorised(LATER), -1);
 
     manager.Serve(UserManager::AUTHORISES, LATER);
-    device.Management().Create(INTERFACE, interface);
+    device.Management().Create(ARP_SETTING_INTERFACE, interface);
     EXPECT_EQ(authorised(LATER), ARP_IF_AUTH_HOSTS);
-    device.Management().Delete(INTERFACE, interface);
+    device.Management().Delete(ARP_SETTING_INTERFACE, interface);
     EXPECT_EQ(authorised(LATER), -1);
-    device.Management().Create(INTERFACE, interface);
+    device.Management().Create(ARP_SETTING_INTERFACE, interface);
     EXPECT_EQ(authorised(LATER), ARP_IF_AUTH_HOSTS);
     manager.Serve(UserManager::DETECTS, LATER);
     manager.Serve(UserManager::DETECTS, LATER, false);
@@ -257,9 +257,9 @@ TEST_F(UserManagement, KeepsInterfacesInItsCareBeforeAndBehindTheirConfiguration
     manager.Serve(UserManager::AUTHORISES, LATER, false);
     EXPECT_EQ(authorised(LATER), 0);
 
-    device.Management().Delete(INTERFACE, interface);
+    device.Management().Delete(ARP_SETTING_INTERFACE, interface);
     manager.Serve(UserManager::DETECTS, LATER);
-    device.Management().Create(INTERFACE, interface);
+    device.Management().Create(ARP_SETTING_INTERFACE, interface);
     EXPECT_EQ(authorised(LATER), ARP_IF_AUTH_VLINK);
     device.ExpectCleanEnd();
 }

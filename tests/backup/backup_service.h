@@ -4,6 +4,7 @@
 
 #include "frame/message.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 
 namespace lab {
 
@@ -24,9 +25,9 @@ public:
     void Cover(uint32_t ifIndex, uint32_t backupId = 0x01020304)
     {
         board::Management &management = device.Management();
-        management.Create(0x09c6a1b3, board::Record(12).U32(4, PROFILE).U32(8, 5));
-        management.Create(0x09c6a1bd, board::Record(16).U32(4, PROFILE).U32(8, ifIndex).U32(12, 1));
-        management.Create(0x09c6a1b4, board::Record(24).U32(4, PROFILE).U32(8, backupId));
+        management.Create(ARP_SETTING_BACKUP_PROFILE, board::Record(12).U32(4, PROFILE).U32(8, 5));
+        management.Create(ARP_SETTING_BACKUP_INTERFACE, board::Record(16).U32(4, PROFILE).U32(8, ifIndex).U32(12, 1));
+        management.Create(ARP_SETTING_BACKUP_ID, board::Record(24).U32(4, PROFILE).U32(8, backupId));
     }
 
     void SetRole(Role role)

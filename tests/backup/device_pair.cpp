@@ -10,6 +10,7 @@
 #include "bookkeeping.h"
 #include "chance.h"
 #include "interface/arp_bas_ifnet.h"
+#include "management/setting_classes.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 
@@ -17,8 +18,6 @@ namespace {
 
 using namespace lab;
 
-constexpr uint32_t INTERFACE = 0x0859a206, BINDING = 0x09c6a1bd, BACKUP_ID = 0x09c6a1b4, MIN_VLANS = 0x0859a1bc,
-                   SPECIFICATION = 0x0859a130;
 constexpr uint32_t MAIN = 1, FIRST_SUB = 11, SUBS = 3;  // sub-interfaces, each with a VLAN of its own
 constexpr int HOSTS = 150;                              // on each interface
 
@@ -38,7 +37,7 @@ struct Member : Device {
     /// It tells everything every minute.
     void RepeatTransfers()
     {
-        Management().Create(SPECIFICATION,
+        Management().Create(ARP_SETTING_PRODUCT,
                             board::Record(65).U32(0, 1).U32(16, 1).U32(20, plan.expireTime).U32(24, 100).U32(32, 1));
     }
 
@@ -49,9 +48,9 @@ struct Member : Device {
         sub.ifIndex = ifIndex;
         sub.mainIfIndex = MAIN;
         sub.outerVlan = vlanId;
-        Management().Create(MIN_VLANS, board::Record(16).U32(0, ifIndex).U16(8, vlanId));
+        Management().Create(ARP_SETTING_IF_FIRST_QINQ, board::Record(16).U32(0, ifIndex).U16(8, vlanId));
         host::Device::AddInterface(sub);
-        Management().Create(MIN_VLANS, board::Record(16).U32(0, ifIndex).U16(8, vlanId));
+        Management().Create(ARP_SETTING_IF_FIRST_QINQ, board::Record(16).U32(0, ifIndex).U16(8, vlanId));
     }
 
     /// Hosts that it found out itself, or that it knows from the peer.
@@ -278,7 +277,7 @@ private:
     {
         const uint32_t ifIndex = FIRST_SUB + Below(SUBS);
         for (Member &member : members) {
-            member.Management().Delete(INTERFACE, board::Record().U32(0, ifIndex));
+            member.Management().Delete(ARP_SETTING_INTERFACE, board::Record().U32(0, ifIndex));
             member.interfaces.Forget(ifIndex);
         }
         Device::Pass(std::chrono::seconds(Below(3)));
@@ -292,20 +291,20 @@ private:
         const board::Record binding =
             board::Record(16).U32(4, BackupService::PROFILE).U32(8, Sometimes(2) ? MAIN : AnyIf()).U32(12, 1);
         Member &member = Any();
-        member.Management().Delete(BINDING, binding);
+        member.Management().Delete(ARP_SETTING_BACKUP_INTERFACE, binding);
         Device::Pass(std::chrono::seconds(Below(3)));
-        member.Management().Create(BINDING, binding);
+        member.Management().Create(ARP_SETTING_BACKUP_INTERFACE, binding);
     }
 
     void ReplaceId()
     {
         const board::Record id = board::Record(24).U32(4, BackupService::PROFILE).U32(8, 5);
         for (Member &member : members) {
-            member.Management().Delete(BACKUP_ID, id);
+            member.Management().Delete(ARP_SETTING_BACKUP_ID, id);
         }
         Device::Pass(std::chrono::seconds(Below(3)));
         for (Member &member : members) {
-            member.Management().Create(BACKUP_ID, id);
+            member.Management().Create(ARP_SETTING_BACKUP_ID, id);
         }
     }
 

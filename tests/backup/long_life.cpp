@@ -13,6 +13,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 
@@ -20,7 +21,6 @@ namespace {
 
 using namespace lab;
 
-constexpr uint32_t INTERFACE = 0x0859a206, VLANIF = 0x0859A7E1, STATIC = 0x0859A200;
 constexpr uint16_t VLANS[] = {10, 20};
 constexpr uint32_t FIRST_PORT = 1, PORTS = 2, FIRST_IF = 11, IFS = 4;  // the first ones belong to the VLANs
 constexpr int HOSTS = 100;                                             // on each interface
@@ -46,7 +46,7 @@ struct Half : Device {
                       .phyType = isVlanIf ? uint8_t{ARP_IF_VLANIF} : uint8_t{1},
                       .ifIndex = ifIndex});
         if (isVlanIf) {
-            Management().Create(VLANIF, board::Record().U32(0, ifIndex).U32(4, 0).U16(8, VLANS[number]));
+            Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, ifIndex).U32(4, 0).U16(8, VLANS[number]));
         }
     }
 };
@@ -339,7 +339,7 @@ private:
         std::erase_if(configured, [&](const board::Record &other) { return other.U32(0) == record.U32(0); });
         configured.push_back(record);
         primary->Allow();  // without memory it would hold the entry back
-        Both([&](Half &board) { board.Management().Create(STATIC, record); });
+        Both([&](Half &board) { board.Management().Create(ARP_SETTING_STATIC_HOST, record); });
     }
 
     void Unconfigure()
@@ -351,7 +351,7 @@ private:
 
     void Unconfigure(size_t which)
     {
-        Both([&](Half &board) { board.Management().Delete(STATIC, configured[which]); });
+        Both([&](Half &board) { board.Management().Delete(ARP_SETTING_STATIC_HOST, configured[which]); });
         configured.erase(configured.begin() + static_cast<long>(which));
     }
 
@@ -414,7 +414,7 @@ private:
             }
         }
         Both([&](Half &board) {
-            board.Management().Delete(INTERFACE, board::Record().U32(0, ifIndex));
+            board.Management().Delete(ARP_SETTING_INTERFACE, board::Record().U32(0, ifIndex));
             board.interfaces.Forget(ifIndex);
         });
         Live(std::chrono::seconds(Below(3)));

@@ -7,6 +7,7 @@
 #include "diagnostics/show.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
+#include "management/setting_classes.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 
@@ -157,7 +158,8 @@ struct PlayedPeer : testing::Test {
         const uint32_t main = device.AddInterface({.address = ""}).ifIndex;
         host::Interface interface = {.address = "10.0.0.1/8", .mainIfIndex = main, .outerVlan = 100, .innerVlan = 200};
         port.ifIndex = device.host::Device::AddInterface(interface);
-        device.Management().Create(0x0859a1bc, board::Record(16).U32(0, port.ifIndex).U16(8, 100).U16(10, 200));
+        device.Management().Create(ARP_SETTING_IF_FIRST_QINQ,
+                                   board::Record(16).U32(0, port.ifIndex).U16(8, 100).U16(10, 200));
         service.Cover(port.ifIndex);
         Device::Pass(5s);
     }
@@ -344,7 +346,7 @@ TEST_F(PlayedPeer, ThePeerIsToldEverythingAgainFromTimeToTime)
     EXPECT_EQ(TakeData().size(), 0u);
     Device::Pass(20s);
     EXPECT_EQ(TakeData().size(), 1u);
-    device.Management().Create(0x0859a130, board::Record(65).U32(32, 1));  // minutes
+    device.Management().Create(ARP_SETTING_PRODUCT, board::Record(65).U32(32, 1));  // minutes
     Device::Pass(70s);
     EXPECT_EQ(TakeData().size(), 1u);
 }
@@ -397,9 +399,10 @@ TEST_F(PlayedPeer, ATransferThatBreaksOffLeavesNoHostsBehind)
 TEST_F(PlayedPeer, HostsOfThePeerAreOwnOnesWhenBackupIsTakenAway)
 {
     using Deletion = std::pair<uint32_t, board::Record>;
-    const Deletion profile = {0x09c6a1b3, board::Record(12).U32(4, BackupService::PROFILE).U32(8, 5)};
-    const Deletion id = {0x09c6a1b4, board::Record(24).U32(4, BackupService::PROFILE)};
-    const Deletion binding = {0x09c6a1bd, board::Record(16).U32(4, BackupService::PROFILE).U32(8, port.ifIndex)};
+    const Deletion profile = {ARP_SETTING_BACKUP_PROFILE, board::Record(12).U32(4, BackupService::PROFILE).U32(8, 5)};
+    const Deletion id = {ARP_SETTING_BACKUP_ID, board::Record(24).U32(4, BackupService::PROFILE)};
+    const Deletion binding = {ARP_SETTING_BACKUP_INTERFACE,
+                              board::Record(16).U32(4, BackupService::PROFILE).U32(8, port.ifIndex)};
     for (const std::vector<Deletion> &deletions : {std::vector{binding}, {id, binding}, {profile}}) {
         service.Cover(port.ifIndex);
         Begin(BackupService::RECEIVE, ARP_RBP_VERQ);
@@ -539,7 +542,7 @@ TEST_F(PlayedPeer, ServicesAreAskedForAgainUntilTheyAreAcknowledged)
     Device::Pass(10s);
     EXPECT_EQ(asked(), Texts{});
 
-    device.Management().Delete(0x0859a206, board::Record().U32(0, port.ifIndex));
+    device.Management().Delete(ARP_SETTING_INTERFACE, board::Record().U32(0, port.ifIndex));
     EXPECT_EQ(asked(), (Texts{"-1", "-2"})) << "nothing is left to back up";
 }
 
@@ -566,7 +569,6 @@ TEST_F(PlayedPeer, OnlyThePrimaryBoardTalksToTheService)
 
 TEST_F(RemoteBackup, SubInterfacesFollowTheirMainInterfaceUnlessTheyHaveAProfileOfTheirOwn)
 {
-    constexpr uint32_t PROFILE = 0x09c6a1b3, BINDING = 0x09c6a1bd, BACKUP_ID = 0x09c6a1b4;
     board::Management &management = one.Management();
     const auto profileOf = [&](uint32_t ifIndex) {
         return one.Run([&](ARP_COMP_CB *ctx) {
@@ -581,27 +583,27 @@ TEST_F(RemoteBackup, SubInterfacesFollowTheirMainInterfaceUnlessTheyHaveAProfile
     const uint32_t sub = addSub(10);
     EXPECT_EQ(profileOf(sub), BackupService::PROFILE) << "it came later";
     const board::Record own = board::Record(16).U32(4, 8).U32(8, sub);
-    management.Create(BINDING, own);
+    management.Create(ARP_SETTING_BACKUP_INTERFACE, own);
     EXPECT_EQ(profileOf(sub), BackupService::PROFILE) << "there is no such profile yet";
-    management.Create(PROFILE, board::Record(12).U32(4, 8).U32(8, 5));
+    management.Create(ARP_SETTING_BACKUP_PROFILE, board::Record(12).U32(4, 8).U32(8, 5));
     EXPECT_EQ(profileOf(sub), 8u) << "what was configured before is found";
 
     const board::Record covering = board::Record(16).U32(4, BackupService::PROFILE).U32(8, main).U32(12, 1);
-    management.Create(BINDING, covering);
+    management.Create(ARP_SETTING_BACKUP_INTERFACE, covering);
     EXPECT_EQ(profileOf(sub), 8u);
-    management.Delete(BINDING, own);
+    management.Delete(ARP_SETTING_BACKUP_INTERFACE, own);
     EXPECT_EQ(profileOf(sub), BackupService::PROFILE);
 
-    management.Create(BINDING, own);
+    management.Create(ARP_SETTING_BACKUP_INTERFACE, own);
     EXPECT_EQ(profileOf(sub), 8u);
-    management.Delete(PROFILE, board::Record(12).U32(4, 8).U32(8, 5));
+    management.Delete(ARP_SETTING_BACKUP_PROFILE, board::Record(12).U32(4, 8).U32(8, 5));
     EXPECT_EQ(profileOf(sub), BackupService::PROFILE);
 
     const board::Record id = board::Record(24).U32(4, BackupService::PROFILE).U32(8, 5);
-    management.Create(BACKUP_ID, id);
-    management.Delete(BACKUP_ID, id);
+    management.Create(ARP_SETTING_BACKUP_ID, id);
+    management.Delete(ARP_SETTING_BACKUP_ID, id);
     EXPECT_EQ(profileOf(sub), BackupService::PROFILE) << "a profile outlives its id";
-    management.Delete(BINDING, covering);
+    management.Delete(ARP_SETTING_BACKUP_INTERFACE, covering);
     EXPECT_EQ(profileOf(main) + profileOf(sub), 0u);
     one.ExpectCleanEnd();
 }

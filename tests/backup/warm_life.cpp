@@ -9,14 +9,14 @@
 #include "engine.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
+#include "management/setting_classes.h"
 #include "qmb_board.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint32_t INTERFACE = 0x0859A206, VLANIF = 0x0859A7E1, STATIC = 0x0859A200;
-constexpr uint32_t SPECIFICATION = 0x0D37A503, BLACK_HOLE_TIME = 0x08B28003;
+constexpr uint32_t BLACK_HOLE_TIME = 0x08B28003;
 constexpr uint16_t VLANS[] = {10, 20};
 constexpr uint32_t FIRST_PORT = 1, PORTS = 2, FIRST_IF = 11, IFS = 4;  // the first ones belong to the VLANs
 constexpr int HOSTS = 20;                                              // on each interface
@@ -109,7 +109,8 @@ private:
                              .phyType = isVlanIf ? uint8_t{ARP_IF_VLANIF} : uint8_t{1},
                              .ifIndex = ifIndex});
         if (isVlanIf) {
-            device.Management().Create(VLANIF, board::Record().U32(0, ifIndex).U32(4, 0).U16(8, VLANS[number]));
+            device.Management().Create(ARP_SETTING_VLANIF,
+                                       board::Record().U32(0, ifIndex).U32(4, 0).U16(8, VLANS[number]));
         }
     }
 
@@ -160,18 +161,18 @@ private:
             Port(device, ifIndex).Up();
             break;
         case 4:
-            device.Management().Delete(INTERFACE, board::Record().U32(0, ifIndex));
+            device.Management().Delete(ARP_SETTING_INTERFACE, board::Record().U32(0, ifIndex));
             device.interfaces.Forget(ifIndex);
             AddLayer3(ifIndex);
             break;
         case 5:
-            device.Management().Create(STATIC, entry);
+            device.Management().Create(ARP_SETTING_STATIC_HOST, entry);
             break;
         case 6:
-            device.Management().Delete(STATIC, entry);
+            device.Management().Delete(ARP_SETTING_STATIC_HOST, entry);
             break;
         default:
-            device.Management().Create(SPECIFICATION,
+            device.Management().Create(ARP_SETTING_PRODUCT_ITEM,
                                        board::Record().U32(0, BLACK_HOLE_TIME).U32(4, uint32_t{40} * Below(3)));
         }
         board::Run();

@@ -7,6 +7,7 @@
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
+#include "management/setting_classes.h"
 #include "mlag/pair.h"
 #include "qmb_board.h"
 #include "table/arp_bas_table_add.h"
@@ -15,7 +16,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr uint32_t SPECIFICATION = 0x0d37a503, BLACK_HOLE_TIME = 0x08b28003;
+constexpr uint32_t BLACK_HOLE_TIME = 0x08b28003;
 const lab::Host HOST = {"192.0.2.7", "02:00:00:00:00:07"};
 
 class WarmRestart : public testing::Test {
@@ -41,11 +42,11 @@ protected:
 
 TEST_F(WarmRestart, BringsHostsBack)
 {
-    constexpr uint32_t VLANIF = 0x0859A7E1, PORT = 6, VLAN = 100;
+    constexpr uint32_t PORT = 6, VLAN = 100;
     const lab::Host behindPort = {"198.51.100.7", "02:00:00:00:00:08"};
     device.AddInterface({.address = "", .ifIndex = PORT});
     lab::Port vlanIf = device.AddInterface({.address = "198.51.100.1/24", .phyType = ARP_IF_VLANIF});
-    device.Management().Create(VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
+    device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
     device.interfaces.JoinVlan(PORT, VLAN, ARP_PV_FORWARDING);
     board::Run();
     port.Receive(lab::Request(HOST, "192.0.2.1"));
@@ -70,7 +71,6 @@ TEST_F(WarmRestart, BringsHostsBack)
 
 TEST_F(WarmRestart, TakesOnlyWhatStillHolds)
 {
-    constexpr uint32_t STATIC = 0x0859A200;
     const struct {
         const char *ip;
         uint8_t type;
@@ -95,11 +95,12 @@ TEST_F(WarmRestart, TakesOnlyWhatStillHolds)
         Stored()[key] = value;
         if (*row.configured) {
             const ARP_MAC mac = lab::Mac(row.configured);
-            device.Management().database.Put(STATIC, board::Record(40)
-                                                         .U32(0, lab::Ip(row.ip))
-                                                         .Raw(12, {mac.byte, mac.byte + sizeof mac.byte})
-                                                         .U16(26, row.vlanId)
-                                                         .U32(32, 0xFFFFFFFF));
+            device.Management().database.Put(ARP_SETTING_STATIC_HOST,
+                                             board::Record(40)
+                                                 .U32(0, lab::Ip(row.ip))
+                                                 .Raw(12, {mac.byte, mac.byte + sizeof mac.byte})
+                                                 .U16(26, row.vlanId)
+                                                 .U32(32, 0xFFFFFFFF));
         }
     }
     device.Start();
@@ -130,7 +131,7 @@ TEST_F(WarmRestart, ShowsWhatIsStored)
 TEST_F(WarmRestart, HostsOutliveInterfacesThatAreDownAtFirst)
 {
     const lab::Packet request = lab::Request(HOST, "192.0.2.1");
-    device.Management().Create(SPECIFICATION, board::Record().U32(0, BLACK_HOLE_TIME).U32(4, 90));
+    device.Management().Create(ARP_SETTING_PRODUCT_ITEM, board::Record().U32(0, BLACK_HOLE_TIME).U32(4, 90));
     port.Receive(request);
     Restart();
     port.Receive(request);
@@ -160,7 +161,7 @@ TEST(WarmRestartOfShortLives, ALoadedBoardAsksHostsLaterAsBefore)
 {
     lab::Device device{{.expireTime = 20}};
     lab::Port port = device.AddInterface({.address = "192.0.2.1/24", .ifIndex = 5});
-    device.Management().Create(SPECIFICATION, board::Record().U32(0, BLACK_HOLE_TIME).U32(4, 90));
+    device.Management().Create(ARP_SETTING_PRODUCT_ITEM, board::Record().U32(0, BLACK_HOLE_TIME).U32(4, 90));
     port.Receive(lab::Request(HOST, "192.0.2.1"));
     board::Run();
     device.Destroy();
@@ -174,13 +175,12 @@ TEST(WarmRestartOfShortLives, ALoadedBoardAsksHostsLaterAsBefore)
 
 TEST_F(WarmRestart, KnowsOfEachProductWhichInterfacesStayedDown)
 {
-    constexpr uint32_t PRODUCT = 0x0859b3f1;
     const auto tellState = [&](uint32_t isUp) {
         device.interfaces.Set({.ifIndex = port.ifIndex}, ARP_IFM_ATTR_INFO_STATE, lab::Wire().U32(isUp));
         board::Run();
     };
-    device.Management().Create(PRODUCT, board::Record().U32(0, ARP_SPEC_UP_BY_INFO).U32(4, 1));
-    device.Management().Create(SPECIFICATION, board::Record().U32(0, BLACK_HOLE_TIME).U32(4, 90));
+    device.Management().Create(ARP_SETTING_PRODUCT_WORD, board::Record().U32(0, ARP_SPEC_UP_BY_INFO).U32(4, 1));
+    device.Management().Create(ARP_SETTING_PRODUCT_ITEM, board::Record().U32(0, BLACK_HOLE_TIME).U32(4, 90));
     tellState(1);
     port.Receive(lab::Request(HOST, "192.0.2.1"));
     Restart();

@@ -2,6 +2,7 @@
 
 #include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
+#include "management/setting_classes.h"
 
 namespace {
 
@@ -114,14 +115,14 @@ TEST_F(InnerData, ShowsWhatTheDeviceKnows)
 
 TEST_F(InnerData, ShowsTheVlansThatEndOnAnInterface)
 {
-    constexpr uint32_t RANGE = 0x0859b102, QINQ = 0x0836a2aa, SUB = 5, MAIN = 7;
-    device.Management().Create(RANGE, board::Record().U32(0, port.ifIndex).U16(4, 10).U16(6, 20));
+    constexpr uint32_t SUB = 5, MAIN = 7;
+    device.Management().Create(ARP_SETTING_IF_VLAN_RANGE, board::Record().U32(0, port.ifIndex).U16(4, 10).U16(6, 20));
     const std::string index = std::to_string(port.ifIndex);
     EXPECT_EQ(Show({"dot1q-match", index, "20"})[0], "Info: The vlan is in this ifindex.\r\n\r\n");
     EXPECT_EQ(Show({"dot1q-match", index, "21"})[0], "Info: The vlan not in this ifindex.\r\n\r\n");
     for (const uint16_t outer : {10, 30}) {
         device.Management().Create(
-            QINQ,
+            ARP_SETTING_SUB_QINQ,
             board::Record().U32(4, SUB).U16(12, outer).U16(14, outer + 1).U16(16, 100).U16(18, 109).U32(24, MAIN));
     }
     EXPECT_EQ(Show({"if-qinq-info", "5"}),

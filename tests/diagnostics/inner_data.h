@@ -1,13 +1,14 @@
 #pragma once
 
 #include "lab.h"
+#include "management/setting_classes.h"
 
 /// "display arp inner-data", as management sends it.
 namespace inner_data {
 
 using namespace lab;
 
-constexpr uint32_t INNER_DATA = 0x08592124, STATIC_ARP = 0x0859a200, ANY = 0xFFFFFFFF;
+constexpr uint32_t INNER_DATA = 0x08592124, ANY = 0xFFFFFFFF;
 using Words = std::vector<std::string>;
 
 /// The conditions that a typed command becomes: its keyword, and its arguments.
@@ -46,7 +47,8 @@ struct InnerData : testing::Test {
     void Configure(const std::string &ip, uint32_t ifIndex)
     {
         device.Management().Create(
-            STATIC_ARP, board::Record().U32(0, Ip(ip)).Raw(12, {2, 0, 0, 0, 0, 9}).U32(18, ifIndex).U32(32, ANY));
+            ARP_SETTING_STATIC_HOST,
+            board::Record().U32(0, Ip(ip)).Raw(12, {2, 0, 0, 0, 0, 9}).U32(18, ifIndex).U32(32, ANY));
     }
 };
 

@@ -5,6 +5,7 @@
 #include "frame/arp_bas_timer.h"
 #include "inner_data.h"
 #include "interface/interface_limits.h"
+#include "management/setting_classes.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/mac_alarms.h"
 #include "table/arp_bas_vr.h"
@@ -169,11 +170,10 @@ TEST_F(InnerData, PeersAreShownFromTheirFirstPageOn)
 
 TEST_F(InnerData, RemoteBackupIsShownAndDriven)
 {
-    constexpr uint32_t PROFILE = 0x09c6a1b3, BACKUP_ID = 0x09c6a1b4, BINDING = 0x09c6a1bd;
     board::Management &management = device.Management();
-    management.Create(PROFILE, board::Record(12).U32(4, 7).U32(8, 5));
-    management.Create(BACKUP_ID, board::Record(24).U32(4, 7).U32(8, 99));
-    management.Create(BINDING, board::Record(16).U32(4, 7).U32(8, port.ifIndex));
+    management.Create(ARP_SETTING_BACKUP_PROFILE, board::Record(12).U32(4, 7).U32(8, 5));
+    management.Create(ARP_SETTING_BACKUP_ID, board::Record(24).U32(4, 7).U32(8, 99));
+    management.Create(ARP_SETTING_BACKUP_INTERFACE, board::Record(16).U32(4, 7).U32(8, port.ifIndex));
     const std::string index = std::to_string(port.ifIndex), end = "\r\n\r\n";
     const struct {
         Words command;

@@ -4,19 +4,20 @@
 #include "frame/message.h"
 #include "frame/wire.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint32_t DIAGNOSIS = 0x0d572126, SWITCH = 0x0c25bfa0;
+constexpr uint32_t DIAGNOSIS = 0x0d572126;
 constexpr const char *HOST = "192.0.2.7";
 
 class LearningDiagnosis : public testing::Test {
 protected:
     void SetUp() override
     {
-        device.Management().Create(SWITCH, board::Record().U32(0, 1));
+        device.Management().Create(ARP_SETTING_HEALTH, board::Record().U32(0, 1));
         device.Partner(ARP_COMP_TYPE_LDM).TakeSent();
         device.Partner(ARP_COMP_TYPE_LLA).TakeSent();
     }
@@ -107,7 +108,7 @@ TEST_F(LearningDiagnosis, TellsHowFarAnAddressGot)
     EXPECT_EQ(TakeAction(ARP_COMP_TYPE_LLA), 1u);
     Ask("255.255.255.255");
     EXPECT_EQ(Findings(Ask("192.0.2.8")), "Info: getting the result!");
-    device.Management().Create(SWITCH, board::Record().U32(0, 0));
+    device.Management().Create(ARP_SETTING_HEALTH, board::Record().U32(0, 0));
     EXPECT_EQ(Findings(Ask("192.0.2.8")), "Warning: Please check ARP learning switch. No result!");
     device.ExpectCleanEnd();
 }

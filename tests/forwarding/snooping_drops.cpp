@@ -3,12 +3,12 @@
 #include "forwarding/arp_fei_cfg.h"
 #include "frame/message.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint32_t BY_IF = 0x09B0A0F1, BY_VLAN = 0x09B0A0F0, BY_IF_VLAN = 0x09B0A0EF, BY_BD = 0x09B0B011;
 constexpr uint32_t COUNTS = 0x08592127, RESET = 0x08596210;
 
 class SnoopingDrops : public testing::Test {
@@ -20,12 +20,13 @@ protected:
 
     static void Configure(Device &device)
     {
-        device.Management().Create(BY_IF, board::Record(24).U32(0, 7).U32(8, 1).U32(12, 1).U32(16, 100).U32(20, 1));
+        device.Management().Create(ARP_SETTING_IF_DROP_ALARM,
+                                   board::Record(24).U32(0, 7).U32(8, 1).U32(12, 1).U32(16, 100).U32(20, 1));
         for (const uint16_t vlanId : {10, 20}) {
-            device.Management().Create(BY_VLAN, board::Record(22).U16(4, vlanId));
+            device.Management().Create(ARP_SETTING_VLAN_DROP_ALARM, board::Record(22).U16(4, vlanId));
         }
-        device.Management().Create(BY_IF_VLAN, board::Record(26).U16(4, 10).U32(6, 7));
-        device.Management().Create(BY_BD, board::Record(24).U32(4, 70000));
+        device.Management().Create(ARP_SETTING_IF_VLAN_DROP_ALARM, board::Record(26).U16(4, 10).U32(6, 7));
+        device.Management().Create(ARP_SETTING_DOMAIN_DROP_ALARM, board::Record(24).U32(4, 70000));
     }
 
     void Report(uint32_t count, uint32_t ifIndex, uint16_t vlanId = 0, uint16_t superVlanId = 0, uint32_t bdId = 0,
@@ -108,15 +109,15 @@ TEST_F(SnoopingDrops, AlarmFromTheThresholdOnAndOnceAMinute)
 
 TEST_F(SnoopingDrops, AlarmFromTheThresholdOfTheDeviceWithoutOneOfTheirOwn)
 {
-    constexpr uint32_t EVERYWHERE = 0x09B0A0F2, BD = 70000;
+    constexpr uint32_t BD = 70000;
     const auto alarms = [&] { return device.Journal().Take(0x09B5100A).size(); };
-    device.Management().Create(BY_BD, board::Record(24).U32(4, BD).U32(12, 1));
+    device.Management().Create(ARP_SETTING_DOMAIN_DROP_ALARM, board::Record(24).U32(4, BD).U32(12, 1));
     Report(100, 0, 0, 0, BD);
     EXPECT_EQ(alarms(), 0u);
-    device.Management().Create(EVERYWHERE, board::Record(8).U32(4, 50));
+    device.Management().Create(ARP_SETTING_DROP_ALARM, board::Record(8).U32(4, 50));
     Report(1, 0, 0, 0, BD);
     EXPECT_EQ(alarms(), 1u);
-    device.Management().Delete(EVERYWHERE, board::Record(8));
+    device.Management().Delete(ARP_SETTING_DROP_ALARM, board::Record(8));
     Device::Pass(61s);
     Report(100, 0, 0, 0, BD);
     EXPECT_EQ(alarms(), 0u);
@@ -126,15 +127,16 @@ TEST_F(SnoopingDrops, EndWithWhatIsConfigured)
 {
     Report(1, 7, 10);
     Report(2, 7);
-    device.Management().Create(BY_IF, board::Record(24).U32(0, 7).U32(8, 1).U32(12, 1).U32(16, 100));
+    device.Management().Create(ARP_SETTING_IF_DROP_ALARM,
+                               board::Record(24).U32(0, 7).U32(8, 1).U32(12, 1).U32(16, 100));
     EXPECT_EQ(Counts(device), (std::vector<uint32_t>{0, 1, 0, 1, 0}));
-    device.Management().Delete(BY_IF, board::Record(24).U32(0, 7));
-    device.Management().Delete(BY_VLAN, board::Record(22).U16(4, 10));
+    device.Management().Delete(ARP_SETTING_IF_DROP_ALARM, board::Record(24).U32(0, 7));
+    device.Management().Delete(ARP_SETTING_VLAN_DROP_ALARM, board::Record(22).U16(4, 10));
     Report(4, 7, 10, 20);
     EXPECT_EQ(Counts(device), (std::vector<uint32_t>{4, 5, 0}));
-    device.Management().Delete(BY_VLAN, board::Record(22).U16(4, 20));
-    device.Management().Delete(BY_IF_VLAN, board::Record(26).U16(4, 10).U32(6, 7));
-    device.Management().Delete(BY_BD, board::Record(24).U32(4, 70000));
+    device.Management().Delete(ARP_SETTING_VLAN_DROP_ALARM, board::Record(22).U16(4, 20));
+    device.Management().Delete(ARP_SETTING_IF_VLAN_DROP_ALARM, board::Record(26).U16(4, 10).U32(6, 7));
+    device.Management().Delete(ARP_SETTING_DOMAIN_DROP_ALARM, board::Record(24).U32(4, 70000));
     EXPECT_EQ(device.Context()->fes->snoopingDrops.count, 0u);
 }
 

@@ -3,6 +3,7 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/component.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 
 namespace {
 
@@ -75,7 +76,6 @@ TEST(Roles, TheLastRequestForAPartnerHoldsHoweverOftenThePlatformRefuses)
 {
     using namespace lab;
     constexpr uint32_t FIRST = ARP_COMP_TYPE_RM, SECOND = ARP_COMP_TYPE_RBS;
-    constexpr uint32_t DEPLOYED = 0x0d30a02e;
     Device device({.partners = {FIRST}, .starts = false});
     const auto isThere = [&](uint32_t type) {
         return device.Run(
@@ -84,7 +84,7 @@ TEST(Roles, TheLastRequestForAPartnerHoldsHoweverOftenThePlatformRefuses)
     device.Refuse({.call = "HAF_Subscribe", .times = 2});
     device.Start();  // refused for those known so far, and then for one that is deployed
     device.Partner(SECOND);
-    device.Management().Create(DEPLOYED, board::Record(36).U32(0, SECOND).U32(4, Device::Pid(SECOND)));
+    device.Management().Create(ARP_SETTING_LR_PARTNER, board::Record(36).U32(0, SECOND).U32(4, Device::Pid(SECOND)));
     device.Pass(10s);
     EXPECT_TRUE(isThere(FIRST) && isThere(SECOND));
 

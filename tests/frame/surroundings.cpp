@@ -9,6 +9,7 @@
 #include "frame/memory.h"
 #include "frame/wire.h"
 #include "management/arp_bas_deploy_cfg.h"
+#include "management/setting_classes.h"
 #include "security/arp_bas_sec_suppresser.h"
 
 namespace {
@@ -178,16 +179,15 @@ TEST(Partners, AreShownOneAPageAndCutAtItsEnd)
 
 TEST(Common, ReadsStoredConfigurationByItsKeys)
 {
-    constexpr uint32_t CLASS = 0x0D34A57C;  // two numbers
     Component arp;
     arp.Start();
     auto &database = arp.Part<board::Management>().database;
     for (uint32_t i = 0; i < 6; i++) {
-        database.Put(CLASS, board::Record().U32(0, i).U32(4, i % 2));
+        database.Put(ARP_SETTING_PARTNER_VERIFICATION, board::Record().U32(0, i).U32(4, i % 2));
     }
     arp.Run([](ARP_COMP_CB *ctx) {
         const ARP_DB_KEY odd = {2, 4, {1}};
-        const ARP_DB_QUERY query = {CLASS, 8, 1, &odd};
+        const ARP_DB_QUERY query = {ARP_SETTING_PARTNER_VERIFICATION, 8, 1, &odd};
         uint32_t count = 0;
         uint8_t *records = ARP_COMMON_GetRecFromDB(&query, &count, ctx);
         ASSERT_EQ(count, 3u);
@@ -195,7 +195,7 @@ TEST(Common, ReadsStoredConfigurationByItsKeys)
         EXPECT_EQ(reader.U32(0) + reader.U32(8) + reader.U32(16), 1u + 3 + 5);
         ARP_MEM_Free(records);
         const ARP_DB_KEY none = {2, 4, {9}};
-        const ARP_DB_QUERY empty = {CLASS, 8, 1, &none};
+        const ARP_DB_QUERY empty = {ARP_SETTING_PARTNER_VERIFICATION, 8, 1, &none};
         EXPECT_EQ(ARP_COMMON_GetRecFromDB(&empty, &count, ctx), nullptr);
         EXPECT_EQ(count, 0u);
     });

@@ -4,6 +4,7 @@
 
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 
 namespace {
 
@@ -58,7 +59,7 @@ std::vector<std::string> ManyAddresses(const std::string &net, uint32_t count)
 
 TEST(Announcements, RoundsOfManyAddressesShareWhatMayLeaveInASecond)
 {
-    constexpr uint32_t SETTINGS = 0x0859b3b3, ON = 1, EACH = 260, ALL = 2 * EACH + 1;
+    constexpr uint32_t ON = 1, EACH = 260, ALL = 2 * EACH + 1;
     constexpr auto INTERVAL = 60s;
     Device device;
     Port ports[] = {device.AddInterface({.address = ""}), device.AddInterface({.address = ""}),
@@ -71,7 +72,8 @@ TEST(Announcements, RoundsOfManyAddressesShareWhatMayLeaveInASecond)
     };
     sent();
     for (const Port &port : ports) {
-        device.Management().Create(SETTINGS, board::Record().U32(4, port.ifIndex).U32(8, ON).U32(12, INTERVAL.count()));
+        device.Management().Create(ARP_SETTING_IF_ANNOUNCEMENTS,
+                                   board::Record().U32(4, port.ifIndex).U32(8, ON).U32(12, INTERVAL.count()));
     }
     device.Pass(INTERVAL - 1s);
     EXPECT_EQ(sent(), 0u);
@@ -88,7 +90,7 @@ TEST(Announcements, RoundsOfManyAddressesShareWhatMayLeaveInASecond)
 
 TEST(Announcements, AVirtualRouterTellsEveryAddressOnceARound)
 {
-    constexpr uint32_t VR_SETTINGS = 0x0859b0e7, SETTINGS = 0x0859b3b3, OFF = 3, EACH = 260, ALL = 2 * EACH;
+    constexpr uint32_t OFF = 3, EACH = 260, ALL = 2 * EACH;
     constexpr auto INTERVAL = 60s;
     Device device;
     std::vector<Port> ports;
@@ -98,7 +100,7 @@ TEST(Announcements, AVirtualRouterTellsEveryAddressOnceARound)
                                        ManyAddresses("10." + std::to_string(ports.size()) + ".", EACH));
     }
     ports[2].Down();
-    device.Management().Create(SETTINGS, board::Record().U32(4, ports[3].ifIndex).U32(8, OFF));
+    device.Management().Create(ARP_SETTING_IF_ANNOUNCEMENTS, board::Record().U32(4, ports[3].ifIndex).U32(8, OFF));
     device.Pass(5s);
     const auto sent = [&] {
         std::vector<std::string> addresses;
@@ -110,7 +112,7 @@ TEST(Announcements, AVirtualRouterTellsEveryAddressOnceARound)
         return addresses;
     };
     sent();
-    device.Management().Create(VR_SETTINGS,
+    device.Management().Create(ARP_SETTING_VR_GLOBAL,
                                board::Record().U32(0, 0).U32(4, 1).U32(8, INTERVAL.count()).U32(16, 1200).U32(20, 1));
     for (uint32_t round = 1; round <= 2; round++) {
         device.Pass(INTERVAL - 10s);

@@ -7,13 +7,13 @@
 #include "interface/arp_bas_vlan.h"
 #include "interface/arp_bas_vlink.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint32_t INTERFACE = 0x0859A206, VIRTUAL_ROUTER = 0x0859A202, VLANIF = 0x0859A7E1;
 const std::string OWN = "192.0.2.1", VIRTUAL = "192.0.2.100";
 
 std::string CheckVlan(const ARP_VLAN_NODE &vlan, ARP_COMP_CB *ctx)
@@ -117,23 +117,31 @@ private:
             uint32_t classId;
             Record record;
         } settings[] = {
-            {"the VLAN of an interface", VLANIF, Record().U32(0, IfIndex()).U32(4, Vr()).U16(8, Vlan())},
-            {"sub-VLANs", 0x0859A7E0, Record().U32(0, Vr()).U16(4, Vlan()).Raw(6, VlanBits())},
-            {"an address pool", 0x0859A7E2, Record(20).U16(0, Vlan()).U32(4, Address()).U32(12, Vr())},
-            {"a mux VLAN", 0x0D49A225, Record(12).U32(0, Vr()).U16(4, Vlan()).U16(6, Vlan())},
-            {"VLAN settings", 0x0859B0E8, Record().U32(0, Vr()).U16(4, Vlan()).U32(6, on).U32(10, id).U32(14, on)},
-            {"fast deletion", 0x0859B51D, Record(9).U32(0, IfIndex()).U8(8, static_cast<uint8_t>(on))},
-            {"a MAC on several ports", 0x0D4BAFE0, Record(16).U32(0, Vr()).U16(4, Vlan()).Raw(6, MacOfHost())},
-            {"a virtual address", 0x09BDA4C6, Record(16).U32(0, IfIndex()).U8(4, 7).U32(8, Address() * on)},
-            {"a load-balancing group", 0x09BDA5F9, Record(5).U32(0, IfIndex()).U8(4, static_cast<uint8_t>(id))},
-            {"its members", 0x09BDA5FF, Record(6).U32(0, IfIndex()).U8(4, 7).U8(5, static_cast<uint8_t>(id))},
-            {"a route policy", 0x09B5B012, Record(20).U32(0, Vr()).U32(4, IfIndex()).U32(8, id ? id : ~0U).U32(12, 1)},
-            {"virtual gateways", 0x09B5B013, Record(8).U32(0, Vr()).U32(4, 1)},
-            {"VLAN pairs", 0x0836A2AA,
+            {"the VLAN of an interface", ARP_SETTING_VLANIF, Record().U32(0, IfIndex()).U32(4, Vr()).U16(8, Vlan())},
+            {"sub-VLANs", ARP_SETTING_SUPER_VLAN, Record().U32(0, Vr()).U16(4, Vlan()).Raw(6, VlanBits())},
+            {"an address pool", ARP_SETTING_SUB_VLAN_ADDRESSES,
+             Record(20).U16(0, Vlan()).U32(4, Address()).U32(12, Vr())},
+            {"a mux VLAN", ARP_SETTING_MUX_VLAN, Record(12).U32(0, Vr()).U16(4, Vlan()).U16(6, Vlan())},
+            {"VLAN settings", ARP_SETTING_VLAN,
+             Record().U32(0, Vr()).U16(4, Vlan()).U32(6, on).U32(10, id).U32(14, on)},
+            {"fast deletion", ARP_SETTING_IF_VLAN_DELETION,
+             Record(9).U32(0, IfIndex()).U8(8, static_cast<uint8_t>(on))},
+            {"a MAC on several ports", ARP_SETTING_MULTI_PORT_MAC,
+             Record(16).U32(0, Vr()).U16(4, Vlan()).Raw(6, MacOfHost())},
+            {"a virtual address", ARP_SETTING_VRRP_ADDRESS,
+             Record(16).U32(0, IfIndex()).U8(4, 7).U32(8, Address() * on)},
+            {"a load-balancing group", ARP_SETTING_LOAD_GROUP,
+             Record(5).U32(0, IfIndex()).U8(4, static_cast<uint8_t>(id))},
+            {"its members", ARP_SETTING_LOAD_GROUP_MEMBER,
+             Record(6).U32(0, IfIndex()).U8(4, 7).U8(5, static_cast<uint8_t>(id))},
+            {"a route policy", ARP_SETTING_IF_VLINK,
+             Record(20).U32(0, Vr()).U32(4, IfIndex()).U32(8, id ? id : ~0U).U32(12, 1)},
+            {"virtual gateways", ARP_SETTING_VR_VLINK, Record(8).U32(0, Vr()).U32(4, 1)},
+            {"VLAN pairs", ARP_SETTING_SUB_QINQ,
              Record(29).U32(4, IfIndex()).U16(12, Vlan()).U16(14, 4095).U16(16, 1).U16(18, Vlan()).U32(24, id)},
-            {"untagged frames", 0x0836AF07, Record(16).U32(4, IfIndex()).U32(12, id)},
-            {"terminated VLANs", 0x0859B102, Record(16).U32(0, IfIndex()).U16(4, Vlan()).U16(6, Vlan())},
-            {"a static entry", 0x0859A200,
+            {"untagged frames", ARP_SETTING_MEMBER_UNTAGGED, Record(16).U32(4, IfIndex()).U32(12, id)},
+            {"terminated VLANs", ARP_SETTING_IF_VLAN_RANGE, Record(16).U32(0, IfIndex()).U16(4, Vlan()).U16(6, Vlan())},
+            {"a static entry", ARP_SETTING_STATIC_HOST,
              Record(40)
                  .U32(0, Address())
                  .U32(4, Vr())
@@ -142,7 +150,8 @@ private:
                  .U32(22, IfIndex())
                  .U16(26, Vlan())
                  .U32(32, ~0U)},
-            {"announcements", 0x0859B3B3, Record(16).U32(4, IfIndex()).U32(8, 1 + 2 * on).U32(12, 5 + id)},
+            {"announcements", ARP_SETTING_IF_ANNOUNCEMENTS,
+             Record(16).U32(4, IfIndex()).U32(8, 1 + 2 * on).U32(12, 5 + id)},
         };
         const auto &setting = settings[Below(std::size(settings))];
         const bool creates = !Sometimes(3);
@@ -165,7 +174,7 @@ private:
         const auto ifIndex = static_cast<uint32_t>(1 + Below(2));
         const auto vlanId = static_cast<uint16_t>(9 + ifIndex);
         device.AddInterface({.address = OWN + "/24", .phyType = ARP_IF_VLANIF, .ifIndex = ifIndex});
-        device.Management().Create(VLANIF, board::Record().U32(0, ifIndex).U32(4, 0).U16(8, vlanId));
+        device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, ifIndex).U32(4, 0).U16(8, vlanId));
         device.Pass(0ms);
         for (uint32_t port = 5; port <= 8; port++) {
             Member(port, vlanId, 0, ARP_PV_FORWARDING, true);
@@ -226,9 +235,9 @@ private:
     {
         last = "an interface or virtual router is deleted";
         if (Sometimes(4)) {
-            device.Management().Delete(VIRTUAL_ROUTER, board::Record(8).U32(0, 1));
+            device.Management().Delete(ARP_SETTING_VR, board::Record(8).U32(0, 1));
         } else {
-            device.Management().Delete(INTERFACE, board::Record(32).U32(0, IfIndex()));
+            device.Management().Delete(ARP_SETTING_INTERFACE, board::Record(32).U32(0, IfIndex()));
         }
     }
 

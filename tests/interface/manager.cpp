@@ -4,13 +4,13 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "table/arp_bas_policy.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint32_t INTERFACE_CLASS = 0x0859a206;
 constexpr uint32_t IFM_MESSAGES = 0x0309;
 
 /// What can be known of an interface. The addresses are sorted, with their prefix lengths.
@@ -40,7 +40,7 @@ std::string Network(uint32_t ip, uint32_t prefix)
 std::map<uint32_t, Known> Truth(Device &device)
 {
     std::map<uint32_t, Known> result;
-    for (const board::Record &interface : device.Management().database.Records(INTERFACE_CLASS)) {
+    for (const board::Record &interface : device.Management().database.Records(ARP_SETTING_INTERFACE)) {
         auto &facts = device.interfaces.facts[{.ifIndex = interface.U32(0)}];
         const auto fact = [&](uint16_t attribute) {
             const board::Bytes &value = facts[attribute];
@@ -106,7 +106,7 @@ Interface Plain(uint32_t ifIndex)
 
 void Remove(Device &device, uint32_t ifIndex)
 {
-    device.Management().Delete(INTERFACE_CLASS, board::Record(32).U32(0, ifIndex));
+    device.Management().Delete(ARP_SETTING_INTERFACE, board::Record(32).U32(0, ifIndex));
     device.interfaces.Forget(ifIndex);
 }
 
@@ -121,7 +121,7 @@ void Change(Device &device, uint32_t first)
         device.AddInterface(renumbered);
     }
     for (uint32_t ifIndex = first + 50; ifIndex < first + 100; ifIndex++) {
-        device.Management().Create(INTERFACE_CLASS,
+        device.Management().Create(ARP_SETTING_INTERFACE,
                                    board::Record(32).U32(0, ifIndex).U32(4, 1).U32(8, 3).U32(12, ifIndex));
     }
     for (uint32_t ifIndex = first + 100; ifIndex < first + 150; ifIndex++) {
@@ -240,7 +240,6 @@ TEST(InterfaceManager, IsAskedAnewThoughItsLastWordCameLate)
 
 TEST(InterfaceManager, IsAskedWhenItTakesAnothersPlace)
 {
-    constexpr uint32_t DEPLOYED = 0x0d30a02e;
     const board::Record record = board::Record(36).U32(0, ARP_COMP_TYPE_IFM).U32(4, Device::Pid(ARP_COMP_TYPE_IFM));
     for (const bool onStandby : {false, true}) {  // it leaves while the board is no primary
         Device device;
@@ -248,12 +247,12 @@ TEST(InterfaceManager, IsAskedWhenItTakesAnothersPlace)
         if (onStandby) {
             device.Board().StopPrimary();
         }
-        device.Management().Delete(DEPLOYED, record);
+        device.Management().Delete(ARP_SETTING_LR_PARTNER, record);
         device.interfaces.Restart();
         if (onStandby) {
             device.Board().BecomePrimary();
         }
-        device.Management().Create(DEPLOYED, record);
+        device.Management().Create(ARP_SETTING_LR_PARTNER, record);
         device.Pass(5s);
         port.Down();
         EXPECT_FALSE(Belief(device).at(port.ifIndex).up) << onStandby;

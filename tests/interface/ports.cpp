@@ -3,12 +3,12 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint32_t VLANIF = 0x0859A7E1, STATIC = 0x0859A200, SEVERAL_PORTS = 0x0D4BAFE0;
 constexpr uint16_t VLAN = 10;
 const Host OWN{"192.0.2.1", "02:00:00:00:00:01"}, ONE{"192.0.2.7", "02:00:00:00:00:07"},
     OTHER{"192.0.2.8", "02:00:00:00:00:08"};
@@ -20,7 +20,7 @@ struct Ports : testing::Test {
 
     Ports()
     {
-        device.Management().Create(VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
+        device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
         Tell(first, ARP_PV_FORWARDING);
         Tell(second, ARP_PV_FORWARDING);
         device.Pass(30s);
@@ -56,7 +56,6 @@ struct Ports : testing::Test {
 
 TEST_F(Ports, HostsBehindAPortFollowWhatBecomesOfIt)
 {
-    constexpr uint32_t FAST_DELETION = 0x0859B51D;
     const auto hear = [&] {
         Tell(first, ARP_PV_FORWARDING);
         Hear(first, Request(ONE, OWN.ip));
@@ -72,7 +71,7 @@ TEST_F(Ports, HostsBehindAPortFollowWhatBecomesOfIt)
         EXPECT_EQ(Place(ONE), "none") << state;
     }
     hear();
-    device.Management().Create(FAST_DELETION, board::Record(9).U32(0, vlanIf.ifIndex).U8(8, 1));
+    device.Management().Create(ARP_SETTING_IF_VLAN_DELETION, board::Record(9).U32(0, vlanIf.ifIndex).U8(8, 1));
     Tell(first, ARP_PV_OFF);
     EXPECT_EQ(Place(ONE), "none");
     hear();
@@ -90,19 +89,19 @@ TEST_F(Ports, AHostWithSeveralPortsIsBoundToNone)
     const board::Bytes bytes = {mac.byte, mac.byte + 6};
     const board::Record several = board::Record(16).U16(4, VLAN).Raw(6, bytes);
     board::Management &management = device.Management();
-    management.Create(STATIC, board::Record(40).U32(0, Ip(ONE.ip)).Raw(12, bytes).U32(32, 0xFFFFFFFF));
+    management.Create(ARP_SETTING_STATIC_HOST, board::Record(40).U32(0, Ip(ONE.ip)).Raw(12, bytes).U32(32, 0xFFFFFFFF));
     Hear(first, Request(ONE, OWN.ip));
     EXPECT_EQ(Place(ONE), "static 101");
-    management.Create(SEVERAL_PORTS, several);
-    management.Create(SEVERAL_PORTS, several);
+    management.Create(ARP_SETTING_MULTI_PORT_MAC, several);
+    management.Create(ARP_SETTING_MULTI_PORT_MAC, several);
     EXPECT_EQ(Place(ONE), "static nowhere");  // until it is heard
     Hear(first, Request(ONE, OWN.ip));
     EXPECT_EQ(Place(ONE), "static -1");
     Tell(first, ARP_PV_OFF, false);
-    management.Delete(SEVERAL_PORTS, several);
+    management.Delete(ARP_SETTING_MULTI_PORT_MAC, several);
     device.Pass(2h);
     EXPECT_EQ(Place(ONE), "static -1");
-    management.Delete(SEVERAL_PORTS, several);
+    management.Delete(ARP_SETTING_MULTI_PORT_MAC, several);
     EXPECT_EQ(Place(ONE), "static nowhere");
     Hear(second, Request(ONE, OWN.ip));
     EXPECT_EQ(Place(ONE), "static 102");

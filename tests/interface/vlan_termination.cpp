@@ -2,12 +2,12 @@
 
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint32_t QINQ = 0x0836A2AA, DOT1Q = 0x0836A2AB, UNTAGGED = 0x0836AF07;
 constexpr uint32_t MAIN = 900;
 
 struct Range {
@@ -45,9 +45,9 @@ TEST(VlanTermination, FindsTheSubInterfaceOfAPair)
 {
     Device device;
     board::Management &management = device.Management();
-    management.Create(QINQ, Qinq(5, {100, 199}, {1, 10}));
-    management.Create(UNTAGGED, board::Record().U32(4, 5).U32(12, MAIN));
-    management.Create(DOT1Q, Dot1q(7, {150, 300}));
+    management.Create(ARP_SETTING_SUB_QINQ, Qinq(5, {100, 199}, {1, 10}));
+    management.Create(ARP_SETTING_MEMBER_UNTAGGED, board::Record().U32(4, 5).U32(12, MAIN));
+    management.Create(ARP_SETTING_SUB_DOT1Q, Dot1q(7, {150, 300}));
     EXPECT_EQ(Pairs(device, 5), 1001u);
     const struct {
         uint16_t outer, inner;
@@ -57,10 +57,10 @@ TEST(VlanTermination, FindsTheSubInterfaceOfAPair)
         EXPECT_EQ(SubIf(device, c.outer, c.inner), c.subIf) << c.outer << "/" << c.inner;
     }
 
-    management.Delete(QINQ, Qinq(5, {100, 199}, {1, 10}));
+    management.Delete(ARP_SETTING_SUB_QINQ, Qinq(5, {100, 199}, {1, 10}));
     EXPECT_EQ(SubIf(device, 150, 1), 7u);
-    management.Delete(DOT1Q, Dot1q(7, {150, 300}));
-    management.Delete(UNTAGGED, board::Record().U32(4, 5).U32(12, MAIN));
+    management.Delete(ARP_SETTING_SUB_DOT1Q, Dot1q(7, {150, 300}));
+    management.Delete(ARP_SETTING_MEMBER_UNTAGGED, board::Record().U32(4, 5).U32(12, MAIN));
     EXPECT_EQ(device.Context()->qinq->interfaces.count + device.Context()->qinq->mainInterfaces.count, 0u);
     device.ExpectCleanEnd();
 }
@@ -73,12 +73,12 @@ TEST(VlanTermination, RefusesRangesThatCannotBe)
         board::Record record;
         uint32_t pairs;
     } cases[] = {
-        {QINQ, Qinq(1, {1, 4095}, {1, 4095}), 4095u * 4095u},
-        {QINQ, Qinq(2, {0, 5}, {1, 5}), 0},
-        {QINQ, Qinq(3, {1, 5}, {0, 0}), 0},
-        {QINQ, Qinq(4, {6, 5}, {1, 5}), 0},
-        {DOT1Q, Dot1q(5, {1, 4094}), 4094},
-        {DOT1Q, Dot1q(6, {1, 4095}), 0},
+        {ARP_SETTING_SUB_QINQ, Qinq(1, {1, 4095}, {1, 4095}), 4095u * 4095u},
+        {ARP_SETTING_SUB_QINQ, Qinq(2, {0, 5}, {1, 5}), 0},
+        {ARP_SETTING_SUB_QINQ, Qinq(3, {1, 5}, {0, 0}), 0},
+        {ARP_SETTING_SUB_QINQ, Qinq(4, {6, 5}, {1, 5}), 0},
+        {ARP_SETTING_SUB_DOT1Q, Dot1q(5, {1, 4094}), 4094},
+        {ARP_SETTING_SUB_DOT1Q, Dot1q(6, {1, 4095}), 0},
     };
     for (const auto &c : cases) {
         EXPECT_EQ(device.Management().Create(c.classId, c.record), 0u);

@@ -3,13 +3,11 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 
 namespace {
 
 using namespace lab;
-
-constexpr uint32_t VLANIF = 0x0859A7E1, AGGREGATION = 0x0859A7E0, POOL = 0x0859A7E2, MUX = 0x0D49A225,
-                   VLAN_SETTINGS = 0x0859B0E8;
 
 /// A super VLAN with these sub-VLANs.
 board::Record Aggregation(uint16_t super, const std::vector<uint16_t> &subs)
@@ -48,7 +46,7 @@ struct VlanDevice : Device {
     VlanDevice()
     {
         vlanIf = AddInterface({.phyType = ARP_IF_VLANIF}).ifIndex;
-        Management().Create(VLANIF, board::Record().U32(0, vlanIf).U32(4, 0).U16(8, 10));
+        Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf).U32(4, 0).U16(8, 10));
     }
 
     uint32_t vlanIf;
@@ -62,20 +60,20 @@ TEST(Vlans, SubVlansAreServedByTheSuperVlansInterfaceAsLongAsTheyBelongToIt)
         subs.push_back(vlanId);
     }
     const size_t before = device.interfaces.Subscriptions();
-    EXPECT_EQ(device.Management().Create(AGGREGATION, Aggregation(10, subs)), 0u);
+    EXPECT_EQ(device.Management().Create(ARP_SETTING_SUPER_VLAN, Aggregation(10, subs)), 0u);
     EXPECT_EQ(device.interfaces.Subscriptions() - before, 3 * subs.size());
     const ARP_VLAN_KEY sub = {500, 0};
     const ARP_IFNET *serving = device.Run([&](ARP_COMP_CB *ctx) { return ARP_VLAN_GetVlanIfByVlan(&sub, ctx); });
     ASSERT_TRUE(serving);
     EXPECT_EQ(serving->IfIndex, device.vlanIf);
 
-    device.Management().Set(AGGREGATION, Aggregation(10, {0, 100, 4095}));
+    device.Management().Set(ARP_SETTING_SUPER_VLAN, Aggregation(10, {0, 100, 4095}));
     EXPECT_TRUE(Vlan(device, 100));
     EXPECT_FALSE(Vlan(device, 500));
-    device.Management().Delete(AGGREGATION, Aggregation(10, {}));
+    device.Management().Delete(ARP_SETTING_SUPER_VLAN, Aggregation(10, {}));
     EXPECT_FALSE(Vlan(device, 100));
     EXPECT_EQ(Vlan(device, 10)->VlanAttr, ARP_VLAN_HAS_IF);
-    device.Management().Delete(VLANIF, board::Record().U32(0, device.vlanIf).U32(4, 0).U16(8, 10));
+    device.Management().Delete(ARP_SETTING_VLANIF, board::Record().U32(0, device.vlanIf).U32(4, 0).U16(8, 10));
     EXPECT_FALSE(Vlan(device, 10));
     device.ExpectCleanEnd();
 }
@@ -85,12 +83,12 @@ TEST(Vlans, AVlanKeepsItsOwnInterfaceBesideThatOfItsSuperVlan)
     VlanDevice device;
     const board::Record own =
         board::Record().U32(0, device.AddInterface({.phyType = ARP_IF_VLANIF}).ifIndex).U16(8, 20);
-    device.Management().Create(VLANIF, own);
-    device.Management().Create(AGGREGATION, Aggregation(10, {20}));
-    device.Management().Set(AGGREGATION, Aggregation(10, {}));
+    device.Management().Create(ARP_SETTING_VLANIF, own);
+    device.Management().Create(ARP_SETTING_SUPER_VLAN, Aggregation(10, {20}));
+    device.Management().Set(ARP_SETTING_SUPER_VLAN, Aggregation(10, {}));
     ASSERT_TRUE(Vlan(device, 20));
-    device.Management().Create(AGGREGATION, Aggregation(10, {20}));
-    device.Management().Delete(VLANIF, own);
+    device.Management().Create(ARP_SETTING_SUPER_VLAN, Aggregation(10, {20}));
+    device.Management().Delete(ARP_SETTING_VLANIF, own);
     EXPECT_EQ(Vlan(device, 20)->VlanAttr, ARP_VLAN_SUB | ARP_VLAN_HAS_IF);
     device.ExpectCleanEnd();
 }
@@ -99,24 +97,25 @@ TEST(Vlans, MuxVlansAndPoolsLeaveNothingBehind)
 {
     VlanDevice device;
     const board::Record mux = board::Record().U32(0, 0).U16(4, 20).U16(6, 10);
-    device.Management().Create(MUX, mux);
+    device.Management().Create(ARP_SETTING_MUX_VLAN, mux);
     EXPECT_EQ(Vlan(device, 20)->SuperVlanId, 10);
     EXPECT_EQ(Vlan(device, 10)->VlanAttr, ARP_VLAN_HAS_IF | ARP_VLAN_MUX_PRINCIPAL);
-    device.Management().Delete(MUX, mux);
+    device.Management().Delete(ARP_SETTING_MUX_VLAN, mux);
     EXPECT_FALSE(Vlan(device, 20));
 
-    device.Management().Create(POOL, board::Record().U16(0, 30).U32(4, Ip("192.0.2.10")).U32(8, Ip("192.0.2.20")));
+    device.Management().Create(ARP_SETTING_SUB_VLAN_ADDRESSES,
+                               board::Record().U16(0, 30).U32(4, Ip("192.0.2.10")).U32(8, Ip("192.0.2.20")));
     EXPECT_EQ(Vlan(device, 30)->IpPoolAddrEnd, Ip("192.0.2.20"));
-    device.Management().Create(AGGREGATION, Aggregation(10, {30}));
-    device.Management().Delete(AGGREGATION, Aggregation(10, {}));
+    device.Management().Create(ARP_SETTING_SUPER_VLAN, Aggregation(10, {30}));
+    device.Management().Delete(ARP_SETTING_SUPER_VLAN, Aggregation(10, {}));
     EXPECT_FALSE(Vlan(device, 30));
 
     const auto settings = [](uint32_t proxy, uint32_t l2Proxy) {
         return board::Record().U32(0, 0).U16(4, 40).U32(6, proxy).U32(14, l2Proxy);
     };
-    device.Management().Create(VLAN_SETTINGS, settings(1, 1));
+    device.Management().Create(ARP_SETTING_VLAN, settings(1, 1));
     EXPECT_TRUE(Vlan(device, 40));
-    device.Management().Set(VLAN_SETTINGS, settings(0, 0));
+    device.Management().Set(ARP_SETTING_VLAN, settings(0, 0));
     EXPECT_FALSE(Vlan(device, 40));
     device.ExpectCleanEnd();
 }
@@ -138,7 +137,7 @@ TEST(Vlans, PortsForwardWhereTheInterfaceManagerSaysSo)
 
     TellMember(device, 55, 10, ARP_PV_OFF, false);
     EXPECT_EQ(Check(device, 55, 10), 0x50005u);
-    device.Management().Delete(VLANIF, board::Record().U32(0, device.vlanIf).U32(4, 0).U16(8, 10));
+    device.Management().Delete(ARP_SETTING_VLANIF, board::Record().U32(0, device.vlanIf).U32(4, 0).U16(8, 10));
     EXPECT_EQ(Check(device, 77, 10), 0x50005u);
     device.ExpectCleanEnd();
 }
@@ -147,12 +146,12 @@ TEST(Vlans, APortBelongsToTheVlansOfItsVirtualRouter)
 {
     VlanDevice device;
     const uint32_t other = device.AddInterface({.phyType = ARP_IF_VLANIF, .vrId = 1}).ifIndex;
-    device.Management().Create(VLANIF, board::Record().U32(0, other).U32(4, 1).U16(8, 10));
+    device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, other).U32(4, 1).U16(8, 10));
     TellMember(device, 77, 10, ARP_PV_FORWARDING);
     EXPECT_EQ(Vlan(device, 10)->pvs.count, 1u);
     TellMember(device, 77, 10, ARP_PV_FORWARDING, true, 1);
     EXPECT_EQ(Vlan(device, 10)->pvs.count, 0u);
-    device.Management().Delete(VLANIF, board::Record().U32(0, device.vlanIf).U32(4, 0).U16(8, 10));
+    device.Management().Delete(ARP_SETTING_VLANIF, board::Record().U32(0, device.vlanIf).U32(4, 0).U16(8, 10));
     EXPECT_EQ(Check(device, 77, 10), 0u);
     device.ExpectCleanEnd();
 }
@@ -160,7 +159,7 @@ TEST(Vlans, APortBelongsToTheVlansOfItsVirtualRouter)
 TEST(Vlans, StandbyRebuildsMembershipsFromBitmaps)
 {
     VlanDevice device;
-    device.Management().Create(AGGREGATION, Aggregation(10, {11, 12, 13}));
+    device.Management().Create(ARP_SETTING_SUPER_VLAN, Aggregation(10, {11, 12, 13}));
     const uint32_t portIndex = device.AddInterface({.address = ""}).ifIndex;
     device.Run([&](ARP_COMP_CB *ctx) {
         ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(portIndex, ctx);

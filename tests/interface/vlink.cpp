@@ -3,6 +3,7 @@
 #include "frame/arp_common.h"
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 
 namespace {
 
@@ -47,7 +48,7 @@ std::vector<std::string> Asked()
 
 TEST(Vlink, APolicyLivesAsLongAsInterfacesReferToIt)
 {
-    constexpr uint32_t INTERFACE = 0x09B5B012, VR = 3, NONE = ARP_VLINK_NO_POLICY;
+    constexpr uint32_t VR = 3, NONE = ARP_VLINK_NO_POLICY;
     using Calls = std::vector<std::string>;
     Device device;
     *device.Context()->routePolicy = {.Initialize = Open,
@@ -60,25 +61,24 @@ TEST(Vlink, APolicyLivesAsLongAsInterfacesReferToIt)
     };
     const uint32_t one = device.AddInterface({.vrId = VR}).ifIndex, two = device.AddInterface({.vrId = VR}).ifIndex;
     board::Management &management = device.Management();
-    management.Create(INTERFACE, record(one, 7));
-    management.Create(INTERFACE, record(two, 7));
+    management.Create(ARP_SETTING_IF_VLINK, record(one, 7));
+    management.Create(ARP_SETTING_IF_VLINK, record(two, 7));
     EXPECT_EQ(Asked(), (Calls{"open 3", "create 7"}));
-    management.Set(INTERFACE, record(two, 8));
+    management.Set(ARP_SETTING_IF_VLINK, record(two, 8));
     EXPECT_EQ(Asked(), Calls{"create 8"});
-    management.Set(INTERFACE, record(one, NONE));
+    management.Set(ARP_SETTING_IF_VLINK, record(one, NONE));
     EXPECT_EQ(Asked(), Calls{"destroy 7"});
-    management.Delete(INTERFACE, record(two, 7));  // not its policy
+    management.Delete(ARP_SETTING_IF_VLINK, record(two, 7));  // not its policy
     EXPECT_EQ(Asked(), Calls{});
-    management.Delete(INTERFACE, record(two, 8));
+    management.Delete(ARP_SETTING_IF_VLINK, record(two, 8));
     EXPECT_EQ(Asked(), (Calls{"destroy 8", "close 3"}));
-    management.Create(INTERFACE, record(one, 9));
+    management.Create(ARP_SETTING_IF_VLINK, record(one, 9));
     device.ExpectCleanEnd();
     EXPECT_EQ(Asked(), (Calls{"open 3", "create 9", "destroy 9", "close 3"}));
 }
 
 /// An interface that finds out which of its hosts use the virtual address on it.
 struct VirtualGateway : testing::Test {
-    static constexpr uint32_t CONFIGURED_VIP = 0x09BDA4C6, SYSTEM = 0x09B5B013;
     const Host own{"192.0.2.1", "02:00:00:00:00:01"}, gateway{"192.0.2.100", "00:00:5e:00:01:07"},
         host{"192.0.2.7", "02:00:00:00:00:07"};
     Device device;
@@ -88,9 +88,9 @@ struct VirtualGateway : testing::Test {
     {
         device.interfaces.Set({.ifIndex = port.ifIndex}, ARP_IFM_ATTR_VRRP_IP_MASK,
                               Wire().U32(Ip(gateway.ip)).U8(24).U8(7).U16(0));
-        device.Management().Create(CONFIGURED_VIP,
+        device.Management().Create(ARP_SETTING_VRRP_ADDRESS,
                                    board::Record(16).U32(0, port.ifIndex).U8(4, 7).U32(8, Ip(gateway.ip)));
-        device.Management().Create(SYSTEM, board::Record().U32(0, 0).U32(4, 1));
+        device.Management().Create(ARP_SETTING_VR_VLINK, board::Record().U32(0, 0).U32(4, 1));
         device.Run([&](ARP_COMP_CB *ctx) {
             ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx);
             ifnet->AuthFlag = ARP_IF_AUTH_VLINK;
@@ -131,8 +131,8 @@ TEST_F(VirtualGateway, IsUsedByHostsThatAnswerIt)
     EXPECT_EQ(Questions(host.ip), 3u);
     EXPECT_FALSE(IsDetected(host.ip));
 
-    constexpr uint32_t STATIC = 0x0859A200;
-    device.Management().Create(STATIC, board::Record(40).U32(0, Ip("192.0.2.9")).U32(18, port.ifIndex).U32(32, ~0U));
+    device.Management().Create(ARP_SETTING_STATIC_HOST,
+                               board::Record(40).U32(0, Ip("192.0.2.9")).U32(18, port.ifIndex).U32(32, ~0U));
     EXPECT_TRUE(IsDetected("192.0.2.9"));
     port.Receive(Gratuitous(host));
     port.Down();
@@ -144,7 +144,6 @@ TEST_F(VirtualGateway, IsUsedByHostsThatAnswerIt)
 
 TEST_F(VirtualGateway, IsOnlyOfferedToHostsThatTheRoutePolicyAllows)
 {
-    constexpr uint32_t INTERFACE = 0x09B5B012;
     *device.Context()->routePolicy = {
         .Initialize = Open,
         .Deinitialize = Close,
@@ -157,7 +156,8 @@ TEST_F(VirtualGateway, IsOnlyOfferedToHostsThatTheRoutePolicyAllows)
             *result = policyId == 7 && ipAddr == Ip("192.0.2.7") ? 2 : 0;
             return 0;
         }};
-    device.Management().Create(INTERFACE, board::Record().U32(4, port.ifIndex).U32(8, 7).U32(12, 1).U32(16, 0));
+    device.Management().Create(ARP_SETTING_IF_VLINK,
+                               board::Record().U32(4, port.ifIndex).U32(8, 7).U32(12, 1).U32(16, 0));
     port.Receive(Request(host, own.ip));
     port.Receive(Request({"192.0.2.8", "02:00:00:00:00:08"}, own.ip));
     device.Pass(1s);

@@ -5,6 +5,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_bas_packet.h"
 #include "statistics/arp_bas_stat.h"
@@ -18,8 +19,8 @@ using namespace lab;
 using board::Record;
 
 constexpr uint32_t RESET = 0x08596200, RESET_STATISTICS = 0x08596207, RESET_HISTORY = 0x08596218, PROBE = 0x08596213,
-                   DEBUG = 0x08596201, DEBUG_OFF = 0x09576188, DEBUG_SWITCH = 0x09576194, STATIC_ARP = 0x0859a200,
-                   UPGRADE = 0x09556179, ANY = 0xFFFFFFFF;
+                   DEBUG = 0x08596201, DEBUG_OFF = 0x09576188, DEBUG_SWITCH = 0x09576194, UPGRADE = 0x09556179,
+                   ANY = 0xFFFFFFFF;
 
 /// Hosts 192.0.2.7 and .8 on the first interface, 198.51.100.7 on the second in VRF 3, and the static 192.0.2.9 that
 /// was found on the first.
@@ -39,14 +40,14 @@ struct Commands : testing::Test {
     void Meet()
     {
         const Record configured = Record().U32(0, Ip("192.0.2.9")).Raw(12, {2, 0, 0, 0, 0, 9}).U32(32, ANY);
-        device.Management().Delete(STATIC_ARP, configured);
+        device.Management().Delete(ARP_SETTING_STATIC_HOST, configured);
         for (const std::string &host : hosts) {
             const bool first = host.starts_with("192");
             (first ? port : vpn)
                 .Receive(Request({host, "02:00:00:00:00:0" + host.substr(host.size() - 1)},
                                  first ? "192.0.2.1" : "198.51.100.1"));
         }
-        device.Management().Create(STATIC_ARP, configured);  // found where the host was heard
+        device.Management().Create(ARP_SETTING_STATIC_HOST, configured);  // found where the host was heard
     }
 
     std::vector<std::string> Resolved()
@@ -114,10 +115,10 @@ TEST_F(Commands, ResetForgetsWhatItNames)
 
 TEST_F(Commands, ResetOfAPortForgetsTheHostsBehindIt)
 {
-    constexpr uint32_t VLANIF = 0x0859a7e1, PORT = 101, OTHER_PORT = 102;
+    constexpr uint32_t PORT = 101, OTHER_PORT = 102;
     constexpr uint16_t VLAN = 10;
     Port vlanIf = device.AddInterface({.address = "203.0.113.1/24", .phyType = ARP_IF_VLANIF});
-    device.Management().Create(VLANIF, Record().U32(0, vlanIf.ifIndex).U16(8, VLAN));
+    device.Management().Create(ARP_SETTING_VLANIF, Record().U32(0, vlanIf.ifIndex).U16(8, VLAN));
     for (const uint32_t port : {PORT, OTHER_PORT}) {
         device.interfaces.Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = VLAN}, ARP_IFM_ATTR_PV_MEMBER,
                                  Wire().U32(port).U16(0).U16(VLAN << 4 | ARP_PV_FORWARDING << 1 | 1));
@@ -136,10 +137,11 @@ TEST_F(Commands, ResetOfAPortForgetsTheHostsBehindIt)
 
 TEST_F(Commands, ResetOfCustomerEdgesTouchesOnlyInterworkingInterfaces)
 {
-    constexpr uint32_t RESET_EDGES = 0x08546166, INTERWORKING = 0x0859a7ea, ENDS = 0x0859a7eb;
-    device.Management().Create(INTERWORKING, Record().U32(0, port.ifIndex).U8(4, 3).U8(5, 4));
+    constexpr uint32_t RESET_EDGES = 0x08546166;
+    device.Management().Create(ARP_SETTING_L2VPN_INTERWORKING, Record().U32(0, port.ifIndex).U8(4, 3).U8(5, 4));
     device.Management().Create(
-        ENDS, Record().U32(0, port.ifIndex).U32(4, Ip("192.0.2.7")).U32(14, Ip("192.0.2.1")).U32(18, 4));
+        ARP_SETTING_L2VPN_EDGES,
+        Record().U32(0, port.ifIndex).U32(4, Ip("192.0.2.7")).U32(14, Ip("192.0.2.1")).U32(18, 4));
     device.Pass(1s);
     Meet();
     const std::vector<std::string> edgeAndOther = {"192.0.2.7", "198.51.100.7"};

@@ -1,6 +1,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
 #include "management/arp_bas_deploy_cfg.h"
+#include "management/setting_classes.h"
 #include "statistics/arp_bas_stat.h"
 
 namespace {
@@ -8,8 +9,6 @@ namespace {
 using board::Record;
 using lab::Device;
 
-constexpr uint32_t INTERFACE_GROUP = 0x0d30a6b7, NODE_PARTNER = 0x0d30a6b8, LR_PARTNER = 0x0d30a02e,
-                   VR_PARTNER = 0x0d30a02f, BOARD_PARTNER = 0x0d30a030, PROCESS = 0x0d30a2db, COMPONENT = 0x0d30a644;
 constexpr uint32_t ARP = 119, PID = 0x770001;
 
 struct Naming {
@@ -33,16 +32,18 @@ TEST(Deployment, TellsWhoseStatusCounts)
     Device device;
     const std::set<uint32_t> &followed = device.Board().subscribed;
     const Naming namings[] = {
-        {NODE_PARTNER, Record().U32(0, ARP_COMP_TYPE_FES).U32(4, PID).U32(16, 3), true, true},
-        {LR_PARTNER, Record().U32(0, ARP_COMP_TYPE_RBS).U32(4, PID), true, true},
-        {LR_PARTNER, Record().U32(0, ARP_COMP_TYPE_RM).U32(4, PID), false, false},  // serves a VR, no logical router
-        {LR_PARTNER, Record().U32(4, PID), false, false},
-        {VR_PARTNER, Record().U32(0, ARP_COMP_TYPE_RM).U32(4, PID).U32(16, 5), true, true},
-        {BOARD_PARTNER, Record().U32(0, ARP_COMP_TYPE_LLA).U32(4, PID).U32(20, 1), true, true},
-        {BOARD_PARTNER, Record().U32(0, ARP_COMP_TYPE_LLA).U32(4, PID).U32(20, 2), false, false},  // of another board
-        {PROCESS, Record().U32(0, ARP_COMP_TYPE_L2VPN).U32(16, PID), true, true},
-        {COMPONENT, Component(0x51), true, true},
-        {NODE_PARTNER, Record().U32(0, ARP_COMP_TYPE_LDM).U32(4, PID).U32(16, 3), true,
+        {ARP_SETTING_NODE_PARTNER, Record().U32(0, ARP_COMP_TYPE_FES).U32(4, PID).U32(16, 3), true, true},
+        {ARP_SETTING_LR_PARTNER, Record().U32(0, ARP_COMP_TYPE_RBS).U32(4, PID), true, true},
+        {ARP_SETTING_LR_PARTNER, Record().U32(0, ARP_COMP_TYPE_RM).U32(4, PID), false,
+         false},  // serves a VR, no logical router
+        {ARP_SETTING_LR_PARTNER, Record().U32(4, PID), false, false},
+        {ARP_SETTING_VR_PARTNER, Record().U32(0, ARP_COMP_TYPE_RM).U32(4, PID).U32(16, 5), true, true},
+        {ARP_SETTING_BOARD_PARTNER, Record().U32(0, ARP_COMP_TYPE_LLA).U32(4, PID).U32(20, 1), true, true},
+        {ARP_SETTING_BOARD_PARTNER, Record().U32(0, ARP_COMP_TYPE_LLA).U32(4, PID).U32(20, 2), false,
+         false},  // of another board
+        {ARP_SETTING_PROCESS_PARTNER, Record().U32(0, ARP_COMP_TYPE_L2VPN).U32(16, PID), true, true},
+        {ARP_SETTING_PARTNER_COMPONENT, Component(0x51), true, true},
+        {ARP_SETTING_NODE_PARTNER, Record().U32(0, ARP_COMP_TYPE_LDM).U32(4, PID).U32(16, 3), true,
          false},  // until its last id goes
     };
     for (const Naming &naming : namings) {
@@ -62,13 +63,13 @@ TEST(Deployment, APacketDelivererStaysUntilItsLastComponentGoes)
         return device.Run([](ARP_COMP_CB *ctx) { return ARP_Partner_GetItemByPid(PID, ctx) != nullptr; });
     };
     for (const uint32_t cid : {0x51, 0x52}) {
-        device.Management().Create(COMPONENT, Component(cid));
+        device.Management().Create(ARP_SETTING_PARTNER_COMPONENT, Component(cid));
     }
-    device.Management().Delete(COMPONENT, Component(0x51));
+    device.Management().Delete(ARP_SETTING_PARTNER_COMPONENT, Component(0x51));
     EXPECT_TRUE(isKnown());
-    device.Management().Delete(VR_PARTNER, Record().U32(0, ARP_COMP_TYPE_LDM).U32(4, PID));
+    device.Management().Delete(ARP_SETTING_VR_PARTNER, Record().U32(0, ARP_COMP_TYPE_LDM).U32(4, PID));
     EXPECT_TRUE(isKnown());
-    device.Management().Delete(COMPONENT, Component(0x52));
+    device.Management().Delete(ARP_SETTING_PARTNER_COMPONENT, Component(0x52));
     EXPECT_FALSE(isKnown());
 }
 
@@ -85,7 +86,7 @@ TEST(Deployment, SaysSoWhenThereIsNoRoomForAPartner)
 {
     Device device;
     device.Refuse({.call = "ZEL_Malloc_F"});
-    EXPECT_NE(device.Management().Create(LR_PARTNER, Record().U32(0, ARP_COMP_TYPE_RBS).U32(4, PID)), 0u);
+    EXPECT_NE(device.Management().Create(ARP_SETTING_LR_PARTNER, Record().U32(0, ARP_COMP_TYPE_RBS).U32(4, PID)), 0u);
     EXPECT_FALSE(device.Board().subscribed.contains(PID));
 }
 
@@ -100,16 +101,17 @@ struct Groups : testing::Test {
     Groups()
     {
         for (uint32_t ifIndex = 1; ifIndex <= COUNT; ifIndex++) {
-            stored.Put(0x0859a206, Record(32).U32(0, ifIndex).U32(4, 1).U32(16, GROUP));
+            stored.Put(ARP_SETTING_INTERFACE, Record(32).U32(0, ifIndex).U32(4, 1).U32(16, GROUP));
         }
-        stored.Put(0x0859a206, Record(32).U32(0, 1000).U32(16, OTHER_GROUP));
-        stored.Put(0x0859a201, Record(88).U32(0, COUNT).U32(4, 77));
+        stored.Put(ARP_SETTING_INTERFACE, Record(32).U32(0, 1000).U32(16, OTHER_GROUP));
+        stored.Put(ARP_SETTING_IF_ARP, Record(88).U32(0, COUNT).U32(4, 77));
     }
 
     uint32_t Deploy(uint32_t group, uint32_t portGroup, uint32_t type = ARP)
     {
         return device.Management().Create(
-            INTERFACE_GROUP, Record().U32(0, type).U32(4, device.place.pid).U32(16, portGroup).U32(20, group));
+            ARP_SETTING_INTERFACE_GROUP,
+            Record().U32(0, type).U32(4, device.place.pid).U32(16, portGroup).U32(20, group));
     }
 
     const ARP_IFNET *Find(uint32_t ifIndex)

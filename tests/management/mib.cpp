@@ -2,6 +2,7 @@
 
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "table/arp_bas_table_add.h"
 
 namespace {
@@ -9,8 +10,7 @@ namespace {
 using namespace lab;
 using board::Record;
 
-constexpr uint32_t MEDIA = 0x0859210e, PHYSICAL = 0x08592136, STATIC_ARP = 0x0859a200, INTERFACE_GROUP = 0x0d30a6b7,
-                   ANY = 0xFFFFFFFF;
+constexpr uint32_t MEDIA = 0x0859210e, PHYSICAL = 0x08592136, ANY = 0xFFFFFFFF;
 
 std::string Text(uint32_t ip)
 {
@@ -37,7 +37,7 @@ struct Mib : testing::Test {
 
     void Configure(const std::string &ip, uint32_t ifIndex)
     {
-        device.Management().Create(STATIC_ARP,
+        device.Management().Create(ARP_SETTING_STATIC_HOST,
                                    Record().U32(0, Ip(ip)).Raw(12, {2, 0, 0, 0, 0, 9}).U32(18, ifIndex).U32(32, ANY));
     }
 

@@ -4,6 +4,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/interface_limits.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "overlay/arp_bas_bd.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_anyway_proxy.h"
@@ -168,9 +169,9 @@ TEST_F(RecordQueries, BridgeDomainsShowTheirPacketsUntilTheyAreReset)
 
 TEST_F(RecordQueries, TheCustomerEdgeIsShownWithTheMinutesItHas)
 {
-    constexpr uint32_t INTERWORKING_IP = 0x0859a7eb;
     EXPECT_TRUE(device.Management().Read(CUSTOMER_EDGE, {{1, port.ifIndex}}).empty());
-    device.Management().Create(INTERWORKING_IP, Record().U32(0, port.ifIndex).U32(4, Ip("192.0.2.7")).U32(18, 4));
+    device.Management().Create(ARP_SETTING_L2VPN_EDGES,
+                               Record().U32(0, port.ifIndex).U32(4, Ip("192.0.2.7")).U32(18, 4));
     port.Receive(Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
     device.Pass(61s);
     const Record record = One(CUSTOMER_EDGE, {{1, port.ifIndex}});

@@ -1,15 +1,13 @@
 #include "frame/arp_bas_timer.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
+#include "management/setting_classes.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
 
 using board::Record;
 using lab::Device;
-
-constexpr uint32_t ITEM = 0x0d37a503, DIMENSION = 0x0859b0f0, INTERFACE_GROUP = 0x0d30a6b7, RESOURCE = 0x1859a066,
-                   VR_DYNAMIC = 0x0814a67f, VR_GLOBAL = 0x0859b0e7, VR_SETTINGS = 0x0859a7ee;
 
 TEST(Settings, SpecificationItemsStayWithinTheirBounds)
 {
@@ -35,7 +33,7 @@ TEST(Settings, SpecificationItemsStayWithinTheirBounds)
         {0x08b28003, 90, spec.blackHoleTime, 90},
     };
     for (const auto &row : rows) {
-        EXPECT_EQ(device.Management().Set(ITEM, Record().U32(0, row.item).U32(4, row.value)), 0u);
+        EXPECT_EQ(device.Management().Set(ARP_SETTING_PRODUCT_ITEM, Record().U32(0, row.item).U32(4, row.value)), 0u);
         EXPECT_EQ(row.place, row.expected) << std::hex << row.item << " " << row.value;
     }
 }
@@ -58,9 +56,10 @@ TEST(Settings, AlarmsNameThePlaceOfTheBoard)
         place.hardware = {0xFFFFFFFF, 17};
         Device device({.place = place, .productType = row.product});
         if (!row.main) {
-            device.Management().Delete(INTERFACE_GROUP, device.Management().database.Records(INTERFACE_GROUP)[0]);
+            device.Management().Delete(ARP_SETTING_INTERFACE_GROUP,
+                                       device.Management().database.Records(ARP_SETTING_INTERFACE_GROUP)[0]);
         }
-        device.Management().Create(DIMENSION, Record().U32(4, row.board).U32(12, row.card));
+        device.Management().Create(ARP_SETTING_BOARD_NAMES, Record().U32(4, row.board).U32(12, row.card));
         EXPECT_STREQ(device.Context()->spec->slotName, row.name);
         EXPECT_EQ(device.Context()->spec->slot, row.main ? 0u : 17u);
     }
@@ -68,15 +67,15 @@ TEST(Settings, AlarmsNameThePlaceOfTheBoard)
 
 TEST(Settings, HostRoutesAreVerifiedWhileBothSwitchesAreOn)
 {
-    constexpr uint32_t OURS = 0x0d34a57c, GLOBAL = 0x0d34b181;
     Device device;
     const ARP_SPEC_BLOCK &spec = *device.Context()->spec;
     const auto own = [&](uint8_t state) {
-        device.Management().Set(OURS, Record().U32(0, ARP_COMP_TYPE_VSTM).U32(4, ARP_COMP_TYPE_ARP).U8(8, state));
+        device.Management().Set(ARP_SETTING_PARTNER_VERIFICATION,
+                                Record().U32(0, ARP_COMP_TYPE_VSTM).U32(4, ARP_COMP_TYPE_ARP).U8(8, state));
         return spec.vstmVerifyRunning;
     };
     const auto global = [&](uint32_t state) {
-        device.Management().Set(GLOBAL, Record().U32(4, state).U32(8, 600));
+        device.Management().Set(ARP_SETTING_VERIFICATION, Record().U32(4, state).U32(8, 600));
         return spec.vstmVerifyRunning;
     };
     EXPECT_EQ(own(1), 0);
@@ -102,7 +101,7 @@ TEST_F(VrSettings, AreReadFromPackedRecords)
     Record record;
     record.U32(0, 4).U32(4, 900).U32(8, 4).U32(12, 7).U32(16, 2).U32(20, 1).U32(24, 1).U32(28, 800).U32(36, 1);
     record.U32(40, 60).U32(44, 1).U8(48, 0).U16(49, 300).U16(52, 120).U16(54, 9).U16(56, 50).U32(66, 28);
-    EXPECT_EQ(device.Management().Create(VR_SETTINGS, record), 0u);
+    EXPECT_EQ(device.Management().Create(ARP_SETTING_VR_ARP, record), 0u);
     const ARP_VR_NODE &vr = Vr(4);
     EXPECT_EQ(vr.detect.ArpExpireTime, 900u);
     EXPECT_EQ(vr.detect.ArpFakeTime, 2u);
@@ -112,7 +111,7 @@ TEST_F(VrSettings, AreReadFromPackedRecords)
     EXPECT_EQ(vr.hostMoveCount, 9u);
     EXPECT_EQ(vr.PktPayloadVal, 28u);
     EXPECT_NE(vr.graTimer, 0u);
-    EXPECT_EQ(device.Management().Set(VR_SETTINGS, record.U32(8, 3).U32(40, 0)), 0u);
+    EXPECT_EQ(device.Management().Set(ARP_SETTING_VR_ARP, record.U32(8, 3).U32(40, 0)), 0u);
     EXPECT_EQ(vr.detect.ArpFakeTime, 1u);
     EXPECT_EQ(vr.graTimer, 0u);  // no interval, no timer
     device.ExpectCleanEnd();
@@ -121,33 +120,33 @@ TEST_F(VrSettings, AreReadFromPackedRecords)
 TEST_F(VrSettings, LoopingAnnouncementsNeedAnInterval)
 {
     const Record looping = Record().U32(0, 4).U32(8, 30).U32(20, 1);
-    EXPECT_EQ(device.Management().Create(VR_GLOBAL, looping), 0u);
+    EXPECT_EQ(device.Management().Create(ARP_SETTING_VR_GLOBAL, looping), 0u);
     EXPECT_NE(Vr(4).graTimer, 0u);
-    EXPECT_EQ(device.Management().Set(VR_GLOBAL, Record(looping).U32(8, 0)), 0u);
+    EXPECT_EQ(device.Management().Set(ARP_SETTING_VR_GLOBAL, Record(looping).U32(8, 0)), 0u);
     EXPECT_EQ(Vr(4).graTimer, 0u);
 }
 
 TEST_F(VrSettings, TheFirstVrLimitsTheWholeTable)
 {
     const uint32_t &maximum = device.Context()->table->maxDynamic;
-    device.Management().Set(ITEM, Record().U32(0, 0x08590001).U32(4, 9000));
+    device.Management().Set(ARP_SETTING_PRODUCT_ITEM, Record().U32(0, 0x08590001).U32(4, 9000));
     const struct {
         uint32_t vrId, own, expected;
     } rows[] = {{4, 100, 9000}, {0, 5000, 5000}, {4, 0, 5000}, {0, 0, 9000}};
     for (const auto &row : rows) {
-        device.Management().Set(VR_GLOBAL, Record().U32(0, row.vrId).U32(28, row.own));
+        device.Management().Set(ARP_SETTING_VR_GLOBAL, Record().U32(0, row.vrId).U32(28, row.own));
         EXPECT_EQ(maximum, row.expected) << row.vrId << " " << row.own;
     }
 }
 
 TEST_F(VrSettings, LimitsOfOtherResourcesAreNotTheEntries)
 {
-    device.Management().Create(RESOURCE, Record().U32(0, 55).U32(4, 13));
-    device.Management().Create(VR_DYNAMIC, Record().U32(0, 4).U32(4, 55).U32(8, 100));
-    device.Management().Create(VR_DYNAMIC, Record().U32(0, 4).U32(4, 56).U32(8, 200));
+    device.Management().Create(ARP_SETTING_RESOURCE, Record().U32(0, 55).U32(4, 13));
+    device.Management().Create(ARP_SETTING_VR_RESOURCE, Record().U32(0, 4).U32(4, 55).U32(8, 100));
+    device.Management().Create(ARP_SETTING_VR_RESOURCE, Record().U32(0, 4).U32(4, 56).U32(8, 200));
     EXPECT_EQ(Vr(4).MaxArpEntry, 100u);
     EXPECT_EQ(Vr(4).IsVrSpecConfig, 1);
-    device.Management().Delete(VR_DYNAMIC, Record().U32(0, 4).U32(4, 55));
+    device.Management().Delete(ARP_SETTING_VR_RESOURCE, Record().U32(0, 4).U32(4, 55));
     EXPECT_EQ(Vr(4).IsVrSpecConfig, 0);
 }
 

@@ -3,6 +3,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 
@@ -130,7 +131,7 @@ TEST(TableQuery, ShowsEveryHostOnceWhileTheTableChanges)
         Forget(device, page.front().U32(0));
         Forget(device, page.back().U32(0));
         if (page.back().U32(12) == ports[1].ifIndex) {
-            device.Management().Delete(0x0859a206, Record().U32(0, ports[1].ifIndex));
+            device.Management().Delete(ARP_SETTING_INTERFACE, Record().U32(0, ports[1].ifIndex));
         }
     });
     for (const uint32_t own : {Ip("10.0.0.1"), Ip("10.2.0.1")}) {
@@ -146,7 +147,7 @@ TEST(TableQuery, ShowsEveryHostBehindAPortOnceWhileItsListChanges)
     constexpr uint16_t VLAN = 10;
     Device device;
     const uint32_t vlanIf = device.AddInterface({.address = "10.0.0.1/16", .phyType = ARP_IF_VLANIF}).ifIndex;
-    device.Management().Create(0x0859a7e1, Record().U32(0, vlanIf).U16(8, VLAN));
+    device.Management().Create(ARP_SETTING_VLANIF, Record().U32(0, vlanIf).U16(8, VLAN));
     device.AddInterface({.address = "", .ifIndex = PORT});
     device.Run([&](ARP_COMP_CB *ctx) {
         const ARP_PV_KEY member = {PORT, VLAN};
@@ -198,7 +199,7 @@ TEST(TableQuery, OffersOnlyResolvedHostsToBeFixed)
 
 TEST(TableQuery, ShowsStaticEntriesOnceAndOnOneBoard)
 {
-    constexpr uint32_t STATIC_ARP = 0x0859a200, INTERFACE_GROUP = 0x0d30a6b7, BOUND = 500, FREE = 100;
+    constexpr uint32_t BOUND = 500, FREE = 100;
     Device device;
     board::Management &management = device.Management();
     const uint32_t ifIndex = device.AddInterface({.address = "10.0.0.1/16"}).ifIndex;
@@ -206,10 +207,10 @@ TEST(TableQuery, ShowsStaticEntriesOnceAndOnOneBoard)
         return Record().U32(0, Ip("10.0.0.1") + host).U8(17, 7).U32(18, boundTo).U32(32, ANY);
     };
     for (uint32_t host = 1; host <= BOUND + FREE; host++) {
-        ASSERT_EQ(management.Create(STATIC_ARP, entry(host, host <= BOUND ? ifIndex : 0)), 0u);
+        ASSERT_EQ(management.Create(ARP_SETTING_STATIC_HOST, entry(host, host <= BOUND ? ifIndex : 0)), 0u);
     }
     const auto shown = ReadSlowly(device, {{TYPE, 1u}}, [&](const std::vector<Record> &page) {
-        management.Delete(STATIC_ARP, entry(page.back().U32(0) - Ip("10.0.0.1"), ifIndex));
+        management.Delete(ARP_SETTING_STATIC_HOST, entry(page.back().U32(0) - Ip("10.0.0.1"), ifIndex));
     });
     EXPECT_EQ(shown.size(), BOUND + FREE);
     EXPECT_EQ(std::set(shown.begin(), shown.end()).size(), BOUND + FREE);
@@ -217,7 +218,8 @@ TEST(TableQuery, ShowsStaticEntriesOnceAndOnOneBoard)
     const size_t all = management.Read(TABLE, {{TYPE, 1u}}).size();
     const size_t onNoInterface = management.Read(TABLE, {{TYPE, 1u}, {INTERFACE, ANY}}).size();
     EXPECT_GT(onNoInterface, FREE - 10);
-    management.Delete(INTERFACE_GROUP, management.database.Records(INTERFACE_GROUP)[0]);  // no main board any more
+    management.Delete(ARP_SETTING_INTERFACE_GROUP,
+                      management.database.Records(ARP_SETTING_INTERFACE_GROUP)[0]);  // no main board any more
     EXPECT_EQ(management.Read(TABLE, {{TYPE, 1u}}).size(), all - onNoInterface);
     EXPECT_EQ(management.Read(TABLE, {{TYPE, 1u}, {MODE, ON_ANY_BOARD}}).size(), all);
 }

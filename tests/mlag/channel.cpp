@@ -1,6 +1,7 @@
 // How a device and the DFS component agree on what it is told.
 
 #include "diagnostics/show.h"
+#include "management/setting_classes.h"
 #include "mlag/pair.h"
 
 namespace {
@@ -121,7 +122,6 @@ TEST_F(Channel, SpeaksAsTheOthersExpectIt)
 
 TEST_F(Channel, EndsWithItsVrOrItsDeployment)
 {
-    constexpr uint32_t DEPLOYED_FOR_VR = 0x0d30a02f;
     const uint32_t pid = Device::Pid(ARP_COMP_TYPE_DFS, 2);
     const board::Record deployment = board::Record(36)
                                          .U32(0, ARP_COMP_TYPE_DFS)
@@ -132,7 +132,7 @@ TEST_F(Channel, EndsWithItsVrOrItsDeployment)
         const ARP_DFS_CB *channel =
             &device.Run([](ARP_COMP_CB *ctx) { return ARP_VR_SearchOrCreateVrNode(1, ctx); })->dfs;
         device.Peer(pid);
-        device.Management().Create(DEPLOYED_FOR_VR, deployment);
+        device.Management().Create(ARP_SETTING_VR_PARTNER, deployment);
         Device::Pass(1s);
         device.Peer(pid).Send(ARP_MSG_IID(ARP_SUBINTF_DFS), MlagDevice::Message(ARP_DFS_MSG_REGISTER));
         Device::Pass(1s);
@@ -140,7 +140,7 @@ TEST_F(Channel, EndsWithItsVrOrItsDeployment)
         if (isVrDeleted) {
             device.Run([](ARP_COMP_CB *ctx) { ARP_VR_Delete(1, ctx); });
         } else {
-            device.Management().Delete(DEPLOYED_FOR_VR, deployment);
+            device.Management().Delete(ARP_SETTING_VR_PARTNER, deployment);
             EXPECT_EQ(channel->CompFsmState, ARP_DFS_IDLE);
         }
         Device::Pass(5s);  // no timer may find what isn't there

@@ -1,5 +1,6 @@
 // Two devices that don't agree on who has an address.
 
+#include "management/setting_classes.h"
 #include "mlag/pair.h"
 #include "statistics/arp_bas_log.h"
 
@@ -49,9 +50,8 @@ TEST_F(Conflicts, WithAnOwnAddressAreReportedAndChangeNothing)
 
 TEST_F(Conflicts, WithAStaticEntryRaiseAnAlarmUntilTheDevicesAgree)
 {
-    constexpr uint32_t STATIC = 0x0859A200;
     const auto alarms = [&] { return left.Context()->log->macMismatches.count; };
-    left.Management().Create(STATIC,
+    left.Management().Create(ARP_SETTING_STATIC_HOST,
                              board::Record(40).U32(0, Ip(lone.ip)).Raw(12, {2, 0, 0, 0, 0, 8}).U32(32, 0xFFFFFFFF));
     right.Hear(MlagDevice::OWN_PORT, Request({lone.ip, "02:00:00:00:00:0d"}, "192.0.2.2"));
     Device::Pass(2s);

@@ -2,6 +2,7 @@
 
 #include "chance.h"
 #include "interface/arp_bas_ifm.h"
+#include "management/setting_classes.h"
 #include "mlag/pair.h"
 #include "protocol/arp_bas_packet.h"
 #include "tunnel_service.h"
@@ -18,9 +19,8 @@ struct Gateway : DomainDevice {
     Gateway(bool byVni, const std::string &number, uint32_t bd, Plan plan = {})
         : DomainDevice(byVni ? SUB_INTERFACE_AND_VNI : SUB_INTERFACE, number, bd, WithTunnels(std::move(plan)))
     {
-        constexpr uint32_t BD_VNI = 0x0A20B20A;
         if (!byVni) {
-            Management().Create(BD_VNI, board::Record(22).U32(0, this->bd).U32(8, VNI));
+            Management().Create(ARP_SETTING_DOMAIN_VNI, board::Record(22).U32(0, this->bd).U32(8, VNI));
         }
         Run([](ARP_COMP_CB *ctx) {
             ctx->spec->Centralize = 1;

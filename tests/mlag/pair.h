@@ -6,6 +6,7 @@
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
+#include "management/setting_classes.h"
 #include "mlag/arp_bas_dfs_buffer.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "mlag/arp_bas_dfs_mlag_proc.h"
@@ -23,8 +24,7 @@ struct MlagDevice : Device {
         : Device(WithDfs(std::move(plan))), address{ip, mac}
     {
         vlanIf = AddInterface({.address = ip + "/24", .mac = mac, .phyType = ARP_IF_VLANIF, .ifIndex = 50});
-        constexpr uint32_t VLANIF = 0x0859A7E1;
-        Management().Create(VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
+        Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
         Run([](ARP_COMP_CB *ctx) { ctx->spec->backupRatePaf = ctx->spec->backupRateMaxPaf = 1000; });
         for (const uint32_t port : {MLAG_PORT, PEER_LINK, OWN_PORT}) {
             interfaces.JoinVlan(port, VLAN, ARP_PV_FORWARDING);
@@ -220,9 +220,8 @@ struct DomainDevice : MlagDevice {
           member(kind == BOUND_VLAN ? MLAG_PORT : SUB),
           ip("198.51.100." + number)
     {
-        constexpr uint32_t GATEWAY = 0x0859AFAF, BD_VNI = 0x0A20B20A;
         gateway = AddInterface({.address = ip + "/24", .mac = address.mac, .phyType = ARP_IF_VBDIF, .ifIndex = 60});
-        Management().Create(GATEWAY, board::Record(12).U32(0, gateway.ifIndex).U32(4, this->bd));
+        Management().Create(ARP_SETTING_DOMAIN_GATEWAY, board::Record(12).U32(0, gateway.ifIndex).U32(4, this->bd));
         Pass(1s);
         if (kind == BOUND_VLAN) {
             interfaces.JoinVlan(PEER_LINK, TAG, ARP_PV_FORWARDING);
@@ -234,7 +233,7 @@ struct DomainDevice : MlagDevice {
         }
         Management().Create(membershipClass, Membership());
         if (kind == SUB_INTERFACE_AND_VNI) {
-            Management().Create(BD_VNI, board::Record(22).U32(0, this->bd).U32(8, VNI));
+            Management().Create(ARP_SETTING_DOMAIN_VNI, board::Record(22).U32(0, this->bd).U32(8, VNI));
             Run([](ARP_COMP_CB *ctx) { ctx->spec->syncInVniMode = 1; });
         }
         Pass(1s);
@@ -299,7 +298,7 @@ struct DomainDevice : MlagDevice {
     }
 
     const DomainKind kind;
-    const uint32_t membershipClass = kind == BOUND_VLAN ? 0x09E2B3C1 : 0x09E2AF0C;
+    const uint32_t membershipClass = kind == BOUND_VLAN ? ARP_SETTING_DOMAIN_VLAN : ARP_SETTING_DOMAIN_MEMBER;
     const uint32_t bd, member;
     const std::string ip;
     Port gateway{*this, 0};

@@ -22,13 +22,13 @@
 #include "frame/arp_core.h"
 #include "frame/wire.h"
 #include "host/cable.h"
+#include "management/setting_classes.h"
 
 namespace {
 
 using namespace std::chrono_literals;
 using board::Record;
 
-constexpr uint32_t IF_SETTINGS = 0x0859a201;  // class of configuration
 constexpr const char *DEVICE = "02:00:00:00:00:01", *NEIGHBOUR = "02:00:00:00:00:02";
 
 std::unique_ptr<host::Device> device;
@@ -340,7 +340,7 @@ TEST_F(Neighbours, AreForgottenOnceTheyAreSilent)
     constexpr uint32_t EXPIRE = 4, PROBE_INTERVAL = 1, PROBES = 2;
     Machine machine("silent", "192.0.4.2/24");
     const uint32_t ifIndex = cables->Add("silent", "192.0.4.1/24");
-    device->Management().Create(IF_SETTINGS,
+    device->Management().Create(ARP_SETTING_IF_ARP,
                                 Record(88).U32(0, ifIndex).U32(4, EXPIRE).U32(12, PROBE_INTERVAL).U32(16, PROBES));
     machine.Run("arping -f -w 5 -I lan 192.0.4.1");
     const std::string probe = "Request who-has 192.0.4.2";
@@ -566,7 +566,7 @@ TEST_F(Neighbours, ReachAnotherNetworkThroughAProxy)
     left.Run("! " + isReached);
     for (const uint32_t ifIndex : interfaces) {
         constexpr size_t PROXY_ANYWAY = 57;
-        device->Management().Set(IF_SETTINGS, Record(88).U32(0, ifIndex).U32(4, 1200).U32(PROXY_ANYWAY, 1));
+        device->Management().Set(ARP_SETTING_IF_ARP, Record(88).U32(0, ifIndex).U32(4, 1200).U32(PROXY_ANYWAY, 1));
     }
     left.Run(isReached);
     EXPECT_NE(left.Run("ip neighbour show 10.7.2.2").find(DEVICE), std::string::npos);

@@ -6,6 +6,7 @@
 #include "host_collector.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq.h"
+#include "management/setting_classes.h"
 #include "overlay/arp_bas_vstm_msg.h"
 #include "overlay/arp_vstm_producer.h"
 #include "protocol/arp_bas_packet.h"
@@ -18,7 +19,7 @@ namespace {
 using namespace lab;
 using Notes = std::vector<HostCollector::Note>;
 
-constexpr uint32_t PORT = 101, COLLECT_HOST = 0x0859B3E5;
+constexpr uint32_t PORT = 101;
 const Host HOST{"192.0.2.7", "02:00:00:00:00:07"}, OTHER{"192.0.2.8", "02:00:00:00:00:08"};
 constexpr uint8_t ACK = ARP_MSG_FLAG_ACK;
 
@@ -38,7 +39,7 @@ struct Reporter : Bridge {
 
     void Collect(bool on = true)
     {
-        EXPECT_EQ(Management().Set(COLLECT_HOST, CollectRecord(on)), 0u);
+        EXPECT_EQ(Management().Set(ARP_SETTING_IF_HOST_ROUTES, CollectRecord(on)), 0u);
         Pass(0s);
     }
 
@@ -64,14 +65,14 @@ struct Reporter : Bridge {
 
 void Collect(Bridge &bridge, const Port &gateway, bool on)
 {
-    EXPECT_EQ(bridge.Management().Set(COLLECT_HOST, board::Record(12).U32(0, gateway.ifIndex).U32(8, on)), 0u);
+    EXPECT_EQ(bridge.Management().Set(ARP_SETTING_IF_HOST_ROUTES, board::Record(12).U32(0, gateway.ifIndex).U32(8, on)),
+              0u);
 }
 
 void RemoveGateway(Bridge &bridge, const Port &gateway)
 {
-    constexpr uint32_t INTERFACE = 0x0859A206;
     bridge.RemoveGateway(gateway);
-    bridge.Management().Delete(INTERFACE, board::Record(32).U32(0, gateway.ifIndex));
+    bridge.Management().Delete(ARP_SETTING_INTERFACE, board::Record(32).U32(0, gateway.ifIndex));
 }
 
 /// What the service should know of a gateway's hosts: all when it is up and collects.
@@ -206,8 +207,7 @@ TEST(HostReports, FollowTheHosts)
         return WireReader(service.hosts[HOST.ip].data(), ARP_VSTM_HOST_VALUE).U32(ARP_VSTM_HOST_AT_VNI);
     };
     EXPECT_EQ(vni(), VNI);
-    constexpr uint32_t BD_VNI = 0x0A20B20A;
-    EXPECT_EQ(device.Management().Delete(BD_VNI, board::Record(22).U32(0, BD).U32(8, VNI)), 0u);
+    EXPECT_EQ(device.Management().Delete(ARP_SETTING_DOMAIN_VNI, board::Record(22).U32(0, BD).U32(8, VNI)), 0u);
     EXPECT_EQ(vni(), 0u);
     device.BindVni(VNI + 1);
     EXPECT_EQ(vni(), VNI + 1);
@@ -218,15 +218,15 @@ TEST(HostReports, FollowTheHosts)
               Mac("02:00:00:00:00:99"));
 
     // The addresses of a distributed gateway are everywhere.
-    constexpr uint32_t OVERLAY = 0x0A20B388;
     const board::Record distributed = board::Record(10).U32(0, device.gateway.ifIndex).U8(4, 1);
-    device.Management().Create(OVERLAY, distributed);
+    device.Management().Create(ARP_SETTING_IF_DISTRIBUTED_GATEWAY, distributed);
     EXPECT_EQ(known(), ".7");
-    device.Management().Delete(OVERLAY, distributed);
+    device.Management().Delete(ARP_SETTING_IF_DISTRIBUTED_GATEWAY, distributed);
     EXPECT_EQ(known(), ".1 .100 .7");
 
-    const std::function<void()> ends[] = {[&] { device.Collect(false); },
-                                          [&] { device.Management().Delete(COLLECT_HOST, device.CollectRecord()); }};
+    const std::function<void()> ends[] = {
+        [&] { device.Collect(false); },
+        [&] { device.Management().Delete(ARP_SETTING_IF_HOST_ROUTES, device.CollectRecord()); }};
     for (const auto &end : ends) {
         end();
         EXPECT_EQ(known(), "");
@@ -245,7 +245,6 @@ TEST(HostReports, FollowTheHosts)
 /// A learnt host stays while its gateway is down for a moment; a configured one is there when the gateway is.
 TEST(HostReports, LeaveOutWhatIsConfiguredForAGatewayThatIsDown)
 {
-    constexpr uint32_t STATIC = 0x0859A200;
     Reporter device;
     device.Speak(HOST);
     device.service.Start();
@@ -253,7 +252,7 @@ TEST(HostReports, LeaveOutWhatIsConfiguredForAGatewayThatIsDown)
     const board::Record record =
         board::Record(40).U32(0, Ip(HOST.ip)).Raw(12, {mac.byte, mac.byte + 6}).U32(32, 0xFFFFFFFF);
     device.interfaces.SetState(device.gateway.ifIndex, false);
-    device.Management().Set(STATIC, record);
+    device.Management().Set(ARP_SETTING_STATIC_HOST, record);
     Device::Pass(1s);
     EXPECT_EQ(device.service.Known(), "");
     device.interfaces.SetState(device.gateway.ifIndex, true);
@@ -692,15 +691,14 @@ public:
             {"slow", 1, [&] { board::SetReadingTime(Below(2) * 60'000); }},
             {"VNI", 2,
              [&] {
-                 constexpr uint32_t BD_VNI = 0x0A20B20A;
-                 device.Management().Delete(BD_VNI, board::Record(22).U32(0, BD).U32(8, device.Find()->VniId));
+                 device.Management().Delete(ARP_SETTING_DOMAIN_VNI,
+                                            board::Record(22).U32(0, BD).U32(8, device.Find()->VniId));
                  if (Below(3)) {
                      device.BindVni(VNI + Below(2));
                  }
              }},
             {"static", 3,
              [&] {
-                 constexpr uint32_t STATIC = 0x0859A200;
                  const ARP_MAC mac = Mac("02:00:00:00:00:" + std::to_string(10 + Below(3)));
                  const board::Record record = board::Record(40)
                                                   .U32(0, Ip("192.0.2." + number))
@@ -708,20 +706,19 @@ public:
                                                   .U32(18, Below(2) ? device.gateway.ifIndex : 0)
                                                   .U32(32, 0xFFFFFFFF);
                  if (Below(2)) {
-                     device.Management().Set(STATIC, record);
+                     device.Management().Set(ARP_SETTING_STATIC_HOST, record);
                  } else {
-                     device.Management().Delete(STATIC, record);
+                     device.Management().Delete(ARP_SETTING_STATIC_HOST, record);
                  }
              }},
             {"port", 2, [&] { device.interfaces.SetState(PORT, Below(3) != 0); }},
             {"distributed", 2,
              [&] {
-                 constexpr uint32_t OVERLAY = 0x0A20B388;
                  const board::Record distributed = board::Record(10).U32(0, device.gateway.ifIndex).U8(4, 1);
                  if (Below(3)) {
-                     device.Management().Delete(OVERLAY, distributed);
+                     device.Management().Delete(ARP_SETTING_IF_DISTRIBUTED_GATEWAY, distributed);
                  } else {
-                     device.Management().Create(OVERLAY, distributed);
+                     device.Management().Create(ARP_SETTING_IF_DISTRIBUTED_GATEWAY, distributed);
                  }
              }},
             {"refusal", isSafe ? 0 : 2,

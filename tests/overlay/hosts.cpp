@@ -4,6 +4,7 @@
 
 #include "bridge_domain.h"
 #include "interface/arp_bas_pv.h"
+#include "management/setting_classes.h"
 #include "overlay/arp_bas_nvo3.h"
 
 namespace {
@@ -179,10 +180,9 @@ TEST(BridgeDomainHosts, AnnouncedElsewhereAreAskedWhereTheyWere)
 /// The gateway reaches a host behind another device by the entry that its announcement gives.
 TEST(BridgeDomainHosts, OfOtherDevicesGetEntries)
 {
-    constexpr uint32_t NVE = 0x0A20B335;
     for (const Settings &settings : {Settings{.suppress = true}, Settings{.l2Proxy = true}}) {
         Bridge bridge;
-        bridge.Management().Create(NVE, board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")));
+        bridge.Management().Create(ARP_SETTING_TUNNEL_SOURCE, board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")));
         bridge.Set(settings);
         bridge.BindVni();
         bridge.AddGateway();

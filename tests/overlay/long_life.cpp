@@ -5,6 +5,7 @@
 #include "bookkeeping.h"
 #include "bridge_domain.h"
 #include "chance.h"
+#include "management/setting_classes.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_l2proxy.h"
 #include "table/arp_bas_vr.h"
@@ -53,7 +54,7 @@ TEST(BridgeDomains, KeepTheirBooksThroughAnyTrouble)
         Bridge bridge(product, {ARP_COMP_TYPE_VSTM, ARP_COMP_TYPE_NVO3});
         TunnelService service(bridge);
         bridge.Management().Create(
-            0x0A20B335,
+            ARP_SETTING_TUNNEL_SOURCE,
             board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")).Raw(22, {0x20, 0x01, 0x0D, 0xB8}).U8(37, 1));
         const auto end = [&](uint32_t number) {
             return below(3) ? TunnelEnd("198.51.100." + std::to_string(number))
@@ -65,7 +66,6 @@ TEST(BridgeDomains, KeepTheirBooksThroughAnyTrouble)
             return Tunnel{from, to, {VNI + below(2), VNI + below(2)}, below(4) != 0};
         };
         const Port gateway = bridge.AddInterface({.phyType = ARP_IF_VBDIF});
-        constexpr uint32_t GATEWAY = 0x0859AFAF, DELETION = 0x0859B20C, BD_VNI = 0x0A20B20A;
         const board::Record binding = board::Record(12).U32(0, gateway.ifIndex).U32(4, BD);
         const std::function<void()> events[] = {
             [&] {
@@ -77,15 +77,18 @@ TEST(BridgeDomains, KeepTheirBooksThroughAnyTrouble)
             },
             [&] { bridge.Reset(); },
             [&] { bridge.AddMember(101 + below(3)); },
-            [&] { bridge.Management().Delete(0x09E2AF0C, board::Record(13).U32(0, 101 + below(3)).U32(8, BD)); },
+            [&] {
+                bridge.Management().Delete(ARP_SETTING_DOMAIN_MEMBER,
+                                           board::Record(13).U32(0, 101 + below(3)).U32(8, BD));
+            },
             [&] { bridge.BindVlan(static_cast<uint16_t>(20 + below(2))); },
             [&] { bridge.interfaces.JoinVlan(101 + below(3), static_cast<uint16_t>(20 + below(2)), 2); },
             [&] { bridge.interfaces.LeaveVlan(101 + below(3), static_cast<uint16_t>(20 + below(2))); },
             [&] { bridge.BindVni(VNI + below(2)); },
-            [&] { bridge.Management().Delete(BD_VNI, board::Record(22).U32(0, BD).U32(8, VNI)); },
-            [&] { bridge.Management().Create(GATEWAY, binding); },
-            [&] { bridge.Management().Delete(GATEWAY, binding); },
-            [&] { bridge.Management().Delete(DELETION, board::Record(8).U32(0, BD)); },
+            [&] { bridge.Management().Delete(ARP_SETTING_DOMAIN_VNI, board::Record(22).U32(0, BD).U32(8, VNI)); },
+            [&] { bridge.Management().Create(ARP_SETTING_DOMAIN_GATEWAY, binding); },
+            [&] { bridge.Management().Delete(ARP_SETTING_DOMAIN_GATEWAY, binding); },
+            [&] { bridge.Management().Delete(ARP_SETTING_DOMAIN_DELETION, board::Record(8).U32(0, BD)); },
             [&] { bridge.interfaces.SetState(101 + below(3), below(3) != 0); },
             [&] { bridge.interfaces.SetState(gateway.ifIndex, below(3) != 0); },
             [&] { Device::Pass(std::chrono::seconds(below(400))); },

@@ -3,6 +3,7 @@
 #include "bridge_domain.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_pv.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_user.h"
 #include "table/arp_bas_vr.h"
@@ -119,13 +120,12 @@ TEST(BridgeDomainPackets, TheGatewayAnswersBetweenHostsOfItsNetworks)
 
 TEST(BridgeDomainPackets, OnlyTheVrrpMasterIsTheGateway)
 {
-    constexpr uint32_t VIRTUAL_ADDRESS = 0x09BDA4C6;
     constexpr uint8_t GROUP = 7;
     Bridge bridge;
     bridge.Set({.suppress = true, .gatewayProxy = true});
     const Port gateway = bridge.AddGateway();
     bridge.AddMember(PORT);
-    bridge.Management().Create(VIRTUAL_ADDRESS,
+    bridge.Management().Create(ARP_SETTING_VRRP_ADDRESS,
                                board::Record(16).U32(0, gateway.ifIndex).U8(4, GROUP).U32(8, Ip("192.0.2.100")));
     bridge.Heard();
     bridge.Say(PORT, Request(ASKER, KNOWN.ip), gateway.ifIndex);
@@ -235,7 +235,7 @@ struct SameNumber : testing::Test {
 
     SameNumber()
     {
-        bridge.Management().Create(0x0859A7E1, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, BD));
+        bridge.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, BD));
         bridge.interfaces.JoinVlan(PORT, BD, ARP_PV_FORWARDING);
         bridge.interfaces.JoinVlan(OTHER_PORT, BD, ARP_PV_FORWARDING);
         Device::Pass(1s);

@@ -4,6 +4,7 @@
 
 #include "chance.h"
 #include "host_distributor.h"
+#include "management/setting_classes.h"
 #include "overlay/arp_bas_evpn_vstm.h"
 #include "overlay/arp_bas_vstm.h"
 #include "overlay/arp_bas_vstm_msg.h"
@@ -58,9 +59,9 @@ struct Listener : Bridge {
 
     void Verify(bool on)
     {
-        constexpr uint32_t OURS = 0x0d34a57c, GLOBAL = 0x0d34b181;
-        Management().Set(OURS, board::Record().U32(0, ARP_COMP_TYPE_VSTM).U32(4, ARP_COMP_TYPE_ARP).U8(8, 1));
-        Management().Set(GLOBAL, board::Record().U32(4, on).U32(8, 600));
+        Management().Set(ARP_SETTING_PARTNER_VERIFICATION,
+                         board::Record().U32(0, ARP_COMP_TYPE_VSTM).U32(4, ARP_COMP_TYPE_ARP).U8(8, 1));
+        Management().Set(ARP_SETTING_VERIFICATION, board::Record().U32(4, on).U32(8, 600));
         Pass(1s);
     }
 
@@ -333,9 +334,8 @@ TEST(RemoteHosts, AreOnlyThePrimaryBoardsBusiness)
 /// Without room for its redirect entry a host waits; the others wait behind it only while there is none.
 TEST(RemoteHosts, GetTheirRedirectEntriesOnceThereIsRoom)
 {
-    constexpr uint32_t NVE = 0x0A20B335;
     Listener device;
-    device.Management().Create(NVE, board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")));
+    device.Management().Create(ARP_SETTING_TUNNEL_SOURCE, board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")));
     device.AddGateway();
     uint32_t &room = device.Context()->table->maxDynamic;
     const uint32_t usual = std::exchange(room, 0);

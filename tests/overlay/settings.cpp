@@ -4,6 +4,7 @@
 #include "diagnostics/show.h"
 #include "engine.h"
 #include "interface/arp_bas_vlan.h"
+#include "management/setting_classes.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -11,7 +12,6 @@ namespace {
 using namespace lab;
 using board::Record;
 
-constexpr uint32_t VR_SETTINGS = 0x0D57B20E, DELETION = 0x0859B20C, NVE = 0x0A20B335, BD_VNI = 0x0A20B20A;
 constexpr uint32_t PORT = 101;
 constexpr uint16_t VLAN = 20;
 
@@ -49,13 +49,13 @@ TEST(BridgeDomains, ForwardingEnginesBringUpTheirPacketsWhileAnybodyWantsThem)
 
     bridge.SetHosts(600);  // another reason for it to exist
     EXPECT_EQ(sessions(), 0u);
-    bridge.Management().Create(VR_SETTINGS, VrSettings(1));
+    bridge.Management().Create(ARP_SETTING_VR_DOMAINS, VrSettings(1));
     EXPECT_EQ(sessions(), 1u);
-    bridge.Management().Delete(DELETION, Record(8).U32(0, BD));
+    bridge.Management().Delete(ARP_SETTING_DOMAIN_DELETION, Record(8).U32(0, BD));
     EXPECT_EQ(sessions(), 0u);
     bridge.BindVni();  // a new one
     EXPECT_EQ(sessions(), 1u);
-    bridge.Management().Delete(VR_SETTINGS, VrSettings(1));
+    bridge.Management().Delete(ARP_SETTING_VR_DOMAINS, VrSettings(1));
     EXPECT_EQ(sessions(), 0u);
 }
 
@@ -108,7 +108,7 @@ TEST(BridgeDomains, GoWithTheLastThatKeepsThem)
     bridge.BindVni();
     bridge.Set({.suppress = true});
     bridge.Announce({"192.0.2.8", "02:00:00:00:00:08"});
-    bridge.Management().Delete(BD_VNI, Record(22).U32(0, BD).U32(8, VNI));
+    bridge.Management().Delete(ARP_SETTING_DOMAIN_VNI, Record(22).U32(0, BD).U32(8, VNI));
     Device::Pass(1s);
     EXPECT_EQ(bridge.Host("192.0.2.8"), nullptr);  // told for the VNI
     EXPECT_TRUE(exists());
@@ -124,7 +124,7 @@ TEST(BridgeDomains, GoWithTheLastThatKeepsThem)
     bridge.Set({.l2Proxy = true});
     bridge.Say(PORT, Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.8"));
     EXPECT_EQ(bridge.Find()->uiExpireTime, 600u);
-    bridge.Management().Delete(DELETION, Record(8).U32(0, BD));
+    bridge.Management().Delete(ARP_SETTING_DOMAIN_DELETION, Record(8).U32(0, BD));
     EXPECT_FALSE(exists());
     Device::Pass(20min);
     EXPECT_EQ(bridge.Run(ARP_NVO3_GetFirstBdSupp), nullptr);
@@ -143,15 +143,15 @@ TEST(BridgeDomains, HaveATunnelEnd)
         return Record(75).U32(0, ifIndex).U32(8, Ip(address));
     };
     EXPECT_EQ(localEnd(), 0u);
-    bridge.Management().Create(NVE, nve(5, "198.51.100.1"));
+    bridge.Management().Create(ARP_SETTING_TUNNEL_SOURCE, nve(5, "198.51.100.1"));
     bridge.BindVni();
     EXPECT_EQ(localEnd(), Ip("198.51.100.1"));
     bridge.BindVni(VNI, "198.51.100.9");
     EXPECT_EQ(localEnd(), Ip("198.51.100.9"));
     bridge.BindVni(VNI, "0.0.0.0");
-    bridge.Management().Create(NVE, nve(6, "0.0.0.0"));
+    bridge.Management().Create(ARP_SETTING_TUNNEL_SOURCE, nve(6, "0.0.0.0"));
     EXPECT_EQ(localEnd(), Ip("198.51.100.1"));
-    bridge.Management().Delete(NVE, nve(5, "198.51.100.1"));
+    bridge.Management().Delete(ARP_SETTING_TUNNEL_SOURCE, nve(5, "198.51.100.1"));
     EXPECT_EQ(localEnd(), 0u);
 }
 

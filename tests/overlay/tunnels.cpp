@@ -5,6 +5,7 @@
 #include "chance.h"
 #include "engine.h"
 #include "interface/arp_bas_ifnet.h"
+#include "management/setting_classes.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_tunnel.h"
 #include "protocol/arp_bas_packet.h"
@@ -16,7 +17,6 @@ namespace {
 using namespace lab;
 
 const Host HOST{"192.0.2.7", "02:00:00:00:00:07"}, OTHER{"192.0.2.8", "02:00:00:00:00:08"};
-constexpr uint32_t OWN_ENDS = 0x0A20B335, STATIC6 = 0x0859B1CA;
 constexpr uint32_t DATA_CENTRE = 5;  // a product type
 const TunnelEnd HERE("198.51.100.1"), THERE("198.51.100.2"), HERE6(1), THERE6(2);
 
@@ -25,7 +25,8 @@ struct Overlay : Bridge {
     explicit Overlay(Plan plan = {}) : Bridge(WithPartners(std::move(plan))), service(*this)
     {
         const board::Bytes ipv6(HERE6.bytes.begin(), HERE6.bytes.end());
-        Management().Create(OWN_ENDS, board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")).Raw(22, ipv6));
+        Management().Create(ARP_SETTING_TUNNEL_SOURCE,
+                            board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")).Raw(22, ipv6));
         Set({.suppress = true});
         BindVni();
         gateway = AddGateway().ifIndex;
@@ -137,7 +138,7 @@ TEST(TunnelEntries, LearntHostsGoWithTheirVniAndAreAskedWhenTheTunnelIsDown)
 
 TEST(TunnelEntries, ConfiguredHostsMakeTheTunnelThatNobodyTold)
 {
-    constexpr uint32_t STATIC = 0x0859B31D, TO_TUNNEL = 1;
+    constexpr uint32_t TO_TUNNEL = 1;
     Overlay device;
     const board::Record host = board::Record(50)
                                    .U32(0, Ip(HOST.ip))
@@ -147,21 +148,21 @@ TEST(TunnelEntries, ConfiguredHostsMakeTheTunnelThatNobodyTold)
                                    .U32(26, VNI)
                                    .U32(42, Ip("198.51.100.1"))
                                    .U32(46, Ip("198.51.100.2"));
-    device.Management().Create(STATIC, host);
+    device.Management().Create(ARP_SETTING_STATIC_DOMAIN_HOST, host);
     EXPECT_EQ(device.Tunnels(), 1u);
-    device.Management().Delete(STATIC, host);
+    device.Management().Delete(ARP_SETTING_STATIC_DOMAIN_HOST, host);
     EXPECT_EQ(device.Tunnels(), 0u);
 
-    device.Management().Create(STATIC, host);
+    device.Management().Create(ARP_SETTING_STATIC_DOMAIN_HOST, host);
     device.service.Add({HERE, THERE});  // has no VNI yet
-    device.Management().Delete(STATIC, host);
+    device.Management().Delete(ARP_SETTING_STATIC_DOMAIN_HOST, host);
     EXPECT_EQ(device.Tunnels(), 1u);
 
-    device.Management().Create(STATIC, host);
+    device.Management().Create(ARP_SETTING_STATIC_DOMAIN_HOST, host);
     device.service.Remove({HERE, THERE});
     Device::Pass(1s);
     EXPECT_EQ(device.Has(HOST), 'S');
-    device.Management().Delete(STATIC, host);
+    device.Management().Delete(ARP_SETTING_STATIC_DOMAIN_HOST, host);
     device.ExpectCleanEnd();
 }
 
@@ -215,7 +216,7 @@ TEST(TunnelEntries, OverIpv6NameTheirTunnelToTheForwardingPlane)
     Device::Pass(1s);
     EXPECT_EQ(Copy(engine), Texts{"tunnel 1"});
     device.AnnounceBehind(HOST, THERE6);
-    device.Management().Create(STATIC6, device.StaticOver(OTHER, THERE6));
+    device.Management().Create(ARP_SETTING_STATIC_IPV6_TUNNEL_HOST, device.StaticOver(OTHER, THERE6));
     device.Hear({"192.0.2.9", "02:00:00:00:00:09"}, tunnel);
     EXPECT_EQ(Copy(engine), (Texts{"tunnel 1", ".7 by 1", ".8 by 1", ".9 by 1"}));
 
@@ -338,7 +339,7 @@ struct Boards {
     {
         for (Overlay *board : {&first, &second}) {
             const auto change = isThere ? &board::Management::Create : &board::Management::Delete;
-            (board->Management().*change)(STATIC6, board->StaticOver(host, end));
+            (board->Management().*change)(ARP_SETTING_STATIC_IPV6_TUNNEL_HOST, board->StaticOver(host, end));
         }
     }
 

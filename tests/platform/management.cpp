@@ -1,10 +1,11 @@
 #include "cmf_board.h"
 #include "component.h"
+#include "management/setting_classes.h"
 #include "qmb.h"
 
 namespace {
 
-constexpr uint32_t INTERFACE = 0x0859a206, STATIC_ARP = 0x0859a200, ENTRIES = 0x08592110, RESET = 0x08596200;
+constexpr uint32_t ENTRIES = 0x08592110, RESET = 0x08596200;
 
 /// A component that registers handlers and keeps what they get.
 struct Managed : testing::Test {
@@ -41,10 +42,10 @@ struct Managed : testing::Test {
         EXPECT_EQ(QMB_Frame_Init(&frame, 1, 2, 2137, ctx), 0u);
         EXPECT_EQ(QMB_SMP_Init(&smp, ctx), 0u);
         for (const uint16_t operation : {board::CREATE, board::SET, board::DELETE}) {
-            EXPECT_EQ(QMB_SMP_RegCfgCallBack(&smp, INTERFACE, operation, 32, Change<32>, ctx), 0u);
+            EXPECT_EQ(QMB_SMP_RegCfgCallBack(&smp, ARP_SETTING_INTERFACE, operation, 32, Change<32>, ctx), 0u);
         }
         for (const uint16_t operation : {board::CREATE, board::BATCH_DELETE, board::BATCH_SET}) {
-            EXPECT_EQ(QMB_SMP_RegCfgCallBack(&smp, STATIC_ARP, operation, 40, Change<40>, ctx), 0u);
+            EXPECT_EQ(QMB_SMP_RegCfgCallBack(&smp, ARP_SETTING_STATIC_HOST, operation, 40, Change<40>, ctx), 0u);
         }
         EXPECT_EQ(QMB_SMP_RegActCallBack(&smp, RESET, board::ACTION, 124, Change<124>, ctx), 0u);
         EXPECT_EQ(QMB_SMP_RegQryCallBack(&smp, ENTRIES, board::GET, 120, Query, ctx), 0u);
@@ -77,20 +78,21 @@ board::Record StaticArp(uint32_t address, uint32_t vrf)
 
 TEST_F(Managed, ConfigurationIsStoredBeforeItsHandlerRunsAndReplayedInOrder)
 {
-    EXPECT_EQ(management.Create(STATIC_ARP, StaticArp(10, 1)), board::NOT_HANDLED);  // nobody there yet
-    management.Create(INTERFACE, Interface(6, 1));
-    management.Create(INTERFACE, Interface(5, 1));
-    management.Set(INTERFACE, Interface(6, 2));
+    EXPECT_EQ(management.Create(ARP_SETTING_STATIC_HOST, StaticArp(10, 1)), board::NOT_HANDLED);  // nobody there yet
+    management.Create(ARP_SETTING_INTERFACE, Interface(6, 1));
+    management.Create(ARP_SETTING_INTERFACE, Interface(5, 1));
+    management.Set(ARP_SETTING_INTERFACE, Interface(6, 2));
     component.Start();
-    const std::vector<std::pair<uint32_t, uint32_t>> replayed{{INTERFACE, 0}, {INTERFACE, 0}, {STATIC_ARP, 0}};
+    const std::vector<std::pair<uint32_t, uint32_t>> replayed{
+        {ARP_SETTING_INTERFACE, 0}, {ARP_SETTING_INTERFACE, 0}, {ARP_SETTING_STATIC_HOST, 0}};
     EXPECT_EQ(management.replayed, replayed);
     ASSERT_EQ(handled.size(), 3u);
     EXPECT_EQ(handled[0], std::pair(board::Record(Interface(6, 2).Raw(0, 32)), false));
 
     size_t stored = 0;
-    onChange = [&](const ZEL_MSG *) { stored = management.database.Records(INTERFACE).size(); };
+    onChange = [&](const ZEL_MSG *) { stored = management.database.Records(ARP_SETTING_INTERFACE).size(); };
     result = 7;
-    EXPECT_EQ(management.Delete(INTERFACE, board::Record().U32(0, 6)), 7u);
+    EXPECT_EQ(management.Delete(ARP_SETTING_INTERFACE, board::Record().U32(0, 6)), 7u);
     EXPECT_EQ(stored, 1u);
     EXPECT_TRUE(handled[3].second);
     EXPECT_EQ(management.Act(RESET, board::Record().U8(123, 1)), 7u);
@@ -105,7 +107,7 @@ TEST_F(Managed, BatchesChangeAllThatAgreeInTheMarkedFields)
 {
     component.Start();
     for (const uint32_t address : {1, 2, 3}) {
-        management.Create(STATIC_ARP, StaticArp(address, address == 2 ? 9 : 8));
+        management.Create(ARP_SETTING_STATIC_HOST, StaticArp(address, address == 2 ? 9 : 8));
     }
     board::Record second(40);
     onChange = [&](const ZEL_MSG *message) {
@@ -114,14 +116,15 @@ TEST_F(Managed, BatchesChangeAllThatAgreeInTheMarkedFields)
         CMF_GetRecDataEx(message, 1, second.data(), 40);
     };
     const auto send = [&](board::Operation operation, std::vector<board::Record> records) {
-        return management.Send(
-            board::CONFIGURATION,
-            {{.classId = STATIC_ARP, .operation = operation, .records = std::move(records), .marked = {3}}});
+        return management.Send(board::CONFIGURATION, {{.classId = ARP_SETTING_STATIC_HOST,
+                                                       .operation = operation,
+                                                       .records = std::move(records),
+                                                       .marked = {3}}});
     };
     EXPECT_EQ(send(board::BATCH_SET, {StaticArp(0, 8), StaticArp(0, 7)})[0].answer.result, 0u);
     EXPECT_EQ(second.U32(8), 7u);
     send(board::BATCH_DELETE, {StaticArp(0, 9)});
-    const auto left = management.database.Records(STATIC_ARP);
+    const auto left = management.database.Records(ARP_SETTING_STATIC_HOST);
     ASSERT_EQ(left.size(), 2u);
     EXPECT_EQ(left[0], StaticArp(1, 7));
     EXPECT_EQ(left[1], StaticArp(3, 7));
@@ -179,7 +182,7 @@ TEST_F(Managed, DatabaseIsReadPageByPage)
 {
     constexpr uint16_t TABLE = 0x0206;
     for (const uint32_t index : {1, 2, 3, 4, 5}) {
-        management.database.Put(INTERFACE, Interface(index, index == 3 ? 8 : 7));
+        management.database.Put(ARP_SETTING_INTERFACE, Interface(index, index == 3 ? 8 : 7));
     }
     management.database.Put(0x065c, board::Record().U32(4, 12));
     component.Start();

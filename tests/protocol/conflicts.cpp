@@ -3,6 +3,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_cor_protocol_func.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/mac_alarms.h"
@@ -121,7 +122,7 @@ TEST_F(Conflicts, EndWithTheAddressOrTheInterface)
     EXPECT_EQ(Alarms(IP_ALARM, 1), "-192.0.2.1 ");
     EXPECT_EQ(Alarms(MAC_IP_ALARM, 2), "-192.0.2.1 ");
 
-    device.Management().Delete(0x0859a206, board::Record(32).U32(0, port.ifIndex));
+    device.Management().Delete(ARP_SETTING_INTERFACE, board::Record(32).U32(0, port.ifIndex));
     board::Run();
     EXPECT_EQ(Alarms(IP_ALARM, 1), "-198.51.100.1 ");
     EXPECT_EQ(Alarms(MAC_IP_ALARM, 2), "-198.51.100.1 ");

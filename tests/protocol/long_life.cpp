@@ -6,6 +6,7 @@
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_constant_send.h"
@@ -171,9 +172,9 @@ private:
     {
         last = "an interface or virtual router is deleted";
         if (Sometimes(3)) {
-            device.Management().Delete(0x0859A202, board::Record(8).U32(0, static_cast<uint32_t>(Below(VRS))));
+            device.Management().Delete(ARP_SETTING_VR, board::Record(8).U32(0, static_cast<uint32_t>(Below(VRS))));
         } else {
-            device.Management().Delete(0x0859a206, board::Record(32).U32(0, IfIndex()));
+            device.Management().Delete(ARP_SETTING_INTERFACE, board::Record(32).U32(0, IfIndex()));
         }
         board::Run();
     }

@@ -4,12 +4,12 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint32_t VLANIF_CLASS = 0x0859A7E1;
 constexpr uint16_t VLAN = 10;
 const Host OWN{"192.0.2.1", "02:00:00:00:00:01"}, HOST{"192.0.2.7", "02:00:00:00:00:07"};
 
@@ -21,7 +21,7 @@ struct Notices : testing::Test {
 
     Notices()
     {
-        device.Management().Create(VLANIF_CLASS, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
+        device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
         for (const uint32_t port : {first, second}) {
             const auto member = static_cast<uint16_t>(VLAN << 4 | ARP_PV_FORWARDING << 1 | 1);
             device.interfaces.Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = VLAN}, ARP_IFM_ATTR_PV_MEMBER,

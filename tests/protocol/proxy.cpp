@@ -4,14 +4,13 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_cor_proxy.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint32_t VLANIF = 0x0859A7E1, AGGREGATION = 0x0859A7E0, IF_SETTINGS = 0x0859A201, VLAN_SETTINGS = 0x0859B0E8,
-                   SUB_INTERFACE = 0x0859A207;
 constexpr uint16_t SUPER = 10, RED = 11, BLUE = 12;
 const std::string GATEWAY_MAC = "02:00:00:00:00:01";
 
@@ -31,10 +30,10 @@ struct Proxy : testing::Test {
 
     Proxy()
     {
-        device.Management().Create(VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, SUPER));
+        device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, SUPER));
         board::Bytes subVlans(512);
         subVlans[RED / 8] = 1 << RED % 8 | 1 << BLUE % 8;
-        device.Management().Create(AGGREGATION, board::Record().U32(0, 0).U16(4, SUPER).Raw(6, subVlans));
+        device.Management().Create(ARP_SETTING_SUPER_VLAN, board::Record().U32(0, 0).U16(4, SUPER).Raw(6, subVlans));
         for (const Station &station : {asker, sameVlan, otherVlan}) {
             const auto member = static_cast<uint16_t>(station.vlanId << 4 | ARP_PV_FORWARDING << 1 | 1);
             device.interfaces.Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = station.vlanId}, ARP_IFM_ATTR_PV_MEMBER,
@@ -46,16 +45,16 @@ struct Proxy : testing::Test {
 
     void SwitchOn(uint8_t kinds)
     {
-        device.Management().Set(IF_SETTINGS, board::Record(88)
-                                                 .U32(0, vlanIf.ifIndex)
-                                                 .U32(4, 1200)
-                                                 .U32(24, (kinds & ARP_PROXY_WITHIN_VLAN) != 0)
-                                                 .U32(28, (kinds & ARP_PROXY_BETWEEN_VLANS) != 0));
+        device.Management().Set(ARP_SETTING_IF_ARP, board::Record(88)
+                                                        .U32(0, vlanIf.ifIndex)
+                                                        .U32(4, 1200)
+                                                        .U32(24, (kinds & ARP_PROXY_WITHIN_VLAN) != 0)
+                                                        .U32(28, (kinds & ARP_PROXY_BETWEEN_VLANS) != 0));
     }
 
     void SwitchOnVlan(uint16_t vlanId)
     {
-        device.Management().Create(VLAN_SETTINGS, board::Record(18).U16(4, vlanId).U32(6, 1));
+        device.Management().Create(ARP_SETTING_VLAN, board::Record(18).U16(4, vlanId).U32(6, 1));
     }
 
     void Say(const Station &station, const Packet &packet)
@@ -159,11 +158,11 @@ TEST_F(Proxy, LooksForUnknownHostsWhereTheyMayBe)
 
 TEST_F(Proxy, LooksForThePortOfAStaticHostNowAndThen)
 {
-    constexpr uint32_t STATIC = 0x0859A200;
     SwitchOn(ARP_PROXY_BETWEEN_VLANS);
     const ARP_MAC mac = Mac(otherVlan.host.mac);
     device.Management().Create(
-        STATIC, board::Record(40).U32(0, Ip(otherVlan.host.ip)).Raw(12, {mac.byte, mac.byte + 6}).U32(32, 0xFFFFFFFF));
+        ARP_SETTING_STATIC_HOST,
+        board::Record(40).U32(0, Ip(otherVlan.host.ip)).Raw(12, {mac.byte, mac.byte + 6}).U32(32, 0xFFFFFFFF));
     Heard();
     EXPECT_EQ(Ask(otherVlan), "who has .9 in 0 but 11");
     EXPECT_EQ(Ask(otherVlan), "");
@@ -195,7 +194,7 @@ TEST(ProxyInterfaces, AnswerByTheKindThatTheirTypeGoesBy)
         const uint32_t main = device.AddInterface({.address = ""}).ifIndex;
         Port port = device.AddInterface({.phyType = test.phyType});
         if (test.phyType == ARP_IF_SUB) {
-            device.Management().Create(SUB_INTERFACE, board::Record(8).U32(0, port.ifIndex).U32(4, main));
+            device.Management().Create(ARP_SETTING_SUB_INTERFACE, board::Record(8).U32(0, port.ifIndex).U32(4, main));
         }
         port.Receive(Request(neighbour, "192.0.2.1"));
         port.TakeSent();
@@ -207,7 +206,6 @@ TEST(ProxyInterfaces, AnswerByTheKindThatTheirTypeGoesBy)
 
 TEST_F(Proxy, LeavesTheAnswerToTheVrrpMaster)
 {
-    constexpr uint32_t VIRTUAL_ADDRESS = 0x09BDA4C6, LOAD_GROUP = 0x09BDA5F9;
     constexpr uint8_t GROUP = 7;
     const auto hold = [&](const Wire &address) {
         device.interfaces.Set({.ifIndex = vlanIf.ifIndex}, ARP_IFM_ATTR_VRRP_IP, address);
@@ -216,12 +214,12 @@ TEST_F(Proxy, LeavesTheAnswerToTheVrrpMaster)
     };
     Introduce();
     SwitchOn(ARP_PROXY_WITHIN_VLAN);
-    device.Management().Create(VIRTUAL_ADDRESS,
+    device.Management().Create(ARP_SETTING_VRRP_ADDRESS,
                                board::Record(16).U32(0, vlanIf.ifIndex).U8(4, GROUP).U32(8, Ip("192.0.2.100")));
     EXPECT_EQ(Ask(sameVlan), "") << "another device holds the address";
     hold(Wire().U32(Ip("192.0.2.100")).U8(GROUP).U8(0).U16(0));
     EXPECT_EQ(Ask(sameVlan), ".8 is at 00:00:5e:00:01:07 to port 101 VLAN 11");
-    device.Management().Create(LOAD_GROUP, board::Record(5).U32(0, vlanIf.ifIndex).U8(4, GROUP));
+    device.Management().Create(ARP_SETTING_LOAD_GROUP, board::Record(5).U32(0, vlanIf.ifIndex).U8(4, GROUP));
     device.interfaces.Set({.ifIndex = vlanIf.ifIndex}, ARP_IFM_ATTR_VRRP_STATE, Wire().U8(GROUP).U8(1).U16(0));
     board::Run();
     EXPECT_EQ(Ask(sameVlan), "") << "another device is the master of the group";

@@ -4,6 +4,7 @@
 
 #include "frame/message.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_bas_rm_tbl.h"
 #include "protocol/arp_cor_proxy.h"
 
@@ -11,7 +12,6 @@ namespace {
 
 using namespace lab;
 
-constexpr uint32_t IF_SETTINGS = 0x0859A201;
 const Host HOST{"192.0.2.7", "02:00:00:00:00:07"};
 const std::string GATEWAY_MAC = "02:00:00:00:00:01", FAR = "203.0.113.9";
 
@@ -166,11 +166,11 @@ struct RoutedProxy : testing::Test {
 
     void SwitchOn(uint8_t kinds)
     {
-        device.Management().Set(IF_SETTINGS, board::Record(88)
-                                                 .U32(0, port.ifIndex)
-                                                 .U32(4, 1200)
-                                                 .U32(20, (kinds & ARP_PROXY_ROUTED) != 0)
-                                                 .U32(57, (kinds & ARP_PROXY_ANYWAY) != 0));
+        device.Management().Set(ARP_SETTING_IF_ARP, board::Record(88)
+                                                        .U32(0, port.ifIndex)
+                                                        .U32(4, 1200)
+                                                        .U32(20, (kinds & ARP_PROXY_ROUTED) != 0)
+                                                        .U32(57, (kinds & ARP_PROXY_ANYWAY) != 0));
         board::Run();
         port.TakeSent();
     }

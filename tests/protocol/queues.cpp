@@ -7,6 +7,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "management/arp_bas_cfg.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_cor_constant_send.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "sender.h"
@@ -149,10 +150,9 @@ TEST_F(Queues, SendToEveryVlanOfTheInterfaceInAsFewPacketsAsPossible)
 
 TEST_F(Queues, LeaveTheCopiesToHardwareThatMakesThem)
 {
-    constexpr uint32_t HARDWARE_COPIES = 0x1859A235;
     AddVlans({.peFirst = 10, .peLast = 10, .ceFirst = 1, .ceLast = 200});
     const auto set = [&](uint32_t ifIndex, uint8_t on) {
-        device.Management().Set(HARDWARE_COPIES, board::Record(9).U32(0, ifIndex).U32(4, 0).U8(8, on));
+        device.Management().Set(ARP_SETTING_HARDWARE_COPIES, board::Record(9).U32(0, ifIndex).U32(4, 0).U8(8, on));
     };
     const auto packets = [&] {
         Ask();
@@ -166,7 +166,7 @@ TEST_F(Queues, LeaveTheCopiesToHardwareThatMakesThem)
     EXPECT_EQ(packets(), 2u);
     set(0, 1);  // on all interfaces of the virtual router
     EXPECT_EQ(packets(), 1u);
-    device.Management().Delete(HARDWARE_COPIES, board::Record(9));
+    device.Management().Delete(ARP_SETTING_HARDWARE_COPIES, board::Record(9));
     EXPECT_EQ(packets(), 2u);
 }
 

@@ -5,6 +5,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/interface_limits.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_cor_constant_send.h"
 #include "statistics/arp_bas_stat.h"
@@ -386,7 +387,7 @@ TEST_F(Resolution, HoldsNobodyToBlameWhileItCannotAsk)
 
 TEST_F(Resolution, SpreadsRequestsFurtherWhereManyVlansEnd)
 {
-    constexpr uint32_t QINQ = 0x0836A2AA, MAIN = 900;
+    constexpr uint32_t MAIN = 900;
     const struct {
         uint16_t vlanPairs;
         uint8_t step;
@@ -397,14 +398,14 @@ TEST_F(Resolution, SpreadsRequestsFurtherWhereManyVlansEnd)
     uint32_t subIf = 100;
     for (const auto &test : cases) {
         device.AddInterface({.address = "", .ifIndex = ++subIf});
-        device.Management().Create(QINQ, board::Record()
-                                             .U32(4, subIf)
-                                             .U16(12, 1)
-                                             .U16(14, 1)
-                                             .U16(16, 1)
-                                             .U16(18, test.vlanPairs)
-                                             .U32(24, MAIN + subIf)
-                                             .U8(28, 0));
+        device.Management().Create(ARP_SETTING_SUB_QINQ, board::Record()
+                                                             .U32(4, subIf)
+                                                             .U16(12, 1)
+                                                             .U16(14, 1)
+                                                             .U16(16, 1)
+                                                             .U16(18, test.vlanPairs)
+                                                             .U32(24, MAIN + subIf)
+                                                             .U8(28, 0));
         device.Run([&](ARP_COMP_CB *ctx) {
             ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(subIf, ctx);
             ifnet->MissAmerStep = test.step;

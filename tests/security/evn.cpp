@@ -1,5 +1,6 @@
 // VLANs of an EVN: requests for hosts that were heard of are answered here.
 
+#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_evn.h"
 #include "security/arp_bas_snp.h"
@@ -11,7 +12,7 @@ namespace {
 
 using namespace lab;
 
-constexpr uint32_t VLAN_LIST = 0x0ac3b02d, CACHE_SETTINGS = 0x0d57b0eb, CACHE = 0x0d572122, RESET = 0x0d576210;
+constexpr uint32_t CACHE = 0x0d572122, RESET = 0x0d576210;
 constexpr uint32_t EVN = 7;
 const Host ASKER{"192.0.2.7", "02:00:00:00:00:07"}, TARGET{"192.0.2.8", "02:00:00:00:00:08"};
 
@@ -29,13 +30,13 @@ struct Evn : testing::Test {
 
     Evn()
     {
-        device.Management().Create(VLAN_LIST, VlanList({0, Switch::VLAN, 20, 4095}));
+        device.Management().Create(ARP_SETTING_EVN_VLANS, VlanList({0, Switch::VLAN, 20, 4095}));
         device.JoinPorts();
     }
 
     void SetCache(uint32_t disabled, uint32_t expireTime = 240, uint32_t vrrpFilter = 0)
     {
-        device.Management().Create(CACHE_SETTINGS,
+        device.Management().Create(ARP_SETTING_EVN_HOSTS,
                                    board::Record(16).U32(4, disabled).U32(8, expireTime).U32(12, vrrpFilter));
     }
 
@@ -87,13 +88,13 @@ TEST_F(Evn, KeepsHostsAsLongAsTheyAreHeardOf)
     EXPECT_EQ(Ask(ASKER, 11), "flood but 11");
 
     Hear(TARGET, 12);
-    device.Management().Set(VLAN_LIST, VlanList({Switch::VLAN, 30}));
+    device.Management().Set(ARP_SETTING_EVN_VLANS, VlanList({Switch::VLAN, 30}));
     EXPECT_EQ(Ask(ASKER, 11), "to 11") << "a VLAN that stays keeps its hosts";
     SetCache(1, 100);
     SetCache(0, 100);
     EXPECT_EQ(Ask(ASKER, 11), "flood but 11");
     Hear(TARGET, 12);
-    device.Management().Delete(VLAN_LIST, VlanList({}));
+    device.Management().Delete(ARP_SETTING_EVN_VLANS, VlanList({}));
     EXPECT_FALSE(device.Vlan());
     EXPECT_EQ(device.Run([](ARP_COMP_CB *ctx) { return ctx->evn->hostCount; }), 0u);
     device.ExpectCleanEnd();

@@ -1,5 +1,6 @@
 // Requests within a VLAN that the device answers in the name of its hosts.
 
+#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_fastreply.h"
 #include "vlan_hosts.h"
@@ -8,7 +9,7 @@ namespace {
 
 using namespace vlan_hosts;
 
-constexpr uint32_t FAST_REPLY = 0x0D57A6A5, FAST_REPLY_PORT = 0x0D57A6A6, SHOW = 0x0D572121, RESET = 0x0D576208;
+constexpr uint32_t SHOW = 0x0D572121, RESET = 0x0D576208;
 
 struct FastReply : VlanHosts {
     FastReply()
@@ -19,7 +20,7 @@ struct FastReply : VlanHosts {
 
     void Switch(uint32_t learnsNothing, uint32_t maximum)
     {
-        device.Management().Set(FAST_REPLY,
+        device.Management().Set(ARP_SETTING_FAST_REPLY_VLAN,
                                 board::Record(24).U16(4, VLAN).U32(12, learnsNothing).U32(16, 900).U32(20, maximum));
     }
 
@@ -47,7 +48,7 @@ TEST_F(FastReply, AnswersForHostsThatWereHeardBefore)
 
     Hear(11, Gratuitous(At(9)));
     EXPECT_EQ(Hear(11, Request(At(9), "10.0.0.7")), Texts{});  // both sit at the same port
-    device.Management().Create(FAST_REPLY_PORT, board::Record(8).U32(4, 11));
+    device.Management().Create(ARP_SETTING_FAST_REPLY_PORT, board::Record(8).U32(4, 11));
     EXPECT_EQ(Hear(11, Request(At(9), "10.0.0.7")), Texts{"11: 7 answers 9 from 07"});
 
     EXPECT_EQ(Hear(13, Gratuitous(At(7, 66))), Texts{"all: 7 asks for 7 from 66"});
@@ -81,7 +82,7 @@ TEST_F(FastReply, AnswersForDhcpUsersAndListsThemFirst)
 
     device.Management().Act(RESET, board::Record(68).U16(4, VLAN));
     EXPECT_EQ(Show(1), (Texts{all[0], all[1]}));
-    device.Management().Delete(FAST_REPLY, board::Record(24).U16(4, VLAN));
+    device.Management().Delete(ARP_SETTING_FAST_REPLY_VLAN, board::Record(24).U16(4, VLAN));
     EXPECT_EQ(device.Context()->fastReply->dhcpUsers, 0u);
     device.ExpectCleanEnd();
 }
@@ -102,9 +103,8 @@ TEST_F(FastReply, KnowsNoMoreHostsThanAllowed)
 
 TEST_F(FastReply, GoesByTheRolesOfAccessNetworksWhereWanted)
 {
-    constexpr uint32_t VLAN_SETTINGS = 0x0859B0E8;
-    device.Management().Delete(FAST_REPLY, board::Record(24).U16(4, VLAN));
-    device.Management().Set(VLAN_SETTINGS, board::Record(18).U16(4, VLAN).U32(14, 1));
+    device.Management().Delete(ARP_SETTING_FAST_REPLY_VLAN, board::Record(24).U16(4, VLAN));
+    device.Management().Set(ARP_SETTING_VLAN, board::Record(18).U16(4, VLAN).U32(14, 1));
     device.JoinPorts();
     AddUser(At(7), 11);
     const Packet question = Request(At(8), "10.0.0.7"), answer = Reply(At(8), At(7));

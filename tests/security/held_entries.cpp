@@ -1,6 +1,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_sec_table.h"
 #include "security/arp_whitelist_base.h"
@@ -227,8 +228,6 @@ TEST(VirtualRouter, CountsItsPackets)
     }
 }
 
-constexpr uint32_t WHITELIST = 0x1859AB73;
-
 TEST(Whitelist, KeepsSilentPeersAsLongAsOneNamesThem)
 {
     const auto peer = [](uint32_t vrId, uint32_t index) {
@@ -236,13 +235,13 @@ TEST(Whitelist, KeepsSilentPeersAsLongAsOneNamesThem)
     };
     Held held(ARP_FIX_OFF);
     held.port.Receive(lab::Request({"192.0.2.8", "02:00:00:00:00:08"}, OWN.ip));
-    held.device.Management().Create(WHITELIST, peer(3, 1));
-    held.device.Management().Create(WHITELIST, peer(0, 2));
-    held.device.Management().Delete(WHITELIST, peer(3, 1));
+    held.device.Management().Create(ARP_SETTING_PEER, peer(3, 1));
+    held.device.Management().Create(ARP_SETTING_PEER, peer(0, 2));
+    held.device.Management().Delete(ARP_SETTING_PEER, peer(3, 1));
     Device::Pass(60min);
     EXPECT_EQ(held.Mac(), HOST.mac);
     EXPECT_EQ(held.device.Entry("192.0.2.8"), nullptr);
-    held.device.Management().Delete(WHITELIST, peer(0, 2));
+    held.device.Management().Delete(ARP_SETTING_PEER, peer(0, 2));
     Device::Pass(60min);
     EXPECT_EQ(held.Mac(), "none");
     held.device.ExpectCleanEnd();
@@ -250,15 +249,15 @@ TEST(Whitelist, KeepsSilentPeersAsLongAsOneNamesThem)
 
 TEST(Whitelist, LetsPeersOntoAFullInterface)
 {
-    constexpr uint32_t LIMIT = 0x0859A204, OTHER_VR = 3;
+    constexpr uint32_t OTHER_VR = 3;
     Held held(ARP_FIX_OFF);
-    held.device.Management().Create(LIMIT, Record().U32(0, held.port.ifIndex).U32(4, 1).U32(20, 0));
+    held.device.Management().Create(ARP_SETTING_IF_LIMIT, Record().U32(0, held.port.ifIndex).U32(4, 1).U32(20, 0));
     const auto isLearnt = [&](const std::string &ip) {
         held.port.Receive(lab::Request({ip, "02:00:00:00:00:09"}, OWN.ip));
         return held.device.Entry(ip) != nullptr;
     };
     EXPECT_FALSE(isLearnt("192.0.2.9"));
-    held.device.Management().Create(WHITELIST, Record().U32(0, OTHER_VR).U32(4, 1).U32(8, lab::Ip("192.0.2.9")));
+    held.device.Management().Create(ARP_SETTING_PEER, Record().U32(0, OTHER_VR).U32(4, 1).U32(8, lab::Ip("192.0.2.9")));
     EXPECT_TRUE(isLearnt("192.0.2.9"));
     EXPECT_FALSE(isLearnt("192.0.2.10"));
 }
@@ -267,7 +266,7 @@ TEST(Whitelist, IsShownInPages)
 {
     Device device;
     for (uint32_t index = 25; index > 0; index--) {
-        device.Management().Create(WHITELIST, Record().U32(0, 0).U32(4, index).U32(8, lab::Ip("192.0.2.7")));
+        device.Management().Create(ARP_SETTING_PEER, Record().U32(0, 0).U32(4, index).U32(8, lab::Ip("192.0.2.7")));
     }
     const std::vector<std::string> pages = device.Show(ARP_MNT_WhitelistInfo);
     ASSERT_EQ(pages.size(), 2u);

@@ -2,6 +2,7 @@
 
 #include "access/user_items.h"
 #include "interface/arp_bas_ifnet.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol.h"
@@ -14,8 +15,6 @@ namespace {
 
 using namespace lab;
 
-constexpr uint32_t INSPECTION = 0x0d57a6a7, TRUSTED_PORT = 0x09b0a8b2, TRUSTED_MEMBER = 0x09b0a8b6, VLANIF = 0x0859A7E1,
-                   AGGREGATION = 0x0859A7E0;
 const Host HOST{"192.0.2.7", "02:00:00:00:00:07"}, OTHER{"192.0.2.8", "02:00:00:00:00:08"},
     STATIC{"192.0.2.9", "02:00:00:00:00:09"}, STRANGER{"192.0.2.66", "02:00:00:00:00:66"};
 constexpr uint8_t DAI = 1, EAI = 2;
@@ -27,7 +26,7 @@ struct Inspection : testing::Test {
     void Inspect(uint8_t what, uint16_t items = 0)
     {
         device.Management().Create(
-            INSPECTION,
+            ARP_SETTING_INSPECTION,
             board::Record(16).U16(4, Switch::VLAN).U16(6, items).U32(8, (what & DAI) != 0).U32(12, (what & EAI) != 0));
         if (device.Vlan()->pvs.count == 0) {
             device.JoinPorts();
@@ -48,7 +47,7 @@ struct Inspection : testing::Test {
 
     void Trust(uint32_t port)
     {
-        device.Management().Create(TRUSTED_PORT, board::Record(12).U32(0, port).U32(8, 1));
+        device.Management().Create(ARP_SETTING_TRUSTED_PORT, board::Record(12).U32(0, port).U32(8, 1));
     }
 };
 
@@ -87,7 +86,7 @@ TEST(InspectionByUserManagement, ShutsOutWhoIsNoLongerPushed)
 {
     Switch device({.partners = {ARP_COMP_TYPE_EUM}});
     UserManager manager(device);
-    device.Management().Create(INSPECTION, board::Record(16).U16(4, Switch::VLAN).U32(8, 1));
+    device.Management().Create(ARP_SETTING_INSPECTION, board::Record(16).U16(4, Switch::VLAN).U32(8, 1));
     device.JoinPorts();
     Wire user = Wire().U16(4).U16(96).U32(0).Raw({2, 0, 0, 0, 0, 7}).U16(ARP_EUM_USER_DYNAMIC);
     user.U32(11).U16(Switch::VLAN).U16(0).U16(0).U16(0).U32(0).U32(Ip(HOST.ip));
@@ -132,7 +131,7 @@ TEST_F(Inspection, SendsTheDevicesOwnRequestsThereTooAndUnderItsOwnMac)
 {
     const std::string own = "02:00:00:00:00:01";
     const Port vlanIf = device.AddInterface({.mac = own, .phyType = ARP_IF_VLANIF});
-    device.Management().Create(VLANIF, board::Record(10).U32(0, vlanIf.ifIndex).U16(8, Switch::VLAN));
+    device.Management().Create(ARP_SETTING_VLANIF, board::Record(10).U32(0, vlanIf.ifIndex).U16(8, Switch::VLAN));
     Inspect(EAI);
     device.Left();
     const auto ask = [&](const std::string &ip) {
@@ -157,11 +156,11 @@ TEST_F(Inspection, SendsARequestForASuperVlanToTheRightPortOrIntoTheVlansThatAre
 {
     constexpr uint16_t SUPER = 5, OPEN = 20, FLOOD_LINK = 3;
     const Port vlanIf = device.AddInterface({.mac = "02:00:00:00:00:01", .phyType = ARP_IF_VLANIF});
-    device.Management().Create(VLANIF, board::Record(10).U32(0, vlanIf.ifIndex).U16(8, SUPER));
+    device.Management().Create(ARP_SETTING_VLANIF, board::Record(10).U32(0, vlanIf.ifIndex).U16(8, SUPER));
     board::Bytes subVlans(512);
     subVlans[Switch::VLAN / 8] |= 1 << Switch::VLAN % 8;
     subVlans[OPEN / 8] |= 1 << OPEN % 8;
-    device.Management().Create(AGGREGATION, board::Record().U32(0, 0).U16(4, SUPER).Raw(6, subVlans));
+    device.Management().Create(ARP_SETTING_SUPER_VLAN, board::Record().U32(0, 0).U16(4, SUPER).Raw(6, subVlans));
     const auto ask = [&](uint16_t askersVlan) {
         device.Left();
         device.Run([&](ARP_COMP_CB *ctx) {
@@ -189,25 +188,25 @@ TEST_F(Inspection, TrustsAPortInOneVlanUntilThatIsTakenBack)
     const auto member = [](uint32_t port, uint16_t vlanId) { return board::Record(10).U32(4, port).U16(8, vlanId); };
     const auto passes = [&](uint32_t port) { return !device.Switched(port, Request(STRANGER, HOST.ip)).empty(); };
     EXPECT_FALSE(passes(13));
-    device.Management().Create(TRUSTED_MEMBER, member(13, Switch::VLAN));
+    device.Management().Create(ARP_SETTING_TRUSTED_PORT_IN_VLAN, member(13, Switch::VLAN));
     EXPECT_TRUE(passes(13));
-    device.Management().Delete(TRUSTED_MEMBER, member(13, Switch::VLAN));
+    device.Management().Delete(ARP_SETTING_TRUSTED_PORT_IN_VLAN, member(13, Switch::VLAN));
     EXPECT_FALSE(passes(13));
 
     // A port that nobody but this told of yet.
     const auto isKnown = [&] {
         return device.Run([](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(20, ctx) != nullptr; });
     };
-    device.Management().Create(TRUSTED_MEMBER, member(20, Switch::VLAN));
-    device.Management().Create(TRUSTED_MEMBER, member(20, 30));
-    device.Management().Delete(TRUSTED_MEMBER, member(20, Switch::VLAN));
+    device.Management().Create(ARP_SETTING_TRUSTED_PORT_IN_VLAN, member(20, Switch::VLAN));
+    device.Management().Create(ARP_SETTING_TRUSTED_PORT_IN_VLAN, member(20, 30));
+    device.Management().Delete(ARP_SETTING_TRUSTED_PORT_IN_VLAN, member(20, Switch::VLAN));
     EXPECT_TRUE(device.Run([](ARP_COMP_CB *ctx) { return ARP_INSPECT_IsPVTrust(20, 30, ctx); }));
-    device.Management().Delete(TRUSTED_MEMBER, member(20, 30));
+    device.Management().Delete(ARP_SETTING_TRUSTED_PORT_IN_VLAN, member(20, 30));
     EXPECT_FALSE(isKnown());
-    device.Management().Delete(TRUSTED_PORT, board::Record(12).U32(0, 14));
+    device.Management().Delete(ARP_SETTING_TRUSTED_PORT, board::Record(12).U32(0, 14));
     EXPECT_FALSE(passes(14));
     EXPECT_EQ(device.Switched(14, Request(OTHER, HOST.ip)), "flood but 14");  // it is still a port of the VLAN
-    device.Management().Delete(INSPECTION, board::Record(16).U16(4, Switch::VLAN));
+    device.Management().Delete(ARP_SETTING_INSPECTION, board::Record(16).U16(4, Switch::VLAN));
     device.ExpectCleanEnd();
 }
 

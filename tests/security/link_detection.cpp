@@ -2,12 +2,12 @@
 
 #include "diagnostics/inner_data.h"
 #include "frame/message.h"
+#include "management/setting_classes.h"
 
 namespace {
 
 using namespace inner_data;
 
-constexpr uint32_t LINK_DETECTION = 0x1859A06B;
 constexpr uint8_t ANY_PACKET = 0, REPLIES = 1;
 const Host OWN{"192.0.2.1", "02:00:00:00:00:01"}, GATEWAY{"192.0.2.9", "02:00:00:00:00:09"};
 
@@ -97,7 +97,7 @@ using States = std::vector<uint32_t>;
 
 TEST_F(LinkDetection, TellsTheInterfaceManagerWhenTheAddressAnswersAndWhenItFallsSilent)
 {
-    device.Management().Create(LINK_DETECTION, Settings(REPLIES));
+    device.Management().Create(ARP_SETTING_LINK_DETECTION, Settings(REPLIES));
     Device::Pass(5s);
     EXPECT_EQ(Requests(), 0u);  // the interface manager has not taken the service yet
     CollectAll();
@@ -117,7 +117,7 @@ TEST_F(LinkDetection, TellsTheInterfaceManagerWhenTheAddressAnswersAndWhenItFall
     port.Receive(Reply(GATEWAY, OWN));
     EXPECT_EQ(Told(), States{1});
 
-    device.Management().Delete(LINK_DETECTION, Settings(REPLIES));
+    device.Management().Delete(ARP_SETTING_LINK_DETECTION, Settings(REPLIES));
     Device::Pass(0ms);
     const std::vector<board::Message> last = manager.TakeSent();
     ASSERT_EQ(last.size(), 1u);
@@ -131,8 +131,8 @@ TEST_F(LinkDetection, IsWithdrawnEvenBeforeItWasAccepted)
 {
     CollectAll();
     std::vector<int> operations;
-    device.Management().Create(LINK_DETECTION, Settings(REPLIES));
-    device.Management().Delete(LINK_DETECTION, Settings(REPLIES));
+    device.Management().Create(ARP_SETTING_LINK_DETECTION, Settings(REPLIES));
+    device.Management().Delete(ARP_SETTING_LINK_DETECTION, Settings(REPLIES));
     Device::Pass(20s);
     for (const board::Message &message : manager.TakeSent()) {
         operations.push_back(message.bytes[12]);
@@ -153,7 +153,7 @@ TEST_F(LinkDetection, GoesByTheModeWhileTheInterfaceIsDown)
     for (const auto &test : cases) {
         port.Up();
         manager.TakeSent();
-        device.Management().Create(LINK_DETECTION, Settings(test.mode));
+        device.Management().Create(ARP_SETTING_LINK_DETECTION, Settings(test.mode));
         Accept();
         port.Receive(test.proof);
         EXPECT_EQ(Told(), States{1});
@@ -162,10 +162,10 @@ TEST_F(LinkDetection, GoesByTheModeWhileTheInterfaceIsDown)
         Device::Pass(4s);
         EXPECT_EQ(Requests(), test.requests);
         EXPECT_EQ(Told(), States{0});
-        device.Management().Delete(LINK_DETECTION, Settings(test.mode));
+        device.Management().Delete(ARP_SETTING_LINK_DETECTION, Settings(test.mode));
         Accept();
     }
-    device.Management().Create(LINK_DETECTION, Settings(REPLIES));
+    device.Management().Create(ARP_SETTING_LINK_DETECTION, Settings(REPLIES));
     EXPECT_TRUE(
         Show({"link-detect", std::to_string(port.ifIndex)})[0].ends_with("  uiSmthTransId    = 0x0 \r\n  \r\n"));
     device.ExpectCleanEnd();
@@ -174,22 +174,22 @@ TEST_F(LinkDetection, GoesByTheModeWhileTheInterfaceIsDown)
 TEST_F(LinkDetection, KeepsItsPaceThroughNewSettingsAndRestsWhileItIsNotWanted)
 {
     CollectAll();
-    device.Management().Create(LINK_DETECTION, Settings(REPLIES));
+    device.Management().Create(ARP_SETTING_LINK_DETECTION, Settings(REPLIES));
     Accept();
     EXPECT_EQ(Requests(), 1u);
     Device::Pass(500ms);
-    device.Management().Set(LINK_DETECTION, Settings(REPLIES, 5));
+    device.Management().Set(ARP_SETTING_LINK_DETECTION, Settings(REPLIES, 5));
     EXPECT_EQ(Requests(), 0u);
     Device::Pass(500ms);
     EXPECT_EQ(Requests(), 1u);
 
     Device::Pass(500ms);
-    device.Management().Set(LINK_DETECTION, Settings(REPLIES, 5, 2000));
+    device.Management().Set(ARP_SETTING_LINK_DETECTION, Settings(REPLIES, 5, 2000));
     Device::Pass(1900ms);
     EXPECT_EQ(Requests(), 0u);
     Device::Pass(100ms);
     EXPECT_EQ(Requests(), 1u);
-    device.Management().Create(LINK_DETECTION, Settings(REPLIES, 5, 1000));
+    device.Management().Create(ARP_SETTING_LINK_DETECTION, Settings(REPLIES, 5, 1000));
     EXPECT_EQ(Requests(), 1u);
     Device::Pass(1s);
     EXPECT_EQ(Requests(), 1u);

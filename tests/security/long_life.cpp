@@ -5,6 +5,7 @@
 
 #include "access/user_items.h"
 #include "chance.h"
+#include "management/setting_classes.h"
 #include "security/arp_bas_evn.h"
 #include "security/arp_bas_fastreply.h"
 #include "security/arp_bas_mff.h"
@@ -17,9 +18,7 @@ namespace {
 
 using namespace lab;
 
-constexpr uint32_t INSPECTION = 0x0d57a6a7, TRUSTED_MEMBER = 0x09b0a8b6, VLAN_LIST = 0x0ac3b02d,
-                   CACHE_SETTINGS = 0x0d57b0eb, RESET_CACHE = 0x0d576210, FORCED_FORWARDING = 0x0d57a6a8,
-                   SERVER = 0x0d57a6aa, FAST_REPLY = 0x0d57a6a5;
+constexpr uint32_t RESET_CACHE = 0x0d576210;
 constexpr uint16_t VLANS[] = {10, 20, 30};
 
 class Life {
@@ -151,7 +150,8 @@ private:
                                            .U16(6, static_cast<uint16_t>(Below(8)))
                                            .U32(8, Below(2))
                                            .U32(12, Below(2));
-        Below(5) ? device.Management().Create(INSPECTION, settings) : device.Management().Delete(INSPECTION, settings);
+        Below(5) ? device.Management().Create(ARP_SETTING_INSPECTION, settings)
+                 : device.Management().Delete(ARP_SETTING_INSPECTION, settings);
     }
 
     void ConfigureEvn()
@@ -164,19 +164,19 @@ private:
         const board::Record cache = board::Record(16).U32(4, Below(4) == 0).U32(8, Below(3) * 100).U32(12, Below(2));
         switch (Below(6)) {
         case 0:
-            device.Management().Delete(VLAN_LIST, vlans);
+            device.Management().Delete(ARP_SETTING_EVN_VLANS, vlans);
             break;
         case 1:
-            device.Management().Delete(CACHE_SETTINGS, cache);
+            device.Management().Delete(ARP_SETTING_EVN_HOSTS, cache);
             break;
         case 2:
             device.Management().Act(RESET_CACHE, board::Record(42).U32(4, 1).U16(8, AnyVlan()));
             break;
         case 3:
-            device.Management().Create(VLAN_LIST, vlans);
+            device.Management().Create(ARP_SETTING_EVN_VLANS, vlans);
             break;
         default:
-            device.Management().Create(CACHE_SETTINGS, cache);
+            device.Management().Create(ARP_SETTING_EVN_HOSTS, cache);
         }
     }
 
@@ -190,14 +190,14 @@ private:
     {
         board::Record settings = board::Record(32).U16(4, AnyVlan());
         settings.U32(12, Below(2)).U32(16, Below(2)).U32(20, Below(2)).U32(24, Below(3) * 2).U32(28, Ip(AnyHost().ip));
-        Set(FORCED_FORWARDING, settings);
-        Set(SERVER, board::Record(12).U16(4, AnyVlan()).U32(8, Ip(AnyHost().ip)));
+        Set(ARP_SETTING_MFF_VLAN, settings);
+        Set(ARP_SETTING_MFF_SERVER, board::Record(12).U16(4, AnyVlan()).U32(8, Ip(AnyHost().ip)));
     }
 
     void ReplyFast()
     {
         board::Record settings = board::Record(24).U16(4, AnyVlan());
-        Set(FAST_REPLY, settings.U32(12, Below(2)).U32(16, Below(3) * 100).U32(20, Below(3) * 2));
+        Set(ARP_SETTING_FAST_REPLY_VLAN, settings.U32(12, Below(2)).U32(16, Below(3) * 100).U32(20, Below(3) * 2));
     }
 
     /// Another service of the VLAN wants its hosts, or no longer does.
@@ -226,8 +226,8 @@ private:
     void Trust()
     {
         const board::Record member = board::Record(10).U32(4, AnyPort()).U16(8, AnyVlan());
-        Below(2) ? device.Management().Create(TRUSTED_MEMBER, member)
-                 : device.Management().Delete(TRUSTED_MEMBER, member);
+        Below(2) ? device.Management().Create(ARP_SETTING_TRUSTED_PORT_IN_VLAN, member)
+                 : device.Management().Delete(ARP_SETTING_TRUSTED_PORT_IN_VLAN, member);
     }
 
     void Pass()

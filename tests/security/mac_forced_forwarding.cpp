@@ -1,5 +1,6 @@
 // Users of a VLAN that reach each other through their gateway only.
 
+#include "management/setting_classes.h"
 #include "security/arp_bas_mff.h"
 #include "security/arp_bas_mffcfg.h"
 #include "vlan_hosts.h"
@@ -8,8 +9,7 @@ namespace {
 
 using namespace vlan_hosts;
 
-constexpr uint32_t MFF_VLAN = 0x0D57A6A8, MFF_PORT = 0x0D57B0BE, MFF_SERVER = 0x0D57A6AA, SHOW = 0x0D572111,
-                   SHOW_PORTS = 0x0D572110;
+constexpr uint32_t SHOW = 0x0D572111, SHOW_PORTS = 0x0D572110;
 constexpr uint32_t NETWORK = 1, ISOLATED = 2;
 
 struct Settings {
@@ -28,18 +28,18 @@ struct Mff : VlanHosts {
 
     void SetPort(uint32_t port, uint32_t roles)
     {
-        device.Management().Create(MFF_PORT, board::Record(12).U32(0, port).U32(8, roles));
+        device.Management().Create(ARP_SETTING_MFF_PORT, board::Record(12).U32(0, port).U32(8, roles));
     }
 
     void Set(const Settings &settings)
     {
-        device.Management().Set(MFF_VLAN, board::Record(32)
-                                              .U16(4, VLAN)
-                                              .U32(12, settings.detects)
-                                              .U32(16, settings.transparent)
-                                              .U32(20, settings.learnsNothing)
-                                              .U32(24, settings.maximum)
-                                              .U32(28, Ip(settings.gateway)));
+        device.Management().Set(ARP_SETTING_MFF_VLAN, board::Record(32)
+                                                          .U16(4, VLAN)
+                                                          .U32(12, settings.detects)
+                                                          .U32(16, settings.transparent)
+                                                          .U32(20, settings.learnsNothing)
+                                                          .U32(24, settings.maximum)
+                                                          .U32(28, Ip(settings.gateway)));
     }
 
     /// The gateways and how many need each.
@@ -103,8 +103,8 @@ TEST_F(Mff, GatewaysHearWhereUsersSit)
 TEST_F(Mff, GatewaysLiveAsLongAsAnybodyNeedsThem)
 {
     const auto server = [](const char *ip) { return board::Record(12).U16(4, VLAN).U32(8, Ip(ip)); };
-    device.Management().Create(MFF_SERVER, server("10.0.0.1"));
-    device.Management().Create(MFF_SERVER, server("10.0.0.3"));
+    device.Management().Create(ARP_SETTING_MFF_SERVER, server("10.0.0.1"));
+    device.Management().Create(ARP_SETTING_MFF_SERVER, server("10.0.0.3"));
     AddUser(At(7), 11, {"10.0.0.2", "10.0.0.1"});
     AddUser(At(8), 11, {"10.0.0.2"});
     EXPECT_EQ(Gateways(), (Texts{"1 x2", "3 x1", "1 x1", "2 x2"}));
@@ -121,12 +121,12 @@ TEST_F(Mff, GatewaysLiveAsLongAsAnybodyNeedsThem)
     EXPECT_EQ(show(3, 12), (Texts{"2", "2"}));       // users' gateways
     EXPECT_EQ(device.Management().Read(SHOW_PORTS, {{1, 0u}, {4, NETWORK}}).size(), 1u);
 
-    device.Management().Delete(MFF_SERVER, server("10.0.0.1"));
+    device.Management().Delete(ARP_SETTING_MFF_SERVER, server("10.0.0.1"));
     Set({.gateway = "10.0.0.4"});
     const ARP_EUM_DEL_USER_ITEM gone{.ipAddr = Ip("10.0.0.7"), .peVid = VLAN};
     device.Run([&](ARP_COMP_CB *ctx) { return ARP_USER_DelDynL2Usr(&gone, ctx); });
     EXPECT_EQ(Gateways(), (Texts{"3 x1", "4 x1", "2 x1"}));
-    device.Management().Delete(MFF_VLAN, board::Record(32).U16(4, VLAN));
+    device.Management().Delete(ARP_SETTING_MFF_VLAN, board::Record(32).U16(4, VLAN));
     EXPECT_EQ(device.Context()->mff->dhcpUsers, 0u);
     device.ExpectCleanEnd();
 }

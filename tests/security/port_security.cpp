@@ -1,18 +1,19 @@
 // How many hosts of bridge domains an interface takes.
 
 #include "diagnostics/inner_data.h"
+#include "management/setting_classes.h"
 #include "security/arp_bas_port_sec.h"
 
 namespace {
 
 using namespace inner_data;
 
-constexpr uint32_t PORT_SECURITY = 0x1D57AD35, PORT = 5, OTHER_PORT = 6;
+constexpr uint32_t PORT = 5, OTHER_PORT = 6;
 
 struct PortSecurity : InnerData {
     uint32_t Limit(uint8_t learnSetting, uint32_t maximum)
     {
-        return device.Management().Set(PORT_SECURITY,
+        return device.Management().Set(ARP_SETTING_PORT_SECURITY,
                                        board::Record(13).U32(0, PORT).U8(8, learnSetting).U32(9, maximum));
     }
 
@@ -59,7 +60,7 @@ TEST_F(PortSecurity, RefusesHostsBeyondTheLimitAndCountsThem)
 
     Limit(1, 0);
     EXPECT_FALSE(Add());
-    device.Management().Delete(PORT_SECURITY, board::Record(13).U32(0, PORT));
+    device.Management().Delete(ARP_SETTING_PORT_SECURITY, board::Record(13).U32(0, PORT));
     EXPECT_TRUE(Add());
     for (int i = 0; i < 4; i++) {
         Remove();  // one more than there are

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "security/arp_bas_sec_suppresser.h"
 #include "table/arp_bas_vr.h"
 
@@ -11,7 +12,6 @@ using lab::Device, lab::Host, lab::Port;
 using namespace std::chrono_literals;
 
 const Host HOST{"192.0.2.7", "02:00:00:00:00:07"}, OTHER{"192.0.2.8", "02:00:00:00:00:08"};
-constexpr uint32_t ALL = 0x0859A203, NETWORK = 0x0859A11B, MAC = 0x0859A11A, VR = 0x0859A6D4;
 constexpr uint32_t PACKETS = 1, MISSES = 2, NO_GROUP = 0xFFFFFFFF;
 
 size_t Answers(Port &port, const Host &from, int requests)
@@ -37,13 +37,14 @@ TEST(Rates, HoldWhatTheyWereConfiguredFor)
         Record record;
         size_t fromHost, fromOther;
     } cases[] = {
-        {"one address", NETWORK,
+        {"one address", ARP_SETTING_ADDRESS_RATE,
          Record().U32(0, PACKETS).U32(4, lab::Ip(HOST.ip)).U32(8, 0xFFFFFFFF).U32(12, 10).U32(16, 0), 10, 15},
-        {"one MAC", MAC, Record().U32(0, PACKETS).Raw(4, {2, 0, 0, 0, 0, 7}).U32(10, 10).U32(14, 0), 10, 15},
-        {"a virtual router", VR, Record().U32(0, PACKETS).U32(4, 0).U32(8, 0).U32(12, 10), 10, 0},
-        {"every source", ALL, AllSources(SOURCES, 10), 10, 10},
-        {"every MAC", ALL, AllSources(MACS, 10), 10, 10},
-        {"every target", ALL, AllSources(TARGETS, 10), 10, 0},
+        {"one ARP_SETTING_MAC_RATE", ARP_SETTING_MAC_RATE,
+         Record().U32(0, PACKETS).Raw(4, {2, 0, 0, 0, 0, 7}).U32(10, 10).U32(14, 0), 10, 15},
+        {"a virtual router", ARP_SETTING_VR_RATE, Record().U32(0, PACKETS).U32(4, 0).U32(8, 0).U32(12, 10), 10, 0},
+        {"every source", ARP_SETTING_RATE, AllSources(SOURCES, 10), 10, 10},
+        {"every ARP_SETTING_MAC_RATE", ARP_SETTING_RATE, AllSources(MACS, 10), 10, 10},
+        {"every target", ARP_SETTING_RATE, AllSources(TARGETS, 10), 10, 0},
     };
     for (const auto &test : cases) {
         SCOPED_TRACE(test.what);
@@ -64,7 +65,7 @@ TEST(Rates, WindowsOfASteadySourceKeepStep)
 {
     Device device;
     Port port = device.AddInterface();
-    device.Management().Create(ALL, AllSources(2, 10));
+    device.Management().Create(ARP_SETTING_RATE, AllSources(2, 10));
     EXPECT_EQ(Answers(port, HOST, 1), 1u);
     Device::Pass(1200ms);
     EXPECT_EQ(Answers(port, HOST, 11), 10u);  // a new window, open since 200 ms
@@ -82,12 +83,12 @@ TEST(Rates, LastUntilTheLastDeviceThatSetThemIsGone)
     Device device;
     Port port = device.AddInterface();
     const auto answersWithout = [&](uint32_t id) {
-        device.Management().Delete(ALL, AllSources(SOURCES, 3, id));
+        device.Management().Delete(ARP_SETTING_RATE, AllSources(SOURCES, 3, id));
         Device::Pass(2s);
         return Answers(port, HOST, 5);
     };
-    device.Management().Create(ALL, AllSources(SOURCES, 3, FIRST));
-    device.Management().Create(ALL, AllSources(SOURCES, 3, SECOND));
+    device.Management().Create(ARP_SETTING_RATE, AllSources(SOURCES, 3, FIRST));
+    device.Management().Create(ARP_SETTING_RATE, AllSources(SOURCES, 3, SECOND));
     EXPECT_EQ(answersWithout(STRANGER), 3u);
     EXPECT_EQ(answersWithout(FIRST), 3u);
     EXPECT_EQ(answersWithout(SECOND), 5u);
@@ -95,17 +96,18 @@ TEST(Rates, LastUntilTheLastDeviceThatSetThemIsGone)
 
 TEST(Rates, HoldOnlyWhereTheirPortsAre)
 {
-    constexpr uint32_t SOURCES = 2, GROUP = 3, INTERFACE_GROUP = 0x0d30a6b7;
+    constexpr uint32_t SOURCES = 2, GROUP = 3;
     Device device;
     Port port = device.AddInterface();
     EXPECT_EQ(Answers(port, HOST, 1), 1u);
     const Record limit = AllSources(SOURCES, 3).U32(36, GROUP);
-    EXPECT_EQ(device.Management().Create(ALL, limit), 0u);
+    EXPECT_EQ(device.Management().Create(ARP_SETTING_RATE, limit), 0u);
     Device::Pass(2s);
     EXPECT_EQ(Answers(port, HOST, 5), 5u);
     device.Management().Create(
-        INTERFACE_GROUP, Record().U32(0, ARP_COMP_TYPE_ARP).U32(4, device.place.pid).U32(16, GROUP).U32(20, GROUP));
-    EXPECT_EQ(device.Management().Create(ALL, limit), 0u);
+        ARP_SETTING_INTERFACE_GROUP,
+        Record().U32(0, ARP_COMP_TYPE_ARP).U32(4, device.place.pid).U32(16, GROUP).U32(20, GROUP));
+    EXPECT_EQ(device.Management().Create(ARP_SETTING_RATE, limit), 0u);
     Device::Pass(2s);
     EXPECT_EQ(Answers(port, HOST, 5), 3u);
 }
@@ -115,7 +117,7 @@ TEST(Rates, AreReportedOnceInAWhileForEachSource)
     constexpr uint32_t SOURCES = 2, SPEED_LIMIT = 0x0859000B;
     Device device;
     Port port = device.AddInterface();
-    device.Management().Create(ALL, AllSources(SOURCES, 3));
+    device.Management().Create(ARP_SETTING_RATE, AllSources(SOURCES, 3));
     const auto reports = [&](const Host &host) {
         Device::Pass(2s);
         Answers(port, host, 6);
@@ -152,15 +154,15 @@ uint32_t Passes(Device &device, uint32_t suppFor, const std::string &ip, uint32_
 
 TEST(Rates, OfMissesHoldForVlansPortsAndVirtualRouters)
 {
-    constexpr uint32_t VLAN = 0x0859A119, PORT = 0x0859B3ED, VR_ID = 3, SOURCE = 10;
+    constexpr uint32_t VR_ID = 3, SOURCE = 10;
     const struct {
         uint32_t kind;
         uint8_t suppBy;
         Record record;
     } cases[] = {
-        {VLAN, ARP_SUPP_BY_VLAN, Record().U32(0, MISSES).U16(4, SOURCE).U32(6, 5).U32(11, VR_ID)},
-        {PORT, ARP_SUPP_BY_PORT, Record().U32(0, VR_ID).U32(4, SOURCE).U32(8, MISSES).U32(12, 5)},
-        {VR, ARP_SUPP_BY_GLOBAL, Record().U32(0, MISSES).U32(4, VR_ID).U32(12, 5)},
+        {ARP_SETTING_VLAN_RATE, ARP_SUPP_BY_VLAN, Record().U32(0, MISSES).U16(4, SOURCE).U32(6, 5).U32(11, VR_ID)},
+        {ARP_SETTING_PORT_RATE, ARP_SUPP_BY_PORT, Record().U32(0, VR_ID).U32(4, SOURCE).U32(8, MISSES).U32(12, 5)},
+        {ARP_SETTING_VR_RATE, ARP_SUPP_BY_GLOBAL, Record().U32(0, MISSES).U32(4, VR_ID).U32(12, 5)},
     };
     Device device;
     const DUX_RBT_TREE &routers = device.Context()->suppresser->vrData;
@@ -172,7 +174,7 @@ TEST(Rates, OfMissesHoldForVlansPortsAndVirtualRouters)
         EXPECT_EQ(Passes(device, rule, source, 9), 5u) << int{test.suppBy};
         EXPECT_EQ(routers.count, before + 1);
         EXPECT_EQ(device.Management().Delete(test.kind, test.record), 0u);
-        if (test.kind != VR) {
+        if (test.kind != ARP_SETTING_VR_RATE) {
             EXPECT_EQ(Passes(device, rule, source, 9), 9u) << int{test.suppBy};
         }
     }
@@ -187,12 +189,12 @@ TEST(Rates, MissesFollowTheSmallestConfiguredNetwork)
     const auto network = [](const char *ip, uint32_t mask, uint32_t limit) {
         return Record().U32(0, MISSES).U32(4, lab::Ip(ip)).U32(8, mask).U32(12, limit).U32(16, 0);
     };
-    device.Management().Create(NETWORK, network("10.0.0.0", 0xFF000000, 5));
-    device.Management().Create(NETWORK, network("10.1.0.0", 0xFFFF0000, 50));
+    device.Management().Create(ARP_SETTING_ADDRESS_RATE, network("10.0.0.0", 0xFF000000, 5));
+    device.Management().Create(ARP_SETTING_ADDRESS_RATE, network("10.1.0.0", 0xFFFF0000, 50));
     EXPECT_EQ(Passes(device, MISSES, "10.1.2.3", 100), 50u);
     EXPECT_EQ(Passes(device, MISSES, "10.2.0.1", 100), 5u);
     EXPECT_EQ(Passes(device, MISSES, "11.0.0.1", 100), 2u);
-    device.Management().Delete(NETWORK, network("10.1.0.0", 0xFFFF0000, 50));
+    device.Management().Delete(ARP_SETTING_ADDRESS_RATE, network("10.1.0.0", 0xFFFF0000, 50));
     Device::Pass(2s);
     EXPECT_EQ(Passes(device, MISSES, "10.1.2.3", 100), 5u);
     device.ExpectCleanEnd();
@@ -212,7 +214,7 @@ TEST(Rates, AreKeptForALimitedNumberOfSources)
     constexpr uint32_t MOST = 1024;
     Device device;
     const ARP_LIST &seen = device.Context()->suppresser->dynamicObjects;
-    device.Management().Create(ALL, AllSources(2, 1));
+    device.Management().Create(ARP_SETTING_RATE, AllSources(2, 1));
     for (uint32_t i = 0; i < MOST; i++) {
         Passes(device, PACKETS, "10.0." + std::to_string(i / 256) + "." + std::to_string(i % 256), 1);
     }
@@ -220,7 +222,7 @@ TEST(Rates, AreKeptForALimitedNumberOfSources)
     EXPECT_EQ(Passes(device, PACKETS, "10.9.9.9", 5), 5u);  // too many to keep count
 
     const Record configured = Record().U32(0, PACKETS).U32(4, lab::Ip("10.9.9.9")).U32(8, ~0u).U32(12, 2).U32(16, 0);
-    device.Management().Create(NETWORK, configured);
+    device.Management().Create(ARP_SETTING_ADDRESS_RATE, configured);
     EXPECT_EQ(seen.count, MOST - 1);
     EXPECT_EQ(Passes(device, PACKETS, "10.9.9.9", 5), 2u);
 

@@ -1,12 +1,11 @@
 // Hosts around the device are looked for before anybody needs them.
 
 #include "diagnostics/inner_data.h"
+#include "management/setting_classes.h"
 
 namespace {
 
 using namespace inner_data;
-
-constexpr uint32_t BASE_SETTINGS = 0x0859A201, VR_GLOBAL = 0x0859A7EE;
 
 struct SmartDiscovery : testing::Test {
     Device device;
@@ -18,12 +17,12 @@ struct SmartDiscovery : testing::Test {
 
     void SetPace(uint16_t seconds, uint16_t requests)
     {
-        device.Management().Set(VR_GLOBAL, board::Record(70).U32(4, 1200).U16(58, seconds).U16(60, requests));
+        device.Management().Set(ARP_SETTING_VR_ARP, board::Record(70).U32(4, 1200).U16(58, seconds).U16(60, requests));
     }
 
     void Discover(const Port &port, bool on = true)
     {
-        device.Management().Set(BASE_SETTINGS, board::Record(88).U32(0, port.ifIndex).U32(4, 1200).U8(83, on));
+        device.Management().Set(ARP_SETTING_IF_ARP, board::Record(88).U32(0, port.ifIndex).U32(4, 1200).U8(83, on));
     }
 
     /// First and last address that were asked for, and how many.

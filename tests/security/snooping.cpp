@@ -1,6 +1,7 @@
 // Hosts that a VLAN's features learn from ARP packets, and how such packets travel on.
 
 #include "diagnostics/show.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
@@ -10,7 +11,6 @@ namespace {
 
 using namespace lab;
 
-constexpr uint32_t INSPECTION = 0x0d57a6a7;
 const std::string IP = "192.0.2.7", MAC_A = "02:00:00:00:00:0a", MAC_B = "02:00:00:00:00:0b";
 
 struct Snooping : testing::Test {
@@ -18,7 +18,7 @@ struct Snooping : testing::Test {
 
     Snooping()
     {
-        device.Management().Create(INSPECTION, board::Record(16).U16(4, Switch::VLAN));
+        device.Management().Create(ARP_SETTING_INSPECTION, board::Record(16).U16(4, Switch::VLAN));
         device.JoinPorts();
     }
 
@@ -109,7 +109,8 @@ TEST_F(Snooping, ForgetsTheHostsOfAPortThatLeavesTheVlan)
     board::Run();
     EXPECT_EQ(Known(IP), "none");
     EXPECT_EQ(Known("192.0.2.8"), MAC_A + " 12");
-    device.Management().Delete(INSPECTION, board::Record(16).U16(4, Switch::VLAN));  // with it goes the VLAN
+    device.Management().Delete(ARP_SETTING_INSPECTION,
+                               board::Record(16).U16(4, Switch::VLAN));  // with it goes the VLAN
     EXPECT_FALSE(device.Vlan());
     device.Pass(5min);
     device.ExpectCleanEnd();

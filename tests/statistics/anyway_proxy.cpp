@@ -1,12 +1,11 @@
 #include "../lab.h"
 #include "cmf_board.h"
+#include "management/setting_classes.h"
 #include "statistics/arp_stat_anyway_proxy.h"
 
 namespace {
 
 using namespace lab;
-
-constexpr uint32_t IF_SETTINGS = 0x0859a201;
 
 struct AnyRequest : testing::Test {
     Device device;
@@ -36,7 +35,7 @@ TEST_F(AnyRequest, IsCountedForItsHostUntilTheInterfaceStopsAnswering)
     using Counts = std::vector<std::pair<uint32_t, uint32_t>>;
     Port port = device.AddInterface();
     const auto switchTo = [&](uint32_t on) {
-        device.Management().Set(IF_SETTINGS, board::Record(88).U32(0, port.ifIndex).U32(4, 1200).U32(57, on));
+        device.Management().Set(ARP_SETTING_IF_ARP, board::Record(88).U32(0, port.ifIndex).U32(4, 1200).U32(57, on));
     };
     switchTo(1);
     for (const char *target : {"203.0.113.1", "203.0.113.2"}) {

@@ -4,6 +4,7 @@
 #include "chance.h"
 #include "engine.h"
 #include "interface/arp_bas_ifnet.h"
+#include "management/setting_classes.h"
 #include "pm_board.h"
 #include "statistics/arp_bas_kpi.h"
 #include "statistics/arp_bas_log.h"
@@ -110,9 +111,9 @@ private:
     {
         last = "an interface or virtual router is deleted";
         if (Sometimes(5)) {
-            device.Management().Delete(0x0859A202, board::Record(8).U32(0, 1));
+            device.Management().Delete(ARP_SETTING_VR, board::Record(8).U32(0, 1));
         } else {
-            device.Management().Delete(0x0859A206, board::Record(32).U32(0, IfIndex()));
+            device.Management().Delete(ARP_SETTING_INTERFACE, board::Record(32).U32(0, IfIndex()));
         }
     }
 

@@ -3,6 +3,7 @@
 #include "../lab.h"
 #include "diagnostics/show.h"
 #include "interface/arp_bas_ifnet.h"
+#include "management/setting_classes.h"
 #include "pm_board.h"
 #include "protocol/arp_bas_packet.h"
 #include "statistics/arp_bas_kpi.h"
@@ -111,7 +112,6 @@ TEST_F(Metrics, CountADroppedRequestUnderTheNameOfItsPacketCounter)
 
 TEST_F(Metrics, KeepRoomForEachKindOfInterface)
 {
-    constexpr uint32_t INTERFACE_CLASS = 0x0859a206;
     constexpr size_t ROOM = 100;  // for VLANIFs
     std::vector<Port> ports;
     const auto network = [](size_t i) { return "10.0." + std::to_string(i); };
@@ -132,7 +132,7 @@ TEST_F(Metrics, KeepRoomForEachKindOfInterface)
     EXPECT_NE(Library().Read(DYNAMIC, last).result, 0u);
     EXPECT_EQ(Take(Board()), (Counted{{NOT_LOCAL, ROOM + 1}, {ADDED, 1}}));
 
-    device.Management().Delete(INTERFACE_CLASS, board::Record(32).U32(0, ports[0].ifIndex));
+    device.Management().Delete(ARP_SETTING_INTERFACE, board::Record(32).U32(0, ports[0].ifIndex));
     device.Pass(1s);
     EXPECT_EQ(Library().Objects(DYNAMIC).size(), ROOM);
     drop(ROOM);

@@ -6,6 +6,7 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "statistics/arp_stat_trace.h"
 #include "statistics/arp_stat_trace_swift.h"
@@ -138,9 +139,8 @@ TEST_F(Moves, LeaveATraceWhenPacketsTakeAnotherWay)
 
 TEST_F(Moves, OfAHostInAVlanAreSeenInItsPackets)
 {
-    constexpr uint32_t VLANIF = 0x0859A7E1;
     constexpr uint16_t VLAN = 10, FLOW_LINK = 18;
-    device.Management().Create(VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
+    device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
     for (const uint32_t port : {101, 102}) {
         constexpr auto MEMBER = static_cast<uint16_t>(VLAN << 4 | ARP_PV_FORWARDING << 1 | 1);
         device.interfaces.Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = VLAN}, ARP_IFM_ATTR_PV_MEMBER,

@@ -7,6 +7,7 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "statistics/arp_cor_telemetry.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
@@ -186,10 +187,9 @@ TEST_F(Telemetry, ReportsEachChangeToEachTask)
 
 TEST_F(Telemetry, HearsThatALearntHostIsConfiguredNow)
 {
-    constexpr uint32_t STATIC = 0x0859A200;
     Start(1);
     Hear(7);
-    device.Management().Create(STATIC,
+    device.Management().Create(ARP_SETTING_STATIC_HOST,
                                board::Record(40).U32(0, Ip("192.0.2.7")).Raw(12, {2, 0, 0, 0, 0, 7}).U32(32, ~0u));
     EXPECT_EQ(library.reports.size(), 2u);
     EXPECT_EQ(HostReader(library.record.data(), library.record.size()).U32(14), ARP_TBL_TYPE_STATIC);
@@ -259,10 +259,9 @@ TEST_F(Telemetry, TellsTheTableInBatches)
 
 TEST_F(Telemetry, HasTheFirstLookAtConfiguration)
 {
-    constexpr uint32_t STATIC = 0x0859A200;
     const board::Record entry = board::Record(40).U32(0, Ip("192.0.2.9")).Raw(12, {2, 0, 0, 0, 0, 9}).U32(32, ~0u);
     library.isInterested = true;
-    device.Management().Create(STATIC, entry);
+    device.Management().Create(ARP_SETTING_STATIC_HOST, entry);
     EXPECT_EQ(library.taken, 1);
     EXPECT_FALSE(device.Entry("192.0.2.9"));
 

@@ -2,6 +2,7 @@
 
 #include "frame/text.h"
 #include "interface/arp_bas_ifnet.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_policy.h"
 
@@ -164,12 +165,11 @@ TEST_F(Addresses, AreTheDevicesOwnOnlyUntilTheyAreTakenAway)
 /// The old ones go, virtual ones among them, and the interface manager tells them for the new VPN.
 TEST_F(Addresses, MoveWithTheirInterfaceToAnotherVpn)
 {
-    constexpr uint32_t INTERFACE = 0x0859a206;
     Tell({"10.1.1.1/24", "10.1.2.1/24"});
     for (const char *ip : {"10.1.1.100", "10.1.1.101", "10.1.2.100"}) {
         TellVrrp(VrrpAddress(ip, 24, 7));
     }
-    device.Management().Set(INTERFACE, board::Record(32).U32(0, ifIndex).U32(4, 1).U32(12, 3));
+    device.Management().Set(ARP_SETTING_INTERFACE, board::Record(32).U32(0, ifIndex).U32(4, 1).U32(12, 3));
     board::Run();
     EXPECT_EQ(Ask([](auto *ifnet, auto *) { return ifnet->VrfIndex; }), 3u);
     EXPECT_EQ(Subnet("10.1.1.50"), 0u);

@@ -11,6 +11,7 @@
 #include "interface/arp_bas_vlan.h"
 #include "interface/interface_limits.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "overlay/arp_bas_table_vxlan.h"
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_policy.h"
@@ -28,7 +29,6 @@ using namespace lab;
 
 constexpr uint16_t VLANS[] = {10, 20};
 constexpr int ADDRESSES = 8;  // few, so that they meet
-constexpr uint32_t VLANIF_CLASS = 0x0859A7E1;
 
 class Life : Chance {
 public:
@@ -439,7 +439,6 @@ private:
     {
         const int command = Below(8);
         last = "management changes the configuration, " + std::to_string(command);
-        constexpr uint32_t STATIC = 0x0859A200, SEVERAL_PORTS = 0x0D4BAFE0, AGGREGATION = 0x0859A7E0;
         constexpr uint32_t FIELD_VR = 2, FIELD_VRF = 3, FIELD_PORT = 6;
         const board::Bytes mac = {2, 0, 0, 0, 0, static_cast<uint8_t>(Below(3))};
         const uint16_t vlanId = VLANS[Below(2)];
@@ -454,20 +453,21 @@ private:
         subVlans[VLANS[1] / 8] = static_cast<uint8_t>(Below(2) << VLANS[1] % 8);
         board::Management &management = device.Management();
         const auto batch = [&](board::Operation operation, std::vector<board::Record> records, uint32_t field) {
-            management.Send(board::CONFIGURATION, {{.classId = STATIC,
+            management.Send(board::CONFIGURATION, {{.classId = ARP_SETTING_STATIC_HOST,
                                                     .operation = operation,
                                                     .records = std::move(records),
                                                     .marked = {FIELD_VR, field}}});
         };
         switch (command) {
         default:
-            management.Create(STATIC, entry);
+            management.Create(ARP_SETTING_STATIC_HOST, entry);
             break;
         case 3:
-            management.Delete(STATIC, entry);
+            management.Delete(ARP_SETTING_STATIC_HOST, entry);
             break;
         case 4:
-            Sometimes(2) ? management.Create(SEVERAL_PORTS, several) : management.Delete(SEVERAL_PORTS, several);
+            Sometimes(2) ? management.Create(ARP_SETTING_MULTI_PORT_MAC, several)
+                         : management.Delete(ARP_SETTING_MULTI_PORT_MAC, several);
             break;
         case 5:
             batch(board::BATCH_DELETE, {entry}, Sometimes(10) ? FIELD_VRF : FIELD_PORT);
@@ -476,13 +476,12 @@ private:
             batch(board::BATCH_SET, {entry, board::Record(40).U32(8, Below(2))}, FIELD_VRF);
             break;
         case 7:
-            management.Set(AGGREGATION, board::Record().U32(0, 0).U16(4, VLANS[0]).Raw(6, subVlans));
+            management.Set(ARP_SETTING_SUPER_VLAN, board::Record().U32(0, 0).U16(4, VLANS[0]).Raw(6, subVlans));
         }
     }
 
     void ConfigureOverlay()
     {
-        constexpr uint32_t TO_TUNNEL_OR_PORT = 0x0859B31D, TO_IPV6_TUNNEL = 0x0859B1CA;
         const bool isIpv6 = Sometimes(3), isDeleted = Sometimes(3);
         last = isDeleted ? "an overlay host's static entry is deleted" : "an overlay host is configured";
         board::Record entry;
@@ -495,7 +494,7 @@ private:
             entry.U32(18, One(interfaces)).U32(22, 2).U32(26, One(ports)).U32(34, VLANS[Below(2)]);
         }
         board::Management &management = device.Management();
-        const uint32_t classId = isIpv6 ? TO_IPV6_TUNNEL : TO_TUNNEL_OR_PORT;
+        const uint32_t classId = isIpv6 ? ARP_SETTING_STATIC_IPV6_TUNNEL_HOST : ARP_SETTING_STATIC_DOMAIN_HOST;
         isDeleted ? management.Delete(classId, entry) : management.Create(classId, entry);
     }
 
@@ -558,7 +557,7 @@ private:
     uint32_t VlanIf(uint16_t vlanId)
     {
         const uint32_t ifIndex = device.AddInterface({.address = "192.0.2.1/24", .phyType = ARP_IF_VLANIF}).ifIndex;
-        device.Management().Create(VLANIF_CLASS, board::Record().U32(0, ifIndex).U32(4, 0).U16(8, vlanId));
+        device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, ifIndex).U32(4, 0).U16(8, vlanId));
         return ifIndex;
     }
 

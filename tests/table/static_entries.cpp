@@ -1,12 +1,13 @@
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "table/reset.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint32_t STATIC = 0x0859A200, WITH_TUNNEL = 0x0859B31D, FIELD_VR = 2, FIELD_VRF = 3;
+constexpr uint32_t FIELD_VR = 2, FIELD_VRF = 3;
 const std::string MAC = "02:00:00:00:00:07", OTHER_MAC = "02:00:00:00:00:08";
 
 board::Record Configured(const std::string &ip, const std::string &mac, uint32_t ifIndex = 0, uint32_t vrfIndex = 0)
@@ -48,34 +49,34 @@ TEST_F(StaticEntries, HoldWhatIsConfiguredAgainstWhatHostsSay)
 {
     port.Receive(Request({"192.0.2.7", MAC}, "192.0.2.1"));
     EXPECT_EQ(Entry("192.0.2.7"), "learnt " + MAC + here);
-    management.Create(STATIC, Configured("192.0.2.7", MAC));
+    management.Create(ARP_SETTING_STATIC_HOST, Configured("192.0.2.7", MAC));
     EXPECT_EQ(Entry("192.0.2.7"), "static " + MAC + here);
     port.Receive(Request({"192.0.2.7", OTHER_MAC}, "192.0.2.1"));
     EXPECT_EQ(Entry("192.0.2.7"), "static " + MAC + here);
-    management.Set(STATIC, Configured("192.0.2.7", OTHER_MAC, port.ifIndex));
+    management.Set(ARP_SETTING_STATIC_HOST, Configured("192.0.2.7", OTHER_MAC, port.ifIndex));
     EXPECT_EQ(Entry("192.0.2.7"), "static " + OTHER_MAC + here);
     device.Pass(3h);
     EXPECT_EQ(Entry("192.0.2.7"), "static " + OTHER_MAC + here);
-    management.Delete(STATIC, Configured("192.0.2.7", OTHER_MAC));
+    management.Delete(ARP_SETTING_STATIC_HOST, Configured("192.0.2.7", OTHER_MAC));
     EXPECT_EQ(Entry("192.0.2.7"), "none");
     device.ExpectCleanEnd();
 }
 
 TEST_F(StaticEntries, AreInvalidWhereTheyCannotHold)
 {
-    management.Create(STATIC, Configured("198.51.100.7", MAC, port.ifIndex));
+    management.Create(ARP_SETTING_STATIC_HOST, Configured("198.51.100.7", MAC, port.ifIndex));
     EXPECT_EQ(Entry("198.51.100.7"), "static " + MAC + " invalid" + here);
-    management.Create(STATIC, Configured("198.51.100.8", MAC, 99));
+    management.Create(ARP_SETTING_STATIC_HOST, Configured("198.51.100.8", MAC, 99));
     EXPECT_EQ(Entry("198.51.100.8"), "none");
-    management.Create(STATIC, Configured("198.51.100.9", MAC));
+    management.Create(ARP_SETTING_STATIC_HOST, Configured("198.51.100.9", MAC));
     EXPECT_EQ(Entry("198.51.100.9"), "static " + MAC);  // waits for its host
-    management.Create(WITH_TUNNEL, board::Record(50)
-                                       .U32(0, Ip("192.0.2.9"))
-                                       .U32(18, port.ifIndex)
-                                       .U32(22, 1)
-                                       .U32(26, 5000)
-                                       .U32(42, Ip("203.0.113.1"))
-                                       .U32(46, Ip("203.0.113.2")));
+    management.Create(ARP_SETTING_STATIC_DOMAIN_HOST, board::Record(50)
+                                                          .U32(0, Ip("192.0.2.9"))
+                                                          .U32(18, port.ifIndex)
+                                                          .U32(22, 1)
+                                                          .U32(26, 5000)
+                                                          .U32(42, Ip("203.0.113.1"))
+                                                          .U32(46, Ip("203.0.113.2")));
     const ARP_TBL_ENTRY *entry = device.Entry("192.0.2.9");
     ASSERT_TRUE(entry && entry->tunnel);
     EXPECT_EQ(entry->tunnel->TunnellDstIp, Ip("203.0.113.2"));
@@ -84,19 +85,19 @@ TEST_F(StaticEntries, AreInvalidWhereTheyCannotHold)
 
 TEST_F(StaticEntries, WithoutRoomArePlacedOnceThereIsSome)
 {
-    management.Create(STATIC, Configured("192.0.2.20", MAC, port.ifIndex));
+    management.Create(ARP_SETTING_STATIC_HOST, Configured("192.0.2.20", MAC, port.ifIndex));
     device.Refuse({.call = "ZEL_SimpleAlloc_F"});
-    management.Create(STATIC, Configured("192.0.2.21", MAC, port.ifIndex));
+    management.Create(ARP_SETTING_STATIC_HOST, Configured("192.0.2.21", MAC, port.ifIndex));
     device.Allow();
     EXPECT_EQ(Entry("192.0.2.21"), "none");
-    management.Delete(STATIC, Configured("192.0.2.20", MAC));
+    management.Delete(ARP_SETTING_STATIC_HOST, Configured("192.0.2.20", MAC));
     EXPECT_EQ(Entry("192.0.2.21"), "static " + MAC + here);
 
     device.Refuse({.call = "ZEL_SimpleAlloc_F"});
-    management.Create(STATIC, Configured("192.0.2.22", MAC, port.ifIndex));
+    management.Create(ARP_SETTING_STATIC_HOST, Configured("192.0.2.22", MAC, port.ifIndex));
     device.Allow();
-    management.Delete(STATIC, Configured("192.0.2.22", MAC));
-    management.Delete(STATIC, Configured("192.0.2.21", MAC));
+    management.Delete(ARP_SETTING_STATIC_HOST, Configured("192.0.2.22", MAC));
+    management.Delete(ARP_SETTING_STATIC_HOST, Configured("192.0.2.21", MAC));
     EXPECT_EQ(Entry("192.0.2.22"), "none");
     device.ExpectCleanEnd();
 }
@@ -105,14 +106,15 @@ TEST_F(StaticEntries, AreDeletedAndMovedTogether)
 {
     const auto configure = [&] {
         for (const char *ip : {"192.0.2.30", "192.0.2.31"}) {
-            management.Create(STATIC, Configured(ip, MAC, port.ifIndex));
+            management.Create(ARP_SETTING_STATIC_HOST, Configured(ip, MAC, port.ifIndex));
         }
-        management.Create(STATIC, Configured("10.0.0.1", MAC, 0, 5));
+        management.Create(ARP_SETTING_STATIC_HOST, Configured("10.0.0.1", MAC, 0, 5));
     };
     const auto batch = [&](board::Operation operation, std::vector<board::Record> records, uint32_t field) {
-        management.Send(
-            board::CONFIGURATION,
-            {{.classId = STATIC, .operation = operation, .records = std::move(records), .marked = {FIELD_VR, field}}});
+        management.Send(board::CONFIGURATION, {{.classId = ARP_SETTING_STATIC_HOST,
+                                                .operation = operation,
+                                                .records = std::move(records),
+                                                .marked = {FIELD_VR, field}}});
     };
     configure();
     batch(board::BATCH_SET, {Configured("0.0.0.0", MAC, port.ifIndex, 0), Configured("0.0.0.0", MAC, port.ifIndex, 9)},
@@ -129,7 +131,7 @@ TEST_F(StaticEntries, AreDeletedAndMovedTogether)
 
 TEST_F(StaticEntries, FollowTheAddressesOfTheirInterface)
 {
-    management.Create(STATIC, Configured("198.51.100.7", MAC, port.ifIndex));
+    management.Create(ARP_SETTING_STATIC_HOST, Configured("198.51.100.7", MAC, port.ifIndex));
     const std::string valid = "static " + MAC + here, invalid = "static " + MAC + " invalid" + here,
                       own = "learnt 02:00:00:00:00:01" + here;
     const std::pair<const char *, std::string> steps[] = {
@@ -146,8 +148,8 @@ TEST_F(StaticEntries, StayWhenTheirInterfaceIsReset)
 {
     port.Receive(Request({"192.0.2.7", MAC}, "192.0.2.1"));
     port.Receive(Request({"192.0.2.8", OTHER_MAC}, "192.0.2.1"));
-    management.Create(STATIC, Configured("192.0.2.7", MAC));
-    management.Create(STATIC, Configured("192.0.2.9", MAC, port.ifIndex));
+    management.Create(ARP_SETTING_STATIC_HOST, Configured("192.0.2.7", MAC));
+    management.Create(ARP_SETTING_STATIC_HOST, Configured("192.0.2.9", MAC, port.ifIndex));
     device.Run([&](ARP_COMP_CB *ctx) {
         return ARP_TABLE_ResetTableByIf(ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx), 0xFFFFFFFF, ctx);
     });
@@ -160,8 +162,8 @@ TEST_F(StaticEntries, StayWhenTheirInterfaceIsReset)
 
 TEST_F(StaticEntries, HoldAfterARestart)
 {
-    management.Create(STATIC, Configured("192.0.2.7", MAC, port.ifIndex));
-    management.Create(STATIC, Configured("192.0.2.8", MAC));
+    management.Create(ARP_SETTING_STATIC_HOST, Configured("192.0.2.7", MAC, port.ifIndex));
+    management.Create(ARP_SETTING_STATIC_HOST, Configured("192.0.2.8", MAC));
     EXPECT_EQ(device.Destroy(), 0u);
     device.Start();
     Device::Pass(10s);

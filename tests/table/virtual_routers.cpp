@@ -1,6 +1,7 @@
 #include "lab.h"
 
 #include "diagnostics/arp_bas_innerdata.h"
+#include "management/setting_classes.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "table/arp_bas_vr.h"
 
@@ -77,17 +78,17 @@ TEST(VirtualRouters, TakeTheirTimersAndRecordsWithThem)
 /// Their settings are deleted one after the other, in any order.
 TEST(VirtualRouters, DoNotComeBackWithTheEndOfASetting)
 {
-    constexpr uint32_t VS = 0x0859A202;
     Device device;
     const std::pair<uint32_t, size_t> settings[] = {
-        {0x0859A131, 8}, {0x0D54AFFF, 12}, {0x0859B2CD, 5}, {0x1859A235, 9}, {0x09B5B013, 8},
+        {ARP_SETTING_VR_ENTRIES, 8},      {ARP_SETTING_VR_CONVERGENCE, 12}, {ARP_SETTING_VR_ANSWERS_ONLY, 5},
+        {ARP_SETTING_HARDWARE_COPIES, 9}, {ARP_SETTING_VR_VLINK, 8},
     };
     const auto record = [](size_t size) { return board::Record(size).U32(0, 9); };
     for (const auto &[classId, size] : settings) {
         device.Management().Create(classId, record(size));
     }
     EXPECT_TRUE(device.Run([](ARP_COMP_CB *ctx) { return ARP_VR_GetVrNode(9, ctx); }));
-    device.Management().Delete(VS, record(8));
+    device.Management().Delete(ARP_SETTING_VR, record(8));
     for (const auto &[classId, size] : settings) {
         device.Management().Delete(classId, record(size));
         EXPECT_FALSE(device.Run([](ARP_COMP_CB *ctx) { return ARP_VR_GetVrNode(9, ctx); })) << std::hex << classId;
