@@ -69,15 +69,11 @@ void LoseStandby(ARP_COMP_CB *ctx)
 
 void SendNotices(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
-    const uint32_t notices = ctx->backup->pendingNotices;
-    ctx->backup->pendingNotices = 0;
-    if (!(notices & ARP_HA_NOTICE_READY)) {
+    const bool isUpToDate = ctx->backup->batchState == ARP_HA_BATCH_DONE;  // the standby has the whole table
+    if (!(ctx->backup->pendingNotices & ARP_HA_NOTICE_READY) || !isUpToDate || HAF_SendBackupReady(ctx->CompCid) != 0) {
         return;
     }
-    if (HAF_SendBackupReady(ctx->CompCid) != 0) {
-        ctx->backup->pendingNotices |= ARP_HA_NOTICE_READY;
-        return;
-    }
+    ForgetReadyNotice(ctx);
     ARP_PADS_BuildRunStateNode(ARP_RUN_MASTER_SND_BTCH_E, ARP_PADS_END, {ctx->SlaveCompCid}, ctx);
     ctx->CompHaStage = ARP_HA_STANDBY_READY;
 }

@@ -174,3 +174,10 @@ void ARP_RBP_ClearAlarmByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
         ARP_RBP_ClearAlarmByIf(&ifnet, ctx);
     }
 }
+
+void ARP_RBP_ClearAllAlarms(ARP_COMP_CB *ctx)
+{
+    for (ARP_RBP_CB &profile : ARP_RBT_Each<&ARP_RBP_CB::node>(ctx->rbp->profiles)) {
+        ARP_RBP_ClearAlarmByRbp(&profile, ctx);
+    }
+}

@@ -273,6 +273,11 @@ void ARP_PADS_InitPadsSimulatePars(ARP_PADS_SIM_PARAM *simulation)
                    .ucVerifyDur = MEASURED};
 }
 
+void ARP_PADS_EndPhases(ARP_COMP_CB *ctx)
+{
+    EndPhases(ctx);
+}
+
 uint32_t ARP_PADS_BuildRunStateNode(uint32_t runState, uint32_t phase, std::initializer_list<uint32_t> numbers,
                                     ARP_COMP_CB *ctx)
 {

@@ -175,6 +175,9 @@ struct ARP_PADS_BLOCK {
 uint32_t ARP_PADS_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_PADS_DeInit(ARP_COMP_CB *ctx);
 
+/// The phases that are open are over: another board talks to the other components now.
+void ARP_PADS_EndPhases(ARP_COMP_CB *ctx);
+
 /// 1 while health records are kept, and while learning can be diagnosed.
 inline uint32_t ARP_PADS_IsEnabled(const ARP_PADS_SWITCH &own, uint32_t global)
 {

@@ -37,11 +37,11 @@ bool Write(ARP_HA_Records &records, uint32_t vrId, const ARP_FEI_DROP_NODE &drop
     return place != nullptr;
 }
 
-void ARP_BAS_FEI_RealBackUpDropCount(const Report &report, const ARP_FEI_DROP_NODE &drop, ARP_COMP_CB *ctx)
+void ARP_BAS_FEI_RealBackUpDropCount(uint32_t vrId, const ARP_FEI_DROP_NODE &drop, uint32_t bdId, ARP_COMP_CB *ctx)
 {
     if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
         ARP_HA_Records records({ARP_HA_TYPE_SNOOPING_DROPS, VALUE, AT_ITEMS + ITEM, true, AT_ITEMS}, ctx);
-        Write(records, report.vrId, drop, report.bdId);
+        Write(records, vrId, drop, bdId);
         records.Send();
     }
 }
@@ -72,7 +72,7 @@ void Count(const Report &report, const ARP_FEI_KEY &key, ARP_COMP_CB *ctx)
         return;
     }
     drop->DropCount += report.count;
-    ARP_BAS_FEI_RealBackUpDropCount(report, *drop, ctx);
+    ARP_BAS_FEI_RealBackUpDropCount(report.vrId, *drop, report.bdId, ctx);
     if (drop->AlarmEn == 0) {
         return;
     }
@@ -190,6 +190,11 @@ ARP_FEI_DROP_NODE *ARP_FEI_GetDropNode(const ARP_FEI_VR_NODE *vr, const ARP_FEI_
         }
     }
     return nullptr;
+}
+
+void ARP_BAS_FEI_BackUpDropCount(uint32_t vrId, const ARP_FEI_DROP_NODE &drop, ARP_COMP_CB *ctx)
+{
+    ARP_BAS_FEI_RealBackUpDropCount(vrId, drop, drop.key.bdId, ctx);
 }
 
 bool ARP_BAS_FEI_BatchBackupDropCount(ARP_COMP_CB *ctx)

@@ -45,6 +45,9 @@ uint32_t ARP_BAS_FEI_ProcNotifyEventMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx
 ARP_FEI_VR_NODE *ARP_FEI_GetVrNode(uint32_t vrId, const ARP_COMP_CB *ctx);
 ARP_FEI_DROP_NODE *ARP_FEI_GetDropNode(const ARP_FEI_VR_NODE *vr, const ARP_FEI_KEY &key);
 
+/// Tells the standby one count that was reset.
+void ARP_BAS_FEI_BackUpDropCount(uint32_t vrId, const ARP_FEI_DROP_NODE &drop, ARP_COMP_CB *ctx);
+
 /// Tells the standby all counts, false when not all left; and takes them there.
 bool ARP_BAS_FEI_BatchBackupDropCount(ARP_COMP_CB *ctx);
 void ARP_BAS_FEI_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx);

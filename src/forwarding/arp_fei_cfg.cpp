@@ -206,6 +206,7 @@ uint32_t ARP_FEI_ResetDhcpAlarmStat(ARP_COMP_CB *ctx, const uint8_t *record, con
     const ARP_FEI_KEY key = KeyOf(fields.U32(14), fields.U32(4), fields.U16(8), fields.U32(10));
     if (ARP_FEI_DROP_NODE *drop = ARP_FEI_GetDropNode(ARP_FEI_GetVrNode(fields.U32(0), ctx), key)) {
         drop->DropCount = drop->AlarmCount = 0;
+        ARP_BAS_FEI_BackUpDropCount(fields.U32(0), *drop, ctx);
     }
     return ARP_RESULT_OK;
 }

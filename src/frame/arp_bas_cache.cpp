@@ -364,11 +364,13 @@ void ARP_CACHE_DeleteTblMsgCache(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
     cache->hasLost = 0;  // all follows, or nothing
 }
 
-void ARP_CACHE_DropChanges(ARP_COMP_CB *ctx)
+void ARP_CACHE_StepDown(ARP_COMP_CB *ctx)
 {
     ctx->buffer->count = 0;
     for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
-        ARP_CACHE_DeleteTblMsgCache(&cache, ctx);
+        if (cache.MsgCacheType != ARP_TO_TELEMETRY) {
+            ARP_CACHE_DeleteMsgCache(&cache, ctx);
+        }
     }
 }
 

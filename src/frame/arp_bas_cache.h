@@ -113,8 +113,8 @@ uint32_t ARP_CACHE_DeleteMsgCacheByPid(uint32_t destination, ARP_COMP_CB *ctx);
 /// Drops the entry changes of a cache and its retry timer.
 void ARP_CACHE_DeleteTblMsgCache(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
-/// The same for all caches: what was to be told is out of date, since another board has the word now.
-void ARP_CACHE_DropChanges(ARP_COMP_CB *ctx);
+/// Another board has the word now: forgets every destination but telemetry, which reads the table of this one.
+void ARP_CACHE_StepDown(ARP_COMP_CB *ctx);
 
 enum ARP_CACHE_EVENT : uint32_t {
     ARP_CACHE_FLOW_CTRL = 0,

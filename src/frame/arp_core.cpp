@@ -3,12 +3,14 @@
 #include <iterator>
 
 #include "access/arp_bas_eum.h"
+#include "access/arp_bas_dual.h"
 #include "access/arp_bas_l2vpn.h"
 #include "access/arp_bas_pkt_srv.h"
 #include "access/arp_bras_partner.h"
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_cor_ha.h"
+#include "backup/remote_roles.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_pads.h"
@@ -53,6 +55,7 @@
 #include "security/arp_bas_sec_suppresser.h"
 #include "security/arp_bas_sec_table.h"
 #include "security/arp_bas_smart_disc.h"
+#include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
 #include "security/arp_whitelist_base.h"
 #include "ssp.h"
@@ -64,6 +67,7 @@
 #include "statistics/arp_cor_ipconflict.h"
 #include "statistics/arp_cor_pm.h"
 #include "statistics/arp_cor_telemetry.h"
+#include "statistics/mac_alarms.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_semitbl.h"
 #include "table/arp_bas_table.h"
@@ -93,6 +97,12 @@ uint32_t ARP_PUB_BaseInfo_DeInit(ARP_COMP_CB *ctx)
 /// For a module that is the same on both boards.
 void ARP_ROLE_Same(ARP_COMP_CB *) {}
 
+/// For one whose records belong to others, which make and release them.
+uint32_t ARP_ROLE_Only(ARP_COMP_CB *)
+{
+    return ARP_RESULT_OK;
+}
+
 struct ARP_SUBMODE_REG {
     uint32_t (*init)(ARP_COMP_CB *ctx);
     uint32_t (*deinit)(ARP_COMP_CB *ctx);
@@ -103,7 +113,7 @@ struct ARP_SUBMODE_REG {
 constexpr ARP_SUBMODE_REG g_astArpSubModeBase[] = {
     {ARP_TIMER_PUB_Init, ARP_TIMER_PUB_DeInit, ARP_TIMER_PUB_Start, ARP_TIMER_PUB_Stop},
     {ARP_BUFFER_Init, ARP_BUFFER_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
-    {ARP_CACHE_Init, ARP_CACHE_DeInit, ARP_ROLE_Same, ARP_CACHE_DropChanges},
+    {ARP_CACHE_Init, ARP_CACHE_DeInit, ARP_ROLE_Same, ARP_CACHE_StepDown},
     {ARP_SCH_JOB_Init, ARP_SCH_JOB_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_Partner_Init, ARP_Partner_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_PIPE_Init, ARP_PIPE_DeInit, ARP_ROLE_Same, ARP_PIPE_CloseAllPipe},
@@ -111,27 +121,27 @@ constexpr ARP_SUBMODE_REG g_astArpSubModeBase[] = {
     {ARP_DFS_Ha_Init, ARP_DFS_Ha_Exit, ARP_DFS_StepUp, ARP_DFS_StepDown},
     {ARP_STAT_Init, ARP_STAT_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_TABLE_Init, ARP_TABLE_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
-    {ARP_IFNET_Init, ARP_IFNET_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_IFNET_Init, ARP_IFNET_DeInit, ARP_IFNET_StepUp, ARP_IFNET_StepDown},
     {ARP_QINQ_IFNET_Init, ARP_QINQ_IFNET_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
-    {ARP_KPI_IFNET_Init, ARP_KPI_IFNET_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
-    {ARP_VR_PUB_Init, ARP_VR_PUB_Destroy, ARP_VR_StartGraTimer, ARP_ROLE_Same},
+    {ARP_KPI_IFNET_Init, ARP_KPI_IFNET_DeInit, ARP_ROLE_Same, ARP_KPI_IFNET_StepDown},
+    {ARP_VR_PUB_Init, ARP_VR_PUB_Destroy, ARP_VR_StartGraTimer, ARP_VR_StopGraTimer},
     {ARP_POLICY_Init, ARP_POLICY_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_RM_Init, ARP_RM_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_SEC_SUPP_Init, ARP_SEC_SUPP_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
-    {ARP_PROTOCOL_PUB_Init, ARP_PROTOCOL_PUB_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
-    {ARP_SEC_TL_PUB_Init, ARP_SEC_TL_PUB_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_PROTOCOL_PUB_Init, ARP_PROTOCOL_PUB_DeInit, ARP_ROLE_Same, ARP_PROTOCOL_FUNC_RemoveAllConflictNodes},
+    {ARP_SEC_TL_PUB_Init, ARP_SEC_TL_PUB_DeInit, ARP_ROLE_Same, ARP_SEC_ForgetWaitAcks},
     {ARP_IFM_Init, ARP_IFM_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
-    {ARP_LOG_PUB_Init, ARP_LOG_PUB_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_LOG_PUB_Init, ARP_LOG_PUB_DeInit, ARP_ROLE_Same, ARP_ALARM_EndAllMismatches},
     {ARP_HA_Init, ARP_HA_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
-    {ARP_DGNTL_Init, ARP_DGNTL_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_DGNTL_Init, ARP_DGNTL_DeInit, ARP_ROLE_Same, ARP_DGNTL_StepDown},
     {ARP_FES_Init, ARP_FES_DeInit, ARP_FES_BeginAll, ARP_ROLE_Same},
     {ARP_MNT_BB_Init, ARP_MNT_BB_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_PKT_SRV_Init, ARP_PKT_SRV_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_EUM_Init, ARP_EUM_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
-    {ARP_USER_Init, ARP_USER_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_USER_Init, ARP_USER_DeInit, ARP_ROLE_Same, ARP_USER_FreeRelayUsers},
     {ARP_USER_TRACE_Init, ARP_USER_TRACE_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_MISS_Amer_Init, ARP_MISS_Amer_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
-    {ARP_RBP_Init, ARP_RBP_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_RBP_Init, ARP_RBP_DeInit, ARP_ROLE_Same, ARP_RBP_ClearAllAlarms},
     {ARP_BAS_FEI_Init, ARP_BAS_FEI_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_IP_CONFLICT_Init, ARP_IP_CONFLICT_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_COR_PM_Init, ARP_COR_PM_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
@@ -148,11 +158,12 @@ constexpr ARP_SUBMODE_REG g_astArpSubModeBase[] = {
     {ARP_BIM_Init, ARP_BIM_DeInit, ARP_BIM_ProcStartWork, ARP_ROLE_Same},
     {ARP_DupMac_Init, ARP_DupMac_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_TNL_Init, ARP_TNL_DeInit, ARP_VXLAN_StepUp, ARP_VXLAN_KeepUsed},
-    {ARP_Detect_Init, ARP_Detect_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
-    {ARP_LINK_Init, ARP_LINK_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
-    {ARP_IFNET_RealUpdateMAC_Init, ARP_IFNET_RealUpdateMAC_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_Detect_Init, ARP_Detect_DeInit, ARP_Detect_StepUp, ARP_ROLE_Same},
+    {ARP_LINK_Init, ARP_LINK_DeInit, ARP_ROLE_Same, ARP_LINK_StepDown},
+    {ARP_ROLE_Only, ARP_ROLE_Only, ARP_ROLE_Same, ARP_SNP_DeleteAllHosts},
+    {ARP_IFNET_RealUpdateMAC_Init, ARP_IFNET_RealUpdateMAC_DeInit, ARP_ROLE_Same, ARP_IFNET_ForgetMacUpdates},
     {ARP_SEMITBL_Init, ARP_SEMITBL_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
-    {ARP_PADS_Init, ARP_PADS_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_PADS_Init, ARP_PADS_DeInit, ARP_ROLE_Same, ARP_PADS_EndPhases},
     {ARP_PKT_SND_Init, ARP_PKT_SND_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_TLMT_Init, ARP_TLMT_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_Port_Sec_Init, ARP_Port_Sec_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},

@@ -15,6 +15,7 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_vlink.h"
 #include "interface/interface_limits.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_bas_miss.h"
@@ -320,9 +321,7 @@ uint32_t ARP_IFNET_RealUpdateMAC_Init(ARP_COMP_CB *ctx)
 uint32_t ARP_IFNET_RealUpdateMAC_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_TIMER_PUB_RemoveTimer(&ctx->ifnet->macUpdateTimer, ctx);
-    for (ARP_IF_MAC_UPD_NODE &update : MacUpdates(ctx->ifnet->macUpdates)) {
-        Forget(update, ctx);
-    }
+    ARP_IFNET_ForgetMacUpdates(ctx);
     return 0;
 }
 
@@ -358,6 +357,30 @@ uint32_t ARP_IFNET_MacChange(uint32_t ifIndex, const ARP_MAC *mac, ARP_COMP_CB *
     }
     ARP_HA_IF_RealBackup(ifnet, ARP_HA_IF_BASIC, 0, nullptr, ctx);
     return 0;
+}
+
+void ARP_IFNET_ForgetMacUpdates(ARP_COMP_CB *ctx)
+{
+    for (ARP_IF_MAC_UPD_NODE &update : MacUpdates(ctx->ifnet->macUpdates)) {
+        Forget(update, ctx);
+    }
+}
+
+void ARP_IFNET_StepUp(ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        ARP_BAS_NAT_IfnetUp_SendGra(&ifnet, ctx);
+    }
+}
+
+void ARP_IFNET_StepDown(ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        ARP_IFNET_ResetSendTimer(&ifnet, ctx);
+        ARP_COR_NAT_ProcIfStateOrDel(ifnet.IfIndex, ifnet.VrIndex, ctx);
+        ARP_VLINK_VIPDETCT_Stop(&ifnet, ctx);
+    }
+    ctx->ifnet->natGraWaits = false;
 }
 
 void ARP_IFNET_DeleteMacUpdNodeByIfIndex(uint32_t ifIndex, ARP_COMP_CB *ctx)

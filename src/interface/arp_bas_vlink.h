@@ -37,6 +37,7 @@ uint32_t ARP_VLINK_POLICY_DeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 
 /// Detection on an interface begins and ends.
 uint32_t ARP_VLINK_VIPDETCT_Init(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_VLINK_VIPDETCT_Stop(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_VLINK_VIPDETCT_DelInit(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Asks the host of an entry, at once or within five seconds; and every host of an interface.

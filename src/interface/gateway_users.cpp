@@ -174,14 +174,19 @@ uint32_t ARP_VLINK_VIPDETCT_Init(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     return ifnet->vipDetect ? 0 : ARP_RESULT_FAIL;
 }
 
+void ARP_VLINK_VIPDETCT_Stop(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    while (ARP_VIPDETCT_NODE *node = ifnet->vipDetect ? NodeTree::First(ifnet->vipDetect->nodes) : nullptr) {
+        DeleteNode(ifnet->vipDetect, node, ctx);
+    }
+}
+
 void ARP_VLINK_VIPDETCT_DelInit(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!ifnet->vipDetect) {
         return;
     }
-    while (ARP_VIPDETCT_NODE *node = NodeTree::First(ifnet->vipDetect->nodes)) {
-        DeleteNode(ifnet->vipDetect, node, ctx);
-    }
+    ARP_VLINK_VIPDETCT_Stop(ifnet, ctx);
     ARP_Free(ifnet->vipDetect);
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED) {

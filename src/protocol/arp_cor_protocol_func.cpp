@@ -329,6 +329,13 @@ void ARP_PROTOCOL_FUNC_RemoveConflictNodeByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx
     EndConflicts(ifnet, ctx, ALL);
 }
 
+void ARP_PROTOCOL_FUNC_RemoveAllConflictNodes(ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        ARP_PROTOCOL_FUNC_RemoveConflictNodeByIf(&ifnet, ctx);
+    }
+}
+
 void ARP_PROTOCOL_FUNC_RemoveConflictNodeByIpAddr(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     EndConflicts(ifnet, ctx, [&](const ARP_IP_CONFLICT_NODE &conflict) {

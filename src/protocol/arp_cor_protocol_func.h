@@ -105,8 +105,9 @@ void ARP_PROTOCOL_FUNC_IP_CONFLICT_Check(const ARP_IFNET *ifnet, const ARP_PKT_H
 void ARP_PROTOCOL_FUNC_AlarmConflictProc(uint32_t dropCode, ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
                                          const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
-/// Clear and forget the conflicts of an interface: all, and those of addresses that it lost.
+/// Clear and forget conflicts over own addresses: those of an interface, all, and those of addresses that it lost.
 void ARP_PROTOCOL_FUNC_RemoveConflictNodeByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_RemoveAllConflictNodes(ARP_COMP_CB *ctx);
 void ARP_PROTOCOL_FUNC_RemoveConflictNodeByIpAddr(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_PROTOCOL_FUNC_RmMacIpConflictNodeByIf(ARP_IFNET *ifnet, uint32_t clearCause, ARP_COMP_CB *ctx);
 void ARP_PROTOCOL_FUNC_RmMacIpConflictNode4IfIpChg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

@@ -153,6 +153,16 @@ uint32_t ARP_LINK_DeInit(ARP_COMP_CB *ctx)
     return 0;
 }
 
+void ARP_LINK_StepDown(ARP_COMP_CB *ctx)
+{
+    for (ARP_LINK_NODE &link : ARP_RBT_Each<&ARP_LINK_NODE::node>(ctx->link->links)) {
+        ARP_TIMER_PUB_RemoveMsTimer(&link.uiDetectTimerId, ctx);
+        link.CurrentTimes = 0;
+        link.uiSrvAck = 0;
+        link.LinkState = link.LinkState == DOWN ? NOT_KNOWN : link.LinkState;
+    }
+}
+
 uint32_t ARP_LINK_IsDetectEnable(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     return ifnet && ARP_LINK_GetLinkDataByIfKey(ifnet->IfIndex, ctx);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_timer.h"
@@ -54,6 +55,9 @@ void ARP_DETECT_ResetTimer(const ARP_DETECT_KEY &current, uint32_t seconds, ARP_
 void ARP_DETECT_TimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
     ARP_DETECT_BLOCK &block = *ctx->detect;
+    if (!ARP_HA_IsPrimaryState(ctx)) {
+        return;
+    }
     for (ARP_DETECT_NODE &node : ARP_RBT_Each<&ARP_DETECT_NODE::node>(block.nextHops)) {
         if (node.SecondLeft != 0) {
             node.SecondLeft--;
@@ -124,6 +128,14 @@ uint32_t ARP_Detect_DeInit(ARP_COMP_CB *ctx)
     ARP_RBT_FreeAll<ARP_DETECT_TREE>(ctx->detect->nextHops);
     ARP_TIMER_PUB_RemoveTimer(&ctx->detect->timer, ctx);
     return 0;
+}
+
+void ARP_Detect_StepUp(ARP_COMP_CB *ctx)
+{
+    for (ARP_DETECT_NODE &node : ARP_RBT_Each<&ARP_DETECT_NODE::node>(ctx->detect->nextHops)) {
+        node.BackoffInterval = node.SecondLeft = 0;
+    }
+    ctx->detect->current = {};
 }
 
 void ARP_DETECT_SetDetectFlag(ARP_TBL_ENTRY *entry, uint32_t flag, ARP_COMP_CB *ctx)

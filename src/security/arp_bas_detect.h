@@ -44,6 +44,9 @@ struct ARP_DETECT_BLOCK {
 uint32_t ARP_Detect_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_Detect_DeInit(ARP_COMP_CB *ctx);
 
+/// All next hops that are missing are asked for at once.
+void ARP_Detect_StepUp(ARP_COMP_CB *ctx);
+
 /// An address lost (1) or got (0) its entry: when it is a monitored next hop, asking begins anew or ends.
 void ARP_DETECT_SetDetectFlag(ARP_TBL_ENTRY *entry, uint32_t flag, ARP_COMP_CB *ctx);
 

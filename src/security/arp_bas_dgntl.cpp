@@ -1,5 +1,6 @@
 #include "security/arp_bas_dgntl.h"
 
+#include "backup/arp_cor_ha.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "frame/message.h"
@@ -54,6 +55,9 @@ void ARP_DGNTL_DelSlaRequestNode(ARP_DGNTL_SLA_REQ *request, ARP_COMP_CB *ctx)
 
 uint32_t ARP_DGNTL_SendArpRequestForSla(const Question &question, ARP_COMP_CB *ctx)
 {
+    if (!ARP_HA_IsPrimaryState(ctx)) {
+        return ARP_RESULT_FAIL;
+    }
     ARP_IF_POLICY policy{.ipAddr = question.ipAddr};
     if (const uint32_t result = ARP_POLICY_GetPolicyByIPAddr(question.ifIndex, &policy, ctx)) {
         return result;
@@ -112,6 +116,13 @@ uint32_t ARP_DGNTL_DeInit(ARP_COMP_CB *ctx)
         ARP_DGNTL_DelSlaRequestNode(&request, ctx);
     }
     return 0;
+}
+
+void ARP_DGNTL_StepDown(ARP_COMP_CB *ctx)
+{
+    for (ARP_DGNTL_SLA_REQ &request : Requests(ctx->dgntl->requests)) {
+        Finish(&request, NOT_SENT, {}, ctx);
+    }
 }
 
 uint32_t ARP_DGNTL_ProcSendPacket(const ZEL_MSG *message, ARP_COMP_CB *ctx)

@@ -15,6 +15,9 @@ struct ARP_DGNTL_BLOCK {
 uint32_t ARP_DGNTL_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_DGNTL_DeInit(ARP_COMP_CB *ctx);
 
+/// Who still waits for an answer hears that this board asks nobody any more.
+void ARP_DGNTL_StepDown(ARP_COMP_CB *ctx);
+
 /// Sees every received reply: one may answer a probe.
 void ARP_DGNTL_ProcArpReplyPktForSla(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 

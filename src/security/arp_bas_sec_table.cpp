@@ -136,8 +136,13 @@ uint32_t ARP_SEC_TL_PUB_Init(ARP_COMP_CB *ctx)
 uint32_t ARP_SEC_TL_PUB_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_TIMER_PUB_RemoveTimer(&ctx->secTable->waitAckTimer, ctx);
-    ARP_LIST_FreeAll<&ARP_SEC_WAIT_ACK_NODE::link>(ctx->secTable->waitAcks);
+    ARP_SEC_ForgetWaitAcks(ctx);
     return ARP_RESULT_OK;
+}
+
+void ARP_SEC_ForgetWaitAcks(ARP_COMP_CB *ctx)
+{
+    ARP_LIST_FreeAll<&ARP_SEC_WAIT_ACK_NODE::link>(ctx->secTable->waitAcks);
 }
 
 uint32_t ARP_SEC_CheckArpFixCfg(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *newData,

@@ -32,6 +32,7 @@ struct ARP_SEC_TABLE_BLOCK {
 
 uint32_t ARP_SEC_TL_PUB_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_SEC_TL_PUB_DeInit(ARP_COMP_CB *ctx);
+void ARP_SEC_ForgetWaitAcks(ARP_COMP_CB *ctx);
 uint32_t ARP_SEC_ReplyPkt_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_SEC_ReplyPkt_DeInit(ARP_COMP_CB *ctx);
 

@@ -9,6 +9,7 @@
 #include "security/arp_bas_fastreply.h"
 #include "security/arp_bas_mff.h"
 #include "security/arp_bas_user.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -234,6 +235,15 @@ void ARP_SNP_DeleteHostUnderPort(ARP_VLAN_NODE *vlan, uint32_t portIfIndex, ARP_
             ARP_SNP_DeleteHost(&host, vlan, ctx);
         }
     });
+}
+
+void ARP_SNP_DeleteAllHosts(ARP_COMP_CB *ctx)
+{
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        for (ARP_VLAN_NODE &vlan : ARP_RBT_Each<&ARP_VLAN_NODE::node>(vr.vlans)) {
+            ARP_SNP_DeleteHostUnderPort(&vlan, 0, ctx);
+        }
+    }
 }
 
 void ARP_SNP_ProcPVDelete(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx)

@@ -95,6 +95,9 @@ void ARP_SNP_DeleteHostByIp(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *c
 /// Forgets those behind a port, and with port 0 all of them.
 void ARP_SNP_DeleteHostUnderPort(ARP_VLAN_NODE *vlan, uint32_t portIfIndex, ARP_COMP_CB *ctx);
 
+/// Forgets the snooped hosts of all VLANs.
+void ARP_SNP_DeleteAllHosts(ARP_COMP_CB *ctx);
+
 /// A port left a VLAN: forgets the hosts behind it.
 void ARP_SNP_ProcPVDelete(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx);
 

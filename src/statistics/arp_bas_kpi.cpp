@@ -140,6 +140,13 @@ uint32_t ARP_KPI_IFNET_DeInit(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
+void ARP_KPI_IFNET_StepDown(ARP_COMP_CB *ctx)
+{
+    while (const ARP_KPI_IFNET *ifnet = IfTree::First(ctx->kpi->ifnets)) {
+        ARP_KPI_IFNET_DelNode(ifnet->ifIndex, ctx);
+    }
+}
+
 ARP_KPI_IFNET *ARP_KPI_IFNET_AddNode(uint32_t ifIndex, uint32_t ifType, ARP_COMP_CB *ctx)
 {
     if (!ARP_COR_PM_IsSupported(ctx) || !ARP_HA_IsPrimaryState(ctx) || ctx->ifm->RegisterIfm != 1) {

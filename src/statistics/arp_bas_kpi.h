@@ -36,6 +36,9 @@ struct ARP_KPI_BLOCK {
 uint32_t ARP_KPI_IFNET_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_KPI_IFNET_DeInit(ARP_COMP_CB *ctx);
 
+/// Only the primary board reports metrics: its successor makes the objects of the same interfaces.
+void ARP_KPI_IFNET_StepDown(ARP_COMP_CB *ctx);
+
 /// Makes an interface report metrics, when its kind may and there is room, or ends it. The result may be null.
 ARP_KPI_IFNET *ARP_KPI_IFNET_AddNode(uint32_t ifIndex, uint32_t ifType, ARP_COMP_CB *ctx);
 void ARP_KPI_IFNET_DelNode(uint32_t ifIndex, ARP_COMP_CB *ctx);

@@ -244,6 +244,13 @@ void ARP_ALARM_MacMismatchForStaticModify(const ARP_TBL_ENTRY *entry, ARP_COMP_C
     ReportMismatch(ARP_ALARM_RAISE, ARP_ALARM_RAISED, *mismatch, ctx);
 }
 
+void ARP_ALARM_EndAllMismatches(ARP_COMP_CB *ctx)
+{
+    while (ARP_MAC_MISMATCH_NODE *mismatch = MismatchTree::First(ctx->log->macMismatches)) {
+        EndMismatch(mismatch, ctx);
+    }
+}
+
 void ARP_ALARM_ForgetAllMismatches(ARP_COMP_CB *ctx)
 {
     ARP_RBT_FreeAll<MismatchTree>(ctx->log->macMismatches);

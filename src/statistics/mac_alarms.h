@@ -77,6 +77,7 @@ void ARP_ALARM_BackupConflict(const ARP_MAC_CONFLICT_NODE *conflict, uint32_t op
 uint32_t ARP_ALARM_MacMismatchAdd(const ARP_TBL_ENTRY *entry, const ARP_MAC &mac, ARP_COMP_CB *ctx);
 void ARP_ALARM_MacMismatchDel(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_ALARM_MacMismatchForStaticModify(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_ALARM_EndAllMismatches(ARP_COMP_CB *ctx);
 void ARP_ALARM_ForgetAllMismatches(ARP_COMP_CB *ctx);
 
 /// Raise these alarms again or end them, every minute.

@@ -382,6 +382,19 @@ void ARP_VR_StartGraTimer(ARP_COMP_CB *ctx)
     }
 }
 
+void ARP_VR_StopGraTimer(ARP_COMP_CB *ctx)
+{
+    for (ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
+        ARP_TIMER_PUB_RemoveTimer(&vr.graTimer, ctx);
+        vr.graResumeIf = vr.graResumeIp = 0;
+        for (ARP_IFNET_GRA_CFG &settings : ARP_LIST_Each<&ARP_IFNET_GRA_CFG::link>(vr.ifGraCfgs)) {
+            ARP_TIMER_PUB_RemoveTimer(&settings.TimerId, ctx);
+            settings.IpAddress = 0;
+            settings.isPaused = false;
+        }
+    }
+}
+
 void ARP_VR_StartHostAlarmSendTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     if (vr->hostAlarms.count && !vr->hostAlarmTimer) {

@@ -162,6 +162,7 @@ uint32_t ARP_VR_CheckSpec(uint32_t vrId, ARP_COMP_CB *ctx);
 /// Timers of a VR that run on the primary board.
 uint32_t ARP_VR_UpdateGraSendTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_VR_StartGraTimer(ARP_COMP_CB *ctx);
+void ARP_VR_StopGraTimer(ARP_COMP_CB *ctx);
 void ARP_VR_StartHostAlarmSendTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_VR_StartHostAlarmTimer(ARP_COMP_CB *ctx);
 

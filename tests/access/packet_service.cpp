@@ -390,6 +390,24 @@ TEST_F(PacketService, AnnouncesAStackAndHandsBackWhatAnotherOneAnnounces)
     device.ExpectCleanEnd();
 }
 
+TEST_F(PacketService, EndsWithoutAWordWhenTheBoardStepsDown)
+{
+    Send(ONE, {Item({.seconds = 3})});
+    Send(ONE, {With({.service = ARP_PKT_SRV_GATEWAY, .times = 3, .seconds = 2}, Wire().U32(0).U32(Ip(HOST.ip)))});
+    Send(OTHER, {With({.service = ARP_PKT_SRV_STACK}, Wire().U32(0xABCD))});
+    device.Board().StopPrimary();
+    device.TakeSent();
+    device.Peer(ONE).TakeSent();
+    Device::Pass(60s);
+    EXPECT_TRUE(device.Peer(ONE).TakeSent().empty()) << "it asks the other board";
+    device.Board().BecomePrimary();
+    Device::Pass(10s);
+    Sent();
+    Device::Pass(10s);
+    EXPECT_EQ(Sent(), 0u) << "nobody asked this board for anything";
+    device.ExpectCleanEnd();
+}
+
 TEST_F(PacketService, AcknowledgesWhatItWillDoWhenTheApplicationWantsToKnow)
 {
     const Wire gateway = Wire().U32(0).U32(Ip("192.0.2.8"));

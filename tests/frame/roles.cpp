@@ -118,19 +118,72 @@ TEST(Roles, ABoardThatBecomesPrimaryAgainKnowsItsInterfacesAndAnswers)
     device.ExpectCleanEnd();
 }
 
-TEST(Roles, TheReadyNoticeIsRepeatedUntilThePlatformTakesIt)
+TEST(Roles, ABoardThatSteppedDownIsSilentAndLeavesNoAlarm)
 {
-    Component arp;
-    const ARP_COMP_CB &ctx = arp.Start();
-    arp.Board().NewStandby(OTHER);
-    arp.Run([](ARP_COMP_CB *c) { return ARP_HA_AddSspMsgInfo(ARP_HA_NOTICE_READY, c); });
-    arp.Refuse({.call = "HAF_SendBackupReady"});
-    board::Advance(5000);
-    EXPECT_EQ(ctx.CompHaStage, ARP_HA_STANDBY_BEHIND);
-    board::Advance(5000);
-    EXPECT_EQ(ctx.CompHaStage, ARP_HA_STANDBY_READY);
-    board::Advance(20000);
-    EXPECT_EQ(arp.Board().readyNotices, 1u);
+    using namespace lab;
+    constexpr uint32_t STATIC_ARP = 0x0859a200, ANY = 0xFFFFFFFF;
+    const Host own = {"192.0.2.1", "02:00:00:00:00:01"}, host = {"192.0.2.7", "02:00:00:00:00:07"};
+    const struct {
+        const char *what;
+        uint32_t alarm;
+        void (*begin)(Device &device, Port &port, const Host &own, const Host &host);
+    } cases[] = {
+        {"a host claims its address", 0x8592010,
+         [](Device &, Port &port, const Host &own, const Host &host) {
+             port.Receive(Gratuitous({own.ip, host.mac}));
+         }},
+        {"a host has another MAC than configured", 0x8592008,
+         [](Device &device, Port &port, const Host &own, const Host &host) {
+             device.Management().Create(
+                 STATIC_ARP, board::Record().U32(0, Ip(host.ip)).Raw(12, {2, 0, 0, 0, 0, 9}).U32(18, 0).U32(32, ANY));
+             port.Receive(Request(host, own.ip));
+         }},
+    };
+    for (const auto &[what, alarm, begin] : cases) {
+        Device device;
+        Port port = device.AddInterface({.address = own.ip + "/24", .mac = own.mac});
+        device.Pass(5s);
+        begin(device, port, own, host);
+        device.Pass(1s);
+        const auto trail = [&] {
+            std::string trail;
+            for (const board::Report &report : device.Journal().Take(alarm)) {
+                trail += report.kind == board::Report::ALARM ? '+' : '-';
+            }
+            return trail;
+        };
+        EXPECT_EQ(trail(), "+") << what;
+        device.Board().StopPrimary();
+        EXPECT_EQ(trail(), "-") << what;
+        device.TakeSent();
+        device.Pass(10min);
+        EXPECT_EQ(trail(), "") << what;
+        EXPECT_TRUE(device.TakeSent().empty()) << what;
+        device.ExpectCleanEnd();
+    }
+}
+
+TEST(Roles, AStandbyIsCalledReadyWhenItHasTheWholeTable)
+{
+    using namespace lab;
+    Device primary({.place = {.pid = 0x08590001, .cid = 0x08590002}});
+    Device standby({.place = {.pid = 0x08590101, .cid = 0x08590102}, .role = board::STANDBY});
+    const host::Interface wire = {.ifIndex = 5};
+    Port port(primary, primary.host::Device::AddInterface(wire));
+    standby.host::Device::AddInterface(wire);
+    port.Receive(Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
+    ASSERT_TRUE(primary.Entry("192.0.2.7"));
+    board::Endpoint &other = primary.Peer(standby.place.cid);
+    standby.Peer(primary.place.cid).Connect(primary, standby.place.cid);
+
+    primary.Board().NewStandby(standby.place.cid);  // it doesn't answer yet
+    primary.Pass(60s);
+    EXPECT_EQ(primary.Board().readyNotices, 0u);
+    primary.Refuse({.call = "HAF_SendBackupReady"});
+    other.Connect(standby, primary.place.cid);
+    primary.Pass(60s);
+    EXPECT_TRUE(standby.Entry("192.0.2.7"));
+    EXPECT_EQ(primary.Board().readyNotices, 1u);
 }
 
 }  // namespace

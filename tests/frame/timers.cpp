@@ -238,6 +238,12 @@ TEST(Timers, StandStillWhileTheBoardIsNotPrimary)
     EXPECT_EQ(onWheel, 1u);
     board::Advance(10000);
     EXPECT_EQ(onWheel, 2u);
+
+    arp.Board().StopPrimary();
+    arp.Refuse({.call = "ZEL_ReltmrMsgStart"});
+    arp.Board().BecomePrimary();
+    board::Advance(60000);
+    EXPECT_GT(onWheel, 6u) << "the tick is tried again";
 }
 
 }  // namespace

@@ -57,6 +57,15 @@ TEST_F(FastReply, AnswersForHostsThatWereHeardBefore)
     device.ExpectCleanEnd();
 }
 
+TEST_F(FastReply, DoesNotAnswerFromWhatTheBoardHeardWhenItWasPrimaryBefore)
+{
+    Hear(11, Gratuitous(At(7)));
+    device.Board().StopPrimary();
+    device.Board().BecomePrimary();
+    Device::Pass(5s);
+    EXPECT_EQ(Show(2), Texts{});
+}
+
 TEST_F(FastReply, AnswersForDhcpUsersAndListsThemFirst)
 {
     Hear(11, Gratuitous(At(7)));

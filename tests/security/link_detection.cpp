@@ -127,6 +127,29 @@ TEST_F(LinkDetection, TellsTheInterfaceManagerWhenTheAddressAnswersAndWhenItFall
     EXPECT_EQ(Requests(), 0u);
 }
 
+TEST_F(LinkDetection, BeginsAnewWhenItsBoardIsPrimaryAgain)
+{
+    constexpr uint32_t LINK_CHANGED = 0x8591047;
+    device.Management().Create(ARP_SETTING_LINK_DETECTION, Settings(REPLIES));
+    CollectAll();
+    port.Receive(Reply(GATEWAY, OWN));
+    EXPECT_EQ(Told(), States{1});
+    device.Part<board::Journal>().Take();
+    device.Board().StopPrimary();
+    Device::Pass(60s);
+    EXPECT_TRUE(device.Part<board::Journal>().Take(LINK_CHANGED).empty()) << "nobody asked, so nobody was silent";
+    device.Board().BecomePrimary();
+    Device::Pass(5s);
+    Tell(13);
+    port.TakeSent();
+    CollectAll();
+    EXPECT_EQ(Requests(), 1u);
+    Device::Pass(2s);
+    EXPECT_TRUE(device.Part<board::Journal>().Take(LINK_CHANGED).empty());
+    Device::Pass(2s);
+    EXPECT_EQ(device.Part<board::Journal>().Take(LINK_CHANGED).size(), 1u);
+}
+
 TEST_F(LinkDetection, IsWithdrawnEvenBeforeItWasAccepted)
 {
     CollectAll();

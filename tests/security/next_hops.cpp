@@ -63,6 +63,16 @@ TEST_F(NextHops, AreAskedForLessAndLessOftenUntilTheyAnswer)
     device.ExpectCleanEnd();
 }
 
+TEST_F(NextHops, AreAskedForAtOnceByABoardThatBecomesPrimary)
+{
+    device.Management().Create(ARP_SETTING_NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip)));
+    AskedIn(50);
+    device.Board().StopPrimary();
+    EXPECT_EQ(AskedIn(100), Seconds{});
+    device.Board().BecomePrimary();
+    EXPECT_EQ(AskedIn(12), (Seconds{1, 4, 10}));
+}
+
 TEST_F(NextHops, AreAskedForAgainWhenTheStaticEntryGoesThatTookOverTheirOwn)
 {
     device.Management().Create(ARP_SETTING_NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip)));

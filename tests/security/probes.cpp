@@ -70,4 +70,15 @@ TEST_F(Probes, AreAnsweredWithTheMacOrAfterThreeSeconds)
     device.ExpectCleanEnd();
 }
 
+TEST_F(Probes, AreRefusedWhereTheBoardIsNotPrimary)
+{
+    Ask(ASKER, 1, HOST.ip);
+    device.Board().StopPrimary();
+    EXPECT_EQ(Answers(ASKER), Texts{"1 3 00:00:00:00:00:00"});  // the answer will go to the other board
+    Ask(ASKER, 2, HOST.ip);
+    EXPECT_EQ(Answers(ASKER), Texts{"2 3 00:00:00:00:00:00"});
+    Device::Pass(10s);
+    EXPECT_EQ(Answers(ASKER), Texts{});
+}
+
 }  // namespace
