@@ -27,8 +27,15 @@ inline uint32_t Seed()
 
 /// The base of a life that chance decides on.
 class Chance {
+public:
+    /// What is drawn from now on depends on the life's seed and this number alone.
+    void Begin(uint32_t number)
+    {
+        random.seed(seed + number * 0x9E3779B9);
+    }
+
 protected:
-    explicit Chance(uint32_t seed) : random(seed) {}
+    explicit Chance(uint32_t seed) : random(seed), seed(seed) {}
 
     int Below(int limit)
     {
@@ -57,6 +64,9 @@ protected:
     }
 
     std::mt19937 random;
+
+private:
+    uint32_t seed;
 };
 
 /// A whole life on one device. `check` tells after every step what is wrong there, or nothing.
