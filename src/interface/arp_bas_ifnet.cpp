@@ -436,6 +436,10 @@ void ARP_IFNET_ModifyDetectInfo(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifn
         detect->ArpProbeTimes = ifnet->BrdcstProbTimes;
         detect->ArpProbeInterval = ifnet->BrdcstProbInterval;
     }
+    if (entry->TimeoutType == ARP_TBL_TIMEOUT_CLAIMED) {
+        constexpr uint8_t HOLDER_AND_CLAIMANT = 2;
+        detect->ArpProbeTimes = std::max(detect->ArpProbeTimes, HOLDER_AND_CLAIMANT);
+    }
     if (entry->key.ArpType != ARP_TBL_TYPE_RD || entry->TimeoutType != ARP_TBL_TIMEOUT_HOST_GONE ||
         entry->ActiveMode != 1) {
         return;

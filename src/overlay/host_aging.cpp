@@ -17,6 +17,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/arp_cor_protocol.h"
+#include "security/strict_learning.h"
 #include "table/arp_bas_policy.h"
 
 namespace {
@@ -78,7 +79,7 @@ void ARP_NVO3_BSUPP_AgeTimeout(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_C
 
 // ---- hosts that the gateway looks for
 
-void ARP_NVO3_L2Proxy_DetectPacketToDTbl(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, const ARP_IFNET *gateway,
+void ARP_NVO3_L2Proxy_DetectPacketToDTbl(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_IFNET *gateway,
                                          ARP_COMP_CB *ctx)
 {
     ARP_LINK_INFO link{.uiIfIndex = gateway->IfIndex,
@@ -96,11 +97,12 @@ void ARP_NVO3_L2Proxy_DetectPacketToDTbl(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *
     }
     bd->pktStat.uiSndPktCnt++;
     ARP_PROTOCOL_PUB_SendRequestPkt(host->uiHostIp, &link, ctx);
+    ARP_STRICT_ExpectAnswer(gateway, host->uiHostIp, ctx);
 }
 
 void ARP_NVO3_DetectL2LocalBSuppTblTimeout(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
-    const ARP_IFNET *gateway = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
+    ARP_IFNET *gateway = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
     if (!gateway || gateway->IfPhyType != ARP_IF_VBDIF || !(gateway->IfStatus & ARP_IF_PROTOCOL_UP)) {
         ARP_NVO3_BSUPP_AddorUpdAgeTimer(bd, host, ctx);
         return;

@@ -19,6 +19,7 @@
 #include "protocol/arp_cor_protocol.h"
 #include "protocol/arp_cor_protocol_packet.h"
 #include "protocol/arp_cor_proxy.h"
+#include "security/arp_bas_detect.h"
 #include "security/arp_bas_dgntl.h"
 #include "security/arp_bas_sec_table.h"
 #include "security/arp_bas_user.h"
@@ -350,8 +351,9 @@ bool MayLearnStrictly(const Received &received)
     if (verdict == ARP_STRICT_LEARN) {
         return true;
     }
-    const bool mayLearnAnswers =
-        ARP_Common_IsSarnel(ctx) ? !ARP_IFNET_IsManagement(ifnet) : ctx->spec->productType == ANSWER_LEARNING_PRODUCT;
+    const bool mayLearnAnswers = (ARP_Common_IsSarnel(ctx) ? !ARP_IFNET_IsManagement(ifnet)
+                                                           : ctx->spec->productType == ANSWER_LEARNING_PRODUCT) ||
+                                 ARP_DETECT_IsAsked(ifnet, packet->uiSrcIp, ctx);
     if (verdict == ARP_STRICT_ANSWERS_ONLY && mayLearnAnswers && ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx)) {
         return true;
     }

@@ -204,7 +204,9 @@ bool ARP_PROTOCOL_IsSndPktUnicast(const Timeout &timeout)
     const auto &[entry, ifnet, detect, ctx] = timeout;
     const uint8_t type = entry->TimeoutType;
     const bool isLast = entry->AskTimes + 1 == detect.ArpProbeTimes;
-    if (isLast && detect.ArpProbeMode != ONLY_UNICAST && !ARP_VR_IsPassiveEnable(ifnet->VrIndex, ctx)) {
+    const bool isForClaimant = type == ARP_TBL_TIMEOUT_CLAIMED && entry->AskTimes > 0;
+    if ((isLast || isForClaimant) && detect.ArpProbeMode != ONLY_UNICAST &&
+        !ARP_VR_IsPassiveEnable(ifnet->VrIndex, ctx)) {
         return false;
     }
     if (entry->key.ArpType == ARP_TBL_TYPE_RD && type == ARP_TBL_TIMEOUT_HOST_GONE && entry->ActiveMode == 1 &&

@@ -123,7 +123,11 @@ bool ARP_PROTOCOL_PUB_ProcDetectByBSupp(const ARP_BSUPP_NODE *host, ARP_IFNET *i
                        .uiVlanOrBdId = ARP_IFNET_IsMuxVlanIf(ifnet, ctx) ? ifnet->IfVlanID : host->uiBdId,
                        .uiVrId = ifnet->VrIndex,
                        .uiFlowId = ARP_NO_FLOW};
-    return ARP_PROTOCOL_PUB_SendRequestPkt(host->uiHostIp, &link, ctx) == 0;
+    if (ARP_PROTOCOL_PUB_SendRequestPkt(host->uiHostIp, &link, ctx) != 0) {
+        return false;
+    }
+    ARP_STRICT_ExpectAnswer(ifnet, host->uiHostIp, ctx);
+    return true;
 }
 
 // ---- hosts whose traffic was seen

@@ -9,8 +9,10 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "protocol/arp_cor_protocol.h"
+#include "security/strict_learning.h"
 #include "statistics/arp_bas_log.h"
 #include "table/arp_bas_table_update.h"
+#include "table/entry_timers.h"
 
 namespace {
 
@@ -53,6 +55,12 @@ void LogRefusal(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, const ARP_TB
                             ifnet->VrIndex, ctx);
 }
 
+/// The holder itself answers a probe from another place, or somebody else does after the holder left one unanswered.
+bool AnswersProbe(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *newData)
+{
+    return entry->AskTimes > (entry->MacAddr == newData->MacAddr ? 0 : 1);
+}
+
 uint32_t ARP_SEC_ProcSendAck(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *newData, uint32_t isPlainReply,
                              ARP_COMP_CB *ctx)
 {
@@ -60,15 +68,19 @@ uint32_t ARP_SEC_ProcSendAck(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_T
         ARP_SEC_DelWaitAckNodeByKey(ifnet, entry, ctx);
         return 1;
     }
+    if (isPlainReply && AnswersProbe(entry, newData)) {
+        return 1;
+    }
     if (entry->SendAckUnlockTime > ARP_TIMER_PUB_GetCurSecond()) {
         LogRefusal(entry, ifnet, newData, ctx);
         return 0;
     }
-    if (isPlainReply) {
+    const bool onlyAnswersCount = ARP_STRICT_IsOn(ifnet, ctx) && ARP_SEC_CanAskHolder(entry);
+    if (isPlainReply && !onlyAnswersCount) {
         return 1;
     }
     ARP_SEC_AddWaitAckNode(entry, newData, ctx);
-    ARP_PROTOCOL_PUB_SendAck(entry, ifnet, ctx);
+    ARP_SEC_Confirm(entry, ifnet, ctx);
     return 0;
 }
 
@@ -143,6 +155,29 @@ uint32_t ARP_SEC_TL_PUB_DeInit(ARP_COMP_CB *ctx)
 void ARP_SEC_ForgetWaitAcks(ARP_COMP_CB *ctx)
 {
     ARP_LIST_FreeAll<&ARP_SEC_WAIT_ACK_NODE::link>(ctx->secTable->waitAcks);
+}
+
+bool ARP_SEC_CanAskHolder(const ARP_TBL_ENTRY *entry)
+{
+    return entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && !entry->UnAgeing && entry->DelFlag != 1;
+}
+
+void ARP_SEC_AskHolder(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (entry->AskTimes == 0 || !entry->TimerHandle) {
+        entry->TimeoutType = ARP_TBL_TIMEOUT_CLAIMED;
+        entry->AskTimes = 0;
+        ARP_PROTOCOL_TimeOutNow(entry, ctx);
+    }
+}
+
+void ARP_SEC_Confirm(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if ((ifnet->replyStrict || ARP_STRICT_IsOn(ifnet, ctx)) && ARP_SEC_CanAskHolder(entry)) {
+        ARP_SEC_AskHolder(entry, ctx);
+    } else {
+        ARP_PROTOCOL_PUB_SendAck(entry, ifnet, ctx);
+    }
 }
 
 uint32_t ARP_SEC_CheckArpFixCfg(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *newData,

@@ -40,6 +40,14 @@ uint32_t ARP_SEC_ReplyPkt_DeInit(ARP_COMP_CB *ctx);
 void ARP_SEC_AddWaitAckNode(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
 void ARP_SEC_DelWaitAckNodeByKey(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
+/// Another place or MAC claims the address of an entry. Its holder is asked as for its age, and then everybody: while
+/// it answers it keeps the entry, which may else be gone afterwards. Only what was learnt here can be asked so.
+bool ARP_SEC_CanAskHolder(const ARP_TBL_ENTRY *entry);
+void ARP_SEC_AskHolder(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// The same, or one question where any answer counts.
+void ARP_SEC_Confirm(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
 /// 1 when the interface's fixing rules let the entry change, else 0.
 uint32_t ARP_SEC_CheckArpFixCfg(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *newData,
                                 uint32_t isPlainReply, ARP_COMP_CB *ctx);

@@ -9,6 +9,7 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "protocol/arp_bas_msg_snd.h"
+#include "security/strict_learning.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
 
@@ -113,7 +114,7 @@ bool DeleteUnneeded(ARP_SMARTDISC_CB *cb, ARP_COMP_CB *ctx)
 /// A network of an interface that is being searched.
 struct Search {
     ARP_SMARTDISC_CB *cb;
-    const ARP_IFNET *ifnet;
+    ARP_IFNET *ifnet;
     uint32_t network, mask;
     uint32_t sourceIp;
     uint32_t failures = 0;  // in a row
@@ -129,6 +130,9 @@ bool ARP_COR_SMARTDISC_HasArp(const Search &search, uint32_t ipAddr)
 {
     const ARP_TBL_KEY key = {.IpAddr = ipAddr, .VrIndex = search.ifnet->VrIndex, .VrfIndex = search.ifnet->VrfIndex};
     const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(search.ifnet, &key, search.ctx);
+    if (entry && ARP_ENTRY_IsIncomplete(entry) && ARP_STRICT_IsOn(search.ifnet, search.ctx)) {
+        return false;  // made by the last search, whose answer may be lost
+    }
     return entry && (entry->key.ArpType != ARP_TBL_TYPE_STATIC || (entry->FixFlag & ARP_TBL_FIX_INTERFACE) ||
                      entry->IfIndex != 0);
 }
@@ -179,6 +183,7 @@ void ARP_COR_SMARTDISC_SendPkt(Search &search, const ARP_SMARTDISC_POINT &point)
         return;
     }
     search.failures = 0;
+    ARP_STRICT_ExpectAnswer(search.ifnet, point.ipAddr, ctx);
     cb->PktSendPeriod++;
     cb->PktSendTotal++;
     cb->lastSent = point;
@@ -231,7 +236,7 @@ bool HasNetwork(const ARP_IFNET *ifnet, const ARP_SMARTDISC_POINT &point)
 }
 
 /// Searches the networks of an interface, from `resume` on when that lies on it.
-bool ARP_COR_SMARTDISC_NetDisc(ARP_SMARTDISC_CB *cb, const ARP_IFNET *ifnet, const ARP_SMARTDISC_POINT &resume,
+bool ARP_COR_SMARTDISC_NetDisc(ARP_SMARTDISC_CB *cb, ARP_IFNET *ifnet, const ARP_SMARTDISC_POINT &resume,
                                ARP_COMP_CB *ctx)
 {
     bool isBefore = resume.ifIndex == ifnet->IfIndex && HasNetwork(ifnet, resume);
@@ -263,7 +268,7 @@ bool ARP_COR_SMARTDISC_IntfDisc(ARP_SMARTDISC_CB *cb, uint32_t ifIndex, const AR
                                 ARP_COMP_CB *ctx)
 {
     DISC_EVENT(cb->vsId, "Smart discover: get interface %u", ifIndex);
-    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     if (!ifnet) {
         DISC_EVENT(cb->vsId, "Smart discover: interface %u control data not find", ifIndex);
         return true;

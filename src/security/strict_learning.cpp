@@ -10,12 +10,15 @@
 #include "frame/arp_sch_msg_dispatch.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_cfg.h"
+#include "protocol/arp_bas_miss.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol.h"
 #include "security/arp_bas_sec_suppresser.h"
 #include "security/arp_bas_sec_table.h"
+#include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
+#include "table/entry_timers.h"
 
 // ---- counters
 
@@ -42,11 +45,33 @@ void ARP_SEC_PROTOCOL_PUB_ResetArpStat(uint32_t vrId, ARP_COMP_CB *ctx)
 
 // ---- strict learning
 
-uint32_t ARP_SEC_PROTOCOL_CheckStrictLearn(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+bool ARP_STRICT_IsOn(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     constexpr uint8_t OFF = 1, AS_THE_VR = 3;
-    if (ifnet->ArpStrictLearn == OFF ||
-        (ifnet->ArpStrictLearn == AS_THE_VR && ARP_VR_IsStrictLearningEnable(ifnet->VrIndex, ctx) != 1)) {
+    return ifnet->ArpStrictLearn == AS_THE_VR ? ARP_VR_IsStrictLearningEnable(ifnet->VrIndex, ctx) == 1
+                                              : ifnet->ArpStrictLearn != OFF;
+}
+
+void ARP_STRICT_ExpectAnswer(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t ANSWER_SECONDS = 5;  // also where incomplete entries live shorter
+    if (!ARP_STRICT_IsOn(ifnet, ctx)) {
+        return;
+    }
+    const ARP_TBL_KEY key{.IpAddr = ipAddr, .VrIndex = ifnet->VrIndex, .VrfIndex = ifnet->VrfIndex};
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
+    if (!entry && (entry = ARP_TABLE_AddFakeTable(&key, ifnet, ctx))) {
+        ARP_MISS_Amer_TakeBack(ifnet, ipAddr, ctx);  // no traffic missed it
+    }
+    const uint32_t end = ARP_TIMER_PUB_GetCurSecond() + ANSWER_SECONDS;
+    if (entry && ARP_ENTRY_IsIncomplete(entry) && entry->ExpireTime < end) {
+        ARP_TABLE_UpdateTableTimer(entry, ANSWER_SECONDS, end, ctx);
+    }
+}
+
+uint32_t ARP_SEC_PROTOCOL_CheckStrictLearn(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (!ARP_STRICT_IsOn(ifnet, ctx)) {
         return ARP_STRICT_LEARN;
     }
     const bool isRefused =
@@ -58,14 +83,19 @@ uint32_t ARP_SEC_PROTOCOL_CheckReplyStrictLearn(const ARP_PKT_HDR *packet, ARP_I
                                                 const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t CACHED = 0x4000C;
-    if (packet->usOpCode != ARP_OP_REPLY || ARP_ENTRY_IsIncomplete(entry) || !ifnet->replyStrict) {
+    if (packet->usOpCode != ARP_OP_REPLY || ARP_ENTRY_IsIncomplete(entry) || !ifnet->replyStrict ||
+        !ARP_SEC_CanAskHolder(entry)) {
         return 0;
     }
-    if (entry->AskTimes == 0) {
-        return ARP_DROP_STRICT_LEARN;  // nobody asked
+    const bool isClaim = ARP_TABLE_IsNeedUpdateWithoutSupp(entry, newData, ctx);
+    if (entry->AskTimes == 0) {  // nobody asked
+        if (isClaim) {
+            ARP_SEC_AskHolder(entry, ctx);
+        }
+        return ARP_DROP_STRICT_LEARN;
     }
     const uint32_t ifIndex = ifnet->IfIndex, ipAddr = entry->key.IpAddr;
-    if (!ARP_TABLE_IsNeedUpdateWithoutSupp(entry, newData, ctx)) {
+    if (!isClaim) {
         ARP_SEC_ReplyPkt_SearchAndDelete(ifIndex, ipAddr, ctx);
         return 0;
     }
@@ -91,18 +121,22 @@ uint32_t ARP_SEC_PROTOCOL_SndRqstForStrictLearn(ARP_IFNET *ifnet, const ARP_PKT_
         return ARP_RESULT_OK;
     }
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
-    if (ARP_IFNET_GetArpFixType(ifnet, ctx) == ARP_FIX_SEND_ACK && entry->SendAckUnlockTime > now) {
+    const bool holdsOn = ARP_IFNET_GetArpFixType(ifnet, ctx) == ARP_FIX_SEND_ACK;
+    if (holdsOn && entry->SendAckUnlockTime > now) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ifNet=%u , Enable fix arp send-ack, curTime=%u, sendAckUnlockTime=%u",
                            ifnet->IfIndex, now, entry->SendAckUnlockTime);
+        return ARP_RESULT_OK;
+    }
+    if ((holdsOn || ifnet->replyStrict) && ARP_SEC_CanAskHolder(entry)) {
+        entry->SendAckUnlockTime = now + REQUEST_PAUSE;
+        ARP_SEC_AskHolder(entry, ctx);
         return ARP_RESULT_OK;
     }
     ARP_LINK_INFO link{.uiIfIndex = ifnet->IfIndex,
                        .uiVlanOrBdId = newData->BridgeID,
                        .uiVrId = ifnet->VrIndex,
                        .uiFlowId = ARP_NO_FLOW};
-    const uint32_t result = ARP_PROTOCOL_PUB_SendRequestPkt(entry->key.IpAddr, &link, ctx);
-    entry->SendAckUnlockTime = now + REQUEST_PAUSE;
-    return result;
+    return ARP_PROTOCOL_PUB_SendRequestPkt(entry->key.IpAddr, &link, ctx);
 }
 
 uint32_t ARP_SEC_PUB_CheckIfnetEthTag(const ARP_IFNET *ifnet, uint16_t peVlan, ARP_COMP_CB *ctx)

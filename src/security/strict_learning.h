@@ -14,6 +14,12 @@ struct ARP_TBL_ENTRY;
 /// 2 when the host is to be asked whether it uses the virtual gateway of the interface.
 uint32_t ARP_SEC_PROTOCOL_AutoDetectChk(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
+/// Whether hosts are believed on an interface only when they answer.
+bool ARP_STRICT_IsOn(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// An address was asked for that may have no entry: where only answers teach, its answer does.
+void ARP_STRICT_ExpectAnswer(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
 /// Whether a reply may update an entry under strict learning: 0 yes, 0x4000C kept for later, 0x50038 no.
 uint32_t ARP_SEC_PROTOCOL_CheckReplyStrictLearn(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry,
                                                 const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
@@ -22,7 +28,8 @@ uint32_t ARP_SEC_PROTOCOL_CheckReplyStrictLearn(const ARP_PKT_HDR *packet, ARP_I
 constexpr uint32_t ARP_STRICT_LEARN = 0x40006, ARP_STRICT_REFUSE = 0x40007, ARP_STRICT_ANSWERS_ONLY = 0x4000B;
 uint32_t ARP_SEC_PROTOCOL_CheckStrictLearn(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// Asks the sender of a packet back, so that its answer can be learnt.
+/// Asks the sender of a packet back, so that its answer can be learnt. Where an entry is held, its holder is asked
+/// first. The entry may be gone afterwards.
 uint32_t ARP_SEC_PROTOCOL_SndRqstForStrictLearn(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_TBL_ENTRY *entry,
                                                 const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
 

@@ -520,7 +520,7 @@ uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY
             asked.WorkIfIndex = update->uiWorkIfindex;
             asked.BridgeID = update->VlanOrBdId;
             ARP_SEC_AddWaitAckNode(entry, &asked, ctx);
-            ARP_PROTOCOL_PUB_SendAck(entry, ifnet, ctx);
+            ARP_SEC_Confirm(entry, ifnet, ctx);
         }
         return 0;
     }

@@ -18,6 +18,7 @@ enum ARP_TBL_TIMEOUT : uint8_t {
     ARP_TBL_TIMEOUT_BROADCAST = 9,
     ARP_TBL_TIMEOUT_HOST_GONE = 10,
     ARP_TBL_TIMEOUT_DFS = 11,
+    ARP_TBL_TIMEOUT_CLAIMED = 12,  // another MAC claims the address
 };
 
 constexpr uint32_t ARP_TABLE_FLUSH_PROBES = 50;  // entries probed at once, the others by and by

@@ -3,6 +3,7 @@
 #include "backup/arp_bas_rbp.h"
 #include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
+#include "security/arp_bas_sec_table.h"
 #include "table/entry_timers.h"
 
 bool ARP_ENTRY_IsShortLife(uint32_t seconds)
@@ -27,6 +28,7 @@ void ARP_ENTRY_PutOff(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, AR
     const bool isPeers = entry->key.ArpType == ARP_TBL_TYPE_BACKUP;
     const uint32_t life = isPeers ? ctx->rbp->expireTime : detect.ArpExpireTime;
     entry->AskTimes = 0;
+    ARP_SEC_ReplyPkt_SearchAndDelete(entry->IfIndex, entry->key.IpAddr, ctx);  // was kept in case the host is silent
     ARP_ENTRY_SetShortLife(entry, life);
     ARP_TABLE_UpdateTableTimer(entry, isPeers ? life : ARP_ENTRY_QuietTime(entry, detect, ctx),
                                ARP_TIMER_PUB_GetCurSecond() + life, ctx);

@@ -19,7 +19,7 @@ const Host OWN{"192.0.2.1", "02:00:00:00:00:01"}, HOST{"192.0.2.7", "02:00:00:00
 
 /// A device that knows HOST, on an interface that holds on to it.
 struct Held {
-    Device device;
+    Device device{{.partners = {ARP_COMP_TYPE_FES}}};
     Port port = device.AddInterface();
     ARP_IFNET &ifnet = *device.Run([&](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx); });
 
@@ -170,7 +170,9 @@ TEST(StrictLearning, AsksOnceAMinuteWhereTheOldHostMustAgree)
     held.ifnet.ArpStrictLearn = ON;
     const auto asks = [&] {
         held.port.Receive(lab::Request(THIEF, OWN.ip));
-        return held.AskedAt().size();
+        const size_t count = held.AskedAt().size();
+        held.port.Receive(lab::Reply(HOST, OWN));
+        return count;
     };
     EXPECT_EQ(asks(), 1u);
     Device::Pass(58s);
@@ -180,6 +182,52 @@ TEST(StrictLearning, AsksOnceAMinuteWhereTheOldHostMustAgree)
     EXPECT_EQ(held.Mac(), HOST.mac);
     Device::Pass(3s);
     EXPECT_EQ(asks(), 1u);
+}
+
+/// Interfaces that hold on to what they learnt in more than one way.
+const struct Guard {
+    const char *name;
+    uint8_t strict, fix, keepsReplies;
+} GUARDS[] = {
+    {"strict and asking the old host", 2, ARP_FIX_SEND_ACK, 0},
+    {"strict and keeping replies back", 2, ARP_FIX_OFF, 1},
+    {"asking the old host and keeping replies back", 1, ARP_FIX_SEND_ACK, 1},
+    {"all three", 2, ARP_FIX_SEND_ACK, 1},
+};
+
+TEST(HeldEntries, GoToANewMacWhenTheOldOneIsSilentAndNeverBefore)
+{
+    const lab::Packet claims[] = {lab::Request(THIEF, OWN.ip),
+                                  lab::Reply(THIEF, OWN),
+                                  {.operation = ARP_OP_REPLY, .sender = THIEF, .target = THIEF}};
+    for (const Guard &guard : GUARDS) {
+        for (const lab::Packet &claim : claims) {
+            for (const bool isAlive : {false, true}) {
+                Held held(guard.fix);
+                held.ifnet.ArpStrictLearn = guard.strict;
+                held.ifnet.replyStrict = guard.keepsReplies;
+                held.port.Receive(claim);
+                int seconds = 0;
+                for (; seconds < 300 && held.Mac() == HOST.mac; seconds++) {
+                    for (const std::string &to : held.AskedAt()) {
+                        if (to != HOST.mac) {  // whoever hears the question
+                            held.port.Receive(lab::Reply(THIEF, OWN));
+                        }
+                        if (isAlive) {
+                            held.port.Receive(lab::Reply(THIEF, OWN));  // a forger is quicker, whether asked or not
+                            held.port.Receive(lab::Reply(HOST, OWN));
+                        }
+                    }
+                    if (isAlive) {
+                        held.port.Receive(seconds % 2 ? claim : lab::Reply(THIEF, OWN));
+                    }
+                    Device::Pass(1s);
+                }
+                EXPECT_EQ(held.Mac(), isAlive ? HOST.mac : THIEF.mac) << guard.name << ": " << claim;
+                EXPECT_TRUE(isAlive || seconds <= 10) << guard.name << ": " << claim << " after " << seconds;
+            }
+        }
+    }
 }
 
 TEST(StrictLearning, KeepsAReplyBackWhileTheHostIsProbed)
@@ -210,6 +258,14 @@ TEST(StrictLearning, KeepsAReplyBackWhileTheHostIsProbed)
     Device::Pass(6s);
     EXPECT_EQ(alive.Mac(), HOST.mac);
     alive.device.ExpectCleanEnd();
+
+    constexpr uint16_t IN_USE = 40;
+    Held busy(ARP_FIX_OFF);
+    start(busy);
+    busy.device.Notice(IN_USE, lab::Wire().U32(lab::Ip(HOST.ip)).U32(busy.port.ifIndex).U32(0).U32(0));
+    Device::Pass(1s);
+    busy.port.Receive(lab::Request(THIEF, OWN.ip));  // has the host asked again
+    EXPECT_EQ(busy.Mac(), HOST.mac);
 }
 
 TEST(VirtualRouter, CountsItsPackets)

@@ -106,6 +106,20 @@ TEST_F(NextHops, OutsideTheNetworksAreLearntOnlyWhereTheyWereAskedFor)
     EXPECT_EQ(Text(device.Entry(hop.ip)->MacAddr), moved);
 }
 
+TEST_F(NextHops, AreLearntFromTheirAnswersWhereOnlyAnswersTeach)
+{
+    constexpr uint32_t STRICT = 2;
+    device.Management().Set(ARP_SETTING_IF_SECURITY, board::Record(33).U32(0, port.ifIndex).U32(20, STRICT));
+    device.Management().Create(ARP_SETTING_NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip)));
+    port.Receive(Reply(HOP, OWN));
+    EXPECT_FALSE(device.Entry(HOP.ip));
+    Device::Pass(10s);
+    port.Receive(Request(HOP, OWN.ip));
+    EXPECT_FALSE(device.Entry(HOP.ip));
+    port.Receive(Reply(HOP, OWN));
+    EXPECT_TRUE(device.Entry(HOP.ip));
+}
+
 TEST_F(NextHops, AreAskedForAHundredAtATime)
 {
     Device::Pass(1s);  // the port has announced itself

@@ -93,6 +93,34 @@ TEST_F(SmartDiscovery, AsksOnlyWhereAHostMayBeUnknown)
     }
 }
 
+TEST_F(SmartDiscovery, FindsHostsWhereOnlyAnswersTeachHoweverSlowTheyAre)
+{
+    constexpr uint32_t STRICT = 2;
+    const Host own{"10.0.0.1", "02:00:00:00:00:01"};
+    Port port = device.AddInterface({.address = own.ip + "/24"});
+    device.Management().Set(ARP_SETTING_IF_SECURITY, board::Record(33).U32(0, port.ifIndex).U32(20, STRICT));
+    port.Receive(Reply({"10.0.0.10", "02:00:00:00:00:10"}, own));
+    EXPECT_FALSE(device.Entry("10.0.0.10"));
+    Discover(port);
+    int number = 10;
+    for (const uint16_t requests : {300, 128, 60}) {
+        SetPace(1, requests);
+        for (int seconds = 0; seconds < 5; seconds++) {
+            const Host host{"10.0.0." + std::to_string(number++), "02:00:00:00:00:02"};
+            port.TakeSent();
+            for (std::vector<Packet> sent; std::find(sent.begin(), sent.end(), Request(own, host.ip)) == sent.end();
+                 sent = port.TakeSent()) {
+                Device::Pass(1s);
+            }
+            Device::Pass(std::chrono::seconds(seconds));
+            port.Receive(Reply(host, own));
+            ASSERT_TRUE(device.Entry(host.ip));
+            EXPECT_EQ(Text(device.Entry(host.ip)->MacAddr), host.mac)
+                << requests << " at a time, answered after " << seconds;
+        }
+    }
+}
+
 TEST_F(SmartDiscovery, GoesOnElsewhereWhenNothingLeavesAnInterface)
 {
     Port large = device.AddInterface({.address = "10.0.0.1/8"}),
