@@ -79,6 +79,9 @@ void ARP_MSG_PUB_ProcIfStateUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         ARP_IFNET_Update_IfGraTimer(ifnet, ctx);
     }
     ctx->ifnet->graSendType = 0;
+    if (wasUp) {
+        return;  // the interface manager tells everything again from time to time
+    }
     if (ifnet->IfPhyType == ARP_IF_VBDIF) {
         if (ifnet->CtlTblEn) {
             ARP_TABLE_AddCtlTblByIfNet(ifnet, ctx);
@@ -114,11 +117,11 @@ void ARP_MSG_PUB_ProcIfStateDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 void ARP_MSG_PUB_ProcPortPhyStateUp(ARP_IFNET *port, ARP_COMP_CB *ctx)
 {
     ARP_IFNET_DelSpreadIf(port->IfIndex, ctx);
-    ARP_IFNET_SaveBdMemIfIndex(&ctx->ifm->memberUp, port->IfIndex, ctx);
     if (port->IfStatus & ARP_IF_LINK_UP) {
         return;
     }
     port->IfStatus |= ARP_IF_LINK_UP;
+    ARP_IFNET_SaveBdMemIfIndex(&ctx->ifm->memberUp, port->IfIndex, ctx);
     if (port->pvs.count && ARP_VR_IsTopoDetectEnable(port->VrIndex, ctx)) {
         ARP_TABLE_TimeoutDynArpTableForL2TopoDetect(port, ctx);
     }
@@ -145,7 +148,7 @@ void ARP_MSG_PUB_ProcIfInfoStateUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     const uint8_t before = ifnet->IfStatus;
     ifnet->IfStatus |= ARP_IF_INFO_UP;
     ARP_IFNET_DelSpreadIf(ifnet->IfIndex, ctx);
-    if (before != ARP_IF_PROTOCOL_UP) {
+    if (!(before & ARP_IF_INFO_UP) && before != ARP_IF_PROTOCOL_UP) {
         ARP_DFS_ActiveSndIfReq(ifnet->IfIndex, ctx);
     }
 }

@@ -227,6 +227,7 @@ void ARP_MSG_PRI_ProcIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, const ARP_IP_
         AskBackupPeer(ifnet, ctx);
     } else if (!removed.count) {
         ARP_TABLE_Static_ValidTbl(ifnet, ctx);
+        return;
     }
     ARP_TABLE_AddRdTblByIfNet(ifnet, ctx);
     ARP_NVO3_DetectL2LocalBSuppTbl(ifnet, ctx);
@@ -332,7 +333,9 @@ uint32_t ARP_MSG_PRI_ProcVrrpIp(const ARP_IFM_UPDATE_ITEM *item, const AddressFo
         ForgetLostConflicts(ifnet, ctx);
     }
     ARP_MSG_PUB_AddVrrpIp(ifnet, lists.added, ctx);
-    ARP_MISS_Amer_DelAmerNodeByIf(ifnet, ctx);
+    if (lists.added.count || lists.removed.count) {
+        ARP_MISS_Amer_DelAmerNodeByIf(ifnet, ctx);
+    }
     if (lists.added.count) {
         AskBackupPeer(ifnet, ctx);
     }

@@ -163,11 +163,15 @@ uint32_t ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, AR
         ARP_PV_Destory(ARP_PV_GetPV(key, ctx), ctx);
         return 0;
     }
+    const ARP_PV *known = ARP_PV_GetPV(key, ctx);
+    const bool isNews = !known || known->state != member->state;
     ARP_PV *pv = member->add == 1 ? ARP_PV_SearchOrCreatePV(key, ctx) : nullptr;
     if (!pv) {
         return ARP_RESULT_FAIL;
     }
-    FollowState(pv, *member, ctx);
+    if (isNews) {
+        FollowState(pv, *member, ctx);
+    }
     pv->state = member->state;
     ARP_PV_UpdateStaticArpTable(pv, ctx);
     if (pv->state == ARP_PV_FORWARDING) {

@@ -1,10 +1,12 @@
 #include <algorithm>
 #include <bit>
 
+#include "backup/backup_service.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
 #include "management/setting_classes.h"
+#include "mlag/pair.h"
 #include "table/arp_bas_policy.h"
 
 namespace {
@@ -270,6 +272,60 @@ TEST(InterfaceManager, TellsAllAnewAndFlushesNothing)
         port.TakeSent();
         Device::Pass(5min);
         EXPECT_EQ(port.TakeSent().size(), 0u) << minute;
+    }
+}
+
+/// What it tells again is no news either for hosts of bridge domains, NAT, remote backup and the M-LAG's other device.
+TEST(InterfaceManager, TellsAllAnewAndNobodyElseHearsOfIt)
+{
+    constexpr uint32_t NAT_SERVICE = ARP_COMP_TYPE_VSM;
+    DomainDevice device(SUB_INTERFACE, "1", 10, {.partners = {NAT_SERVICE, ARP_COMP_TYPE_RBS, ARP_COMP_TYPE_RGM}});
+    DomainDevice other(SUB_INTERFACE, "2", 10,
+                       {.place = {.pid = 0x08590011, .cid = 0x08590012}, .partners = {ARP_COMP_TYPE_RBS}});
+    BackupService backup(device), peer(other);
+    const Port port = device.AddInterface({.address = "10.0.0.1/24"});
+    backup.Cover(port.ifIndex);
+    peer.Cover(other.AddInterface({.address = "10.0.0.2/24"}).ifIndex);
+    device.other = &other;
+    other.other = &device;
+    device.Open();
+    other.Open();
+    backup.Connect(peer);
+    backup.SetRole(BackupService::EQUAL);
+    device.Management().Create(ARP_SETTING_IF_NAT_ANNOUNCEMENTS, board::Record(9).U32(0, port.ifIndex).U8(8, 1));
+    const auto push = [&](uint8_t type, uint32_t number, const Wire &items) {
+        const auto length = static_cast<uint16_t>(20 + items.size());
+        device.Partner(NAT_SERVICE)
+            .Send(ARP_MSG_IID(ARP_SUBINTF_ARPI),
+                  Wire().U16(length).U8(0).U8(type).U32(0).U32(0).U32(number).U32(0).Raw(items));
+    };
+    push(11, 1, {});
+    push(13, 2, Wire().U16(21).U16(16).U32(0).U32(0).U32(Ip("10.0.0.50")).U32(Ip("10.0.0.50")));
+    push(12, 3, {});
+
+    /// Whom it told something within five minutes, and how much at once; packets count as one.
+    const auto said = [&] {
+        device.HearInDomain({"198.51.100.7", "02:00:00:00:00:07"});
+        device.Hear(MlagDevice::MLAG_PORT, Request({"192.0.2.7", "02:00:00:00:00:08"}, "192.0.2.1"));
+        Device::Pass(2s);
+        device.TakeSent();
+        device.Part<board::Packets>().TakeSent();
+        Device::Pass(5min);
+        std::set<std::pair<uint32_t, size_t>> kinds;
+        for (const board::Message &message : device.TakeSent()) {
+            if (message.destination != Device::Pid(ARP_COMP_TYPE_IFM)) {
+                kinds.emplace(message.destination, message.bytes.size());
+            }
+        }
+        if (!device.Part<board::Packets>().TakeSent().empty()) {
+            kinds.emplace(0, 0);
+        }
+        return kinds;
+    };
+    Device::Pass(5min);
+    const auto usually = said();
+    for (int minute = 10; minute < 30; minute += 5) {
+        EXPECT_EQ(said(), usually) << minute;
     }
 }
 
