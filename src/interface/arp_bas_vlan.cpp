@@ -243,9 +243,22 @@ void ARP_VLAN_SubIfm(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
     }
 }
 
+void ARP_VLAN_EndMemberships(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    for (const ARP_PV &pv : Memberships(vlan->pvs)) {
+        const ARP_PV_KEY key = pv.key;
+        const ARP_PV_MEMBER member = {.add = pv.servType != 0, .state = ARP_PV_OFF, .vrId = vlan->VrId};
+        ARP_PV_ProcPVMsg(&key, &member, ctx);
+    }
+}
+
 void ARP_VLAN_UnSubIfm(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
-    if (vlan->SubsStatus != 0 && !ARP_VLAN_IsNeedSubIfm(vlan, ctx) && ARP_IFM_SubCondOK(ctx)) {
+    if (ARP_VLAN_IsNeedSubIfm(vlan, ctx)) {
+        return;
+    }
+    ARP_VLAN_EndMemberships(vlan, ctx);
+    if (vlan->SubsStatus != 0 && ARP_IFM_SubCondOK(ctx)) {
         vlan->unSubflag = 1;
         Subscribe(*vlan, ARP_IFM_UNSUBSCRIBE, ctx);
     }

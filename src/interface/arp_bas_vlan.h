@@ -118,6 +118,8 @@ void ARP_VLAN_ForgetSubscriptions(ARP_COMP_CB *ctx);
 uint32_t ARP_VLAN_IsNeedSubIfm(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_VLAN_SubIfm(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_VLAN_UnSubIfm(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+/// Nobody tells any more which ports belong to the VLAN, so none does. A trusted one is remembered as that.
+void ARP_VLAN_EndMemberships(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
 /// The ports of a VLAN with one of these roles, as an array that the caller frees; null and 0 when there are none.
 uint32_t ARP_VLAN_GetSpecTypePortList(const ARP_VLAN_NODE *vlan, uint8_t roles, uint32_t **ports, uint32_t *count,

@@ -38,7 +38,11 @@ public:
     /// Only those that the interface manager ever told of.
     void AddUnneeded(ARP_VLAN_NODE &vlan)
     {
-        if (vlan.SubsStatus != 0 && !ARP_VLAN_IsNeedSubIfm(&vlan, ctx_)) {
+        if (ARP_VLAN_IsNeedSubIfm(&vlan, ctx_)) {
+            return;
+        }
+        ARP_VLAN_EndMemberships(&vlan, ctx_);
+        if (vlan.SubsStatus != 0) {
             Add(vlan);
         }
     }

@@ -1,5 +1,7 @@
 #include "interface/arp_bas_vlan.h"
 
+#include <sstream>
+
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
@@ -140,6 +142,37 @@ TEST(Vlans, PortsForwardWhereTheInterfaceManagerSaysSo)
     device.Management().Delete(ARP_SETTING_VLANIF, board::Record().U32(0, device.vlanIf).U32(4, 0).U16(8, 10));
     EXPECT_EQ(Check(device, 77, 10), 0x50005u);
     device.ExpectCleanEnd();
+}
+
+/// A VLAN that loses its interface may stay for its settings. Nobody tells of its ports meanwhile.
+TEST(Vlans, AreToldTheirPortsAnewWhenTheyAreBoundAgain)
+{
+    const board::Record binding = board::Record(10).U32(0, 50).U16(8, 10);
+    for (const std::string story :
+         {"unbind, port leaves, bind", "service leaves, unbind, port leaves, bind, service returns",
+          "service leaves, unbind, service returns, port leaves, bind",
+          "unbind, service leaves, port leaves, service returns, bind"}) {
+        Device device;
+        device.AddInterface({.phyType = ARP_IF_VLANIF, .ifIndex = 50});
+        device.Management().Create(ARP_SETTING_VLANIF, binding);
+        device.Management().Create(ARP_SETTING_VLAN, board::Record(18).U16(4, 10).U32(6, 1));
+        device.interfaces.JoinVlan(55, 10, ARP_PV_FORWARDING);
+        device.interfaces.JoinVlan(77, 10, ARP_PV_FORWARDING);
+        Device::Pass(5s);
+        const std::map<std::string, std::function<void()>> happens = {
+            {"unbind", [&] { device.Management().Delete(ARP_SETTING_VLANIF, binding); }},
+            {"bind", [&] { device.Management().Create(ARP_SETTING_VLANIF, binding); }},
+            {"port leaves", [&] { device.interfaces.LeaveVlan(77, 10); }},
+            {"service leaves", [&] { device.interfaces.Leave(); }},
+            {"service returns", [&] { device.interfaces.Restart(); }}};
+        std::istringstream steps(story);
+        for (std::string step; std::getline(steps >> std::ws, step, ',');) {
+            happens.at(step)();
+            Device::Pass(5s);
+        }
+        EXPECT_EQ(Check(device, 55, 10), 0u) << story;
+        EXPECT_EQ(Check(device, 77, 10), 0x50005u) << story;
+    }
 }
 
 TEST(Vlans, APortBelongsToTheVlansOfItsVirtualRouter)
