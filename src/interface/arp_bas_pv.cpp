@@ -71,6 +71,16 @@ void FollowState(ARP_PV *pv, const ARP_PV_MEMBER &member, ARP_COMP_CB *ctx)
     }
 }
 
+/// Nothing can be reached through the port in this VLAN any more.
+void ForgetHosts(ARP_PV *pv, ARP_COMP_CB *ctx)
+{
+    ARP_MLAG_UpdateARPToPeerlinkByPV(pv, PV_GONE, MLAG_BY_DELETION, ctx);
+    ARP_TABLE_DelArpTableUnderPV(pv, ctx);
+    ARP_NVO3_L2Proxy_DelSuppTableUnderPV(pv, ctx);
+    ARP_PV_ClearAllArpTableFromPV(pv, ctx);
+    ARP_SNP_ProcPVDelete(pv->key.ifIndex, pv->key.vlanId, ctx);
+}
+
 }  // namespace
 
 ARP_PV *ARP_PV_GetPV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx)
@@ -106,12 +116,7 @@ uint32_t ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx)
     if (!pv) {
         return PV_NULL;
     }
-    ARP_MLAG_UpdateARPToPeerlinkByPV(pv, PV_GONE, MLAG_BY_DELETION, ctx);
-    ARP_TABLE_DelArpTableUnderPV(pv, ctx);
-    ARP_NVO3_L2Proxy_DelSuppTableUnderPV(pv, ctx);
-    ARP_PV_ClearAllArpTableFromPV(pv, ctx);
-    ARP_SNP_ProcPVDelete(pv->key.ifIndex, pv->key.vlanId, ctx);
-
+    ForgetHosts(pv, ctx);
     ARP_LIST_Remove(pv->vlan->pvs, pv->vlanLink);
     ARP_PV_CountMLagPort(pv->vlan->VrId, pv->key.ifIndex, pv->vlan, 0, ctx);
     if (ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(pv->key.ifIndex, ctx)) {
@@ -119,6 +124,24 @@ uint32_t ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx)
     }
     ARP_Free(pv);
     return 0;
+}
+
+void ARP_PV_Leave(ARP_PV *pv, ARP_COMP_CB *ctx)
+{
+    if (!pv || pv->servType == 0) {
+        ARP_PV_Destory(pv, ctx);
+        return;
+    }
+    ForgetHosts(pv, ctx);
+    pv->state = ARP_PV_OFF;
+    pv->isMember = false;
+}
+
+void ARP_PV_ReleaseSetting(ARP_PV *pv, ARP_COMP_CB *ctx)
+{
+    if (!pv->isMember && pv->servType == 0 && pv->entries.count == 0) {
+        ARP_PV_Destory(pv, ctx);
+    }
 }
 
 uint32_t ARP_PV_DelAllPVFromPortIfnet(ARP_IFNET *port, ARP_COMP_CB *ctx)
@@ -160,7 +183,7 @@ uint32_t ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, AR
                         "ARP Rev PV msg Act = 0x%x, State = 0x%x, Port = 0x%x, Vlan = 0x%x", member->add, member->state,
                         key->ifIndex, key->vlanId);
     if (member->add == 0) {
-        ARP_PV_Destory(ARP_PV_GetPV(key, ctx), ctx);
+        ARP_PV_Leave(ARP_PV_GetPV(key, ctx), ctx);
         return 0;
     }
     const ARP_PV *known = ARP_PV_GetPV(key, ctx);
@@ -173,6 +196,7 @@ uint32_t ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, AR
         FollowState(pv, *member, ctx);
     }
     pv->state = member->state;
+    pv->isMember = true;
     ARP_PV_UpdateStaticArpTable(pv, ctx);
     if (pv->state == ARP_PV_FORWARDING) {
         ARP_MFF_ProcPVAdd(key->ifIndex, key->vlanId, ctx);
@@ -194,7 +218,7 @@ void ARP_PV_DelPVNotInBitmap(ARP_IFNET *port, const uint8_t *bitmap, ARP_COMP_CB
 {
     ARP_PV_TREE::Walk(port->pvs, VlanOf, [&](ARP_PV &pv) {
         if (!HasBit(bitmap, pv.key.vlanId)) {
-            ARP_PV_Destory(&pv, ctx);
+            ARP_PV_Leave(&pv, ctx);
         }
     });
 }
@@ -208,6 +232,7 @@ void ARP_PV_SetPVByBitmap(ARP_IFNET *port, const uint8_t *members, const uint8_t
         if (!pv) {
             continue;
         }
+        pv->isMember = true;
         if (HasBit(off, vlanId)) {
             pv->state = ARP_PV_OFF;
         }

@@ -29,6 +29,7 @@ struct ARP_PV {
     ARP_PV_KEY key;
     uint8_t state;     // ARP_PV_STATE
     uint8_t servType;  // 0x8: trusted for DHCP snooping
+    bool isMember;     // false: only a setting names the port in the VLAN
     uint16_t staticCount;
     uint32_t dynamicCount, backupCount;
     ARP_LIST entries;    // ARP_TBL_ENTRY: static ones first
@@ -51,6 +52,10 @@ ARP_PV *ARP_PV_SearchOrCreatePV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx);
 
 /// Deletes a membership with its entries' ties to it.
 uint32_t ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx);
+
+/// The port left the VLAN, or a setting for it there ended: the record goes unless the other still needs it.
+void ARP_PV_Leave(ARP_PV *pv, ARP_COMP_CB *ctx);
+void ARP_PV_ReleaseSetting(ARP_PV *pv, ARP_COMP_CB *ctx);
 uint32_t ARP_PV_DelAllPVFromPortIfnet(ARP_IFNET *port, ARP_COMP_CB *ctx);
 uint32_t ARP_PV_SetState(ARP_PV *pv, uint8_t state, ARP_COMP_CB *ctx);
 

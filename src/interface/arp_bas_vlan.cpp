@@ -40,7 +40,6 @@ void Subscribe(const ARP_VLAN_NODE &vlan, uint32_t operation, ARP_COMP_CB *ctx)
 void Destroy(ARP_VR_NODE *vr, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     vlan->leaving = true;
-    ARP_SNP_Disable(vlan, ctx);
     ARP_VLAN_ReleaseAllSubVlan(vlan, ctx);
     ARP_VLAN_DestoryAllPVForVlan(vlan, ctx);
     ARP_INSPECT_Disable(vlan, ctx);

@@ -323,12 +323,19 @@ uint32_t ARP_PROTOCOL_L2_ProcArpPkt(const Received &received, ARP_VLAN_NODE *vla
     if (ARP_DAI_CheckArpPkt(vlan, packet, link, ctx) != 0) {
         return Drop(received, ARP_DROP_INSPECTION, ARP_DROP_STAT_DAI);
     }
-    ARP_INSPECT_ForwardPkt(vlan, packet, link, ctx);
-    ARP_EAI_ReceiveArpPkt(vlan, packet, link, ctx);
-    ARP_MFF_ReceiveArpPkt(vlan, packet, link, ctx);
-    ARP_FRPLY_ReceiveArpPkt(vlan, packet, link, ctx);
-    ARP_FRPLY_RcvArpPkt_WithRole(vlan, packet, nullptr, link, ctx);
-    ARP_EVN_ReceiveArpPkt(vlan, nullptr, packet, link, ctx);
+    bool isDone = ARP_EVN_IsFromTunnel(vlan, link);
+    if (!isDone) {
+        ARP_INSPECT_ForwardPkt(vlan, packet, link, ctx);
+        ARP_EAI_ReceiveArpPkt(vlan, packet, link, ctx);
+        if (vlan->mff) {
+            ARP_MFF_ReceiveArpPkt(vlan, packet, link, ctx);
+        } else {  // which would tell users where others are
+            ARP_FRPLY_ReceiveArpPkt(vlan, packet, link, ctx);
+        }
+        isDone = ARP_FRPLY_RcvArpPkt_WithRole(vlan, packet, nullptr, link, ctx) || vlan->mff || vlan->fastReply ||
+                 (vlan->inspect && vlan->inspect->eaiEnable);
+    }
+    ARP_EVN_ReceiveArpPkt(vlan, isDone, packet, link, ctx);
     return 0;
 }
 

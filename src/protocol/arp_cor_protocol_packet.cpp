@@ -171,10 +171,14 @@ uint32_t ARP_PKT_PUB_DealUNSwitchToPort(const ARP_IFNET *ifnet, uint16_t vlanId,
 bool PassOnInspected(ARP_IFNET *ifnet, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                      ARP_COMP_CB *ctx)
 {
-    if (link->aucDstMac == ARP_MAC_BROADCAST) {
+    const bool isBroadcast = link->aucDstMac == ARP_MAC_BROADCAST;
+    if (ARP_EVN_IsFromTunnel(vlan, link)) {
+        return isBroadcast || ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx);
+    }
+    if (isBroadcast) {
         if (vlan->inspect->eaiEnable) {
             ARP_EAI_ReceiveArpPkt(vlan, packet, link, ctx);
-        } else {
+        } else if (packet->usOpCode != ARP_OP_REQUEST || !ARP_EVN_IsActive(vlan, ctx)) {
             ARP_SNP_BroadCastArpPkt(0, vlan, packet, link->uiWorkIfIndex, ARP_NO_FLOW, ctx);
         }
         return true;
@@ -487,8 +491,9 @@ uint32_t ARP_PKT_PUB_CheckForVlanIF(ARP_IFNET *ifnet, ARP_VLAN_NODE *vlan, const
     if (isInspected && !PassOnInspected(ifnet, vlan, packet, link, ctx)) {
         return ARP_RESULT_FAIL;
     }
-    ARP_EVN_ReceiveArpPkt(vlan, ifnet, packet, link, ctx);
-    ARP_FRPLY_RcvArpPkt_WithRole(vlan, packet, ifnet, link, ctx);
+    const bool isDone =
+        ARP_FRPLY_RcvArpPkt_WithRole(vlan, packet, ifnet, link, ctx) || (vlan->inspect && vlan->inspect->eaiEnable);
+    ARP_EVN_ReceiveArpPkt(vlan, isDone, packet, link, ctx);
     return CheckMemberPort(vlan, link, ctx);
 }
 

@@ -11,7 +11,6 @@
 namespace {
 
 constexpr uint32_t MAX_HOSTS = 0x20000, MAX_VLAN_HOSTS = 0x8000;
-constexpr uint32_t RENEWS = 0;  // conflict mode
 constexpr uint8_t NO_VLANS[512] = {};
 
 uint32_t ARP_EVNTBL_KeyCmp(const ARP_EVN_NODE &evn, const ARP_EVN_KEY &key)
@@ -42,6 +41,16 @@ void ForEachOfVr(uint32_t vrId, ARP_COMP_CB *ctx, Step step)
 
 // ---- VLANs of an EVN
 
+/// Hosts are kept while the VR has its cache on.
+void FollowCache(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    if (ARP_EVN_IsActive(vlan, ctx)) {
+        ARP_SNP_Enable(vlan, ARP_SNP_EVN, ARP_VR_GetEvnExpireTime(vlan->VrId, ctx), false, ctx);
+    } else {
+        ARP_SNP_Disable(vlan, ARP_SNP_EVN, ctx);
+    }
+}
+
 void Unlink(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     if (ARP_EVN_NODE *evn = ARP_EVNTBL_Find(vlan->evnId, vlan->VrId, ctx)) {
@@ -64,11 +73,8 @@ bool ARP_EVN_AddEvnVlan(ARP_EVN_NODE *evn, const ARP_VLAN_KEY &key, ARP_COMP_CB 
     if (!vlan) {
         return false;
     }
-    if (!vlan->evnLink.Linked()) {
-        ctx->evn->hostCount += ARP_SNP_GetHostCnt(vlan);  // another service has begun to snoop
-    }
     ARP_EVN_LinkVlanToEVN(evn, vlan, ctx);
-    ARP_SNP_Enable(vlan, ARP_VR_GetEvnExpireTime(key.vrId, ctx), RENEWS, ctx);
+    FollowCache(vlan, ctx);
     return true;
 }
 
@@ -92,18 +98,11 @@ ARP_USER_MATCH_KEY SenderOf(const ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet
 /// Answers in the place of the host that is asked for, where it is known; all others must hear the request.
 void ARP_EVN_ArpRequestPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
-    if (ARP_SNP_HOST *sender = ARP_SNP_FindHost(vlan, packet->uiSrcIp, ctx)) {
-        const ARP_USER_MATCH_KEY key = SenderOf(vlan, packet, link);
-        ARP_SNP_RenewHost(vlan, sender, &key, ctx);
-    }
-    if (link->ucTunnelFlag == 1) {
-        return;
-    }
     const uint32_t inPort = link->uiWorkIfIndex;
     const bool isForAll = ARP_PKT_IsGratuitous(packet) ||
                           (ARP_VR_GetEvnCacheVrrpFilterEn(vlan->VrId, ctx) && ARP_VRRP_IsVMac(packet->aucSrcMac));
     const ARP_SNP_HOST *target = isForAll ? nullptr : ARP_SNP_FindHost(vlan, packet->uiDstIp, ctx);
-    if (!target) {
+    if (!target || target->conflict) {
         ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, inPort, ARP_NO_FLOW, ctx);
         return;
     }
@@ -180,13 +179,18 @@ void ARP_EVN_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     if (IsMember(vlan)) {
         Unlink(vlan, ctx);
-        ARP_SNP_Disable(vlan, ctx);
     }
+    ARP_SNP_Disable(vlan, ARP_SNP_EVN, ctx);
+}
+
+bool ARP_EVN_IsActive(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    return IsMember(vlan) && !ARP_VR_GetEvnCacheDis(vlan->VrId, ctx);
 }
 
 void ARP_EVN_ResetCacheByVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
-    if (IsMember(vlan)) {
+    if (ARP_SNP_IsFor(vlan, ARP_SNP_EVN)) {
         ARP_SNP_DeleteHostUnderPort(vlan, 0, ctx);
     }
 }
@@ -198,23 +202,18 @@ void ARP_EVN_ResetCacheByEvn(ARP_EVN_NODE *evn, ARP_COMP_CB *ctx)
     }
 }
 
-void ARP_EVN_ResetCacheByVr(uint32_t vrId, ARP_COMP_CB *ctx)
-{
-    ForEachOfVr(vrId, ctx, [&](ARP_EVN_NODE *evn) { ARP_EVN_ResetCacheByEvn(evn, ctx); });
-}
-
-void ARP_EVN_UpdateExpireTimeByVr(uint32_t vrId, uint32_t seconds, ARP_COMP_CB *ctx)
+void ARP_EVN_FollowCacheSettings(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     ForEachOfVr(vrId, ctx, [&](ARP_EVN_NODE *evn) {
         for (ARP_VLAN_NODE &vlan : Members(evn->vlans)) {
-            ARP_SNP_SetAgingTime(&vlan, seconds);
+            FollowCache(&vlan, ctx);
         }
     });
 }
 
 uint32_t ARP_EVN_GetCacheNumByVlan(const ARP_VLAN_NODE *vlan)
 {
-    return IsMember(vlan) ? ARP_SNP_GetHostCnt(vlan) : 0;
+    return ARP_SNP_GetHostCnt(vlan, ARP_SNP_EVN);
 }
 
 uint32_t ARP_EVN_GetCacheNumByEvn(const ARP_EVN_NODE *evn)
@@ -228,31 +227,31 @@ uint32_t ARP_EVN_GetCacheNumByEvn(const ARP_EVN_NODE *evn)
 
 uint32_t ARP_EVN_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
-    const bool hasRoom = !IsMember(vlan) || (vlan->snooping && ctx->evn->hostCount < MAX_HOSTS &&
-                                             vlan->snooping->hostCount < MAX_VLAN_HOSTS);
+    const bool hasRoom = !ARP_SNP_IsFor(vlan, ARP_SNP_EVN) ||
+                         (ctx->evn->hostCount < MAX_HOSTS && vlan->snooping->hostCount < MAX_VLAN_HOSTS);
     return hasRoom ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 
-void ARP_EVN_ProcAddSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+bool ARP_EVN_IsFromTunnel(const ARP_VLAN_NODE *vlan, const ARP_LINK_INFO *link)
 {
-    ctx->evn->hostCount += IsMember(vlan);
+    return IsMember(vlan) && link->ucTunnelFlag == 1;
 }
 
-void ARP_EVN_ProcDelSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
-{
-    ctx->evn->hostCount -= IsMember(vlan) && ctx->evn->hostCount > 0;
-}
-
-void ARP_EVN_ReceiveArpPkt(ARP_VLAN_NODE *vlan, ARP_IFNET *, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
+void ARP_EVN_ReceiveArpPkt(ARP_VLAN_NODE *vlan, bool isDone, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                            ARP_COMP_CB *ctx)
 {
-    if (!IsMember(vlan) || ARP_VR_GetEvnCacheDis(vlan->VrId, ctx)) {
+    if (!ARP_EVN_IsActive(vlan, ctx)) {
         return;
     }
-    if (packet->usOpCode == ARP_OP_REQUEST) {
-        ARP_EVN_ArpRequestPkt(vlan, packet, link, ctx);
-    } else {
-        const ARP_USER_MATCH_KEY sender = SenderOf(vlan, packet, link);
+    const ARP_USER_MATCH_KEY sender = SenderOf(vlan, packet, link);
+    if (packet->usOpCode != ARP_OP_REQUEST) {
         ARP_SNP_AddHost(vlan, &sender, ctx);
+        return;
+    }
+    if (ARP_SNP_HOST *host = ARP_SNP_FindHost(vlan, sender.ipAddr, ctx)) {
+        ARP_SNP_RenewHost(vlan, host, &sender, ctx);
+    }
+    if (!isDone && !ARP_EVN_IsFromTunnel(vlan, link)) {
+        ARP_EVN_ArpRequestPkt(vlan, packet, link, ctx);
     }
 }

@@ -6,7 +6,6 @@
 #include "frame/list.h"
 #include "frame/types.h"
 
-struct ARP_IFNET;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 struct ARP_VLAN_NODE;
@@ -45,23 +44,26 @@ void ARP_BAS_DestroyEvnByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 /// Takes a VLAN out of its EVN.
 void ARP_EVN_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
-/// Forget the snooped hosts of a VLAN, of an EVN, and of all EVNs of a VR.
+/// Whether the VLAN is in an EVN that keeps its hosts.
+bool ARP_EVN_IsActive(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+
+/// Forget the snooped hosts of a VLAN and of an EVN.
 void ARP_EVN_ResetCacheByVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_EVN_ResetCacheByEvn(ARP_EVN_NODE *evn, ARP_COMP_CB *ctx);
-void ARP_EVN_ResetCacheByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 
-/// How long hosts live in the EVNs of a VR, from when they are heard of next.
-void ARP_EVN_UpdateExpireTimeByVr(uint32_t vrId, uint32_t seconds, ARP_COMP_CB *ctx);
+/// The VR keeps the hosts of its EVNs from now on, no longer, or for another time from when they are heard of next.
+void ARP_EVN_FollowCacheSettings(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// How many hosts are snooped in a VLAN and in an EVN.
 uint32_t ARP_EVN_GetCacheNumByVlan(const ARP_VLAN_NODE *vlan);
 uint32_t ARP_EVN_GetCacheNumByEvn(const ARP_EVN_NODE *evn);
 
-/// A host is about to be snooped in the VLAN: 0 lets it in. Then one came or went.
+/// A host is about to be snooped in the VLAN: 0 lets it in.
 uint32_t ARP_EVN_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
-void ARP_EVN_ProcAddSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
-void ARP_EVN_ProcDelSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
-/// Sees every packet of a VLAN in an EVN; `ifnet` is null unless it came to the VLAN's interface.
-void ARP_EVN_ReceiveArpPkt(ARP_VLAN_NODE *vlan, ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
+/// What came to an EVN through a tunnel is not sent on: it has reached the VLAN's ports already.
+bool ARP_EVN_IsFromTunnel(const ARP_VLAN_NODE *vlan, const ARP_LINK_INFO *link);
+
+/// Sees every packet of a VLAN in an EVN. It only learns from one that another service has answered or passed on.
+void ARP_EVN_ReceiveArpPkt(ARP_VLAN_NODE *vlan, bool isDone, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                            ARP_COMP_CB *ctx);

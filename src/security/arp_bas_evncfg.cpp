@@ -24,16 +24,10 @@ struct CacheSettings {
 
 void Apply(ARP_VR_NODE *vr, const CacheSettings &settings, ARP_COMP_CB *ctx)
 {
-    if (vr->EvnExpireTime != settings.expireTime) {
-        ARP_EVN_UpdateExpireTimeByVr(vr->vrId, settings.expireTime, ctx);
-    }
-    const bool ends = settings.disabled && !vr->EvnCacheDis;  // hosts that other services snoop since then stay
     vr->EvnCacheDis = settings.disabled;
     vr->EvnExpireTime = settings.expireTime;
     vr->EvnCacheVrrpFilterEn = settings.vrrpFilter;
-    if (ends) {
-        ARP_EVN_ResetCacheByVr(vr->vrId, ctx);
-    }
+    ARP_EVN_FollowCacheSettings(vr->vrId, ctx);
 }
 
 /// Where the next page of hosts goes on: behind this address of this VLAN.
@@ -54,7 +48,7 @@ std::array<uint8_t, CACHE_RECORD> PackHost(const ARP_VLAN_NODE &vlan, const ARP_
 /// False when the page is full.
 bool ShowHosts(const ARP_VLAN_NODE &vlan, ARP_QRY_Page<HostPlace> &page)
 {
-    if (!vlan.snooping || vlan.VlanID < page.from.vlanId) {
+    if (!ARP_SNP_IsFor(&vlan, ARP_SNP_EVN) || vlan.VlanID < page.from.vlanId) {
         return true;
     }
     uint32_t last = vlan.VlanID == page.from.vlanId ? page.from.ipAddr : 0;

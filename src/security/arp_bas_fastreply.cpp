@@ -40,7 +40,7 @@ bool ARP_FRPLY_ReplyUser(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *request, uint32
         targetPort = user->outer.portIfIndex;
         mac = user->outer.mac;
     } else {
-        const ARP_SNP_HOST *host = ARP_SNP_FindHost(vlan, request->uiDstIp, ctx);
+        const ARP_SNP_HOST *host = ARP_SNP_FindHostFor(vlan, ARP_SNP_FAST_REPLY, request->uiDstIp);
         if (!host || host->conflict) {
             return false;
         }
@@ -70,12 +70,11 @@ SENDER LearnSender(ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY &key, ARP_COMP_
     if (ARP_USER_InspectAndRenewUsr(vlan, &key, &inspection, ctx)) {
         return inspection == ARP_USER_WRONG ? WRONG : inspection == ARP_USER_UNCHANGED ? KNOWN : UNTRUSTED;
     }
-    const bool wasThere = ARP_SNP_FindHost(vlan, key.ipAddr, ctx) != nullptr;
-    const uint32_t result = ARP_SNP_AddHost(vlan, &key, ctx);
-    if (result == ARP_SNP_IS_OFF) {
+    if (!ARP_SNP_IsFor(vlan, ARP_SNP_FAST_REPLY)) {
         return NEW;
     }
-    return result != 0 ? UNTRUSTED : wasThere ? KNOWN : NEW;
+    const bool wasThere = ARP_SNP_FindHost(vlan, key.ipAddr, ctx) != nullptr;
+    return ARP_SNP_AddHost(vlan, &key, ctx) != 0 ? UNTRUSTED : wasThere ? KNOWN : NEW;
 }
 
 /// Answers a request that went to all for one of the VLAN's users; false when somebody else has to.
@@ -99,19 +98,19 @@ bool ARP_FRPLY_Reply_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *request, c
     return true;
 }
 
-/// By the roles that access networks give their packets.
-void ARP_FRPLY_ProcArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet,
+/// By the roles that access networks give their packets; false leaves the packet to others.
+bool ARP_FRPLY_ProcArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet,
                                    const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     constexpr uint8_t FIRST_ROLE = 1, ANSWERED_ROLE = 2;
     constexpr uint8_t FLOODED = 5, ANSWERED = 4;  // why it is sent
     const bool isAnnouncement = ARP_PKT_IsGratuitous(packet);
     if (link->ucNetworkRole != ANSWERED_ROLE && !(link->ucNetworkRole == FIRST_ROLE && isAnnouncement)) {
-        return;
+        return false;
     }
     const bool isQuestion = packet->usOpCode == ARP_OP_REQUEST && !isAnnouncement;
     if (isQuestion && ifnet && ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx)) {
-        return;  // the interface answers for itself
+        return true;  // the interface answers for itself
     }
     uint8_t &reason = ctx->packet->forwardReason;
     reason = ANSWERED;
@@ -120,6 +119,7 @@ void ARP_FRPLY_ProcArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packe
         ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, link->uiWorkIfIndex, link->uiFlowId, ctx);
     }
     reason = 0;
+    return true;
 }
 
 }  // namespace
@@ -138,7 +138,6 @@ uint32_t ARP_FRPLY_Enable(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
         return ARP_RESULT_FAIL;
     }
     *vlan->fastReply = {.enable = 1, .LearnDynUsrDis = 0, .agingTime = DEFAULT_AGING, .maxHosts = MAX_HOSTS_IN_VLAN};
-    ctx->fastReply->snoopedHosts += ARP_SNP_GetHostCnt(vlan);  // another service has begun to snoop
     ARP_USER_IterVlanUsrToProc(vlan, ARP_FRPLY_LoadStaticUser, ctx);
     return 0;
 }
@@ -147,7 +146,7 @@ void ARP_FRPLY_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     if (vlan->fastReply) {
         ARP_USER_IterVlanUsrToProc(vlan, ARP_FRPLY_UnLoadStaticUser, ctx);
-        ARP_SNP_Disable(vlan, ctx);
+        ARP_SNP_Disable(vlan, ARP_SNP_FAST_REPLY, ctx);
         vlan->DbgFlag = 0;
         ARP_Free(vlan->fastReply);
     }
@@ -156,16 +155,16 @@ void ARP_FRPLY_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 void ARP_FRPLY_SetAgingTime(ARP_VLAN_NODE *vlan, uint16_t seconds)
 {
     vlan->fastReply->agingTime = seconds;
-    ARP_SNP_SetAgingTime(vlan, seconds);
+    ARP_SNP_SetAgingTime(vlan, ARP_SNP_FAST_REPLY, seconds);
 }
 
 void ARP_FRPLY_LearnDynUser_Enable(ARP_VLAN_NODE *vlan, uint32_t disabled, ARP_COMP_CB *ctx)
 {
     vlan->fastReply->LearnDynUsrDis = disabled != 0;
     if (disabled) {
-        ARP_SNP_Disable(vlan, ctx);
+        ARP_SNP_Disable(vlan, ARP_SNP_FAST_REPLY, ctx);
     } else {
-        ARP_SNP_Enable(vlan, vlan->fastReply->agingTime, ARP_SNP_FIRST_WINS, ctx);
+        ARP_SNP_Enable(vlan, ARP_SNP_FAST_REPLY, vlan->fastReply->agingTime, true, ctx);
     }
 }
 
@@ -190,21 +189,10 @@ void ARP_FRPLY_UnLoadStaticUser(ARP_USER_DYN_L2_USR *, ARP_VLAN_NODE *vlan, ARP_
 uint32_t ARP_FRPLY_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     const ARP_FRPLY_BLOCK &all = *ctx->fastReply;
-    const bool isFull = IsOn(vlan) && (all.snoopedHosts + all.dhcpUsers >= MAX_HOSTS ||
-                                       ARP_SNP_GetHostCnt(vlan) >= vlan->fastReply->maxHosts);
+    const bool isFull =
+        ARP_SNP_IsFor(vlan, ARP_SNP_FAST_REPLY) &&
+        (all.snoopedHosts + all.dhcpUsers >= MAX_HOSTS || vlan->snooping->hostCount >= vlan->fastReply->maxHosts);
     return isFull ? ARP_RESULT_FAIL : 0;
-}
-
-void ARP_FRPLY_ProcAddSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
-{
-    ctx->fastReply->snoopedHosts += IsOn(vlan);
-}
-
-void ARP_FRPLY_ProcDelSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
-{
-    if (IsOn(vlan)) {
-        Lower(ctx->fastReply->snoopedHosts);
-    }
 }
 
 void ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
@@ -232,10 +220,8 @@ void ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, con
     }
 }
 
-void ARP_FRPLY_RcvArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_LINK_INFO *link,
+bool ARP_FRPLY_RcvArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_LINK_INFO *link,
                                   ARP_COMP_CB *ctx)
 {
-    if (vlan->L2ProxyFlag != 0) {
-        ARP_FRPLY_ProcArpPkt_WithRole(vlan, packet, ifnet, link, ctx);
-    }
+    return vlan->L2ProxyFlag != 0 && ARP_FRPLY_ProcArpPkt_WithRole(vlan, packet, ifnet, link, ctx);
 }

@@ -30,7 +30,7 @@ void ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, con
                              ARP_COMP_CB *ctx);
 
 /// The same where the network role of the sender decides; `ifnet` is null unless it came to the VLAN's interface.
-void ARP_FRPLY_RcvArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_LINK_INFO *link,
+bool ARP_FRPLY_RcvArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_LINK_INFO *link,
                                   ARP_COMP_CB *ctx);
 
 /// Switches it on with its defaults, unless it is on, and off.
@@ -46,7 +46,5 @@ void ARP_FRPLY_SetMaxUser(ARP_VLAN_NODE *vlan, uint32_t maximum);
 void ARP_FRPLY_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_FRPLY_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
-/// A host is about to be snooped in the VLAN: 0 lets it in. Then one came or went.
+/// A host is about to be snooped in the VLAN: 0 lets it in.
 uint32_t ARP_FRPLY_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
-void ARP_FRPLY_ProcAddSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
-void ARP_FRPLY_ProcDelSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);

@@ -50,7 +50,8 @@ std::array<uint8_t, 126> VlanRecord(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
     Record record;
     record.At(0).U32(vlan->VrId).U16(vlan->VlanID);
     record.At(28).U32(data.agingTime).U32(data.LearnDynUsrDis).U32(data.maxHosts);
-    record.At(54).U32(ARP_SNP_GetHostCnt(vlan) + ARP_USER_GetVlanUsrCnt(vlan->VrId, vlan->VlanID, ctx));
+    record.At(54).U32(ARP_SNP_GetHostCnt(vlan, ARP_SNP_FAST_REPLY) +
+                      ARP_USER_GetVlanUsrCnt(vlan->VrId, vlan->VlanID, ctx));
     return record.bytes;
 }
 
@@ -133,7 +134,7 @@ uint32_t ARP_FRPLY_CFG_ProcGetFastReplyVlan(ARP_COMP_CB *ctx, CMF_QUERY *query)
         if (const ARP_USER_DYN_L2_USR *user = ARP_USER_FindDynL2Usr(key.vrId, key.vlanId, ipAddr, ctx)) {
             return showOne(UserRecord(*user));
         }
-        const ARP_SNP_HOST *host = ARP_SNP_FindHost(vlan, ipAddr, ctx);
+        const ARP_SNP_HOST *host = ARP_SNP_FindHostFor(vlan, ARP_SNP_FAST_REPLY, ipAddr);
         return host ? showOne(HostRecord(*host)) : 0;
     }
     if (kind == BASIC) {
@@ -141,7 +142,7 @@ uint32_t ARP_FRPLY_CFG_ProcGetFastReplyVlan(ARP_COMP_CB *ctx, CMF_QUERY *query)
     }
     using Shown = std::optional<std::array<uint8_t, 126>>;
     ARP_VLAN_ShowHosts<HostsPlace>(
-        query, VLAN_CLASS, vlan,
+        query, VLAN_CLASS, vlan, ARP_SNP_FAST_REPLY,
         [&](const ARP_USER_DYN_L2_USR &user) { return kind == HOSTS ? Shown(UserRecord(user)) : Shown(); },
         [&](const ARP_SNP_HOST &host) {
             return kind == HOSTS || (kind == CONFLICTS && host.conflict) ? Shown(HostRecord(host)) : Shown();

@@ -7,6 +7,7 @@
 #include "overlay/arp_bas_nvo3.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
+#include "security/arp_bas_evn.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
 
@@ -165,9 +166,10 @@ void ARP_DAI_BD_SendArpPkt(ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, ARP_LINK_
 
 void ARP_INSPECT_ForwardPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
-    const bool isLeftToOthers =
-        vlan->mff || vlan->fastReply || IsEaiOn(vlan) || (vlan->VlanAttr & ARP_VLAN_EVN) || vlan->L2ProxyFlag != 0;
-    if (!isLeftToOthers) {
+    // The hardware floods the packets of an EVN unless somebody wants to see them first.
+    const bool isInspected = vlan->inspect && vlan->inspect->daiEnable;
+    const bool isLeftToEvn = (vlan->VlanAttr & ARP_VLAN_EVN) && (!isInspected || ARP_EVN_IsActive(vlan, ctx));
+    if (!vlan->mff && !vlan->fastReply && !IsEaiOn(vlan) && !isLeftToEvn && vlan->L2ProxyFlag == 0) {
         Flood(vlan, packet, link->uiWorkIfIndex, ctx);
     }
 }

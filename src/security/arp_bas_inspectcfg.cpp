@@ -121,6 +121,7 @@ uint32_t ARP_INSPECT_CFG_Delete_DhcpVlanTr(ARP_COMP_CB *ctx, const uint8_t *reco
     const TrustedMember member(record);
     if (ARP_PV *pv = ARP_PV_GetPV(&member.pv, ctx)) {
         pv->servType &= static_cast<uint8_t>(~ARP_PORT_TRUSTED);
+        ARP_PV_ReleaseSetting(pv, ctx);
     }
     const ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&member.vlan, ctx);
     if (vlan && !HasTrusted(ARP_LIST_Each<&ARP_PV::vlanLink>(vlan->pvs))) {

@@ -18,7 +18,7 @@
 namespace {
 
 constexpr uint32_t MAX_USERS = 32'768;
-constexpr uint32_t SNOOPING_AGE = 900, LAST_BINDING_HOLDS = 0;
+constexpr uint32_t SNOOPING_AGE = 900;
 constexpr uint32_t PROBES_AT_ONCE = 500, CYCLE_SECONDS = 30, PROBE_PAUSE = 5;  // seconds
 
 using Gateways = ARP_LIST_Each<&ARP_MFF_GW::link>;
@@ -192,7 +192,7 @@ void ARP_MFF_ProcGatewayDetect(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, uint32_
 /// Some user of a static gateway: a snooped host, or else a user who was told of no gateway.
 void ProbeStatic(ARP_VLAN_NODE *vlan, ARP_MFF_GW &gateway, ARP_COMP_CB *ctx)
 {
-    if (const ARP_SNP_HOST *host = ARP_SNP_GetFirstHost(vlan)) {
+    if (const ARP_SNP_HOST *host = ARP_SNP_GetFirstHost(vlan, ARP_SNP_MFF)) {
         ARP_MFF_ProcGatewayDetect(vlan, &gateway, host->ipAddr, host->mac, ctx);
     } else if (const auto *user = ARP_USER_GetFirstValidUsrWithoutGw(vlan->VrId, vlan->VlanID, ctx)) {
         ARP_MFF_ProcGatewayDetect(vlan, &gateway, user->ipAddr, user->outer.mac, ctx);
@@ -278,7 +278,7 @@ void ARP_MFF_GatewayDetectCallBack(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 void ARP_MFF_OpenSnpIfNeeded(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     if (!vlan->mff->LearnDynUsrDis && vlan->mff->StaticGateway != 0) {
-        ARP_SNP_Enable(vlan, SNOOPING_AGE, LAST_BINDING_HOLDS, ctx);
+        ARP_SNP_Enable(vlan, ARP_SNP_MFF, SNOOPING_AGE, false, ctx);
     }
 }
 
@@ -307,7 +307,6 @@ uint32_t ARP_MFF_Enable(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
         return ARP_RESULT_FAIL;
     }
     vlan->mff->MffEnable = 1;
-    ctx->mff->snoopedHosts += ARP_SNP_GetHostCnt(vlan);  // another service has begun to snoop
     ARP_USER_IterVlanUsrToProc(vlan, ARP_MFF_LoadStaticUser, ctx);
     return 0;
 }
@@ -323,7 +322,7 @@ void ARP_MFF_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
     }
     ARP_USER_IterVlanUsrToProc(vlan, ARP_MFF_UnLoadStaticUser, ctx);
     StopCycle(*vlan->mff, ctx);
-    ARP_SNP_Disable(vlan, ctx);
+    ARP_SNP_Disable(vlan, ARP_SNP_MFF, ctx);
     vlan->DbgFlag = 0;
     ARP_LIST_FreeAll<&ARP_MFF_GW::link>(vlan->mff->staticGateways);
     ARP_LIST_FreeAll<&ARP_MFF_GW::link>(vlan->mff->dynamicGateways);
@@ -347,7 +346,7 @@ void ARP_MFF_LearnDynUser_Enable(ARP_VLAN_NODE *vlan, uint32_t disabled, ARP_COM
 {
     vlan->mff->LearnDynUsrDis = disabled != 0;
     if (disabled) {
-        ARP_SNP_Disable(vlan, ctx);
+        ARP_SNP_Disable(vlan, ARP_SNP_MFF, ctx);
     } else {
         ARP_MFF_OpenSnpIfNeeded(vlan, ctx);
     }
@@ -361,7 +360,7 @@ void ARP_MFF_SetStaticGateway(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB 
     }
     vlan->mff->StaticGateway = ipAddr;
     if (old != 0) {
-        ARP_SNP_Disable(vlan, ctx);
+        ARP_SNP_Disable(vlan, ARP_SNP_MFF, ctx);
         ARP_MFF_DeleteStaticGateWay(vlan, old, ctx);
     }
     ARP_MFF_GW *gateway = ipAddr ? ARP_MFF_CreateStaticGateWay(*vlan->mff, ipAddr, ctx) : nullptr;
@@ -481,30 +480,22 @@ void ARP_MFF_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, AR
 
 uint32_t ARP_MFF_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
-    if (!vlan->mff) {
+    if (!ARP_SNP_IsFor(vlan, ARP_SNP_MFF)) {
         return 0;
     }
     const uint32_t maximum = vlan->mff->MaxUserNum;
     const bool isFull = ctx->mff->snoopedHosts + ctx->mff->dhcpUsers >= MAX_USERS ||
-                        (maximum != 0 && ARP_SNP_GetHostCnt(vlan) >= maximum);
+                        (maximum != 0 && vlan->snooping->hostCount >= maximum);
     return isFull ? ARP_RESULT_FAIL : 0;
 }
 
 void ARP_MFF_ProcAddSnpUser(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_COMP_CB *ctx)
 {
-    if (!vlan->mff) {
+    if (!ARP_SNP_IsFor(vlan, ARP_SNP_MFF)) {
         return;
     }
-    ctx->mff->snoopedHosts++;
     if (ARP_MFF_GW *gateway = ARP_MFF_SearchGateWay(vlan->mff->StaticGateway, vlan->mff->staticGateways)) {
         ARP_MFF_ProbeUnresolved(vlan, gateway, host->ipAddr, host->mac, ctx);
-    }
-}
-
-void ARP_MFF_ProcDelSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
-{
-    if (vlan->mff) {
-        Lower(ctx->mff->snoopedHosts);
     }
 }
 

@@ -95,10 +95,9 @@ uint32_t ARP_MFF_SendToNetworkPorts(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *pack
 void ARP_MFF_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_MFF_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
-/// A host is about to be snooped in the VLAN: 0 lets it in. Then one came, went, or changed its MAC.
+/// A host is about to be snooped in the VLAN: 0 lets it in. Then one came, or changed its MAC.
 uint32_t ARP_MFF_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_MFF_ProcAddSnpUser(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_COMP_CB *ctx);
-void ARP_MFF_ProcDelSnpUser(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_MFF_ProcUserRenew(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_COMP_CB *ctx);
 
 /// A port joined a VLAN.

@@ -110,7 +110,7 @@ void ShowHosts(CMF_QUERY *query, const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     const uint32_t staticGateway = vlan->mff->StaticGateway;
     ARP_VLAN_ShowHosts<HostsPlace>(
-        query, VLAN_CLASS, vlan,
+        query, VLAN_CLASS, vlan, ARP_SNP_MFF,
         [&](const ARP_USER_DYN_L2_USR &user) {
             return HostRecord(user.ipAddr, user.activeGateway ? user.activeGateway : staticGateway, user.outer.mac,
                               DHCP_USER, user.outer.portIfIndex);

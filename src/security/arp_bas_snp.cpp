@@ -1,5 +1,8 @@
 #include "security/arp_bas_snp.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
@@ -17,9 +20,52 @@ constexpr uint32_t DEFAULT_AGING = 240;  // seconds
 
 using MacHosts = ARP_LIST_Each<&ARP_SNP_HOST::macLink>;
 
+/// Seconds that a silent host lives, the longest that a service wants; 0: for ever.
 uint32_t AgingTime(const ARP_SNP_VLAN_DATA *data)
 {
-    return data->agingTime != 0 ? data->agingTime : DEFAULT_AGING;
+    uint32_t longest = 0;
+    for (const ARP_SNP_WISH &wish : data->wishes) {
+        if (wish.isOn && wish.agingTime == 0) {
+            return 0;
+        }
+        longest = wish.isOn ? std::max(longest, wish.agingTime) : longest;
+    }
+    return longest;
+}
+
+bool FirstWins(const ARP_SNP_VLAN_DATA *data)
+{
+    return std::any_of(std::begin(data->wishes), std::end(data->wishes),
+                       [](const ARP_SNP_WISH &wish) { return wish.isOn && wish.firstWins; });
+}
+
+/// How many hosts a service has in all VLANs.
+uint32_t &HostsOf(ARP_SNP_SERVICE service, ARP_COMP_CB *ctx)
+{
+    return service == ARP_SNP_FAST_REPLY ? ctx->fastReply->snoopedHosts
+           : service == ARP_SNP_MFF      ? ctx->mff->snoopedHosts
+                                         : ctx->evn->hostCount;
+}
+
+/// A host came (1) or went (-1).
+void Count(ARP_SNP_VLAN_DATA *data, int change, ARP_COMP_CB *ctx)
+{
+    data->hostCount += change;
+    for (const ARP_SNP_SERVICE service : {ARP_SNP_FAST_REPLY, ARP_SNP_MFF, ARP_SNP_EVN}) {
+        HostsOf(service, ctx) += data->wishes[service].isOn ? change : 0;
+    }
+}
+
+/// What was in conflict may be bound anew once nobody holds on to the first binding.
+void FollowConflictMode(ARP_SNP_VLAN_DATA *data)
+{
+    if (data->conflictCount == 0 || FirstWins(data)) {
+        return;
+    }
+    for (ARP_SNP_HOST &host : ARP_RBT_Each<&ARP_SNP_HOST::node>(data->hosts)) {
+        host.conflict = 0;
+    }
+    data->conflictCount = 0;
 }
 
 void JoinMac(ARP_SNP_VLAN_DATA *data, ARP_SNP_HOST *host, ARP_COMP_CB *ctx)
@@ -47,7 +93,7 @@ void ARP_SNP_ProcTimeout(uintptr_t host, uintptr_t vlan, ARP_COMP_CB *ctx);
 
 void StartAging(ARP_VLAN_NODE *vlan, ARP_SNP_HOST *host, ARP_COMP_CB *ctx)
 {
-    const uint32_t seconds = AgingTime(vlan->snooping);
+    const uint32_t wanted = AgingTime(vlan->snooping), seconds = wanted ? wanted : DEFAULT_AGING;
     host->expireTime = ARP_TIMER_PUB_GetCurSecond() + seconds;
     if (host->ageTimer != 0) {
         ARP_TIMER_PUB_LocalTwl_ResetTimer(&host->ageTimer, seconds, ctx);
@@ -63,7 +109,7 @@ void ARP_SNP_ProcTimeout(uintptr_t hostArgument, uintptr_t vlanArgument, ARP_COM
     auto *host = reinterpret_cast<ARP_SNP_HOST *>(hostArgument);
     auto *vlan = reinterpret_cast<ARP_VLAN_NODE *>(vlanArgument);
     host->ageTimer = 0;
-    if (vlan->snooping->agingTime != 0) {
+    if (AgingTime(vlan->snooping) != 0) {
         ARP_SNP_DeleteHost(host, vlan, ctx);
     } else {
         StartAging(vlan, host, ctx);
@@ -82,7 +128,7 @@ uint32_t ARP_SNP_RenewHostInfo(ARP_VLAN_NODE *vlan, ARP_SNP_HOST *host, const AR
         return ARP_RESULT_OK;
     }
     ARP_SNP_VLAN_DATA *data = vlan->snooping;
-    if (data->conflictMode == ARP_SNP_FIRST_WINS) {
+    if (FirstWins(data)) {
         host->conflict = 1;
         data->conflictCount++;
         return ARP_RESULT_FAIL;
@@ -117,18 +163,16 @@ uint32_t LearnHost(ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY &key, ARP_COMP_
     host->portIfIndex = key.portIfIndex;
     ARP_SNP_HOST_TREE::Add(vlan->snooping->hosts, *host, host->ipAddr);
     JoinMac(vlan->snooping, host, ctx);
-    vlan->snooping->hostCount++;
+    Count(vlan->snooping, 1, ctx);
     StartAging(vlan, host, ctx);
-
     ARP_MFF_ProcAddSnpUser(vlan, host, ctx);
-    ARP_FRPLY_ProcAddSnpUser(vlan, ctx);
-    ARP_EVN_ProcAddSnpUser(vlan, ctx);
     return ARP_RESULT_OK;
 }
 
 }  // namespace
 
-uint32_t ARP_SNP_Enable(ARP_VLAN_NODE *vlan, uint32_t agingTime, uint32_t conflictMode, ARP_COMP_CB *ctx)
+uint32_t ARP_SNP_Enable(ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service, uint32_t agingTime, bool firstWins,
+                        ARP_COMP_CB *ctx)
 {
     if (!vlan->snooping) {
         vlan->snooping = ARP_New<ARP_SNP_VLAN_DATA>(ARP_MEM_SECURITY, ctx);
@@ -136,37 +180,59 @@ uint32_t ARP_SNP_Enable(ARP_VLAN_NODE *vlan, uint32_t agingTime, uint32_t confli
     if (!vlan->snooping) {
         return ARP_RESULT_FAIL;
     }
-    vlan->snooping->agingTime = agingTime;
-    vlan->snooping->conflictMode = conflictMode;
+    ARP_SNP_WISH &wish = vlan->snooping->wishes[service];
+    HostsOf(service, ctx) += wish.isOn ? 0 : vlan->snooping->hostCount;
+    wish = {.agingTime = agingTime, .firstWins = firstWins, .isOn = 1};
+    FollowConflictMode(vlan->snooping);
     return ARP_RESULT_OK;
 }
 
-void ARP_SNP_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+void ARP_SNP_Disable(ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service, ARP_COMP_CB *ctx)
 {
-    ARP_SNP_DeleteHostUnderPort(vlan, 0, ctx);
-    ARP_Free(vlan->snooping);
-}
-
-void ARP_SNP_SetAgingTime(ARP_VLAN_NODE *vlan, uint32_t seconds)
-{
-    if (vlan->snooping) {
-        vlan->snooping->agingTime = seconds;
+    if (!ARP_SNP_IsFor(vlan, service)) {
+        return;
+    }
+    ARP_SNP_VLAN_DATA *data = vlan->snooping;
+    HostsOf(service, ctx) -= data->hostCount;
+    data->wishes[service] = {};
+    FollowConflictMode(data);
+    if (std::none_of(std::begin(data->wishes), std::end(data->wishes),
+                     [](const ARP_SNP_WISH &wish) { return wish.isOn; })) {
+        ARP_SNP_DeleteHostUnderPort(vlan, 0, ctx);
+        ARP_Free(vlan->snooping);
     }
 }
 
-uint32_t ARP_SNP_GetHostCnt(const ARP_VLAN_NODE *vlan)
+void ARP_SNP_SetAgingTime(ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service, uint32_t seconds)
 {
-    return vlan->snooping ? vlan->snooping->hostCount : 0;
+    if (ARP_SNP_IsFor(vlan, service)) {
+        vlan->snooping->wishes[service].agingTime = seconds;
+    }
+}
+
+bool ARP_SNP_IsFor(const ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service)
+{
+    return vlan->snooping && vlan->snooping->wishes[service].isOn;
+}
+
+uint32_t ARP_SNP_GetHostCnt(const ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service)
+{
+    return ARP_SNP_IsFor(vlan, service) ? vlan->snooping->hostCount : 0;
+}
+
+ARP_SNP_HOST *ARP_SNP_FindHostFor(const ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service, uint32_t ipAddr)
+{
+    return ARP_SNP_IsFor(vlan, service) ? ARP_SNP_HOST_TREE::Find(vlan->snooping->hosts, ipAddr) : nullptr;
+}
+
+ARP_SNP_HOST *ARP_SNP_GetFirstHost(const ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service)
+{
+    return ARP_SNP_IsFor(vlan, service) ? ARP_SNP_HOST_TREE::First(vlan->snooping->hosts) : nullptr;
 }
 
 ARP_SNP_HOST *ARP_SNP_FindHost(const ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *)
 {
     return vlan->snooping ? ARP_SNP_HOST_TREE::Find(vlan->snooping->hosts, ipAddr) : nullptr;
-}
-
-ARP_SNP_HOST *ARP_SNP_GetFirstHost(const ARP_VLAN_NODE *vlan)
-{
-    return vlan->snooping ? ARP_SNP_HOST_TREE::First(vlan->snooping->hosts) : nullptr;
 }
 
 uint32_t ARP_SNP_GetMinutesLeft(const ARP_SNP_HOST &host)
@@ -209,10 +275,7 @@ void ARP_SNP_DeleteHost(ARP_SNP_HOST *host, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ct
     ARP_TIMER_PUB_LocalTwl_RemoveTimer(&host->ageTimer, ctx);
     LeaveMac(data, host);
     ARP_SNP_HOST_TREE::Remove(data->hosts, *host);
-    ARP_MFF_ProcDelSnpUser(vlan, ctx);
-    ARP_FRPLY_ProcDelSnpUser(vlan, ctx);
-    ARP_EVN_ProcDelSnpUser(vlan, ctx);
-    data->hostCount--;
+    Count(data, -1, ctx);
     data->conflictCount -= host->conflict;
     ARP_MEM_Free(host);
 }

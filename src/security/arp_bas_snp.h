@@ -15,14 +15,24 @@ struct ARP_VLAN_NODE;
 
 // ---- snooped hosts
 
-/// The hosts of a VLAN that were learnt from their ARP packets.
+/// The services that go by snooped hosts.
+enum ARP_SNP_SERVICE : uint8_t { ARP_SNP_FAST_REPLY, ARP_SNP_MFF, ARP_SNP_EVN, ARP_SNP_SERVICES };
+
+/// How a service wants the hosts of a VLAN to be kept.
+struct ARP_SNP_WISH {
+    uint32_t agingTime;  // seconds; 0: hosts do not age
+    uint8_t firstWins;   // 1: the first binding of an address holds
+    uint8_t isOn;
+};
+
+/// The hosts of a VLAN that were learnt from their ARP packets. They belong to all services that snoop there, live as
+/// long as one of them wants, and are bound as firmly.
 struct ARP_SNP_VLAN_DATA {
     uint32_t hostCount;
     uint32_t conflictCount;
-    uint32_t agingTime;     // seconds; 0: hosts do not age
-    uint32_t conflictMode;  // 1: the first binding of an address wins
-    DUX_RBT_TREE hosts;     // by address
-    DUX_RBT_TREE macs;      // by MAC
+    ARP_SNP_WISH wishes[ARP_SNP_SERVICES];
+    DUX_RBT_TREE hosts;  // by address
+    DUX_RBT_TREE macs;   // by MAC
 };
 
 /// All snooped hosts with one MAC.
@@ -59,20 +69,24 @@ inline uint32_t ARP_SNP_MAC_RB_KeyMacCmp(const ARP_SNP_MAC_NODE &node, const ARP
 using ARP_SNP_HOST_TREE = ARP_RBT<&ARP_SNP_HOST::node, ARP_SNP_RB_KeyCmp>;
 using ARP_SNP_MAC_TREE = ARP_RBT<&ARP_SNP_MAC_NODE::node, ARP_SNP_MAC_RB_KeyMacCmp>;
 
-constexpr uint32_t ARP_SNP_FIRST_WINS = 1;  // conflict mode
+/// A service snoops in a VLAN from now on, or wants it done otherwise.
+uint32_t ARP_SNP_Enable(ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service, uint32_t agingTime, bool firstWins,
+                        ARP_COMP_CB *ctx);
 
-/// Starts snooping in a VLAN, or changes how it is done.
-uint32_t ARP_SNP_Enable(ARP_VLAN_NODE *vlan, uint32_t agingTime, uint32_t conflictMode, ARP_COMP_CB *ctx);
-
-/// Stops snooping in a VLAN, for every service that asked for it, and forgets the hosts.
-void ARP_SNP_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+/// A service snoops no more: the hosts go with the last one.
+void ARP_SNP_Disable(ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service, ARP_COMP_CB *ctx);
 
 /// For hosts that are heard of from now on.
-void ARP_SNP_SetAgingTime(ARP_VLAN_NODE *vlan, uint32_t seconds);
+void ARP_SNP_SetAgingTime(ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service, uint32_t seconds);
 
-uint32_t ARP_SNP_GetHostCnt(const ARP_VLAN_NODE *vlan);
+/// Whether a service snoops in the VLAN. Only then the hosts are there for it.
+bool ARP_SNP_IsFor(const ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service);
+uint32_t ARP_SNP_GetHostCnt(const ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service);
+ARP_SNP_HOST *ARP_SNP_FindHostFor(const ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service, uint32_t ipAddr);
+ARP_SNP_HOST *ARP_SNP_GetFirstHost(const ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service);
+
+/// A host that any service snoops, or null.
 ARP_SNP_HOST *ARP_SNP_FindHost(const ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx);
-ARP_SNP_HOST *ARP_SNP_GetFirstHost(const ARP_VLAN_NODE *vlan);
 
 /// Until the host is forgotten unless it is heard of; displays tell whole minutes.
 uint32_t ARP_SNP_GetMinutesLeft(const ARP_SNP_HOST &host);

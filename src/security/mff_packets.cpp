@@ -59,7 +59,7 @@ struct Target {
 
     explicit Target(const Received &request)
         : user(ARP_USER_FindDynL2Usr(request.vlan->VrId, request.vlan->VlanID, request.packet->uiDstIp, request.ctx)),
-          host(ARP_SNP_FindHost(request.vlan, request.packet->uiDstIp, request.ctx))
+          host(ARP_SNP_FindHostFor(request.vlan, ARP_SNP_MFF, request.packet->uiDstIp))
     {
     }
 
@@ -151,8 +151,8 @@ bool ARP_MFF_LearningUser(const Received &received, uint32_t *gatewayIp)
     const ARP_USER_DYN_L2_USR *user = ARP_USER_InspectAndRenewUsr(vlan, &sender, &inspection, ctx);
     *gatewayIp = GatewayOf(vlan, user);
     if (!user) {
-        return vlan->snooping ? ARP_SNP_AddHost(vlan, &sender, ctx) == 0
-                              : ARP_USER_MatchStaUsr(vlan, &sender, ctx) != nullptr;
+        return ARP_SNP_IsFor(vlan, ARP_SNP_MFF) ? ARP_SNP_AddHost(vlan, &sender, ctx) == 0
+                                                : ARP_USER_MatchStaUsr(vlan, &sender, ctx) != nullptr;
     }
     if (inspection == ARP_USER_MAC_CHANGED) {
         Announce(vlan, user->ipAddr, user->outer.mac, ctx);
@@ -222,7 +222,7 @@ void ARP_MFF_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const
 
 void ARP_MFF_ProcUserRenew(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_COMP_CB *ctx)
 {
-    if (vlan->mff) {
+    if (ARP_SNP_IsFor(vlan, ARP_SNP_MFF)) {
         Announce(vlan, host->ipAddr, host->mac, ctx);
     }
 }

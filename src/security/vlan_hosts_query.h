@@ -7,12 +7,12 @@
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
 
-/// Shows the users of a VLAN and then its snooped hosts, each by address. The two functions give the record of one, or
-/// none (std::optional) to leave it out. `Place` is how far the pages have come: `ipAddr` of the last one shown, 0 for
-/// none, and `list`, which is Place::USERS or Place::HOSTS.
+/// Shows the users of a VLAN and then the hosts that a service snoops there, each by address. The two functions give
+/// the record of one, or none (std::optional) to leave it out. `Place` is how far the pages have come: `ipAddr` of the
+/// last one shown, 0 for none, and `list`, which is Place::USERS or Place::HOSTS.
 template <class Place, class UserRecord, class HostRecord>
-void ARP_VLAN_ShowHosts(CMF_QUERY *query, uint32_t classId, const ARP_VLAN_NODE *vlan, UserRecord userRecord,
-                        HostRecord hostRecord, ARP_COMP_CB *ctx)
+void ARP_VLAN_ShowHosts(CMF_QUERY *query, uint32_t classId, const ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service,
+                        UserRecord userRecord, HostRecord hostRecord, ARP_COMP_CB *ctx)
 {
     ARP_QRY_Page<Place> page(query, classId);
     Place last = page.from;
@@ -36,7 +36,7 @@ void ARP_VLAN_ShowHosts(CMF_QUERY *query, uint32_t classId, const ARP_VLAN_NODE 
             }
         }
     }
-    if (!vlan->snooping) {
+    if (!ARP_SNP_IsFor(vlan, service)) {
         return;
     }
     const uint32_t shownUpTo = beginsWithUsers ? 0 : page.from.ipAddr;

@@ -111,7 +111,7 @@ TEST_F(Evn, LeavesRequestsOutOfTunnelsToOthersAndAnswersForHostsBehindThem)
         ARP_LINK_INFO link{.uiWorkIfIndex = 11, .ucTunnelFlag = tunnelFlag, .ucTunnelType = 3, .uiTunnelId = 4};
         device.Run([&](ARP_COMP_CB *ctx) {
             const ARP_VLAN_KEY key{Switch::VLAN, 0};
-            return ARP_EVN_ReceiveArpPkt(ARP_VLAN_GetVlan(&key, ctx), nullptr, &header, &link, ctx);
+            return ARP_EVN_ReceiveArpPkt(ARP_VLAN_GetVlan(&key, ctx), false, &header, &link, ctx);
         });
         return device.Left();
     };
@@ -142,9 +142,7 @@ TEST_F(Evn, KeepsNoMoreHostsThanItsVlansMayHave)
 
     SetCache(1);
     EXPECT_EQ(Read(1)[0].U32(24), 0u);
-    learn(1);  // for another service of the VLAN
-    SetCache(1, 100);
-    EXPECT_EQ(Read(1)[0].U32(24), 1u);
+    EXPECT_EQ(learn(1), ARP_SNP_IS_OFF);
     device.ExpectCleanEnd();
 }
 

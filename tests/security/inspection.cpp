@@ -82,6 +82,34 @@ TEST_F(Inspection, LetsOnlyKnownUsersThroughAndPassesThemOn)
     device.ExpectCleanEnd();
 }
 
+TEST_F(Inspection, LeavesPacketsToTheEvnOnlyWhileThatKnowsHosts)
+{
+    constexpr uint32_t NO_CACHE = 1, CACHE = 0;
+    Inspect(DAI);
+    device.Management().Create(ARP_SETTING_EVN_VLANS,
+                               board::Record(524).U32(4, 7).U8(12 + Switch::VLAN / 8, 1 << Switch::VLAN % 8));
+    const Packet packets[] = {Request(HOST, OTHER.ip), Reply(HOST, OTHER), Gratuitous(HOST)};
+    const auto outcomes = [&](bool isFromTunnel) {
+        std::string all;
+        for (const Packet &packet : packets) {
+            board::Packet &buffer = Port(device, 11).Queue(packet);
+            buffer.Common().vlanOrBdId = Switch::VLAN;
+            if (isFromTunnel) {
+                buffer.info[MBUF_INFO_MPLS].U32(0, 1);
+            }
+            board::Run();
+            all += device.Left() + ", ";
+        }
+        return all;
+    };
+    EXPECT_EQ(outcomes(false), "flood but 11, flood but 11, flood but 11, ");
+    EXPECT_EQ(outcomes(true), ", , , ");
+    device.Management().Create(ARP_SETTING_EVN_HOSTS, board::Record(16).U32(4, CACHE).U32(8, 240));
+    EXPECT_EQ(outcomes(false), "flood but 11, , flood but 11, ");
+    device.Management().Create(ARP_SETTING_EVN_HOSTS, board::Record(16).U32(4, NO_CACHE).U32(8, 240));
+    EXPECT_EQ(outcomes(false), "flood but 11, flood but 11, flood but 11, ");
+}
+
 TEST(InspectionByUserManagement, ShutsOutWhoIsNoLongerPushed)
 {
     Switch device({.partners = {ARP_COMP_TYPE_EUM}});
@@ -189,6 +217,10 @@ TEST_F(Inspection, TrustsAPortInOneVlanUntilThatIsTakenBack)
     const auto passes = [&](uint32_t port) { return !device.Switched(port, Request(STRANGER, HOST.ip)).empty(); };
     EXPECT_FALSE(passes(13));
     device.Management().Create(ARP_SETTING_TRUSTED_PORT_IN_VLAN, member(13, Switch::VLAN));
+    EXPECT_TRUE(passes(13));
+    device.interfaces.LeaveVlan(13, Switch::VLAN);
+    EXPECT_FALSE(passes(13));
+    device.JoinPorts();
     EXPECT_TRUE(passes(13));
     device.Management().Delete(ARP_SETTING_TRUSTED_PORT_IN_VLAN, member(13, Switch::VLAN));
     EXPECT_FALSE(passes(13));

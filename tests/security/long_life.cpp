@@ -200,7 +200,7 @@ private:
         Set(ARP_SETTING_FAST_REPLY_VLAN, settings.U32(12, Below(2)).U32(16, Below(3) * 100).U32(20, Below(3) * 2));
     }
 
-    /// Another service of the VLAN wants its hosts, or no longer does.
+    /// Packets of a VLAN whose hosts are known tell of some, also of those behind tunnels.
     void Snoop()
     {
         const ARP_VLAN_KEY key{AnyVlan(), 0};
@@ -209,7 +209,6 @@ private:
             if (!vlan) {
                 return 0;
             }
-            Below(6) ? void(ARP_SNP_Enable(vlan, Below(3) * 60, Below(2), ctx)) : ARP_SNP_Disable(vlan, ctx);
             for (int i = 0; i < 4; i++) {
                 const Host host = AnyHost();
                 const ARP_USER_MATCH_KEY sender{.ipAddr = Ip(host.ip),
@@ -252,10 +251,8 @@ private:
             if (isMember != vlan.evnLink.Linked()) {
                 return "a VLAN stands in an EVN without knowing, or knows without standing there";
             }
-            const uint32_t users = ARP_USER_GetVlanUsrCnt(0, vlan.VlanID, ctx), snooped = ARP_SNP_GetHostCnt(&vlan);
-            forced += vlan.mff ? snooped : 0;
+            const uint32_t users = ARP_USER_GetVlanUsrCnt(0, vlan.VlanID, ctx);
             forcedUsers += vlan.mff ? users : 0;
-            fast += vlan.fastReply ? snooped : 0;
             fastUsers += vlan.fastReply ? users : 0;
             if (!vlan.snooping) {
                 continue;
@@ -275,7 +272,14 @@ private:
             if (hosts != vlan.snooping->hostCount || conflicts != vlan.snooping->conflictCount || withMac != 0) {
                 return "hosts of a VLAN are miscounted";
             }
-            inEvns += isMember ? hosts : 0;
+            const ARP_SNP_WISH *wishes = vlan.snooping->wishes;
+            forced += wishes[ARP_SNP_MFF].isOn ? hosts : 0;
+            fast += wishes[ARP_SNP_FAST_REPLY].isOn ? hosts : 0;
+            inEvns += wishes[ARP_SNP_EVN].isOn ? hosts : 0;
+            if ((wishes[ARP_SNP_MFF].isOn && !vlan.mff) || (wishes[ARP_SNP_FAST_REPLY].isOn && !vlan.fastReply) ||
+                (wishes[ARP_SNP_EVN].isOn && !isMember)) {
+                return "hosts are kept for a service that ended";
+            }
         }
         if (forced != ctx->mff->snoopedHosts || forcedUsers != ctx->mff->dhcpUsers) {
             return "MAC-forced forwarding miscounts: " + std::to_string(ctx->mff->snoopedHosts) + " hosts for " +

@@ -31,10 +31,11 @@ struct Snooping : testing::Test {
         });
     }
 
-    void Enable(uint32_t agingTime, uint32_t conflictMode = 0)
+    void Enable(uint32_t agingTime, bool firstWins = false)
     {
-        InVlan(
-            [&](ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx) { return ARP_SNP_Enable(vlan, agingTime, conflictMode, ctx); });
+        InVlan([&](ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx) {
+            return ARP_SNP_Enable(vlan, ARP_SNP_EVN, agingTime, firstWins, ctx);
+        });
     }
 
     uint32_t Learn(const std::string &ip, const std::string &mac, uint32_t port)
@@ -88,7 +89,7 @@ TEST_F(Snooping, FollowsAHostThatMovesAndForgetsASilentOne)
 
 TEST_F(Snooping, LetsTheFirstClaimOfAnAddressStandWhereThatIsWanted)
 {
-    Enable(100, ARP_SNP_FIRST_WINS);
+    Enable(100, true);
     EXPECT_EQ(Learn(IP, MAC_A, 11), 0u);
     EXPECT_EQ(Learn(IP, MAC_B, 11), ARP_RESULT_FAIL);
     EXPECT_EQ(Learn(IP, MAC_A, 11), ARP_RESULT_FAIL);
