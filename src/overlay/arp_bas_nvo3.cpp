@@ -17,6 +17,7 @@
 #include "protocol/arp_cor_protocol_func.h"
 #include "protocol/arp_cor_protocol_packet.h"
 #include "protocol/arp_cor_proxy.h"
+#include "security/arp_bas_inspect.h"
 #include "security/arp_bas_sec_suppresser.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
@@ -239,8 +240,9 @@ uint32_t ARP_NVO3_ReceiveArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, 
         return 0;
     }
     ARP_IFNET *receiver = ARP_IFNET_GetIfByIfIndex(link->uiIfIndex, ctx);
-    if (receiver && ARP_PKT_PUB_MacValidateChk(receiver, packet, link, ctx) != 0) {
-        return 0;
+    if ((receiver && ARP_PKT_PUB_MacValidateChk(receiver, packet, link, ctx) != 0) ||
+        ARP_DAI_BD_CheckArpPkt(bd, packet, link, ctx) != 0) {
+        return 0;  // the protocol engine records the drop
     }
     if (packet->usOpCode == ARP_OP_REQUEST) {
         bd->pktStat.uiRcvPktCnt++;

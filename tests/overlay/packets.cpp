@@ -61,6 +61,39 @@ TEST(BridgeDomainPackets, AnnouncementsReachAll)
     EXPECT_EQ(bridge.Find()->pktStat.uiSndGratuitousCnt, 1u);
 }
 
+TEST(BridgeDomainPackets, InspectionComesBeforeAnythingIsPassedOnOrAnswered)
+{
+    const std::pair<const char *, Settings> domains[] = {
+        {"suppressing", {.suppress = true, .inspection = 1}},
+        {"proxying", {.l2Proxy = true, .inspection = 1}},
+        {"answering as the gateway", {.suppress = true, .gatewayProxy = true, .inspection = 1}},
+    };
+    for (const auto &[what, settings] : domains) {
+        SCOPED_TRACE(what);
+        Bridge bridge;
+        bridge.Set(settings);
+        bridge.BindVni();
+        bridge.AddMember(PORT);
+        const Port gateway = bridge.AddGateway();
+        bridge.Announce(KNOWN);
+        const Wire user =
+            Wire().U32(0).Raw({2, 0, 0, 0, 0, 7}).U16(0).U32(BD).U32(0).U32(Ip(ASKER.ip)).U16(1).U16(0).U16(37).U16(12);
+        const Wire withoutTunnel = Wire(user).U32(0).U32(0).U32(0);
+        bridge.Run([&](ARP_COMP_CB *ctx) {
+            return ARP_USER_ProcAddBdUsrMsg({withoutTunnel.data(), withoutTunnel.size()}, ctx);
+        });
+        bridge.Heard();
+        bridge.Say(PORT, Request(ASKER, KNOWN.ip), gateway.ifIndex);
+        EXPECT_EQ(bridge.Heard().size(), 1u);
+        const Host forger{ASKER.ip, STRANGER.mac};
+        for (const Packet &forged : {Request(forger, KNOWN.ip), Reply(forger, KNOWN), Gratuitous(forger),
+                                     Request(STRANGER, KNOWN.ip), Request(forger, STRANGER.ip)}) {
+            bridge.Say(PORT, forged, gateway.ifIndex);
+            EXPECT_EQ(bridge.Heard(), Texts{}) << forged;
+        }
+    }
+}
+
 TEST(BridgeDomainPackets, InspectionFloodsWhatKnownUsersSayInTheirTunnel)
 {
     constexpr uint16_t TUNNEL = 14;
