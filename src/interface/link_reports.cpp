@@ -1,6 +1,7 @@
 #include "interface/link_reports.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
@@ -92,7 +93,9 @@ ZEL_MSG *NewMessage(uint32_t manager, ARP_COMP_CB *ctx)
     ZEL_MSG *message = ZEL_MsgFlowCtrlAlloc_F(ctx->CompPid, manager, MESSAGE_LENGTH);
     if (!message) {
         ARP_MNT_BB_AddBBoxNode(ARP_BB_MSG_NO_MEMORY, manager, nullptr, 0, nullptr, 0, ctx);
+        return nullptr;
     }
+    std::memset(message, 0, MESSAGE_LENGTH);  // the library leaves parts of the head alone
     return message;
 }
 

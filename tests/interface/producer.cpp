@@ -66,6 +66,7 @@ protected:
             WireReader read(message.bytes.data(), message.bytes.size());
             const uint8_t type = read.U8(3);
             last = message.bytes;
+            EXPECT_EQ(read.U16(14) + read.U32(16), 0u) << "what stood in the memory before";
             std::string text = std::to_string(type) + (read.U8(2) & ANSWER ? " answer" : "");
             if (type == SERVICE || type == DATA) {
                 text += " progress " + std::to_string(read.U8(13)) + " links " +
