@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "backup/arp_bas_bim.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_pads.h"
@@ -67,6 +68,15 @@ bool IsProbeListed(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 }
 
 // ---- entries that end without a question
+
+/// After a restart ports may come up before the interface above them. Its hosts are let alone for a while: their time
+/// begins anew then.
+bool WaitsForInterface(const Timeout &timeout)
+{
+    const auto &[entry, ifnet, detect, ctx] = timeout;
+    return ARP_BIM_IsBlackHole(ctx) && !ARP_IFNET_IsUp(ifnet, ctx) && !ARP_IFNET_IsInterworking(ifnet->ceLocal) &&
+           entry->DelFlag != 1 && !ARP_ENTRY_IsIncomplete(entry);
+}
 
 bool ARP_PROTOCOL_PUB_ProcTimeoutExpire(const Timeout &timeout)
 {
@@ -328,6 +338,9 @@ void ARP_PROTOCOL_PUB_ProcTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ct
     Timeout timeout{entry, ifnet, {}, ctx};
     ARP_IFNET_GetIfDetectInfo(ifnet, &timeout.detect, ctx);
     ARP_IFNET_ModifyDetectInfo(entry, ifnet, &timeout.detect, ctx);
+    if (WaitsForInterface(timeout)) {
+        return;
+    }
     if (ARP_PROTOCOL_PUB_ProcTimeoutExpire(timeout)) {
         ARP_TABLE_ExpireTable(entry, ctx);
         return;

@@ -157,6 +157,45 @@ TEST_F(WarmRestart, HostsOutliveInterfacesThatAreDownAtFirst)
     EXPECT_FALSE(device.Entry(HOST.ip));
 }
 
+TEST_F(WarmRestart, HostsOfAVlanOutliveItsPortsThatComeUpBeforeTheInterface)
+{
+    constexpr uint32_t PORT = 6, VLAN = 100;
+    device.Management().Create(ARP_SETTING_PRODUCT_ITEM, board::Record().U32(0, BLACK_HOLE_TIME).U32(4, 90));
+    device.Management().Create(ARP_SETTING_VR_SECURITY, board::Record(40).U32(8, 1));  // asks behind ports that come up
+    lab::Port member = device.AddInterface({.address = "", .ifIndex = PORT});
+    lab::Port vlanIf = device.AddInterface({.address = "198.51.100.1/24", .phyType = ARP_IF_VLANIF});
+    device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
+    device.interfaces.JoinVlan(PORT, VLAN, ARP_PV_FORWARDING);
+    board::Run();
+    std::vector<std::string> hosts;
+    for (int i = 2; i < 102; i++) {  // more than are asked at once
+        hosts.push_back("198.51.100." + std::to_string(i));
+        board::Packet &packet = vlanIf.Queue(lab::Request({hosts.back(), HOST.mac}, "198.51.100.1"));
+        packet.Common().vlanOrBdId = VLAN;
+        packet.info[MBUF_INFO_LINK].U32(20, PORT);
+        board::Run();
+    }
+    const auto left = [&] {
+        return std::count_if(hosts.begin(), hosts.end(), [&](const std::string &ip) { return device.Entry(ip); });
+    };
+    board::Run();
+    device.Destroy();
+    member.Down();
+    vlanIf.Down();
+    device.Start();
+    member.Up();
+    device.Pass(3s);
+    EXPECT_EQ(left(), 100);
+    EXPECT_EQ(Stored().size(), 100u);
+    vlanIf.Up();
+    device.Pass(500s);
+    EXPECT_EQ(left(), 100);
+    vlanIf.TakeSent();
+    device.Pass(300s);
+    EXPECT_FALSE(vlanIf.TakeSent().empty());  // they are asked when their time is over
+    EXPECT_EQ(left(), 0);
+}
+
 TEST(WarmRestartOfShortLives, ALoadedBoardAsksHostsLaterAsBefore)
 {
     lab::Device device{{.expireTime = 20}};
