@@ -198,6 +198,14 @@ void DropLearntEntries(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ARP_STAT_DelTbl_IncStat(ifnet->IfIndex, ARP_STAT_DEL_LOCALCEDEL, learnt, ctx);
 }
 
+/// True when the local end is known by another MAC than the one it is to have.
+bool KnowsOtherMac(const ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *ctx)
+{
+    const ARP_TBL_KEY key{ifnet->ceLocal->LocalCeIp, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_DYNAMIC};
+    const ARP_TBL_ENTRY *entry = mac.IsZero() ? nullptr : ARP_TABLE_LookupTableByIf(&key, ifnet, ctx);
+    return entry && !ARP_ENTRY_IsIncomplete(entry) && entry->MacAddr != mac;
+}
+
 bool IsL2vpnIp(HostReader &record)
 {
     return record.U8(4) == 3 && record.U8(5) == 4;
@@ -210,12 +218,11 @@ uint32_t SetCustomerEdge(ARP_IFNET *ifnet, uint32_t localIp, const ARP_MAC &loca
     if (!ce) {
         return ARP_RESULT_FAIL;
     }
-    if (localIp != ce->LocalCeIp) {
-        if (ce->IpInterworking & ARP_CE_INTERWORKING) {
-            DropLearntEntries(ifnet, ctx);
-        }
-        ce->LocalCeIp = localIp;
+    if ((ce->IpInterworking & ARP_CE_INTERWORKING) &&
+        (localIp != ce->LocalCeIp || KnowsOtherMac(ifnet, localMac, ctx))) {
+        DropLearntEntries(ifnet, ctx);
     }
+    ce->LocalCeIp = localIp;
     ce->LocalCeMacAddr = localMac;
     ce->configured =
         static_cast<uint8_t>((localMac.IsZero() ? 0 : ARP_CE_HAS_MAC) | (localIp == 0 ? 0 : ARP_CE_HAS_IP));

@@ -134,14 +134,14 @@ uint32_t ARP_PROTOCOL_PRI_CheckArpPktInfo(const Received &received, ARP_VLAN_NOD
 
 // ---- an interface between the two ends of a layer-2 VPN
 
-/// Records that somebody else uses the local end's address. False when there is no room to.
-bool RecordCeConflict(const Received &received)
+/// Records that somebody else than the local end speaks up.
+void RecordCeConflict(const Received &received)
 {
     const auto &[ifnet, packet, link, ctx] = received;
     ARP_IP_CONFLICT_TRAP_NODE *trap =
         ARP_IP_CONFLICT_SearchOrCreate(ARP_IP_CONFLICT_CE, ifnet->VrfIndex, ifnet->VrIndex, packet->uiSrcIp, ctx);
     if (!trap) {
-        return false;
+        return;  // there were many in this while
     }
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
     trap->lastSeenSecond = now;
@@ -162,7 +162,6 @@ bool RecordCeConflict(const Received &received)
     }
     track.suppressed = trap->suppressed;
     ARP_IP_CONFLICT_TrackInsert(&track, ctx);
-    return true;
 }
 
 enum class CeSender { LOCAL, CONFLICT, UNCHECKED, UNKNOWN };
@@ -192,10 +191,9 @@ uint32_t ARP_PROTOCOL_L2VPN_ProcArpPkt(const Received &received)
         return ARP_RESULT_FAIL;
     }
     const CeSender sender = Classify(ce, packet);
-    if (sender == CeSender::CONFLICT && !RecordCeConflict(received)) {
-        return ARP_RESULT_FAIL;
-    }
-    if (packet->uiSrcIp == ce.LocalCeIp) {
+    if (sender == CeSender::CONFLICT) {
+        RecordCeConflict(received);  // it may be a second host there, and is answered all the same
+    } else if (packet->uiSrcIp == ce.LocalCeIp) {
         uint32_t entryFound;
         ARP_PROTOCOL_CheckAndUpdateArp(ifnet, packet, link, &entryFound, ARP_UPDATE_L2VPN, ctx);
         if (!entryFound) {

@@ -4,6 +4,7 @@
 #include "interface/interface_limits.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
+#include "management/setting_classes.h"
 #include "statistics/arp_cor_ipconflict.h"
 #include "table/arp_bas_vr.h"
 
@@ -176,6 +177,42 @@ TEST_F(AddressConflicts, KeepTheLastTwoHundredSightingsAndTellThemInPages)
     for (size_t i = 0; i < counts.size(); i++) {
         EXPECT_EQ(counts[i], 3 + i);  // of 201
     }
+}
+
+TEST_F(AddressConflicts, LeaveTheLocalEndOfALayer2VpnItsEntryAndAreAnsweredAllTheSame)
+{
+    const Host edge{"192.0.2.7", "02:00:00:00:00:0a"}, stranger{edge.ip, "02:00:00:00:00:0b"};
+    const auto configure = [&](const std::string &mac) {
+        const ARP_MAC bytes = Mac(mac);
+        device.Management().Set(ARP_SETTING_L2VPN_EDGES, board::Record(22)
+                                                             .U32(0, port.ifIndex)
+                                                             .U32(4, Ip(edge.ip))
+                                                             .Raw(8, {bytes.byte, bytes.byte + 6})
+                                                             .U32(14, Ip("198.51.100.9")));
+    };
+    device.Management().Create(ARP_SETTING_L2VPN_INTERWORKING, board::Record(6).U32(0, port.ifIndex).U8(4, 3).U8(5, 4));
+    configure(edge.mac);
+    const auto isAnswered = [&](const Host &host) {
+        port.TakeSent();
+        port.Receive(Request(host, "198.51.100.9"));
+        return port.TakeSent().size() == 1;
+    };
+    EXPECT_TRUE(isAnswered(stranger));
+    EXPECT_FALSE(device.Entry(edge.ip));
+    EXPECT_TRUE(isAnswered(edge));
+    Device::Pass(2min);
+    EXPECT_TRUE(isAnswered(stranger));
+    port.Receive(Reply(stranger, {"192.0.2.1", "02:00:00:00:00:01"}));
+    port.Receive(Gratuitous(stranger));
+    EXPECT_EQ(Text(device.Entry(edge.ip)->MacAddr), edge.mac);
+    for (int i = 1; i < 30; i++) {  // more than are reported in a while
+        EXPECT_TRUE(isAnswered({"198.51.100." + std::to_string(i), stranger.mac})) << i;
+    }
+    configure(stranger.mac);
+    EXPECT_TRUE(isAnswered(stranger));
+    Device::Pass(1s);
+    EXPECT_TRUE(isAnswered(stranger));
+    EXPECT_EQ(Text(device.Entry(edge.ip)->MacAddr), stranger.mac);
 }
 
 TEST_F(AddressConflicts, TellHowTheyWereFound)
