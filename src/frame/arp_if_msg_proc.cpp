@@ -75,7 +75,7 @@ void ARP_MSG_PUB_ProcIfStateUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ifnet->IfStatus |= ARP_IF_PROTOCOL_UP;
     ARP_IFNET_DelSpreadIf(ifnet->IfIndex, ctx);
     ctx->ifnet->graSendType = ARP_PKT_SND_IF_UP;
-    if (AnnounceSoon(ifnet, wasUp, ctx)) {
+    if (AnnounceSoon(ifnet, wasUp, ctx) || !wasUp) {
         ARP_IFNET_Update_IfGraTimer(ifnet, ctx);
     }
     ctx->ifnet->graSendType = 0;
@@ -99,6 +99,7 @@ void ARP_MSG_PUB_ProcIfStateDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ifnet->IfStatus &= ~ARP_IF_PROTOCOL_UP;
     ARP_PKT_SND_DelIfFromSndQueue(ifnet, ctx);
     ARP_IFNET_ResetSendTimer(ifnet, ctx);
+    ARP_IFNET_Update_IfGraTimer(ifnet, ctx);
     if (ARP_IFNET_IsInterworking(ifnet->ceLocal) || ARP_BIM_IsBlackHole(ctx)) {
         return;
     }
@@ -106,7 +107,6 @@ void ARP_MSG_PUB_ProcIfStateDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         ARP_TABLE_DelTableByIfnet(ifnet, ARP_TBL_REASON_IF_DOWN, ctx);
     } else {
         ARP_TABLE_DelTableUnderIfnetSlowly(ifnet, ctx);
-        ARP_IFNET_Reset_GraSendTimer(ifnet, ctx);
         ARP_TABLE_ReSyncIfTblByIfStatus(ifnet, ctx);
     }
     ARP_COR_NAT_ProcIfStateOrDel(ifnet->IfIndex, ifnet->VrIndex, ctx);
@@ -148,7 +148,11 @@ void ARP_MSG_PUB_ProcIfInfoStateUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     const uint8_t before = ifnet->IfStatus;
     ifnet->IfStatus |= ARP_IF_INFO_UP;
     ARP_IFNET_DelSpreadIf(ifnet->IfIndex, ctx);
-    if (!(before & ARP_IF_INFO_UP) && before != ARP_IF_PROTOCOL_UP) {
+    if (before & ARP_IF_INFO_UP) {
+        return;
+    }
+    ARP_IFNET_Update_IfGraTimer(ifnet, ctx);
+    if (before != ARP_IF_PROTOCOL_UP) {
         ARP_DFS_ActiveSndIfReq(ifnet->IfIndex, ctx);
     }
 }
@@ -158,6 +162,7 @@ void ARP_MSG_PUB_ProcIfInfoStateDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     const bool goesDown = ctx->spec->word[ARP_SPEC_UP_BY_INFO];
     if (goesDown) {
         ifnet->IfStatus &= ~ARP_IF_INFO_UP;
+        ARP_IFNET_Update_IfGraTimer(ifnet, ctx);
     }
     if (ARP_BIM_IsBlackHole(ctx)) {
         return;
@@ -263,10 +268,10 @@ uint32_t ARP_MSG_PUB_ProcOnOffState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
         ifnet->IfStatus &= ~ARP_IF_SWITCHED_OFF;
     } else {
         ifnet->IfStatus |= ARP_IF_SWITCHED_OFF;
-        ARP_IFNET_Reset_GraSendTimer(ifnet, ctx);
         ARP_COR_NAT_ProcIfStateOrDel(ifnet->IfIndex, ifnet->VrIndex, ctx);
     }
     if (ifnet->IfStatus != before) {
+        ARP_IFNET_Update_IfGraTimer(ifnet, ctx);
         BackUp(ifnet, ctx);
     }
     return ARP_RESULT_OK;

@@ -98,19 +98,25 @@ bool IsProxyKind(uint8_t kind)
     return kind == 1 || kind == 2 || kind == 4 || kind == 8 || kind == 16;
 }
 
-/// Starts, stops or removes the periodic packets as the settings say.
+void StopRounds(ARP_IFNET_GRA_CFG &settings, ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_PUB_RemoveTimer(&settings.TimerId, ctx);
+    settings.IpAddress = 0;
+    settings.isPaused = false;
+}
+
+/// Starts, stops or removes the periodic packets as the settings and the interface's state say.
 uint32_t Follow(ARP_IFNET_GRA_CFG *settings, ARP_COMP_CB *ctx)
 {
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(settings->ifIndex, ctx);
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
-    if (settings->GraFlag == GRATUITOUS_OFF) {
-        ARP_TIMER_PUB_RemoveTimer(&settings->TimerId, ctx);
-    } else if (settings->GraFlag != GRATUITOUS_ON) {
+    if (settings->GraFlag != GRATUITOUS_ON && settings->GraFlag != GRATUITOUS_OFF) {
         ARP_IFNET_RemoveIfGraCfg(ifnet, ctx);
-    } else if (!ARP_IFNET_IsUp(ifnet, ctx)) {
-        return 0;
+    } else if (settings->GraFlag == GRATUITOUS_OFF || settings->GraInterval == 0 || !ARP_IFNET_IsUp(ifnet, ctx) ||
+               (ifnet->IfStatus & ARP_IF_SWITCHED_OFF)) {
+        StopRounds(*settings, ctx);
     } else if (settings->TimerId) {
         ARP_TIMER_PUB_ResetTimer(settings->TimerId, settings->GraInterval, ctx);
     } else {
@@ -272,10 +278,10 @@ void ARP_IFNET_SetIfGraTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     }
 }
 
-void ARP_IFNET_Reset_GraSendTimer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_IFNET_StopIfGraTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
-    if (ARP_IFNET_GRA_CFG *settings = ARP_IFNET_GetGraCfg(ifnet, ctx)) {
-        ARP_TIMER_PUB_RemoveTimer(&settings->TimerId, ctx);
+    for (ARP_IFNET_GRA_CFG &settings : ARP_LIST_Each<&ARP_IFNET_GRA_CFG::link>(vr->ifGraCfgs)) {
+        StopRounds(settings, ctx);
     }
 }
 

@@ -270,9 +270,12 @@ uint32_t ARP_SH_CFG_SET_GlobalVerifySwitch(ARP_COMP_CB *ctx, const uint8_t *reco
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "The GlobalVerify State=%u, interval=%x", state, interval);
     const bool isOn = state == 1;
     ctx->spec->verifyFlag = state;
-    ctx->spec->verifyInterval = isOn ? interval : 0;
+    const uint32_t previous = std::exchange(ctx->spec->verifyInterval, isOn ? interval : 0);
     if (!isOn || ctx->spec->vstmVerifyState != 0) {
         SetVerifyRunning(isOn, ctx);
+    }
+    if (ctx->spec->verifyInterval != previous) {
+        ARP_VSTM_FlushArpConsumerVerifyTimer(ctx);
     }
     return ARP_RESULT_OK;
 }

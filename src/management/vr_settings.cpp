@@ -107,13 +107,7 @@ uint32_t ARP_SH_CFG_Create_Global(ARP_COMP_CB *ctx, const uint8_t *record, const
     if (vrId == 0) {
         ARP_TABLE_SetMaxDynEntryNum(ctx->table->askedMaxDynamic, ctx);  // which the VR's own maximum replaces
     }
-    if (vr->InterVal == 0) {
-        ARP_TIMER_PUB_RemoveTimer(&vr->graTimer, ctx);
-    } else if (vr->LoopSndGratArp == 1 && vr->graTimer == 0) {
-        ARP_TIMER_PUB_CreateTimer(vr->InterVal, ARP_IFNET_WaitSndGrat_TimeOut, reinterpret_cast<uintptr_t>(vr), 0,
-                                  ARP_TIMER_PERIODIC, &vr->graTimer, ctx);
-    }
-    return ARP_RESULT_OK;
+    return ARP_VR_UpdateGraSendTimer(vr, ctx);
 }
 
 uint32_t ARP_SH_CFG_Create_VrSpec(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)

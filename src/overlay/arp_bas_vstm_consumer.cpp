@@ -100,7 +100,7 @@ void ARP_VSTM_StopArpConsumerVerify(ARP_COMP_CB *ctx)
 void ARP_VSTM_FlushArpConsumerVerifyTimer(ARP_COMP_CB *ctx)
 {
     for (ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
-        if (vr.vstm.verifyTimer != 0 && vr.vstm.verifyStatus != ARP_VSTM_VERIFY_ASKED) {  // a request is soon repeated
+        if (vr.vstm.verifyStatus != ARP_VSTM_VERIFY_ASKED) {  // a request is soon repeated
             ARP_TIMER_PUB_RemoveTimer(&vr.vstm.verifyTimer, ctx);
             ARP_VSTM_StartArpConsumerVerifyTimerByVr(&vr, ctx);
         }

@@ -128,6 +128,13 @@ uint32_t Read(uint32_t vrId, uint32_t absent, ARP_COMP_CB *ctx)
     return vr ? vr->*Field : absent;
 }
 
+/// The next round of announcements begins with the first interface.
+uint32_t StopRounds(ARP_VR_NODE &vr, ARP_COMP_CB *ctx)
+{
+    vr.graResumeIf = vr.graResumeIp = 0;
+    return ARP_TIMER_PUB_RemoveTimer(&vr.graTimer, ctx);
+}
+
 struct EntryCounter {
     uint32_t type;
     uint32_t ARP_VR_NODE::*count;
@@ -364,8 +371,8 @@ uint32_t ARP_VR_CheckSpec(uint32_t vrId, ARP_COMP_CB *ctx)
 
 uint32_t ARP_VR_UpdateGraSendTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
-    if (!vr->GrattsEnable || vr->InterVal == 0) {
-        return ARP_TIMER_PUB_RemoveTimer(&vr->graTimer, ctx);
+    if ((!vr->GrattsEnable && !vr->LoopSndGratArp) || vr->InterVal == 0) {
+        return StopRounds(*vr, ctx);
     }
     if (vr->graTimer) {
         return ARP_TIMER_PUB_ResetTimer(vr->graTimer, vr->InterVal, ctx);
@@ -385,13 +392,8 @@ void ARP_VR_StartGraTimer(ARP_COMP_CB *ctx)
 void ARP_VR_StopGraTimer(ARP_COMP_CB *ctx)
 {
     for (ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
-        ARP_TIMER_PUB_RemoveTimer(&vr.graTimer, ctx);
-        vr.graResumeIf = vr.graResumeIp = 0;
-        for (ARP_IFNET_GRA_CFG &settings : ARP_LIST_Each<&ARP_IFNET_GRA_CFG::link>(vr.ifGraCfgs)) {
-            ARP_TIMER_PUB_RemoveTimer(&settings.TimerId, ctx);
-            settings.IpAddress = 0;
-            settings.isPaused = false;
-        }
+        StopRounds(vr, ctx);
+        ARP_IFNET_StopIfGraTimer(&vr, ctx);
     }
 }
 

@@ -2,8 +2,10 @@
 
 #include <set>
 
+#include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
+#include "management/arp_bas_cfg.h"
 #include "management/setting_classes.h"
 
 namespace {
@@ -86,6 +88,68 @@ TEST(Announcements, RoundsOfManyAddressesShareWhatMayLeaveInASecond)
     device.Pass(10s);
     EXPECT_EQ(sent(), ALL);
     device.ExpectCleanEnd();
+}
+
+/// Products differ in whether an interface that comes up announces itself; it goes on periodically on each.
+TEST(Announcements, GoOnWhenTheInterfaceIsBack)
+{
+    constexpr auto INTERVAL = 60s;
+    Device device;
+    Port port = device.AddInterface();
+    device.Management().Create(ARP_SETTING_IF_ANNOUNCEMENTS,
+                               board::Record().U32(4, port.ifIndex).U32(8, 1).U32(12, INTERVAL.count()));
+    device.Pass(5s);
+    port.TakeSent();
+    const auto state = [&](uint16_t attribute, uint32_t value) {
+        device.interfaces.Set({.ifIndex = port.ifIndex}, attribute, Wire().U32(value));
+    };
+    for (const uint8_t onComingUp : {0, 1}) {
+        device.Run([&](ARP_COMP_CB *ctx) { ctx->spec->SendGratArp = onComingUp; });
+        for (const uint16_t attribute : {ARP_IFM_ATTR_STATE, ARP_IFM_ATTR_ON_OFF}) {
+            state(attribute, 0);
+            device.Pass(5 * INTERVAL);
+            EXPECT_EQ(port.TakeSent(), std::vector<Packet>{}) << attribute;
+            state(attribute, 1);
+            device.Pass(INTERVAL / 2);
+            port.TakeSent();
+            device.Pass(2 * INTERVAL);
+            EXPECT_EQ(port.TakeSent().size(), 2u) << attribute;
+        }
+    }
+    device.ExpectCleanEnd();
+}
+
+/// The latest setting counts, whichever switch is on, and whether or not the board was a standby in between.
+TEST(Announcements, OfAVirtualRouterFollowItsSettings)
+{
+    constexpr uint32_t MANAGEMENT = 26;  // on this product it needs the second switch only
+    const struct {
+        uint32_t on, interval, goesOn;
+        size_t packets;  // in ten minutes
+    } cases[] = {{1, 300, 0, 2}, {1, 60, 0, 10}, {1, 0, 0, 0}, {0, 60, 1, 10}, {0, 120, 1, 5}, {0, 60, 0, 0}};
+    for (const bool wasStandby : {false, true}) {
+        for (const auto &row : cases) {
+            Device device({.productType = 10});
+            Port port = device.AddInterface();
+            device.Run([&](ARP_COMP_CB *ctx) { ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx)->IfType = MANAGEMENT; });
+            const auto set = [&](uint32_t on, uint32_t interval, uint32_t goesOn) {
+                device.Management().Create(
+                    ARP_SETTING_VR_GLOBAL,
+                    board::Record().U32(0, 0).U32(4, on).U32(8, interval).U32(16, 1200).U32(20, goesOn));
+            };
+            set(1, 300, 1);
+            set(row.on, row.interval, row.goesOn);
+            if (wasStandby) {
+                device.Board().StopPrimary();
+                board::Run();
+                device.Board().BecomePrimary();
+            }
+            device.Pass(330s);
+            port.TakeSent();
+            device.Pass(10min);
+            EXPECT_EQ(port.TakeSent().size(), row.packets) << row.on << " " << row.interval << " " << row.goesOn;
+        }
+    }
 }
 
 TEST(Announcements, AVirtualRouterTellsEveryAddressOnceARound)

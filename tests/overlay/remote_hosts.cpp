@@ -57,11 +57,11 @@ struct Listener : Bridge {
         return Run([](ARP_COMP_CB *ctx) { return ARP_VR_GetVrNode(0, ctx); })->vstm;
     }
 
-    void Verify(bool on)
+    void Verify(bool on, uint32_t interval = 600)
     {
         Management().Set(ARP_SETTING_PARTNER_VERIFICATION,
                          board::Record().U32(0, ARP_COMP_TYPE_VSTM).U32(4, ARP_COMP_TYPE_ARP).U8(8, 1));
-        Management().Set(ARP_SETTING_VERIFICATION, board::Record().U32(4, on).U32(8, 600));
+        Management().Set(ARP_SETTING_VERIFICATION, board::Record().U32(4, on).U32(8, interval));
         Pass(1s);
     }
 
@@ -247,6 +247,14 @@ TEST(RemoteHosts, AreVerifiedAndGoAtTheSecondTimeTheyAreMissing)
     EXPECT_EQ(device.Known(), "8 9");
     EXPECT_EQ(device.Journal().Take(HOST_GONE).size(), 1u);
     EXPECT_EQ(device.Exchange().verifyCount[ARP_VSTM_RCV_BATCH_DATA], 0u);
+
+    device.Verify(false);
+    device.Verify(true, 0);  // once
+    Device::Pass(20min);
+    EXPECT_EQ(device.service.TakeTypes(), (Types{VERIFY, BEGIN_ACK, END_ACK}));
+    device.Verify(true, 600);
+    Device::Pass(10min);
+    EXPECT_EQ(device.service.TakeTypes(), (Types{VERIFY, BEGIN_ACK, END_ACK}));
 
     device.Verify(false);
     Device::Pass(20min);
