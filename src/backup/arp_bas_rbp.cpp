@@ -23,8 +23,7 @@ using Interfaces = ARP_LIST_Each<&ARP_IFNET::rbpLink>;
 /// The profile that its main interface covers a sub-interface with, or null.
 ARP_RBP_CB *FindCovering(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    const ARP_IFNET *main =
-        ifnet->IfPhyType == ARP_IF_SUB ? ARP_IFNET_GetIfByIfIndex(ifnet->MainIfIndex, ctx) : nullptr;
+    const ARP_IFNET *main = ARP_IFNET_GetIfByIfIndex(ifnet->MainIfIndex, ctx);
     return main && main->rbpThroughMain ? main->rbp : nullptr;
 }
 
@@ -55,7 +54,7 @@ void ARP_RBP_ReleaseIfBackupInfo(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ARP_LIST_Remove(ifnet->rbp->interfaces, ifnet->rbpLink);
     ARP_Free(ifnet->rbpCb);
     ifnet->rbp = nullptr;
-    ifnet->backupState = ifnet->rbpThroughMain = ifnet->rbpRequestPending = 0;
+    ifnet->backupState = ifnet->rbpIsOwn = ifnet->rbpThroughMain = ifnet->rbpRequestPending = 0;
 }
 
 /// The same while the device goes on: without the peer, it has to look after the peer's hosts itself.
@@ -81,18 +80,16 @@ void ARP_RBP_ReloadResourceByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
 }
 
-/// A sub-interface keeps the profile that it has of its own when its main interface gets one for all.
 void ARP_RBP_IfBindRbp(ARP_IFNET *ifnet, ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
 {
     ARP_RBP_CB *old = ifnet->rbp;
-    if (old && FindCovering(ifnet, ctx) == profile) {
+    if (old == profile) {
         return;
     }
-    if (old && old != profile) {
+    if (old) {
         Release(ifnet, ctx);
         DisconnectIfEmpty(old, ctx);
     }
-    ARP_LIST_Remove(profile->interfaces, ifnet->rbpLink);
     ARP_LIST_AddFirst(profile->interfaces, ifnet->rbpLink);
     ifnet->rbp = profile;
     ifnet->backupState = profile->BackupState;
@@ -101,26 +98,33 @@ void ARP_RBP_IfBindRbp(ARP_IFNET *ifnet, ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
     ARP_RBP_ReloadResourceByIf(ifnet, ctx);
 }
 
-/// A sub-interface falls back to the profile that its main interface covers it with.
-void ARP_RBP_UnIfBindRbp(ARP_IFNET *ifnet, ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+void ARP_RBP_UnIfBindRbp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (ifnet->rbp != profile) {
-        return;
-    }
-    ARP_RBP_ClearAlarmByRbp(profile, ctx);
-    Release(ifnet, ctx);
-    if (ARP_RBP_CB *covering = FindCovering(ifnet, ctx)) {
-        ARP_RBP_IfBindRbp(ifnet, covering, ctx);
+    if (ARP_RBP_CB *profile = ifnet->rbp) {
+        ARP_RBP_ClearAlarmByRbp(profile, ctx);
+        Release(ifnet, ctx);
+        DisconnectIfEmpty(profile, ctx);
     }
 }
 
-/// Does with every sub-interface what was done with its main interface.
-void ForSubInterfaces(const ARP_IFNET *main, ARP_RBP_CB *profile,
-                      void (*step)(ARP_IFNET *ifnet, ARP_RBP_CB *profile, ARP_COMP_CB *ctx), ARP_COMP_CB *ctx)
+/// An interface that has no profile of its own gets the one that its main interface covers it with, or none.
+void FollowMain(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ifnet->rbpIsOwn) {
+        return;
+    }
+    if (ARP_RBP_CB *covering = FindCovering(ifnet, ctx)) {
+        ARP_RBP_IfBindRbp(ifnet, covering, ctx);
+    } else {
+        ARP_RBP_UnIfBindRbp(ifnet, ctx);
+    }
+}
+
+void SubInterfacesFollow(const ARP_IFNET *main, ARP_COMP_CB *ctx)
 {
     for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
         if (ifnet.MainIfIndex == main->IfIndex) {
-            step(&ifnet, profile, ctx);
+            FollowMain(&ifnet, ctx);
         }
     }
 }
@@ -155,10 +159,10 @@ void ARP_RBP_DestroyRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
 {
     ARP_RBP_SetBackupId(profile, 0, ctx);
     for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
-        ifnet.rbpThroughMain = 0;  // nobody falls back to this profile
+        ifnet.rbpIsOwn = ifnet.rbpThroughMain = 0;  // nobody falls back to this profile
     }
     while (ARP_IFNET *ifnet = ARP_RBPADP_GetFirstBindIf(profile)) {
-        ARP_RBP_UnIfBindRbp(ifnet, profile, ctx);
+        FollowMain(ifnet, ctx);
     }
     FreeProfile(profile, ctx);
 }
@@ -243,23 +247,14 @@ ARP_RBP_CB *ARP_RBPTBL_RbpTree_Find(uint32_t profileIndex, ARP_COMP_CB *ctx)
 
 uint32_t ARP_RBP_IfBindRbpByMainIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    const ARP_IFNET *main = ARP_IFNET_GetIfByIfIndex(ifnet->MainIfIndex, ctx);
-    if (!main) {
-        return ARP_RESULT_FAIL;
-    }
-    if (main->rbpThroughMain) {
-        ARP_RBP_IfBindRbp(ifnet, main->rbp, ctx);
-    }
-    return ARP_RESULT_OK;
+    FollowMain(ifnet, ctx);
+    return ARP_IFNET_GetIfByIfIndex(ifnet->MainIfIndex, ctx) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 
 void ARP_RBP_UnIfBindRbpByIfDel(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (ARP_RBP_CB *profile = ifnet->rbp) {
-        ARP_RBP_ClearAlarmByRbp(profile, ctx);
-        Release(ifnet, ctx);
-        DisconnectIfEmpty(profile, ctx);
-    }
+    ARP_RBP_UnIfBindRbp(ifnet, ctx);
+    SubInterfacesFollow(ifnet, ctx);
 }
 
 uint32_t ARP_RBP_CFG_Create_Rbp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
@@ -321,23 +316,19 @@ uint32_t ARP_RBP_CFG_IfBindRbp(ARP_COMP_CB *ctx, const uint8_t *record, const ZE
         ARP_RBP_SubAllService(told.profile, ARP_RBP_REGISTER, ctx);
     }
     ARP_RBP_IfBindRbp(told.ifnet, told.profile, ctx);
-    if (told.coversSubInterfaces) {
-        told.ifnet->rbpThroughMain = 1;
-        ForSubInterfaces(told.ifnet, told.profile, ARP_RBP_IfBindRbp, ctx);
-    }
+    told.ifnet->rbpIsOwn = 1;
+    told.ifnet->rbpThroughMain = told.coversSubInterfaces;
+    SubInterfacesFollow(told.ifnet, ctx);
     return ARP_RESULT_OK;
 }
 
 uint32_t ARP_RBP_CFG_IfUnBindRbp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
     const Binding told(record, ctx);
-    if (!told) {
-        return ARP_RESULT_OK;
+    if (told && told.ifnet->rbpIsOwn && told.ifnet->rbp == told.profile) {
+        told.ifnet->rbpIsOwn = told.ifnet->rbpThroughMain = 0;
+        FollowMain(told.ifnet, ctx);
+        SubInterfacesFollow(told.ifnet, ctx);
     }
-    ARP_RBP_UnIfBindRbp(told.ifnet, told.profile, ctx);
-    if (told.coversSubInterfaces) {
-        ForSubInterfaces(told.ifnet, told.profile, ARP_RBP_UnIfBindRbp, ctx);
-    }
-    DisconnectIfEmpty(told.profile, ctx);
     return ARP_RESULT_OK;
 }

@@ -68,11 +68,9 @@ void ARP_RBP_SetBackupState(ARP_RBP_CB *profile, uint8_t state)
 /// Gives a profile another role: what belongs to the old one is cleared away first.
 uint32_t ChangeState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx)
 {
-    if (profile->interfaces.count == 0) {
-        return ARP_RESULT_FAIL;
-    }
     const uint8_t old = profile->BackupState;
-    if (old == state) {
+    if (old == state || profile->interfaces.count == 0) {
+        profile->BackupState = state;  // the first interface begins with it
         return ARP_RESULT_OK;
     }
     if (state != ARP_RBP_RECEIVE) {

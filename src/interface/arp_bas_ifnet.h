@@ -149,7 +149,8 @@ struct ARP_IFNET : ARP_IFNET_SETTINGS {
     ARP_RBP_CB *rbp;         // its remote-backup profile
     ARP_LINK rbpLink;
     ARP_IF_RBP_CB *rbpCb;
-    uint8_t rbpThroughMain;
+    uint8_t rbpIsOwn;        // it has the profile itself, not through its main interface
+    uint8_t rbpThroughMain;  // its sub-interfaces have it too, unless they have one of their own
     uint8_t rbpRequestPending;
     uintptr_t rbpRequestTimer;
     ARP_LIST rbpBuffer;

@@ -486,7 +486,7 @@ uint32_t ARP_SH_CFG_Delete_L2vpnIp(ARP_COMP_CB *ctx, const uint8_t *record, cons
 {
     HostReader fields(record, 22);
     ARP_IFNET *ifnet = Find(fields, ctx);
-    return ifnet ? SetCustomerEdge(ifnet, 0, {}, 0, fields.U32(18), ctx) : 0;
+    return ifnet ? SetCustomerEdge(ifnet, 0, {}, 0, 0, ctx) : 0;
 }
 
 uint32_t ARP_SH_CFG_Create_ArpBcastEn(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)

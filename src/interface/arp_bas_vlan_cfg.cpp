@@ -140,6 +140,14 @@ uint32_t ARP_SH_CFG_Set_VlanIfMemDelMode(ARP_COMP_CB *ctx, const uint8_t *record
     return 0;
 }
 
+uint32_t ARP_SH_CFG_Clear_VlanIfMemDelMode(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(HostReader(record, 9).U32(0), ctx)) {
+        ifnet->MemIfDelMode = 0;
+    }
+    return 0;
+}
+
 uint32_t ARP_SH_CFG_Create_IfVlanUpdate(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
     HostReader fields(record, 20);
@@ -220,6 +228,9 @@ uint32_t ARP_SH_CFG_Delete_SubVlanIpPool(ARP_COMP_CB *ctx, const uint8_t *record
     ARP_VLAN_NODE *vlan = ARP_Partner_IsMainboard(ctx) ? ARP_VLAN_GetVlan(&key, ctx) : nullptr;
     if (vlan) {
         vlan->IpPoolAddrBeg = vlan->IpPoolAddrEnd = 0;
+        if (!ARP_VLAN_IsInSuperVlan(*vlan, ctx)) {
+            ARP_VLAN_DelVlanByAttr(&key, ARP_VLAN_SUB, ctx);
+        }
     }
     return 0;
 }

@@ -14,6 +14,7 @@ uint32_t ARP_SH_CFG_Create_VlanCfg(ARP_COMP_CB *ctx, const uint8_t *record, cons
 uint32_t ARP_SH_CFG_Del_VlanCfg(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Create_IfVlanUpdate(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Set_VlanIfMemDelMode(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Clear_VlanIfMemDelMode(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 
 /// Super VLANs with their sub-VLANs, and mux VLANs.
 uint32_t ARP_SH_CFG_Create_VlanAggregation(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -126,6 +126,15 @@ struct IfVlink {
     bool on;
 };
 
+void Unbind(ARP_IFNET *ifnet, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    if (ifnet->VlinkPolicyId != ARP_VLINK_NO_POLICY) {
+        ARP_VLINK_POLICY_DeletePolicy(vrId, ifnet->VlinkPolicyId, ctx);
+    }
+    ifnet->VlinkFlag = ARP_VLINK_OFF;
+    ifnet->VlinkPolicyId = ARP_VLINK_NO_POLICY;
+}
+
 }  // namespace
 
 uint32_t ARP_VLINK_POLICY_DeletePolicy(uint32_t vrId, uint32_t policyId, ARP_COMP_CB *ctx)
@@ -159,20 +168,22 @@ uint32_t ARP_SH_CFG_Create_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, cons
 {
     const IfVlink wanted(record);
     if (!wanted.on) {
+        if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(wanted.ifIndex, ctx)) {
+            Unbind(ifnet, wanted.vrId, ctx);
+        }
         return 0;
     }
     ARP_IFNET *ifnet = ARP_IFNET_SearchOrCreateIfnet(&wanted.ifIndex, ctx);
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
+    if (wanted.policyId != ifnet->VlinkPolicyId) {
+        Unbind(ifnet, wanted.vrId, ctx);
+    }
     ifnet->VlinkFlag = wanted.policyId == ARP_VLINK_NO_POLICY ? ARP_VLINK_ON : ARP_VLINK_WITH_POLICY;
     if (wanted.policyId == ifnet->VlinkPolicyId) {
         return 0;
     }
-    if (ifnet->VlinkPolicyId != ARP_VLINK_NO_POLICY) {
-        ARP_VLINK_POLICY_DeletePolicy(wanted.vrId, ifnet->VlinkPolicyId, ctx);
-    }
-    ifnet->VlinkPolicyId = ARP_VLINK_NO_POLICY;
     if (wanted.policyId != ARP_VLINK_NO_POLICY && AddPolicy(wanted.vrId, wanted.policyId, ctx) != 0) {
         return ARP_RESULT_FAIL;
     }
@@ -184,14 +195,9 @@ uint32_t ARP_SH_CFG_Delete_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, cons
 {
     const IfVlink removed(record);
     ARP_IFNET *ifnet = removed.on ? ARP_IFNET_GetIfByIfIndex(removed.ifIndex, ctx) : nullptr;
-    if (!ifnet || ifnet->VlinkPolicyId != removed.policyId) {
-        return 0;
+    if (ifnet && ifnet->VlinkPolicyId == removed.policyId) {
+        Unbind(ifnet, removed.vrId, ctx);
     }
-    if (removed.policyId != ARP_VLINK_NO_POLICY) {
-        ARP_VLINK_POLICY_DeletePolicy(removed.vrId, removed.policyId, ctx);
-    }
-    ifnet->VlinkFlag = ARP_VLINK_OFF;
-    ifnet->VlinkPolicyId = ARP_VLINK_NO_POLICY;
     return 0;
 }
 
@@ -207,15 +213,16 @@ uint32_t ARP_SH_CFG_Info_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, const 
 uint32_t ARP_SH_CFG_Create_SysVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
     HostReader fields(record, 8);
-    if (!ARP_Partner_IsMainboard(ctx) || fields.U32(4) != 1) {
+    const uint32_t vrId = fields.U32(0);
+    const bool on = fields.U32(4) == 1;
+    if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(fields.U32(0), ctx);
-    if (!vr) {
-        return ARP_RESULT_FAIL;
+    ARP_VR_NODE *vr = on ? ARP_VR_SearchOrCreateVrNode(vrId, ctx) : ARP_VR_GetVrNode(vrId, ctx);
+    if (vr) {
+        vr->VlinkFlag = on;
     }
-    vr->VlinkFlag = 1;
-    return 0;
+    return on && !vr ? ARP_RESULT_FAIL : 0;
 }
 
 uint32_t ARP_SH_CFG_Delete_SysVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)

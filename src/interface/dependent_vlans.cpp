@@ -78,6 +78,12 @@ uint32_t ARP_VLAN_IsSubVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
     return vlan && (vlan->VlanAttr & ARP_VLAN_SUB);
 }
 
+bool ARP_VLAN_IsInSuperVlan(const ARP_VLAN_NODE &vlan, ARP_COMP_CB *ctx)
+{
+    const ARP_VLAN_NODE *super = SuperOf(vlan, ctx);
+    return super && (super->VlanAttr & ARP_VLAN_SUPER);
+}
+
 uint32_t ARP_VLAN_LinkSubVlanToVlan(ARP_VLAN_NODE *sub, ARP_VLAN_NODE *super, ARP_COMP_CB *ctx)
 {
     if (ARP_VLAN_NODE *previous = SuperOf(*sub, ctx)) {
@@ -156,7 +162,9 @@ void ARP_VLAN_DelSubVlan(ARP_VLAN_NODE *super, const uint16_t *vlanIds, uint32_t
         if (!sub) {
             continue;
         }
-        sub->VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_SUB);
+        if (sub->IpPoolAddrBeg == 0 && sub->IpPoolAddrEnd == 0) {
+            sub->VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_SUB);
+        }
         ARP_VLAN_ReleaseSubVlanFromVlan(sub, ctx);
         ARP_TABLE_DelTblBySubVlan(super, sub->VlanID, ctx);
         batch.AddUnneeded(*sub);

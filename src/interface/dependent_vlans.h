@@ -7,6 +7,7 @@
 /// Puts VLANs behind a super VLAN; fails at the first one that can't be made. And takes them off it.
 uint32_t ARP_VLAN_AddSubVlan(ARP_VLAN_NODE *super, const uint16_t *vlanIds, uint32_t count, ARP_COMP_CB *ctx);
 void ARP_VLAN_DelSubVlan(ARP_VLAN_NODE *super, const uint16_t *vlanIds, uint32_t count, ARP_COMP_CB *ctx);
+bool ARP_VLAN_IsInSuperVlan(const ARP_VLAN_NODE &vlan, ARP_COMP_CB *ctx);
 
 /// A super VLAN is one until its last sub-VLAN is gone.
 ARP_VLAN_NODE *ARP_VLAN_AddSuperVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);

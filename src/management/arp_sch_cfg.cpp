@@ -146,7 +146,7 @@ constexpr ARP_SMP_CLASS g_astArpSmpCfgReg[] = {
     {ARP_SETTING_VR_ANSWERS_ONLY, 5, ARP_SH_CFG_Create_ArpDifLearn, ARP_SH_CFG_Delete_ArpDifLearn},
     {ARP_SETTING_IF_DISTRIBUTED_GATEWAY, 10, ARP_SH_CFG_Create_Nvo3Cfg, ARP_SH_CFG_Delete_Nvo3Cfg},
     {ARP_SETTING_STATIC_IPV6_TUNNEL_HOST, 58, ARP_SH_CFG_Create_StaticArpV6, ARP_SH_CFG_Delete_StaticArpV6},
-    {ARP_SETTING_IF_VLAN_DELETION, 9, ARP_SH_CFG_Set_VlanIfMemDelMode, ARP_SH_CFG_Set_VlanIfMemDelMode},
+    {ARP_SETTING_IF_VLAN_DELETION, 9, ARP_SH_CFG_Set_VlanIfMemDelMode, ARP_SH_CFG_Clear_VlanIfMemDelMode},
     {ARP_SETTING_NEXT_HOP, 24, ARP_SH_CFG_Create_NextHopDetect, ARP_SH_CFG_Delete_NextHopDetect},
     {ARP_SETTING_RESOURCE, 8, ARP_SH_CFG_Create_ResDesc},
     {ARP_SETTING_VR_RESOURCE, 12, ARP_SH_CFG_Create_VsDynSpec, ARP_SH_CFG_Delete_VsDynSpec},

@@ -105,11 +105,18 @@ TEST(Vlans, MuxVlansAndPoolsLeaveNothingBehind)
     device.Management().Delete(ARP_SETTING_MUX_VLAN, mux);
     EXPECT_FALSE(Vlan(device, 20));
 
-    device.Management().Create(ARP_SETTING_SUB_VLAN_ADDRESSES,
-                               board::Record().U16(0, 30).U32(4, Ip("192.0.2.10")).U32(8, Ip("192.0.2.20")));
-    EXPECT_EQ(Vlan(device, 30)->IpPoolAddrEnd, Ip("192.0.2.20"));
+    const board::Record pool = board::Record().U16(0, 30).U32(4, Ip("192.0.2.10")).U32(8, Ip("192.0.2.20"));
+    device.Management().Create(ARP_SETTING_SUB_VLAN_ADDRESSES, pool);
     device.Management().Create(ARP_SETTING_SUPER_VLAN, Aggregation(10, {30}));
     device.Management().Delete(ARP_SETTING_SUPER_VLAN, Aggregation(10, {}));
+    EXPECT_EQ(Vlan(device, 30)->IpPoolAddrEnd, Ip("192.0.2.20"));
+    device.Management().Create(ARP_SETTING_SUPER_VLAN, Aggregation(10, {30}));
+    device.Management().Delete(ARP_SETTING_SUB_VLAN_ADDRESSES, pool);
+    EXPECT_EQ(Vlan(device, 30)->VlanAttr, ARP_VLAN_SUB | ARP_VLAN_HAS_IF);
+    device.Management().Delete(ARP_SETTING_SUPER_VLAN, Aggregation(10, {}));
+    EXPECT_FALSE(Vlan(device, 30));
+    device.Management().Create(ARP_SETTING_SUB_VLAN_ADDRESSES, pool);
+    device.Management().Delete(ARP_SETTING_SUB_VLAN_ADDRESSES, pool);
     EXPECT_FALSE(Vlan(device, 30));
 
     const auto settings = [](uint32_t proxy, uint32_t l2Proxy) {

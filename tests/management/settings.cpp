@@ -1,7 +1,9 @@
 #include "frame/arp_bas_timer.h"
+#include "interface/arp_bas_ifnet.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
 #include "management/setting_classes.h"
+#include "picture.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -85,6 +87,63 @@ TEST(Settings, HostRoutesAreVerifiedWhileBothSwitchesAreOn)
     EXPECT_EQ(own(1), 1);
     EXPECT_EQ(global(0), 0);
     EXPECT_EQ(spec.verifyInterval, 0u);
+}
+
+/// Whether it is deleted or set to off, and whatever the deleted record says, the display shows what it did before.
+TEST(Settings, LeaveNothingWhenTheyEnd)
+{
+    constexpr uint32_t IF = 1, NO_POLICY = ~0U;
+    const Record vlink = Record(8).U32(4, 1), ifVlink = Record(20).U32(4, IF).U32(8, NO_POLICY).U32(12, 1),
+                 edges = Record(22).U32(0, IF).U32(4, 7).Raw(8, {2, 0, 0, 0, 0, 7}).U32(14, 8).U32(18, 9),
+                 fastDeletion = Record(9).U32(0, IF).U8(8, 1);
+    const struct {
+        uint32_t classId;
+        Record on, end;
+        bool isDeleted;
+    } cases[] = {
+        {ARP_SETTING_VR_VLINK, vlink, Record(8), false},
+        {ARP_SETTING_VR_VLINK, vlink, vlink, true},
+        {ARP_SETTING_IF_VLINK, ifVlink, Record(ifVlink).U32(12, 0), false},
+        {ARP_SETTING_IF_VLINK, ifVlink, ifVlink, true},
+        {ARP_SETTING_L2VPN_EDGES, edges, edges, true},
+        {ARP_SETTING_IF_VLAN_DELETION, fastDeletion, Record(9).U32(0, IF), false},
+        {ARP_SETTING_IF_VLAN_DELETION, fastDeletion, fastDeletion, true},
+        {ARP_SETTING_IF_VLAN_DELETION, fastDeletion, Record(9).U32(0, IF), true},
+    };
+    for (const auto &row : cases) {
+        Device device;
+        device.AddInterface({.ifIndex = IF});
+        device.Management().Create(ARP_SETTING_L2VPN_EDGES, Record(22).U32(0, IF));  // which has a part of the display
+        device.Management().Create(ARP_SETTING_VR, Record(8));
+        const lab::Picture before = lab::LookAt(device);
+        device.Management().Create(row.classId, row.on);
+        EXPECT_NE(lab::Compare(before, lab::LookAt(device)), "") << std::hex << row.classId;
+        row.isDeleted ? device.Management().Delete(row.classId, row.end)
+                      : device.Management().Set(row.classId, row.end);
+        EXPECT_EQ(lab::Compare(before, lab::LookAt(device)), "") << std::hex << row.classId;
+        device.Management().Delete(ARP_SETTING_IF_VLAN_DELETION, Record(9).U32(0, 99).U8(8, 1));
+        EXPECT_FALSE(device.Run([](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(99, ctx); }));
+    }
+}
+
+/// An interface between the ends of a layer-2 VPN that aren't known any more answers for nobody.
+TEST(Settings, EdgesOfALayer2VpnAreForgotten)
+{
+    Device device;
+    lab::Port port = device.AddInterface();
+    const Record edges =
+        Record(22).U32(0, port.ifIndex).U32(4, lab::Ip("192.0.2.7")).U32(14, lab::Ip("198.51.100.9")).U32(18, 1);
+    device.Management().Create(ARP_SETTING_L2VPN_INTERWORKING, Record(6).U32(0, port.ifIndex).U8(4, 3).U8(5, 4));
+    device.Pass(std::chrono::seconds(5));
+    const auto answers = [&] {
+        port.TakeSent();
+        port.Receive(lab::Request({"192.0.2.7", "02:00:00:00:00:07"}, "198.51.100.9"));
+        return port.TakeSent().size();
+    };
+    device.Management().Create(ARP_SETTING_L2VPN_EDGES, edges);
+    EXPECT_EQ(answers(), 1u);
+    device.Management().Delete(ARP_SETTING_L2VPN_EDGES, edges);
+    EXPECT_EQ(answers(), 0u);
 }
 
 struct VrSettings : testing::Test {
