@@ -567,6 +567,20 @@ TEST_F(PlayedPeer, OnlyThePrimaryBoardTalksToTheService)
 
 // ---- configuration
 
+TEST_F(RemoteBackup, AnInterfaceTakesTheRoleThatItsProfileHadBeforeIt)
+{
+    for (auto &[member, role] : {std::pair(&one, BackupService::BACKUP), std::pair(&other, BackupService::RECEIVE)}) {
+        member->Management().Delete(ARP_SETTING_BACKUP_INTERFACE,
+                                    board::Record(16).U32(4, BackupService::PROFILE).U32(8, member->port.ifIndex));
+        member->service.SetRole(role);
+        member->service.Cover(member->port.ifIndex);
+    }
+    Connect(ARP_RBP_VERQ_COUNTED);
+    one.Hear("10.0.0.7");
+    Device::Pass(3s);
+    EXPECT_EQ(other.Knows("10.0.0.7"), "backup " + MAC);
+}
+
 TEST_F(RemoteBackup, SubInterfacesFollowTheirMainInterfaceUnlessTheyHaveAProfileOfTheirOwn)
 {
     board::Management &management = one.Management();
@@ -592,6 +606,16 @@ TEST_F(RemoteBackup, SubInterfacesFollowTheirMainInterfaceUnlessTheyHaveAProfile
     management.Create(ARP_SETTING_BACKUP_INTERFACE, covering);
     EXPECT_EQ(profileOf(sub), 8u);
     management.Delete(ARP_SETTING_BACKUP_INTERFACE, own);
+    EXPECT_EQ(profileOf(sub), BackupService::PROFILE);
+
+    const uint32_t other = addSub(11);
+    management.Create(ARP_SETTING_BACKUP_INTERFACE, board::Record(16).U32(4, BackupService::PROFILE).U32(8, other));
+    management.Set(ARP_SETTING_BACKUP_INTERFACE, board::Record(covering).U32(12, 0));
+    EXPECT_EQ(profileOf(sub), 0u);
+    EXPECT_EQ(profileOf(other), BackupService::PROFILE) << "it has a record of its own";
+    management.Delete(ARP_SETTING_BACKUP_INTERFACE, board::Record(16).U32(4, BackupService::PROFILE).U32(8, other));
+    EXPECT_EQ(profileOf(other), 0u);
+    management.Set(ARP_SETTING_BACKUP_INTERFACE, covering);
     EXPECT_EQ(profileOf(sub), BackupService::PROFILE);
 
     management.Create(ARP_SETTING_BACKUP_INTERFACE, own);
