@@ -1,5 +1,6 @@
 #include "protocol/arp_cor_protocol_packet.h"
 
+#include "access/arp_bas_nat.h"
 #include "access/arp_bas_pkt_srv.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
@@ -591,7 +592,8 @@ uint32_t ARP_PKT_PUB_Probe_CheckIPAddrConflict(ARP_IFNET *ifnet, const ARP_VLAN_
                                                ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     if (packet->uiSrcIp != 0 || packet->usOpCode != ARP_OP_REQUEST || ctx->spec->word[ARP_SPEC_PROBE_DEFENCE] == 0 ||
-        !ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx)) {
+        (!ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx) &&
+         !ARP_BAS_NAT_CheckDstIPIsIn(ifnet->VrIndex, ifnet->VrfIndex, packet->uiDstIp, ctx))) {
         return 0;
     }
     if (IsProbeAnswered(ifnet, vlan, packet, link, ctx)) {

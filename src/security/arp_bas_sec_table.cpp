@@ -79,9 +79,37 @@ uint32_t ARP_SEC_ProcSendAck(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_T
     if (isPlainReply && !onlyAnswersCount) {
         return 1;
     }
-    ARP_SEC_AddWaitAckNode(entry, newData, ctx);
-    ARP_SEC_Confirm(entry, ifnet, ctx);
+    ARP_SEC_Confirm(entry, ifnet, newData, ctx);
     return 0;
+}
+
+/// Notes that a new holder is to be asked in a moment. False when too many are, or without memory.
+bool ARP_SEC_AddWaitAckNode(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx)
+{
+    ARP_LIST &waitAcks = ctx->secTable->waitAcks;
+    const ARP_SEC_WAIT_ACK_KEY key{.ipAddr = entry->key.IpAddr,
+                                   .vrfIndex = entry->key.VrfIndex,
+                                   .vrId = entry->key.VrIndex,
+                                   .ifIndex = newData->IfIndex,
+                                   .workIfIndex = newData->WorkIfIndex,
+                                   .vlanId = newData->BridgeID,
+                                   .peVid = newData->PeVid,
+                                   .ceVid = newData->CeVid,
+                                   .nickName = newData->EgressNickName,
+                                   .newMac = newData->MacAddr};
+    for (const ARP_SEC_WAIT_ACK_NODE &node : WAIT_ACKS(waitAcks)) {
+        if (std::memcmp(&node.key, &key, sizeof key) == 0) {
+            return true;
+        }
+    }
+    auto *node = waitAcks.count < WAIT_ACK_MAX ? ARP_New<ARP_SEC_WAIT_ACK_NODE>(ARP_MEM_MAIN, ctx) : nullptr;
+    if (!node) {
+        return false;
+    }
+    node->key = key;
+    node->deadline = ARP_TIMER_PUB_GetCurSecond() + ANSWER_SECONDS;
+    ARP_LIST_Add(waitAcks, node->link);
+    return true;
 }
 
 void ARP_SEC_SendAckPkt(const ARP_SEC_WAIT_ACK_KEY &key, ARP_COMP_CB *ctx)
@@ -171,9 +199,10 @@ void ARP_SEC_AskHolder(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
 }
 
-void ARP_SEC_Confirm(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_SEC_Confirm(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx)
 {
-    if ((ifnet->replyStrict || ARP_STRICT_IsOn(ifnet, ctx)) && ARP_SEC_CanAskHolder(entry)) {
+    const bool isAskedLater = ARP_SEC_AddWaitAckNode(entry, newData, ctx);  // false when there are many claims
+    if ((!isAskedLater || ifnet->replyStrict || ARP_STRICT_IsOn(ifnet, ctx)) && ARP_SEC_CanAskHolder(entry)) {
         ARP_SEC_AskHolder(entry, ctx);
     } else {
         ARP_PROTOCOL_PUB_SendAck(entry, ifnet, ctx);
@@ -197,34 +226,6 @@ uint32_t ARP_SEC_CheckArpFixCfg(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const AR
         LogRefusal(entry, ifnet, newData, ctx);
     }
     return isAllowed;
-}
-
-void ARP_SEC_AddWaitAckNode(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx)
-{
-    ARP_LIST &waitAcks = ctx->secTable->waitAcks;
-    const ARP_SEC_WAIT_ACK_KEY key{.ipAddr = entry->key.IpAddr,
-                                   .vrfIndex = entry->key.VrfIndex,
-                                   .vrId = entry->key.VrIndex,
-                                   .ifIndex = newData->IfIndex,
-                                   .workIfIndex = newData->WorkIfIndex,
-                                   .vlanId = newData->BridgeID,
-                                   .peVid = newData->PeVid,
-                                   .ceVid = newData->CeVid,
-                                   .nickName = newData->EgressNickName,
-                                   .newMac = newData->MacAddr};
-    if (waitAcks.count >= WAIT_ACK_MAX) {
-        return;
-    }
-    for (const ARP_SEC_WAIT_ACK_NODE &node : WAIT_ACKS(waitAcks)) {
-        if (std::memcmp(&node.key, &key, sizeof key) == 0) {
-            return;
-        }
-    }
-    if (auto *node = ARP_New<ARP_SEC_WAIT_ACK_NODE>(ARP_MEM_MAIN, ctx)) {
-        node->key = key;
-        node->deadline = ARP_TIMER_PUB_GetCurSecond() + ANSWER_SECONDS;
-        ARP_LIST_Add(waitAcks, node->link);
-    }
 }
 
 void ARP_SEC_DelWaitAckNodeByKey(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)

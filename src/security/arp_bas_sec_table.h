@@ -36,8 +36,7 @@ void ARP_SEC_ForgetWaitAcks(ARP_COMP_CB *ctx);
 uint32_t ARP_SEC_ReplyPkt_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_SEC_ReplyPkt_DeInit(ARP_COMP_CB *ctx);
 
-/// Asks an entry's old MAC to confirm before a new one takes its place.
-void ARP_SEC_AddWaitAckNode(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
+/// Forgets who wants the address of an entry: it was settled.
 void ARP_SEC_DelWaitAckNodeByKey(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// Another place or MAC claims the address of an entry. Its holder is asked as for its age, and then everybody: while
@@ -45,8 +44,8 @@ void ARP_SEC_DelWaitAckNodeByKey(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COM
 bool ARP_SEC_CanAskHolder(const ARP_TBL_ENTRY *entry);
 void ARP_SEC_AskHolder(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// The same, or one question where any answer counts.
-void ARP_SEC_Confirm(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+/// Asks an entry's old MAC to confirm before a new one takes its place, and then the new one.
+void ARP_SEC_Confirm(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
 
 /// 1 when the interface's fixing rules let the entry change, else 0.
 uint32_t ARP_SEC_CheckArpFixCfg(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *newData,

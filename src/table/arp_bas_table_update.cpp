@@ -519,8 +519,7 @@ uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY
             asked.MacAddr = update->mac;
             asked.WorkIfIndex = update->uiWorkIfindex;
             asked.BridgeID = update->VlanOrBdId;
-            ARP_SEC_AddWaitAckNode(entry, &asked, ctx);
-            ARP_SEC_Confirm(entry, ifnet, ctx);
+            ARP_SEC_Confirm(entry, ifnet, &asked, ctx);
         }
         return 0;
     }

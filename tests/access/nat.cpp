@@ -3,6 +3,7 @@
 #include "access/arp_bas_nat.h"
 #include "frame/message.h"
 #include "lab.h"
+#include "management/arp_bas_cfg.h"
 #include "management/setting_classes.h"
 
 namespace {
@@ -68,6 +69,12 @@ TEST_F(Nat, HasItsAddressesAnsweredFor)
     EXPECT_TRUE(Answers("10.0.0.109"));
     EXPECT_FALSE(Answers("10.0.0.110"));
     EXPECT_TRUE(Answers("10.0.0.200"));
+
+    device.Context()->spec->word[ARP_SPEC_PROBE_DEFENCE] = 1;
+    const Host asker{"0.0.0.0", host.mac};  // whether the address is free
+    port.Receive(Request(asker, "10.0.0.109"));
+    port.Receive(Request(asker, "10.0.0.110"));
+    EXPECT_EQ(port.TakeSent(), (std::vector<Packet>{Reply({"10.0.0.109", "02:00:00:00:00:01"}, asker)}));
     EXPECT_EQ(device.Entry(host.ip)->MacAddr, Mac(host.mac));
     Push({Range("10.0.0.200", "10.0.0.200")});
     EXPECT_FALSE(Answers("10.0.0.100"));

@@ -92,6 +92,36 @@ TEST(HeldEntries, AskTheOldHostAndThenTheNewOne)
     held.device.ExpectCleanEnd();
 }
 
+TEST(HeldEntries, GoToANewMacThoughSomebodyClaimsAddressesAllTheTime)
+{
+    Held held(ARP_FIX_SEND_ACK);
+    const Host victim{"192.0.2.8", "02:00:00:00:00:08"};
+    held.port.Receive(lab::Request(victim, OWN.ip));
+    Device::Pass(2min);
+    const auto flood = [&] {
+        for (int i = 0; i < 600; i++) {
+            const ARP_MAC mac{{2, 0, 0, 1, static_cast<uint8_t>(i / 256), static_cast<uint8_t>(i % 256)}};
+            held.port.Receive(lab::Request({victim.ip, lab::Text(mac)}, OWN.ip));
+        }
+    };
+    flood();
+    held.port.Receive(lab::Request(THIEF, OWN.ip));  // the host's new MAC
+    for (int second = 0; second < 10; second++) {
+        flood();
+        for (const lab::Packet &asked : held.port.TakeSent()) {
+            const bool isForNew = asked.operation == 1 && asked.to != HOST.mac && asked.to != victim.mac;
+            if (asked.operation == 1 && asked.target.ip == victim.ip && asked.to == victim.mac) {
+                held.port.Receive(lab::Reply(victim, OWN));
+            } else if (isForNew && asked.target.ip == HOST.ip) {
+                held.port.Receive(lab::Reply(THIEF, OWN));
+            }
+        }
+        Device::Pass(1s);
+    }
+    EXPECT_EQ(held.Mac(), THIEF.mac);
+    EXPECT_EQ(lab::Text(held.device.Entry(victim.ip)->MacAddr), victim.mac);
+}
+
 TEST(StrictLearning, BelievesOnlyAnswers)
 {
     constexpr uint8_t ON = 2;
