@@ -328,7 +328,7 @@ uint32_t ARP_SH_ACT_ResetBDPkgInfo(ARP_COMP_CB *ctx, const uint8_t *record, cons
 uint32_t ARP_SH_ACT_SndDetectPkt(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
     HostReader request(record, 86);
-    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(request.U32(0), ctx);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(request.U32(0), ctx);
     if (!ifnet || !ARP_IFNET_IsUp(ifnet, ctx)) {
         return ARP_RESULT_OK;
     }
@@ -349,7 +349,11 @@ uint32_t ARP_SH_ACT_SndDetectPkt(ARP_COMP_CB *ctx, const uint8_t *record, const 
         ARP_Debug_Error(ifnet->IfIndex, 0, ifnet->VrIndex, "Can not send ARP packet because of no policy ", ctx);
         return ARP_RESULT_OK;
     }
-    return ARP_PROTOCOL_PUB_SendRequestPkt(target, &link, ctx);
+    if (const uint32_t result = ARP_PROTOCOL_PUB_SendRequestPkt(target, &link, ctx)) {
+        return result;
+    }
+    ARP_STRICT_ExpectAnswer(ifnet, target, ctx);
+    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_SH_ACT_SndGratisPktMangeIf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)

@@ -4,8 +4,10 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "frame/message.h"
+#include "interface/arp_bas_ifnet.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol.h"
+#include "security/strict_learning.h"
 #include "statistics/arp_bas_stat.h"
 #include "table/arp_bas_policy.h"
 
@@ -67,7 +69,11 @@ uint32_t ARP_DGNTL_SendArpRequestForSla(const Question &question, ARP_COMP_CB *c
     }
     ARP_STAT_Pkt_Stat(nullptr, ARP_PKT_STAT_SNDREQ_SLA, ctx);
     ARP_LINK_INFO link{.uiIfIndex = question.ifIndex, .uiFlowId = ARP_NO_FLOW};
-    return ARP_PROTOCOL_PUB_SendRequestPkt(question.ipAddr, &link, ctx);
+    if (const uint32_t result = ARP_PROTOCOL_PUB_SendRequestPkt(question.ipAddr, &link, ctx)) {
+        return result;
+    }
+    ARP_STRICT_ExpectAnswer(ARP_IFNET_GetIfByIfIndex(question.ifIndex, ctx), question.ipAddr, ctx);
+    return ARP_RESULT_OK;
 }
 
 /// The asker hears the result; a lost answer isn't repeated.
@@ -147,6 +153,16 @@ uint32_t ARP_DGNTL_ProcSendPacket(const ZEL_MSG *message, ARP_COMP_CB *ctx)
         Finish(request, NOT_SENT, {}, ctx);  // without a timer the asker might never hear
     }
     return 0;
+}
+
+bool ARP_DGNTL_IsAsked(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    for (const ARP_DGNTL_SLA_REQ &request : Requests(ctx->dgntl->requests)) {
+        if (request.question.ifIndex == ifIndex && request.question.ipAddr == ipAddr) {
+            return true;
+        }
+    }
+    return false;
 }
 
 void ARP_DGNTL_ProcArpReplyPktForSla(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)

@@ -18,6 +18,9 @@ uint32_t ARP_DGNTL_DeInit(ARP_COMP_CB *ctx);
 /// Who still waits for an answer hears that this board asks nobody any more.
 void ARP_DGNTL_StepDown(ARP_COMP_CB *ctx);
 
+/// Whether a component waits for an answer of this address.
+bool ARP_DGNTL_IsAsked(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
 /// Sees every received reply: one may answer a probe.
 void ARP_DGNTL_ProcArpReplyPktForSla(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 

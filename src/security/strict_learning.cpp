@@ -13,6 +13,7 @@
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol.h"
+#include "security/arp_bas_dgntl.h"
 #include "security/arp_bas_sec_suppresser.h"
 #include "security/arp_bas_sec_table.h"
 #include "table/arp_bas_table_add.h"
@@ -88,13 +89,16 @@ uint32_t ARP_SEC_PROTOCOL_CheckReplyStrictLearn(const ARP_PKT_HDR *packet, ARP_I
         return 0;
     }
     const bool isClaim = ARP_TABLE_IsNeedUpdateWithoutSupp(entry, newData, ctx);
-    if (entry->AskTimes == 0) {  // nobody asked
-        if (isClaim) {
+    const uint32_t ifIndex = ifnet->IfIndex, ipAddr = entry->key.IpAddr;
+    if (entry->AskTimes == 0) {
+        if (!isClaim && ARP_DGNTL_IsAsked(ifIndex, ipAddr, ctx)) {
+            return 0;  // another component wants to know whether it answers
+        }
+        if (isClaim && ctx->protocol->CurSuppVerdict != ARP_SUPP_SUPPRESS) {
             ARP_SEC_AskHolder(entry, ctx);
         }
-        return ARP_DROP_STRICT_LEARN;
+        return ARP_DROP_STRICT_LEARN;  // nobody asked
     }
-    const uint32_t ifIndex = ifnet->IfIndex, ipAddr = entry->key.IpAddr;
     if (!isClaim) {
         ARP_SEC_ReplyPkt_SearchAndDelete(ifIndex, ipAddr, ctx);
         return 0;

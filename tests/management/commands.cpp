@@ -230,6 +230,10 @@ TEST_F(Commands, AProbeAsksTheNamedHostOnAnInterfaceThatIsUp)
                              .to = "02:00:00:00:00:07"};
     EXPECT_EQ(probe("192.0.2.7"), std::vector{expected});
     EXPECT_TRUE(probe("203.0.113.7").empty());
+    device.Management().Set(ARP_SETTING_IF_SECURITY, Record(33).U32(0, port.ifIndex).U32(20, 2));
+    probe("192.0.2.8");
+    port.Receive(Reply({"192.0.2.8", "02:00:00:00:00:08"}, {"192.0.2.1", "02:00:00:00:00:01"}));
+    EXPECT_TRUE(device.Entry("192.0.2.8")) << "where only answers teach";
 
     const Port sub = device.AddInterface({.address = "203.0.113.1/24", .phyType = ARP_IF_SUB});
     device.Run([&](ARP_COMP_CB *ctx) {

@@ -2,6 +2,7 @@
 
 #include "frame/message.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 
 namespace {
 
@@ -68,6 +69,22 @@ TEST_F(Probes, AreAnsweredWithTheMacOrAfterThreeSeconds)
     EXPECT_EQ(Answers(ASKER), Texts{"5 3 00:00:00:00:00:00"});  // nobody would notice the silence
     Ask(ASKER, 6, HOST.ip);
     device.ExpectCleanEnd();
+}
+
+TEST_F(Probes, AreAnsweredWhereRepliesCountOnlyWhenSomebodyAsked)
+{
+    constexpr uint32_t STRICT = 2;
+    device.Management().Set(ARP_SETTING_IF_SECURITY, board::Record(33).U32(0, port.ifIndex).U32(20, STRICT).U8(32, 1));
+    port.Receive(Reply(HOST, OWN));
+    EXPECT_FALSE(device.Entry(HOST.ip));
+    for (int time = 0; time < 2; time++) {  // unknown at first, and then known
+        Ask(ASKER, 1, HOST.ip);
+        port.Receive(Reply(HOST, OWN));
+        EXPECT_EQ(Answers(ASKER), Texts{"1 1 02:00:00:00:00:09"});
+        ASSERT_TRUE(device.Entry(HOST.ip));
+        EXPECT_EQ(Text(device.Entry(HOST.ip)->MacAddr), HOST.mac);
+        Device::Pass(1min);
+    }
 }
 
 TEST_F(Probes, AreRefusedWhereTheBoardIsNotPrimary)
