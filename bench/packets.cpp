@@ -130,7 +130,7 @@ int main()
     });
     MeasureStep("its checks", [&](uint32_t) {
         faults += ARP_PKT_PUB_CheckMbufInfo(link.uiIfIndex, link.uiVlanOrBdId, ctx);
-        faults += ARP_PKT_PUB_Probe_CheckIPAddrConflict(ifnet, &request, &link, ctx);
+        faults += ARP_PKT_PUB_Probe_CheckIPAddrConflict(ifnet, nullptr, &request, &link, ctx);
         faults += ARP_PKT_PUB_CheckArpPktBasic(ifnet, &request, ctx);
         faults += ARP_PKT_PUB_CheckForBdBindVlan(ifnet, nullptr, &link, ctx);
         faults += ARP_PKT_PUB_CheckForVlanIF(ifnet, nullptr, &request, &link, ctx);
