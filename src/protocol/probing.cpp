@@ -248,6 +248,10 @@ void ARP_PROTOCOL_PUB_SetLinkInfoForDetect(const Timeout &timeout, ARP_LINK_INFO
         link->aucDstMac = entry->MacAddr;
         link->uiFlowId = entry->FlowId;
     } else {
+        if (entry->TimeoutType == ARP_TBL_TIMEOUT_CLAIMED && ifnet->IfPhyType == ARP_IF_VLANIF && !IsShort(entry) &&
+            !ARP_IFNET_IsMuxVlanIf(ifnet, ctx)) {
+            link->uiVlanOrBdId = 0;  // it may be in another VLAN of the interface now
+        }
         const bool isTopology = entry->TimeoutType == ARP_TBL_TIMEOUT_TOPOLOGY;
         ARP_PKT_SND_SetAddToQueueFlag(isTopology ? ARP_PKT_SND_L2_TOPO : ARP_PKT_SND_AGE, ifnet->IfIndex, link, ctx);
     }

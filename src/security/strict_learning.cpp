@@ -84,15 +84,18 @@ uint32_t ARP_SEC_PROTOCOL_CheckReplyStrictLearn(const ARP_PKT_HDR *packet, ARP_I
                                                 const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t CACHED = 0x4000C;
-    if (packet->usOpCode != ARP_OP_REPLY || ARP_ENTRY_IsIncomplete(entry) || !ifnet->replyStrict ||
-        !ARP_SEC_CanAskHolder(entry)) {
+    if (!ifnet->replyStrict || ARP_ENTRY_IsIncomplete(entry) || !ARP_SEC_CanAskHolder(entry)) {
         return 0;
+    }
+    const bool isReply = packet->usOpCode == ARP_OP_REPLY;
+    if (!isReply && !ARP_STRICT_IsOn(ifnet, ctx)) {
+        return 0;  // else only an announcement comes so far, which may be as false as a reply
     }
     const bool isClaim = ARP_TABLE_IsNeedUpdateWithoutSupp(entry, newData, ctx);
     const uint32_t ifIndex = ifnet->IfIndex, ipAddr = entry->key.IpAddr;
     if (entry->AskTimes == 0) {
-        if (!isClaim && ARP_DGNTL_IsAsked(ifIndex, ipAddr, ctx)) {
-            return 0;  // another component wants to know whether it answers
+        if (!isClaim && (!isReply || ARP_DGNTL_IsAsked(ifIndex, ipAddr, ctx))) {
+            return 0;  // with a reply another component learns that it answers
         }
         if (isClaim && ctx->protocol->CurSuppVerdict != ARP_SUPP_SUPPRESS) {
             ARP_SEC_AskHolder(entry, ctx);

@@ -20,7 +20,7 @@ bool ARP_STRICT_IsOn(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 /// An address was asked for that may have no entry: where only answers teach, its answer does.
 void ARP_STRICT_ExpectAnswer(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
-/// Whether a reply may update an entry under strict learning: 0 yes, 0x4000C kept for later, 0x50038 no.
+/// Whether a reply or an announcement may update an entry: 0 yes, 0x4000C kept for later, 0x50038 no.
 uint32_t ARP_SEC_PROTOCOL_CheckReplyStrictLearn(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry,
                                                 const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
 

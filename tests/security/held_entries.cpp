@@ -1,4 +1,5 @@
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
 #include "management/setting_classes.h"
@@ -228,6 +229,7 @@ const struct Guard {
 TEST(HeldEntries, GoToANewMacWhenTheOldOneIsSilentAndNeverBefore)
 {
     const lab::Packet claims[] = {lab::Request(THIEF, OWN.ip),
+                                  lab::Gratuitous(THIEF),
                                   lab::Reply(THIEF, OWN),
                                   {.operation = ARP_OP_REPLY, .sender = THIEF, .target = THIEF}};
     for (const Guard &guard : GUARDS) {
@@ -257,6 +259,48 @@ TEST(HeldEntries, GoToANewMacWhenTheOldOneIsSilentAndNeverBefore)
                 EXPECT_TRUE(isAlive || seconds <= 10) << guard.name << ": " << claim << " after " << seconds;
             }
         }
+    }
+}
+
+TEST(HeldEntries, FollowAHostIntoAnotherVlanOfTheInterface)
+{
+    constexpr uint16_t SUPER = 10, VLANS[] = {20, 30}, FLOOD_LINK = 3;
+    constexpr uint32_t PORTS[] = {101, 102};
+    for (const Guard &guard : GUARDS) {
+        Device device;
+        Port vlanIf = device.AddInterface({.phyType = ARP_IF_VLANIF});
+        device.Management().Create(ARP_SETTING_VLANIF, Record(10).U32(0, vlanIf.ifIndex).U16(8, SUPER));
+        device.Management().Create(ARP_SETTING_SUPER_VLAN,
+                                   Record(518).U16(4, SUPER).U8(6 + 20 / 8, 1 << 20 % 8).U8(6 + 30 / 8, 1 << 30 % 8));
+        for (int i = 0; i < 2; i++) {
+            device.AddInterface({.address = "", .ifIndex = PORTS[i]});
+            device.interfaces.JoinVlan(PORTS[i], VLANS[i], ARP_PV_FORWARDING);
+        }
+        const auto say = [&](int place, const lab::Packet &packet) {
+            board::Packet &buffer = vlanIf.Queue(packet);
+            buffer.Common().vlanOrBdId = VLANS[place];
+            buffer.info[MBUF_INFO_LINK].U32(20, PORTS[place]);
+            board::Run();
+        };
+        say(0, lab::Request(HOST, OWN.ip));
+        ASSERT_EQ(device.Entry(HOST.ip)->BridgeID, VLANS[0]);
+        device.Management().Set(
+            ARP_SETTING_IF_SECURITY,
+            Record(33).U32(0, vlanIf.ifIndex).U32(12, guard.fix).U32(20, guard.strict).U8(32, guard.keepsReplies));
+        Device::Pass(2min);
+        device.Part<board::Packets>().TakeSent();
+        say(1, lab::Request(HOST, OWN.ip));
+        for (int second = 0; second < 10; second++) {
+            for (const board::Packet &asked : device.Part<board::Packets>().TakeSent()) {
+                const Record flood = asked.Link(FLOOD_LINK);
+                if (!flood.empty() && (flood.U16(8) == 0 || flood.U16(8) == VLANS[1])) {
+                    say(1, lab::Reply(HOST, OWN));
+                }
+            }
+            Device::Pass(1s);
+        }
+        ASSERT_TRUE(device.Entry(HOST.ip)) << guard.name;
+        EXPECT_EQ(device.Entry(HOST.ip)->BridgeID, VLANS[1]) << guard.name;
     }
 }
 
