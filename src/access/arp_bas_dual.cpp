@@ -307,6 +307,18 @@ uint32_t ARP_DUAL_Init(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
+void ARP_DUAL_StepUp(ARP_COMP_CB *ctx)
+{
+    if (!ctx->dual->cb) {
+        return;
+    }
+    for (ARP_DUAL_INST &inst : ARP_RBT_Each<&ARP_DUAL_INST::node>(ctx->dual->cb->insts)) {
+        for (ARP_DUAL_PKT &packet : ARP_LIST_Each<&ARP_DUAL_PKT::link>(inst.pkts)) {
+            StartTimer(&packet, Soon(ctx), ctx);
+        }
+    }
+}
+
 void ARP_DUAL_CheckDel(ARP_COMP_CB *ctx)
 {
     ARP_DUAL_CB *&dual = ctx->dual->cb;

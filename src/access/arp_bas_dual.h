@@ -73,6 +73,8 @@ struct ARP_DUAL_RECORD {
 uint32_t ARP_DUAL_Init(ARP_COMP_CB *ctx);
 void ARP_DUAL_CheckDel(ARP_COMP_CB *ctx);
 void ARP_DUAL_DeInit(ARP_COMP_CB *ctx);
+/// The board becomes primary: what the other one saved is sent from here, and forgotten in its time.
+void ARP_DUAL_StepUp(ARP_COMP_CB *ctx);
 
 /// 0 when a packet of a dual-homed site was dealt with.
 uint32_t ARP_DUAL_PKT_Proc(uint32_t instanceId, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);

@@ -151,7 +151,7 @@ constexpr ARP_SUBMODE_REG g_astArpSubModeBase[] = {
     {ARP_COMMON_DynSo_Init, ARP_COMMON_DynSo_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_VSTM_Init, ARP_VSTM_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_IFAuth_Init, ARP_IFAuth_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
-    {ARP_L2VPN_Init, ARP_L2VPN_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
+    {ARP_L2VPN_Init, ARP_L2VPN_DeInit, ARP_DUAL_StepUp, ARP_ROLE_Same},
     {ARP_TABLE_WaitCb_Init, ARP_TABLE_WaitCb_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_BD_SUPP_Init, ARP_BD_SUPP_DeInit, ARP_VR_StartHostAlarmTimer, ARP_ROLE_Same},
     {ARP_SH_CFG_Init, ARP_SH_CFG_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},

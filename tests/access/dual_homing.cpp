@@ -393,6 +393,30 @@ TEST(DualHoming, GoesOnWhenTheOtherBoardTakesOver)
     primary.ExpectCleanEnd();
 }
 
+TEST(DualHoming, GoesOnWhenTheOtherBoardTakesOverAgain)
+{
+    Edge first({.place = {.pid = 0x08590001, .cid = 0x08590002}});
+    Edge second({.place = {.pid = 0x08590101, .cid = 0x08590102}});
+    first.Peer(second.place.cid).Connect(second, first.place.cid);
+    second.Peer(first.place.cid).Connect(first, second.place.cid);
+    for (Edge *board : {&second, &first}) {
+        board->Push({ONE, OTHER});
+        board->Management().Create(ARP_SETTING_DUAL_HOMING, board::Record(13).U32(4, 1).U8(8, 1).U32(9, 600));
+    }
+    second.Board().StopPrimary();
+    first.Board().NewStandby(second.place.cid);
+    first.Hear(1);
+    Device::Pass(6s);
+    first.Board().StopPrimary();
+    second.Board().BecomePrimary();
+    second.Push({ONE, OTHER});  // nothing new to it
+    EXPECT_EQ(second.SentWithin(20s), (Count{{12, 1}}));
+    Device::Pass(10min);
+    EXPECT_TRUE(second.Saved().empty());
+    second.ExpectCleanEnd();
+    first.ExpectCleanEnd();
+}
+
 /// A standby of another version reads the same bytes.
 TEST(DualHoming, TellsTheOtherBoardInItsOwnForm)
 {
