@@ -369,8 +369,10 @@ bool ARP_EUM_IsInStep(const ARP_COMP_CB *ctx)
 void ARP_EUM_ProcPdcRegMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
     const uint32_t sender = DMS_MsgSendCidGet(message);
-    ARP_Partner_Register(ARP_Partner_GetItemByPid(sender, ctx), ctx);
-    if (!ARP_CACHE_SearchOrCreateMsgCache(sender, ARP_TO_EUM, ctx)) {
+    ARP_PARTNER_ITEM *partner = ARP_Partner_GetItemByPid(sender, ctx);
+    ARP_Partner_Register(partner, ctx);
+    const bool waits = partner->ComType == ARP_COMP_TYPE_EUM && !partner->serves;  // it hears of hosts once it serves
+    if (!waits && !ARP_CACHE_SearchOrCreateMsgCache(sender, ARP_TO_EUM, ctx)) {
         return;  // it would never hear of a host: it has to ask again
     }
     ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx);

@@ -98,10 +98,13 @@ void ARP_DFS_RecvRegisterMsg(const Received &received)
         return;
     }
     ARP_DFS_MsgStatistic(dfs, ARP_DFS_RCV_REGISTER);
-    ARP_Partner_Register(ARP_Partner_GetItemByPid(DMS_MsgSendCidGet(received.message), received.ctx), received.ctx);
+    ARP_PARTNER_ITEM *partner = ARP_Partner_GetItemByPid(DMS_MsgSendCidGet(received.message), received.ctx);
+    ARP_Partner_Register(partner, received.ctx);
     received.Acknowledge(ARP_DFS_SND_REGISTER_ACK);
     ARP_DFS_Note(dfs->VrIndex, received.ctx, "ARP recevice dfs register request, dfspid=0x%x.", dfs->DfsPid);
-    received.Raise(ARP_DFS_EVENT_REGISTER);
+    if (partner->serves) {
+        received.Raise(ARP_DFS_EVENT_REGISTER);
+    }
 }
 
 void ARP_DFS_RecvUnRegisterMsg(const Received &received)
