@@ -69,20 +69,27 @@ void Device::Deploy()
                                           .U32(36, plan.productType));
 }
 
+board::Record Device::Deployment(uint32_t type, uint32_t number)
+{
+    const uint32_t pid = Pid(type, number);
+    return DeploymentClass(type) == ARP_SETTING_PROCESS_PARTNER ? board::Record(28).U32(0, type).U32(16, pid)
+                                                                : board::Record(36)
+                                                                      .U32(0, type)
+                                                                      .U32(4, pid)
+                                                                      .U32(12, place.environment[ZEL_ENV_LR])
+                                                                      .U32(20, place.environment[ZEL_ENV_LOCATION]);
+}
+
 void Device::AddPartner(uint32_t type, uint32_t number)
 {
-    const uint32_t pid = Pid(type, number), deployment = DeploymentClass(type);
     partners.insert(type);
-    Peer(pid);
-    if (deployment == ARP_SETTING_PROCESS_PARTNER) {
-        Management().Create(deployment, board::Record(28).U32(0, type).U32(16, pid));
-    } else {
-        Management().Create(deployment, board::Record(36)
-                                            .U32(0, type)
-                                            .U32(4, pid)
-                                            .U32(12, place.environment[ZEL_ENV_LR])
-                                            .U32(20, place.environment[ZEL_ENV_LOCATION]));
-    }
+    Peer(Pid(type, number));
+    Management().Create(DeploymentClass(type), Deployment(type, number));
+}
+
+void Device::RemovePartner(uint32_t type, uint32_t number)
+{
+    Management().Delete(DeploymentClass(type), Deployment(type, number));
 }
 
 uint32_t Device::Begin(board::Role role)

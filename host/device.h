@@ -51,8 +51,9 @@ public:
     void Notice(uint16_t type, const Wire &value);
     /// It has traffic for an address without an entry.
     void Miss(uint32_t ifIndex, const std::string &address);
-    /// Names a partner to the component.
+    /// Names a partner to the component, and withdraws it.
     void AddPartner(uint32_t componentType, uint32_t number = 1);
+    void RemovePartner(uint32_t componentType, uint32_t number = 1);
 
     board::Management &Management()
     {
@@ -83,6 +84,7 @@ protected:
 
 private:
     void Deploy();
+    board::Record Deployment(uint32_t componentType, uint32_t number);
     void EndVlans(uint32_t ifIndex, uint16_t outer, uint16_t inner);
 
     std::set<uint32_t> partners;  // their component types

@@ -100,6 +100,15 @@ Wire &Wire::Raw(const board::Bytes &bytes)
 
 InterfaceManager::InterfaceManager(board::Instance &arp, uint32_t pid) : arp(arp), pid(pid)
 {
+    MoveTo(pid);
+}
+
+void InterfaceManager::MoveTo(uint32_t process)
+{
+    arp.Peer(pid).onMessage = nullptr;
+    pid = process;
+    registered = false;
+    subscribed.clear();
     arp.Peer(pid).onMessage = [this](const board::Message &message) { Answer(message); };
 }
 

@@ -47,11 +47,18 @@ public:
     /// Takes a port into a VLAN with a state of the membership (ARP_PV_STATE), or out of it.
     void JoinVlan(uint32_t port, uint16_t vlanId, uint8_t state);
     void LeaveVlan(uint32_t port, uint16_t vlanId);
+    /// States by VLAN and port.
+    const std::map<std::pair<uint16_t, uint32_t>, uint8_t> &Members() const
+    {
+        return members;
+    }
 
     /// Goes away in the middle of what it does, and forgets all subscriptions.
     void Leave();
     /// Goes away and comes back with what is true then.
     void Restart();
+    /// Another process does its work from now on.
+    void MoveTo(uint32_t pid);
     /// While off it answers nothing.
     bool answers = true;
     /// Leaves that many batch updates out before it stops answering.
@@ -77,10 +84,10 @@ private:
     void TellMember(uint32_t port, uint16_t vlanId, uint8_t state, bool isMember);
 
     board::Instance &arp;
-    const uint32_t pid;
+    uint32_t pid;
     bool registered = false;
     std::set<std::pair<Key, uint16_t>> subscribed;
-    std::map<std::pair<uint16_t, uint32_t>, uint8_t> members;  // states by VLAN and port
+    std::map<std::pair<uint16_t, uint32_t>, uint8_t> members;
 };
 
 }  // namespace host

@@ -32,7 +32,7 @@ const Display DISPLAYS[] = {
      false,
      {"DfsPid", "CompFsmState", "PeerCpuLevel", "CustomerStatus", "ProducerStatus", "DfsSubStatus", "PeerLinkSubStatus",
       "MlagSubStatus", "DfsGroupId", "DfsStatus", "DfsTunnelMtu", "PeerLinkIfIndex", "PeerLinkID", "PeerLinkState",
-      "MlagNum", "BackupTreeCnt"}},
+      "MlagNum"}},
     {"dfs-peer VR"},
     {"eum-info", false, {"EumPushState", "EumAuthState", "BdRegState"}},
     {"fes-info", true, {"CommPid", "TblId", "InSmooth"}},
@@ -78,14 +78,46 @@ const Display DISPLAYS[] = {
 };
 
 /// Names of fields that count what happened, or hold a time, a version or an id of chance.
-const std::set<std::string> COUNTED = {
-    "ACLHandle",        "AskTimes",       "BatchSeqNo",     "Cursor",         "DelayDetectTimes",  "EVPN Add-Updata",
-    "EVPN Del-ErrSeq",  "ExpireTime(s)",  "HaItemVer",      "IfErr Insert",   "ItemVer",           "ItermVer",
-    "LastHiUpdateTick", "LastUpdateTick", "LearnTime",      "MlagBatchFlag",  "PwSockHandle",      "SendAckUnlockTime",
-    "SubsNum",          "TblVer",         "TimerHandle",    "TimerId",        "UnSubsNum",         "UpDateFlag",
-    "VeriFlag",         "WaitSendNum",    "pktSrvHandle",   "uiExpireTime",   "uiUserVer",         "uiVerNo",
-    "uiVniBatchSeqNo",  "uiVniRealSeqNo", "uiVniUsrAddNum", "uiVniUsrDelNum", "uiVniUsrSeqErrNum", "verNo",
-    "uiVniUsrUpdateNum"};
+const std::set<std::string> COUNTED = {"Current Conf DestSpeedLimt",
+                                       "Current Valid DestSpeedLimt",
+                                       "Version",
+                                       "ACLHandle",
+                                       "AskTimes",
+                                       "BatchSeqNo",
+                                       "Cursor",
+                                       "DelayDetectTimes",
+                                       "EVPN Add-Updata",
+                                       "EVPN Del-ErrSeq",
+                                       "ExpireTime(s)",
+                                       "HaItemVer",
+                                       "IfErr Insert",
+                                       "ItemVer",
+                                       "ItermVer",
+                                       "LastHiUpdateTick",
+                                       "LastUpdateTick",
+                                       "LearnTime",
+                                       "MlagBatchFlag",
+                                       "PwSockHandle",
+                                       "SendAckUnlockTime",
+                                       "SubsNum",
+                                       "TblVer",
+                                       "TimerHandle",
+                                       "TimerId",
+                                       "UnSubsNum",
+                                       "UpDateFlag",
+                                       "VeriFlag",
+                                       "WaitSendNum",
+                                       "pktSrvHandle",
+                                       "uiExpireTime",
+                                       "uiUserVer",
+                                       "uiVerNo",
+                                       "uiVniBatchSeqNo",
+                                       "uiVniRealSeqNo",
+                                       "uiVniUsrAddNum",
+                                       "uiVniUsrDelNum",
+                                       "uiVniUsrSeqErrNum",
+                                       "verNo",
+                                       "uiVniUsrUpdateNum"};
 
 Subjects FindSubjects(Device &device)
 {
@@ -105,12 +137,9 @@ Subjects FindSubjects(Device &device)
     collect("VLAN", ARP_SETTING_VLANIF, 8, true);
     collect("VLAN", ARP_SETTING_VLAN, 4, true);
     collect("BACKUP", ARP_SETTING_BACKUP_PROFILE, 4);
-    for (const auto &[key, attributes] : device.interfaces.facts) {
-        if (key.type == ARP_IFM_KEY_VLAN) {
-            subjects["VLAN"].insert(std::to_string(key.vlanId));
-        } else if (key.ifIndex != 0) {
-            subjects["PORT"].insert(std::to_string(key.ifIndex));
-        }
+    for (const auto &[member, state] : device.interfaces.Members()) {
+        subjects["VLAN"].insert(std::to_string(member.first));
+        subjects["PORT"].insert(std::to_string(member.second));
     }
     subjects["VR"].insert("0");
     return subjects;

@@ -7,6 +7,7 @@
 #include "frame/jobs.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
+#include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "overlay/arp_bas_table_vxlan.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_detect.h"
@@ -84,8 +85,10 @@ ARP_BUFF_TBL ReadRecord(const WireReader &told)
 
 /// What the record says of the host, and what the entry here knows beyond that.
 ARP_TBL_DATA ARP_HA_UpdateArpTableDataInfo(const ARP_BUFF_TBL &record, const ARP_TBL_ENTRY &entry,
-                                           const ARP_IFNET &ifnet)
+                                           const ARP_IFNET &ifnet, ARP_COMP_CB *ctx)
 {
+    const uint32_t port = ifnet.IfPhyType == ARP_IF_VBDIF ? record.uiWorkMainIfIndex : record.WorkIfIndex;
+    const uint32_t mlagId = ARP_DFS_GetMlagIdByVrAndMlagIfindex(ifnet.VrIndex, port, ctx);
     ARP_TBL_DATA data = {
         .IfIndex = record.IfIndex,
         .WorkIfIndex = record.WorkIfIndex,
@@ -109,7 +112,7 @@ ARP_TBL_DATA ARP_HA_UpdateArpTableDataInfo(const ARP_BUFF_TBL &record, const ARP
         .BridgeType = ifnet.IfPhyType == ARP_IF_VBDIF ? ARP_LINK_KIND_BD : uint8_t{0},
         .TableSubType = record.TableSubType,
         .Source = entry.Source,
-        .MlagId = entry.MlagId,
+        .MlagId = mlagId ? mlagId : entry.MlagId,
         .ActiveMode = record.ActiveMode,
         .UpdSuppFlag = entry.UpdSuppFlag,
     };
@@ -136,7 +139,7 @@ void StartAging(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 /// Puts what the record tells into the entry, which follows it to its port/VLAN and tunnel.
 void ARP_HA_TunnelUpdate(ARP_TBL_ENTRY *entry, const ARP_BUFF_TBL &record, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    const ARP_TBL_DATA data = ARP_HA_UpdateArpTableDataInfo(record, *entry, *ifnet);
+    const ARP_TBL_DATA data = ARP_HA_UpdateArpTableDataInfo(record, *entry, *ifnet, ctx);
     const bool changesTunnel = ARP_TABLE_IsTnlChange(entry, &data, ctx);
     if (changesTunnel) {
         ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);

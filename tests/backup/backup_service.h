@@ -15,8 +15,8 @@ public:
     static constexpr uint32_t PROFILE = 7;
     enum Role : uint16_t { BACKUP = 10, RECEIVE = 11, NEITHER = 12, EQUAL = 29 };
 
-    explicit BackupService(Device &device)
-        : endpoint(device.Partner(ARP_COMP_TYPE_RBS)), manager(device.Partner(ARP_COMP_TYPE_RGM)), device(device)
+    explicit BackupService(Device &device, uint32_t process = 1)
+        : endpoint(device.Peer(Device::Pid(ARP_COMP_TYPE_RBS, process))), device(device)
     {
         endpoint.onMessage = [this](const board::Message &message) { Take(message); };
     }
@@ -32,8 +32,9 @@ public:
 
     void SetRole(Role role)
     {
-        manager.Send(ARP_MSG_IID(ARP_SUBINTF_ARPI),
-                     Wire().U16(28).U8(0).U8(7).Raw(board::Bytes(16)).U16(role).U16(4).U32(PROFILE));
+        device.Peer(Device::Pid(ARP_COMP_TYPE_RGM, managersProcess))
+            .Send(ARP_MSG_IID(ARP_SUBINTF_ARPI),
+                  Wire().U16(28).U8(0).U8(7).Raw(board::Bytes(16)).U16(role).U16(4).U32(PROFILE));
         board::Run();
     }
 
@@ -76,7 +77,8 @@ public:
     bool answers = true;
     std::function<bool()> loses = [] { return false; };
     std::set<uint16_t> services;  // that the device is registered for
-    board::Endpoint &endpoint, &manager;
+    board::Endpoint &endpoint;
+    uint32_t managersProcess = 1;
 
 private:
     void Take(const board::Message &message)

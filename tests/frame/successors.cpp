@@ -7,17 +7,12 @@ namespace {
 
 using namespace lab;
 
-constexpr uint32_t FOR_LR = 0x0d30a02e, FOR_VR = 0x0d30a02f, FOR_LOCATION = 0x0d30a030;  // deployment records
 constexpr uint32_t FIRST = 1, SECOND = 2;
 
 struct Successors : testing::Test {
-    void Withdraw(uint32_t deployment, uint32_t type, uint32_t number)
+    void Withdraw(uint32_t type, uint32_t number)
     {
-        device.Management().Delete(deployment, board::Record(36)
-                                                   .U32(0, type)
-                                                   .U32(4, Device::Pid(type, number))
-                                                   .U32(12, device.place.environment[ZEL_ENV_LR])
-                                                   .U32(20, device.place.environment[ZEL_ENV_LOCATION]));
+        device.RemovePartner(type, number);
         board::Run();
     }
 
@@ -36,13 +31,7 @@ struct Successors : testing::Test {
 
 TEST_F(Successors, AreAskedWhenTheServingOneGoesAndNotBefore)
 {
-    const struct {
-        uint32_t deployment, type;
-    } cases[] = {{FOR_LR, ARP_COMP_TYPE_IFM},
-                 {FOR_LR, ARP_COMP_TYPE_RBS},
-                 {FOR_VR, ARP_COMP_TYPE_NVO3},
-                 {FOR_LR, ARP_COMP_TYPE_VSTM}};
-    for (const auto &[deployment, type] : cases) {
+    for (const uint32_t type : {ARP_COMP_TYPE_IFM, ARP_COMP_TYPE_RBS, ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM}) {
         SCOPED_TRACE(type);
         EXPECT_TRUE(IsAsked(type, FIRST));
         device.AddPartner(type, SECOND);
@@ -52,9 +41,9 @@ TEST_F(Successors, AreAskedWhenTheServingOneGoesAndNotBefore)
         device.Peer(Device::Pid(type, FIRST)).TakeSent();
         device.Peer(Device::Pid(type, FIRST)).Return();
         EXPECT_FALSE(IsAsked(type, FIRST)) << "the other one serves";
-        Withdraw(deployment, type, SECOND);
+        Withdraw(type, SECOND);
         EXPECT_TRUE(IsAsked(type, FIRST));
-        Withdraw(deployment, type, FIRST);
+        Withdraw(type, FIRST);
         device.AddPartner(type, SECOND);
         EXPECT_TRUE(IsAsked(type, SECOND)) << "deployed when nobody was left";
     }
@@ -84,9 +73,9 @@ TEST_F(Successors, OfTheAdapterCarryWhatTheDeviceSends)
     device.Peer(Device::Pid(ADAPTER, SECOND)).Return();
     device.Peer(Device::Pid(ADAPTER, FIRST)).Leave();
     EXPECT_TRUE(speaksThrough(SECOND));
-    Withdraw(FOR_LOCATION, ADAPTER, FIRST);
+    Withdraw(ADAPTER, FIRST);
     EXPECT_TRUE(speaksThrough(SECOND));
-    Withdraw(FOR_LOCATION, ADAPTER, SECOND);
+    Withdraw(ADAPTER, SECOND);
     device.AddPartner(ADAPTER, 3);
     EXPECT_TRUE(speaksThrough(3));
     device.ExpectCleanEnd();
@@ -106,7 +95,7 @@ TEST_F(Successors, OfUserManagementTakeOverByRegistering)
     first.Serve(UserManager::AUTHORISES, port.ifIndex);
     device.AddPartner(ARP_COMP_TYPE_EUM, SECOND);
     second.endpoint.Leave();
-    Withdraw(FOR_LR, ARP_COMP_TYPE_EUM, SECOND);
+    Withdraw(ARP_COMP_TYPE_EUM, SECOND);
     appear("192.0.2.11");
     EXPECT_EQ(first.hosts, Hosts{"192.0.2.11"}) << "a dead one was withdrawn";
 
@@ -121,8 +110,8 @@ TEST_F(Successors, OfUserManagementTakeOverByRegistering)
     appear("192.0.2.13");
     EXPECT_EQ(first.hosts, Hosts{"192.0.2.13"}) << "who had registered before serves again";
 
-    Withdraw(FOR_LR, ARP_COMP_TYPE_EUM, FIRST);
-    Withdraw(FOR_LR, ARP_COMP_TYPE_EUM, SECOND);
+    Withdraw(ARP_COMP_TYPE_EUM, FIRST);
+    Withdraw(ARP_COMP_TYPE_EUM, SECOND);
     appear("192.0.2.14");
     EXPECT_FALSE(device.Entry("192.0.2.14")) << "a successor may still come";
     Device::Pass(61s);
@@ -171,7 +160,7 @@ TEST_F(Successors, KeepTheAddressesThatTheyToldThemselves)
     push(FIRST, {"192.0.2.51", "192.0.2.52"});
     tell(SECOND, CHANGE, range("192.0.2.52", DELETE), 0);
     EXPECT_EQ(answered(), "+++") << "the other one still tells it";
-    Withdraw(FOR_VR, ARP_COMP_TYPE_VSM, FIRST);
+    Withdraw(ARP_COMP_TYPE_VSM, FIRST);
     EXPECT_EQ(answered(), "--+");
     device.ExpectCleanEnd();
 }

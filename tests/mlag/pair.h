@@ -35,7 +35,7 @@ struct MlagDevice : Device {
 
     board::Endpoint &Dfs()
     {
-        return Partner(ARP_COMP_TYPE_DFS);
+        return Peer(Pid(ARP_COMP_TYPE_DFS, process));
     }
 
     ARP_DFS_CB &Channel()
@@ -187,6 +187,7 @@ struct MlagDevice : Device {
     const Host address;
     Port vlanIf{*this, 0};
     MlagDevice *other = nullptr;
+    uint32_t process = 1;  // of the component between the devices
     bool answers = true, localUp = true, peerUp = true, peerLinkUp = true, isPair = true;
     uint16_t mtu = 1500;
     uint32_t skips = 0;  // numbers left out in the next batch
