@@ -127,7 +127,9 @@ public:
             Device::Pass(pause);
         }
         Picture picture = LookAt(*primary);
-        picture.Add("standby", LookAt(*standby));
+        Picture other = LookAt(*standby);
+        std::erase_if(other, [](const std::string &fact) { return fact.find(": Source = ") != std::string::npos; });
+        picture.Add("standby", other);  // who told of an entry isn't mirrored
         picture.Add("users", LookAt(*primary->users));
         picture.Add("host routes", LookAt(*primary->collector));
         for (const std::string &alarm : primary->alarms.standing) {
@@ -532,15 +534,11 @@ private:
     } right;
 };
 
-/// Who works where; and what a standby keeps of its time as the primary board, until it is told anew.
-const std::vector<std::string> LEFT_OUT = {"partner",
-                                           "Pid = ",
-                                           "standby: dfs",
-                                           "standby: rbp",
-                                           "standby: if-data 14: Auth",
-                                           "standby: pw-info",
-                                           "standby: arp-by-ip 192.0.2.2 50: Source",
-                                           "standby: arp-by-ip 198.51.100.2 60: Source"};
+/// Who works where; hosts of M-LAGs, which user management hears of when they move, whoever cares for them; and what a
+/// standby keeps of its time as the primary board, until it is told anew.
+const std::vector<std::string> LEFT_OUT = {"partner",         "Pid = ",       "users: 198.51.100.",
+                                           "standby: dfs",    "standby: rbp", "standby: if-data 14: Auth",
+                                           "standby: pw-info"};
 
 /// What the two lives leave that differs, or nothing.
 std::string Trace(Changes changes, const std::vector<uint32_t> &story)

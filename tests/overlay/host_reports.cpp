@@ -624,6 +624,37 @@ TEST(HostReports, MakeUpForWhatThePlatformRefused)
 }
 
 /// The service forgets what a batch leaves out, so hosts that are still on their way there hold up its end.
+/// Somebody makes up hosts while nobody takes the news of them.
+TEST(HostReports, OfHostsThatCameAndWentDoNotFillTheMemory)
+{
+    constexpr uint32_t ENTRIES = 20;
+    for (const bool isGone : {true, false}) {
+        Reporter device;
+        device.service.Start();
+        device.service.RequestSmoothing();
+        device.Speak(OTHER);
+        device.Run([](ARP_COMP_CB *ctx) { ctx->table->maxDynamic = ctx->table->maxStatic = ENTRIES; });
+        isGone ? device.service.Crash() : device.service.endpoint.SetFlowControl(true);
+        const uint32_t memory = device.MemoryHandle(0x08590000 + ARP_MEM_CACHE);
+        size_t most = 0;
+        for (int host = 10; host < 250; host++) {
+            const std::string ip = "192.0.2." + std::to_string(host);
+            device.Speak({ip, HOST.mac});
+            device.Run([&](ARP_COMP_CB *ctx) {
+                const ARP_TBL_KEY key = {.IpAddr = Ip(ip)};
+                ARP_TABLE_DelArpTable(ARP_TABLE_LookupTableWithoutTypeByIp(&key, ctx), ctx);
+            });
+            Device::Pass(0s);
+            most = std::max(most, board::BytesInUse(memory));
+        }
+        EXPECT_LT(most, 5 * ENTRIES * sizeof(ARP_TBL_CACHE_NODE)) << isGone;
+        isGone ? device.service.Start() : device.service.endpoint.SetFlowControl(false);
+        isGone ? device.service.RequestSmoothing() : void();
+        Device::Pass(2min);
+        EXPECT_EQ(device.service.Known(), ".1 .8") << isGone;
+    }
+}
+
 TEST(HostReports, LeaveNoHostOutOfABatch)
 {
     constexpr uint8_t BATCH_BEGIN = 9, BATCH_UPDATE = 10;
