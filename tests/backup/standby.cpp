@@ -114,6 +114,49 @@ TEST(Standby, HoldsWhatThePrimaryHolds)
     boards.standby.ExpectCleanEnd();
 }
 
+/// The alarm names a board's own slot: each board raises it for itself, and clears what it raised.
+TEST(Standby, ClearsItsOwnAlarmOfTooManyHosts)
+{
+    constexpr uint32_t ALARM = 0x859202b, HOSTS = 20;
+    const auto trail = [](Half &board) {
+        std::string all;
+        for (const board::Report &report : board.Journal().Take(ALARM)) {
+            all += report.kind == board::Report::ALARM ? '+' : '-';
+        }
+        return all;
+    };
+    for (const char *story : {"", "joins late", "takes over", "takes over and is replaced"}) {
+        Boards boards;
+        Half *primary = &boards.primary, *standby = &boards.standby;
+        const std::string what = story;
+        for (Half *board : {primary, standby}) {
+            board->Run([](ARP_COMP_CB *ctx) { ctx->table->maxDynamic = HOSTS; });
+        }
+        if (what == "joins late") {
+            primary->Learn(2, HOSTS);
+        }
+        primary->Board().NewStandby(standby->place.cid);
+        lab::Device::Pass(20s);
+        if (what != "joins late") {
+            primary->Learn(2, HOSTS);
+        }
+        lab::Device::Pass(20s);
+        EXPECT_EQ(trail(*primary) + " " + trail(*standby), "+ +") << what;
+        for (size_t changes = what.starts_with("takes over") ? 1 + (what.size() > 10) : 0; changes > 0; changes--) {
+            primary->Board().StopPrimary();
+            standby->Board().BecomePrimary();
+            std::swap(primary, standby);
+            primary->Board().NewStandby(standby->place.cid);
+            lab::Device::Pass(20s);
+        }
+        primary->Forget(2, 10);
+        lab::Device::Pass(20s);
+        EXPECT_EQ(trail(*primary) + " " + trail(*standby), "- -") << what;
+        lab::Device::Pass(10min);
+        EXPECT_EQ(trail(*primary) + " " + trail(*standby), " ") << what;
+    }
+}
+
 TEST(Standby, IsNotToldOfAddressesThatNobodyAnsweredFor)
 {
     Boards boards;
