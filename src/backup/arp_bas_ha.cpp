@@ -305,6 +305,7 @@ void ARP_HA_ProcPushEndMsg(EntryMessage &told)
     ZEL_SystimeGet(&ha.lastBatchEnd);
     ARP_SH_TRANS_PUB_ReplyAckMsg(told.message, ctx);
     ARP_HA_ExpireTbl(ctx);
+    ARP_HA_DropOldBDSuppData(ctx);  // there were none to tell
     ARP_PADS_BuildRunStateNode(ARP_RUN_SLAVE_RCV_BTCH_E, ARP_PADS_END, {ctx->MastCompCid}, ctx);
 }
 

@@ -3,6 +3,7 @@
 #include "backup/arp_bas_svr_ha.h"
 
 #include <tuple>
+#include <utility>
 
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
@@ -236,8 +237,17 @@ void ARP_HA_StopBDSuppData(ARP_COMP_CB *ctx)
     ARP_TIMER_PUB_RemoveTimer(&ctx->suppHosts->batchTimer, ctx);
 }
 
+void ARP_HA_DropOldBDSuppData(ARP_COMP_CB *ctx)
+{
+    const bool areOld = std::exchange(ctx->suppHosts->areOld, false);
+    while (ARP_BSUPP_NODE *host = areOld ? ARP_NVO3_GetFirstBdSupp(ctx) : nullptr) {
+        ARP_NVO3_BSUPP_DelNode(ARP_BD_GetBD(host->uiVrId, host->uiBdId, ctx), host, ctx);
+    }
+}
+
 void ARP_HA_ProcBDSuppDataBackUpMsg(WireReader body, ARP_COMP_CB *ctx)
 {
+    ARP_HA_DropOldBDSuppData(ctx);
     ARP_HA_ForRecords(body, SHORTEST_HOST, HOST, [ctx](WireReader record) { ApplyHost(record.From(HEAD), ctx); });
 }
 

@@ -25,6 +25,7 @@
 #include "interface/arp_bas_ifm.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "mlag/arp_bas_dfs_ha.h"
+#include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_tunnel.h"
 #include "overlay/arp_bas_vstm.h"
 #include "overlay/arp_bas_vxlan_fsm.h"
@@ -194,6 +195,7 @@ uint32_t ARP_HA_SspPromptPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     ctx->CompHaStage = ARP_HA_NO_STANDBY;
     ctx->restart->isTakeOver = ctx->backup->lastBatchEnd.year != 0;
     EndExchange(ctx);
+    ctx->suppHosts->areOld = false;
     ARP_CORE_PUB_ChangeRole(ARP_HA_PRIMARY, ctx);
     ctx->table->cycleDelay = 0;
     return ARP_RESULT_OK;
@@ -204,6 +206,7 @@ uint32_t ARP_HA_SspStopPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     const uint32_t other = ctx->SlaveCompCid;
     LoseStandby(ctx);  // first: it must not hear that what ends here has gone
     ARP_CORE_PUB_ChangeRole(ARP_HA_STANDBY, ctx);
+    ctx->suppHosts->areOld = true;
     ctx->SlaveCompCid = std::exchange(ctx->MastCompCid, other);
     if (ctx->pm->library) {
         PM_HAStateNotify(ARP_HA_STANDBY, ctx->pm->library);

@@ -41,6 +41,8 @@ uint32_t ARP_HA_PKT_ClearDropNode(ARP_COMP_CB *ctx);
 bool ARP_HA_BatchBackupBDSuppData(ARP_COMP_CB *ctx);
 void ARP_HA_ContinueBDSuppData(ARP_COMP_CB *ctx);
 void ARP_HA_StopBDSuppData(ARP_COMP_CB *ctx);
+/// A board that stepped down keeps its hosts until the new primary tells all that there are.
+void ARP_HA_DropOldBDSuppData(ARP_COMP_CB *ctx);
 void ARP_HA_ProcBDSuppDataBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
 
 /// Alarms on hosts that move.

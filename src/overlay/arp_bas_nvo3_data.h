@@ -112,6 +112,7 @@ struct ARP_BD_SUPP_BLOCK {
     ARP_LIST waitList;       // those the suppression job has to handle
     ARP_BSUPP_NODE *cursor;  // with which a batch to the standby goes on
     uintptr_t batchTimer, redirectTimer;
+    bool areOld;  // known from the time when this board was the primary one
 };
 
 /// The hosts of a bridge domain that share a MAC.

@@ -68,6 +68,7 @@ struct Half : DomainDevice {
     }
 
     Alarms alarms{*this};
+    std::unique_ptr<Engine> engine;
     std::unique_ptr<UserManager> users;
     std::unique_ptr<TunnelService> tunnels;
     std::unique_ptr<HostCollector> collector;
@@ -130,6 +131,7 @@ public:
         Picture other = LookAt(*standby);
         std::erase_if(other, [](const std::string &fact) { return fact.find(": Source = ") != std::string::npos; });
         picture.Add("standby", other);  // who told of an entry isn't mirrored
+        picture.Add("engine", LookAt(*primary->engine));
         picture.Add("users", LookAt(*primary->users));
         picture.Add("host routes", LookAt(*primary->collector));
         for (const std::string &alarm : primary->alarms.standing) {
@@ -299,6 +301,18 @@ private:
         const uint32_t pid = Device::Pid(type, process[type]);
         SetThere(type, process[type], false);  // whatever it was told before, it doesn't know
         switch (type) {
+        case ARP_COMP_TYPE_LLA:
+            SetThere(type, process[type], true);
+            break;
+        case ARP_COMP_TYPE_FES:
+            if (board.engine) {
+                board.engine->endpoint->onMessage = nullptr;
+            }
+            board.engine = std::make_unique<Engine>(board, pid);
+            SetThere(type, process[type], true);
+            board.engine->Grant();
+            board.engine->Subscribe(ARP_FES_DATA_ARP);
+            break;
         case ARP_COMP_TYPE_EUM:
             Renew(board.users, board, pid);
             board.users->Start();
@@ -402,12 +416,26 @@ private:
         board::Run();
     }
 
+    /// The world doesn't wait: in each life the same happens then.
+    void Meanwhile(std::chrono::seconds pause)
+    {
+        static constexpr void (Life::*EVENTS[])() = {&Life::Hear,         &Life::Flap,         &Life::TellHost,
+                                                     &Life::ChangeTunnel, &Life::ChangePushed, &Life::ChangeLink,
+                                                     &Life::ChangeBackup};
+        for (int i = Below(4); i > 0; i--) {
+            Device::Pass(pause / 4);
+            (this->*EVENTS[Below(std::size(EVENTS))])();
+        }
+        Device::Pass(pause / 4);
+    }
+
     /// Takes the same time in each life.
     void Change()
     {
         const uint32_t type = SERVICES[Below(std::size(SERVICES))];
         const int way = Below(5);
         const auto pause = std::chrono::seconds(Below(Sometimes(3) ? 50 : 5));
+        last += " (" + std::to_string(type) + ", " + std::to_string(way) + ", " + std::to_string(pause.count()) + " s)";
         const uint64_t end = board::PeekClock() / 1000 + 200'000;
         if (changes == SECOND_PARTNERS) {
             VisitBy(type, way, pause);
@@ -415,8 +443,9 @@ private:
             Replace(type, way, pause);
         } else if (changes == ROLES) {
             ChangeRoles(pause);
+        } else {
+            Meanwhile(pause);
         }
-        last += " (" + std::to_string(type) + ", " + std::to_string(way) + ", " + std::to_string(pause.count()) + " s)";
         Device::Pass(std::chrono::milliseconds(end - board::PeekClock() / 1000));
     }
 
@@ -425,51 +454,48 @@ private:
     {
         const uint32_t number = ++newest[type];
         Deploy(type, number);
-        Device::Pass(pause);
+        std::unique_ptr<UserManager> visitor;
+        if (type == ARP_COMP_TYPE_EUM && way > 2) {  // for a while it does the work
+            visitor = std::make_unique<UserManager>(*primary, Device::Pid(type, number));
+            visitor->Start();
+        }
+        Meanwhile(pause);
         if (way > 1) {
             SetThere(type, number, false);
-            Device::Pass(pause);
         }
         if (way > 3) {
             SetThere(type, number, true);
         }
+        primary->Peer(Device::Pid(type, number)).onMessage = nullptr;
         Withdraw(type, number);
     }
 
     void Replace(uint32_t type, int way, std::chrono::seconds pause)
     {
-        const uint32_t old = process[type];
-        if (way == 0) {  // it restarts
-            SetThere(type, old, false);
-            Device::Pass(pause);
-            SetThere(type, old, true);
-            Employ(type);
-            return;
-        }
-        const uint32_t next = ++newest[type];
-        if (way == 1) {  // nobody is there for a while
-            SetThere(type, old, false);
-            Withdraw(type, old);
-            Device::Pass(pause);
+        enum { RESTARTS, LEAVES_A_GAP, GOES, IS_WITHDRAWN, IS_SUCCEEDED };
+        const uint32_t old = process[type], next = way == RESTARTS ? old : ++newest[type];
+        if (way > LEAVES_A_GAP) {
             Deploy(type, next);
+        }
+        if (way == IS_SUCCEEDED) {
             process[type] = next;
             Employ(type);
+            Meanwhile(pause);
+            Withdraw(type, old);
             return;
         }
-        Deploy(type, next);
-        Device::Pass(pause);
-        if (way != 3) {
+        if (way != IS_WITHDRAWN) {
             SetThere(type, old, false);
         }
-        if (way != 4) {
+        if (way != RESTARTS) {
             Withdraw(type, old);
+        }
+        Meanwhile(pause);
+        if (way == LEAVES_A_GAP) {
+            Deploy(type, next);
         }
         process[type] = next;
         Employ(type);
-        if (way == 4) {
-            Device::Pass(pause);
-            Withdraw(type, old);
-        }
     }
 
     void ChangeRoles(std::chrono::seconds pause)
@@ -479,7 +505,7 @@ private:
         }
         primary->Board().StopPrimary();
         board::Run();
-        Device::Pass(pause / 5);
+        Meanwhile(pause);
         std::swap(primary, standby);
         standby->interfaces.answers = false;
         primary->interfaces.answers = true;
@@ -498,8 +524,9 @@ private:
     }
 
     static constexpr uint32_t SERVICES[] = {
-        ARP_COMP_TYPE_IFM, ARP_COMP_TYPE_EUM, ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM, ARP_COMP_TYPE_RBS,
-        ARP_COMP_TYPE_RGM, ARP_COMP_TYPE_DFS, ARP_COMP_TYPE_VSM,  ARP_COMP_TYPE_LSC,  ARP_COMP_TYPE_L2VPN,
+        ARP_COMP_TYPE_LLA,  ARP_COMP_TYPE_FES,  ARP_COMP_TYPE_IFM, ARP_COMP_TYPE_EUM,
+        ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM, ARP_COMP_TYPE_RBS, ARP_COMP_TYPE_RGM,
+        ARP_COMP_TYPE_DFS,  ARP_COMP_TYPE_VSM,  ARP_COMP_TYPE_LSC, ARP_COMP_TYPE_L2VPN,
     };
 
     const Changes changes;
