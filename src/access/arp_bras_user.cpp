@@ -77,8 +77,8 @@ void Update(ARP_BRAS_USER &user, const ARP_BRAS_USER_KEY &key, ARP_BRAS_USER_IF 
     }
     ReadUser(item, user);
     ARP_BRAS_Own<OWNED>(user, bum, ctx);
-    if (bum.uiState != ARP_BUM_SMOOTHING) {  // else it is only told again
-        RestartDetect(item, user, ctx);
+    if (user.usDetectTimes != item.U16(56) || user.usDetectInterval != item.U16(58)) {
+        RestartDetect(item, user, ctx);  // who is only told again goes on being probed
     }
 }
 

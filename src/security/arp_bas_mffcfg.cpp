@@ -9,12 +9,15 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "management/arp_bas_qry.h"
+#include "management/restore.h"
+#include "management/setting_classes.h"
 #include "security/arp_bas_mff.h"
 #include "security/vlan_hosts_query.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
 
+constexpr uint8_t SERVER_VLAN_FIELD = 1;  // of the stored servers
 constexpr uint32_t PORT_CLASS = 0x0D572110, VLAN_CLASS = 0x0D572111;
 
 using VlanRecord = std::array<uint8_t, 104>;
@@ -164,8 +167,12 @@ uint32_t ARP_MFF_CFG_Create_MffVlan(ARP_COMP_CB *ctx, const uint8_t *record, con
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
+    const bool isNew = !FindVlan(key, ctx);
     if (ARP_MFF_Enable(&key, ctx) != 0) {
         return ARP_RESULT_FAIL;
+    }
+    if (isNew && !ctx->RecoveryFlag) {
+        ARP_SH_CFG_RestoreByField(ARP_SETTING_MFF_SERVER, 12, SERVER_VLAN_FIELD, key.vlanId, ctx);
     }
     ARP_VLAN_NODE *vlan = FindVlan(key, ctx);
     ARP_MFF_GatewayDetect_Enable(vlan, fields.U32(12), ctx);
@@ -199,6 +206,7 @@ uint32_t ARP_MFF_CFG_Create_MffPort(ARP_COMP_CB *ctx, const uint8_t *record, con
     if (!port) {
         return ARP_RESULT_FAIL;
     }
+    port->IfServType &= static_cast<uint8_t>(~(ARP_PORT_MFF_NETWORK | ARP_PORT_MFF_ISOLATED));
     port->IfServType |= roles;
     if (roles != ARP_PORT_MFF_NETWORK) {
         return 0;
@@ -206,6 +214,7 @@ uint32_t ARP_MFF_CFG_Create_MffPort(ARP_COMP_CB *ctx, const uint8_t *record, con
     for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
         if (pv.vlan) {
             ARP_SNP_DeleteHostUnderPort(pv.vlan, port->IfIndex, ctx);  // no users sit behind it
+            ARP_MFF_ProcPVAdd(port->IfIndex, pv.key.vlanId, ctx);
         }
     }
     return 0;

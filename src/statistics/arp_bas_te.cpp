@@ -84,7 +84,7 @@ bool HasUsableEntry(const ARP_TE_NODE &nextHop, ARP_COMP_CB *ctx)
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(nextHop.ifIndex, ctx);
     const ARP_TBL_KEY key{.IpAddr = nextHop.ipAddr, .VrIndex = nextHop.vrId, .VrfIndex = nextHop.vrfIndex};
     const ARP_TBL_ENTRY *entry = ifnet ? ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx) : nullptr;
-    return entry && entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE && !(entry->TblControlFlag & ARP_TBL_CONTROL_INVALID);
+    return entry && entry->IfIndex != 0 && entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE && !(entry->TblControlFlag & ARP_TBL_CONTROL_INVALID);
 }
 
 void Check(ARP_TE_NODE *nextHop, ARP_COMP_CB *ctx)

@@ -378,13 +378,18 @@ TEST_F(Probed, WhenTheirManagerWants)
     EXPECT_EQ(Tell(Detect(ann, STOP), OTHER_MANAGER), REFUSED);
     EXPECT_EQ(Probes(ann, 20s), 2u);
 
-    // Told again in the course of all, a user keeps its probes; told alone, they begin anew.
+    // Told again in the course of all or alone, a user keeps its probes, unless these change.
+    Restart();
+    Device::Pass(6s);
+    Push({AddInterface(), AddUser(ann)});
+    EXPECT_EQ(Probes(ann, 5s), 1u);
+    Device::Pass(6s);
+    Tell(AddUser(ann));
+    EXPECT_EQ(Probes(ann, 5s), 1u);
     Restart();
     User changed = ann;
     changed.seconds = 0;
     Push({AddInterface(), AddUser(changed)});
-    EXPECT_EQ(Probes(ann, 20s), 2u);
-    Tell(AddUser(changed));
     EXPECT_EQ(Probes(ann, 60s), 0u);
     End();
 }

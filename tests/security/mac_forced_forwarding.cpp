@@ -131,6 +131,28 @@ TEST_F(Mff, GatewaysLiveAsLongAsAnybodyNeedsThem)
     device.ExpectCleanEnd();
 }
 
+/// Servers and the roles of ports hold from when they are configured, whatever comes first.
+TEST_F(Mff, SettingsMayComeInAnyOrder)
+{
+    device.Management().Delete(ARP_SETTING_MFF_VLAN, board::Record(32).U16(4, VLAN));
+    device.Management().Create(ARP_SETTING_MFF_SERVER, board::Record(12).U16(4, VLAN).U32(8, Ip("10.0.0.3")));
+    for (int i = 0; i < 2; i++) {
+        Set({});
+        EXPECT_EQ(Gateways(), (Texts{"1 x1", "3 x1"}));
+        device.Management().Delete(ARP_SETTING_MFF_VLAN, board::Record(32).U16(4, VLAN));
+    }
+    Set({});
+    const auto networkPorts = [&] { return device.Management().Read(SHOW_PORTS, {{1, 0u}, {4, NETWORK}}).size(); };
+    SetPort(13, ISOLATED);
+    EXPECT_EQ(networkPorts(), 0u);
+    AddUser(At(8), 11, {"10.0.0.2"});
+    Device::Pass(6s);
+    Sent();
+    SetPort(13, NETWORK);
+    EXPECT_EQ(networkPorts(), 1u);
+    EXPECT_EQ(Sent(), Texts{"13: 8 asks for 2 from 08"});
+}
+
 TEST_F(Mff, GatewaysAreAskedForRegularlyWhereWanted)
 {
     Hear(11, Gratuitous(At(7)));

@@ -4,6 +4,7 @@
 #include "engine.h"
 #include "frame/message.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "statistics/arp_bas_te.h"
 #include "statistics/next_hop_alarms.h"
 #include "table/arp_bas_vr.h"
@@ -124,6 +125,22 @@ TEST_F(NextHops, HaveAnAlarmWhileTheyHaveNoEntry)
     Tell(REGISTER);
     Tell(CHANGE, NextHop("10.0.0.9", port.ifIndex));
     device.ExpectCleanEnd();
+}
+
+/// A static entry whose address is on no interface reaches nobody, whether it was there first or not.
+TEST_F(NextHops, HaveAnAlarmWhileTheirEntryHasNoInterface)
+{
+    const auto configure = [&] {
+        device.Management().Create(ARP_SETTING_STATIC_HOST, board::Record(40)
+                                                                .U32(0, Ip("198.51.100.7"))
+                                                                .Raw(12, {2, 0, 0, 0, 0, 7})
+                                                                .U32(32, ~0U));
+    };
+    configure();
+    Tell(CHANGE, NextHop("198.51.100.7", port.ifIndex));
+    EXPECT_EQ(Alarms(), "+198.51.100.7 ");
+    configure();
+    EXPECT_EQ(Alarms(), "");
 }
 
 TEST_F(NextHops, HaveTheirAlarmsShownAloneOrTogether)
