@@ -43,6 +43,7 @@ uint32_t AddOwn(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx
 {
     const uint32_t result =
         HasOwn(ifnet, *address) ? ARP_RESULT_OK : ARP_POLICY_AddPolicyByAddIpAddr(ifnet, address, ctx);
+    ARP_POLICY_SetPrimary(ifnet, address);
     return result != 0 || ifnet->IfPhyType == ARP_IF_SILENT ? result
                                                             : ARP_TABLE_AddIfTable(ifnet, address->ipAddr, ctx);
 }

@@ -10,6 +10,7 @@
 #include "forwarding/arp_bas_fes.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_qry.h"
 #include "management/query_page.h"
 
@@ -74,13 +75,20 @@ void Set(ARP_FEI_DROP_NODE *drop, HostReader settings)
     }
 }
 
+/// What is counted for an interface stands in the VR that the interface is in, as the engines report it.
+Place Locate(const Place &told, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.key.ifIndex, ctx);
+    return {ifnet ? ifnet->VrIndex : told.vrId, told.key, told.settings};
+}
+
 uint32_t Create(const uint8_t *record, size_t length, Place (*read)(HostReader record), ARP_COMP_CB *ctx)
 {
     if (!ARP_Partner_IsMainboard(ctx)) {
         return ARP_RESULT_OK;
     }
     HostReader fields(record, length);
-    const Place place = read(fields);
+    const Place place = Locate(read(fields), ctx);
     ARP_FEI_VR_NODE *vr = SearchOrCreateVr(place.vrId, ctx);
     ARP_FEI_DROP_NODE *drop = ARP_FEI_GetDropNode(vr, place.key);
     if (vr && !drop && (drop = ARP_New<ARP_FEI_DROP_NODE>(ARP_MEM_MAIN, ctx))) {
@@ -97,7 +105,7 @@ uint32_t Create(const uint8_t *record, size_t length, Place (*read)(HostReader r
 
 uint32_t Delete(const uint8_t *record, size_t length, Place (*read)(HostReader record), ARP_COMP_CB *ctx)
 {
-    const Place place = read(HostReader(record, length));
+    const Place place = Locate(read(HostReader(record, length)), ctx);
     ARP_FEI_VR_NODE *vr = ARP_Partner_IsMainboard(ctx) ? ARP_FEI_GetVrNode(place.vrId, ctx) : nullptr;
     if (ARP_FEI_DROP_NODE *drop = ARP_FEI_GetDropNode(vr, place.key)) {
         ARP_LIST_Free<&ARP_FEI_DROP_NODE::link>(vr->drops, *drop);
@@ -114,6 +122,22 @@ ARP_FEI_KEY KeyOf(uint32_t kind, uint32_t ifIndex, uint16_t vlanId, uint32_t bdI
 }
 
 }  // namespace
+
+void ARP_FEI_FollowIf(uint32_t ifIndex, uint32_t from, uint32_t to, ARP_COMP_CB *ctx)
+{
+    ARP_FEI_VR_NODE *old = ARP_FEI_GetVrNode(from, ctx);
+    if (!old) {
+        return;
+    }
+    for (ARP_FEI_DROP_NODE &drop : ARP_LIST_Each<&ARP_FEI_DROP_NODE::link>(old->drops)) {
+        ARP_FEI_VR_NODE *vr = drop.key.ifIndex == ifIndex ? SearchOrCreateVr(to, ctx) : nullptr;
+        if (vr) {
+            ARP_LIST_Remove(old->drops, drop.link);
+            ARP_LIST_Add(vr->drops, drop.link);
+        }
+    }
+    FreeUnused(old, ctx);
+}
 
 uint32_t ARP_FEI_Create_GlobalAlarm(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {

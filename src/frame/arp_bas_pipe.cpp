@@ -54,9 +54,10 @@ ARP_PIPE_NODE *ARP_PIPE_SearchOrCreatePipeByPid(uint32_t pid, ARP_COMP_CB *ctx)
     return node;
 }
 
-void MarkClosed(ARP_PIPE_NODE *node)
+/// The next pipe may be open already.
+void MarkClosed(ARP_PIPE_NODE *node, uint32_t pipe)
 {
-    if (node) {
+    if (node->RevPipeId == pipe) {
         node->RevPipeId = ARP_PIPE_NONE;
         node->RevServiceId = 0;
     }
@@ -69,7 +70,7 @@ void ARP_PIPE_Close(ARP_PIPE_NODE &node, ARP_COMP_CB *ctx)
         Note(ARP_BB_PIPE_CLOSE_LDM, node.Pid, node.RevPipeId, ctx);
         ZEL_PipeCloseLocal(node.RevPipeId);
     }
-    MarkClosed(&node);
+    MarkClosed(&node, node.RevPipeId);
 }
 
 // ---- the pipe to the link-layer adapter
@@ -133,9 +134,7 @@ void ARP_PIPE_ProcPipeCloseReq(const PipeControl &request, ARP_COMP_CB *ctx)
     Note(ARP_BB_PIPE_CLOSE_REQ, request.pid, request.pipe, ctx);
     if (ARP_PIPE_NODE *node = ARP_PIPE_LookPipeByPid(request.pid, ctx)) {
         ZEL_PipeCloseRsp(request.pipe);
-        if (node->RevPipeId == request.pipe) {  // the next one may be open already
-            MarkClosed(node);
-        }
+        MarkClosed(node, request.pipe);
     }
 }
 
@@ -144,7 +143,9 @@ void ARP_PIPE_ProcPipeOpenReqAcceptRsp(const PipeControl &response, ARP_COMP_CB 
 {
     ARP_STAT_PipeStat_Stat(ARP_PIPE_STAT_RCVOPENREQACCEPTRSP, ctx);
     Note(ARP_BB_PIPE_ACCEPT_RSP, response.pid, response.pipe, ctx);
-    MarkClosed(ARP_PIPE_LookPipeByPid(response.pid, ctx));
+    if (ARP_PIPE_NODE *node = ARP_PIPE_LookPipeByPid(response.pid, ctx)) {
+        MarkClosed(node, response.pipe);
+    }
 }
 
 bool IsSendPipe(const PipeControl &response, const ARP_PIPE_BLOCK &block)

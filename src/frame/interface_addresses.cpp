@@ -2,6 +2,7 @@
 #include <bitset>
 #include <span>
 
+#include "backup/arp_bas_svr_ha.h"
 #include "backup/remote_requests.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
@@ -10,6 +11,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_pv.h"
+#include "interface/arp_bas_vlink.h"
 #include "mlag/arp_dfs_active_base.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3.h"
@@ -338,6 +340,7 @@ uint32_t ARP_MSG_PRI_ProcVrrpIp(const ARP_IFM_UPDATE_ITEM *item, const AddressFo
     }
     if (lists.added.count) {
         AskBackupPeer(ifnet, ctx);
+        ARP_VLINK_VIPDETCT_ProcPortDetctEn(ifnet, ctx);  // nobody could be asked before
     }
     return ARP_RESULT_OK;
 }
@@ -385,6 +388,11 @@ uint32_t ARP_MSG_PUB_ProcIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_MSG_PUB_ProcIp uiIfIndex = %u.", ifnet->IfIndex);
     }
     ARP_MSG_PRI_ProcIp(ifnet, lists.added, lists.removed, ctx);
+    for (const ARP_IF_IPADDR &address : All(lists.received)) {
+        if (ARP_POLICY_SetPrimary(ifnet, &address)) {
+            ARP_HA_IF_RealBackup(ifnet, ARP_HA_IF_IP, ARP_HA_IF_ADD, &address, ctx);
+        }
+    }
     return ARP_RESULT_OK;
 }
 

@@ -6,6 +6,7 @@
 #include "backup/arp_cor_ha.h"
 #include "crypt.h"
 #include "diagnostics/arp_bas_blackbox.h"
+#include "forwarding/arp_fei_cfg.h"
 #include "frame/arp_common.h"
 #include "frame/arp_cor_msg_proc.h"
 #include "frame/memory.h"
@@ -223,6 +224,7 @@ void ARP_IFNET_SetVr(ARP_IFNET *ifnet, uint32_t vrId, ARP_COMP_CB *ctx)
     }
     ARP_PV_DelAllPVFromPortIfnet(ifnet, ctx);              // its VLANs are those of the old one
     ARP_PROTOCOL_FUNC_RemoveConflictNodeByIf(ifnet, ctx);  // whose alarms these are
+    ARP_FEI_FollowIf(ifnet->IfIndex, ifnet->VrIndex, vrId, ctx);
     ARP_IFNET_GRA_CFG *gratuitous = ARP_IFNET_GetGraCfg(ifnet, ctx);
     ARP_VR_NODE *from = ARP_VR_GetVrNode(ifnet->VrIndex, ctx);
     ifnet->VrIndex = vrId;

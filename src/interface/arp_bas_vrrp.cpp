@@ -4,6 +4,7 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_vlink.h"
 
 namespace {
 
@@ -102,6 +103,7 @@ uint32_t ARP_SH_CFG_Create_VrrpVip(ARP_COMP_CB *ctx, const uint8_t *record, cons
     HostReader fields(record, 16);
     if (ARP_IFNET *ifnet = Find(fields, ctx)) {
         AddVip(ifnet, fields.U32(8), fields.U8(4), ctx);
+        ARP_VLINK_VIPDETCT_ProcPortDetctEn(ifnet, ctx);
     }
     return 0;
 }

@@ -1,5 +1,7 @@
 #include "statistics/arp_bas_te.h"
 
+#include <cstring>
+
 #include <iterator>
 
 #include "backup/arp_bas_bim.h"
@@ -84,7 +86,8 @@ bool HasUsableEntry(const ARP_TE_NODE &nextHop, ARP_COMP_CB *ctx)
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(nextHop.ifIndex, ctx);
     const ARP_TBL_KEY key{.IpAddr = nextHop.ipAddr, .VrIndex = nextHop.vrId, .VrfIndex = nextHop.vrfIndex};
     const ARP_TBL_ENTRY *entry = ifnet ? ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx) : nullptr;
-    return entry && entry->IfIndex != 0 && entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE && !(entry->TblControlFlag & ARP_TBL_CONTROL_INVALID);
+    return entry && entry->IfIndex != 0 && entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE &&
+           !(entry->TblControlFlag & ARP_TBL_CONTROL_INVALID);
 }
 
 void Check(ARP_TE_NODE *nextHop, ARP_COMP_CB *ctx)
@@ -242,9 +245,13 @@ uint32_t ARP_MNT_GetTeInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_
         if (position - first >= SHOWN) {
             break;
         }
-        page.Add("  ARP Te Info (NextHop=%s Interface=%u VPNIndex=%u InstanceId=%u AlarmStatus=%u)\r\n",
-                 ARP_IpText(nextHop.ipAddr).text, nextHop.ifIndex, nextHop.vrfIndex, nextHop.instanceId,
-                 nextHop.alarmed);
+        const ARP_Text<160> line("  ARP Te Info (NextHop=%s Interface=%u VPNIndex=%u InstanceId=%u AlarmStatus=%u)\r\n",
+                                 ARP_IpText(nextHop.ipAddr).text, nextHop.ifIndex, nextHop.vrfIndex, nextHop.instanceId,
+                                 nextHop.alarmed);
+        if (std::strlen(line.text) > page.Room()) {
+            break;  // so one sees where to go on
+        }
+        page.Add("%s", line.text);
     }
     return ARP_RESULT_OK;
 }

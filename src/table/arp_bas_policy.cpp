@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
@@ -288,6 +289,18 @@ uint32_t ARP_POLICY_AddPolicyByAddIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *
         ARP_PROTOCOL_PUB_SendGratisPkt(ifnet, address->ipAddr, ifnet->MacAddr, ctx);
     }
     return ARP_RESULT_OK;
+}
+
+bool ARP_POLICY_SetPrimary(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address)
+{
+    bool isNews = false;
+    for (ARP_IF_POLICY &policy : Policies(ifnet->policies)) {
+        if (policy.ipAddr == address->ipAddr && policy.ipMask == address->ipMask &&
+            policy.policyType == ARP_POLICY_TYPE_IF && policy.matchType == ARP_POLICY_MATCH_ADDRESS) {
+            isNews |= std::exchange(policy.primary, address->primary) != address->primary;
+        }
+    }
+    return isNews;
 }
 
 uint32_t ARP_POLICY_DelPolicyByIPAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)

@@ -161,4 +161,22 @@ TEST_F(SnoopingDrops, AreKnownToTheStandby)
     EXPECT_EQ(Counts(standby), (std::vector<uint32_t>{5, 10, 2, 10, 4}));
 }
 
+/// The engines report an interface in the VR that it is in.
+TEST_F(SnoopingDrops, FollowAnInterfaceIntoAnotherVr)
+{
+    const auto count = [&](uint32_t vrId) {
+        const auto found = device.Management().Read(COUNTS, {{1, vrId}, {2, 7u}, {6, uint32_t{ARP_FEI_IF}}});
+        return found.empty() ? -1 : static_cast<int>(found[0].U32(10));
+    };
+    device.Management().Create(ARP_SETTING_INTERFACE, board::Record(32).U32(0, 7).U32(4, 1));
+    Report(5, 7);
+    EXPECT_EQ(count(0), 5);
+    device.Management().Set(ARP_SETTING_INTERFACE, board::Record(32).U32(0, 7).U32(4, 1).U32(8, 3));
+    EXPECT_EQ(count(0), -1);
+    EXPECT_EQ(count(3), 5);
+    device.Management().Delete(ARP_SETTING_IF_DROP_ALARM, board::Record(24).U32(0, 7));
+    EXPECT_EQ(count(3), -1);
+    device.ExpectCleanEnd();
+}
+
 }  // namespace

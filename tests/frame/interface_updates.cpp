@@ -46,6 +46,22 @@ TEST(InterfaceUpdates, EachStateHasItsBitAndNonsenseChangesNone)
     }
 }
 
+TEST(InterfaceUpdates, AnotherAddressBecomesThePrimaryOne)
+{
+    Device device;
+    const uint32_t ifIndex = device.AddInterface().ifIndex;
+    for (const std::string primary : {"192.0.2.1", "192.0.2.2", "192.0.2.1"}) {
+        const std::string other = primary == "192.0.2.1" ? "192.0.2.2" : "192.0.2.1";
+        device.interfaces.SetAddresses(ifIndex, {primary + "/24", other + "/24"});
+        board::Run();
+        for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(Find(device, ifIndex)->policies)) {
+            if (policy.matchType == ARP_POLICY_MATCH_ADDRESS) {
+                EXPECT_EQ(policy.primary, policy.ipAddr == Ip(primary));
+            }
+        }
+    }
+}
+
 TEST(InterfaceUpdates, AnAddressListThatIsTooLongChangesNothing)
 {
     Device device;

@@ -142,6 +142,18 @@ TEST_F(VirtualGateway, IsUsedByHostsThatAnswerIt)
     device.ExpectCleanEnd();  // while the host is being asked
 }
 
+TEST_F(VirtualGateway, IsOfferedToHostsThatWereThereBeforeIt)
+{
+    const board::Record address = board::Record(16).U32(0, port.ifIndex).U8(4, 7).U32(8, Ip(gateway.ip));
+    device.Management().Delete(ARP_SETTING_VRRP_ADDRESS, address);
+    port.Receive(Request(host, own.ip));
+    device.Pass(10s);
+    EXPECT_EQ(Questions(host.ip), 0u);
+    device.Management().Create(ARP_SETTING_VRRP_ADDRESS, address);
+    device.Pass(20s);
+    EXPECT_EQ(Questions(host.ip), 3u);
+}
+
 TEST_F(VirtualGateway, IsOnlyOfferedToHostsThatTheRoutePolicyAllows)
 {
     *device.Context()->routePolicy = {

@@ -131,10 +131,9 @@ TEST_F(NextHops, HaveAnAlarmWhileTheyHaveNoEntry)
 TEST_F(NextHops, HaveAnAlarmWhileTheirEntryHasNoInterface)
 {
     const auto configure = [&] {
-        device.Management().Create(ARP_SETTING_STATIC_HOST, board::Record(40)
-                                                                .U32(0, Ip("198.51.100.7"))
-                                                                .Raw(12, {2, 0, 0, 0, 0, 7})
-                                                                .U32(32, ~0U));
+        device.Management().Create(
+            ARP_SETTING_STATIC_HOST,
+            board::Record(40).U32(0, Ip("198.51.100.7")).Raw(12, {2, 0, 0, 0, 0, 7}).U32(32, ~0U));
     };
     configure();
     Tell(CHANGE, NextHop("198.51.100.7", port.ifIndex));
@@ -176,6 +175,16 @@ TEST_F(NextHops, AreCheckedOnceARestartHasBroughtTheEntriesBack)
     device.Run(ARP_COR_TE_CheckAll);
     device.Run(ARP_COR_TE_CheckAll);
     EXPECT_EQ(Alarms(), "+10.0.0.7 ");
+}
+
+/// Where a page is full, its last line tells which one to go on with.
+TEST_F(NextHops, AreShownInWholeLines)
+{
+    for (int host = 1; host <= 30; host++) {
+        Tell(CHANGE, NextHop("198.51.100." + std::to_string(100 + host), port.ifIndex, ADD, ~0U));
+    }
+    const std::string shown = Shown();
+    EXPECT_TRUE(shown.ends_with("AlarmStatus=1)\r\n")) << shown;
 }
 
 TEST_F(NextHops, AreShownTwentyAtATime)
