@@ -26,8 +26,17 @@ struct Clock {
     bool held = true;
     uint64_t now = START_MILLISECONDS * 1000;  // microseconds, while held
     uint32_t readingTime = 0;
+    bool worksOn = false;
+    uint64_t lastWork = 0;  // processor time at the last reading, while it works on
     int32_t zone = 0;
 } time;
+
+uint64_t ProcessorMicroseconds()
+{
+    timespec used{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &used);
+    return used.tv_sec * 1'000'000ULL + used.tv_nsec / 1000;
+}
 
 struct Delivery {
     Instance *instance;
@@ -52,6 +61,7 @@ uint32_t lastTimer = 0;
 std::map<int, std::function<void()>> watched;
 std::vector<Instance *> instances;
 Instance *running = nullptr;
+std::function<void(bool works)> workWatcher;
 bool delivering = false;
 
 void Arm(uint32_t handle, Timer &timer, uint64_t due)
@@ -127,6 +137,11 @@ void SetReadingTime(uint32_t microseconds)
     time.readingTime = microseconds;
 }
 
+void LetWorkTakeTime()
+{
+    time.worksOn = true;
+}
+
 void SetTimeZone(int32_t minutes)
 {
     time.zone = minutes;
@@ -149,6 +164,10 @@ uint64_t PeekClock()
 uint64_t ReadClock()
 {
     time.now += time.readingTime;
+    if (time.worksOn) {
+        const uint64_t last = std::exchange(time.lastWork, ProcessorMicroseconds());
+        time.now += time.lastWork - last;
+    }
     return PeekClock();
 }
 
@@ -613,11 +632,25 @@ Instance &Here()
 Inside::Inside(Instance &instance) : outer(running)
 {
     running = &instance;
+    if (time.worksOn && outer == nullptr) {
+        time.lastWork = ProcessorMicroseconds();
+    }
+    if (workWatcher && outer == nullptr) {
+        workWatcher(true);
+    }
 }
 
 Inside::~Inside()
 {
+    if (workWatcher && outer == nullptr) {
+        workWatcher(false);
+    }
     running = outer;
+}
+
+void WatchWork(std::function<void(bool works)> watcher)
+{
+    workWatcher = std::move(watcher);
 }
 
 bool Refused(const char *call, uint32_t subject)

@@ -38,6 +38,8 @@ bool IsClockHeld();
 void Advance(uint64_t milliseconds);
 /// Lets every reading of a held clock take that long, so that time budgets run out.
 void SetReadingTime(uint32_t microseconds);
+/// Lets a held clock go on while a component works, by the processor time that it takes.
+void LetWorkTakeTime();
 /// Minutes that local time is ahead of GMT.
 void SetTimeZone(int32_t minutes);
 int32_t TimeZone();
@@ -258,6 +260,9 @@ public:
 private:
     Instance *const outer;
 };
+
+/// Is told whenever a component gets to work (true) and when it is done, by who measures how long that takes.
+void WatchWork(std::function<void(bool works)> watcher);
 
 /// Every call that can fail asks this first, under its own name. `subject`: its memory handle, pipe or destination.
 bool Refused(const char *call, uint32_t subject = 0);

@@ -1,0 +1,292 @@
+// What the largest device does, and the longest call of each kind. Nobody is answered during a call, so none may take
+// more than 100 ms: who adds a loop over hosts, interfaces, VLANs or domains sees it here.
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <ctime>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "context.h"
+#include "forwarding/arp_bas_fes.h"
+#include "frame/arp_core.h"
+#include "frame/wire.h"
+#include "host/device.h"
+#include "interface/arp_bas_ifnet.h"
+#include "management/setting_classes.h"
+#include "protocol/arp_bas_packet.h"
+#include "table/arp_bas_table_add.h"
+
+namespace {
+
+constexpr uint32_t HOSTS = 100'000, INTERFACES = 10'000, VLANS = 4'094, DOMAINS = 16'000, ROUTERS = 1'000, ENGINES = 16;
+constexpr double LONGEST = 100;  // milliseconds
+constexpr uint32_t NET = 0x0A000000, FIRST_PORT = 100'001, FIRST_MEMBER = 200'001, FIRST_GATEWAY = 300'001;
+
+using board::Record;
+
+/// Milliseconds of processor time: other programs on the machine don't count.
+double Now()
+{
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return 1e3 * static_cast<double>(time.tv_sec) + 1e-6 * static_cast<double>(time.tv_nsec);
+}
+
+double longest = 0, total = 0;
+
+void Watch()
+{
+    board::WatchWork([since = 0.0](bool works) mutable {
+        if (works) {
+            since = Now();
+            return;
+        }
+        longest = std::max(longest, Now() - since);
+        total += Now() - since;
+    });
+}
+
+/// Lets the device do something until nothing is left to do, and prints what its calls took.
+template <class Step>
+void Measure(const std::string &what, Step step, uint32_t seconds = 0)
+{
+    longest = total = 0;
+    step();
+    board::Advance(uint64_t{seconds} * 1000);
+    std::printf("%-72s %8.0f ms in all, longest call %7.1f ms%s\n", what.c_str(), total, longest,
+                longest > LONGEST ? "  <--" : "");
+    std::fflush(stdout);
+}
+
+struct Device : host::Device {
+    explicit Device(std::vector<uint32_t> partners = {})
+        : host::Device({Arp_Construct, Arp_MsgProcessor, Arp_Destroy}, {.partners = std::move(partners)})
+    {
+        board::LetWorkTakeTime();  // jobs look how long they have worked
+        recordsSent = false;
+        Store(ARP_SETTING_PRODUCT, Management().database.Records(ARP_SETTING_PRODUCT)[0].U8(60, 1));  // all on one port
+    }
+
+    void Store(uint32_t classId, Record record)
+    {
+        Management().database.Put(classId, std::move(record));
+    }
+
+    /// Hosts learnt on an interface, a port or a VLAN.
+    void Learn(uint32_t count, const ARP_TBL_DATA &data, uint32_t net = NET)
+    {
+        const board::Inside inside(*this);
+        ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(data.IfIndex, Context());
+        for (uint32_t i = 0; i < count; i++) {
+            const ARP_TBL_KEY key = {.IpAddr = net + 2 + i, .ArpType = ARP_TBL_TYPE_DYNAMIC};
+            ARP_TABLE_AddBDTable(&key, ifnet, &data, Context());
+        }
+    }
+};
+
+constexpr ARP_TBL_DATA HostOn(uint32_t ifIndex)
+{
+    return {.IfIndex = ifIndex,
+            .WorkIfIndex = ifIndex,
+            .MacAddr = {{2, 0, 0, 0, 0, 7}},
+            .ArpStatusFlag = ARP_TBL_STATUS_RESOLVED,
+            .FlowId = ARP_NO_FLOW};
+}
+
+// ---- what it is built from
+
+void MeasureConstruction()
+{
+    {
+        Device device;
+        for (uint32_t i = 0; i < ROUTERS; i++) {
+            device.Store(ARP_SETTING_VR, Record(8).U32(0, i));
+        }
+        for (uint32_t i = 1; i <= INTERFACES; i++) {
+            device.Store(ARP_SETTING_INTERFACE, Record(32).U32(0, i).U32(4, 1).U32(8, i % ROUTERS));
+            device.Store(ARP_SETTING_IF_ARP, Record(88).U32(0, i).U32(4, 1200));
+            device.interfaces.facts[{.ifIndex = i}][ARP_IFM_ATTR_STATE] = host::Wire().U32(1);
+        }
+        Measure("construction with " + std::to_string(INTERFACES) + " interfaces in " + std::to_string(ROUTERS) +
+                    " virtual routers",
+                [&] { device.Begin(); });
+        Measure(
+            "they are told of their state", [] {}, 5);
+    }
+    {
+        Device device({ARP_COMP_TYPE_VSTM});
+        for (uint32_t i = 0; i < DOMAINS; i++) {
+            device.Store(ARP_SETTING_INTERFACE, Record(32).U32(0, FIRST_GATEWAY + i).U32(4, ARP_IF_VBDIF));
+            device.Store(ARP_SETTING_DOMAIN_GATEWAY, Record(12).U32(0, FIRST_GATEWAY + i).U32(4, i + 1));
+            device.Store(ARP_SETTING_DOMAIN, Record(31).U32(4, i + 1).U32(8, 1));
+            device.Store(ARP_SETTING_DOMAIN_MEMBER, Record(13).U32(0, FIRST_MEMBER + i).U32(8, i + 1));
+            if (i < VLANS) {
+                device.Store(ARP_SETTING_DOMAIN_VLAN, Record(14).U32(4, i + 1).U16(8, i + 1));
+            }
+        }
+        Measure("construction with " + std::to_string(DOMAINS) + " bridge domains", [&] { device.Begin(); });
+    }
+}
+
+// ---- the interfaces
+
+void MeasureInterfaces()
+{
+    Device device;
+    device.Begin();
+    device.OpenReceivePipe();
+    board::Advance(3000);
+    const std::string all = std::to_string(INTERFACES) + " interfaces ";
+    Measure(
+        all + "come up with an address each",
+        [&] {
+            for (uint32_t i = 1; i <= INTERFACES; i++) {
+                device.AddInterface(
+                    {.address = "20." + std::to_string(i / 250) + "." + std::to_string(i % 250) + ".1/24"});
+            }
+        },
+        10);
+    Measure(all + "get settings of their own", [&] {
+        for (uint32_t i = 1; i <= INTERFACES; i++) {
+            device.Management().Create(ARP_SETTING_IF_ARP, Record(88).U32(0, i).U32(4, 600).U32(20, 1));
+            device.Management().Create(ARP_SETTING_IF_ANNOUNCEMENTS, Record(16).U32(4, i).U32(8, 1).U32(12, 60));
+        }
+    });
+    Measure(
+        all + "go down and come back",
+        [&] {
+            for (const bool up : {false, true}) {
+                for (uint32_t i = 1; i <= INTERFACES; i++) {
+                    device.interfaces.SetState(i, up);
+                    board::Run();
+                }
+            }
+        },
+        10);
+}
+
+/// One interface with all hosts.
+void MeasureAddresses()
+{
+    Device device;
+    device.Begin();
+    board::Advance(3000);
+    const uint32_t ifIndex = device.AddInterface({.address = "10.0.0.1/8"});
+    device.Learn(HOSTS, HostOn(ifIndex));
+    host::Wire groups;
+    for (uint32_t i = 0; i < 250; i++) {
+        groups.U32(NET | 0xFF0000 | i).U8(static_cast<uint8_t>(i + 1)).U8(0).U16(0);
+    }
+    Measure("250 virtual addresses come to an interface with all hosts", [&] {
+        device.interfaces.Set({.ifIndex = ifIndex}, ARP_IFM_ATTR_VRRP_IP, groups);
+        board::Run();
+    });
+    Measure("and go", [&] {
+        device.interfaces.Set({.ifIndex = ifIndex}, ARP_IFM_ATTR_VRRP_IP, host::Wire().U32(NET | 0xFFFFF0).U32(0));
+        board::Run();
+    });
+    std::vector<std::string> addresses = {"10.0.0.1/8"};
+    for (uint32_t i = 1; i < 250; i++) {
+        addresses.push_back("30." + std::to_string(i) + ".0.1/16");
+    }
+    Measure("250 networks come to it", [&] {
+        device.interfaces.SetAddresses(ifIndex, addresses);
+        board::Run();
+    });
+    Measure("and go", [&] {
+        device.interfaces.SetAddresses(ifIndex, {"10.0.0.1/8"});
+        board::Run();
+    });
+    Measure("it gets a limit for each VLAN", [&] {
+        device.Management().Create(ARP_SETTING_IF_LIMIT,
+                                   Record(24).U32(0, ifIndex).U32(4, HOSTS).U16(8, 1).U16(10, VLANS));
+    });
+}
+
+// ---- who is told of hosts
+
+/// Takes all that it is sent, and acknowledges each table.
+struct Engine {
+    Engine(Device &device, uint32_t number) : endpoint(device.Peer(Device::Pid(ARP_COMP_TYPE_FES, number)))
+    {
+        endpoint.onMessage = [this](const board::Message &message) {
+            HostReader data(message.bytes.data(), message.bytes.size());
+            const uint8_t type = data.U8(3);
+            if (type == ARP_FES_BATCH_BEGIN || type == ARP_FES_BATCH_END) {
+                Send(type, 0x80);
+            }
+            for (size_t at = 20; type == ARP_FES_ENTRY_DATA && at < data.Length(); at += 4 + size_t{data.U16(at + 2)}) {
+                entries++;
+            }
+        };
+        device.AddPartner(ARP_COMP_TYPE_FES, number);
+        constexpr uint8_t SERVICE = 35;
+        Send(SERVICE, 0, 37, 4, 0);
+    }
+
+    /// About the table of entries, unless it says otherwise.
+    void Send(uint8_t type, uint8_t flags = 0, uint16_t code = 8, uint16_t length = 2,
+              uint16_t value = ARP_FES_DATA_ARP)
+    {
+        board::Bytes bytes(16 + 4 + length);
+        WireWriter(bytes.data(), bytes.size()).U16(static_cast<uint16_t>(bytes.size())).U8(flags).U8(type);
+        HostWriter(bytes.data(), bytes.size()).At(16).U16(code).U16(length).U16(value);
+        endpoint.Send(ARP_MSG_IID(ARP_SUBINTF_FES), bytes);
+    }
+
+    board::Endpoint &endpoint;
+    uint32_t entries = 0;
+};
+
+void MeasureEngines()
+{
+    Device device;
+    device.Begin();
+    board::Advance(3000);
+    device.Learn(HOSTS, HostOn(device.AddInterface({.address = "10.0.0.1/8"})));
+    std::vector<std::unique_ptr<Engine>> engines;
+    for (uint32_t i = 1; i <= ENGINES; i++) {
+        engines.push_back(std::make_unique<Engine>(device, i));
+    }
+    board::Run();
+    Measure(
+        std::to_string(ENGINES) + " engines turn to it for the table",
+        [&] {
+            constexpr uint8_t SUBSCRIBE = 2;
+            for (const auto &engine : engines) {
+                engine->Send(SUBSCRIBE);
+                board::Advance(20);  // one after the other
+            }
+            board::Run();
+        },
+        60);
+    uint64_t entries = 0;
+    for (const auto &engine : engines) {
+        entries += engine->entries;
+    }
+    std::printf("    %.1f times the table for each\n", 1.0 * entries / ENGINES / HOSTS);
+}
+
+}  // namespace
+
+/// Some of them when they are named: bench_large engines
+int main(int argc, char **argv)
+{
+    constexpr struct {
+        const char *name;
+        void (*measure)();
+    } PARTS[] = {{"construction", MeasureConstruction},
+                 {"interfaces", MeasureInterfaces},
+                 {"addresses", MeasureAddresses},
+                 {"engines", MeasureEngines}};
+    Watch();
+    for (const auto &part : PARTS) {
+        const auto isNamed = [&](const char *name) { return std::strcmp(name, part.name) == 0; };
+        if (argc == 1 || std::any_of(argv + 1, argv + argc, isNamed)) {
+            part.measure();
+        }
+    }
+}
