@@ -5,6 +5,7 @@
 
 #include "frame/list.h"
 #include "frame/message.h"
+#include "table/arp_bas_table.h"
 
 struct ARP_PARTNER_ITEM;
 struct HAF_PARTNER;
@@ -26,6 +27,10 @@ enum ARP_FES_SMOOTH_STATE : uint8_t {
     ARP_FES_END_SENT = 4,
     ARP_FES_END_ACKED = 5,
 };
+
+/// Which entries of the whole table a subscriber gets now. Static ones come last: learnt ones may become static
+/// meanwhile.
+enum ARP_FES_FILL : uint8_t { ARP_FES_FILL_DONE = 0, ARP_FES_FILL_STATIC = 1, ARP_FES_FILL_LEARNT = 2 };
 
 enum ARP_FES_PROC_FLAG : uint8_t { ARP_FES_SMOOTHING = 0x1, ARP_FES_VERIFYING = 0x2 };
 
@@ -53,7 +58,9 @@ struct ARP_FES_SUB_NODE {
     uintptr_t VerifySndTimer, VerifyStopTimer;
     uint32_t DataType;  // where its verification stands: the kind of data, and the key of the last item
     uint32_t verifyKey[10];
-    uint32_t VerifySndSecond;  // when that began
+    uint32_t VerifySndSecond;       // when that began
+    ARP_TBL_RESUME_KEY filledUpTo;  // the last entry that it got of the whole table
+    uint8_t fill;                   // ARP_FES_FILL
     uint32_t seqErrCount;
     uint32_t seqErrLogSecond;  // when such an error was last logged
 };

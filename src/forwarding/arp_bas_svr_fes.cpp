@@ -7,6 +7,7 @@
 #include "forwarding/engine_messages.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_partner.h"
+#include "frame/jobs.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_vlan.h"
 #include "overlay/arp_bas_bd.h"
@@ -18,6 +19,8 @@
 #include "table/validity.h"
 
 namespace {
+
+constexpr uint32_t ENTRIES_AT_ONCE = 1000;  // for each subscriber; then others have their turn
 
 /// A subscriber with its cache, while it takes a table.
 struct Target {
@@ -48,6 +51,16 @@ struct Target {
             ARP_FES_BeginSmoothing(subscriber, ARP_FES_LookTblNode(subscriber, tableId), ctx);
         }
         return !messages.IsAnyLost();
+    }
+
+    /// Something is left. The cache job goes on with it, unless it is the subscriber that takes no more.
+    bool Pause(ARP_FES_DataMessages &messages, bool goesOn) const
+    {
+        Finish(messages);
+        if (goesOn) {
+            ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
+        }
+        return false;
     }
 
     ARP_FES_SUB_NODE *subscriber;
@@ -193,18 +206,34 @@ void NoteEntry(ARP_FES_DataMessages &messages, const ARP_BUFF_TBL &change, ARP_C
     }
 }
 
-/// Sends the entry changes of a cache as they came. False when not all got through.
+/// Puts one change into the messages, which have room for it.
+void WriteEntry(ARP_FES_DataMessages &messages, const ARP_BUFF_TBL &change, ARP_COMP_CB *ctx)
+{
+    const bool isDelete = change.operation == ARP_BUFF_DELETE;
+    NoteEntry(messages, change, ctx);
+    const HostWriter value = messages.Item(!isDelete);
+    if (isDelete) {
+        ARP_FES_WriteEntryKey(value, change);
+    } else {
+        ARP_FES_WriteEntry(value, change, ctx);
+    }
+}
+
+/// Sends the entry changes of a cache as they came, some at a time. False when something is left.
 bool SendEntries(const Target &target)
 {
     ARP_COMP_CB *ctx = target.ctx;
     ARP_FES_DataMessages messages(ARP_FES_ENTRIES, *target.subscriber, *target.cache, ctx);
-    while (auto *node = ARP_LIST_First<&ARP_TBL_CACHE_NODE::sendLink>(target.cache->sendList)) {
+    for (uint32_t left = ENTRIES_AT_ONCE;; left--) {
+        auto *node = ARP_LIST_First<&ARP_TBL_CACHE_NODE::sendLink>(target.cache->sendList);
+        if (!node) {
+            return target.Finish(messages);
+        }
         const ARP_BUFF_TBL &change = node->record;
         const bool isDelete = change.operation == ARP_BUFF_DELETE;
         const bool isSent = !isDelete || !change.VeriFlag;
-        if (isSent && !messages.MakeRoom()) {
-            target.Finish(messages);
-            return false;
+        if (left == 0 || (isSent && !messages.MakeRoom())) {
+            return target.Pause(messages, left == 0);
         }
         if (isDelete) {
             ARP_BAS_TE_DelTable_ArpFailureCheck(&change, ctx);
@@ -212,25 +241,63 @@ bool SendEntries(const Target &target)
             ARP_BAS_TE_AddTable_ArpFailureCheck(&change, ctx);
         }
         if (isSent) {
-            NoteEntry(messages, change, ctx);
-            const HostWriter value = messages.Item(!isDelete);
-            if (isDelete) {
-                ARP_FES_WriteEntryKey(value, change);
-            } else {
-                ARP_FES_WriteEntry(value, change, ctx);
-            }
+            WriteEntry(messages, change, ctx);
         }
         ARP_TBL_CACHE_RemoveFromCacheNode(node, target.cache, ctx);
         ARP_Free(node);
     }
-    return target.Finish(messages);
+}
+
+/// The next entry of the whole table that a subscriber has to get, or null.
+ARP_TBL_ENTRY *NextToFill(ARP_FES_SUB_NODE &subscriber, ARP_COMP_CB *ctx)
+{
+    ARP_TBL_ENTRY *entry = nullptr;
+    if (subscriber.fill == ARP_FES_FILL_LEARNT) {
+        entry = ARP_TABLE_GetNextTblByKey(&subscriber.filledUpTo, ctx);
+        if (!entry) {
+            subscriber.fill = ARP_FES_FILL_STATIC;
+            subscriber.filledUpTo = {};
+        }
+    }
+    if (subscriber.fill == ARP_FES_FILL_STATIC) {
+        entry = ARP_TABLE_GetNextTblByKey(&subscriber.filledUpTo, ctx);
+        entry = entry && entry->key.ArpType == ARP_TBL_TYPE_STATIC ? entry : nullptr;
+    }
+    if (!entry) {
+        subscriber.fill = ARP_FES_FILL_DONE;
+    }
+    return entry;
+}
+
+/// Sends more of the whole table to a subscriber that takes it, and to nobody else. False when something is left.
+bool FillEntries(const Target &target)
+{
+    ARP_COMP_CB *ctx = target.ctx;
+    ARP_FES_SUB_NODE &subscriber = *target.subscriber;
+    ARP_FES_DataMessages messages(ARP_FES_ENTRIES, subscriber, *target.cache, ctx);
+    for (uint32_t left = ENTRIES_AT_ONCE;; left--) {
+        ARP_TBL_ENTRY *entry = NextToFill(subscriber, ctx);
+        if (!entry) {
+            return target.Finish(messages);
+        }
+        if (left == 0 || !messages.MakeRoom()) {
+            return target.Pause(messages, left == 0);
+        }
+        ARP_TABLE_GetKeyByTbl(entry, &subscriber.filledUpTo);
+        ARP_BUFF_TBL change;
+        if (entry->DelFlag != 1 && ARP_TABLE_IsValidTable(entry, ctx) &&
+            ARP_BUFFER_BuildTempBuffTbl(entry, ARP_CHANGE_ADD, ARP_TO_FES, &change, ctx) == ARP_RESULT_OK) {
+            ARP_BAS_TE_AddTable_ArpFailureCheck(&change, ctx);
+            WriteEntry(messages, change, ctx);
+        }
+    }
 }
 
 /// Entries that the table job still holds back come before the end of the batch.
 bool FlushEntries(const Target &target)
 {
-    const bool isAll =
-        SendTree<ARP_TNL_CACHE_NODE>(ARP_FES_TUNNELS, target.cache->tunnels, target) && SendEntries(target);
+    const bool isAll = SendTree<ARP_TNL_CACHE_NODE>(ARP_FES_TUNNELS, target.cache->tunnels, target) &&
+                       SendEntries(target) && FillEntries(target);
     if (isAll && target.ctx->table->waitList.count == 0) {
         target.EndBatch();
     }
@@ -239,24 +306,11 @@ bool FlushEntries(const Target &target)
 
 // ---- whole tables
 
-void MarkForSubscribers(const DUX_RBT_TREE &entries, ARP_COMP_CB *ctx)
-{
-    for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::node>(entries)) {
-        if (entry.DelFlag != 1 && ARP_TABLE_IsValidTable(&entry, ctx)) {
-            entry.SendFlag |= ARP_TO_FES;
-            ARP_TABLE_LinkTbl2WaitList(&entry, 0, ctx);
-        }
-    }
-}
-
-/// The table job hands the entries to the cache, at its pace.
 bool SmoothEntries(const Target &target)
 {
     ARP_VXLAN_FES_FlushVxlanTnlToCache(target.cache, target.ctx);
-    MarkForSubscribers(target.ctx->table->staticEntries, target.ctx);
-    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(target.ctx->ifnet->interfaces)) {
-        MarkForSubscribers(ifnet.ownEntries, target.ctx);
-    }
+    target.subscriber->fill = ARP_FES_FILL_LEARNT;
+    target.subscriber->filledUpTo = {.type = ARP_TBL_TYPE_DYNAMIC};  // behind the static ones
     return FlushEntries(target);
 }
 

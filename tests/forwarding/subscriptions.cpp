@@ -165,6 +165,7 @@ TEST_F(Forwarding, AShortageThatLastsKeepsNobodyBusy)
     Meet(0, 20);
     int begins = 0;
     for (int second = 0; second < 600; second += 5) {
+        Meet(20 + second, 5);
         runShort();
         Device::Pass(5s);
         for (const Engine::Note &note : engine.TakeNotes()) {
@@ -175,7 +176,23 @@ TEST_F(Forwarding, AShortageThatLastsKeepsNobodyBusy)
     device.Allow();
     Device::Pass(2min);
     EXPECT_EQ(engine.Hosts(), Known());
-    EXPECT_EQ(Known().size(), 20u);
+    EXPECT_EQ(Known().size(), 620u);
+}
+
+TEST_F(Forwarding, TheTableGoesToWhoAsksForItAndToNobodyElse)
+{
+    constexpr uint32_t HOSTS = 2500;  // more than leave at once
+    Meet(0, HOSTS);
+    Subscribe();
+    EXPECT_EQ(engine.Hosts().size(), HOSTS);
+    engine.TakeNotes();
+    Engine second(device, Device::Pid(ARP_COMP_TYPE_FES, 2));
+    device.AddPartner(ARP_COMP_TYPE_FES, 2);
+    second.Grant();
+    second.Subscribe(ARP_FES_DATA_ARP);
+    Device::Pass(1s);
+    EXPECT_EQ(second.Hosts(), engine.Hosts());
+    EXPECT_EQ(engine.TakeNotes(), std::vector<Engine::Note>{});
 }
 
 TEST_F(Forwarding, ABatchEndsAlsoBehindAnEntryThatIsKeptFromEngines)
