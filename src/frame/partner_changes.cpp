@@ -28,6 +28,7 @@
 #include "overlay/arp_bas_vstm.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "overlay/arp_bas_vxlan_fsm.h"
+#include "security/arp_bas_dgntl.h"
 #include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_bas_te.h"
@@ -415,6 +416,7 @@ void ARP_Partner_Serve(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *
 
 void ARP_Partner_Leave(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
+    ARP_DGNTL_DelByPid(partner->Pid, ctx);  // a board that steps down still answers
     if (!EndAll(partner, ctx)) {
         return;
     }

@@ -124,6 +124,15 @@ uint32_t ARP_DGNTL_DeInit(ARP_COMP_CB *ctx)
     return 0;
 }
 
+void ARP_DGNTL_DelByPid(uint32_t pid, ARP_COMP_CB *ctx)
+{
+    for (ARP_DGNTL_SLA_REQ &request : Requests(ctx->dgntl->requests)) {
+        if (request.question.askerCid == pid) {
+            ARP_DGNTL_DelSlaRequestNode(&request, ctx);
+        }
+    }
+}
+
 void ARP_DGNTL_StepDown(ARP_COMP_CB *ctx)
 {
     for (ARP_DGNTL_SLA_REQ &request : Requests(ctx->dgntl->requests)) {

@@ -15,6 +15,9 @@ struct ARP_DGNTL_BLOCK {
 uint32_t ARP_DGNTL_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_DGNTL_DeInit(ARP_COMP_CB *ctx);
 
+/// A component that waits for answers has gone.
+void ARP_DGNTL_DelByPid(uint32_t pid, ARP_COMP_CB *ctx);
+
 /// Who still waits for an answer hears that this board asks nobody any more.
 void ARP_DGNTL_StepDown(ARP_COMP_CB *ctx);
 

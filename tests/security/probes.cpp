@@ -87,6 +87,18 @@ TEST_F(Probes, AreAnsweredWhereRepliesCountOnlyWhenSomebodyAsked)
     }
 }
 
+TEST_F(Probes, OfAPartnerThatWentAreForgotten)
+{
+    const uint32_t partner = Device::Pid(ARP_COMP_TYPE_LSC);
+    device.AddPartner(ARP_COMP_TYPE_LSC);
+    Ask(partner, 1, HOST.ip);
+    device.Peer(partner).Leave();
+    Device::Pass(1s);
+    device.Peer(partner).Return();  // with no question in mind
+    Device::Pass(5s);
+    EXPECT_EQ(Answers(partner), Texts{});
+}
+
 TEST_F(Probes, AreRefusedWhereTheBoardIsNotPrimary)
 {
     Ask(ASKER, 1, HOST.ip);
