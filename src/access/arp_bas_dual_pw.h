@@ -26,8 +26,8 @@ struct ARP_DUAL_PW {
     uint8_t PWStatus;   // 1 up
     uint8_t PWRole;     // 0 active, 1 standby
     uint8_t PathState;  // ARP_DUAL_PATH_STATE; down also while it is being set up
-    ARP_LIST tellers;  // ARP_TELLER
-    uint32_t Version;  // of the push that told it last
+    ARP_LIST tellers;   // ARP_TELLER
+    uint32_t Version;   // of the push that told it last
     uint32_t PktSndCnt;
 };
 

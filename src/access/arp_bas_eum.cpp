@@ -266,9 +266,19 @@ void ProcSmoothBegun(const ZEL_MSG *, ARP_COMP_CB *ctx)
     ARP_EUM_EndReport(ctx);
 }
 
+void ProcCareTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
+{
+    ctx->eum->careTimer = 0;
+    ARP_EUM_LeaveLapsedCare(ctx);
+}
+
 void ProcSmoothEnded(const ZEL_MSG *, ARP_COMP_CB *ctx)
 {
+    constexpr uint32_t SECONDS_TO_TAKE_CARE = 600;
     const bool wasInStep = ARP_EUM_IsInStep(ctx);
+    if (!wasInStep && !ctx->eum->careTimer) {
+        StartTimer(&ctx->eum->careTimer, SECONDS_TO_TAKE_CARE, ProcCareTimeout, 0, ctx);
+    }
     ctx->eum->ucAuthState = ARP_EUM_IN_STEP;
     for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
         if (!wasInStep && ifnet.AuthFlag == ARP_IF_AUTH_VLINK) {
@@ -334,6 +344,7 @@ uint32_t ARP_EUM_DeInit(ARP_COMP_CB *ctx)
     StopVerification(ctx);
     ARP_TIMER_PUB_RemoveTimer(&ctx->eum->uiSmoothTimer, ctx);
     ARP_TIMER_PUB_RemoveTimer(&ctx->eum->uiSeqErrTimer, ctx);
+    ARP_TIMER_PUB_RemoveTimer(&ctx->eum->careTimer, ctx);
     return ARP_EUM_Init(ctx);
 }
 
@@ -348,7 +359,9 @@ void ARP_EUM_ForgetTold(ARP_COMP_CB *ctx)
 {
     ARP_USER_AgingUsrByVersion(++ctx->eum->uiItemVer, ctx);  // as a push without users
     ARP_EUM_ReleaseEntriesWithoutUser(ctx);
-    ARP_EUM_LeaveCare(ctx);
+    ARP_EUM_LetCareLapse(ctx);
+    ARP_EUM_LeaveLapsedCare(ctx);
+    ARP_IFAuth_DeInit(ctx);  // also of interfaces that aren't configured
 }
 
 void ARP_EUM_SetMaxVerifyNum(uint32_t number, ARP_COMP_CB *ctx)

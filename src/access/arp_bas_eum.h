@@ -49,6 +49,7 @@ struct ARP_EUM_SESSION {
     uint32_t auiMsgCnt[ARP_EUM_COUNTS];
     uintptr_t uiSmoothTimer;  // runs until a smoothing is complete, and the next one until a verification is
     uintptr_t uiVerifyTimer;
+    uintptr_t careTimer;                          // until what it didn't take into its care again leaves it
     uintptr_t uiVerifyDataTimer;                  // until the next round of a verification
     uint8_t endSent;                              // everything was reported and it was told so
     uint32_t uiVerifyRoundCnt, uiTotalVerifyNum;  // entries of this round, and of this verification
@@ -73,7 +74,10 @@ void ARP_EUM_BeginAnew(uint32_t pid, ARP_COMP_CB *ctx);
 
 /// User management is gone for good: its users go, and its interfaces leave its care.
 void ARP_EUM_ForgetTold(ARP_COMP_CB *ctx);
-void ARP_EUM_LeaveCare(ARP_COMP_CB *ctx);
+
+/// The interfaces in its care have to be taken into it again in the next session; those that weren't leave it.
+void ARP_EUM_LetCareLapse(ARP_COMP_CB *ctx);
+void ARP_EUM_LeaveLapsedCare(ARP_COMP_CB *ctx);
 
 /// How many entries a round of a verification may hand on, by the CPU's load.
 void ARP_EUM_SetMaxVerifyNum(uint32_t number, ARP_COMP_CB *ctx);

@@ -112,9 +112,19 @@ void ARP_EUM_ServiceBd(uint32_t vrId, uint32_t bdId, uint32_t type, ARP_COMP_CB 
 
 using ServiceProc = void (*)(uint32_t vrId, uint32_t id, uint32_t type, ARP_COMP_CB *ctx);
 
+/// It is in the care of this session, whoever had it in the last one.
+template <ServiceProc Proc>
+void Serve(uint32_t vrId, uint32_t ifIndex, uint32_t type, ARP_COMP_CB *ctx)
+{
+    Proc(vrId, ifIndex, type, ctx);
+    if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
+        ifnet->careLapses = false;
+    }
+}
+
 constexpr ARP_MSG_PROC<ServiceProc> SERVICES[] = {
-    {1, ARP_EUM_ServiceItem},
-    {39, ARP_EUM_ServicePortDetct},
+    {1, Serve<ARP_EUM_ServiceItem>},
+    {39, Serve<ARP_EUM_ServicePortDetct>},
     {94, ARP_EUM_ServiceBd},
 };
 
@@ -158,18 +168,24 @@ uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-void ARP_EUM_LeaveCare(ARP_COMP_CB *ctx)
+void ARP_EUM_LetCareLapse(ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        ifnet.careLapses = ifnet.AuthFlag != 0;
+    }
+}
+
+void ARP_EUM_LeaveLapsedCare(ARP_COMP_CB *ctx)
 {
     uint32_t next = 0;
     while (const ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(ctx->ifnet->interfaces, next)) {
         const uint32_t ifIndex = ifnet->IfIndex;
-        if (ifnet->AuthFlag != 0) {
+        if (ifnet->careLapses) {
             ARP_EUM_ServicePortDetct(0, ifIndex, TAKE_AWAY, ctx);
             ARP_EUM_ServiceItem(0, ifIndex, TAKE_AWAY, ctx);
         }
         next = ifIndex + 1;
     }
-    ARP_RBT_FreeAll<AuthTree>(ctx->ifAuth->interfaces);
 }
 
 uint32_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx)

@@ -264,6 +264,29 @@ TEST_F(UserManagement, KeepsInterfacesInItsCareBeforeAndBehindTheirConfiguration
     device.ExpectCleanEnd();
 }
 
+TEST_F(UserManagement, HasTenMinutesToTakeInterfacesIntoItsCareAgain)
+{
+    const Port other = device.AddInterface({.address = "198.51.100.1/24"});
+    manager.Start();
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
+    manager.Serve(UserManager::AUTHORISES, other.ifIndex);
+    manager.Crash();
+    Device::Pass(20min);
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex, false);  // nobody is told of that
+    manager.admits = [](auto &) { return false; };
+    manager.Start();
+    Device::Pass(9min);
+    Appear("192.0.2.11");
+    EXPECT_FALSE(device.Entry("192.0.2.11"));
+    Device::Pass(2min);
+    Appear("192.0.2.11");
+    EXPECT_TRUE(device.Entry("192.0.2.11"));
+    Port(other).Receive(Request({"198.51.100.7", "02:00:00:00:01:07"}, "198.51.100.1"));
+    Device::Pass(0ms);
+    EXPECT_FALSE(device.Entry("198.51.100.7")) << "it takes care of that one";
+    device.ExpectCleanEnd();
+}
+
 /// Messages get lost and come twice, hosts change and are sent away, either side restarts; in the end both agree.
 TEST_F(UserManagement, AgreesWithTheDeviceAfterAnyTrouble)
 {
