@@ -20,7 +20,14 @@ using board::Record;
 constexpr uint32_t PLAIN = 11, COVERED = 12, GUARDED = 14, VLAN_IF = 50, GATEWAY = 60;  // interfaces
 constexpr uint32_t LAST = 25;                                                           // host of each
 
-enum Changes { NONE, SECOND_PARTNERS, REPLACEMENTS, ROLES };
+enum Changes {
+    NONE,
+    SECOND_PARTNERS,
+    REPLACEMENTS,
+    ROLES,
+    UNTOLD,       // partners are withdrawn in the end and had never told anything
+    WITHDRAWALS,  // the same, and they had
+};
 
 std::string IpOn(uint32_t ifIndex, uint32_t host)
 {
@@ -121,6 +128,12 @@ public:
         }
         primary->SetLinks(true, true);
         right.SetLinks(true, true);
+        if (changes == UNTOLD || changes == WITHDRAWALS) {
+            for (const uint32_t type : {ARP_COMP_TYPE_EUM, ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM, ARP_COMP_TYPE_VSM,
+                                        ARP_COMP_TYPE_LSC, ARP_COMP_TYPE_L2VPN}) {
+                Withdraw(type, process[type]);
+            }
+        }
         for (const auto pause : {12min, 1min}) {
             for (const auto &[ip, ifIndex] : known) {
                 Speak(ifIndex, ip);
@@ -197,6 +210,9 @@ private:
     void TellHost()
     {
         const std::string number = std::to_string(40 + Below(5)), ip = "198.51.100." + number;
+        if (changes == UNTOLD) {
+            return;
+        }
         HostDistributor &service = *primary->distributor;
         service.hosts.contains(ip) ? service.Withdraw(ip)
                                    : service.Tell(ip, {.mac = "02:00:00:00:01:" + number, .vtep = "203.0.113.2"});
@@ -206,7 +222,10 @@ private:
     void ChangeTunnel()
     {
         const Tunnel tunnel = {"203.0.113.1", "203.0.113." + std::to_string(2 + Below(2)), {::VNI}};
-        Sometimes(3) ? primary->tunnels->Remove(tunnel) : primary->tunnels->Add(tunnel);
+        const bool goes = Sometimes(3);
+        if (changes != UNTOLD) {
+            goes ? primary->tunnels->Remove(tunnel) : primary->tunnels->Add(tunnel);
+        }
     }
 
     void ChangeLink()
@@ -275,6 +294,9 @@ private:
         constexpr uint8_t CHANGE = 14;
         const uint32_t type = TYPES[Below(3)];
         const int number = Below(2);
+        if (changes == UNTOLD) {
+            return;
+        }
         const bool isDeleted = pushed[type].erase(number) != 0;
         if (!isDeleted) {
             pushed[type].insert(number);
@@ -595,7 +617,7 @@ std::string Trace(Changes changes, const std::vector<uint32_t> &story)
         }
         return picture;
     };
-    const Picture usual = live(NONE), changed = live(changes);
+    const Picture usual = live(changes == WITHDRAWALS ? UNTOLD : NONE), changed = live(changes);
     const std::string trace = usual.empty() || changed.empty() ? "it failed:" : Compare(usual, changed, LEFT_OUT);
     return trace.empty() ? "" : trace + "after" + told;
 }
@@ -611,7 +633,8 @@ TEST_P(Successions, LeaveNoTrace)
 
 INSTANTIATE_TEST_SUITE_P(Of, Successions,
                          testing::Values(std::pair("SecondPartners", SECOND_PARTNERS),
-                                         std::pair("Replacements", REPLACEMENTS), std::pair("Roles", ROLES)),
+                                         std::pair("Replacements", REPLACEMENTS), std::pair("Roles", ROLES),
+                                         std::pair("Withdrawals", WITHDRAWALS)),
                          [](const auto &info) { return info.param.first; });
 
 }  // namespace
