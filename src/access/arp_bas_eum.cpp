@@ -350,6 +350,7 @@ uint32_t ARP_EUM_DeInit(ARP_COMP_CB *ctx)
 
 void ARP_EUM_BeginAnew(uint32_t pid, ARP_COMP_CB *ctx)
 {
+    ARP_EUM_LetCareLapse(false, ctx);  // it was there all the time, and has said what it takes care of
     ARP_CACHE_SearchOrCreateMsgCache(pid, ARP_TO_EUM, ctx);
     ARP_EUM_ProcSeqNumError(pid, ctx);
     SendBegin(SMOOTHING, nullptr, ctx);
@@ -359,7 +360,7 @@ void ARP_EUM_ForgetTold(ARP_COMP_CB *ctx)
 {
     ARP_USER_AgingUsrByVersion(++ctx->eum->uiItemVer, ctx);  // as a push without users
     ARP_EUM_ReleaseEntriesWithoutUser(ctx);
-    ARP_EUM_LetCareLapse(ctx);
+    ARP_EUM_LetCareLapse(true, ctx);
     ARP_EUM_LeaveLapsedCare(ctx);
     ARP_IFAuth_DeInit(ctx);  // also of interfaces that aren't configured
 }

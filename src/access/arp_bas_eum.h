@@ -76,7 +76,7 @@ void ARP_EUM_BeginAnew(uint32_t pid, ARP_COMP_CB *ctx);
 void ARP_EUM_ForgetTold(ARP_COMP_CB *ctx);
 
 /// The interfaces in its care have to be taken into it again in the next session; those that weren't leave it.
-void ARP_EUM_LetCareLapse(ARP_COMP_CB *ctx);
+void ARP_EUM_LetCareLapse(bool lapses, ARP_COMP_CB *ctx);
 void ARP_EUM_LeaveLapsedCare(ARP_COMP_CB *ctx);
 
 /// How many entries a round of a verification may hand on, by the CPU's load.

@@ -168,10 +168,10 @@ uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-void ARP_EUM_LetCareLapse(ARP_COMP_CB *ctx)
+void ARP_EUM_LetCareLapse(bool lapses, ARP_COMP_CB *ctx)
 {
     for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        ifnet.careLapses = ifnet.AuthFlag != 0;
+        ifnet.careLapses = lapses && ifnet.AuthFlag != 0;
     }
 }
 

@@ -125,7 +125,7 @@ void EndUserSession(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
     if (ManagesUsers(*partner, ctx)) {
         ARP_CACHE_DeleteMsgCacheByPid(partner->Pid, ctx);
         ARP_EUM_DeInit(ctx);
-        ARP_EUM_LetCareLapse(ctx);
+        ARP_EUM_LetCareLapse(true, ctx);
     }
 }
 

@@ -71,6 +71,17 @@ struct Half : DomainDevice {
         backup = std::make_unique<BackupService>(*this);
         backup->Cover(COVERED);
         Management().Create(ARP_SETTING_DOMAIN_VNI, Record(22).U32(0, BD).U32(8, ::VNI));
+        const bool hasEntriesOfOthers = Seed() % 3 != 0, isDistributed = Seed() % 3 == 2;
+        Management().Create(ARP_SETTING_IF_ARP, Record(88)
+                                                    .U32(0, GATEWAY)
+                                                    .U32(4, 1200)
+                                                    .U32(8, 3)
+                                                    .U32(12, 5)
+                                                    .U32(16, 3)
+                                                    .U32(48, isDistributed)
+                                                    .U8(56, hasEntriesOfOthers)
+                                                    .U32(61, hasEntriesOfOthers)
+                                                    .U32(84, 18));
         Management().Create(ARP_SETTING_TUNNEL_SOURCE, Record(75).U32(0, 5).U32(8, Ip("203.0.113.1")));
     }
 
