@@ -127,6 +127,27 @@ TEST_F(NextHops, HaveAnAlarmWhileTheyHaveNoEntry)
     device.ExpectCleanEnd();
 }
 
+TEST_F(NextHops, HaveAnAlarmAlsoWhenTheirEntryWentWithoutAnEngine)
+{
+    Engine engine{device};
+    engine.Grant();
+    engine.Subscribe(ARP_FES_DATA_ARP);
+    port.Receive(Request({"10.0.0.7", "02:00:00:00:00:07"}, "10.0.0.1"));
+    Tell(CHANGE, NextHop("10.0.0.7", port.ifIndex));
+    engine.Crash();
+    port.Down();
+    device.Pass(20s);
+    engine.Return();
+    engine.Grant();
+    engine.Subscribe(ARP_FES_DATA_ARP);
+    device.Pass(5s);
+    EXPECT_EQ(Alarms(), "+10.0.0.7 ");
+    port.Up();
+    port.Receive(Request({"10.0.0.7", "02:00:00:00:00:07"}, "10.0.0.1"));
+    device.Pass(5s);
+    EXPECT_EQ(Alarms(), "-1 ");
+}
+
 /// A static entry whose address is on no interface reaches nobody, whether it was there first or not.
 TEST_F(NextHops, HaveAnAlarmWhileTheirEntryHasNoInterface)
 {
