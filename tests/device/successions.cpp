@@ -392,12 +392,9 @@ private:
             break;
         case ARP_COMP_TYPE_DFS:
             board.Dfs().onMessage = nullptr;
-            for (Half &each : boards) {
-                each.process = process[type];
-            }
+            SpeakOfMlags(process[type]);
             board.other = &right;
             right.other = primary;
-            board.Dfs().onMessage = [&board](const board::Message &message) { board.Answer(message); };
             SetThere(type, process[type], true);
             board.Open();
             break;
@@ -491,6 +488,9 @@ private:
         if (type == ARP_COMP_TYPE_EUM && way > 2) {  // for a while it does the work
             visitor = std::make_unique<UserManager>(*primary, Device::Pid(type, number));
             visitor->Start();
+        } else if (type == ARP_COMP_TYPE_DFS && way > 2) {
+            SpeakOfMlags(number);
+            primary->Open();
         }
         Meanwhile(pause);
         if (way > 1) {
@@ -500,7 +500,19 @@ private:
             SetThere(type, number, true);
         }
         primary->Peer(Device::Pid(type, number)).onMessage = nullptr;
+        if (type == ARP_COMP_TYPE_DFS) {
+            SpeakOfMlags(process[type]);
+        }
         Withdraw(type, number);
+    }
+
+    /// The component between the devices runs in this process now.
+    void SpeakOfMlags(uint32_t number)
+    {
+        for (Half &board : boards) {
+            board.process = number;
+        }
+        primary->Dfs().onMessage = [board = primary](const board::Message &message) { board->Answer(message); };
     }
 
     void Replace(uint32_t type, int way, std::chrono::seconds pause)
