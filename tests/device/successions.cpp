@@ -71,6 +71,19 @@ struct Half : DomainDevice {
         backup = std::make_unique<BackupService>(*this);
         backup->Cover(COVERED);
         Management().Create(ARP_SETTING_DOMAIN_VNI, Record(22).U32(0, BD).U32(8, ::VNI));
+        const std::pair<uint32_t, Record> services[] = {
+            {ARP_SETTING_FAST_REPLY_VLAN, Record(24).U16(4, VLAN).U32(16, 900).U32(20, 100)},
+            {ARP_SETTING_DOMAIN, Record(31).U32(4, BD).U32(8, 1).U32(12, 1)},
+            {ARP_SETTING_DOMAIN_HOSTS, Record(13).U32(4, BD).U32(8, 600).U8(12, 1)},
+            {ARP_SETTING_IF_HOST_ROUTES, Record(12).U32(0, GATEWAY).U32(8, 1)},
+            {ARP_SETTING_IF_NAT_ANNOUNCEMENTS, Record(9).U32(0, PLAIN).U8(8, 1)},
+            {ARP_SETTING_NEXT_HOP, Record(24).U32(8, PLAIN).U32(12, Ip(IpOn(PLAIN, 90)))},
+            {ARP_SETTING_LINK_DETECTION, Record(14).U32(0, PLAIN).U8(5, 3).U32(6, 1000).U32(10, Ip(IpOn(PLAIN, LAST)))},
+            {ARP_SETTING_IF_LIMIT, Record(24).U32(0, COVERED).U32(4, 10).U32(20, 50)},
+        };
+        for (const auto &[setting, record] : services) {
+            Management().Create(setting, record);
+        }
         const bool hasEntriesOfOthers = Seed() % 3 != 0, isDistributed = Seed() % 3 == 2;
         Management().Create(ARP_SETTING_IF_ARP, Record(88)
                                                     .U32(0, GATEWAY)
@@ -157,7 +170,9 @@ public:
         picture.Add("standby", other);  // who told of an entry isn't mirrored
         picture.Add("engine", LookAt(*primary->engine));
         picture.Add("users", LookAt(*primary->users));
-        picture.Add("host routes", LookAt(*primary->collector));
+        for (const auto &[host, value] : primary->collector->hosts) {
+            picture.insert("host routes: " + host);
+        }
         for (const std::string &alarm : primary->alarms.standing) {
             picture.insert("alarm " + alarm);
         }
