@@ -108,6 +108,13 @@ void AddByVtep(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
     }
 }
 
+void AddByPort(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    if (host->uiOutIfIndex != 0) {
+        ARP_BSUPP_PORT_TREE::Add(ctx->suppHosts->byPort, *host, {host->uiOutIfIndex, KeyOf(*host)});
+    }
+}
+
 void StopTimers(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
     ARP_NVO3_BSUPP_DeleteAgeTimer(host, ctx);
@@ -145,6 +152,7 @@ void Free(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
     }
     ARP_BSUPP_TREE::Remove(block.hosts, *host);
     ARP_BSUPP_VTEP_TREE::Remove(block.byVtep, *host);
+    ARP_BSUPP_PORT_TREE::Remove(block.byPort, *host);
     StopTimers(host, ctx);
     ARP_Port_Sec_UpdBdLearnUserNum(host->uiOutIfIndex, 1, ctx);
     ARP_Free(host);
@@ -249,6 +257,7 @@ ARP_BSUPP_NODE *ARP_NVO3_BSUPP_Add(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image,
         return nullptr;
     }
     AddByVtep(host, ctx);
+    AddByPort(host, ctx);
     ARP_BSUPP_BD_TREE::Add(bd->stBSuppTree, *host, host->uiHostIp);
     ARP_NVO3_RARP_AddMacNode(bd, host, ctx);
     ARP_NVO3_IncBDArpCounter(bd, host->ArpType);
@@ -338,7 +347,9 @@ void ARP_NVO3_BSUPP_SetPort(ARP_BSUPP_NODE *host, uint32_t ifIndex, ARP_COMP_CB 
     if (ifIndex != host->uiOutIfIndex) {
         ARP_Port_Sec_UpdBdLearnUserNum(host->uiOutIfIndex, 1, ctx);
         ARP_Port_Sec_UpdBdLearnUserNum(ifIndex, 0, ctx);
+        ARP_BSUPP_PORT_TREE::Remove(ctx->suppHosts->byPort, *host);
         host->uiOutIfIndex = ifIndex;
+        AddByPort(host, ctx);
     }
 }
 

@@ -27,6 +27,7 @@ struct ARP_BSUPP_NODE {
     DUX_RBT_NODE bdNode;    // its bridge domain's hosts, by address
     DUX_RBT_NODE rdNode;    // hosts that wait for a redirect entry
     DUX_RBT_NODE vtepNode;  // hosts behind a tunnel, by its far end
+    DUX_RBT_NODE portNode;  // hosts behind a port
     uint32_t uiVrId;
     uint32_t uiBdId;
     uint32_t uiHostIp;
@@ -94,11 +95,24 @@ struct ARP_BSUPP_VTEP_KEY {
 
 uint32_t ARP_NVO3_BSUPP_VtepKeyCmp(const ARP_BSUPP_NODE &host, const ARP_BSUPP_VTEP_KEY &key);
 
-/// Find and walk hosts: all, those of one bridge domain, those that wait for a redirect entry, those behind a tunnel.
+/// A host by the port behind which it sits.
+struct ARP_BSUPP_PORT_KEY {
+    uint32_t ifIndex;
+    ARP_BSUPP_KEY host;
+};
+
+inline uint32_t ARP_NVO3_BSUPP_PortKeyCmp(const ARP_BSUPP_NODE &host, const ARP_BSUPP_PORT_KEY &key)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(host.uiOutIfIndex, key.ifIndex), ARP_NVO3_BSUPP_KeyCmp(host, key.host));
+}
+
+/// Find and walk hosts: all, those of one bridge domain, those that wait for a redirect entry, those behind a tunnel,
+/// those behind a port.
 using ARP_BSUPP_TREE = ARP_RBT<&ARP_BSUPP_NODE::node, ARP_NVO3_BSUPP_KeyCmp>;
 using ARP_BSUPP_BD_TREE = ARP_RBT<&ARP_BSUPP_NODE::bdNode, ARP_NVO3_BSUPP_BdKeyCmp>;
 using ARP_BSUPP_RD_TREE = ARP_RBT<&ARP_BSUPP_NODE::rdNode, ARP_NVO3_BSUPP_KeyCmp>;
 using ARP_BSUPP_VTEP_TREE = ARP_RBT<&ARP_BSUPP_NODE::vtepNode, ARP_NVO3_BSUPP_VtepKeyCmp>;
+using ARP_BSUPP_PORT_TREE = ARP_RBT<&ARP_BSUPP_NODE::portNode, ARP_NVO3_BSUPP_PortKeyCmp>;
 
 inline bool ARP_NVO3_BSUPP_IsL2Local(const ARP_BSUPP_NODE &host)
 {
@@ -109,6 +123,7 @@ struct ARP_BD_SUPP_BLOCK {
     DUX_RBT_TREE hosts;      // every suppression host
     DUX_RBT_TREE waiting;    // those without room for their redirect entry
     DUX_RBT_TREE byVtep;     // those behind tunnels
+    DUX_RBT_TREE byPort;     // those behind ports
     ARP_LIST waitList;       // those the suppression job has to handle
     ARP_BSUPP_NODE *cursor;  // with which a batch to the standby goes on
     uintptr_t batchTimer, redirectTimer;
@@ -140,6 +155,20 @@ ARP_BSUPP_NODE *ARP_NVO3_BSUPP_GetNode(const ARP_BD_NODE *bd, uint32_t hostIp, A
 /// Every host, by VR, bridge domain and address.
 ARP_BSUPP_NODE *ARP_NVO3_GetFirstBdSupp(ARP_COMP_CB *ctx);
 ARP_BSUPP_NODE *ARP_NVO3_GetNextBdSupp(ARP_COMP_CB *ctx, const ARP_BSUPP_NODE *host);
+
+/// Every host that was learnt behind a port; the step may delete it.
+template <class Step>
+void ARP_NVO3_ForLocalHostsBehind(uint32_t ifIndex, const ARP_BD_SUPP_BLOCK &block, Step step)
+{
+    ARP_BSUPP_NODE *host = ARP_BSUPP_PORT_TREE::AtOrAfter(block.byPort, {.ifIndex = ifIndex});
+    while (host && host->uiOutIfIndex == ifIndex) {
+        const ARP_BSUPP_PORT_KEY key = {ifIndex, {host->uiHostIp, host->uiBdId, host->uiVrId}};
+        if (ARP_NVO3_BSUPP_IsL2Local(*host)) {
+            step(*host);
+        }
+        host = ARP_BSUPP_PORT_TREE::After(block.byPort, key);
+    }
+}
 
 /// How many suppression hosts all bridge domains have.
 uint32_t ARP_NVO3_BSUPP_GetNum(const ARP_COMP_CB *ctx);

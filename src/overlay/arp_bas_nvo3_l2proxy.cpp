@@ -299,19 +299,11 @@ void ARP_NVO3_L2Proxy_Withdraw(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 
 void ARP_NVO3_BDMemDnDelL2LocalBSuppTbl(ARP_COMP_CB *ctx)
 {
-    const DUX_RBT_TREE &down = ctx->ifm->memberDown.members;
-    if (down.count == 0) {
-        return;
-    }
-    uint32_t lastDown = 0;  // hosts of one member often stand side by side
-    for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::node>(ctx->suppHosts->hosts)) {
-        const uint32_t member = host.uiOutIfIndex;
-        if (!ARP_NVO3_BSUPP_IsL2Local(host) || (member != lastDown && !ARP_IFM_CHANGED_TREE::Find(down, member))) {
-            continue;
-        }
-        lastDown = member;
-        ARP_NVO3_L2Proxy_Withdraw(&host, ctx);
-        ARP_TABLE_LinkSuppTbl2WaitList(&host, 1, ctx);
+    for (const ARP_IFM_CHANGED &member : ARP_RBT_Each<&ARP_IFM_CHANGED::node>(ctx->ifm->memberDown.members)) {
+        ARP_NVO3_ForLocalHostsBehind(member.id, *ctx->suppHosts, [ctx](ARP_BSUPP_NODE &host) {
+            ARP_NVO3_L2Proxy_Withdraw(&host, ctx);
+            ARP_TABLE_LinkSuppTbl2WaitList(&host, 1, ctx);
+        });
     }
 }
 

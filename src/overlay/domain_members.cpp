@@ -83,11 +83,11 @@ uint32_t ARP_BD_BdMemSubIf(const ARP_BD_NODE *bd, uint32_t ifIndex, ARP_COMP_CB 
 /// Those learnt on the member are no more.
 void ARP_BDMember_Delete_BdSuppTbl(const ARP_BD_NODE *bd, uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
-        if (ARP_NVO3_BSUPP_IsL2Local(host) && host.uiOutIfIndex == ifIndex) {
+    ARP_NVO3_ForLocalHostsBehind(ifIndex, *ctx->suppHosts, [=](ARP_BSUPP_NODE &host) {
+        if (host.uiBdId == bd->BdId && host.uiVrId == bd->VrId && ARP_BSUPP_BD_TREE::Linked(host)) {
             ARP_TABLE_LinkSuppTbl2WaitList(&host, 1, ctx);
         }
-    }
+    });
 }
 
 // ---- bound VLANs
