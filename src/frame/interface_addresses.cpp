@@ -200,7 +200,7 @@ uint32_t MakeOwnEntry(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_C
 
 void ARP_MSG_PUB_DelIp(ARP_IFNET *ifnet, const ARP_IP_SET &removed, ARP_COMP_CB *ctx)
 {
-    ForEach(removed, ARP_TABLE_DelArpTableByDelIfIp, ifnet, ctx);
+    ARP_TABLE_DelArpTableByDelIfIp(ifnet, All(removed), ctx);
     ARP_USER_TRACE_DelUsrTraceByIf(ifnet, 0, ctx);
     ARP_MISS_Amer_DelAmerNodeByIf(ifnet, ctx);
     ForgetLostConflicts(ifnet, ctx);
@@ -289,13 +289,16 @@ void DeleteSuppressionHosts(const ARP_IFNET *ifnet, const ARP_IF_IPADDR &address
 
 void ARP_MSG_PUB_AddVrrpIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, ARP_COMP_CB *ctx)
 {
-    std::bitset<256> cleared;  // groups whose MAC no entry has any more
+    if (added.count == 0) {
+        return;
+    }
+    std::bitset<256> groups;
     for (const ARP_IF_IPADDR &address : All(added)) {
         ARP_TABLE_DelTableByVrrpIp(ifnet, address.ipAddr, ctx);
-        if (!cleared[address.vrrpId]) {
-            ARP_TABLE_DelArpTableByVMac(ifnet, address.vrrpId, ctx);
-            cleared.set(address.vrrpId);
-        }
+        groups.set(address.vrrpId);
+    }
+    ARP_TABLE_DelArpTableByVMac(ifnet, groups, ctx);
+    for (const ARP_IF_IPADDR &address : All(added)) {
         DeleteSuppressionHosts(ifnet, address, ctx);
         ARP_POLICY_AddPolicyByAddVrrpIpAddr(ifnet, &address, ctx);
     }

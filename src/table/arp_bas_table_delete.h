@@ -3,6 +3,9 @@
 // How an entry ends, and what goes when something that it depends on goes. The choice between deleting at once and
 // waiting for the table job is made in arp_table_removal.
 
+#include <bitset>
+#include <span>
+
 #include "table/arp_bas_table.h"
 
 struct ARP_BD_NODE;
@@ -33,7 +36,7 @@ uint32_t ARP_TABLE_DelArpTableByDelIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_ForgetIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);  // at the component's end: tells nobody
 uint32_t ARP_TABLE_DelArpTableByVpnChange(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelArpPolicyTable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, std::span<const ARP_IF_IPADDR> removed, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelTableByIfnetAndType(ARP_IFNET *ifnet, uint32_t type, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
@@ -55,7 +58,7 @@ uint32_t ARP_TABLE_DelTblByDot1q(ARP_IFNET *ifnet, uint16_t first, uint16_t last
 uint32_t ARP_TABLE_DelArpTableByVCDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// What gives way to a virtual address or its MAC.
-uint32_t ARP_TABLE_DelArpTableByVMac(ARP_IFNET *ifnet, uint8_t vrrpId, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelArpTableByVMac(ARP_IFNET *ifnet, const std::bitset<256> &groups, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelTableByVrrpIp(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// What user management and anti-spoofing remove.

@@ -2,6 +2,8 @@
 // depend on. Incomplete entries are deleted at once; nobody was told of them. Resolved ones wait for the table job, so
 // that one event does not announce thousands. Static entries that were only found somewhere lose that place.
 
+#include <algorithm>
+
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
@@ -199,51 +201,64 @@ uint32_t ARP_TABLE_DelArpPolicyTable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
+uint32_t ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, std::span<const ARP_IF_IPADDR> removed, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t NET_OR_BROADCAST = 2;
     if (ARP_IFNET_IsInterworking(ifnet->ceLocal)) {
         return ARP_RESULT_OK;
     }
-    uint32_t number = 0;
-    const auto lost = [&](ARP_TBL_ENTRY *entry) {
-        number++;
-        if (ARP_ENTRY_IsIncomplete(entry)) {
-            ARP_ENTRY_CountDeleted(ifnet->IfIndex, ARP_STAT_DEL_FAKEDEL, 1, ctx);
-            ARP_TABLE_DelArpTableNoFresh(entry, ctx);
-            return;
-        }
-        entry->reason = ARP_TBL_REASON_DEL_IP;
-        ARP_ENTRY_Queue(entry, ctx);
-        ARP_NVO3_TABLE_To_BSuppTbl(entry, ifnet, ctx);
+    // What another network serves stays.
+    const auto isServed = [&](uint32_t ipAddr, uint32_t isInNet) {
+        return isInNet == 1 && ARP_POLICY_IsIfNormalIp(ifnet, ipAddr, ctx) != 1;
     };
-    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
+    uint32_t number = 0;
+    for (const ARP_IF_IPADDR &address : removed) {
+        const uint32_t network = address.ipAddr & address.ipMask;
+        ARP_TABLE_WalkIfRange(ifnet, network, network | ~address.ipMask, ctx, [&](ARP_TBL_ENTRY *entry) {
+            const bool isKept =
+                IsType(entry, ARP_TBL_TYPE_STATIC) || IsType(entry, ARP_TBL_TYPE_IF) || IsType(entry, ARP_TBL_TYPE_CTL);
+            if (isKept || (ARP_ENTRY_IsDoomed(entry) && entry->reason == ARP_TBL_REASON_DEL_IP) ||
+                isServed(entry->key.IpAddr, ARP_POLICY_CheckIPBelongNet(ifnet, entry->key.IpAddr, ctx))) {
+                return;
+            }
+            number++;
+            if (ARP_ENTRY_IsIncomplete(entry)) {
+                ARP_ENTRY_CountDeleted(ifnet->IfIndex, ARP_STAT_DEL_FAKEDEL, 1, ctx);
+                ARP_TABLE_DelArpTableNoFresh(entry, ctx);
+                return;
+            }
+            entry->reason = ARP_TBL_REASON_DEL_IP;
+            ARP_ENTRY_Queue(entry, ctx);
+            ARP_NVO3_TABLE_To_BSuppTbl(entry, ifnet, ctx);
+        });
+    }
+    const auto *network = std::ranges::find_if(removed, &ARP_IF_IPADDR::ipMask).base();
+    const auto follow = [&](ARP_TBL_ENTRY *entry) {
         const uint32_t ipAddr = entry->key.IpAddr;
-        const bool isStatic = IsType(entry, ARP_TBL_TYPE_STATIC);
-        const bool wasInNet = (ipAddr & address->ipMask) == (address->ipAddr & address->ipMask);
-        if (IsType(entry, ARP_TBL_TYPE_IF) || IsType(entry, ARP_TBL_TYPE_CTL) || (!isStatic && !wasInNet)) {
-            return;
-        }
-        if (IsBoundStatic(entry) && ipAddr == address->ipAddr) {
+        if (IsBoundStatic(entry) && std::ranges::find(removed, ipAddr, &ARP_IF_IPADDR::ipAddr) != removed.end()) {
             ARP_TABLE_ValidTbl(ifnet, entry, ARP_TBL_REASON_DEL_IP, ctx);  // it was the device's own
         }
         const uint32_t isInNet = ARP_POLICY_CheckIPBelongNet(ifnet, ipAddr, ctx);
-        if (isInNet == 1 && ARP_POLICY_IsIfNormalIp(ifnet, ipAddr, ctx) != 1) {
-            return;  // another network serves it
-        }
-        if (!isStatic) {
-            lost(entry);
-        } else if (isInNet == NET_OR_BROADCAST) {
+        if (isServed(ipAddr, isInNet) || isInNet == NET_OR_BROADCAST) {
             return;
-        } else if (IsBoundStatic(entry)) {
+        }
+        if (IsBoundStatic(entry)) {
             ARP_TABLE_InvalidTbl(ifnet, entry, ARP_TBL_REASON_DEL_IP, ctx);
-        } else if (address->ipMask != 0) {
+        } else if (network != removed.data() + removed.size()) {
             ARP_MNT_BB_AddText(ctx->CompCid, ctx,
                                "Delete short ARP static by ip del,ifindex = %x, ip = %x, mask = %x .", entry->IfIndex,
-                               address->ipAddr, address->ipMask);
+                               network->ipAddr, network->ipMask);
             ARP_ENTRY_Reset(entry, ARP_TBL_REASON_DEL_IP, ctx);
         }
-    });
+    };
+    // Configured entries follow the networks that are left, wherever they lie.
+    ARP_TBL_TREE::Walk(
+        ctx->table->staticEntries, [](const ARP_TBL_ENTRY &entry) { return entry.key; },
+        [&](ARP_TBL_ENTRY &entry) {
+            if (entry.ifnet == ifnet) {
+                follow(&entry);
+            }
+        });
     ARP_ENTRY_CountDeleted(ifnet->IfIndex, ARP_STAT_DEL_IPDEL, number, ctx);
     return ARP_RESULT_OK;
 }
@@ -454,10 +469,11 @@ uint32_t ARP_TABLE_DelArpTableByVCDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 // ---- virtual addresses
 
-uint32_t ARP_TABLE_DelArpTableByVMac(ARP_IFNET *ifnet, uint8_t vrrpId, ARP_COMP_CB *ctx)
+uint32_t ARP_TABLE_DelArpTableByVMac(ARP_IFNET *ifnet, const std::bitset<256> &groups, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (IsLearnt(entry) && ARP_POLICY_CheckVMacByVrrpId(vrrpId, entry->MacAddr, ctx) == 0) {
+        const uint8_t group = entry->MacAddr.byte[5];
+        if (IsLearnt(entry) && groups[group] && ARP_POLICY_CheckVMacByVrrpId(group, entry->MacAddr, ctx) == 0) {
             ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_VRRP, ctx);
         }
     });

@@ -8,13 +8,15 @@
 #include "interface/arp_bas_pv.h"
 #include "table/arp_bas_table.h"
 
-/// Every entry on an interface, in order: ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { ... });
+/// Every entry on an interface from one address to another, in order.
 template <class Step>
-void ARP_TABLE_WalkIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx, Step step)
+void ARP_TABLE_WalkIfRange(const ARP_IFNET *ifnet, uint32_t firstIp, uint32_t lastIp, ARP_COMP_CB *ctx, Step step)
 {
     const uint32_t &freed = ctx->table->freedTotal;
-    for (ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::First(ifnet->linkedEntries); entry;) {
-        ARP_TBL_ENTRY *next = ARP_TBL_IF_TREE::Next(ifnet->linkedEntries, *entry);
+    const auto within = [=](ARP_TBL_ENTRY *entry) { return entry && entry->key.IpAddr <= lastIp ? entry : nullptr; };
+    ARP_TBL_ENTRY *entry = within(ARP_TBL_IF_TREE::AtOrAfter(ifnet->linkedEntries, {.IpAddr = firstIp}));
+    while (entry) {
+        ARP_TBL_ENTRY *next = within(ARP_TBL_IF_TREE::Next(ifnet->linkedEntries, *entry));
         if (!next) {
             step(entry);
             return;
@@ -23,8 +25,15 @@ void ARP_TABLE_WalkIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx, Step step)
         const uint32_t before = freed;
         step(entry);
         const bool stands = freed == before && next->ifnet == ifnet && next->key.ArpType == key.ArpType;
-        entry = stands ? next : ARP_TBL_IF_TREE::AtOrAfter(ifnet->linkedEntries, key);
+        entry = stands ? next : within(ARP_TBL_IF_TREE::AtOrAfter(ifnet->linkedEntries, key));
     }
+}
+
+/// Every entry on an interface: ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { ... });
+template <class Step>
+void ARP_TABLE_WalkIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx, Step step)
+{
+    ARP_TABLE_WalkIfRange(ifnet, 0, 0xFFFFFFFF, ctx, step);
 }
 
 /// Every entry on every interface.

@@ -295,7 +295,7 @@ private:
             case 1:
                 return ARP_TABLE_DelTableUnderIfnetSlowly(ifnet, ctx);
             case 2:
-                return ARP_TABLE_DelArpTableByDelIfIp(ifnet, &address, ctx);
+                return ARP_TABLE_DelArpTableByDelIfIp(ifnet, {&address, 1}, ctx);
             case 3:
                 return ARP_TABLE_DelTableByIfnetAndType(ifnet, ARP_TBL_TYPE_CTL, ctx);
             case 4:
