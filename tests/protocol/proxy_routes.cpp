@@ -18,7 +18,8 @@ const std::string GATEWAY_MAC = "02:00:00:00:00:01", FAR = "203.0.113.9";
 /// Route management: grants a VPN's service, answers subscriptions and tells subscribers every change.
 class RouteManager {
 public:
-    explicit RouteManager(Device &device) : peer(device.Partner(ARP_COMP_TYPE_RM))
+    explicit RouteManager(Device &device, uint32_t process = 1)
+        : peer(device.Peer(Device::Pid(ARP_COMP_TYPE_RM, process)))
     {
         peer.onMessage = [this](const board::Message &message) { Answer(message); };
     }
@@ -315,6 +316,37 @@ TEST_F(RoutedProxy, AsksForTheServiceUntilItIsGranted)
     manager.verdict = 0;
     device.Pass(5s);
     EXPECT_EQ(manager.granted, 1u) << "sooner than after another 30 seconds";
+}
+
+TEST_F(RoutedProxy, GoesByTheManagerThatServes)
+{
+    RouteManager second{device, 2}, third{device, 3};
+    const auto isAnswered = [&] {
+        Told();
+        port.Receive(Request(HOST, FAR));
+        Device::Pass(1s);
+        return !Told().empty();
+    };
+    SwitchOn(ARP_PROXY_ROUTED);
+    manager.Tell(FAR, other.ifIndex);
+    EXPECT_TRUE(isAnswered());
+    device.AddPartner(ARP_COMP_TYPE_RM, 2);
+    EXPECT_TRUE(isAnswered()) << "the second one knows no route, but doesn't serve";
+    manager.peer.Leave();
+    Device::Pass(10s);
+    EXPECT_FALSE(isAnswered());
+    second.Tell(FAR, other.ifIndex);
+    EXPECT_TRUE(isAnswered());
+    device.RemovePartner(ARP_COMP_TYPE_RM, 1);
+    EXPECT_TRUE(isAnswered()) << "a dead one was withdrawn";
+    device.RemovePartner(ARP_COMP_TYPE_RM, 2);
+    Device::Pass(20s);
+    EXPECT_FALSE(isAnswered());
+    third.Tell(FAR, other.ifIndex);
+    device.AddPartner(ARP_COMP_TYPE_RM, 3);
+    Device::Pass(10s);
+    EXPECT_TRUE(isAnswered());
+    device.ExpectCleanEnd();
 }
 
 TEST_F(RoutedProxy, BeginsAnewWhenItsBoardIsPrimaryAgain)
