@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "backup/arp_cor_ha.h"
 #include "context.h"
 #include "frame/partner_changes.h"
 
 namespace {
 
+/// Known: also the last words of one that went. A standby hears neither of these two.
 enum class Sender : uint8_t { Anybody, Known, Live, Standby };
 
 constexpr uint8_t NO_MESSAGE = 0xFF;
@@ -80,7 +82,7 @@ bool ARP_MSG_IsFromPartner(const ZEL_MSG *message, ARP_COMP_CB *ctx)
             return false;
         }
         return partner && (rule.type == 0 || partner->ComType == rule.type) &&
-               (rule.who == Sender::Known || partner->CompStatus != ARP_PARTNER_GONE);
+               (rule.who == Sender::Known ? ARP_HA_IsPrimaryState(ctx) != 0 : partner->CompStatus != ARP_PARTNER_GONE);
     }
     return true;
 }

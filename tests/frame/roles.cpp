@@ -2,8 +2,11 @@
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/component.h"
+#include "frame/message.h"
+#include "interface/arp_bas_ifm.h"
 #include "lab.h"
 #include "management/setting_classes.h"
+#include "picture.h"
 
 namespace {
 
@@ -160,6 +163,44 @@ TEST(Roles, ABoardThatSteppedDownIsSilentAndLeavesNoAlarm)
         EXPECT_EQ(trail(), "") << what;
         EXPECT_TRUE(device.TakeSent().empty()) << what;
         device.ExpectCleanEnd();
+    }
+}
+
+TEST(Roles, AStandbyHearsNobody)
+{
+    using namespace lab;
+    constexpr uint8_t CHANNELS[] = {ARP_SUBINTF_RM,  ARP_SUBINTF_IFM,   ARP_SUBINTF_FES, ARP_SUBINTF_ARPI,
+                                    ARP_SUBINTF_LDM, ARP_SUBINTF_L2VPN, ARP_SUBINTF_EUM, ARP_SUBINTF_RBS,
+                                    ARP_SUBINTF_LLA, ARP_SUBINTF_VSTM,  ARP_SUBINTF_DFS};
+    const std::vector<uint32_t> types = {ARP_COMP_TYPE_FES,   ARP_COMP_TYPE_EUM, ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM,
+                                         ARP_COMP_TYPE_RBS,   ARP_COMP_TYPE_RGM, ARP_COMP_TYPE_LSC,  ARP_COMP_TYPE_VSM,
+                                         ARP_COMP_TYPE_L2VPN, ARP_COMP_TYPE_DFS, ARP_COMP_TYPE_RM};
+    for (const bool wasPrimary : {false, true}) {
+        Device device({.role = wasPrimary ? board::PRIMARY : board::STANDBY, .partners = types});
+        const Port port = device.AddInterface();
+        if (wasPrimary) {
+            device.Board().StopPrimary();
+        }
+        device.interfaces.answers = false;
+        Device::Pass(5s);
+        device.TakeSent();
+        const Picture before = LookAt(device);
+        const Wire down = Wire().U16(ARP_IFM_KEY_IF).U16(0).U32(port.ifIndex).U16(ARP_IFM_ATTR_STATE).U16(4).U32(0);
+        std::vector<uint32_t> senders = types;
+        senders.push_back(ARP_COMP_TYPE_IFM);
+        for (const uint32_t sender : senders) {
+            for (const uint8_t channel : CHANNELS) {
+                for (uint8_t type = 0; type < 120; type++) {
+                    if (channel != ARP_SUBINTF_ARPI || type != 0) {  // probes are answered: none is sent
+                        device.Peer(Device::Pid(sender))
+                            .Send(ARP_MSG_IID(channel), Wire().U16(36).U8(0).U8(type).Raw(board::Bytes(16)).Raw(down));
+                    }
+                }
+            }
+        }
+        Device::Pass(1min);
+        EXPECT_EQ(device.TakeSent().size(), 0u) << wasPrimary;
+        EXPECT_EQ(Compare(before, LookAt(device)), "") << wasPrimary;
     }
 }
 
