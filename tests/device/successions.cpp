@@ -533,7 +533,9 @@ private:
     void Replace(uint32_t type, int way, std::chrono::seconds pause)
     {
         enum { RESTARTS, LEAVES_A_GAP, GOES, IS_WITHDRAWN, IS_SUCCEEDED };
-        const uint32_t old = process[type], next = way == RESTARTS ? old : ++newest[type];
+        const uint32_t old = process[type];
+        const bool isSame = way == RESTARTS || (way == LEAVES_A_GAP && pause > 10s);  // maybe deployed anew
+        const uint32_t next = isSame ? old : ++newest[type];
         if (way > LEAVES_A_GAP) {
             Deploy(type, next);
         }

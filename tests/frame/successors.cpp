@@ -162,6 +162,10 @@ TEST_F(Successors, KeepTheAddressesThatTheyToldThemselves)
     EXPECT_EQ(answered(), "+++") << "the other one still tells it";
     Withdraw(ARP_COMP_TYPE_VSM, FIRST);
     EXPECT_EQ(answered(), "--+");
+    device.AddPartner(ARP_COMP_TYPE_VSM, FIRST);  // the same process again
+    push(FIRST, {"192.0.2.51"});
+    Device::Pass(2min);
+    EXPECT_EQ(answered(), "+-+");
     device.ExpectCleanEnd();
 }
 
