@@ -93,15 +93,15 @@ std::string ShortestFailure(std::vector<Step> story, Play play)
     return text.str();
 }
 
-/// A life drawn from Seed(): `check` tells what is wrong at its end. Each step draws the same whatever was left out
+/// A life drawn from a seed: `check` tells what is wrong at its end. Each step draws the same whatever was left out
 /// before it.
 template <class Life, class Check>
-std::string ShortestLife(uint32_t steps, Check check)
+std::string ShortestLife(uint32_t steps, Check check, uint32_t seed = Seed())
 {
     std::vector<uint32_t> numbers(Setting("ARP_TEST_STEPS", steps));
     std::iota(numbers.begin(), numbers.end(), 1);
     return ShortestFailure(numbers, [&](const std::vector<uint32_t> &story) {
-        Life life(Seed());
+        Life life(seed);
         std::string told;
         for (const uint32_t number : story) {
             life.Begin(number);

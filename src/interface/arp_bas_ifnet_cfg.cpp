@@ -206,6 +206,15 @@ bool KnowsOtherMac(const ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *ctx)
     return entry && !ARP_ENTRY_IsIncomplete(entry) && entry->MacAddr != mac;
 }
 
+/// Without settings an interface has no block for them.
+void FreeUnusedCe(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const ARP_IF_CE_LOCAL *ce = ifnet->ceLocal;
+    if (ce && ce->IpInterworking == 0 && ce->configured == 0 && ce->RemoteCeIp == 0 && ce->word == 0) {
+        ARP_IFNET_DeleteCeLocal(ifnet, ctx);
+    }
+}
+
 bool IsL2vpnIp(HostReader &record)
 {
     return record.U8(4) == 3 && record.U8(5) == 4;
@@ -228,6 +237,7 @@ uint32_t SetCustomerEdge(ARP_IFNET *ifnet, uint32_t localIp, const ARP_MAC &loca
         static_cast<uint8_t>((localMac.IsZero() ? 0 : ARP_CE_HAS_MAC) | (localIp == 0 ? 0 : ARP_CE_HAS_IP));
     ce->RemoteCeIp = remoteIp;
     ce->word = word;
+    FreeUnusedCe(ifnet, ctx);
     return 0;
 }
 
@@ -470,6 +480,7 @@ uint32_t ARP_SH_CFG_Delete_L2vpnPrtcl(ARP_COMP_CB *ctx, const uint8_t *record, c
         DropLearntEntries(ifnet, ctx);
         if (ifnet->ceLocal) {
             ifnet->ceLocal->IpInterworking &= static_cast<uint8_t>(~ARP_CE_INTERWORKING);
+            FreeUnusedCe(ifnet, ctx);
         }
     }
     return 0;

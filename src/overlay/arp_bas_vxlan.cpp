@@ -6,6 +6,7 @@
 #include "overlay/arp_bas_table_vxlan.h"
 #include "overlay/arp_bas_tunnel.h"
 #include "protocol/arp_bas_packet.h"
+#include "table/arp_bas_table.h"
 
 namespace {
 
@@ -65,6 +66,23 @@ void ARP_VXLAN_VNI_ProcDel(const ARP_VXLAN_BASE_INFO &info, ARP_COMP_CB *ctx)
         ARP_VXLAN_VNI_DelVxlanVni(tunnel, record, ctx);
         ARP_DFS_ActiveSndUpdateForTnl(tunnel, ctx);
     }
+}
+
+/// A static entry keeps the record that it made, whatever the tunnel service knows.
+bool IsConfigured(const ARP_VXLAN_TNL_VNI &record)
+{
+    const ARP_TBL_ENTRY *first = ARP_LIST_First<&ARP_TBL_ENTRY::tunnelLink>(record.entries);
+    return !record.reported && first && first->key.ArpType == ARP_TBL_TYPE_STATIC;
+}
+
+bool HasConfigured(const ARP_VXLAN_TNL &tunnel)
+{
+    for (const ARP_VXLAN_TNL_VNI &record : Vnis(tunnel.vnis)) {
+        if (IsConfigured(record)) {
+            return true;
+        }
+    }
+    return false;
 }
 
 /// Deletes the tunnels and VNIs that the test names. No more than the one in hand goes in each step.
@@ -163,7 +181,8 @@ void ARP_VXLAN_SetEntryDelFlag(uint32_t vrId, ARP_COMP_CB *ctx)
 void ARP_VXLAN_DelEntryByDelFlag(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     DeleteWhere(ctx, [&](const ARP_VXLAN_TNL &tunnel, const ARP_VXLAN_TNL_VNI *record) {
-        return tunnel.key.vrId == vrId && (record ? record->deleteMark : tunnel.deleteMark);
+        const bool isTold = tunnel.key.vrId != vrId || !(record ? record->deleteMark : tunnel.deleteMark);
+        return !isTold && !(record ? IsConfigured(*record) : HasConfigured(tunnel));
     });
     ARP_TBL_EndStranded(vrId, ctx);
 }

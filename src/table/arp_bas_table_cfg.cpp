@@ -112,15 +112,37 @@ void DropParkedOf(uint32_t vrId, Condition condition, ARP_COMP_CB *ctx)
 
 // ---- from an image into the table
 
+ARP_PV_KEY MembershipOf(const ARP_TBL_ENTRY &entry)
+{
+    const bool isInDomain = entry.BridgeType == ARP_LINK_KIND_BD;
+    return {entry.WorkIfIndex, isInDomain ? entry.PeVid : static_cast<uint16_t>(entry.BridgeID)};
+}
+
+/// What was there for static entries alone goes with the last one: the membership, its port and its VLAN.
+void ReleasePort(const ARP_PV_KEY &membership, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    if (ARP_PV *pv = ARP_PV_GetPV(&membership, ctx)) {
+        ARP_PV_ReleaseSetting(pv, ctx);
+    }
+    ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(membership.ifIndex, ctx);
+    if (port && port->pvs.count == 0) {
+        ARP_IFNET_DeletePort(port, ctx);
+    }
+    const ARP_VLAN_KEY key = {membership.vlanId, vrId};
+    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
+    if (vlan && vlan->pvs.count == 0) {
+        ARP_VLAN_CheckAndDelVlan(vlan, ctx);
+    }
+}
+
 /// The port and the membership that the entry will hang from are made for it.
 void MakePort(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (entry->WorkIfIndex == 0 || !ARP_IFNET_SearchOrCreatePort(&entry->WorkIfIndex, entry->key.VrIndex, ctx)) {
         return;
     }
-    ARP_PV_KEY membership = {entry->WorkIfIndex, static_cast<uint16_t>(entry->BridgeID)};
+    const ARP_PV_KEY membership = MembershipOf(*entry);
     if (entry->BridgeType == ARP_LINK_KIND_BD) {
-        membership.vlanId = entry->PeVid;
         const ARP_VLAN_KEY vlan = {entry->PeVid, entry->key.VrIndex};
         ARP_VLAN_SearchOrCreateVlan(&vlan, ctx);
         entry->TableSubType |= ARP_TBL_SUB_PV_BY_PE_VID;
@@ -209,7 +231,9 @@ uint32_t Delete(const uint8_t *record, size_t length, bool counted, ARP_COMP_CB 
             ARP_ENTRY_CountDeleted(entry->IfIndex, ARP_STAT_DEL_STATICDEL, 1, ctx);
         }
         ARP_ALARM_MacMismatchDel(entry, ctx);
+        const ARP_PV_KEY membership = MembershipOf(*entry);
         ARP_TABLE_DelStaticTable(entry, ctx);
+        ReleasePort(membership, key.VrIndex, ctx);
     }
     return 0;
 }

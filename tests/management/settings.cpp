@@ -113,7 +113,6 @@ TEST(Settings, LeaveNothingWhenTheyEnd)
     for (const auto &row : cases) {
         Device device;
         device.AddInterface({.ifIndex = IF});
-        device.Management().Create(ARP_SETTING_L2VPN_EDGES, Record(22).U32(0, IF));  // which has a part of the display
         device.Management().Create(ARP_SETTING_VR_SECURITY, Record(40));
         const lab::Picture before = lab::LookAt(device);
         device.Management().Create(row.classId, row.on);

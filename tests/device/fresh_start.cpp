@@ -1,0 +1,529 @@
+// A device that lived through changes of its configuration, its partners and the interfaces around it is the same as
+// one started afresh with what is true in the end: in all that it shows, tells its partners and answers. Every normal
+// run draws the same lives; scripts/hunt device draws others, and a failure prints the shortest story that leads to it.
+
+#include <algorithm>
+
+#include "engine.h"
+#include "host_collector.h"
+#include "host_distributor.h"
+#include "mlag/pair.h"
+#include "overlay/arp_bas_vstm_msg.h"
+#include "picture.h"
+#include "qmb_board.h"
+#include "story.h"
+#include "tunnel_service.h"
+#include "user_manager.h"
+
+namespace {
+
+using namespace lab;
+using board::Record;
+
+constexpr uint32_t PLAIN = 11, OTHER = 12, SUB = 13, VLANIF = 50, GATEWAY = 60;
+constexpr uint32_t INTERFACES[] = {PLAIN, OTHER, SUB, VLANIF, GATEWAY};
+constexpr uint32_t PORTS[] = {MlagDevice::MLAG_PORT, MlagDevice::PEER_LINK, MlagDevice::OWN_PORT};
+constexpr uint16_t VLAN = MlagDevice::VLAN, SPARE_VLAN = 11;
+constexpr uint32_t PROFILE = 7, PROXY_KINDS = 5;
+constexpr uint32_t LIVES = 16;  // some 20 seconds
+
+std::string IpOn(uint32_t ifIndex, int host)
+{
+    const std::string net = ifIndex == VLANIF    ? "192.0.2."
+                            : ifIndex == GATEWAY ? "198.51.100."
+                                                 : "10." + std::to_string(ifIndex) + ".0.";
+    return net + std::to_string(host);
+}
+
+class World : public Chance {
+public:
+    explicit World(uint32_t seed) : Chance(seed)
+    {
+        for (const uint32_t ifIndex : {PLAIN, OTHER}) {
+            device.AddInterface({.address = IpOn(ifIndex, 1) + "/24", .ifIndex = ifIndex});
+        }
+        device.host::Device::AddInterface(
+            {.address = IpOn(SUB, 1) + "/24", .ifIndex = SUB, .mainIfIndex = OTHER, .outerVlan = 30});
+        const auto collect = collector.endpoint.onMessage;
+        distributor = std::make_unique<HostDistributor>(device);
+        const auto distribute = distributor->endpoint.onMessage;
+        collector.endpoint.onMessage = [=](const board::Message &message) {
+            const uint8_t type = message.bytes.at(ARP_MSG_AT_TYPE);
+            const bool isCollection =
+                type >= ARP_VSTM_MSG_BATCH_ADD_PRODUCER_BEGIN && type < ARP_VSTM_MSG_APPLY_SERVICE;
+            (isCollection ? collect : distribute)(message);
+        };
+        MeetPartners();
+        Device::Pass(5s);
+    }
+
+    void Step()
+    {
+        const struct {
+            int weight;
+            void (World::*happens)();
+        } events[] = {{60, &World::Configure},     {15, &World::Unconfigure}, {15, &World::ChangeLink},
+                      {15, &World::Hear},          {5, &World::Pass},         {4, &World::TellHost},
+                      {4, &World::RestartPartner}, {3, &World::ChangeRole}};
+        (this->*Draw(events).happens)();
+        board::Run();
+    }
+
+    /// What is different after a restart, when the old hosts have gone and the same new ones have spoken.
+    std::string Restart()
+    {
+        Device::Pass(70min);
+        const Picture lived = Look();
+        device.Destroy();
+        Device::Pass(5s);
+        EXPECT_EQ(device.Begin(board::PRIMARY), 0u);
+        MeetPartners();
+        Device::Pass(70min);
+        return Compare(lived, Look(),
+                       {"SubsStatus", "backupRate", "MlagId", "uiProxyCnt", "kpi-interface", "IfKpiRegStatus"});
+    }
+
+    std::string last;
+
+private:
+    struct Setting {
+        const char *what;
+        uint32_t classId;
+        Record record;
+    };
+
+    uint32_t AnyIf()
+    {
+        return INTERFACES[Below(std::size(INTERFACES))];
+    }
+
+    uint32_t AnyPort()
+    {
+        return PORTS[Below(std::size(PORTS))];
+    }
+
+    uint32_t Switch()
+    {
+        return Below(2);
+    }
+
+    board::Bytes MacBytes()
+    {
+        return {2, 0, 0, 0, 0, static_cast<uint8_t>(0x10 + Below(4))};
+    }
+
+    // ---- partners
+
+    void MeetPartners()
+    {
+        engine.Grant();
+        engine.Subscribe(ARP_FES_DATA_ARP);
+        device.Open();
+        tunnels.Restart();
+        users.Start();
+        distributor->Crash();
+        distributor->Start();
+        collector.Start();
+        board::Run();
+    }
+
+    // ---- what happens
+
+    Setting AnySetting()
+    {
+        const uint32_t on = Switch(), ifIndex = AnyIf(), port = AnyPort();
+        const uint16_t vlanId = Sometimes(3) ? SPARE_VLAN : VLAN;
+        const uint32_t host = Ip(IpOn(ifIndex, 10 + Below(4)));
+        board::Bytes spareVlan(512);
+        spareVlan[SPARE_VLAN / 8] = static_cast<uint8_t>(on << SPARE_VLAN % 8);
+        const Setting settings[] = {
+            {"how an interface treats hosts", ARP_SETTING_IF_ARP,
+             Record(88)
+                 .U32(0, ifIndex)
+                 .U32(4, on ? 1200 : 600)
+                 .U32(8, 5)
+                 .U32(12, 5)
+                 .U32(16, 3)
+                 .U32(20, Switch())
+                 .U32(24, Switch())
+                 .U32(28, Switch())
+                 .U32(36, Switch())
+                 .U32(48, Switch())
+                 .U8(56, static_cast<uint8_t>(Switch()))
+                 .U32(57, Switch())
+                 .U32(61, Switch())
+                 .U32(65, Switch())
+                 .U32(69, 3)
+                 .U32(73, 5)
+                 .U32(84, ~0U)},
+            {"what an interface refuses", ARP_SETTING_IF_SECURITY,
+             Record(33)
+                 .U32(0, ifIndex)
+                 .U32(8, Switch())
+                 .U32(12, Below(3))
+                 .U32(20, Below(2) * 3)
+                 .U32(24, Switch())
+                 .U32(28, Switch())
+                 .U8(32, static_cast<uint8_t>(on))},
+            {"a limit", ARP_SETTING_IF_LIMIT,
+             Record(24).U32(0, ifIndex).U32(4, 3 + Below(9)).U32(16, 0).U32(20, 50 * on)},
+            {"a limit of a port", ARP_SETTING_IF_LIMIT,
+             Record(24).U32(0, port).U32(4, 3 + Below(9)).U16(8, VLAN).U16(10, VLAN).U32(16, 1)},
+            {"a link type", ARP_SETTING_IF_ETHERNET_TAG, Record(14).U32(0, port).U32(8, on).U16(12, VLAN)},
+            {"broadcasts", ARP_SETTING_IF_BROADCASTS, Record(12).U32(0, SUB).U32(8, on)},
+            {"announcements", ARP_SETTING_IF_ANNOUNCEMENTS,
+             Record(16).U32(4, ifIndex).U32(8, 1 + Below(3)).U32(12, 300)},
+            {"announcements of NAT", ARP_SETTING_IF_NAT_ANNOUNCEMENTS,
+             Record(9).U32(0, PLAIN).U8(8, static_cast<uint8_t>(on))},
+            {"hardware copies", ARP_SETTING_HARDWARE_COPIES,
+             Record(9).U32(0, on ? ifIndex : 0).U8(8, static_cast<uint8_t>(Switch()))},
+            {"hosts for the service", ARP_SETTING_IF_HOST_ROUTES, Record(12).U32(0, ifIndex).U32(8, on)},
+            {"a distributed gateway", ARP_SETTING_IF_DISTRIBUTED_GATEWAY,
+             Record(10).U32(0, GATEWAY).U8(4, static_cast<uint8_t>(on)).U8(9, static_cast<uint8_t>(Switch()))},
+            {"deletion with a bundle", ARP_SETTING_IF_BUNDLE_DELETION, Record(8).U32(0, ifIndex)},
+            {"deletion with a port", ARP_SETTING_IF_VLAN_DELETION,
+             Record(9).U32(0, VLANIF).U8(8, static_cast<uint8_t>(on))},
+            {"users of a gateway", ARP_SETTING_IF_VLINK,
+             Record(20).U32(4, ifIndex).U32(8, Sometimes(2) ? ~0U : 5).U32(12, on)},
+            {"a virtual address", ARP_SETTING_VRRP_ADDRESS,
+             Record(16).U32(0, ifIndex).U8(4, 7).U32(8, Ip(IpOn(ifIndex, 200 + Below(2))))},
+            {"a load group", ARP_SETTING_LOAD_GROUP, Record(5).U32(0, ifIndex).U8(4, 3)},
+            {"a member of a load group", ARP_SETTING_LOAD_GROUP_MEMBER, Record(6).U32(0, ifIndex).U8(4, 7).U8(5, 3)},
+            {"a layer-2 VPN", ARP_SETTING_L2VPN_INTERWORKING, Record(6).U32(0, OTHER).U8(4, 3).U8(5, 4)},
+            {"its edges", ARP_SETTING_L2VPN_EDGES,
+             Record(22)
+                 .U32(0, OTHER)
+                 .U32(4, Ip(IpOn(OTHER, 10)) * on)
+                 .U32(14, Ip(IpOn(OTHER, 11)) * Switch())
+                 .U32(18, Switch())},
+            {"a site on two devices", ARP_SETTING_DUAL_HOMING,
+             Record(13).U32(4, PLAIN).U8(8, static_cast<uint8_t>(1 + on)).U32(9, 60)},
+            {"a next hop", ARP_SETTING_NEXT_HOP, Record(24).U32(8, ifIndex).U32(12, host)},
+            {"a detected link", ARP_SETTING_LINK_DETECTION,
+             Record(18).U32(0, PLAIN).U8(4, static_cast<uint8_t>(on)).U8(5, 3).U32(6, 1000).U32(10, host)},
+            {"VLANs of a sub-interface", ARP_SETTING_SUB_DOT1Q,
+             Record(25).U32(4, SUB).U16(12, 31).U16(14, static_cast<uint16_t>(31 + on))},
+            {"VLANs from the peer", ARP_SETTING_IF_VLAN_RANGE, Record(16).U32(0, SUB).U16(4, 30).U16(6, 35)},
+            {"VLAN settings", ARP_SETTING_VLAN,
+             Record(18).U16(4, vlanId).U32(6, Below(PROXY_KINDS)).U32(10, on).U32(14, Switch())},
+            {"sub-VLANs", ARP_SETTING_SUPER_VLAN, Record(518).U16(4, VLAN).Raw(6, spareVlan)},
+            {"an address pool", ARP_SETTING_SUB_VLAN_ADDRESSES,
+             Record(20).U16(0, SPARE_VLAN).U32(4, Ip(IpOn(VLANIF, 10))).U32(8, Ip(IpOn(VLANIF, 20)))},
+            {"a mux VLAN", ARP_SETTING_MUX_VLAN, Record(12).U16(4, 12).U16(6, VLAN)},
+            {"a MAC on several ports", ARP_SETTING_MULTI_PORT_MAC, Record(16).U16(4, VLAN).Raw(6, MacBytes())},
+            {"inspection", ARP_SETTING_INSPECTION,
+             Record(16).U16(4, vlanId).U16(6, static_cast<uint16_t>(Below(8))).U32(8, Switch()).U32(12, Switch())},
+            {"a trusted port of a VLAN", ARP_SETTING_TRUSTED_PORT_IN_VLAN, Record(10).U32(4, port).U16(8, vlanId)},
+            {"a trusted port", ARP_SETTING_TRUSTED_PORT, Record(12).U32(0, port).U32(8, on)},
+            {"MAC-forced forwarding", ARP_SETTING_MFF_VLAN,
+             Record(32)
+                 .U16(4, vlanId)
+                 .U32(12, on)
+                 .U32(16, Switch())
+                 .U32(20, Switch())
+                 .U32(24, 9)
+                 .U32(28, Ip(IpOn(VLANIF, 10)) * Switch())},
+            {"the role of a port", ARP_SETTING_MFF_PORT, Record(12).U32(0, port).U32(8, 1 + on)},
+            {"a server", ARP_SETTING_MFF_SERVER, Record(12).U16(4, vlanId).U32(8, Ip(IpOn(VLANIF, 11 + Below(2))))},
+            {"fast replies", ARP_SETTING_FAST_REPLY_VLAN,
+             Record(24).U16(4, vlanId).U32(12, on).U32(16, 100).U32(20, 5)},
+            {"fast replies on a port", ARP_SETTING_FAST_REPLY_PORT, Record(8).U32(4, port)},
+            {"VLANs of a VPN", ARP_SETTING_EVN_VLANS, Record(524).U32(4, 1).Raw(12, spareVlan)},
+            {"hosts of a VPN", ARP_SETTING_EVN_HOSTS, Record(16).U32(4, on).U32(8, 100).U32(12, Switch())},
+            {"the bridge domain", ARP_SETTING_DOMAIN,
+             Record(31)
+                 .U32(4, 10)
+                 .U32(8, Switch())
+                 .U32(12, Switch())
+                 .U32(16, Switch())
+                 .U8(20, static_cast<uint8_t>(Switch()))
+                 .U32(21, Switch())
+                 .U16(25, 1)
+                 .U32(27, 1000 * on)},
+            {"hosts of the bridge domain", ARP_SETTING_DOMAIN_HOSTS,
+             Record(13).U32(4, 10).U32(8, on ? 600 : 900).U8(12, static_cast<uint8_t>(Switch()))},
+            {"a VLAN of the bridge domain", ARP_SETTING_DOMAIN_VLAN, Record(14).U32(4, 10).U16(8, 21)},
+            {"its number", ARP_SETTING_DOMAIN_VNI,
+             Record(22).U32(0, 10).U32(8, 5010 + on).U32(18, Switch() * Ip("203.0.113.9"))},
+            {"the tunnel source", ARP_SETTING_TUNNEL_SOURCE, Record(75).U32(0, 5).U32(8, Ip("203.0.113.1") + on)},
+            {"port security", ARP_SETTING_PORT_SECURITY,
+             Record(13).U32(0, DomainDevice::SUB).U8(8, static_cast<uint8_t>(on)).U32(9, 5)},
+            {"the VR", ARP_SETTING_VR_ARP,
+             Record(70)
+                 .U32(4, on ? 1200 : 900)
+                 .U32(8, 5)
+                 .U32(12, 5)
+                 .U32(16, 3)
+                 .U32(24, 1)
+                 .U32(28, 1200)
+                 .U32(36, Switch())
+                 .U32(40, 300)
+                 .U32(44, Switch())
+                 .U8(48, static_cast<uint8_t>(Switch()))
+                 .U16(49, 100)
+                 .U16(52, 180)
+                 .U16(54, 5)
+                 .U32(66, ~0U)},
+            {"the security of the VR", ARP_SETTING_VR_SECURITY,
+             Record(40)
+                 .U32(4, Sometimes(4))
+                 .U32(8, Switch())
+                 .U32(12, Switch())
+                 .U32(16, Below(3))
+                 .U32(20, Switch())
+                 .U32(28, Switch())
+                 .U32(32, Switch())
+                 .U32(36, Sometimes(4))},
+            {"answers only", ARP_SETTING_VR_ANSWERS_ONLY, Record(5)},
+            {"the entries of the VR", ARP_SETTING_VR_ENTRIES, Record(8).U32(4, 100 + on)},
+            {"convergence", ARP_SETTING_VR_CONVERGENCE, Record(12).U32(8, 1 + on)},
+            {"gateways of the VR", ARP_SETTING_VR_VLINK, Record(8).U32(4, on)},
+            {"the bridge domains of the VR", ARP_SETTING_VR_DOMAINS,
+             Record(20)
+                 .U8(4, static_cast<uint8_t>(Switch()))
+                 .U8(8, static_cast<uint8_t>(on))
+                 .U32(12, 600)
+                 .U32(16, 1000)},
+            {"a rate", ARP_SETTING_RATE, Record(48).U32(0, 1).U32(4, 1 + on).U32(8, 100 + Below(2)).U32(36, ~0U)},
+            {"the rate of the VR", ARP_SETTING_VR_RATE, Record(16).U32(0, 1).U32(12, 1000 + on)},
+            {"the rate of a VLAN", ARP_SETTING_VLAN_RATE, Record(15).U32(0, 1).U16(4, vlanId).U32(6, 1000 + on)},
+            {"the rate of an address", ARP_SETTING_ADDRESS_RATE,
+             Record(20).U32(0, 1).U32(4, host).U32(8, ~0U).U32(12, 100 + on)},
+            {"the rate of a MAC", ARP_SETTING_MAC_RATE, Record(18).U32(0, 1).Raw(4, MacBytes()).U32(10, 100 + on)},
+            {"the rate of a port", ARP_SETTING_PORT_RATE, Record(66).U32(4, port).U32(8, 1).U32(12, 100 + on)},
+            {"the drops of the VR", ARP_SETTING_DROP_ALARM, Record(8).U32(4, 100 * on)},
+            {"drops of an interface", ARP_SETTING_IF_DROP_ALARM,
+             Record(24).U32(0, ifIndex).U32(8, 1).U32(12, on).U32(16, 100).U32(20, 1)},
+            {"drops of a VLAN", ARP_SETTING_VLAN_DROP_ALARM, Record(22).U16(4, vlanId).U32(6, 1).U32(10, on)},
+            {"a backup profile", ARP_SETTING_BACKUP_PROFILE, Record(12).U32(4, PROFILE + on).U32(8, 5)},
+            {"its number", ARP_SETTING_BACKUP_ID, Record(24).U32(4, PROFILE + Switch()).U32(8, 100 + on)},
+            {"its interfaces", ARP_SETTING_BACKUP_INTERFACE,
+             Record(16).U32(4, PROFILE).U32(8, Sometimes(2) ? OTHER : SUB).U32(12, on)},
+            {"health records", ARP_SETTING_HEALTH, Record(4).U32(0, on)},
+            {"a part of them", ARP_SETTING_HEALTH_PART, Record(8).U32(0, on ? 28 : 46).U32(4, Switch())},
+            {"verification", ARP_SETTING_VERIFICATION, Record(12).U32(4, on).U32(8, 600 * Switch())},
+            {"verification of the service", ARP_SETTING_PARTNER_VERIFICATION,
+             Record(11).U32(0, ARP_COMP_TYPE_VSTM).U32(4, ARP_COMP_TYPE_ARP).U8(8, static_cast<uint8_t>(on))},
+            {"a static host", ARP_SETTING_STATIC_HOST,
+             Record(40).U32(0, host).Raw(12, MacBytes()).U32(18, on ? ifIndex : 0).U32(32, ~0U)},
+            {"a static host behind a port", ARP_SETTING_STATIC_HOST,
+             Record(40)
+                 .U32(0, Ip(IpOn(VLANIF, 10 + Below(4))))
+                 .Raw(12, MacBytes())
+                 .U32(18, VLANIF)
+                 .U32(22, port)
+                 .U16(26, VLAN)
+                 .U32(32, ~0U)},
+            {"a static host behind a tunnel", ARP_SETTING_STATIC_DOMAIN_HOST,
+             Record(50)
+                 .U32(0, Ip(IpOn(GATEWAY, 20 + Below(3))))
+                 .Raw(12, MacBytes())
+                 .U32(18, GATEWAY)
+                 .U32(22, 1)
+                 .U32(26, 5010)
+                 .U32(42, Ip("203.0.113.1"))
+                 .U32(46, Ip("203.0.113.2"))},
+            {"a semi-static host", ARP_SETTING_SEMI_STATIC_HOST, Record(16).U32(4, host)},
+            {"a peer", ARP_SETTING_PEER, Record(12).U32(4, 1 + on).U32(8, host)},
+        };
+        return settings[Below(std::size(settings))];
+    }
+
+    void Configure()
+    {
+        const Setting setting = AnySetting();
+        const bool isChange = setting.classId == ARP_SETTING_LINK_DETECTION &&
+                              !device.Management().database.Records(setting.classId).empty();
+        isChange ? device.Management().Set(setting.classId, setting.record)
+                 : device.Management().Create(setting.classId, setting.record);
+        last = "configured: " + std::string(setting.what) + Digits(setting.record);
+    }
+
+    static std::string Digits(const Record &record)
+    {
+        std::string text;
+        for (size_t at = 0; at < record.size(); at++) {
+            if (record[at] != 0) {
+                text += " [" + std::to_string(at) + "]" + std::to_string(record[at]);
+            }
+        }
+        return text;
+    }
+
+    /// Some settings go with their interface or VR alone.
+    bool CanEnd(uint32_t classId)
+    {
+        return classId != ARP_SETTING_IF_ARP && classId != ARP_SETTING_VR_ARP &&
+               std::ranges::any_of(board::HandledRecords(device), [=](const board::HandledRecord &handled) {
+                   return handled.classId == classId && handled.operation == board::DELETE;
+               });
+    }
+
+    void Unconfigure()
+    {
+        for (int tries = 0; tries < 20; tries++) {
+            const Setting setting = AnySetting();
+            const std::vector<Record> stored = device.Management().database.Records(setting.classId);
+            if (!stored.empty() && CanEnd(setting.classId)) {
+                const Record record = stored[Below(static_cast<int>(stored.size()))];
+                device.Management().Delete(setting.classId, record);
+                last = "not configured any more: " + std::string(setting.what) + Digits(record);
+                return;
+            }
+        }
+        last = "nothing";
+    }
+
+    void ChangeLink()
+    {
+        const uint32_t ifIndex = AnyIf(), port = AnyPort();
+        const int change = Below(5);
+        last = "change " + std::to_string(change) + " of interface " + std::to_string(ifIndex) + " or port " +
+               std::to_string(port);
+        switch (change) {
+        case 0:
+            device.interfaces.SetState(ifIndex, !Sometimes(3));
+            break;
+        case 1:
+            device.interfaces.JoinVlan(port, Sometimes(3) ? SPARE_VLAN : VLAN, static_cast<uint8_t>(Below(3)));
+            break;
+        case 2:
+            device.interfaces.LeaveVlan(port, VLAN);
+            break;
+        case 3:
+            device.interfaces.SetAddresses(ifIndex, {IpOn(ifIndex, 1 + Below(2)) + "/24", "10.99.0.1/24"});
+            break;
+        default:
+            device.interfaces.Set({.ifIndex = ifIndex}, ARP_IFM_ATTR_ON_OFF, Wire().U32(Switch()));
+        }
+    }
+
+    void Speak(uint32_t ifIndex, const Packet &packet, uint32_t port = MlagDevice::OWN_PORT)
+    {
+        if (ifIndex == VLANIF) {
+            device.Hear(port, packet);
+        } else if (ifIndex == GATEWAY) {
+            device.HearInDomain(packet, DomainDevice::SUB);
+        } else {
+            Port(device, ifIndex).Receive(packet);
+        }
+    }
+
+    void Hear()
+    {
+        const uint32_t ifIndex = AnyIf();
+        const Host host = {IpOn(ifIndex, 10 + Below(4)), Text({{2, 0, 0, 0, 0, static_cast<uint8_t>(16 + Below(4))}})};
+        last = host.ip + " at " + host.mac + " speaks on " + std::to_string(ifIndex);
+        Speak(ifIndex, Sometimes(3) ? Gratuitous(host) : Request(host, IpOn(ifIndex, Sometimes(3) ? 11 : 1)),
+              AnyPort());
+    }
+
+    void Pass()
+    {
+        const int seconds = Sometimes(4) ? Below(1500) : Below(10);
+        last = std::to_string(seconds) + " seconds pass";
+        Device::Pass(std::chrono::seconds(seconds));
+    }
+
+    void TellHost()
+    {
+        const std::string ip = IpOn(GATEWAY, 30 + Below(3));
+        if (distributor->hosts.contains(ip) && Sometimes(2)) {
+            last = ip + " is nowhere else any more";
+            distributor->Withdraw(ip);
+        } else {
+            last = ip + " is behind another device";
+            distributor->Tell(ip, {.mac = "02:00:00:00:00:30", .vtep = "203.0.113." + std::to_string(2 + Below(2))});
+        }
+    }
+
+    void RestartPartner()
+    {
+        const int partner = Below(5);
+        last = "partner " + std::to_string(partner) + " restarts";
+        switch (partner) {
+        case 0:
+            engine.Crash();
+            Device::Pass(2s);
+            engine.Return();
+            engine.Grant();
+            engine.Subscribe(ARP_FES_DATA_ARP);
+            break;
+        case 1:
+            users.Crash();
+            Device::Pass(2s);
+            users.Start();
+            break;
+        case 2:
+            tunnels.Restart();
+            break;
+        case 3:
+            collector.Crash();
+            distributor->Crash();
+            Device::Pass(2s);
+            distributor->Start();
+            collector.Start();
+            break;
+        default:
+            device.interfaces.Restart();
+        }
+    }
+
+    void ChangeRole()
+    {
+        last = "the board is a standby for a while";
+        device.Board().StopPrimary();
+        board::Run();
+        device.Board().BecomePrimary();
+        board::Run();
+        MeetPartners();
+    }
+
+    /// Every host speaks to the addresses that the device may have, and then some ask.
+    Picture Look()
+    {
+        for (const uint32_t ifIndex : INTERFACES) {
+            for (int number = 10; number < 13; number++) {
+                const Host host = {IpOn(ifIndex, number), "02:00:00:00:00:" + std::to_string(number)};
+                Speak(ifIndex, Request(host, IpOn(ifIndex, 1)));
+                Speak(ifIndex, Request(host, IpOn(ifIndex, 2)));
+            }
+        }
+        Device::Pass(20s);
+        Picture picture = LookAt(device);
+        picture.Add("engine", LookAt(engine));
+        picture.Add("users", LookAt(users));
+        picture.Add("collector", LookAt(collector));
+        for (const uint32_t ifIndex : INTERFACES) {
+            const Host host = {IpOn(ifIndex, 10), "02:00:00:00:00:10"};
+            picture.Add("on " + std::to_string(ifIndex), Ask(Port(device, ifIndex), host,
+                                                             {IpOn(ifIndex, 1), IpOn(ifIndex, 2), IpOn(ifIndex, 11),
+                                                              IpOn(ifIndex, 200), IpOn(PLAIN, 11), "203.0.113.77"},
+                                                             [&](const Packet &packet) { Speak(ifIndex, packet); }));
+        }
+        return picture;
+    }
+
+    DomainDevice device{SUB_INTERFACE,
+                        "1",
+                        10,
+                        {.partners = {ARP_COMP_TYPE_FES, ARP_COMP_TYPE_EUM, ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM,
+                                      ARP_COMP_TYPE_RBS, ARP_COMP_TYPE_RGM}}};
+    Engine engine{device};
+    UserManager users{device};
+    TunnelService tunnels{device};
+    HostCollector collector{device};
+    std::unique_ptr<HostDistributor> distributor;
+};
+
+TEST(FreshStart, FindsTheDeviceAsItWas)
+{
+    for (uint32_t life = 0; life < LIVES; life++) {
+        const uint32_t seed = Seed() + life;
+        const std::string wrong = ShortestLife<World>(
+            50, [](World &world) { return world.Restart(); }, seed);
+        ASSERT_EQ(wrong, "") << "seed " << seed;
+    }
+}
+
+}  // namespace
