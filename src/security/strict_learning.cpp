@@ -89,8 +89,9 @@ uint32_t ARP_SEC_PROTOCOL_CheckReplyStrictLearn(const ARP_PKT_HDR *packet, ARP_I
     }
     const bool isReply = packet->usOpCode == ARP_OP_REPLY;
     if (!isReply && !ARP_STRICT_IsOn(ifnet, ctx)) {
-        return 0;  // else only an announcement comes so far, which may be as false as a reply
+        return 0;
     }
+    // Of requests, strict learning lets only announcements come this far. They may be as false as replies.
     const bool isClaim = ARP_TABLE_IsNeedUpdateWithoutSupp(entry, newData, ctx);
     const uint32_t ifIndex = ifnet->IfIndex, ipAddr = entry->key.IpAddr;
     if (entry->AskTimes == 0) {
