@@ -630,12 +630,12 @@ const std::vector<std::string> LEFT_OUT = {"partner",         "Pid = ",       "u
                                            "standby: pw-info"};
 
 /// What the two lives leave that differs, or nothing.
-std::string Trace(Changes changes, const std::vector<uint32_t> &story)
+std::string Trace(Changes changes, uint32_t seed, const std::vector<uint32_t> &story)
 {
     std::string told;
     const auto live = [&](Changes with) {
         const std::string text = PlayApart([&] {
-            Life life(Seed(), with);
+            Life life(seed, with);
             std::string told;
             for (const uint32_t number : story) {
                 life.Begin(number);
@@ -662,19 +662,32 @@ std::string Trace(Changes changes, const std::vector<uint32_t> &story)
     return trace.empty() ? "" : trace + "after" + told;
 }
 
-class Successions : public testing::TestWithParam<std::pair<const char *, Changes>> {};
-
-TEST_P(Successions, LeaveNoTrace)
+/// What lives of this seed leave that differs, with the shortest story that does, or nothing.
+std::string ShortestTrace(Changes changes, uint32_t seed)
 {
     std::vector<uint32_t> numbers(Setting("ARP_TEST_STEPS", 40));
     std::iota(numbers.begin(), numbers.end(), 1);
-    EXPECT_EQ(ShortestFailure(numbers, [](const auto &story) { return Trace(GetParam().second, story); }), "");
+    return ShortestFailure(numbers, [=](const auto &story) { return Trace(changes, seed, story); });
 }
 
-INSTANTIATE_TEST_SUITE_P(Of, Successions,
-                         testing::Values(std::pair("SecondPartners", SECOND_PARTNERS),
-                                         std::pair("Replacements", REPLACEMENTS), std::pair("Roles", ROLES),
-                                         std::pair("Withdrawals", WITHDRAWALS)),
-                         [](const auto &info) { return info.param.first; });
+TEST(Successions, SecondPartnersLeaveNoTrace)
+{
+    EXPECT_EQ(ShortestTrace(SECOND_PARTNERS, Seed()), "");
+}
+
+TEST(Successions, ReplacementsLeaveNoTrace)
+{
+    EXPECT_EQ(ShortestTrace(REPLACEMENTS, Seed()), "");
+}
+
+TEST(Successions, RolesLeaveNoTrace)
+{
+    EXPECT_EQ(ShortestTrace(ROLES, Seed()), "");
+}
+
+TEST(Successions, WithdrawalsLeaveNoTrace)
+{
+    EXPECT_EQ(ShortestTrace(WITHDRAWALS, Seed()), "");
+}
 
 }  // namespace
