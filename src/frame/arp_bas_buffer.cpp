@@ -226,7 +226,7 @@ uint32_t ARP_BUFFER_BuildTempBuffBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, 
         .PeVid = host->PeVid,
         .CeVid = host->CeVid,
         .BridgeType = ARP_LINK_KIND_BD,
-        .TunnelEncapId = ARP_BD_GetVniIdByBd(host->uiVrId, host->uiBdId, ctx),
+        .TunnelEncapId = host->lastVni ? host->lastVni : ARP_BD_GetVniIdByBd(host->uiVrId, host->uiBdId, ctx),
     };
     return ARP_RESULT_OK;
 }

@@ -294,7 +294,7 @@ ARP_IFNET *ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 ARP_IFNET *ARP_IFNET_DeletePort(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (!ifnet || !(ifnet->Portflag & ARP_PORT_ONLY) || ifnet->portSetFlag != 0) {
+    if (!ifnet || !(ifnet->Portflag & ARP_PORT_ONLY) || ifnet->portSetFlag != 0 || ifnet->pvs.count != 0) {
         return ifnet;
     }
     return ARP_IFNET_DelIfnet(ifnet, ctx);

@@ -559,18 +559,8 @@ uint32_t ARP_SH_CFG_Delete_BdIf(ARP_COMP_CB *ctx, const uint8_t *record, const Z
     if (!ARP_Partner_IsMainboard(ctx) || !ifnet || ifnet->IfPhyType != ARP_IF_VBDIF) {
         return 0;
     }
-    const uint32_t vrId = ifnet->VrIndex, bdId = ifnet->IfVlanID;
-    const ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
-    if (!bd) {
-        return 0;
-    }
-    const bool stillInUse = (bd->BdAttr & ARP_BD_SUPPRESS_OR_PROXY) != 0 || bd->uiDaiEnable == 1;
-    if (!stillInUse) {
-        ARP_BD_DelAllBDMember(vrId, bdId, ctx);
-        ARP_BD_DelAllBDVlan(vrId, bdId, ctx);
-    }
     ARP_BD_DelBdIf(ctx, ifnet);
-    ARP_VSTM_SetEnableConfigDelete(vrId, ctx);
+    ARP_VSTM_SetEnableConfigDelete(ifnet->VrIndex, ctx);
     return 0;
 }
 

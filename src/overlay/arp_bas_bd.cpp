@@ -12,6 +12,7 @@
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_qinq.h"
 #include "interface/arp_bas_vlan.h"
+#include "overlay/arp_bas_evpn_vstm.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_table_nvo3.h"
 #include "overlay/arp_bas_vstm.h"
@@ -86,13 +87,26 @@ void DropUnused(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
     }
 }
 
+/// The gateway of a bridge domain goes, or will serve another one. Its hosts are withdrawn as they were told: with the
+/// domain and its VNI.
+void ReleaseGateway(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+{
+    if (ARP_IFNET *gateway = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx)) {
+        ARP_TABLE_LeaveBd(gateway, ctx);
+        ARP_IFNET_SetIfBridgeId(gateway, 0, ctx);
+    }
+    bd->ifIndex = 0;
+    bd->BdAttr &= ~ARP_BD_HAS_IF;
+}
+
 void ARP_BD_DeleteBD(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 {
     ARP_VR_NODE *vr = bd->vr;
     bd->BdAttr = bd->uiDaiEnable = 0;
     ARP_BD_DownLoadBDFlag(bd, ctx);
-    ARP_NVO3_VNI_Delete(bd, ctx);
+    ReleaseGateway(bd, ctx);
     ARP_NVO3_BSUPP_Retire(bd, ctx);
+    ARP_NVO3_VNI_Delete(bd, ctx);
     ARP_BD_DelAllBDMember(bd->VrId, bd->BdId, ctx);
     ARP_BD_DelAllBDVlan(bd->VrId, bd->BdId, ctx);
     ARP_BD_DelChgAlarmByBD(bd, ctx);
@@ -143,8 +157,11 @@ constexpr uint32_t OTHER_MODE = 1;  // an interface that doesn't end the VR's tu
 constexpr uint8_t NO_ADDRESS[16] = {};
 
 /// The VR's tunnel ends as its interface has them now; only the interface that set one takes it back.
-void SetSource(ARP_VR_NODE *vr, const Nve &nve, const uint8_t *ipv6, uint32_t ipv4)
+void SetSource(ARP_VR_NODE *vr, const Nve &nve, const uint8_t *ipv6, uint32_t ipv4, ARP_COMP_CB *ctx)
 {
+    const uint32_t previousIpv4 = vr->VtepIP;
+    uint8_t previousIpv6[sizeof vr->VtepIPv6];
+    std::memcpy(previousIpv6, vr->VtepIPv6, sizeof previousIpv6);
     const bool isOwner = vr->nveIfIndex == nve.ifIndex;
     if (ipv4 != 0 || isOwner) {
         vr->VtepIP = ipv4;
@@ -155,6 +172,11 @@ void SetSource(ARP_VR_NODE *vr, const Nve &nve, const uint8_t *ipv6, uint32_t ip
     }
     if (ipv4 != 0 || hasIpv6) {
         vr->nveIfIndex = nve.ifIndex;
+    }
+    if (vr->VtepIP != previousIpv4 || std::memcmp(vr->VtepIPv6, previousIpv6, sizeof previousIpv6) != 0) {
+        for (ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr->bds)) {
+            ARP_TABLE_FollowSource(&bd, ctx);
+        }
     }
 }
 
@@ -253,6 +275,7 @@ void ARP_BD_SetBdIf(uint32_t bdId, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     if (ifnet->CtlTblEn) {
         ARP_TABLE_AddCtlTblByIfNet(ifnet, ctx);
     }
+    ARP_TABLE_AddRdTblByIfNet(ifnet, ctx);
     constexpr uint8_t ALL_BUT_STANDBY = ARP_TO_ALL & ~ARP_TO_STANDBY;
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && entry->BridgeID == 0) {
@@ -269,9 +292,9 @@ void ARP_BD_DelBdIf(ARP_COMP_CB *ctx, ARP_IFNET *ifnet)
     if (!bd || bd->ifIndex != ifnet->IfIndex) {
         return;
     }
-    bd->ifIndex = 0;
+    ReleaseGateway(bd, ctx);
     ARP_BD_DelChgAlarmByBD(bd, ctx);
-    bd->BdAttr &= ~ARP_BD_HAS_IF;
+    DropUnused(bd, ctx);
     ARP_BD_CFG_CheckAndDelete_Bd(bd, ctx);
 }
 
@@ -424,6 +447,7 @@ uint32_t ARP_BD_CFG_Create_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const 
         if (vni != 0 && ARP_NVO3_VNI_Add(bd, vni, ctx) != 0) {
             return ARP_RESULT_FAIL;
         }
+        ARP_EVPN_VSTM_SendSubMsgByVrId(vrId, ARP_EVPN_SUBSCRIBE, ctx);  // for the hosts behind it
     }
     ARP_NVO3_VNI_SourceUpdate(vrId, vni, fields.U32(18), ctx);
     return 0;
@@ -443,6 +467,7 @@ uint32_t ARP_BD_CFG_Delete_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const 
     if (ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx)) {
         ARP_NVO3_VNI_Delete(bd, ctx);
         ARP_BD_CFG_CheckAndDelete_Bd(bd, ctx);
+        ARP_EVPN_VSTM_SendSubMsgByVrId(vrId, ARP_EVPN_SUBSCRIBE, ctx);  // for those that are told by domain
     }
     return 0;
 }
@@ -457,7 +482,7 @@ uint32_t ARP_BD_CFG_Create_NveEntry(ARP_COMP_CB *ctx, const uint8_t *record, con
     if (!vr) {
         return ARP_RESULT_FAIL;
     }
-    SetSource(vr, nve, nve.ipv6, nve.ipv4);
+    SetSource(vr, nve, nve.ipv6, nve.ipv4, ctx);
     return 0;
 }
 
@@ -467,7 +492,7 @@ uint32_t ARP_BD_CFG_Delete_NveEntry(ARP_COMP_CB *ctx, const uint8_t *record, con
     ARP_VR_NODE *vr =
         nve.mode != OTHER_MODE && ARP_Partner_IsMainboard(ctx) ? ARP_VR_GetVrNode(nve.vrId, ctx) : nullptr;
     if (vr) {
-        SetSource(vr, nve, NO_ADDRESS, 0);
+        SetSource(vr, nve, NO_ADDRESS, 0, ctx);
         vr->nveIfIndex = 0;
     }
     return 0;

@@ -121,6 +121,14 @@ void StopTimers(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
     ARP_TIMER_PUB_RemoveTimer(&host->detectTimer, ctx);
 }
 
+/// A control entry leads to the device that told the host: it is as good as what that one says.
+void DropControlEntry(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    if (host->ArpType == ARP_HOST_CONTROL) {
+        ARP_TABLE_DelArpTableByHostIp(bd, host->uiHostIp, ctx);
+    }
+}
+
 /// Takes a host out of its bridge domain; it stays among all hosts.
 void LeaveBridgeDomain(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host)
 {
@@ -134,6 +142,7 @@ void LeaveBridgeDomain(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host)
 /// Ends what a host does in its bridge domain; the suppression job withdraws and deletes it.
 void Retire(ARP_BD_NODE *bd, ARP_BSUPP_NODE &host, ARP_COMP_CB *ctx)
 {
+    host.lastVni = bd->VniId;
     StopTimers(&host, ctx);
     LeaveBridgeDomain(bd, &host);
     ARP_NVO3_L2Proxy_suppTblDeleteLinkToPV(&host);
@@ -291,6 +300,7 @@ void ARP_NVO3_BSUPP_DelNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Delete:pstBSuppNode->uiHostIp (0x%x),pstBSuppNode->uiVtepIp (0x%x), vni(%d)",
                        host->uiHostIp, host->uiVtepIp, bd ? bd->VniId : 0);
     if (bd) {
+        DropControlEntry(bd, host, ctx);
         LeaveBridgeDomain(bd, host);
     }
     if (ARP_HA_IsPrimaryState(ctx)) {
@@ -305,6 +315,7 @@ void ARP_NVO3_BSUPP_DelNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *
 void ARP_NVO3_BSUPP_Return(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
     host->deleteMark = 0;
+    host->lastVni = 0;
     if (!host->macLink.Linked()) {
         ARP_NVO3_RARP_AddMacNode(bd, host, ctx);
     }
@@ -319,6 +330,7 @@ void ARP_NVO3_BSUPP_SetKind(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, uint8_t arpTy
     if (arpType == host->ArpType) {
         return;
     }
+    DropControlEntry(bd, host, ctx);
     if (host->ArpType == ARP_HOST_REDIRECT) {
         ARP_NVO3_RD_DelUntblNode(host, ctx);
         if (!ARP_NVO3_BSUPP_IsL2Local(*host)) {  // the entry of a local one would take it along
@@ -506,8 +518,12 @@ void ARP_NVO3_VNI_Delete(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 void ARP_NVO3_VNI_SourceUpdate(uint32_t vrId, uint32_t vni, uint32_t source, ARP_COMP_CB *ctx)
 {
     const ARP_VNI_KEY key = {vrId, vni};
-    if (ARP_VNI_NODE *node = ARP_NVO3_VNI_GetNode(&key, ctx)) {
-        node->sourceVtep = source;
+    ARP_VNI_NODE *node = ARP_NVO3_VNI_GetNode(&key, ctx);
+    if (!node || std::exchange(node->sourceVtep, source) == source) {
+        return;
+    }
+    if (const ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, node->bdId, ctx)) {
+        ARP_TABLE_FollowSource(bd, ctx);
     }
 }
 

@@ -61,7 +61,8 @@ struct ARP_BSUPP_NODE {
     uint8_t withdrawMark;  // its next publication withdraws it
     uint8_t activeMode;
     uint8_t vstmMacRefreshHostFlag;
-    uint8_t flags;  // ARP_HOST_HAS_GATEWAY_MAC
+    uint8_t flags;     // ARP_HOST_HAS_GATEWAY_MAC
+    uint32_t lastVni;  // of its bridge domain, when that went before it
 };
 
 /// False when there is no IPv6 tunnel end: the address is all zero.

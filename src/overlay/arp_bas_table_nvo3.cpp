@@ -6,6 +6,7 @@
 #include "backup/arp_cor_ha.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
+#include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/jobs.h"
@@ -13,11 +14,15 @@
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_data.h"
+#include "overlay/arp_bas_nvo3_l2proxy.h"
+#include "overlay/arp_vstm_producer.h"
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_tunnel.h"
 #include "table/arp_bas_vr.h"
+#include "table/arp_table_removal.h"
+#include "table/walk.h"
 
 namespace {
 
@@ -282,6 +287,7 @@ void ARP_TABLE_AddRdTblByIfNet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     uint32_t queued = 0;
     for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
         if (ifnet->GenRdTblEn && host.ucRemotelrnFlag == ARP_HOST_LEARNT_FAR) {
+            host.redirectUpdate = 0;  // the end of the setting, or of another gateway, may still wait
             ARP_NVO3_BSUPP_SetKind(bd, &host, ARP_HOST_REDIRECT, ctx);
         }
         if (host.ArpType == ARP_HOST_REDIRECT) {
@@ -321,6 +327,41 @@ void ARP_TABLE_AddCtlTblByIfNet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         }
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Add supptbl Total Num = %u", queued);
+}
+
+void ARP_TABLE_FollowSource(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+{
+    for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
+        if (host.ArpType == ARP_HOST_CONTROL || host.ArpType == ARP_HOST_REDIRECT) {
+            ARP_TABLE_LinkSuppTbl2WaitList(&host, 0, ctx);
+        }
+    }
+}
+
+void ARP_TABLE_LeaveBd(ARP_IFNET *gateway, ARP_COMP_CB *ctx)
+{
+    ARP_TABLE_DelRdTblByIfNet(gateway, ctx);
+    ARP_P_LinkTable2VstmCache(gateway, ARP_CHANGE_DELETE, ctx);
+    ARP_TABLE_WalkIf(gateway, ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (entry->key.ArpType == ARP_TBL_TYPE_IF) {
+            return;
+        }
+        if (ARP_ENTRY_IsIncomplete(entry)) {
+            ARP_TABLE_DelArpTableNoFresh(entry, ctx);
+        } else if (entry->key.ArpType != ARP_TBL_TYPE_STATIC) {
+            entry->key.CplxType = 0;  // what others announce isn't reached from here any more
+            entry->reason = ARP_TBL_REASON_OTHER;
+            ARP_ENTRY_Queue(entry, ctx);
+            entry->SendFlag &= ~ARP_TO_VSTM;
+            ARP_NVO3_TABLE_To_BSuppTbl(entry, gateway, ctx);
+        } else if (ARP_ENTRY_IsUnboundStatic(entry)) {
+            ARP_ENTRY_Reset(entry, ARP_TBL_REASON_OTHER, ctx);
+        } else {
+            entry->BridgeID = 0;
+            entry->VeriFlag = 0;
+            ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_FES | ARP_TO_TELEMETRY, gateway, ctx);
+        }
+    });
 }
 
 // ---- hosts that wait for the suppression job

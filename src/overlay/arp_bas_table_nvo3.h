@@ -24,6 +24,12 @@ void ARP_TABLE_AddCtlTblByIfNet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_AddRdTblByIfNet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelRdTblByIfNet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
+/// An interface leaves its bridge domain: what it learnt there goes, and configured hosts are in none.
+void ARP_TABLE_LeaveBd(ARP_IFNET *gateway, ARP_COMP_CB *ctx);
+
+/// Our own end of a bridge domain's tunnels has changed: entries towards remote hosts follow it.
+void ARP_TABLE_FollowSource(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
+
 /// Fills a host image from an entry, with the interface behind which the host sits; and only the tunnel end of one.
 void ARP_TABLE_BuildBSuppByTbl(const ARP_TBL_ENTRY *entry, ARP_BSUPP_NODE *image, uint32_t outIfIndex,
                                ARP_COMP_CB *ctx);

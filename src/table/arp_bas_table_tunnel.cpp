@@ -12,8 +12,11 @@
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
+#include "table/arp_table_removal.h"
+#include "table/entry.h"
 #include "table/entry_timers.h"
 
 namespace {
@@ -38,6 +41,12 @@ bool IsOwnVtepMissing(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, const A
     return host->uiVtepIpLen == ARP_VTEP_IPV6 && !ARP_VTEP_IsSet(vr.VtepIPv6);
 }
 
+/// The entry is from before its host moved, or our own tunnel end did: better none than that one.
+bool LeadsElsewhere(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data)
+{
+    return ARP_ENTRY_Differs(entry, &data, ARP_ENTRY_COMPARE_HOST);
+}
+
 ARP_TBL_DATA RedirectData(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
     ARP_TBL_DATA data{};
@@ -55,7 +64,8 @@ uint32_t ARP_TABLE_IsExistVtepSrc(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 
 uint32_t ARP_TABLE_IsBuildCtrlTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
-    return bd && host && ARP_VR_GetVrNode(bd->VrId, ctx) && HasTunnel(bd, host, ctx);
+    return bd && host && host->ArpType == ARP_HOST_CONTROL && ARP_VR_GetVrNode(bd->VrId, ctx) &&
+           HasTunnel(bd, host, ctx);
 }
 
 uint32_t ARP_TABLE_IsBuildRdTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
@@ -107,8 +117,7 @@ uint32_t ARP_TABLE_CanChangeToFlowTable(uint32_t ipAddr, ARP_IFNET *ifnet, const
 uint32_t ARP_TABLE_CheckAndAddCtlTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
-    if (!ifnet || ifnet->CtlTblEn == 0 || !IsUp(ifnet) || ARP_POLICY_IsIfNormalIp(ifnet, host->uiHostIp, ctx) ||
-        !ARP_TABLE_IsBuildCtrlTable(bd, host, ctx)) {
+    if (!ifnet || ifnet->CtlTblEn == 0 || !IsUp(ifnet) || ARP_POLICY_IsIfNormalIp(ifnet, host->uiHostIp, ctx)) {
         return ARP_RESULT_FAIL;
     }
     ARP_FLOW_DATA flow{};
@@ -117,6 +126,16 @@ uint32_t ARP_TABLE_CheckAndAddCtlTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, AR
     ARP_TABLE_SetTblDataByFlowData(&flow, &data, ctx);
     const ARP_TBL_KEY key = {host->uiHostIp, bd->VrId, ifnet->VrfIndex, ARP_TBL_TYPE_CTL, 0};
     ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
+    if (!ARP_TABLE_IsBuildCtrlTable(bd, host, ctx)) {
+        if (entry && entry->key.ArpType == ARP_TBL_TYPE_CTL && LeadsElsewhere(entry, data)) {
+            ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_CONTROLLER, ctx);
+        }
+        return ARP_RESULT_FAIL;
+    }
+    if (entry && entry->key.ArpType == ARP_TBL_TYPE_RD) {  // on its way out: the host was a redirected one before
+        ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_REDIRECT, ctx);
+        entry = nullptr;
+    }
     if (!entry) {
         data.reason = ARP_TBL_REASON_CONTROLLER;
         ARP_TABLE_AddBDTable(&key, ifnet, &data, ctx);
@@ -165,13 +184,20 @@ void ARP_TABLE_SetTblDataByRdHost(ARP_TBL_DATA *data, const ARP_BD_NODE *bd, con
 
 ARP_TBL_ENTRY *ARP_TABLE_CheckAndAddRdTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
-    ARP_IFNET *ifnet = ARP_TABLE_IsBuildRdTable(bd, host, ctx) ? ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx) : nullptr;
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
     if (!ifnet || !IsUp(ifnet) || ARP_POLICY_CheckIpAddrBelongSubnet(ifnet, host->uiHostIp, ctx) != 0) {
         return nullptr;
     }
     ARP_TBL_DATA data = RedirectData(bd, host, ctx);
     const ARP_TBL_KEY key = {host->uiHostIp, bd->VrId, ifnet->VrfIndex, ARP_TBL_TYPE_RD, ARP_TBL_CPLX_SUPP_HOST};
-    if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx)) {
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
+    if (!ARP_TABLE_IsBuildRdTable(bd, host, ctx)) {
+        if (entry && entry->key.ArpType == ARP_TBL_TYPE_RD && LeadsElsewhere(entry, data)) {
+            ARP_TABLE_DelArpTableByHostInfo(bd, host->uiHostIp, ctx);
+        }
+        return nullptr;
+    }
+    if (entry) {
         if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC || entry->key.ArpType == ARP_TBL_TYPE_RD) {
             ARP_TABLE_ReserveCurrentTnlID(entry, &data);
             entry->key.CplxType |= ARP_TBL_CPLX_SUPP_HOST;

@@ -182,6 +182,32 @@ TEST(Vlans, AreToldTheirPortsAnewWhenTheyAreBoundAgain)
     }
 }
 
+/// Settings of a port that end leave it the VLANs that others need.
+TEST(Vlans, APortStaysAsLongAsAStaticHostSitsBehindIt)
+{
+    constexpr uint32_t PORT = 5;
+    VlanDevice device;
+    const board::Record host = board::Record(40)
+                                   .U32(0, Ip("192.0.2.7"))
+                                   .Raw(12, {2, 0, 0, 0, 0, 7})
+                                   .U32(18, device.vlanIf)
+                                   .U32(22, PORT)
+                                   .U16(26, 10)
+                                   .U32(32, ~0U);
+    const auto hosts = [&] {
+        const ARP_PV_KEY key = {PORT, 10};
+        const ARP_PV *pv = device.Run([&](ARP_COMP_CB *ctx) { return ARP_PV_GetPV(&key, ctx); });
+        return pv ? static_cast<int>(pv->entries.count) : -1;
+    };
+    device.Management().Create(ARP_SETTING_STATIC_HOST, host);
+    device.Management().Create(ARP_SETTING_TRUSTED_PORT, board::Record(12).U32(0, PORT));
+    EXPECT_EQ(hosts(), 1);
+    device.Management().Delete(ARP_SETTING_STATIC_HOST, host);
+    EXPECT_EQ(hosts(), -1);
+    EXPECT_FALSE(device.Run([](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(PORT, ctx); }));
+    device.ExpectCleanEnd();
+}
+
 TEST(Vlans, APortBelongsToTheVlansOfItsVirtualRouter)
 {
     VlanDevice device;
