@@ -97,6 +97,17 @@ TEST_F(SharedHosts, AreNoUsersOfForcedForwardingThatLearnsNone)
     EXPECT_EQ(Hear(11, Request(At(7), "10.0.0.1")), Texts{"11: 1 answers 7 from 01"});
 }
 
+TEST_F(SharedHosts, AreNotShownToOtherUsersByAnInspection)
+{
+    Begin(FORCED_FORWARDING);
+    device.Management().Create(ARP_SETTING_INSPECTION, board::Record(16).U16(4, VLAN).U32(12, 1));
+    Hear(13, Reply(At(1), At(7)));
+    Hear(11, Request(At(7), "10.0.0.1"));
+    Hear(12, Request(At(8), "10.0.0.1"));
+    EXPECT_EQ(Hear(11, Request(At(7), "10.0.0.8")), Texts{"11: 8 answers 7 from 01"});
+    EXPECT_EQ(Hear(11, Reply(At(7), At(8))), Texts{});
+}
+
 TEST_F(SharedHosts, AreAnsweredForOnce)
 {
     Begin(FAST_REPLY);
