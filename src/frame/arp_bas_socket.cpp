@@ -2,6 +2,7 @@
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_pipe.h"
+#include "frame/arp_sch_socket.h"
 #include "frame/memory.h"
 #include "sock.h"
 #include "table/arp_bas_vr.h"
@@ -87,9 +88,23 @@ void ARP_SOCK_CloseSock(ARP_SOCK_CB &socket, ARP_COMP_CB *ctx)
 
 uint32_t ARP_Sock_Init(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
-    vr->pwSocket = {vr->vrId, ARP_SOCK_GetHandle(vr->vrId, ARP_SOCK_PSEUDOWIRE, ctx)};
-    vr->pktSrvSocket = {vr->vrId, ARP_SOCK_GetHandle(vr->vrId, ARP_SOCK_PACKET_SERVICE, ctx)};
+    const ARP_MEM_HARMLESS harmless(ctx);  // ARP_SOCK_MakeUp
+    vr->pwSocket.vrId = vr->pktSrvSocket.vrId = vr->vrId;
+    vr->pwSocket.handle = ARP_SOCK_GetHandle(vr->vrId, ARP_SOCK_PSEUDOWIRE, ctx);
+    vr->pktSrvSocket.handle = ARP_SOCK_GetHandle(vr->vrId, ARP_SOCK_PACKET_SERVICE, ctx);
     return CreateBoth(vr, ctx);
+}
+
+void ARP_SOCK_MakeUp(ARP_COMP_CB *ctx)
+{
+    if (ctx->socket->startIsDue) {
+        ARP_SCH_SOCK_StartWork(ctx);
+    }
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        if (vr.pwSocket.step == 0 || vr.pktSrvSocket.step == 0) {
+            ARP_Sock_Init(&vr, ctx);
+        }
+    }
 }
 
 uint32_t ARP_Sock_DeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)

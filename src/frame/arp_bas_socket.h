@@ -27,12 +27,16 @@ struct ARP_SOCK_CB {
 
 struct ARP_SOCK_BLOCK {
     uint32_t lastHandle;
+    bool startIsDue;   // the adapter wasn't there when work began
     ARP_LIST sockets;  // ARP_SOCK_INFO, oldest first
 };
 
 /// Make the two sockets of a new VR, and close them.
 uint32_t ARP_Sock_Init(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 uint32_t ARP_Sock_DeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+
+/// Makes what was refused; comes every few seconds.
+void ARP_SOCK_MakeUp(ARP_COMP_CB *ctx);
 
 /// The adapter can set up links now: asks for those of every VR, again too.
 void ARP_SOCK_StartAll(ARP_COMP_CB *ctx);

@@ -98,7 +98,9 @@ uint32_t ARP_SCH_SOCK_DeInit(ARP_COMP_CB *ctx)
 
 void ARP_SCH_SOCK_StartWork(ARP_COMP_CB *ctx)
 {
-    if (QMB_SOCKADP *adapter = QMB_SockAdp_Get(ctx)) {
+    QMB_SOCKADP *adapter = QMB_SockAdp_Get(ctx);
+    ctx->socket->startIsDue = !adapter;
+    if (adapter) {
         QMB_SockAdp_StartWork(adapter, ctx->ssp.sockWait);
     }
 }

@@ -3,12 +3,14 @@
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_cache.h"
+#include "frame/arp_bas_socket.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_if_msg_proc.h"
 #include "frame/message.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "overlay/arp_bas_table_nvo3.h"
 #include "overlay/arp_vstm_producer.h"
+#include "table/arp_bas_table_cfg.h"
 #include "table/arp_bas_table_delete.h"
 
 namespace {
@@ -65,6 +67,8 @@ void Protect(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
     ARP_CACHE_MakeUp(ctx);
     ARP_P_Vstm_MakeUp(ctx);
+    ARP_SOCK_MakeUp(ctx);
+    ARP_TABLE_RetryParked(ctx);
     if (ctx->job->library) {
         ZEL_JOB_TriggerSchedule(ctx->job->library);
     } else {

@@ -8,7 +8,7 @@ void *ARP_MEM_Alloc(ARP_MEM handle, size_t size, ARP_COMP_CB *ctx)
     const uint32_t id = ctx->memHandle[handle];
     void *memory = simple ? ZEL_SimpleAlloc_F(id, size) : ZEL_Malloc_F(id, g_aucZelMemPt[0], size);
     if (!memory) {
-        ctx->memRefused += ctx->memHarmless == 0;
+        (ctx->memHarmless == 0 ? ctx->memRefused : ctx->memSpared)++;
         ARP_STAT_Pkt_Stat(nullptr, ARP_PKT_STAT_MALLOCALL, ctx);
         return nullptr;
     }

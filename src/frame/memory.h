@@ -19,7 +19,7 @@ void ARP_MEM_Free(void *memory);
 /// somebody else makes up for them.
 class ARP_MEM_HARMLESS {
 public:
-    explicit ARP_MEM_HARMLESS(ARP_COMP_CB *ctx) : ctx_(ctx)
+    explicit ARP_MEM_HARMLESS(ARP_COMP_CB *ctx) : ctx_(ctx), before_(ctx->memSpared)
     {
         ctx_->memHarmless++;
     }
@@ -32,8 +32,15 @@ public:
     ARP_MEM_HARMLESS(const ARP_MEM_HARMLESS &) = delete;
     ARP_MEM_HARMLESS &operator=(const ARP_MEM_HARMLESS &) = delete;
 
+    /// Whether there were any, for who makes up for them.
+    bool HasRefused() const
+    {
+        return ctx_->memSpared != before_;
+    }
+
 private:
-    ARP_COMP_CB *ctx_;
+    ARP_COMP_CB *const ctx_;
+    const uint32_t before_;
 };
 
 /// A zeroed record, or null: ARP_New<ARP_PV>(ARP_MEM_IFNET, ctx).

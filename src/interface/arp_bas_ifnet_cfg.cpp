@@ -53,18 +53,20 @@ ARP_IFNET *FindOrMake(HostReader &record, ARP_COMP_CB *ctx)
 }
 
 /// The interface goes from one VPN to another; its entries belong to the old one, as do the packets that wait.
-void ChangeVpn(ARP_IFNET *ifnet, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
+uint32_t ChangeVpn(ARP_IFNET *ifnet, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
 {
     if (ifnet->VrIndex == vrId && ifnet->VrfIndex == vrfIndex) {
-        return;
+        return 0;
     }
-    if (ifnet->ArpProxyFlag & ARP_PROXY_ROUTED) {
-        ARP_RM_VrVpnChange(ifnet->VrIndex, vrId, ifnet->VrfIndex, vrfIndex, ctx);
+    if ((ifnet->ArpProxyFlag & ARP_PROXY_ROUTED) &&
+        ARP_RM_VrVpnChange(ifnet->VrIndex, vrId, ifnet->VrfIndex, vrfIndex, ctx) != 0) {
+        return ARP_RESULT_FAIL;
     }
     ARP_TABLE_DelArpTableByVpnChange(ifnet, ctx);
     ARP_PKT_SND_DelIfFromSndQueue(ifnet, ctx);
     ARP_IFNET_SetVr(ifnet, vrId, ctx);
     ifnet->VrfIndex = vrfIndex;
+    return 0;
 }
 
 uint32_t SubscribeInterface(const ARP_IFNET &ifnet, ARP_COMP_CB *ctx)
@@ -262,7 +264,9 @@ uint32_t ARP_SH_CFG_Create_Interface(ARP_COMP_CB *ctx, const uint8_t *record, co
         ifnet->AuthFlag = ARP_EUM_Get_IfAuth(ifnet->IfIndex, ctx) ? ARP_IF_AUTH_HOSTS : 0;
     }
     ifnet->IfExtFlag &= static_cast<uint8_t>(~ARP_IF_EXT_AUTHENTICATION);
-    ChangeVpn(ifnet, fields.U32(8), fields.U32(12), ctx);
+    if (ChangeVpn(ifnet, fields.U32(8), fields.U32(12), ctx) != 0) {
+        return ARP_RESULT_FAIL;
+    }
     ifnet->IfPhyType = static_cast<uint8_t>(fields.U32(4));
     ifnet->GroupId = fields.U32(16);
     ifnet->IfCfgWord6 = fields.U32(20);

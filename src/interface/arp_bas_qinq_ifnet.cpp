@@ -55,23 +55,24 @@ void TakeOffMain(ARP_QINQ_IFNET &ifnet, ARP_COMP_CB *ctx)
     }
 }
 
-void PutUnderMain(ARP_QINQ_IFNET &ifnet, uint32_t mainIfIndex, ARP_COMP_CB *ctx)
+bool PutUnderMain(ARP_QINQ_IFNET &ifnet, uint32_t mainIfIndex, ARP_COMP_CB *ctx)
 {
     if (mainIfIndex == 0 || mainIfIndex == ifnet.mainIfIndex) {
-        return;
+        return true;
     }
-    TakeOffMain(ifnet, ctx);
     ARP_QINQ_MAINIF *main = MainIfTree::Find(ctx->qinq->mainInterfaces, mainIfIndex);
     if (!main) {
         main = ARP_New<ARP_QINQ_MAINIF>(ARP_MEM_IFNET, ctx);
         if (!main) {
-            return;
+            return false;
         }
         main->ifIndex = mainIfIndex;
         MainIfTree::Add(ctx->qinq->mainInterfaces, *main, mainIfIndex);
     }
+    TakeOffMain(ifnet, ctx);
     SubIfTree::Add(main->subInterfaces, ifnet, ifnet.ifIndex);
     ifnet.mainIfIndex = mainIfIndex;
+    return true;
 }
 
 void FreeMatch(ARP_QINQ_IFNET &ifnet, ARP_QINQ_MATCH *match)
@@ -148,7 +149,10 @@ uint32_t ARP_QINQ_AddQinqMatch(uint32_t ifIndex, uint32_t mainIfIndex, const ARP
     *added = match;
     ARP_QINQ_MATCH_TREE::Add(ifnet->matches, *added, match);
     ifnet->pairCount += PairsOf(match);
-    PutUnderMain(*ifnet, mainIfIndex, ctx);
+    if (!PutUnderMain(*ifnet, mainIfIndex, ctx)) {
+        ARP_QINQ_DeleteQinqMatch(ifnet, match, ctx);
+        return ARP_RESULT_FAIL;
+    }
     return 0;
 }
 

@@ -209,7 +209,11 @@ uint32_t ARP_SH_CFG_SetArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COMP_
         service->ifCount++;
         return 0;
     }
-    return ARP_RM_AddAppSerNode(&key, ctx) ? 0 : ARP_RESULT_FAIL;
+    if (!ARP_RM_AddAppSerNode(&key, ctx)) {
+        ARP_PROXY_PUB_ResetProxyType(*ifIndex, kind, ctx);
+        return ARP_RESULT_FAIL;
+    }
+    return 0;
 }
 
 uint32_t ARP_SH_CFG_ClearArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COMP_CB *ctx)

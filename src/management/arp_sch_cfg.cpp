@@ -1,7 +1,9 @@
 #include "management/arp_sch_cfg.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
+#include <utility>
 
 #include "backup/arp_bas_rbp.h"
 #include "diagnostics/arp_bas_innerdata.h"
@@ -170,6 +172,29 @@ constexpr ARP_SMP_CLASS g_astArpSmpCfgReg[] = {
     {ARP_SETTING_PATCH, 32, ARP_SH_CFG_ProcPatResCfg},
 };
 
+/// What found no memory was not taken, whatever the functions between answered: management can set it again.
+template <QMB_SMP_HANDLER Proc>
+uint32_t ApplyWhole(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message)
+{
+    const uint32_t refused = ctx->memRefused;
+    const uint32_t result = Proc(ctx, record, message);
+    return result == ARP_RESULT_OK && ctx->memRefused != refused ? ARP_RESULT_FAIL : result;
+}
+
+template <QMB_SMP_HANDLER Proc>
+constexpr QMB_SMP_HANDLER WHOLE = ApplyWhole<Proc>;
+template <>
+constexpr QMB_SMP_HANDLER WHOLE<nullptr> = nullptr;
+
+/// The same table, but what creates and sets is applied whole. Deleting succeeds in any case.
+constexpr auto g_astArpSmpWhole = []<size_t... Row>(std::index_sequence<Row...>)
+{
+    return std::array{ARP_SMP_CLASS(g_astArpSmpCfgReg[Row].classId, g_astArpSmpCfgReg[Row].recordLength,
+                                    WHOLE<g_astArpSmpCfgReg[Row].create>, g_astArpSmpCfgReg[Row].remove,
+                                    WHOLE<g_astArpSmpCfgReg[Row].set>)...};
+}
+(std::make_index_sequence<std::size(g_astArpSmpCfgReg)>());
+
 template <class Handler>
 struct ARP_SMP_REG {
     uint32_t classId;
@@ -181,7 +206,7 @@ struct ARP_SMP_REG {
 constexpr ARP_SMP_REG<QMB_SMP_HANDLER> g_astArpSmpCfgRegMore[] = {
     {ARP_SETTING_VRRP_ADDRESS, ARP_CFG_BATCH_DELETE, 16, ARP_SH_CFG_Delete_VrrpVip},
     {ARP_SETTING_STATIC_HOST, ARP_CFG_BATCH_DELETE, 40, ARP_SH_CFG_BatchDelete_StaticArp},
-    {ARP_SETTING_STATIC_HOST, ARP_CFG_BATCH_SET, 40, ARP_SH_CFG_BatchSet_StaticArp},
+    {ARP_SETTING_STATIC_HOST, ARP_CFG_BATCH_SET, 40, ApplyWhole<ARP_SH_CFG_BatchSet_StaticArp>},
     {ARP_SETTING_IF_VLINK, ARP_CFG_INFO, 20, ARP_SH_CFG_Info_IfVlink},
     {ARP_SETTING_STATIC_DOMAIN_HOST, ARP_CFG_BATCH_DELETE, 50, ARP_SH_CFG_BatchDelete_StaticArpEx},
     {ARP_SETTING_STATIC_IPV6_TUNNEL_HOST, ARP_CFG_BATCH_DELETE, 58, ARP_SH_CFG_BatchDelete_StaticArpV6},
@@ -279,7 +304,7 @@ uint32_t ARP_SH_CFG_Init(ARP_COMP_CB *ctx)
         return ARP_RESULT_FAIL;
     }
     uint32_t result = ARP_RESULT_OK;
-    for (const ARP_SMP_CLASS &row : g_astArpSmpCfgReg) {
+    for (const ARP_SMP_CLASS &row : g_astArpSmpWhole) {
         result |= RegisterClass(row, ctx);
     }
     result |= RegisterTable(QMB_SMP_RegCfgCallBack, g_astArpSmpCfgRegMore, ctx);
@@ -294,10 +319,8 @@ uint32_t ARP_SH_CFG_DeInit(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-void ARP_SH_CFG_RestoreRec(uint32_t classId, const uint8_t *record, ARP_COMP_CB *ctx)
+uint32_t ARP_SH_CFG_RestoreRec(uint32_t classId, const uint8_t *record, ARP_COMP_CB *ctx)
 {
-    const auto *row = std::ranges::find(g_astArpSmpCfgReg, classId, &ARP_SMP_CLASS::classId);
-    if (row != std::end(g_astArpSmpCfgReg) && row->create) {
-        row->create(ctx, record, nullptr);
-    }
+    const auto *row = std::ranges::find(g_astArpSmpWhole, classId, &ARP_SMP_CLASS::classId);
+    return row != std::end(g_astArpSmpWhole) && row->create ? row->create(ctx, record, nullptr) : ARP_RESULT_OK;
 }

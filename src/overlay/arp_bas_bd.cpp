@@ -130,10 +130,10 @@ void SetRateLimit(ARP_BD_NODE *bd, uint32_t limit, ARP_COMP_CB *ctx)
     if (limit == bd->uiRateLmt) {
         return;
     }
-    bd->uiRateLmt = limit;
     ARP_SEC_SUPP_RULE rule{.suppFor = ARP_SUPP_FOR_PACKETS, .suppBy = ARP_SUPP_BY_BD, .vrId = bd->VrId};
     std::memcpy(rule.key, &bd->BdId, sizeof bd->BdId);
-    ARP_SEC_SUPP_SetSuppValBySpecifyKey(&rule, limit, ctx);
+    const bool holds = ARP_SEC_SUPP_SetSuppValBySpecifyKey(&rule, limit, ctx) == ARP_RESULT_OK;
+    bd->uiRateLmt = holds ? limit : 0;
 }
 
 // ---- the VR's own tunnel ends

@@ -263,10 +263,15 @@ uint32_t ARP_RM_IsAllSerNodeApply(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-void ARP_RM_VrVpnChange(uint32_t oldVrId, uint32_t newVrId, uint32_t oldVrfIndex, uint32_t newVrfIndex,
-                        ARP_COMP_CB *ctx)
+uint32_t ARP_RM_VrVpnChange(uint32_t oldVrId, uint32_t newVrId, uint32_t oldVrfIndex, uint32_t newVrfIndex,
+                            ARP_COMP_CB *ctx)
 {
     const ARP_RM_SER_KEY oldKey{oldVrfIndex, oldVrId}, newKey{newVrfIndex, newVrId};
+    if (ARP_RM_APP_SER_NODE *node = ARP_RM_FindAppSerNode(&newKey, ctx)) {
+        node->ifCount++;
+    } else if (!ARP_RM_AddAppSerNode(&newKey, ctx)) {
+        return ARP_RESULT_FAIL;
+    }
     if (ARP_RM_APP_SER_NODE *node = ARP_RM_FindAppSerNode(&oldKey, ctx)) {
         if (node->ifCount > 1) {
             node->ifCount--;
@@ -274,11 +279,7 @@ void ARP_RM_VrVpnChange(uint32_t oldVrId, uint32_t newVrId, uint32_t oldVrfIndex
             ARP_RM_DeleteAppSerNode(node, ctx);
         }
     }
-    if (ARP_RM_APP_SER_NODE *node = ARP_RM_FindAppSerNode(&newKey, ctx)) {
-        node->ifCount++;
-    } else {
-        ARP_RM_AddAppSerNode(&newKey, ctx);
-    }
+    return ARP_RESULT_OK;
 }
 
 void ARP_RM_EndServices(uint32_t vrId, ARP_COMP_CB *ctx)

@@ -87,9 +87,9 @@ void ARP_RM_DeleteAppSerNode(ARP_RM_APP_SER_NODE *node, ARP_COMP_CB *ctx);
 /// 0 when no service waits for the route manager.
 uint32_t ARP_RM_IsAllSerNodeApply(ARP_COMP_CB *ctx);
 
-/// An interface that needs the service went from one VPN to another.
-void ARP_RM_VrVpnChange(uint32_t oldVrId, uint32_t newVrId, uint32_t oldVrfIndex, uint32_t newVrfIndex,
-                        ARP_COMP_CB *ctx);
+/// An interface that needs the service goes from one VPN to another. Without memory it keeps the old one's.
+uint32_t ARP_RM_VrVpnChange(uint32_t oldVrId, uint32_t newVrId, uint32_t oldVrfIndex, uint32_t newVrfIndex,
+                            ARP_COMP_CB *ctx);
 
 /// The route manager of a VR has gone: its routes go, and its services must be applied for again.
 void ARP_RM_EndServices(uint32_t vrId, ARP_COMP_CB *ctx);

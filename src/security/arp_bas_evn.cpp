@@ -74,7 +74,6 @@ bool ARP_EVN_AddEvnVlan(ARP_EVN_NODE *evn, const ARP_VLAN_KEY &key, ARP_COMP_CB 
         return false;
     }
     ARP_EVN_LinkVlanToEVN(evn, vlan, ctx);
-    FollowCache(vlan, ctx);
     return true;
 }
 
@@ -159,6 +158,8 @@ void ARP_EVN_SetVlanList(ARP_EVN_NODE *evn, const uint8_t *bitmap, ARP_COMP_CB *
             const ARP_VLAN_KEY key{vlan.VlanID, vlan.VrId};
             ARP_EVN_Disable(&vlan, ctx);
             ARP_VLAN_DelVlanByAttr(&key, ARP_VLAN_EVN, ctx);
+        } else {
+            FollowCache(&vlan, ctx);  // one that was there may have found no memory for its hosts
         }
     }
 }

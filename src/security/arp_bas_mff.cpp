@@ -333,11 +333,10 @@ void ARP_MFF_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 void ARP_MFF_GatewayDetect_Enable(ARP_VLAN_NODE *vlan, uint32_t on, ARP_COMP_CB *ctx)
 {
     ARP_MFF_VLAN_DATA &data = *vlan->mff;
-    const bool wasOn = data.GWayDetectEn != 0;
     data.GWayDetectEn = on != 0;
     if (!on) {
         StopCycle(data, ctx);
-    } else if (!wasOn) {
+    } else if (!data.GwayDetectTimer) {
         ARP_MFF_GatewayDetectCallBack(vlan, ctx);
     }
 }
@@ -358,12 +357,12 @@ void ARP_MFF_SetStaticGateway(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB 
     if (ipAddr == old) {
         return;
     }
-    vlan->mff->StaticGateway = ipAddr;
     if (old != 0) {
         ARP_SNP_Disable(vlan, ARP_SNP_MFF, ctx);
         ARP_MFF_DeleteStaticGateWay(vlan, old, ctx);
     }
     ARP_MFF_GW *gateway = ipAddr ? ARP_MFF_CreateStaticGateWay(*vlan->mff, ipAddr, ctx) : nullptr;
+    vlan->mff->StaticGateway = gateway ? ipAddr : 0;
     if (gateway && !IsResolved(*gateway)) {
         ProbeStatic(vlan, *gateway, ctx);
     }
@@ -379,9 +378,8 @@ void ARP_MFF_CreateServer(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx
         }
         free = !free && server == 0 ? &server : free;
     }
-    if (free) {
+    if (free && ARP_MFF_CreateStaticGateWay(*vlan->mff, ipAddr, ctx)) {
         *free = ipAddr;
-        ARP_MFF_CreateStaticGateWay(*vlan->mff, ipAddr, ctx);
     }
 }
 

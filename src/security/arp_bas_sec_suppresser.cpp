@@ -327,10 +327,19 @@ void ARP_SEC_SUPP_DestroySuppData(ARP_SEC_SUPP_DATA &data, ARP_COMP_CB *ctx)
     }
 }
 
-void StartWith(ARP_SEC_SUPP_DATA &data, uint32_t suppBy, uint32_t slotLimit, uint32_t productLimit, ARP_COMP_CB *ctx)
+bool StartWith(ARP_SEC_SUPP_DATA &data, uint32_t suppBy, uint32_t slotLimit, uint32_t productLimit, ARP_COMP_CB *ctx)
 {
     data.currentLimit[suppBy] = data.configuredLimit[suppBy] = slotLimit != NOT_SET ? slotLimit : productLimit;
-    ARP_SEC_SUPP_InitSuppObjsList(suppBy, &data, ctx);
+    return ARP_SEC_SUPP_InitSuppObjsList(suppBy, &data, ctx) == ARP_RESULT_OK;
+}
+
+void DestroyVrData(ARP_SEC_SUPP_VR_DATA *vr, ARP_COMP_CB *ctx)
+{
+    ARP_SEC_SUPP_DestroySuppData(vr->packets, ctx);
+    ARP_SEC_SUPP_DestroySuppData(vr->misses, ctx);
+    ctx->suppresser->lastHit = nullptr;
+    ARP_SEC_SUPP_VR_TREE::Remove(ctx->suppresser->vrData, *vr);
+    ARP_Free(vr);
 }
 
 /// Stays apart from the question that comes first: it is asked several times for each packet.
@@ -347,11 +356,14 @@ void StartWith(ARP_SEC_SUPP_DATA &data, uint32_t suppBy, uint32_t slotLimit, uin
     vr->vrId = vrId;
     const ARP_SPEC_BLOCK &spec = *ctx->spec;
     const auto &[packets, misses] = ctx->suppresser->slotLimit;
-    StartWith(vr->packets, ARP_SUPP_BY_SRC_IP, packets[ARP_SUPP_BY_SRC_IP], spec.SrcSpdLmtForSpec, ctx);
-    StartWith(vr->packets, ARP_SUPP_BY_DST_IP, packets[ARP_SUPP_BY_DST_IP], spec.DstSpdLmtForSpec, ctx);
-    StartWith(vr->misses, ARP_SUPP_BY_SRC_IP, misses[ARP_SUPP_BY_SRC_IP], spec.missSpdLmtForSpec, ctx);
     vr->misses.hasMaskRules = true;
     ARP_SEC_SUPP_VR_TREE::Add(ctx->suppresser->vrData, *vr, vrId);
+    if (!StartWith(vr->packets, ARP_SUPP_BY_SRC_IP, packets[ARP_SUPP_BY_SRC_IP], spec.SrcSpdLmtForSpec, ctx) ||
+        !StartWith(vr->packets, ARP_SUPP_BY_DST_IP, packets[ARP_SUPP_BY_DST_IP], spec.DstSpdLmtForSpec, ctx) ||
+        !StartWith(vr->misses, ARP_SUPP_BY_SRC_IP, misses[ARP_SUPP_BY_SRC_IP], spec.missSpdLmtForSpec, ctx)) {
+        DestroyVrData(vr, ctx);  // the next packet tries again
+        return nullptr;
+    }
     return vr;
 }
 
@@ -371,15 +383,6 @@ ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_GetSuppData(uint32_t vrId, uint32_t suppFor, ARP
         last = ARP_SEC_SUPP_SearchOrCreateVrData(vrId, ctx);
     }
     return DataFor(last, suppFor);
-}
-
-void DestroyVrData(ARP_SEC_SUPP_VR_DATA *vr, ARP_COMP_CB *ctx)
-{
-    ARP_SEC_SUPP_DestroySuppData(vr->packets, ctx);
-    ARP_SEC_SUPP_DestroySuppData(vr->misses, ctx);
-    ctx->suppresser->lastHit = nullptr;
-    ARP_SEC_SUPP_VR_TREE::Remove(ctx->suppresser->vrData, *vr);
-    ARP_Free(vr);
 }
 
 void ARP_SEC_SUPP_ReleaseConflicSuppObj(const ARP_SEC_SUPP_DATA &data, const ARP_SEC_SUPP_RULE &rule,

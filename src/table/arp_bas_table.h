@@ -318,6 +318,7 @@ struct ARP_TABLE_BLOCK {
     uint32_t expirePercent;  // from this fill on entries are made to age
     uint32_t FlushProbeNum;  // entries probed at once since the last reset
     uint32_t freedEntries;   // how many parked static entries may be tried again
+    bool parkedForMemory;    // some of them are tried again soon
     uint32_t freedTotal;     // entries freed ever: while it stands, every pointer to an entry is good
     uint32_t cycleDelay;     // calls of the cycle check that passed by
     ARP_TBL_RESUME_KEY cycleKey;

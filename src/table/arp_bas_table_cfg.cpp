@@ -1,5 +1,7 @@
 #include "table/arp_bas_table_cfg.h"
 
+#include <utility>
+
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/memory.h"
 #include "frame/wire.h"
@@ -97,6 +99,13 @@ void DropParked(const ARP_TBL_KEY &key, ARP_COMP_CB *ctx)
         ARP_TBL_TREE::Remove(ctx->table->invalidStatic, *parked);
         FreeParked(parked);
     }
+}
+
+/// Parks an image that has memory of its own.
+void ParkItself(ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
+{
+    DropParked(image->key, ctx);
+    ARP_TBL_TREE::Add(ctx->table->invalidStatic, *image, image->key);
 }
 
 template <class Condition>
@@ -200,25 +209,69 @@ bool ConvertLearnt(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
     return learnt;
 }
 
-void Replace(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
+/// The entry of an image; null without room, or without memory, which may be there in a few seconds.
+ARP_TBL_ENTRY *FindOrMake(const ARP_TBL_ENTRY *image, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const ARP_MEM_HARMLESS harmless(ctx);
+    ARP_TBL_ENTRY *entry = ARP_TABLE_SearchOrCreateStaticTable(&image->key, ifnet, ctx);
+    ctx->table->parkedForMemory |= !entry && harmless.HasRefused();
+    return entry;
+}
+
+/// False when it found no room. One whose interface is missing is dropped.
+bool Place(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = nullptr;
+    if (image->FixFlag & ARP_TBL_FIX_INTERFACE) {
+        ifnet = ARP_IFNET_GetIfByIfIndex(image->IfIndex, ctx);
+        if (!ifnet) {
+            return true;
+        }
+    }
+    ARP_TBL_ENTRY *entry = FindOrMake(image, ifnet, ctx);
+    if (!entry) {
+        return false;
+    }
+    if (entry->ifnet) {
+        ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
+    }
+    ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
+    TakeOver(entry, image, ctx);
+    if (ifnet && ifnet->IfPhyType == ARP_IF_VBDIF) {
+        entry->BridgeType = ARP_LINK_KIND_BD;
+        entry->BridgeID = ifnet->IfVlanID;
+        DropOverlayHost(entry, ifnet, ctx);
+    }
+    ARP_TBL_ProcVxlanTnlBindRelation(entry, ATTACH, ctx);
+    if (ifnet) {
+        Bind(entry, ifnet, ctx);
+    } else {
+        entry->IfIndex = 0;  // until its host is heard
+    }
+    if (ctx->RecoveryFlag == 0) {
+        entry->reason = ARP_TBL_REASON_CFG;
+        ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_ADD, ctx);
+    }
+    return true;
+}
+
+/// False when it found no room.
+bool Replace(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
     if (ARP_TBL_ENTRY *previous = ARP_TBL_TREE::Find(ctx->table->staticEntries, image->key)) {
         ARP_TABLE_DelStaticTable(previous, ctx);
         ARP_ALARM_MacMismatchForStaticModify(image, ctx);
         if (ConvertLearnt(image, ctx)) {
-            return;  // the overlay knows the host, and gave it an entry when the static one went
+            return true;  // the overlay knows the host, and gave it an entry when the static one went
         }
     }
-    ARP_TABLE_AddStaticTable(image, ctx);
+    return Place(image, ctx);
 }
 
 uint32_t Configure(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
     DropParked(image->key, ctx);
-    if (!ConvertLearnt(image, ctx)) {
-        Replace(image, ctx);
-    }
-    return 0;
+    return ConvertLearnt(image, ctx) || Replace(image, ctx) ? 0 : Park(image, ctx);
 }
 
 uint32_t Delete(const uint8_t *record, size_t length, bool counted, ARP_COMP_CB *ctx)
@@ -266,38 +319,7 @@ uint32_t BatchDelete(HostReader fields, const ZEL_MSG *message, ARP_COMP_CB *ctx
 
 uint32_t ARP_TABLE_AddStaticTable(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
-    ARP_IFNET *ifnet = nullptr;
-    if (image->FixFlag & ARP_TBL_FIX_INTERFACE) {
-        ifnet = ARP_IFNET_GetIfByIfIndex(image->IfIndex, ctx);
-        if (!ifnet) {
-            return 0;
-        }
-    }
-    ARP_TBL_ENTRY *entry = ARP_TABLE_SearchOrCreateStaticTable(&image->key, ifnet, ctx);
-    if (!entry) {
-        return Park(image, ctx);
-    }
-    if (entry->ifnet) {
-        ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
-    }
-    ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
-    TakeOver(entry, image, ctx);
-    if (ifnet && ifnet->IfPhyType == ARP_IF_VBDIF) {
-        entry->BridgeType = ARP_LINK_KIND_BD;
-        entry->BridgeID = ifnet->IfVlanID;
-        DropOverlayHost(entry, ifnet, ctx);
-    }
-    ARP_TBL_ProcVxlanTnlBindRelation(entry, ATTACH, ctx);
-    if (ifnet) {
-        Bind(entry, ifnet, ctx);
-    } else {
-        entry->IfIndex = 0;  // until its host is heard
-    }
-    if (ctx->RecoveryFlag == 0) {
-        entry->reason = ARP_TBL_REASON_CFG;
-        ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_ADD, ctx);
-    }
-    return 0;
+    return Place(image, ctx) ? 0 : Park(image, ctx);
 }
 
 uint32_t ARP_TABLE_AddInvalidToValidStaticTable(ARP_COMP_CB *ctx)
@@ -306,16 +328,24 @@ uint32_t ARP_TABLE_AddInvalidToValidStaticTable(ARP_COMP_CB *ctx)
     while (ARP_TBL_ENTRY *parked = ARP_TBL_TREE::First(ctx->table->invalidStatic)) {
         ARP_TBL_TREE::Remove(ctx->table->invalidStatic, *parked);
         const bool converted = ConvertLearnt(parked, ctx);
-        if (!converted) {
-            Replace(parked, ctx);  // parked anew when there is still no room
+        if (!converted && !Replace(parked, ctx)) {
+            ParkItself(parked, ctx);
+            break;
         }
-        placed += ARP_TBL_TREE::Find(ctx->table->invalidStatic, parked->key) == nullptr;
+        placed++;
         FreeParked(parked);
         if (!converted) {
             break;
         }
     }
     return placed;
+}
+
+void ARP_TABLE_RetryParked(ARP_COMP_CB *ctx)
+{
+    if (std::exchange(ctx->table->parkedForMemory, false)) {
+        ctx->table->freedEntries += ctx->table->invalidStatic.count;
+    }
 }
 
 void ARP_TABLE_SetStaticTableFlag(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -488,8 +518,11 @@ uint32_t ARP_SH_CFG_BatchSet_StaticArp(ARP_COMP_CB *ctx, const uint8_t *, const 
     });
     for (ARP_TBL_ENTRY &image : ARP_LIST_Each<&ARP_TBL_ENTRY::waitLink>(moved)) {
         ARP_LIST_Remove(moved, image.waitLink);
-        ARP_TABLE_AddStaticTable(&image, ctx);
-        FreeParked(&image);
+        if (Place(&image, ctx)) {
+            FreeParked(&image);
+        } else {
+            ParkItself(&image, ctx);
+        }
     }
     return 0;
 }

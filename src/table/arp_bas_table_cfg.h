@@ -12,6 +12,9 @@ uint32_t ARP_TABLE_AddStaticTable(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx);
 /// Places a parked configuration, now that an entry was freed: 0 when none found a place.
 uint32_t ARP_TABLE_AddInvalidToValidStaticTable(ARP_COMP_CB *ctx);
 
+/// Those that found no memory are tried again; comes every few seconds.
+void ARP_TABLE_RetryParked(ARP_COMP_CB *ctx);
+
 /// Notes whether a static entry can hold on the interface: its address lies in one of the networks there, and isn't the
 /// device's own.
 void ARP_TABLE_SetStaticTableFlag(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
