@@ -263,12 +263,26 @@ uint32_t ARP_InitCompStage2(uint32_t pid, uint32_t cid, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
+/// The stored configuration. What found no memory is tried again: here it harms nobody to set all of it once more.
+/// After that management knows from the results what is missing, and the start goes on.
+void Replay(uint32_t pid, uint32_t cid, ARP_COMP_CB *ctx)
+{
+    constexpr int TIMES = 4;
+    for (int times = 0; times < TIMES; times++) {
+        const uint32_t refused = ctx->memRefused;
+        QMB_SMP_BuildRun(&ctx->smp, pid, cid, 1);
+        if (ctx->memRefused == refused) {
+            return;
+        }
+    }
+}
+
 /// The stored configuration, and what a patch wants to change.
 uint32_t Configure(uint32_t pid, uint32_t cid, ARP_COMP_CB *ctx)
 {
     if (ctx) {
         ctx->RecoveryFlag = 1;
-        QMB_SMP_BuildRun(&ctx->smp, pid, cid, 1);
+        Replay(pid, cid, ctx);
         PM_RestorePmlibData(ctx->pm->library);
     }
     ARP_PAT_WillBePatchedFuncWhenPatchDeactive(ctx);

@@ -15,6 +15,9 @@ using board::Record;
 constexpr uint32_t PLAIN = 11, MAIN = 12, SUB = 13, VLANIF = 50, GATEWAY = 60, SPARE_VLANIF = 51, SPARE_GATEWAY = 61;
 constexpr uint32_t PROXY_DOMAIN = 30, MFF_VLAN = 21, PROFILE = 9, NONE = 0xFFFFFFFF;
 
+/// What is another number each time it is made.
+const std::vector<std::string> NUMBERS = {"vxlan-tnl-info", "GwayDetectTimer", "uiDetectTimerId"};
+
 /// A device that can take any setting.
 struct Switch : DomainDevice {
     Switch()
@@ -143,7 +146,7 @@ const struct {
     {ARP_SETTING_DOMAIN_MEMBER, Record(13).U32(0, SUB).U32(8, 34)},
     {ARP_SETTING_DOMAIN_VLAN, Record(14).U32(4, BD).U16(8, 23)},
     {ARP_SETTING_DOMAIN_VNI, Record(22).U32(0, BD).U32(8, VNI)},
-    {ARP_SETTING_DOMAIN_VNI, Record(22).U32(0, 35).U32(8, VNI)},
+    {ARP_SETTING_DOMAIN_VNI, Record(22).U32(0, 35).U32(8, VNI + 1)},
     {ARP_SETTING_PORT_SECURITY, Record(13).U32(0, PLAIN).U8(8, 1).U32(9, 5)},
     {ARP_SETTING_VR_ARP, Record(70)
                              .U32(0, 4)
@@ -191,7 +194,7 @@ const struct {
     {ARP_SETTING_BACKUP_INTERFACE, Record(16).U32(4, PROFILE).U32(8, MAIN).U32(12, 1)},
     {ARP_SETTING_PRODUCT_ITEM, Record(8).U32(0, 0x0859000c).U32(4, 1)},
     {ARP_SETTING_NODE_PARTNER, Record(36).U32(0, ARP_COMP_TYPE_FES).U32(4, 0x6A0009)},
-    {ARP_SETTING_LR_PARTNER, Record(36).U32(0, ARP_COMP_TYPE_EUM).U32(4, 0x6A0009)},
+    {ARP_SETTING_LR_PARTNER, Record(36).U32(0, ARP_COMP_TYPE_EUM).U32(4, 0xA60009)},
     {ARP_SETTING_PARTNER_COMPONENT, Record(84).U32(0, 0x780099).U32(4, ARP_COMP_TYPE_LDM).U32(40, 0x780009)},
 };
 
@@ -223,12 +226,42 @@ TEST(ShortMemory, ASettingHoldsOrIsRefusedAndCanBeSetAgain)
         wasRefused = true;
         for (uint32_t allocation = 0; wasRefused; allocation++) {
             if (places++ % every == 0 || allocation > 40) {
-                EXPECT_EQ(Compare(wanted, Apply(classId, record, allocation, &wasRefused),
-                                  {"vxlan-tnl-info", "GwayDetectTimer"}),
-                          "")
+                EXPECT_EQ(Compare(wanted, Apply(classId, record, allocation, &wasRefused), NUMBERS), "")
                     << std::hex << classId << ", allocation " << allocation;
             }
         }
+    }
+}
+
+/// A device with all settings after a start of which one allocation was refused while it read them.
+Picture Restart(uint32_t allocation, bool *wasRefused)
+{
+    Switch device;
+    for (const auto &[classId, record] : SETTINGS) {
+        device.Management().database.Put(classId, record);
+    }
+    device.Destroy();
+    EXPECT_EQ(device.Construct(0) | device.Construct(1), 0u);
+    device.lastRefused.clear();
+    for (const char *call : {"ZEL_Malloc_F", "ZEL_SimpleAlloc_F"}) {
+        device.Refuse({.call = call, .skip = allocation});
+    }
+    EXPECT_EQ(device.Construct(2), 0u);
+    *wasRefused = !device.lastRefused.empty();
+    device.Allow();
+    device.Board().StartWork(board::PRIMARY);
+    Device::Pass(10s);
+    return LookAt(device);
+}
+
+TEST(ShortMemory, AStartLosesNoSettings)
+{
+    const uint32_t every = Setting("ARP_TEST_EVERY", 50);
+    bool wasRefused = false;
+    const Picture wanted = Restart(board::ALWAYS, &wasRefused);
+    wasRefused = true;
+    for (uint32_t allocation = 0; wasRefused; allocation += every) {
+        EXPECT_EQ(Compare(wanted, Restart(allocation, &wasRefused), NUMBERS), "") << "allocation " << allocation;
     }
 }
 
