@@ -42,6 +42,11 @@ uint8_t ARP_BUFFER_AdjustFlushFlag(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &
     if (!IsTold(ifnet, entry, change, ctx)) {
         receivers &= ~ARP_TO_USERS;
     }
+    const bool isInCare =
+        !ifnet || ifnet->AuthFlag == ARP_IF_AUTH_HOSTS || (entry.TblControlFlag & ARP_TBL_CONTROL_DETECTED);
+    if (change == ARP_CHANGE_ADD && !isInCare) {
+        receivers &= ~ARP_TO_EUM;  // it would refuse a host that is none of its business, and the entry went
+    }
     return ARP_Check_IsSendToVstm(ifnet, &entry, change) ? receivers : receivers & ~ARP_TO_VSTM;
 }
 

@@ -203,6 +203,10 @@ void ARP_NVO3_L2Proxy_BsuppTblUpd(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, 
     host->CeVid = image->CeVid;
     if (updateVtep) {
         ARP_NVO3_BSUPP_CopyVtep(host, *image, ctx);
+        host->ucRemotelrnFlag = image->ucRemotelrnFlag;
+        host->activeMode = image->activeMode;
+        host->ucEvpnMode = image->ucEvpnMode;
+        host->refresh = 0;
     }
     host->ucHostType = image->ucHostType;
     ARP_NVO3_L2Proxy_suppTblLinkToPV(host, ctx);

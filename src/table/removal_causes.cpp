@@ -299,8 +299,7 @@ uint32_t ARP_TABLE_DelArpTableUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx)
     Note("UnderPv Entry", ctx);
     ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (ARP_ENTRY_IsUnboundStatic(entry)) {
-            entry->reason = ARP_TBL_REASON_PV_DEL;
-            ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
+            ARP_ENTRY_Reset(entry, ARP_TBL_REASON_PV_DEL, ctx);
         } else if (IsType(entry, ARP_TBL_TYPE_DYNAMIC)) {
             if (!ARP_ENTRY_IsIncomplete(entry)) {
                 ARP_TABLE_ReleaseFromPV(entry, ctx);
@@ -406,8 +405,7 @@ uint32_t ARP_TABLE_DelTblBySubVlan(ARP_VLAN_NODE *vlan, uint16_t subVlanId, ARP_
             return;
         }
         if (ARP_ENTRY_IsUnboundStatic(entry)) {
-            entry->reason = ARP_TBL_REASON_SUB_VLAN_DEL;
-            ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
+            ARP_ENTRY_Reset(entry, ARP_TBL_REASON_SUB_VLAN_DEL, ctx);
         } else if (IsType(entry, ARP_TBL_TYPE_DYNAMIC)) {
             ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_SUB_VLAN_DEL, ctx);
         }

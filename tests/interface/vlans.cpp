@@ -208,6 +208,26 @@ TEST(Vlans, APortStaysAsLongAsAStaticHostSitsBehindIt)
     device.ExpectCleanEnd();
 }
 
+/// A static host that was found behind a port has no place and no timer once the port has left.
+TEST(Vlans, StaticHostsAreNotAskedForBehindAPortThatLeft)
+{
+    constexpr uint32_t PORT = 5;
+    VlanDevice device;
+    device.interfaces.JoinVlan(PORT, 10, ARP_PV_FORWARDING);
+    device.Management().Create(ARP_SETTING_STATIC_HOST,
+                               board::Record(40).U32(0, Ip("192.0.2.7")).Raw(12, {2, 0, 0, 0, 0, 7}).U32(32, ~0U));
+    board::Packet &packet = Port(device, device.vlanIf).Queue(Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
+    packet.Common().vlanOrBdId = 10;
+    packet.info[MBUF_INFO_LINK].U32(20, PORT);
+    board::Run();
+    ASSERT_EQ(device.Entry("192.0.2.7")->WorkIfIndex, PORT);
+    device.interfaces.LeaveVlan(PORT, 10);
+    Device::Pass(1s);
+    EXPECT_EQ(device.Entry("192.0.2.7")->WorkIfIndex, 0u);
+    EXPECT_FALSE(device.Entry("192.0.2.7")->TimerHandle);
+    device.ExpectCleanEnd();
+}
+
 TEST(Vlans, APortBelongsToTheVlansOfItsVirtualRouter)
 {
     VlanDevice device;

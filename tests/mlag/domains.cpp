@@ -4,6 +4,7 @@
 #include "interface/interface_limits.h"
 #include "mlag/pair.h"
 #include "overlay/arp_bas_bd.h"
+#include "user_manager.h"
 
 namespace {
 
@@ -13,7 +14,11 @@ TEST(Domains, HostsFollowTheLinksOfTheirMlag)
 {
     for (const DomainKind kind : {SUB_INTERFACE, SUB_INTERFACE_AND_VNI, BOUND_VLAN}) {
         SCOPED_TRACE(kind);
-        DomainDevice left(kind, "1", 10), right(kind, "2", 30, {.place = {.pid = 0x08590011, .cid = 0x08590012}});
+        DomainDevice left(kind, "1", 10, {.partners = {ARP_COMP_TYPE_EUM}}),
+            right(kind, "2", 30, {.place = {.pid = 0x08590011, .cid = 0x08590012}});
+        UserManager manager(left);  // which has no say over hosts outside its care
+        manager.admits = [](auto &) { return false; };
+        manager.Start();
         left.other = &right;
         right.other = &left;
         left.Open();

@@ -100,6 +100,18 @@ TEST(RemoteHosts, AreLearntFromTheServiceAndForgottenWithTheLastReason)
     device.ExpectCleanEnd();
 }
 
+/// Whom another device learnt, and how, follows the service where the proxy answers, too.
+TEST(RemoteHosts, OfTheProxyFollowEachWordOfTheService)
+{
+    Listener device;
+    device.Set({.l2Proxy = true});
+    device.Start();
+    EXPECT_EQ(device.Host(FIRST)->ucRemotelrnFlag, 0);
+    device.service.Tell(FIRST, {.mac = THERE.mac, .learnt = ARP_HOST_LEARNT_FAR});
+    EXPECT_EQ(device.Host(FIRST)->ucRemotelrnFlag, ARP_HOST_LEARNT_FAR);
+    device.ExpectCleanEnd();
+}
+
 /// Whatever happened while the service was away, its first batch tells who is gone.
 TEST(RemoteHosts, GoWhenTheServiceComesBackWithoutThem)
 {
