@@ -143,6 +143,7 @@ struct ARP_IFNET : ARP_IFNET_SETTINGS {
     uint64_t networkPrefixes;    // prefix lengths of its networks, and of its VRRP addresses, one bit each
     uint64_t vrrpPrefixes;
     ARP_LIST limits;           // ARP_IF_TBL_LIMIT
+    DUX_RBT_TREE limitTree;    // the same, by VLAN
     DUX_RBT_TREE ipConflicts;  // ARP_IP_CONFLICT_NODE
     ARP_LIST userTraces;
     uintptr_t waitSendTimer;

@@ -23,15 +23,12 @@ constexpr uint32_t GRATUITOUS_ON = 1, GRATUITOUS_OFF = 3;
 
 using Limits = ARP_LIST_Each<&ARP_IF_TBL_LIMIT::link>;
 
-ARP_IF_TBL_LIMIT *FindLimit(const ARP_IFNET *ifnet, uint32_t vlanId)
+uint32_t CompareVlan(const ARP_IF_TBL_LIMIT &limit, const uint16_t &vlanId)
 {
-    for (ARP_IF_TBL_LIMIT &limit : Limits(ifnet->limits)) {
-        if (limit.vlanId == vlanId) {
-            return &limit;
-        }
-    }
-    return nullptr;
+    return ARP_RBT_CompareValue(limit.vlanId, vlanId);
 }
+
+using LimitTree = ARP_RBT<&ARP_IF_TBL_LIMIT::node, CompareVlan>;
 
 bool HasAlarm(const ARP_IFNET *ifnet, uint32_t percent)
 {
@@ -76,7 +73,8 @@ void ChangeLimit(ARP_IFNET *ifnet, ARP_IF_TBL_LIMIT *rule, uint32_t limit, uint3
     }
 }
 
-uint32_t AddLimit(ARP_IFNET *ifnet, uint16_t vlanId, uint32_t limit, uint32_t percent, ARP_COMP_CB *ctx)
+uint32_t AddLimit(ARP_IFNET *ifnet, uint16_t vlanId, uint32_t learnt, uint32_t limit, uint32_t percent,
+                  ARP_COMP_CB *ctx)
 {
     auto *rule = ARP_New<ARP_IF_TBL_LIMIT>(ARP_MEM_MAIN, ctx);
     if (!rule) {
@@ -84,9 +82,10 @@ uint32_t AddLimit(ARP_IFNET *ifnet, uint16_t vlanId, uint32_t limit, uint32_t pe
     }
     rule->limit = limit;
     rule->vlanId = vlanId;
-    rule->learntNum = ARP_TABLE_GetCurLearnNum(ifnet, vlanId, ctx);
+    rule->learntNum = learnt;
     rule->alarmPercent = percent;
     ARP_LIST_Add(ifnet->limits, rule->link);
+    LimitTree::Add(ifnet->limitTree, *rule, vlanId);
     if (HasAlarm(ifnet, percent)) {
         ARP_IFNET_TouchAlarm(rule, rule->learntNum, ifnet, ctx);
     }
@@ -129,13 +128,27 @@ uint32_t Follow(ARP_IFNET_GRA_CFG *settings, ARP_COMP_CB *ctx)
 
 }  // namespace
 
+ARP_IF_TBL_LIMIT *ARP_IFNET_FindLimit(const ARP_IFNET *ifnet, uint16_t vlanId)
+{
+    return LimitTree::Find(ifnet->limitTree, vlanId);
+}
+
 uint32_t ARP_IFNET_SetIfTblLimit(ARP_IFNET *ifnet, uint32_t limit, uint16_t firstVlan, uint16_t lastVlan,
                                  uint32_t percent, ARP_COMP_CB *ctx)
 {
-    for (uint32_t vlanId = firstVlan; vlanId <= lastVlan; vlanId++) {
-        if (ARP_IF_TBL_LIMIT *rule = FindLimit(ifnet, vlanId)) {
+    if (firstVlan > lastVlan) {
+        return 0;
+    }
+    const ARP_Scratch<uint32_t> learnt(ARP_MEM_MAIN, lastVlan - firstVlan + size_t{1}, ctx);
+    if (!learnt) {
+        return NO_MEMORY;
+    }
+    ARP_TABLE_CountLearnt(ifnet, firstVlan, lastVlan, learnt.Get(), ctx);
+    for (uint32_t i = 0; i <= uint32_t{lastVlan} - firstVlan; i++) {
+        const auto vlanId = static_cast<uint16_t>(firstVlan + i);
+        if (ARP_IF_TBL_LIMIT *rule = ARP_IFNET_FindLimit(ifnet, vlanId)) {
             ChangeLimit(ifnet, rule, limit, percent, ctx);
-        } else if (const uint32_t result = AddLimit(ifnet, static_cast<uint16_t>(vlanId), limit, percent, ctx)) {
+        } else if (const uint32_t result = AddLimit(ifnet, vlanId, learnt[i], limit, percent, ctx)) {
             return result;
         }
     }
@@ -152,6 +165,7 @@ void ARP_IFNET_DelIfTblLimit(ARP_IFNET *ifnet, uint16_t firstVlan, uint16_t last
         if (ifnet->IfPhyType == ARP_IF_VBDIF) {
             ARP_ALARM_DleArpLimitAlarm(ifnet->IfIndex, LIMIT_GONE, ctx);
         }
+        LimitTree::Remove(ifnet->limitTree, rule);
         ARP_LIST_Free<&ARP_IF_TBL_LIMIT::link>(ifnet->limits, rule);
     }
 }
@@ -159,6 +173,7 @@ void ARP_IFNET_DelIfTblLimit(ARP_IFNET *ifnet, uint16_t firstVlan, uint16_t last
 void ARP_IFNET_DelTblLimitAllRule(ARP_IFNET *ifnet, ARP_COMP_CB *)
 {
     ARP_LIST_FreeAll<&ARP_IF_TBL_LIMIT::link>(ifnet->limits);
+    ifnet->limitTree = {};
 }
 
 uint32_t ARP_IFNET_TouchAlarm(ARP_IF_TBL_LIMIT *limit, uint32_t count, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

@@ -2,6 +2,7 @@
 
 // How many hosts an interface or a VLAN on it may learn, for whom it answers, and its periodic announcements.
 
+#include "dux.h"
 #include "frame/list.h"
 #include "frame/types.h"
 
@@ -11,6 +12,7 @@ struct ARP_VR_NODE;
 /// How many hosts an interface, or a VLAN on it, may learn.
 struct ARP_IF_TBL_LIMIT {
     ARP_LINK link;
+    DUX_RBT_NODE node;
     uint32_t limit;
     uint16_t vlanId;  // 0: the whole interface
     uint32_t learntNum;
@@ -45,6 +47,9 @@ inline bool ARP_IFNET_IsInterworking(const ARP_IF_CE_LOCAL *ce)
 {
     return ce && (ce->IpInterworking & ARP_CE_INTERWORKING);
 }
+
+/// The limit for a VLAN on the interface, or with 0 that for all of it; or null.
+ARP_IF_TBL_LIMIT *ARP_IFNET_FindLimit(const ARP_IFNET *ifnet, uint16_t vlanId);
 
 /// Limit the hosts of some VLANs on an interface (0: of the interface), and end it.
 uint32_t ARP_IFNET_SetIfTblLimit(ARP_IFNET *ifnet, uint32_t limit, uint16_t firstVlan, uint16_t lastVlan,

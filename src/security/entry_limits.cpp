@@ -117,15 +117,7 @@ uint32_t ARP_SEC_PUB_CheckArpSpecForMngIf(ARP_IFNET *ifnet, uint32_t type, ARP_C
 ARP_IF_TBL_LIMIT *ARP_SEC_PUB_GetArpLimit(uint32_t ifIndex, uint16_t vlanId, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    if (!ifnet) {
-        return nullptr;
-    }
-    for (ARP_IF_TBL_LIMIT &rule : ARP_LIST_Each<&ARP_IF_TBL_LIMIT::link>(ifnet->limits)) {
-        if (rule.vlanId == vlanId) {
-            return &rule;
-        }
-    }
-    return nullptr;
+    return ifnet ? ARP_IFNET_FindLimit(ifnet, vlanId) : nullptr;
 }
 
 uint32_t ARP_SEC_PROTOCOL_PUB_CheckArpLimit(const ARP_TBL_DATA *newData, uint32_t ipAddr, ARP_IFNET *ifnet,

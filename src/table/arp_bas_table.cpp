@@ -339,20 +339,28 @@ ARP_TBL_ENTRY *ARP_TABLE_GetNextTblByNode(const ARP_TBL_ENTRY *entry, ARP_COMP_C
     return next ? next : FirstOwn(ARP_IFNET_TREE::Next(interfaces, *entry->owner), ctx);
 }
 
-uint32_t ARP_TABLE_GetCurLearnNum(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx)
+void ARP_TABLE_CountLearnt(const ARP_IFNET *ifnet, uint16_t firstVlan, uint16_t lastVlan, uint32_t *counts,
+                           ARP_COMP_CB *ctx)
 {
-    uint32_t count = 0;
     for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
-        count += (entry.limited & ARP_TBL_LIMITED_BY_IF) && (vlanId == 0 || entry.limitVlan == vlanId);
-    }
-    const ARP_PV_KEY key = {ifnet->IfIndex, vlanId};
-    const ARP_PV *pv = vlanId ? ARP_PV_GetPV(&key, ctx) : nullptr;
-    if (pv) {
-        for (const ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::pvLink>(pv->entries)) {
-            count += (entry.limited & ARP_TBL_LIMITED_BY_PV) != 0;
+        if (!(entry.limited & ARP_TBL_LIMITED_BY_IF)) {
+            continue;
+        }
+        if (firstVlan == 0) {
+            counts[0]++;
+        }
+        if (entry.limitVlan != 0 && entry.limitVlan >= firstVlan && entry.limitVlan <= lastVlan) {
+            counts[entry.limitVlan - firstVlan]++;
         }
     }
-    return count;
+    for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(ifnet->pvs)) {
+        if (pv.key.vlanId == 0 || pv.key.vlanId < firstVlan || pv.key.vlanId > lastVlan) {
+            continue;
+        }
+        for (const ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::pvLink>(pv.entries)) {
+            counts[pv.key.vlanId - firstVlan] += (entry.limited & ARP_TBL_LIMITED_BY_PV) != 0;
+        }
+    }
 }
 
 void ARP_TABLE_CountForVr(uint32_t vrId, ARP_COMP_CB *ctx)

@@ -365,8 +365,9 @@ uint32_t ARP_TABLE_GetKeyByTbl(const ARP_TBL_ENTRY *entry, ARP_TBL_RESUME_KEY *k
 ARP_TBL_ENTRY *ARP_TABLE_GetNextTblByKey(const ARP_TBL_RESUME_KEY *key, ARP_COMP_CB *ctx);
 ARP_TBL_ENTRY *ARP_TABLE_GetNextTblByNode(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// How many learnt hosts a new limit for the interface, or for a VLAN on it, has to count.
-uint32_t ARP_TABLE_GetCurLearnNum(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
+/// Adds up how many learnt hosts new limits have to count, for each VLAN of a range on the interface; for 0 all of it.
+void ARP_TABLE_CountLearnt(const ARP_IFNET *ifnet, uint16_t firstVlan, uint16_t lastVlan, uint32_t *counts,
+                           ARP_COMP_CB *ctx);
 
 /// Counts the entries of a VR that was just made: some may be older than its record.
 void ARP_TABLE_CountForVr(uint32_t vrId, ARP_COMP_CB *ctx);
