@@ -29,7 +29,6 @@ struct ARP_SEC_SUPP_MASK_TABLE {
 namespace {
 
 constexpr uint32_t VR_COUNT = 4'096;
-constexpr uint32_t BUCKETS = 256;
 constexpr uint32_t DYNAMIC_MAX = 36'864;  // sources in the component
 constexpr uint32_t KIND_MAX = 1'024;      // sources of a kind in a VR
 constexpr uint32_t AGING_SECONDS = 5, AGED_AT_ONCE = 5'000;
@@ -37,9 +36,8 @@ constexpr uint32_t NOT_SET = 0xFFFFFFFF;
 
 /// One counted source.
 struct ARP_SEC_SUPP_OBJ {
-    ARP_LINK link;       // of its list, by key
+    DUX_RBT_NODE node;   // its kind's sources
     ARP_LINK agingLink;  // of a dynamic one
-    ARP_LIST *list;
     ARP_SEC_SUPP_DATA *data;
     uint8_t suppBy;
     bool isStatic;  // configured: keeps its own limit and never ages
@@ -57,7 +55,8 @@ uint32_t Ticks()
     return low;
 }
 
-bool IsHashed(uint32_t suppBy)
+/// Of these there may be more than the device can count.
+bool IsLimited(uint32_t suppBy)
 {
     return suppBy <= ARP_SUPP_BY_SRC_MAC;
 }
@@ -71,49 +70,34 @@ uint32_t AddressOf(const uint8_t (&key)[8])
 
 // ---- sources
 
-ARP_LIST *ARP_SEC_SUPP_GetSuppObjsList(const ARP_SEC_SUPP_DATA &data, uint32_t suppBy, const uint8_t (&key)[8])
+/// Who sends chooses his own address: only the whole key in an order can't be made to take long.
+uint64_t NumberOf(const uint8_t (&key)[8])
 {
-    if (!data.objects[suppBy] || !IsHashed(suppBy)) {
-        return data.objects[suppBy];
-    }
-    uint32_t hash;
-    if (suppBy == ARP_SUPP_BY_SRC_MAC) {
-        hash = (key[2] << 4 | key[1] << 2 | key[0]) + (key[5] << 4 | key[4] << 2 | key[3]);
-    } else {
-        hash = AddressOf(key) + (AddressOf(key) >> 24);
-    }
-    return &data.objects[suppBy][hash % BUCKETS];
+    uint64_t number;
+    std::memcpy(&number, key, sizeof number);
+    return number;
 }
 
-/// The first source at or after a key.
-ARP_SEC_SUPP_OBJ *AtOrAfter(const ARP_LIST &list, const uint8_t (&key)[8])
+uint32_t CompareKey(const ARP_SEC_SUPP_OBJ &object, const uint64_t &number)
 {
-    for (ARP_SEC_SUPP_OBJ &object : ARP_LIST_Each<&ARP_SEC_SUPP_OBJ::link>(list)) {
-        if (std::memcmp(object.key, key, sizeof key) >= 0) {
-            return &object;
-        }
-    }
-    return nullptr;
+    return ARP_RBT_CompareValue(NumberOf(object.key), number);
 }
 
-ARP_SEC_SUPP_OBJ *ARP_SEC_SUPP_GetSuppObjByKey(const ARP_LIST &list, const uint8_t (&key)[8])
-{
-    ARP_SEC_SUPP_OBJ *object = AtOrAfter(list, key);
-    return object && std::memcmp(object->key, key, sizeof key) == 0 ? object : nullptr;
-}
+using SourceTree = ARP_RBT<&ARP_SEC_SUPP_OBJ::node, CompareKey>;
 
 void Release(ARP_SEC_SUPP_OBJ *object, ARP_COMP_CB *ctx)
 {
     object->data->objectCount[object->suppBy]--;
     ARP_LIST_Remove(ctx->suppresser->dynamicObjects, object->agingLink);
-    ARP_LIST_Free<&ARP_SEC_SUPP_OBJ::link>(*object->list, *object);
+    SourceTree::Remove(object->data->objects[object->suppBy], *object);
+    ARP_Free(object);
 }
 
-/// A configured source takes the place of the first one in its list that is not.
-bool ARP_SEC_SUPP_ReleaseOneDynObj(const ARP_LIST &list, ARP_COMP_CB *ctx)
+/// A configured source takes the place of the one that was renewed longest ago.
+bool ARP_SEC_SUPP_ReleaseOneDynObj(const ARP_SEC_SUPP_DATA &data, uint32_t suppBy, ARP_COMP_CB *ctx)
 {
-    for (ARP_SEC_SUPP_OBJ &object : ARP_LIST_Each<&ARP_SEC_SUPP_OBJ::link>(list)) {
-        if (!object.isStatic) {
+    for (ARP_SEC_SUPP_OBJ &object : ARP_LIST_Each<&ARP_SEC_SUPP_OBJ::agingLink>(ctx->suppresser->dynamicObjects)) {
+        if (object.data == &data && object.suppBy == suppBy) {
             Release(&object, ctx);
             return true;
         }
@@ -121,23 +105,21 @@ bool ARP_SEC_SUPP_ReleaseOneDynObj(const ARP_LIST &list, ARP_COMP_CB *ctx)
     return false;
 }
 
-bool ARP_SEC_SUPP_CanAddNewObj(const ARP_SEC_SUPP_DATA &data, uint32_t suppBy, bool isStatic, const ARP_LIST &list,
-                               ARP_COMP_CB *ctx)
+bool ARP_SEC_SUPP_CanAddNewObj(const ARP_SEC_SUPP_DATA &data, uint32_t suppBy, bool isStatic, ARP_COMP_CB *ctx)
 {
-    if (!IsHashed(suppBy)) {
+    if (!IsLimited(suppBy)) {
         return true;
     }
     if (!isStatic && ctx->suppresser->dynamicObjects.count >= DYNAMIC_MAX) {
         return false;
     }
-    return data.objectCount[suppBy] < KIND_MAX || (isStatic && ARP_SEC_SUPP_ReleaseOneDynObj(list, ctx));
+    return data.objectCount[suppBy] < KIND_MAX || (isStatic && ARP_SEC_SUPP_ReleaseOneDynObj(data, suppBy, ctx));
 }
 
 /// Starts to count a source that isn't counted yet; null when there is no room for it.
-ARP_SEC_SUPP_OBJ *ARP_SEC_SUPP_AddObjToList(ARP_SEC_SUPP_DATA &data, ARP_LIST &list, const ARP_SEC_SUPP_OBJ &source,
-                                            ARP_COMP_CB *ctx)
+ARP_SEC_SUPP_OBJ *ARP_SEC_SUPP_AddObjToList(ARP_SEC_SUPP_DATA &data, const ARP_SEC_SUPP_OBJ &source, ARP_COMP_CB *ctx)
 {
-    if (!ARP_SEC_SUPP_CanAddNewObj(data, source.suppBy, source.isStatic, list, ctx)) {
+    if (!ARP_SEC_SUPP_CanAddNewObj(data, source.suppBy, source.isStatic, ctx)) {
         return nullptr;
     }
     auto *object = ARP_New<ARP_SEC_SUPP_OBJ>(ARP_MEM_MAIN, ctx);
@@ -146,14 +128,9 @@ ARP_SEC_SUPP_OBJ *ARP_SEC_SUPP_AddObjToList(ARP_SEC_SUPP_DATA &data, ARP_LIST &l
     }
     *object = source;
     object->data = &data;
-    object->list = &list;
     object->windowStart = Ticks();
     data.objectCount[source.suppBy]++;
-    if (ARP_SEC_SUPP_OBJ *next = AtOrAfter(list, source.key)) {
-        ARP_LIST_InsertBefore(list, next->link, object->link);
-    } else {
-        ARP_LIST_Add(list, object->link);
-    }
+    SourceTree::Add(data.objects[source.suppBy], *object, NumberOf(source.key));
     if (!source.isStatic) {
         ARP_LIST_Add(ctx->suppresser->dynamicObjects, object->agingLink);
     }
@@ -312,12 +289,9 @@ void AgeSources(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 void ARP_SEC_SUPP_DestroySuppData(ARP_SEC_SUPP_DATA &data, ARP_COMP_CB *ctx)
 {
     for (uint32_t suppBy = 0; suppBy < ARP_SUPP_BY_COUNT; suppBy++) {
-        for (uint32_t bucket = 0; data.objects[suppBy] && bucket < (IsHashed(suppBy) ? BUCKETS : 1); bucket++) {
-            for (ARP_SEC_SUPP_OBJ &object : ARP_LIST_Each<&ARP_SEC_SUPP_OBJ::link>(data.objects[suppBy][bucket])) {
-                Release(&object, ctx);
-            }
+        while (ARP_SEC_SUPP_OBJ *object = SourceTree::First(data.objects[suppBy])) {
+            Release(object, ctx);
         }
-        ARP_MEM_Free(data.objects[suppBy]);
     }
     if (data.maskRules) {
         for (ARP_LIST &bucket : data.maskRules->buckets) {
@@ -388,18 +362,20 @@ ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_GetSuppData(uint32_t vrId, uint32_t suppFor, ARP
 void ARP_SEC_SUPP_ReleaseConflicSuppObj(const ARP_SEC_SUPP_DATA &data, const ARP_SEC_SUPP_RULE &rule,
                                         const uint8_t (&key)[8], uint32_t mask, ARP_COMP_CB *ctx)
 {
-    ARP_LIST *list = ARP_SEC_SUPP_GetSuppObjsList(data, rule.suppBy, key);
-    if (!list) {
+    const DUX_RBT_TREE &sources = data.objects[rule.suppBy];
+    if (!data.hasMaskRules || rule.suppBy != ARP_SUPP_BY_SRC_IP) {
+        if (ARP_SEC_SUPP_OBJ *object = SourceTree::Find(sources, NumberOf(key))) {
+            Release(object, ctx);
+        }
         return;
     }
-    const bool isNetwork = data.hasMaskRules && rule.suppBy == ARP_SUPP_BY_SRC_IP;
-    for (ARP_SEC_SUPP_OBJ &object : ARP_LIST_Each<&ARP_SEC_SUPP_OBJ::link>(*list)) {
-        const bool isHeld = isNetwork ? ((AddressOf(object.key) ^ AddressOf(key)) & mask) == 0
-                                      : std::memcmp(object.key, key, sizeof key) == 0;
-        if (isHeld) {
-            Release(&object, ctx);
-        }
-    }
+    SourceTree::Walk(
+        sources, [](const ARP_SEC_SUPP_OBJ &object) { return NumberOf(object.key); },
+        [&](ARP_SEC_SUPP_OBJ &object) {
+            if (((AddressOf(object.key) ^ AddressOf(key)) & mask) == 0) {
+                Release(&object, ctx);
+            }
+        });
 }
 
 }  // namespace
@@ -428,13 +404,12 @@ void ARP_SEC_SUPP_ProcSpeedLimit(const ARP_SEC_SUPP_RULE *rule, uint32_t *result
 {
     *result = ARP_SUPP_PASS;
     ARP_SEC_SUPP_DATA *data = ARP_SEC_SUPP_GetSuppData(rule->vrId, rule->suppFor, ctx);
-    ARP_LIST *list = data ? ARP_SEC_SUPP_GetSuppObjsList(*data, rule->suppBy, rule->key) : nullptr;
-    if (!list) {
+    if (!data || !data->isCounted[rule->suppBy]) {
         return;
     }
     uint32_t limit = LimitOf(*rule, *data, ctx);
     uint32_t packets = 1;
-    if (ARP_SEC_SUPP_OBJ *object = ARP_SEC_SUPP_GetSuppObjByKey(*list, rule->key)) {
+    if (ARP_SEC_SUPP_OBJ *object = SourceTree::Find(data->objects[rule->suppBy], NumberOf(rule->key))) {
         if (!object->isStatic && limit == 0) {
             Release(object, ctx);
             return;
@@ -454,7 +429,7 @@ void ARP_SEC_SUPP_ProcSpeedLimit(const ARP_SEC_SUPP_RULE *rule, uint32_t *result
     } else {
         ARP_SEC_SUPP_OBJ source{.suppBy = rule->suppBy, .packets = 1, .limit = limit};
         std::memcpy(source.key, rule->key, sizeof source.key);
-        ARP_SEC_SUPP_AddObjToList(*data, *list, source, ctx);
+        ARP_SEC_SUPP_AddObjToList(*data, source, ctx);
     }
     ARP_Debug_EventText(rule->ifIndex, 0, rule->vrId, ctx,
                         "Process Speed Limit. SuppForType : %u, SuppByType : %u, SuppVal : %u, SameCnt : %u, SrcIp : "
@@ -482,11 +457,8 @@ uint32_t ARP_SEC_SUPP_InitSuppObjsList(uint32_t suppBy, ARP_SEC_SUPP_DATA *data,
     if (suppBy >= ARP_SUPP_BY_COUNT) {
         return ARP_RESULT_FAIL;
     }
-    if (!data->objects[suppBy]) {
-        const size_t count = IsHashed(suppBy) ? BUCKETS : 1;
-        data->objects[suppBy] = static_cast<ARP_LIST *>(ARP_MEM_Alloc(ARP_MEM_MAIN, count * sizeof(ARP_LIST), ctx));
-    }
-    return data->objects[suppBy] ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+    data->isCounted[suppBy] = true;
+    return ARP_RESULT_OK;
 }
 
 void ARP_SEC_SUPP_DestroySuppDataByVr(uint32_t vrId, ARP_COMP_CB *ctx)
@@ -546,6 +518,5 @@ uint32_t ARP_SEC_SUPP_SetSuppValBySpecifyKey(const ARP_SEC_SUPP_RULE *rule, uint
     if (ARP_SEC_SUPP_InitSuppObjsList(rule->suppBy, data, ctx) != ARP_RESULT_OK) {
         return ARP_RESULT_FAIL;
     }
-    ARP_LIST *list = ARP_SEC_SUPP_GetSuppObjsList(*data, rule->suppBy, source.key);
-    return ARP_SEC_SUPP_AddObjToList(*data, *list, source, ctx) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+    return ARP_SEC_SUPP_AddObjToList(*data, source, ctx) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }

@@ -37,9 +37,10 @@ struct ARP_SEC_SUPP_DATA {
     uint32_t currentLimit[ARP_SUPP_BY_COUNT];  // in force: lower than configured while the CPU is loaded
     uint32_t configuredLimit[ARP_SUPP_BY_COUNT];
     uint32_t objectCount[ARP_SUPP_BY_COUNT];
-    ARP_LIST *objects[ARP_SUPP_BY_COUNT];  // the sources seen, in lists by a hash of the key; null until needed
-    bool hasMaskRules;                     // configured addresses are networks
-    ARP_SEC_SUPP_MASK_TABLE *maskRules;    // null until the first one
+    DUX_RBT_TREE objects[ARP_SUPP_BY_COUNT];  // the sources seen
+    bool isCounted[ARP_SUPP_BY_COUNT];        // whether sources of a kind are counted at all
+    bool hasMaskRules;                        // configured addresses are networks
+    ARP_SEC_SUPP_MASK_TABLE *maskRules;       // null until the first one
 };
 
 struct ARP_SEC_SUPP_VR_DATA {
@@ -79,7 +80,7 @@ uint32_t ARP_SEC_SUPP_GET_SameCnt(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 /// A VR's suppression data, or null while it has none.
 ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_FindSuppData(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx);
 
-/// Makes room for the sources of a kind.
+/// Begins to count the sources of a kind.
 uint32_t ARP_SEC_SUPP_InitSuppObjsList(uint32_t suppBy, ARP_SEC_SUPP_DATA *data, ARP_COMP_CB *ctx);
 void ARP_SEC_SUPP_DestroySuppDataByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 
