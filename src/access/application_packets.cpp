@@ -191,7 +191,7 @@ bool ARP_PKG_SRV_CachePkg(const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx)
     node->request.appended = {};  // it lies in the message
     ARP_LIST_AddFirst(cache.nodes, node->link);
     if (cache.timer == 0) {
-        ARP_TIMER_PUB_CreateMsTimer(TICK, ARP_PKG_SRV_CacheTimeOut, 0, 0, ARP_TIMER_PERIODIC, &cache.timer, ctx);
+        ARP_TIMER_PUB_SetMsTimer(TICK, ARP_PKG_SRV_CacheTimeOut, 0, 0, ARP_TIMER_PERIODIC, &cache.timer, ctx);
     }
     if (cache.timer == 0) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP pkg srv, start cache timer fail.");

@@ -53,11 +53,7 @@ uint32_t Send(ARP_OutMessage &message, uint32_t pid, ARP_COMP_CB *ctx)
 
 void StartTimer(uintptr_t *timer, uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t argument, ARP_COMP_CB *ctx)
 {
-    if (*timer) {
-        ARP_TIMER_PUB_ResetTimer(*timer, seconds, ctx);
-    } else {
-        ARP_TIMER_PUB_CreateTimer(seconds, proc, argument, 0, ARP_TIMER_ONCE, timer, ctx);
-    }
+    ARP_TIMER_PUB_SetTimer(seconds, proc, argument, 0, ARP_TIMER_ONCE, timer, ctx);
 }
 
 // ---- pushed users

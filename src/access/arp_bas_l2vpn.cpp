@@ -213,8 +213,8 @@ void ARP_L2VPN_RcvGratisPkt(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link
                         "ARP Rcv GratisPkt SrcIp=0x%x, IfIndex=0x%x, InstanceId=0x%x.", key.ipAddr, link->uiIfIndex,
                         key.instanceId);
     if (!ctx->l2vpn->updateTimer) {
-        ARP_TIMER_PUB_CreateTimer(AGAIN_SECONDS, ARP_L2VPN_SendUpdateTimeOut, 0, 0, ARP_TIMER_PERIODIC,
-                                  &ctx->l2vpn->updateTimer, ctx);
+        ARP_TIMER_PUB_SetTimer(AGAIN_SECONDS, ARP_L2VPN_SendUpdateTimeOut, 0, 0, ARP_TIMER_PERIODIC,
+                               &ctx->l2vpn->updateTimer, ctx);
     }
     for (ARP_L2VPN_PID_NODE &application : Applications(ctx->l2vpn->applications)) {
         if (ARP_L2VPN_PKT_NODE *node = SearchOrCreate(application, key, ctx)) {

@@ -178,9 +178,9 @@ bool SearchOrCreateWaiter(ARP_PKT_SRV_NODE &node, const ARP_PKT_SRV_REQUESTER &f
     waiter->SendTimes = times;
     ARP_LIST_AddSorted<&ARP_PKT_SRV_WAIT_NODE::link>(
         node.waiters, *waiter, [&](const ARP_PKT_SRV_WAIT_NODE &other) { return other.from.Pid > from.Pid; });
-    ARP_TIMER_PUB_CreateTimer(request.ExpireTime == 0 ? WAIT_SECONDS : request.ExpireTime, ARP_PKT_SRV_ProcTimeout,
-                              reinterpret_cast<uintptr_t>(&node), reinterpret_cast<uintptr_t>(waiter), ARP_TIMER_ONCE,
-                              &waiter->timer, ctx);
+    ARP_TIMER_PUB_SetTimer(request.ExpireTime == 0 ? WAIT_SECONDS : request.ExpireTime, ARP_PKT_SRV_ProcTimeout,
+                           reinterpret_cast<uintptr_t>(&node), reinterpret_cast<uintptr_t>(waiter), ARP_TIMER_ONCE,
+                           &waiter->timer, ctx);
     if (waiter->timer == 0) {
         Free(node, *waiter, ctx);
         return false;

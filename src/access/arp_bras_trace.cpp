@@ -209,8 +209,8 @@ ARP_TRACE_CONDITION ReadCondition(HostReader &setting)
 
 void ARP_Trace_Init(ARP_COMP_CB *ctx)
 {
-    ARP_TIMER_PUB_CreateTimer(FREE_SECONDS, ARP_Trace_FreeMemTimeOutProc, 0, 0, ARP_TIMER_PERIODIC,
-                              &ctx->brasTrace->freeTimer, ctx);
+    ARP_TIMER_PUB_SetTimer(FREE_SECONDS, ARP_Trace_FreeMemTimeOutProc, 0, 0, ARP_TIMER_PERIODIC,
+                           &ctx->brasTrace->freeTimer, ctx);
 }
 
 void ARP_Trace_DeInit(ARP_COMP_CB *ctx)

@@ -57,11 +57,7 @@ uint32_t ARP_PKT_SRV_StackReq(uint32_t pid, const ARP_PKT_SRV_REQ &request, ARP_
         .U16(STACK)
         .U16(request.appendTlvLen)
         .Bytes(request.appended.Data(), request.appendTlvLen);
-    if (stack.timer != 0) {
-        ARP_TIMER_PUB_ResetTimer(stack.timer, SECONDS, ctx);
-    } else {
-        ARP_TIMER_PUB_CreateTimer(SECONDS, ARP_PKT_SRV_StackTimeout, 0, 0, ARP_TIMER_PERIODIC, &stack.timer, ctx);
-    }
+    ARP_TIMER_PUB_SetTimer(SECONDS, ARP_PKT_SRV_StackTimeout, 0, 0, ARP_TIMER_PERIODIC, &stack.timer, ctx);
     ARP_PKT_SRV_StackTimeout(0, 0, ctx);
     return stack.timer != 0 ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }

@@ -77,8 +77,8 @@ void ARP_PKT_SRV_GATEWAY_ProcTimeout(uintptr_t address, uintptr_t, ARP_COMP_CB *
 bool AwaitAnswer(ARP_PKT_SRV_GW_NODE &node, ARP_COMP_CB *ctx)
 {
     if (node.tryTimer == 0 && node.ExpireTime != 0) {
-        ARP_TIMER_PUB_CreateTimer(node.ExpireTime, ARP_PKT_SRV_GATEWAY_ProcTimeout, reinterpret_cast<uintptr_t>(&node),
-                                  0, ARP_TIMER_ONCE, &node.tryTimer, ctx);
+        ARP_TIMER_PUB_SetTimer(node.ExpireTime, ARP_PKT_SRV_GATEWAY_ProcTimeout, reinterpret_cast<uintptr_t>(&node), 0,
+                               ARP_TIMER_ONCE, &node.tryTimer, ctx);
     }
     return node.tryTimer != 0 || node.ExpireTime == 0;
 }
@@ -218,8 +218,8 @@ uint32_t ARP_PKT_SRV_ProcGateWayReply(uint32_t ifIndex, uint32_t senderIp, ARP_C
         node.triesMade = 0;
         ARP_TIMER_PUB_RemoveTimer(&node.tryTimer, ctx);
         if (node.periodTimer == 0 && node.period != 0) {
-            ARP_TIMER_PUB_CreateTimer(node.period, ARP_PKT_SRV_GATEWAY_ProcPeriodTimeout,
-                                      reinterpret_cast<uintptr_t>(&node), 0, ARP_TIMER_ONCE, &node.periodTimer, ctx);
+            ARP_TIMER_PUB_SetTimer(node.period, ARP_PKT_SRV_GATEWAY_ProcPeriodTimeout,
+                                   reinterpret_cast<uintptr_t>(&node), 0, ARP_TIMER_ONCE, &node.periodTimer, ctx);
         }
     }
     return ARP_RESULT_OK;

@@ -75,7 +75,7 @@ void ARP_BIM_UpdataTableByFlag(ARP_COMP_CB *ctx)
         context->restart->rewriteTimer = 0;
         ARP_BIM_UpdataTableByFlag(context);
     };
-    ARP_TIMER_PUB_CreateTimer(1, goOn, 0, 0, ARP_TIMER_ONCE, &ctx->restart->rewriteTimer, ctx);
+    ARP_TIMER_PUB_SetTimer(1, goOn, 0, 0, ARP_TIMER_ONCE, &ctx->restart->rewriteTimer, ctx);
 }
 
 void ARP_BIM_ReWriteAll(ARP_COMP_CB *ctx)

@@ -52,8 +52,8 @@ void StartControlTimer(ARP_COMP_CB *ctx)
     ARP_HA_BLOCK &ha = *ctx->backup;
     ha.retryCount = std::min(ha.retryCount + 1, MOST_RETRIES);
     if (!ha.controlTimer) {
-        ARP_TIMER_PUB_CreateTimer(ha.retryCount * RETRY_SECONDS, ARP_HA_ProcSendCtlTimeout, 0, 0, ARP_TIMER_ONCE,
-                                  &ha.controlTimer, ctx);
+        ARP_TIMER_PUB_SetTimer(ha.retryCount * RETRY_SECONDS, ARP_HA_ProcSendCtlTimeout, 0, 0, ARP_TIMER_ONCE,
+                               &ha.controlTimer, ctx);
     }
 }
 
@@ -404,8 +404,8 @@ void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx)
     const bool hasInterfaces = ARP_HA_IF_BatchBackup(ctx) == ARP_RESULT_OK;
     ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_BEGIN, ctx);
     if (!ctx->backup->keepAliveTimer) {
-        ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, ARP_HA_ProcSendKeepAliveMsg, 0, 0, ARP_TIMER_PERIODIC,
-                                  &ctx->backup->keepAliveTimer, ctx);
+        ARP_TIMER_PUB_SetTimer(RETRY_SECONDS, ARP_HA_ProcSendKeepAliveMsg, 0, 0, ARP_TIMER_PERIODIC,
+                               &ctx->backup->keepAliveTimer, ctx);
     }
     SendBatches(ALL_BATCHES, ctx);
     if (!hasInterfaces) {

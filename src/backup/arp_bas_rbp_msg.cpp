@@ -75,7 +75,7 @@ void ARP_RBP_CreateTimer(ARP_COMP_CB *ctx)
     };
     for (const auto &[timer, seconds, proc] : timers) {
         if (!timer && seconds != 0) {
-            ARP_TIMER_PUB_CreateTimer(seconds, proc, 0, 0, ARP_TIMER_PERIODIC, &timer, ctx);
+            ARP_TIMER_PUB_SetTimer(seconds, proc, 0, 0, ARP_TIMER_PERIODIC, &timer, ctx);
         }
     }
 }
@@ -150,8 +150,9 @@ void ARP_RBP_AddReqNodeTimeOut(uintptr_t ifIndex, uintptr_t, ARP_COMP_CB *ctx);
 /// When the peer can't be asked, it is told what was held back for its answer.
 void AskLater(ARP_IFNET *ifnet, uint32_t seconds, ARP_COMP_CB *ctx)
 {
-    if (ARP_TIMER_PUB_CreateTimer(seconds, ARP_RBP_AddReqNodeTimeOut, ifnet->IfIndex, 0, ARP_TIMER_ONCE,
-                                  &ifnet->rbpRequestTimer, ctx) != 0) {
+    ARP_TIMER_PUB_SetTimer(seconds, ARP_RBP_AddReqNodeTimeOut, ifnet->IfIndex, 0, ARP_TIMER_ONCE,
+                           &ifnet->rbpRequestTimer, ctx);
+    if (!ifnet->rbpRequestTimer) {
         ARP_RBPADP_SetIfSmoothFlag(ifnet, ctx);
     }
 }
@@ -180,7 +181,7 @@ void ARP_RBP_RegisterTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     uintptr_t &timer = ctx->rbp->registerTimer;
     timer = 0;
     ARP_MSG_PUB_RegisterRbs(ctx);
-    ARP_TIMER_PUB_CreateTimer(SERVICE_SECONDS, ARP_RBP_RegisterTimeOut, 0, 0, ARP_TIMER_ONCE, &timer, ctx);
+    ARP_TIMER_PUB_SetTimer(SERVICE_SECONDS, ARP_RBP_RegisterTimeOut, 0, 0, ARP_TIMER_ONCE, &timer, ctx);
 }
 
 void ARP_RBP_RegisterMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)

@@ -217,7 +217,7 @@ bool ARP_HA_BatchBackupBDSuppData(ARP_COMP_CB *ctx)
     }
     block.cursor = host;
     if (host && !isRefused) {
-        ARP_TIMER_PUB_CreateTimer(1, ARP_HA_BackupBDSData_ProcTimeout, 0, 0, ARP_TIMER_ONCE, &block.batchTimer, ctx);
+        ARP_TIMER_PUB_SetTimer(1, ARP_HA_BackupBDSData_ProcTimeout, 0, 0, ARP_TIMER_ONCE, &block.batchTimer, ctx);
     } else {
         ARP_HA_AddSspMsgInfo(ARP_HA_NOTICE_READY, ctx);  // a busy standby isn't kept from getting ready
     }

@@ -290,8 +290,7 @@ void ARP_BIM_TimeoutBlackHoleTimer(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     restart.blackHoleTimer = 0;
     ARP_BIM_UpdateTableTimer(ctx);
     ARP_TIMER_PUB_RemoveTimer(&restart.ifDownTimer, ctx);
-    ARP_TIMER_PUB_CreateTimer(SECONDS_TO_COME_UP, ARP_BIM_IfDownTimeOut, 0, 0, ARP_TIMER_ONCE, &restart.ifDownTimer,
-                              ctx);
+    ARP_TIMER_PUB_SetTimer(SECONDS_TO_COME_UP, ARP_BIM_IfDownTimeOut, 0, 0, ARP_TIMER_ONCE, &restart.ifDownTimer, ctx);
 }
 
 void ARP_BIM_StartBlackHoleTimer(ARP_COMP_CB *ctx)
@@ -301,8 +300,8 @@ void ARP_BIM_StartBlackHoleTimer(ARP_COMP_CB *ctx)
         return;
     }
     if (ctx->spec->blackHoleTime) {
-        ARP_TIMER_PUB_CreateTimer(ctx->spec->blackHoleTime, ARP_BIM_TimeoutBlackHoleTimer, 0, 0, ARP_TIMER_ONCE,
-                                  &restart.blackHoleTimer, ctx);
+        ARP_TIMER_PUB_SetTimer(ctx->spec->blackHoleTime, ARP_BIM_TimeoutBlackHoleTimer, 0, 0, ARP_TIMER_ONCE,
+                               &restart.blackHoleTimer, ctx);
     }
     if (!restart.blackHoleTimer) {
         ARP_BIM_TimeoutBlackHoleTimer(0, 0, ctx);  // it would never end

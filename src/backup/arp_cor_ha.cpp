@@ -101,11 +101,12 @@ bool Repeat(ARP_HA_SUBS_SLOT &slot, SubscribeCall call, ARP_COMP_CB *ctx)
 
 void RepeatSubscriptions(uintptr_t, uintptr_t, ARP_COMP_CB *ctx);
 
-uint32_t StartSubscribeTimer(ARP_COMP_CB *ctx)
+void StartSubscribeTimer(ARP_COMP_CB *ctx)
 {
-    uintptr_t &timer = ctx->backup->subscribeTimer;
-    return timer ? ARP_RESULT_OK
-                 : ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, RepeatSubscriptions, 0, 0, ARP_TIMER_ONCE, &timer, ctx);
+    if (!ctx->backup->subscribeTimer) {
+        ARP_TIMER_PUB_SetTimer(RETRY_SECONDS, RepeatSubscriptions, 0, 0, ARP_TIMER_ONCE, &ctx->backup->subscribeTimer,
+                               ctx);
+    }
 }
 
 void RepeatSubscriptions(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
@@ -144,7 +145,7 @@ uint32_t ARP_HA_Init(ARP_COMP_CB *ctx)
 {
     ARP_HA_BLOCK &ha = *ctx->backup;
     ha = {.realSeqNo = 1, .batchSeqNo = 1};
-    ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, SendNotices, 0, 0, ARP_TIMER_PERIODIC, &ha.noticeTimer, ctx);
+    ARP_TIMER_PUB_SetTimer(RETRY_SECONDS, SendNotices, 0, 0, ARP_TIMER_PERIODIC, &ha.noticeTimer, ctx);
     const uint32_t ready = QMB_HA_Init(&ctx->ha, 250, NoBatchToDo, ctx);
     const uint32_t registered = QMB_HA_RegisterTlv2(&ctx->ha, 0, ARP_HA_BdSuppTlvCmp_, ARP_HA_BdSuppTlvBackup_, 0);
     ctx->ha.batchEnd = NoBatchToDo;
@@ -290,7 +291,8 @@ uint32_t ARP_HA_AddHaSubsInfo(uint32_t kind, const HAF_LIST_HEAD *head, uint32_t
     const uint32_t total = slot.count + count;
     EmptySlot(slot);
     slot = {*head, total, all};
-    return StartSubscribeTimer(ctx);
+    StartSubscribeTimer(ctx);
+    return ARP_RESULT_OK;
 }
 
 void ARP_HA_DropHaSubsInfo(uint32_t count, const uint32_t *ids, ARP_COMP_CB *ctx)

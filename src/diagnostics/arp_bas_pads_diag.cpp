@@ -388,7 +388,7 @@ void ARP_PADS_CatchPktTimeProc(ARP_COMP_CB *ctx)
     constexpr uint32_t CAPTURE_SECONDS = 10;
     uintptr_t *timer = &ctx->padsDiag->timer;
     ARP_TIMER_PUB_RemoveTimer(timer, ctx);
-    ARP_TIMER_PUB_CreateTimer(CAPTURE_SECONDS, ARP_PADS_CatchPktTimeOut, 0, 0, ARP_TIMER_ONCE, timer, ctx);
+    ARP_TIMER_PUB_SetTimer(CAPTURE_SECONDS, ARP_PADS_CatchPktTimeOut, 0, 0, ARP_TIMER_ONCE, timer, ctx);
 }
 
 void ARP_PADS_SetDiagSimpleDesp(char *text, size_t size, ARP_COMP_CB *ctx)

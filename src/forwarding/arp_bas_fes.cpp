@@ -191,8 +191,8 @@ void StartVerification(ARP_FES_SUB_NODE &subscriber, ARP_COMP_CB *ctx)
     const bool allBegan =
         AllTablesAre(subscriber, [](const ARP_FES_TBL_NODE &table) { return table.InSmooth != ARP_FES_BEGIN_SENT; });
     if (allBegan && !subscriber.VerifySndTimer) {
-        ARP_TIMER_PUB_CreateTimer(VERIFY_SECONDS, ARP_FES_ProcVerifyTimeout, reinterpret_cast<uintptr_t>(&subscriber),
-                                  0, ARP_TIMER_PERIODIC, &subscriber.VerifySndTimer, ctx);
+        ARP_TIMER_PUB_SetTimer(VERIFY_SECONDS, ARP_FES_ProcVerifyTimeout, reinterpret_cast<uintptr_t>(&subscriber), 0,
+                               ARP_TIMER_PERIODIC, &subscriber.VerifySndTimer, ctx);
         subscriber.VerifySndSecond = ARP_TIMER_PUB_GetCurSecond();
     }
 }
@@ -505,7 +505,7 @@ void ARP_FES_SendSmoothEndmsg(uint16_t tableId, uint32_t pid, ARP_COMP_CB *ctx)
 void ARP_FES_StartWaitAckTimer(ARP_COMP_CB *ctx)
 {
     if (!ctx->fes->waitAckTimer) {
-        ARP_TIMER_PUB_CreateTimer(
+        ARP_TIMER_PUB_SetTimer(
             WAIT_ACK_SECONDS,
             [](uintptr_t, uintptr_t, ARP_COMP_CB *ctx) {
                 ctx->fes->waitAckTimer = 0;

@@ -259,7 +259,7 @@ uint32_t ARP_FES_ProcVerifyStopReqMsg(const ZEL_MSG *message, uint32_t sender, A
     }
     End(*subscriber, ctx);
     if (!subscriber->VerifyStopTimer) {
-        ARP_TIMER_PUB_CreateTimer(
+        ARP_TIMER_PUB_SetTimer(
             STOP_SECONDS,
             [](uintptr_t address, uintptr_t, ARP_COMP_CB *ctx) {
                 SendDataStop(*reinterpret_cast<const ARP_FES_SUB_NODE *>(address), ctx);

@@ -440,9 +440,8 @@ ZEL_MSG *ARP_CACHE_FlowCtrlMalloc(uint32_t ownPid, uint32_t destination, uint32_
 void ARP_CACHE_StartRetryTimer(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
     if (!cache->retryTimer) {
-        ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, ARP_CACHE_ProcTimeout, reinterpret_cast<uintptr_t>(cache), 0,
-                                  ARP_TIMER_ONCE, &cache->retryTimer, ctx);
-        cache->timerRefused = cache->retryTimer == 0;
+        ARP_TIMER_PUB_SetTimer(RETRY_SECONDS, ARP_CACHE_ProcTimeout, reinterpret_cast<uintptr_t>(cache), 0,
+                               ARP_TIMER_ONCE, &cache->retryTimer, ctx);
     }
 }
 
@@ -464,9 +463,6 @@ void ARP_CACHE_MakeUp(ARP_COMP_CB *ctx)
 {
     for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
         MakeUpForLoss(&cache, ctx);
-        if (std::exchange(cache.timerRefused, uint8_t{0}) && !cache.retryTimer) {
-            ARP_CACHE_ProcTimeout(reinterpret_cast<uintptr_t>(&cache), 0, ctx);
-        }
     }
 }
 

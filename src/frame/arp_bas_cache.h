@@ -30,7 +30,6 @@ struct ARP_MSG_CACHE {
     uint8_t MsgCacheType;  // one ARP_RECEIVER bit
     uint8_t TblType;       // ARP_CACHE_TABLE bits, of a forwarding-entry subscriber
     uint8_t hasLost;       // 1: there was no memory for something that it should have
-    uint8_t timerRefused;  // 1: nor for the retry timer
     uint32_t TransNo;
     uint32_t FlowCtrlCnt, ReFlowCtrlCnt, SndSuccCnt, SndFailCnt;
     uintptr_t retryTimer;

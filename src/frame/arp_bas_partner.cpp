@@ -164,8 +164,9 @@ uint32_t ARP_Partner_DeleteNode(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
     ARP_MNT_BB_DeletePidNode(pid, ctx);
     ARP_LIST_Remove(ctx->partner->items, item->link);
     ARP_LIST_Add(ctx->partner->withdrawn, item->link);
-    if (ARP_TIMER_PUB_CreateTimer(SECONDS_FOR_A_SUCCESSOR, EndWait, reinterpret_cast<uintptr_t>(item), 0,
-                                  ARP_TIMER_ONCE, &item->forgetTimer, ctx) != 0) {
+    ARP_TIMER_PUB_SetTimer(SECONDS_FOR_A_SUCCESSOR, EndWait, reinterpret_cast<uintptr_t>(item), 0, ARP_TIMER_ONCE,
+                           &item->forgetTimer, ctx);
+    if (!item->forgetTimer) {
         EndWait(reinterpret_cast<uintptr_t>(item), 0, ctx);
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP delete partner pid 0x%x", pid);

@@ -86,8 +86,8 @@ void ARP_PIPE_LlaPipeOpenTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 void OpenAgainLater(ARP_COMP_CB *ctx)
 {
     if (!ctx->pipe->retryTimer) {
-        ARP_TIMER_PUB_CreateTimer(RETRY_SECONDS, ARP_PIPE_LlaPipeOpenTimeout, 0, 0, ARP_TIMER_ONCE,
-                                  &ctx->pipe->retryTimer, ctx);
+        ARP_TIMER_PUB_SetTimer(RETRY_SECONDS, ARP_PIPE_LlaPipeOpenTimeout, 0, 0, ARP_TIMER_ONCE, &ctx->pipe->retryTimer,
+                               ctx);
     }
 }
 

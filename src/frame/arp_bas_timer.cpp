@@ -1,6 +1,7 @@
 #include "frame/arp_bas_timer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "apptmr.h"
 #include "context.h"
@@ -14,17 +15,20 @@
 #include "protocol/arp_cor_protocol_func.h"
 #include "table/reset.h"
 
-/// What a platform timer carries.
+/// A timer of the platform. Owners and the platform know it by its number alone: the platform may refuse to make or to
+/// delete its own one, and that may still expire when the owner has gone.
 struct ARP_TIMER_PARAM {
-    ARP_LINK link;  // of all that are in use
-    uintptr_t instance;
-    uint32_t timer;
+    DUX_RBT_NODE node;
+    uintptr_t number;
+    uint32_t timer;      // the platform's, or 0
+    ARP_LINK spareLink;  // of the reserve
+    ARP_LINK mindLink;   // of those that the platform refused
+    uint32_t milliseconds, dueSecond;
     ARP_TIMER_PROC proc;
     uintptr_t arg1, arg2;
     uint8_t once;
-    bool firing;   // its callback runs
-    bool removed;  // its owner is done with it
-    bool deleted;  // so is the platform
+    bool isReserve;
+    bool firing;  // its callback runs
 };
 
 /// One timer on a wheel. Its address is the handle.
@@ -203,87 +207,200 @@ void Advance(ARP_TWL_QUEUE *wheel, ARP_COMP_CB *ctx)
 
 // ---- timers of the platform
 
-uint32_t CreateAppTimer(uintptr_t instance, uint32_t milliseconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
-                        uint8_t once, uintptr_t *timer, ARP_COMP_CB *ctx)
+constexpr uint32_t RESERVE = 200;
+constexpr uintptr_t SECONDS = 0, MILLISECONDS = 1;  // kinds
+
+uint32_t CompareNumber(const ARP_TIMER_PARAM &param, const uintptr_t &number)
 {
-    ARP_TIMER_PARAM *param = instance ? ARP_New<ARP_TIMER_PARAM>(ARP_MEM_MAIN, ctx) : nullptr;
-    if (!param) {
-        return ARP_RESULT_FAIL;
+    return ARP_RBT_CompareValue(param.number, number);
+}
+
+using Params = ARP_RBT<&ARP_TIMER_PARAM::node, CompareNumber>;
+
+/// The numbers of both instances are told apart by their last bit.
+uintptr_t InstanceOf(uintptr_t number, const ARP_COMP_CB *ctx)
+{
+    return number & 1 ? ctx->timer->millisecondInstance : ctx->timer->secondInstance;
+}
+
+/// The reserve serves while memory is short: a timer that is over makes room for the next one.
+ARP_TIMER_PARAM *NewParam(ARP_COMP_CB *ctx)
+{
+    const uint32_t refused = ctx->memRefused;
+    if (auto *param = ARP_New<ARP_TIMER_PARAM>(ARP_MEM_MAIN, ctx)) {
+        return param;
     }
-    param->instance = instance;
-    param->proc = proc;
-    param->arg1 = arg1;
-    param->arg2 = arg2;
-    param->once = once;
-    param->timer = once ? APPTMR_CreateOnceTimer(instance, milliseconds, 0, param, 2)
-                        : APPTMR_CreatePeriodTimer(instance, milliseconds, 0, param, 2);
-    if (!param->timer) {
-        ARP_Free(param);
-        return ARP_RESULT_FAIL;
+    ARP_LIST &reserve = ctx->timer->reserve;
+    auto *param = ARP_LIST_First<&ARP_TIMER_PARAM::spareLink>(reserve);
+    if (param) {
+        ctx->memRefused = refused;
+        ARP_LIST_Remove(reserve, param->spareLink);
+        *param = {.isReserve = true};
     }
-    ARP_LIST_Add(ctx->timer->params, param->link);
-    *timer = param->timer;
-    return ARP_RESULT_OK;
+    return param;
 }
 
 void FreeParam(ARP_TIMER_PARAM *param, ARP_COMP_CB *ctx)
 {
-    ARP_LIST_Remove(ctx->timer->params, param->link);
-    ARP_Free(param);
+    ARP_TIMER_BLOCK &block = *ctx->timer;
+    Params::Remove(block.params, *param);
+    ARP_LIST_Remove(block.minded, param->mindLink);
+    if (param->isReserve) {
+        ARP_LIST_Add(block.reserve, param->spareLink);
+    } else {
+        ARP_Free(param);
+    }
+}
+
+uint32_t InitReserve(ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_BLOCK &block = *ctx->timer;
+    block.reserveMemory =
+        static_cast<ARP_TIMER_PARAM *>(ARP_MEM_Alloc(ARP_MEM_MAIN, RESERVE * sizeof(ARP_TIMER_PARAM), ctx));
+    for (uint32_t i = 0; block.reserveMemory && i < RESERVE; i++) {
+        ARP_LIST_Add(block.reserve, block.reserveMemory[i].spareLink);
+    }
+    return block.reserveMemory ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+}
+
+/// Asks the platform for its timer.
+bool Arm(ARP_TIMER_PARAM &param, ARP_COMP_CB *ctx)
+{
+    const auto create = param.once ? APPTMR_CreateOnceTimer : APPTMR_CreatePeriodTimer;
+    param.timer =
+        create(InstanceOf(param.number, ctx), param.milliseconds, 0, reinterpret_cast<void *>(param.number), 2);
+    return param.timer != 0;
+}
+
+/// Where the platform refuses, this service minds the time.
+void Start(ARP_TIMER_PARAM &param, ARP_COMP_CB *ctx)
+{
+    ARP_LIST_Remove(ctx->timer->minded, param.mindLink);
+    if (!Arm(param, ctx)) {
+        param.dueSecond = ARP_TIMER_PUB_GetCurSecond() + (param.milliseconds + 999) / 1000;
+        ARP_LIST_Add(ctx->timer->minded, param.mindLink);
+    }
+}
+
+ARP_TIMER_PARAM *NewTimer(uintptr_t kind, uint32_t milliseconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
+                          uint8_t once, ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_BLOCK &block = *ctx->timer;
+    const bool neverEnds = !once && milliseconds == 0;
+    ARP_TIMER_PARAM *param = InstanceOf(kind, ctx) && !neverEnds ? NewParam(ctx) : nullptr;
+    if (param) {
+        param->number = ++block.lastNumber << 1 | kind;
+        param->milliseconds = milliseconds;
+        param->proc = proc;
+        param->arg1 = arg1;
+        param->arg2 = arg2;
+        param->once = once;
+        Params::Add(block.params, *param, param->number);
+    }
+    return param;
+}
+
+uint32_t CreateAppTimer(uintptr_t kind, uint32_t milliseconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
+                        uint8_t once, uintptr_t *timer, ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_PARAM *param = NewTimer(kind, milliseconds, proc, arg1, arg2, once, ctx);
+    if (!param) {
+        return ARP_RESULT_FAIL;
+    }
+    if (!Arm(*param, ctx)) {
+        FreeParam(param, ctx);
+        return ARP_RESULT_FAIL;
+    }
+    *timer = param->number;
+    return ARP_RESULT_OK;
+}
+
+/// Lets a running timer expire after a new time; false when there is none.
+bool ResetAppTimer(uintptr_t number, uint32_t milliseconds, ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_PARAM *param = Params::Find(ctx->timer->params, number);
+    if (!param || (!param->once && milliseconds == 0)) {
+        return param != nullptr;
+    }
+    param->milliseconds = milliseconds;
+    param->firing = false;  // one that runs once more after its callback
+    const uintptr_t instance = InstanceOf(number, ctx);
+    if (param->timer && APPTMR_RefreshTimer(instance, param->timer, milliseconds) == 0) {
+        return true;
+    }
+    if (param->timer) {
+        APPTMR_DeleteTimer(instance, param->timer);  // or it expires unheard
+    }
+    Start(*param, ctx);
+    return true;
+}
+
+void SetAppTimer(uintptr_t kind, uint32_t milliseconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
+                 uint8_t once, uintptr_t *timer, ARP_COMP_CB *ctx)
+{
+    if (*timer && ResetAppTimer(*timer, milliseconds, ctx)) {
+        return;
+    }
+    ARP_TIMER_PARAM *param = NewTimer(kind, milliseconds, proc, arg1, arg2, once, ctx);
+    *timer = param ? param->number : 0;
+    if (param) {
+        Start(*param, ctx);
+    }
 }
 
 /// The texts that tell why a timer could not be removed.
 struct RemoveTexts {
-    const char *noParam, *otherTimer, *refused;
+    const char *noParam, *refused;
 };
 
-uint32_t RemoveAppTimer(uintptr_t instance, uintptr_t *timer, const RemoveTexts &texts, ARP_COMP_CB *ctx)
+uint32_t RemoveAppTimer(uintptr_t *timer, const RemoveTexts &texts, ARP_COMP_CB *ctx)
 {
     if (*timer == 0) {
         return ARP_RESULT_OK;
     }
-    const uint32_t number = static_cast<uint32_t>(*timer);
-    auto *param = static_cast<ARP_TIMER_PARAM *>(APPTMR_GetTimerParam(instance, number));
-    if (!param || param->timer != number) {
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "%s", param ? texts.otherTimer : texts.noParam);
+    const uintptr_t number = std::exchange(*timer, 0);
+    ARP_TIMER_PARAM *param = Params::Find(ctx->timer->params, number);
+    if (!param) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "%s", texts.noParam);
         return ARP_RESULT_OK;
     }
-    *timer = 0;
-    param->removed = true;
-    if (const uint32_t result = APPTMR_DeleteTimer(instance, number)) {
+    const uint32_t platformTimer = param->timer;
+    FreeParam(param, ctx);
+    if (platformTimer == 0) {
+        return ARP_RESULT_OK;
+    }
+    if (const uint32_t result = APPTMR_DeleteTimer(InstanceOf(number, ctx), platformTimer)) {
         ZEL_Assert(__FILE__, __LINE__, false);
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, texts.refused, result);
-        return 1;  // it expires unheard: its owner may be gone by then
-    }
-    param->deleted = true;
-    if (!param->firing) {  // else when its callback is over
-        FreeParam(param, ctx);
+        return 1;  // it expires unheard
     }
     return ARP_RESULT_OK;
+}
+
+void Expire(ARP_TIMER_PARAM *param, ARP_COMP_CB *ctx)
+{
+    const uintptr_t number = param->number;
+    param->firing = true;
+    param->proc(param->arg1, param->arg2, ctx);
+    param = Params::Find(ctx->timer->params, number);
+    if (param && param->once && param->firing) {
+        FreeParam(param, ctx);
+    }
 }
 
 /// What both libraries call when a timer expires.
 void AppTimerExpired(uint32_t timer, uint32_t, void *parameter, ARP_COMP_CB *ctx)
 {
-    auto *param = static_cast<ARP_TIMER_PARAM *>(parameter);
-    if (param->timer != timer) {
+    const auto number = reinterpret_cast<uintptr_t>(parameter);
+    ARP_TIMER_PARAM *param = Params::Find(ctx->timer->params, number);
+    if (!param || param->timer != timer) {
+        APPTMR_DeleteTimer(InstanceOf(number, ctx), timer);  // was refused when its owner was done with it
         return;
     }
-    if (!param->removed && !param->proc) {
-        constexpr char NO_CALLBACK[] = "ARP get timer callback error.";
-        ZEL_Assert(__FILE__, __LINE__, false);
-        ARP_Debug_Error(0, 0, 0, NO_CALLBACK, ctx);
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx, NO_CALLBACK);
-        return;
+    if (param->once) {
+        param->timer = 0;
     }
-    if (!param->removed) {
-        param->firing = true;
-        param->proc(param->arg1, param->arg2, ctx);
-        param->firing = false;
-    }
-    if (param->once || param->deleted || (param->removed && APPTMR_DeleteTimer(param->instance, timer) == 0)) {
-        FreeParam(param, ctx);
-    }
+    Expire(param, ctx);
 }
 
 void ReleaseLibrary(uintptr_t &instance, uintptr_t &library)
@@ -307,7 +424,7 @@ void StartTick(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     if (ZEL_ReltmrMsgStart(&block.tick, ctx->frame.timerQueue, TICK_MILLISECONDS, TICK_KIND, nullptr, 0, 1) != 0) {
         block.tick = 0;
         block.TimerCreateErr++;
-        ARP_TIMER_PUB_CreateTimer(TICK_RETRY_SECONDS, StartTick, 0, 0, ARP_TIMER_ONCE, &block.tickRetry, ctx);
+        ARP_TIMER_PUB_SetTimer(TICK_RETRY_SECONDS, StartTick, 0, 0, ARP_TIMER_ONCE, &block.tickRetry, ctx);
         return;
     }
     DUX_MillSecNow(&block.lastTimeHigh, &block.lastTimeLow);
@@ -332,7 +449,8 @@ uint32_t ARP_TIMER_PUB_Init(ARP_COMP_CB *ctx)
 {
     ARP_TIMER_BLOCK &block = *ctx->timer;
     block = {.TimerPrecision = 1, .TimerMaxTimeOut = WHEEL_SLOTS - 1, .TimerMoudleID = 1};
-    if (InitWheel(block.mainWheel, WHEEL_SLOTS, MAIN_CAPACITY, ctx) != ARP_RESULT_OK) {
+    if (InitWheel(block.mainWheel, WHEEL_SLOTS, MAIN_CAPACITY, ctx) != ARP_RESULT_OK ||
+        InitReserve(ctx) != ARP_RESULT_OK) {
         return ARP_RESULT_FAIL;
     }
     block.secondLibrary = APPTMR_CreateLib(ctx->frame.timerQueue, AppTimerExpired);
@@ -363,54 +481,86 @@ uint32_t ARP_TIMER_PUB_DeInit(ARP_COMP_CB *ctx)
     ReleaseWheel(block.brasWheel);
     ReleaseLibrary(block.secondInstance, block.secondLibrary);
     ReleaseLibrary(block.millisecondInstance, block.millisecondLibrary);
-    while (ARP_TIMER_PARAM *param = ARP_LIST_First<&ARP_TIMER_PARAM::link>(block.params)) {
+    while (ARP_TIMER_PARAM *param = Params::First(block.params)) {
         FreeParam(param, ctx);
     }
+    ARP_MEM_Free(std::exchange(block.reserveMemory, nullptr));
+    block.reserve = {};
     return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TIMER_PUB_CreateTimer(uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2, uint8_t once,
                                    uintptr_t *timer, ARP_COMP_CB *ctx)
 {
-    return CreateAppTimer(ctx->timer->secondInstance, seconds * 1000, proc, arg1, arg2, once, timer, ctx);
+    return CreateAppTimer(SECONDS, seconds * 1000, proc, arg1, arg2, once, timer, ctx);
 }
 
 uint32_t ARP_TIMER_PUB_CreateMsTimer(uint32_t milliseconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
                                      uint8_t once, uintptr_t *timer, ARP_COMP_CB *ctx)
 {
-    return CreateAppTimer(ctx->timer->millisecondInstance, milliseconds, proc, arg1, arg2, once, timer, ctx);
+    return CreateAppTimer(MILLISECONDS, milliseconds, proc, arg1, arg2, once, timer, ctx);
 }
 
-uint32_t ARP_TIMER_PUB_ResetTimer(uintptr_t timer, uint32_t seconds, ARP_COMP_CB *ctx)
+void ARP_TIMER_PUB_SetTimer(uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2, uint8_t once,
+                            uintptr_t *timer, ARP_COMP_CB *ctx)
 {
-    return APPTMR_RefreshTimer(ctx->timer->secondInstance, static_cast<uint32_t>(timer), seconds * 1000);
+    SetAppTimer(SECONDS, seconds * 1000, proc, arg1, arg2, once, timer, ctx);
 }
 
-uint32_t ARP_TIMER_PUB_ResetMsTimer(uintptr_t timer, uint32_t milliseconds, ARP_COMP_CB *ctx)
+void ARP_TIMER_PUB_SetMsTimer(uint32_t milliseconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2, uint8_t once,
+                              uintptr_t *timer, ARP_COMP_CB *ctx)
 {
-    return APPTMR_RefreshTimer(ctx->timer->millisecondInstance, static_cast<uint32_t>(timer), milliseconds);
+    SetAppTimer(MILLISECONDS, milliseconds, proc, arg1, arg2, once, timer, ctx);
+}
+
+void ARP_TIMER_PUB_ResetTimer(uintptr_t timer, uint32_t seconds, ARP_COMP_CB *ctx)
+{
+    ResetAppTimer(timer, seconds * 1000, ctx);
+}
+
+void ARP_TIMER_PUB_ResetMsTimer(uintptr_t timer, uint32_t milliseconds, ARP_COMP_CB *ctx)
+{
+    ResetAppTimer(timer, milliseconds, ctx);
 }
 
 uint32_t ARP_TIMER_PUB_RemoveTimer(uintptr_t *timer, ARP_COMP_CB *ctx)
 {
-    return RemoveAppTimer(ctx->timer->secondInstance, timer,
-                          {"APPTMR_GetTimerParam: pstTmrParam is NULL",
-                           "pMyHandle is not equal to input puiTimerHandle", "ARP_TIMER_PUB_RemoveTimer. uiRet = 0x%x"},
-                          ctx);
+    return RemoveAppTimer(
+        timer, {"APPTMR_GetTimerParam: pstTmrParam is NULL", "ARP_TIMER_PUB_RemoveTimer. uiRet = 0x%x"}, ctx);
 }
 
 uint32_t ARP_TIMER_PUB_RemoveMsTimer(uintptr_t *timer, ARP_COMP_CB *ctx)
 {
-    return RemoveAppTimer(ctx->timer->millisecondInstance, timer,
-                          {"APPTMR_GetTimerParam: tmrParam is NULL", "pMyHandle is not equal to input timerHandle",
-                           "ARP_TIMER_PUB_RemoveMsTimer. ret = 0x%x"},
+    return RemoveAppTimer(timer, {"APPTMR_GetTimerParam: tmrParam is NULL", "ARP_TIMER_PUB_RemoveMsTimer. ret = 0x%x"},
                           ctx);
+}
+
+void ARP_TIMER_PUB_MakeUp(ARP_COMP_CB *ctx)
+{
+    ARP_LIST &minded = ctx->timer->minded;
+    for (uint32_t left = minded.count; left > 0 && minded.count > 0; left--) {
+        ARP_TIMER_PARAM *param = ARP_LIST_First<&ARP_TIMER_PARAM::mindLink>(minded);
+        ARP_LIST_Remove(minded, param->mindLink);
+        if (ARP_TIMER_PUB_GetCurSecond() < param->dueSecond) {
+            ARP_LIST_Add(minded, param->mindLink);
+            continue;
+        }
+        if (!param->once) {
+            Start(*param, ctx);
+        }
+        Expire(param, ctx);
+    }
 }
 
 uint32_t ARP_TIMER_PUB_GetRemainTmr(uintptr_t timer, ARP_COMP_CB *ctx)
 {
-    const uintptr_t instance = ctx->timer->secondInstance;
-    return timer && instance ? APPTMR_GetRemainTime(instance, static_cast<uint32_t>(timer)) : 0;
+    const ARP_TIMER_PARAM *param = Params::Find(ctx->timer->params, timer);
+    if (!param) {
+        return 0;
+    }
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+    return param->timer ? APPTMR_GetRemainTime(InstanceOf(timer, ctx), param->timer)
+                        : (std::max(param->dueSecond, now) - now) * 1000;
 }
 
 uint32_t ARP_TIMER_PUB_GetCurSecond()

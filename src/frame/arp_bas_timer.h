@@ -3,6 +3,7 @@
 // Timers: those of the platform, and wheels for the many that entries need.
 
 #include "frame/list.h"
+#include "frame/tree.h"
 #include "frame/wire.h"
 
 /// Runs when a timer expires, with the two arguments it was made with. A one-shot timer is over when its callback
@@ -12,6 +13,8 @@ using ARP_TIMER_PROC = void (*)(uintptr_t arg1, uintptr_t arg2, ARP_COMP_CB *ctx
 
 constexpr uint8_t ARP_TIMER_PERIODIC = 0, ARP_TIMER_ONCE = 1;
 constexpr uint32_t ARP_TWL_NULL = 0x60001, ARP_TWL_NO_MEMORY = 0x60002;
+
+struct ARP_TIMER_PARAM;
 
 /// A wheel of one-second slots for timers that come in large numbers. It turns on the primary board only.
 struct ARP_TWL_QUEUE {
@@ -37,21 +40,35 @@ struct ARP_TIMER_BLOCK {
     ARP_TWL_QUEUE brasWheel;
     ARP_TWL_QUEUE *shortExpireWheel;  // null until short expiry was switched on
     uint8_t expireResidual;           // while not 0, the wheels stand still
-    ARP_LIST params;                  // what the platform's timers carry
+    DUX_RBT_TREE params;              // timers of the platform, by their number
+    uintptr_t lastNumber;
+    ARP_LIST minded;   // those that the platform refused
+    ARP_LIST reserve;  // records for more, while memory is short
+    ARP_TIMER_PARAM *reserveMemory;
 };
 
 uint32_t ARP_TIMER_PUB_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_TIMER_PUB_DeInit(ARP_COMP_CB *ctx);
 
-/// Timers of the platform, on every board; the handle stays as it is when the timer can't be made.
-uint32_t ARP_TIMER_PUB_CreateTimer(uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2, uint8_t once,
-                                   uintptr_t *timer, ARP_COMP_CB *ctx);
-uint32_t ARP_TIMER_PUB_CreateMsTimer(uint32_t milliseconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
-                                     uint8_t once, uintptr_t *timer, ARP_COMP_CB *ctx);
+/// Starts a timer of the platform, on every board, or starts the running one anew. It holds also when the platform
+/// refuses it: then it may come up to 5 seconds late.
+void ARP_TIMER_PUB_SetTimer(uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2, uint8_t once,
+                            uintptr_t *timer, ARP_COMP_CB *ctx);
+void ARP_TIMER_PUB_SetMsTimer(uint32_t milliseconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2, uint8_t once,
+                              uintptr_t *timer, ARP_COMP_CB *ctx);
+
+/// The same for who would rather hear that there is none; the handle stays as it is then.
+[[nodiscard]] uint32_t ARP_TIMER_PUB_CreateTimer(uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
+                                                 uint8_t once, uintptr_t *timer, ARP_COMP_CB *ctx);
+[[nodiscard]] uint32_t ARP_TIMER_PUB_CreateMsTimer(uint32_t milliseconds, ARP_TIMER_PROC proc, uintptr_t arg1,
+                                                   uintptr_t arg2, uint8_t once, uintptr_t *timer, ARP_COMP_CB *ctx);
 
 /// Starts a running timer again with a new period.
-uint32_t ARP_TIMER_PUB_ResetTimer(uintptr_t timer, uint32_t seconds, ARP_COMP_CB *ctx);
-uint32_t ARP_TIMER_PUB_ResetMsTimer(uintptr_t timer, uint32_t milliseconds, ARP_COMP_CB *ctx);
+void ARP_TIMER_PUB_ResetTimer(uintptr_t timer, uint32_t seconds, ARP_COMP_CB *ctx);
+void ARP_TIMER_PUB_ResetMsTimer(uintptr_t timer, uint32_t milliseconds, ARP_COMP_CB *ctx);
+
+/// Every 5 seconds: looks after the timers that the platform refused.
+void ARP_TIMER_PUB_MakeUp(ARP_COMP_CB *ctx);
 
 /// Stops a timer and clears the handle. Nothing happens for handle 0.
 uint32_t ARP_TIMER_PUB_RemoveTimer(uintptr_t *timer, ARP_COMP_CB *ctx);

@@ -65,11 +65,17 @@ uint32_t Run(uint32_t type, uintptr_t argument, ARP_COMP_CB *ctx, uint32_t *resu
 /// In case a wake-up got lost, or the platform refused something.
 void Protect(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
+    ARP_TIMER_PUB_MakeUp(ctx);
     ARP_CACHE_MakeUp(ctx);
     ARP_P_Vstm_MakeUp(ctx);
     ARP_SOCK_MakeUp(ctx);
     ARP_TABLE_RetryParked(ctx);
     if (ctx->job->library) {
+        for (uint32_t type = 0; type < ARP_JOB_COUNT; type++) {
+            if (ctx->job->refused[type]) {
+                ARP_COR_JOB_Create(type, 0, ctx);
+            }
+        }
         ZEL_JOB_TriggerSchedule(ctx->job->library);
     } else {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP SCH JOB_ ProtectTimerOut_ fail!");
@@ -126,7 +132,9 @@ uint32_t ARP_COR_JOB_Create(uint32_t type, uintptr_t argument, ARP_COMP_CB *ctx)
     if (ZEL_JOB_Create(block.library, g_astARPJobProcTbl[type].name, type, argument, &block.job[type]) != 0) {
         block.job[type] = 0;
         block.createFailures++;
+        block.refused[type] = true;
         return ARP_RESULT_FAIL;
     }
+    block.refused[type] = false;
     return ARP_RESULT_OK;
 }

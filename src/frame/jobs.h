@@ -17,6 +17,7 @@ struct ARP_JOB_BLOCK {
     uintptr_t library;
     uintptr_t protectTimer;
     uint32_t job[ARP_JOB_COUNT];  // not 0 while one is pending
+    bool refused[ARP_JOB_COUNT];  // by the platform: created within 5 seconds
     uint8_t allocFailures, sendFailures, createFailures, badTypes;
 };
 

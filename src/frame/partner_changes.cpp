@@ -174,8 +174,8 @@ void RegisterForRemoteBackup(ARP_PARTNER_ITEM *, uint32_t, ARP_COMP_CB *ctx)
 {
     ARP_MSG_PUB_RegisterRbs(ctx);
     if (!ctx->rbp->registerTimer) {
-        ARP_TIMER_PUB_CreateTimer(RBS_REGISTER_SECONDS, ARP_RBP_RegisterTimeOut, 0, 0, ARP_TIMER_ONCE,
-                                  &ctx->rbp->registerTimer, ctx);
+        ARP_TIMER_PUB_SetTimer(RBS_REGISTER_SECONDS, ARP_RBP_RegisterTimeOut, 0, 0, ARP_TIMER_ONCE,
+                               &ctx->rbp->registerTimer, ctx);
     }
 }
 

@@ -63,8 +63,7 @@ void ARP_SH_DISPATCH_L2vpnNotifyPW(WireReader area, const ARP_PARTNER_ITEM *part
     });
 }
 
-void ARP_SH_DISPATCH_NatNotifyAddr(WireReader area, const ARP_PARTNER_ITEM *partner, MessageType kind,
-                                   ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_NatNotifyAddr(WireReader area, const ARP_PARTNER_ITEM *partner, MessageType kind, ARP_COMP_CB *ctx)
 {
     constexpr uint16_t UPDATE = 21, DELETE = 22;
     ForEachItem(area, 20, 16, [&](uint16_t type, WireReader value) {
@@ -144,7 +143,7 @@ void NotifySequenceError(uintptr_t partner, uintptr_t, ARP_COMP_CB *ctx)
     auto *item = reinterpret_cast<ARP_PARTNER_ITEM *>(partner);
     item->seqErrTimer = 0;
     ARP_SH_DISPATCH_ArpNotifySeqNumError(item->Pid, ctx);
-    ARP_TIMER_PUB_CreateTimer(REPEAT_SECONDS, NotifySequenceError, partner, 0, ARP_TIMER_ONCE, &item->seqErrTimer, ctx);
+    ARP_TIMER_PUB_SetTimer(REPEAT_SECONDS, NotifySequenceError, partner, 0, ARP_TIMER_ONCE, &item->seqErrTimer, ctx);
 }
 
 /// A batch got lost: nothing more is taken until the partner has begun anew.

@@ -27,8 +27,8 @@ using Services = ARP_LIST_Each<&ARP_RM_APP_SER_NODE::link>;
 
 void StartApplyTimer(uint32_t seconds, ARP_COMP_CB *ctx)
 {
-    ARP_TIMER_PUB_CreateTimer(seconds, ARP_MSG_PUB_ProcApplyServiceToRMTimeout, 0, 0, ARP_TIMER_ONCE,
-                              &ctx->rm->applyTimer, ctx);
+    ARP_TIMER_PUB_SetTimer(seconds, ARP_MSG_PUB_ProcApplyServiceToRMTimeout, 0, 0, ARP_TIMER_ONCE, &ctx->rm->applyTimer,
+                           ctx);
 }
 
 uint32_t RetrySeconds(ARP_COMP_CB *ctx)

@@ -75,7 +75,7 @@ void Retry(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
         ifm.Cnt = 0;
         return;
     }
-    ARP_TIMER_PUB_CreateTimer(ARP_PUB_GetCurrTimeoutValue(0, ctx), Retry, 0, 0, ARP_TIMER_ONCE, &ifm.subsTimer, ctx);
+    ARP_TIMER_PUB_SetTimer(ARP_PUB_GetCurrTimeoutValue(0, ctx), Retry, 0, 0, ARP_TIMER_ONCE, &ifm.subsTimer, ctx);
     ifm.Cnt = std::min(ifm.Cnt + 1, RETRIES_COUNTED);
     for (auto *node = SubscriptionTree::First(ifm.subscriptions); node;
          node = SubscriptionTree::Next(ifm.subscriptions, *node)) {
@@ -100,7 +100,7 @@ uint32_t Subscribe(uint32_t operation, uint16_t keyType, const ARP_IFM_KEY *keys
         }
     }
     if (!ctx->ifm->subsTimer) {
-        ARP_TIMER_PUB_CreateTimer(FIRST_RETRY_SECONDS, Retry, 0, 0, ARP_TIMER_ONCE, &ctx->ifm->subsTimer, ctx);
+        ARP_TIMER_PUB_SetTimer(FIRST_RETRY_SECONDS, Retry, 0, 0, ARP_TIMER_ONCE, &ctx->ifm->subsTimer, ctx);
     }
     return 0;
 }
@@ -308,11 +308,10 @@ uint32_t ARP_IFM_KeepAlive(ARP_COMP_CB *ctx)
     if (ctx->ifm->RegisterIfm != 1) {
         return ARP_RESULT_FAIL;
     }
-    if (!ctx->ifm->subsTimer) {
-        return 0;
+    if (ctx->ifm->subsTimer) {
+        ARP_TIMER_PUB_ResetTimer(ctx->ifm->subsTimer, FIRST_RETRY_SECONDS, ctx);
     }
-    ARP_TIMER_PUB_RemoveTimer(&ctx->ifm->subsTimer, ctx);
-    return ARP_TIMER_PUB_CreateTimer(FIRST_RETRY_SECONDS, Retry, 0, 0, ARP_TIMER_ONCE, &ctx->ifm->subsTimer, ctx);
+    return 0;
 }
 
 void ARP_IFM_SubscribeAllNodes(ARP_COMP_CB *ctx)

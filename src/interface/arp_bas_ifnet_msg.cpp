@@ -103,8 +103,8 @@ void AfterInterval(uintptr_t record, uintptr_t, ARP_COMP_CB *ctx)
 void StartInterval(ARP_IF_MAC_UPD_NODE *update, ARP_COMP_CB *ctx)
 {
     if (update->timer == 0) {
-        ARP_TIMER_PUB_CreateMsTimer(MAC_INTERVAL, AfterInterval, reinterpret_cast<uintptr_t>(update), 0, ARP_TIMER_ONCE,
-                                    &update->timer, ctx);
+        ARP_TIMER_PUB_SetMsTimer(MAC_INTERVAL, AfterInterval, reinterpret_cast<uintptr_t>(update), 0, ARP_TIMER_ONCE,
+                                 &update->timer, ctx);
     }
 }
 
@@ -155,8 +155,8 @@ void AnnounceMacInTime(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         update->sentAt = Now();
         ARP_LIST_AddFirst(ctx->ifnet->macUpdates, update->link);
         Note(ifIndex, ARP_Text<128>("ARP_IFNET_MacChangeDelayProc:create time,ifIndex =%u.", ifIndex), ctx);
-        ARP_TIMER_PUB_CreateMsTimer(FIRST_MAC_DELAY, AfterFirstDelay, reinterpret_cast<uintptr_t>(update), 0,
-                                    ARP_TIMER_ONCE, &update->timer, ctx);
+        ARP_TIMER_PUB_SetMsTimer(FIRST_MAC_DELAY, AfterFirstDelay, reinterpret_cast<uintptr_t>(update), 0,
+                                 ARP_TIMER_ONCE, &update->timer, ctx);
         return;
     }
     const uint64_t passed = Now() - update->sentAt;
@@ -215,8 +215,9 @@ uint16_t RoundsOf(const ARP_IFNET &ifnet)
 
 void StartRound(ARP_IFNET *ifnet, uint32_t seconds, ARP_TIMER_PROC round, ARP_COMP_CB *ctx)
 {
-    if (ARP_TIMER_PUB_CreateTimer(seconds, round, reinterpret_cast<uintptr_t>(ifnet), 0, ARP_TIMER_ONCE,
-                                  &ifnet->waitSendTimer, ctx) != 0) {
+    ARP_TIMER_PUB_SetTimer(seconds, round, reinterpret_cast<uintptr_t>(ifnet), 0, ARP_TIMER_ONCE, &ifnet->waitSendTimer,
+                           ctx);
+    if (!ifnet->waitSendTimer) {
         ifnet->WaitSendNum = 0;  // the VR announces only interfaces that don't do it themselves
     }
 }

@@ -153,8 +153,8 @@ void ProcTimeout(uintptr_t argument1, uintptr_t argument2, ARP_COMP_CB *ctx)
 
 void StartTimer(ARP_IFNET *ifnet, ARP_VIPDETCT_NODE *node, uint32_t seconds, ARP_COMP_CB *ctx)
 {
-    ARP_TIMER_PUB_CreateTimer(seconds, ProcTimeout, reinterpret_cast<uintptr_t>(node),
-                              reinterpret_cast<uintptr_t>(ifnet), ARP_TIMER_PERIODIC, &node->timer, ctx);
+    ARP_TIMER_PUB_SetTimer(seconds, ProcTimeout, reinterpret_cast<uintptr_t>(node), reinterpret_cast<uintptr_t>(ifnet),
+                           ARP_TIMER_PERIODIC, &node->timer, ctx);
 }
 
 bool CanBeAsked(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)

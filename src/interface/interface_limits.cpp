@@ -116,12 +116,9 @@ uint32_t Follow(ARP_IFNET_GRA_CFG *settings, ARP_COMP_CB *ctx)
     } else if (settings->GraFlag == GRATUITOUS_OFF || settings->GraInterval == 0 || !ARP_IFNET_IsUp(ifnet, ctx) ||
                (ifnet->IfStatus & ARP_IF_SWITCHED_OFF)) {
         StopRounds(*settings, ctx);
-    } else if (settings->TimerId) {
-        ARP_TIMER_PUB_ResetTimer(settings->TimerId, settings->GraInterval, ctx);
     } else {
-        ARP_TIMER_PUB_CreateTimer(settings->GraInterval, ARP_IFNET_GraSend_TimeOut,
-                                  reinterpret_cast<uintptr_t>(settings), 0, ARP_TIMER_PERIODIC, &settings->TimerId,
-                                  ctx);
+        ARP_TIMER_PUB_SetTimer(settings->GraInterval, ARP_IFNET_GraSend_TimeOut, reinterpret_cast<uintptr_t>(settings),
+                               0, ARP_TIMER_PERIODIC, &settings->TimerId, ctx);
     }
     return 0;
 }

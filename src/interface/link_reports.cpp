@@ -167,8 +167,8 @@ void Repeat(uintptr_t kind, uintptr_t, ARP_COMP_CB *ctx)
         retries = 0;
         return;
     }
-    ARP_TIMER_PUB_CreateTimer(ARP_IFM_GetTimeoutValue(retries, ctx), Repeat, kind, 0, ARP_TIMER_ONCE,
-                              &(block.*stream.timer), ctx);
+    ARP_TIMER_PUB_SetTimer(ARP_IFM_GetTimeoutValue(retries, ctx), Repeat, kind, 0, ARP_TIMER_ONCE,
+                           &(block.*stream.timer), ctx);
     retries = std::min(retries + 1, RETRIES_COUNTED);
     SendChanges(static_cast<STREAM>(kind), nullptr, ctx);
 }
@@ -189,7 +189,7 @@ void Publish(STREAM kind, uint32_t ifIndex, uint32_t operation, const IFM_ITEM &
     change->item = item;
     SendChanges(kind, &ifIndex, ctx);
     if (block.*stream.timer == 0) {
-        ARP_TIMER_PUB_CreateTimer(FIRST_RETRY, Repeat, kind, 0, ARP_TIMER_ONCE, &(block.*stream.timer), ctx);
+        ARP_TIMER_PUB_SetTimer(FIRST_RETRY, Repeat, kind, 0, ARP_TIMER_ONCE, &(block.*stream.timer), ctx);
     }
 }
 
@@ -337,8 +337,8 @@ void RepeatAnswer(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
     ARP_IFM_PRODUCER_BLOCK &block = *ctx->ifmProducer;
     block.smoothTimer = 0;
-    ARP_TIMER_PUB_CreateTimer(ARP_IFM_GetTimeoutValue(block.smoothRetries, ctx), RepeatAnswer, 0, 0, ARP_TIMER_ONCE,
-                              &block.smoothTimer, ctx);
+    ARP_TIMER_PUB_SetTimer(ARP_IFM_GetTimeoutValue(block.smoothRetries, ctx), RepeatAnswer, 0, 0, ARP_TIMER_ONCE,
+                           &block.smoothTimer, ctx);
     block.smoothRetries = std::min(block.smoothRetries + 1, RETRIES_COUNTED);
     Answer(block.state == ARP_IFM_PRODUCER_SERVICE, ctx);
 }
@@ -359,7 +359,7 @@ uint32_t Collect(WireReader request, bool service, ARP_COMP_CB *ctx)
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "%s, ret = %u", service ? "ARP_IFM_CollectService" : "ARP_IFM_CollectData",
                        result);
     if (result != 0 && block.smoothTimer == 0) {
-        ARP_TIMER_PUB_CreateTimer(FIRST_RETRY, RepeatAnswer, 0, 0, ARP_TIMER_ONCE, &block.smoothTimer, ctx);
+        ARP_TIMER_PUB_SetTimer(FIRST_RETRY, RepeatAnswer, 0, 0, ARP_TIMER_ONCE, &block.smoothTimer, ctx);
     }
     return 0;
 }

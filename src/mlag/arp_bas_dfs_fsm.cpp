@@ -550,8 +550,8 @@ uint32_t ARP_DFS_GetMaxMsgLen(const ARP_DFS_CB *dfs)
 void ARP_DFS_StartBackupTimer(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     if (!dfs->BackupTimer) {
-        ARP_TIMER_PUB_CreateMsTimer(BACKUP_PERIOD, ARP_DFS_TimeoutBackupTimer, reinterpret_cast<uintptr_t>(dfs), 0,
-                                    ARP_TIMER_PERIODIC, &dfs->BackupTimer, ctx);
+        ARP_TIMER_PUB_SetMsTimer(BACKUP_PERIOD, ARP_DFS_TimeoutBackupTimer, reinterpret_cast<uintptr_t>(dfs), 0,
+                                 ARP_TIMER_PERIODIC, &dfs->BackupTimer, ctx);
     }
 }
 

@@ -185,7 +185,7 @@ void ARP_DFS_Mlag_Ha_DeleteEntry(uint32_t mlagId, uint32_t vrId, ARP_COMP_CB *ct
 void ARP_DFS_Ha_StartTimer(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     if (!dfs->SendTimer) {
-        ARP_TIMER_PUB_CreateTimer(1, ARP_DFS_Ha_SendRealUpdateTimeout, 0, 0, ARP_TIMER_PERIODIC, &dfs->SendTimer, ctx);
+        ARP_TIMER_PUB_SetTimer(1, ARP_DFS_Ha_SendRealUpdateTimeout, 0, 0, ARP_TIMER_PERIODIC, &dfs->SendTimer, ctx);
     }
 }
 

@@ -187,8 +187,8 @@ void ARP_DFS_SyncTimeoutWriteDiagLog(const ARP_DFS_CB *dfs, const ARP_DFS_BUFFER
 void ARP_DFS_StartPeriodSyncTimer(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     if (dfs->DfsStatus == 1 && !dfs->periodSync.PeriodSyncTimer) {
-        ARP_TIMER_PUB_CreateTimer(PERIOD, ARP_DFS_PeriodSyncTimeout, reinterpret_cast<uintptr_t>(dfs), 0,
-                                  ARP_TIMER_PERIODIC, &dfs->periodSync.PeriodSyncTimer, ctx);
+        ARP_TIMER_PUB_SetTimer(PERIOD, ARP_DFS_PeriodSyncTimeout, reinterpret_cast<uintptr_t>(dfs), 0,
+                               ARP_TIMER_PERIODIC, &dfs->periodSync.PeriodSyncTimer, ctx);
     }
 }
 

@@ -279,8 +279,7 @@ void ARP_EVPN_VSTM_SendAllSubMsg(ARP_COMP_CB *ctx)
     }
     uintptr_t &timer = ctx->suppHosts->redirectTimer;
     if (timer == 0) {
-        ARP_TIMER_PUB_CreateTimer(REDIRECT_SECONDS, ARP_EVPN_VSTM_RdUntblTimeout, 0, 0, ARP_TIMER_PERIODIC, &timer,
-                                  ctx);
+        ARP_TIMER_PUB_SetTimer(REDIRECT_SECONDS, ARP_EVPN_VSTM_RdUntblTimeout, 0, 0, ARP_TIMER_PERIODIC, &timer, ctx);
     }
 }
 

@@ -59,7 +59,7 @@ uint32_t ARP_VSTM_SendMsg(ARP_OutMessage &message, uint32_t destination, ARP_COM
 void ARP_VSTM_StartTimer(uintptr_t *timer, uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t subject, ARP_COMP_CB *ctx)
 {
     if (*timer == 0) {
-        ARP_TIMER_PUB_CreateTimer(seconds, proc, subject, 0, ARP_TIMER_ONCE, timer, ctx);
+        ARP_TIMER_PUB_SetTimer(seconds, proc, subject, 0, ARP_TIMER_ONCE, timer, ctx);
     }
 }
 

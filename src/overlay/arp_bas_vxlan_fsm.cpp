@@ -123,8 +123,8 @@ void Ask(const Call &call, decltype(&ARP_COR_PUB_SendSubscribeMsg) send)
     ARP_VXLAN_FSM_NODE &node = call.node;
     send(call.partner, ARP_COR_PUB_ApplyTransNum(node), call.ctx);
     if (!node.timer) {
-        ARP_TIMER_PUB_CreateTimer(REPEAT_SECONDS * (node.retryCount + 1), Repeat,
-                                  reinterpret_cast<uintptr_t>(&call.partner), 0, ARP_TIMER_ONCE, &node.timer, call.ctx);
+        ARP_TIMER_PUB_SetTimer(REPEAT_SECONDS * (node.retryCount + 1), Repeat,
+                               reinterpret_cast<uintptr_t>(&call.partner), 0, ARP_TIMER_ONCE, &node.timer, call.ctx);
     }
     node.retryCount += node.retryCount < MOST_RETRIES;
 }

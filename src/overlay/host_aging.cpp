@@ -180,12 +180,8 @@ void ARP_NVO3_CreateDetectTimer(const ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP
     if (!IsWatched(bd, ctx)) {
         return;
     }
-    if (host->detectTimer) {
-        ARP_TIMER_PUB_ResetTimer(host->detectTimer, ANSWER_SECONDS, ctx);
-    } else {
-        ARP_TIMER_PUB_CreateTimer(ANSWER_SECONDS, ARP_NVO3_DetectTimeout, reinterpret_cast<uintptr_t>(host), 0,
-                                  ARP_TIMER_ONCE, &host->detectTimer, ctx);
-    }
+    ARP_TIMER_PUB_SetTimer(ANSWER_SECONDS, ARP_NVO3_DetectTimeout, reinterpret_cast<uintptr_t>(host), 0, ARP_TIMER_ONCE,
+                           &host->detectTimer, ctx);
 }
 
 void ARP_NVO3_L2Proxy_ArpDetectPkt(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)

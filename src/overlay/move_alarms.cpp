@@ -164,8 +164,8 @@ ARP_HOST_ALARM_NODE *NewConflict(ARP_VR_NODE *vr, const ARP_HOST_ALARM_KEY &key,
     }
     conflict->key = key;
     conflict->threshold = vr->hostMoveCount;
-    ARP_TIMER_PUB_CreateTimer(vr->hostMovePeriod, ARP_NVO3_HostChgAlarmTimeout, reinterpret_cast<uintptr_t>(conflict),
-                              reinterpret_cast<uintptr_t>(vr), ARP_TIMER_ONCE, &conflict->timer, ctx);
+    ARP_TIMER_PUB_SetTimer(vr->hostMovePeriod, ARP_NVO3_HostChgAlarmTimeout, reinterpret_cast<uintptr_t>(conflict),
+                           reinterpret_cast<uintptr_t>(vr), ARP_TIMER_ONCE, &conflict->timer, ctx);
     if (conflict->timer == 0) {  // it would be counted for ever
         ARP_Free(conflict);
         return nullptr;

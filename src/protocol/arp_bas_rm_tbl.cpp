@@ -90,9 +90,9 @@ void ARP_RM_ProcTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx);
 
 uint32_t ARP_RM_CreatOrResetRmTblTimer(ARP_RM_LOCAL_RT_ENTRY *route, uint32_t seconds, ARP_COMP_CB *ctx)
 {
-    return route->timer ? ARP_TIMER_PUB_ResetTimer(route->timer, seconds, ctx)
-                        : ARP_TIMER_PUB_CreateTimer(seconds, ARP_RM_ProcTimeout, reinterpret_cast<uintptr_t>(route), 0,
-                                                    ARP_TIMER_ONCE, &route->timer, ctx);
+    ARP_TIMER_PUB_SetTimer(seconds, ARP_RM_ProcTimeout, reinterpret_cast<uintptr_t>(route), 0, ARP_TIMER_ONCE,
+                           &route->timer, ctx);
+    return route->timer ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 
 /// Answers only note their time: a timer that they all restarted would cost more than the rest of the answer.
@@ -236,9 +236,8 @@ ARP_RM_APP_SER_NODE *ARP_RM_AddAppSerNode(const ARP_RM_SER_KEY *key, ARP_COMP_CB
     }
     ARP_MSG_PUB_ApplyServiceRm(key, ctx);
     if (!ctx->rm->applyTimer) {
-        ARP_TIMER_PUB_CreateTimer(ARP_PUB_GetCurrTimeoutValue(ROUTE_MANAGER, ctx),
-                                  ARP_MSG_PUB_ProcApplyServiceToRMTimeout, 0, 0, ARP_TIMER_ONCE, &ctx->rm->applyTimer,
-                                  ctx);
+        ARP_TIMER_PUB_SetTimer(ARP_PUB_GetCurrTimeoutValue(ROUTE_MANAGER, ctx), ARP_MSG_PUB_ProcApplyServiceToRMTimeout,
+                               0, 0, ARP_TIMER_ONCE, &ctx->rm->applyTimer, ctx);
     }
     return node;
 }

@@ -34,9 +34,9 @@ void ARP_PROTOCOL_FUNC_ConflictTimeout(uintptr_t record, uintptr_t, ARP_COMP_CB 
 
 bool StartTimer(ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx)
 {
-    return ARP_TIMER_PUB_CreateTimer(DEFENCE_SECONDS, ARP_PROTOCOL_FUNC_ConflictTimeout,
-                                     reinterpret_cast<uintptr_t>(conflict), 0, ARP_TIMER_ONCE, &conflict->timer,
-                                     ctx) == 0;
+    ARP_TIMER_PUB_SetTimer(DEFENCE_SECONDS, ARP_PROTOCOL_FUNC_ConflictTimeout, reinterpret_cast<uintptr_t>(conflict), 0,
+                           ARP_TIMER_ONCE, &conflict->timer, ctx);
+    return conflict->timer != 0;
 }
 
 /// The new conflict over an address; null without memory or timer.

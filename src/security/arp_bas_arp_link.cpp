@@ -105,9 +105,8 @@ void ARP_LINK_SendRequest_TimeOut(uintptr_t argument, uintptr_t, ARP_COMP_CB *ct
 void StartTimer(ARP_LINK_NODE *link, ARP_COMP_CB *ctx)
 {
     if (link->uiDetectTimerId == 0) {
-        ARP_TIMER_PUB_CreateMsTimer(link->DetectInterval, ARP_LINK_SendRequest_TimeOut,
-                                    reinterpret_cast<uintptr_t>(link), 0, ARP_TIMER_PERIODIC, &link->uiDetectTimerId,
-                                    ctx);
+        ARP_TIMER_PUB_SetMsTimer(link->DetectInterval, ARP_LINK_SendRequest_TimeOut, reinterpret_cast<uintptr_t>(link),
+                                 0, ARP_TIMER_PERIODIC, &link->uiDetectTimerId, ctx);
     }
 }
 

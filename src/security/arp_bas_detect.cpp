@@ -176,9 +176,9 @@ uint32_t ARP_SH_CFG_Create_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record
     ARP_DETECT_LookupTable(node, ctx);
     if (block.timer == 0) {
         block.period = 1;
-        return ARP_TIMER_PUB_CreateTimer(block.period, ARP_DETECT_TimeOut, 0, 0, ARP_TIMER_PERIODIC, &block.timer, ctx);
+        ARP_TIMER_PUB_SetTimer(block.period, ARP_DETECT_TimeOut, 0, 0, ARP_TIMER_PERIODIC, &block.timer, ctx);
     }
-    return 0;
+    return block.timer ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 
 uint32_t ARP_SH_CFG_Delete_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)

@@ -55,8 +55,9 @@ void ARP_COR_SMARTDISC_ProcTimeout(uintptr_t vsId, uintptr_t, ARP_COMP_CB *ctx);
 
 uint32_t ARP_BAS_SMARTDISC_CreateTimer(ARP_SMARTDISC_CB *cb, ARP_COMP_CB *ctx)
 {
-    if (ARP_TIMER_PUB_CreateTimer(cb->Interval, ARP_COR_SMARTDISC_ProcTimeout, cb->vsId, 0, ARP_TIMER_PERIODIC,
-                                  &cb->timer, ctx) != 0) {
+    ARP_TIMER_PUB_SetTimer(cb->Interval, ARP_COR_SMARTDISC_ProcTimeout, cb->vsId, 0, ARP_TIMER_PERIODIC, &cb->timer,
+                           ctx);
+    if (cb->timer == 0) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP create smart disc timer failed");
         return ARP_RESULT_FAIL;
     }
@@ -85,9 +86,7 @@ void ARP_BAS_SMARTDISC_SetTimer(ARP_SMARTDISC_CB *cb, ARP_COMP_CB *ctx)
         }
         return;
     }
-    if (const uint32_t result = ARP_TIMER_PUB_ResetTimer(cb->timer, cb->Interval, ctx)) {
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP reset smart disc timer failed: %u", result);
-    }
+    ARP_TIMER_PUB_ResetTimer(cb->timer, cb->Interval, ctx);
     DISC_EVENT(cb->vsId, "ARP smart discover vs%u: set timer(0x%x)", cb->vsId, static_cast<uint32_t>(cb->timer));
 }
 

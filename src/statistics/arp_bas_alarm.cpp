@@ -230,9 +230,8 @@ void StartAgeTimer(ARP_ALARM_TYPE_NODE *subscription, ARP_COMP_CB *ctx)
         next = std::min(next, alarm.expireSecond);
     }
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
-    ARP_TIMER_PUB_CreateTimer(next > now ? next - now : 1, ARP_ALARM_Node_TimeOut,
-                              reinterpret_cast<uintptr_t>(subscription), 0, ARP_TIMER_ONCE, &subscription->ageTimer,
-                              ctx);
+    ARP_TIMER_PUB_SetTimer(next > now ? next - now : 1, ARP_ALARM_Node_TimeOut,
+                           reinterpret_cast<uintptr_t>(subscription), 0, ARP_TIMER_ONCE, &subscription->ageTimer, ctx);
 }
 
 void ARP_ALARM_Node_TimeOut(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
@@ -302,8 +301,8 @@ void ARP_ALARM_SendTimeOut(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx);
 
 void StartRemindTimer(ARP_ALARM_TYPE_NODE *subscription, uint32_t seconds, ARP_COMP_CB *ctx)
 {
-    ARP_TIMER_PUB_CreateTimer(seconds, ARP_ALARM_SendTimeOut, reinterpret_cast<uintptr_t>(subscription), 0,
-                              ARP_TIMER_ONCE, &subscription->remindTimer, ctx);
+    ARP_TIMER_PUB_SetTimer(seconds, ARP_ALARM_SendTimeOut, reinterpret_cast<uintptr_t>(subscription), 0, ARP_TIMER_ONCE,
+                           &subscription->remindTimer, ctx);
     subscription->reminders++;
 }
 

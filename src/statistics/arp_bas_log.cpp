@@ -170,7 +170,7 @@ uint32_t ARP_LOG_PUB_Init(ARP_COMP_CB *ctx)
     *ctx->log = {};
     ctx->log->conflicts[ARP_CONFLICT_MAC] = {.maxNum = 1024, .resolveSeconds = 1800};
     ctx->log->conflicts[ARP_CONFLICT_MAC_IP] = {.maxNum = 1024, .resolveSeconds = 180};
-    ARP_TIMER_PUB_CreateTimer(TICK_SECONDS, ARP_LOG_Timeout, 0, 0, ARP_TIMER_PERIODIC, &ctx->log->timer, ctx);
+    ARP_TIMER_PUB_SetTimer(TICK_SECONDS, ARP_LOG_Timeout, 0, 0, ARP_TIMER_PERIODIC, &ctx->log->timer, ctx);
     return ARP_RESULT_OK;
 }
 

@@ -51,8 +51,7 @@ void ARP_IP_CONFLICT_Timeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx);
 
 void StartWindow(ARP_COMP_CB *ctx)
 {
-    ARP_TIMER_PUB_CreateTimer(WINDOW_SECONDS, ARP_IP_CONFLICT_Timeout, 0, 0, ARP_TIMER_ONCE, &ctx->ipConflict->timer,
-                              ctx);
+    ARP_TIMER_PUB_SetTimer(WINDOW_SECONDS, ARP_IP_CONFLICT_Timeout, 0, 0, ARP_TIMER_ONCE, &ctx->ipConflict->timer, ctx);
 }
 
 /// Every type may report again, and conflicts that are over are forgotten.

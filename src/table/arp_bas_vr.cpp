@@ -374,11 +374,9 @@ uint32_t ARP_VR_UpdateGraSendTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     if ((!vr->GrattsEnable && !vr->LoopSndGratArp) || vr->InterVal == 0) {
         return StopRounds(*vr, ctx);
     }
-    if (vr->graTimer) {
-        return ARP_TIMER_PUB_ResetTimer(vr->graTimer, vr->InterVal, ctx);
-    }
-    return ARP_TIMER_PUB_CreateTimer(vr->InterVal, ARP_IFNET_WaitSndGrat_TimeOut, reinterpret_cast<uintptr_t>(vr), 0,
-                                     ARP_TIMER_PERIODIC, &vr->graTimer, ctx);
+    ARP_TIMER_PUB_SetTimer(vr->InterVal, ARP_IFNET_WaitSndGrat_TimeOut, reinterpret_cast<uintptr_t>(vr), 0,
+                           ARP_TIMER_PERIODIC, &vr->graTimer, ctx);
+    return vr->graTimer ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 
 void ARP_VR_StartGraTimer(ARP_COMP_CB *ctx)
@@ -400,8 +398,8 @@ void ARP_VR_StopGraTimer(ARP_COMP_CB *ctx)
 void ARP_VR_StartHostAlarmSendTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     if (vr->hostAlarms.count && !vr->hostAlarmTimer) {
-        ARP_TIMER_PUB_CreateTimer(1, ARP_NVO3_SendAlarmTimeout, reinterpret_cast<uintptr_t>(vr), 0, ARP_TIMER_ONCE,
-                                  &vr->hostAlarmTimer, ctx);
+        ARP_TIMER_PUB_SetTimer(1, ARP_NVO3_SendAlarmTimeout, reinterpret_cast<uintptr_t>(vr), 0, ARP_TIMER_ONCE,
+                               &vr->hostAlarmTimer, ctx);
     }
 }
 

@@ -414,18 +414,20 @@ TEST_F(PacketService, AcknowledgesWhatItWillDoWhenTheApplicationWantsToKnow)
     const struct {
         uint32_t kind;
         Wire appended;
-        const char *needs;
-    } cases[] = {{ARP_PKT_SRV_STACK, Wire().U32(7), "APPTMR_CreatePeriodTimer"},
-                 {ARP_PKT_SRV_GATEWAY, gateway, "APPTMR_CreateOnceTimer"},
-                 {ARP_PKT_SRV_RELAY, {}, "ZEL_Malloc_F"}};
+        const char *refused;
+        size_t acknowledged;  // nevertheless: timers are made up for
+    } cases[] = {{ARP_PKT_SRV_STACK, Wire().U32(7), "APPTMR_CreatePeriodTimer", 1},
+                 {ARP_PKT_SRV_GATEWAY, gateway, "ZEL_Malloc_F", 0},
+                 {ARP_PKT_SRV_GATEWAY, gateway, "APPTMR_CreateOnceTimer", 1},
+                 {ARP_PKT_SRV_RELAY, {}, "ZEL_Malloc_F", 0}};
     for (const auto &each : cases) {
-        SCOPED_TRACE(each.needs);
+        SCOPED_TRACE(each.refused);
         const auto acknowledgements = [&](uint32_t wish) {
             Send(ONE, {With({.service = each.kind | wish, .seconds = 1}, each.appended)});
             return device.Peer(ONE).TakeSent().size();
         };
-        device.Refuse({.call = each.needs, .times = board::ALWAYS});
-        EXPECT_EQ(acknowledgements(ARP_PKT_SRV_PACED), 0u);
+        device.Refuse({.call = each.refused, .times = board::ALWAYS});
+        EXPECT_EQ(acknowledgements(ARP_PKT_SRV_PACED), each.acknowledged);
         device.Allow();
         EXPECT_EQ(acknowledgements(ARP_PKT_SRV_PACED), 1u);
         EXPECT_EQ(acknowledgements(0), 0u);

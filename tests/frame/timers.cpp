@@ -7,31 +7,40 @@
 
 namespace {
 
-/// The four services of timers behind one face. Intervals in seconds; the wheels work in whole ticks.
+/// The services of timers behind one face. Intervals in seconds; the wheels work in whole ticks.
 struct Service {
     const char *name;
-    uint32_t (*create)(uint32_t, ARP_TIMER_PROC, uintptr_t, uintptr_t, uint8_t, uintptr_t *, ARP_COMP_CB *);
-    uint32_t (*reset)(uintptr_t *, uint32_t, ARP_COMP_CB *);
+    void (*create)(uint32_t, ARP_TIMER_PROC, uintptr_t, uintptr_t, uint8_t, uintptr_t *, ARP_COMP_CB *);
+    void (*reset)(uintptr_t *, uint32_t, ARP_COMP_CB *);
     uint32_t (*remove)(uintptr_t *, ARP_COMP_CB *);
     uint32_t early, late;  // milliseconds that a timer may deviate
-    bool resetsItself;     // a one-shot timer can be set again by its own callback
+    const char *refused = nullptr;
+};
+
+constexpr auto RESET_ON_WHEEL = [](uintptr_t *timer, uint32_t seconds, ARP_COMP_CB *ctx) {
+    ARP_TIMER_PUB_LocalTwl_ResetTimer(timer, seconds, ctx);
+};
+constexpr auto RESET = [](uintptr_t *timer, uint32_t seconds, ARP_COMP_CB *ctx) {
+    ARP_TIMER_PUB_ResetTimer(*timer, seconds, ctx);
 };
 
 constexpr Service SERVICES[] = {
-    {"main wheel", [](auto... a) { return ARP_TIMER_PUB_LocalTwl_CreateTimer(a...); },
-     ARP_TIMER_PUB_LocalTwl_ResetTimer, ARP_TIMER_PUB_LocalTwl_RemoveTimer, 99, 1000, true},
-    {"access wheel", [](auto... a) { return ARP_TIMER_PUB_LocalTwl_CreateBrasTimer(a...); },
-     ARP_TIMER_PUB_LocalTwl_ResetTimer, ARP_TIMER_PUB_LocalTwl_RemoveTimer, 99, 1000, true},
-    {"seconds", ARP_TIMER_PUB_CreateTimer,
+    {"main wheel", [](auto... a) { ARP_TIMER_PUB_LocalTwl_CreateTimer(a...); }, RESET_ON_WHEEL,
+     ARP_TIMER_PUB_LocalTwl_RemoveTimer, 99, 1000},
+    {"access wheel", [](auto... a) { ARP_TIMER_PUB_LocalTwl_CreateBrasTimer(a...); }, RESET_ON_WHEEL,
+     ARP_TIMER_PUB_LocalTwl_RemoveTimer, 99, 1000},
+    {"seconds", ARP_TIMER_PUB_SetTimer, RESET, ARP_TIMER_PUB_RemoveTimer, 0, 0},
+    {"milliseconds", [](uint32_t seconds, auto... a) { ARP_TIMER_PUB_SetMsTimer(seconds * 1000, a...); },
      [](uintptr_t *timer, uint32_t seconds, ARP_COMP_CB *ctx) {
-         return ARP_TIMER_PUB_ResetTimer(*timer, seconds, ctx);
+         ARP_TIMER_PUB_ResetMsTimer(*timer, seconds * 1000, ctx);
      },
-     ARP_TIMER_PUB_RemoveTimer, 0, 0, false},
-    {"milliseconds", [](uint32_t seconds, auto... a) { return ARP_TIMER_PUB_CreateMsTimer(seconds * 1000, a...); },
-     [](uintptr_t *timer, uint32_t seconds, ARP_COMP_CB *ctx) {
-         return ARP_TIMER_PUB_ResetMsTimer(*timer, seconds * 1000, ctx);
-     },
-     ARP_TIMER_PUB_RemoveMsTimer, 0, 0, false},
+     ARP_TIMER_PUB_RemoveMsTimer, 0, 0},
+    {"seconds that the platform refuses", ARP_TIMER_PUB_SetTimer, RESET, ARP_TIMER_PUB_RemoveTimer, 1000, 6000,
+     "APPTMR_CreateOnceTimer"},
+    {"periods that the platform refuses", ARP_TIMER_PUB_SetTimer, RESET, ARP_TIMER_PUB_RemoveTimer, 1000, 6000,
+     "APPTMR_CreatePeriodTimer"},
+    {"seconds that it doesn't set anew", ARP_TIMER_PUB_SetTimer, RESET, ARP_TIMER_PUB_RemoveTimer, 0, 0,
+     "APPTMR_RefreshTimer"},
 };
 
 uint64_t Now()
@@ -100,16 +109,16 @@ private:
         owner.periodic = Chance(30);
         owner.due = Now() + owner.seconds * 1000;
         const uint8_t once = owner.periodic ? ARP_TIMER_PERIODIC : ARP_TIMER_ONCE;
-        EXPECT_EQ(service_.create(owner.seconds, Expire, reinterpret_cast<uintptr_t>(&owner),
-                                  reinterpret_cast<uintptr_t>(this), once, &owner.timer, ctx),
-                  0u);
+        service_.create(owner.seconds, Expire, reinterpret_cast<uintptr_t>(&owner), reinterpret_cast<uintptr_t>(this),
+                        once, &owner.timer, ctx);
+        EXPECT_NE(owner.timer, 0u);
     }
 
     void Reset(Owner &owner, ARP_COMP_CB *ctx)
     {
         owner.seconds = AnyInterval(owner);
         owner.due = Now() + owner.seconds * 1000;
-        EXPECT_EQ(service_.reset(&owner.timer, owner.seconds, ctx), 0u);
+        service_.reset(&owner.timer, owner.seconds, ctx);
     }
 
     void Remove(Owner &owner, ARP_COMP_CB *ctx)
@@ -129,7 +138,7 @@ private:
         EXPECT_NE(owner.timer, 0u) << service_.name << ": fired although it was removed";
         EXPECT_GE(Now() + service_.early, owner.due) << service_.name << ", " << owner.seconds << " s";
         EXPECT_LE(Now(), owner.due + service_.late) << service_.name << ", " << owner.seconds << " s";
-        if (!owner.periodic && !(service_.resetsItself && Chance(20))) {
+        if (!owner.periodic && !Chance(20)) {
             owner.timer = 0;
             if (Chance(50)) {
                 Create(owner, ctx);
@@ -156,6 +165,9 @@ TEST(Timers, KeepTheirPromisesWhateverCallbacksDoToThem)
     for (const Service &service : SERVICES) {
         Component arp;
         arp.Start();
+        if (service.refused) {
+            arp.Refuse({.call = service.refused, .times = board::ALWAYS});
+        }
         Owners owners(service);
         std::mt19937 random(11);
         for (const uint64_t end = Now() + 5'000'000; Now() < end;) {
@@ -204,7 +216,7 @@ TEST(Timers, ThatThePlatformRefusesToDeleteExpireUnheard)
         uintptr_t timer = 0;
         arp.Refuse({.call = "APPTMR_DeleteTimer"});
         arp.Run([&](ARP_COMP_CB *ctx) {
-            ARP_TIMER_PUB_CreateTimer(5, Count, reinterpret_cast<uintptr_t>(&fired), 0, once, &timer, ctx);
+            ARP_TIMER_PUB_SetTimer(5, Count, reinterpret_cast<uintptr_t>(&fired), 0, once, &timer, ctx);
             EXPECT_EQ(ARP_TIMER_PUB_RemoveTimer(&timer, ctx), 1u);
         });
         EXPECT_EQ(timer, 0u);
@@ -224,8 +236,8 @@ TEST(Timers, StandStillWhileTheBoardIsNotPrimary)
     arp.Run([&](ARP_COMP_CB *ctx) {
         ARP_TIMER_PUB_LocalTwl_CreateTimer(10, Count, reinterpret_cast<uintptr_t>(&onWheel), 0, ARP_TIMER_PERIODIC,
                                            &wheelTimer, ctx);
-        ARP_TIMER_PUB_CreateTimer(10, Count, reinterpret_cast<uintptr_t>(&onPlatform), 0, ARP_TIMER_PERIODIC,
-                                  &platformTimer, ctx);
+        ARP_TIMER_PUB_SetTimer(10, Count, reinterpret_cast<uintptr_t>(&onPlatform), 0, ARP_TIMER_PERIODIC,
+                               &platformTimer, ctx);
     });
     board::Advance(5000);
     arp.Board().StopPrimary();

@@ -38,9 +38,8 @@ TEST_F(NextHops, AreAskedForLessAndLessOftenUntilTheyAnswer)
 {
     port.TakeSent();
     device.Refuse({.call = "APPTMR_CreatePeriodTimer"});
-    EXPECT_NE(device.Management().Create(ARP_SETTING_NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip))), 0u);
     EXPECT_EQ(device.Management().Create(ARP_SETTING_NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip))), 0u);
-    EXPECT_EQ(AskedIn(130), (Seconds{1, 4, 10, 19, 31, 46, 64, 85, 109}));
+    EXPECT_EQ(AskedIn(130), (Seconds{2, 5, 11, 20, 32, 47, 65, 86, 110}));  // a little late without a timer at first
     port.Receive(Reply(HOP, OWN));
     ASSERT_TRUE(device.Entry(HOP.ip));
     EXPECT_EQ(AskedIn(60), Seconds{});

@@ -139,9 +139,8 @@ TEST_F(AddressConflicts, AreReportedAgainAfterATimerWasRefused)
     collideAll();
     EXPECT_EQ(Traps(), 10u);
     device.Refuse({.call = "APPTMR_CreateOnceTimer", .times = 100});
-    device.Pass(601s);
+    device.Pass(606s);
     device.Allow();
-    EXPECT_EQ(device.Context()->ipConflict->timer, 0u);
     collideAll();
     EXPECT_EQ(Traps(), 10u);
     Collide(30);
