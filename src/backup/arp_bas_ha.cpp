@@ -413,6 +413,11 @@ void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx)
     }
 }
 
+void ARP_HA_RepeatBatches(ARP_COMP_CB *ctx)
+{
+    ctx->backup->waitingBatches |= REPEATED_BATCHES;
+}
+
 void ARP_HA_ResetBatch(ARP_COMP_CB *ctx)
 {
     ARP_HA_BLOCK &ha = *ctx->backup;

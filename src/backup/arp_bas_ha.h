@@ -12,6 +12,9 @@ struct ARP_MSG_CACHE;
 /// Sends a new standby all that it must know, in a fixed order; entries go on in later messages.
 void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx);
 
+/// A change beside the entries could not be sent: the next sign of life brings all that there is.
+void ARP_HA_RepeatBatches(ARP_COMP_CB *ctx);
+
 /// Forgets how far the exchange of entries with the other board was. The entries stay.
 void ARP_HA_ResetBatch(ARP_COMP_CB *ctx);
 

@@ -1,5 +1,6 @@
 #include "backup/arp_bas_ha_msg.h"
 
+#include "backup/arp_bas_ha.h"
 #include "context.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_cache.h"
@@ -50,6 +51,7 @@ uint8_t *ARP_HA_Records::Add(size_t length)
             message_.reset();
             if (!kind_.isFlowControlled) {
                 ARP_STAT_Pkt_Stat(nullptr, ARP_PKT_STAT_MALLOCALL, ctx_);
+                ARP_HA_RepeatBatches(ctx_);
             }
             return nullptr;
         }
@@ -69,5 +71,8 @@ uint32_t ARP_HA_Records::Send()
     result_ |= ARP_HA_SendMsg(ctx_->SlaveCompCid, *message_, static_cast<uint32_t>(next_), ctx_);
     message_.reset();
     next_ = kind_.firstAt;
+    if (result_ != 0 && !kind_.isFlowControlled) {
+        ARP_HA_RepeatBatches(ctx_);
+    }
     return result_;
 }

@@ -71,8 +71,10 @@ void ARP_HA_RealBackupDupMac(const ARP_DUP_MAC_NODE *node, uint32_t operation, A
         return;
     }
     ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_DUP_MAC, RECORD), ctx);
-    ARP_HA_PackageDupMacData(records, node->record, node->remainingSeconds, change);
-    records.Send();
+    const bool isPacked = ARP_HA_PackageDupMacData(records, node->record, node->remainingSeconds, change);
+    if ((!isPacked || records.Send() != 0) && cache) {
+        ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &node->record, node->remainingSeconds, change, ctx);
+    }
 }
 
 bool ARP_HA_BatchBackupDupMac(ARP_COMP_CB *ctx)

@@ -435,6 +435,28 @@ TEST(StandbyFeatures, AreCompleteWhateverIsRefused)
     }
 }
 
+/// The standby hears of a change that could not be sent with the next sign of life.
+TEST(StandbyFeatures, FollowChangesThatWereRefused)
+{
+    for (const char *call : {"ZEL_MsgAlloc_F", "ZEL_SEND_MSG"}) {
+        SCOPED_TRACE(call);
+        Boards boards;
+        boards.primary.SetUp(1);
+        boards.Join();
+        lab::Device::Pass(10s);
+        boards.primary.Refuse({.call = call, .times = board::ALWAYS});
+        boards.primary.Claim(1, 3);
+        boards.primary.Announce(1, 4);
+        boards.primary.Alarm(1);
+        board::Run();
+        boards.primary.Allow();
+        lab::Device::Pass(10s);
+        EXPECT_EQ(boards.standby.DupMacs().size(), 3u);
+        EXPECT_EQ(boards.standby.Hosts().size(), 4u);
+        boards.ExpectSame();
+    }
+}
+
 TEST(StandbyFeatures, StayWhenTheBoardsChangeTheirRoles)
 {
     Boards boards;

@@ -65,6 +65,9 @@ TEST(Jobs, RunOnceForAllWhoAskAndSurviveALostWakeUp)
 
     arp.Refuse({.call = "ZEL_JOB_Create"});
     EXPECT_EQ(ask(), 0xFFFFFFFF);
+    EXPECT_TRUE(ctx.job->refused[ARP_JOB_TABLE]);
+    board::Advance(5000);
+    EXPECT_FALSE(ctx.job->refused[ARP_JOB_TABLE]) << "it is asked for again";
     EXPECT_EQ(ask(), 0u);
 }
 
