@@ -470,10 +470,6 @@ void Instance::Allow()
 
 bool Instance::Refuses(const char *call, uint32_t subject)
 {
-    ++asked;
-    if (refusals.empty()) {
-        return false;
-    }
     bool refused = false;
     for (Refusal &refusal : refusals) {
         if (refusal.times == 0 || (!refusal.call.empty() && refusal.call != call) ||
@@ -655,7 +651,11 @@ void WatchWork(std::function<void(bool works)> watcher)
 
 bool Refused(const char *call, uint32_t subject)
 {
-    return running != nullptr && running->Refuses(call, subject);
+    if (running == nullptr) {
+        return false;
+    }
+    ++running->asked;
+    return !running->refusals.empty() && running->Refuses(call, subject);
 }
 
 }  // namespace board

@@ -225,6 +225,7 @@ private:
     friend class Endpoint;
     friend void Run();
     friend bool Refused(const char *call, uint32_t subject);
+    /// For a call that some refusal may be meant for.
     bool Refuses(const char *call, uint32_t subject);
     void *FindPart(const std::type_info &type) const;
     void Process(const Message &message);

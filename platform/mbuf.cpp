@@ -59,7 +59,9 @@ void Packet::Clear()
     for (Record &part : info) {
         part.clear();
     }
-    tlvs.clear();
+    if (!tlvs.empty()) {
+        tlvs.clear();
+    }
     diagnosisMark.clear();
     socketControl.clear();
 }
