@@ -1,6 +1,7 @@
 #include "interface/arp_bas_ifnet.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_cor_ha.h"
@@ -133,10 +134,16 @@ void ReleaseSettings(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ARP_PKT_SND_DelIfFromSndQueue(ifnet, ctx);
 }
 
+/// Where the interface with this index is remembered, or another one with the same end.
+ARP_IFNET *&LastFound(uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    return ctx->ifnet->found[ifIndex % std::size(ctx->ifnet->found)];
+}
+
 void Free(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_IFNET_TREE::Remove(ctx->ifnet->interfaces, *ifnet);
-    ctx->ifnet->lastFound = nullptr;
+    LastFound(ifnet->IfIndex, ctx) = nullptr;
     ARP_Free(ifnet->debug);
     ARP_MEM_Free(ifnet->pktStat);
     ARP_Free(ifnet->vcDown);
@@ -176,11 +183,11 @@ uint32_t ARP_IFNET_DeInit(ARP_COMP_CB *ctx)
 
 ARP_IFNET *ARP_IFNET_GetIfByIfIndex(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    ARP_IFNET *&last = ctx->ifnet->lastFound;
-    if (!last || last->IfIndex != ifIndex) {
-        last = ARP_IFNET_TREE::Find(ctx->ifnet->interfaces, ifIndex);
+    ARP_IFNET *&found = LastFound(ifIndex, ctx);
+    if (!found || found->IfIndex != ifIndex) {
+        found = ARP_IFNET_TREE::Find(ctx->ifnet->interfaces, ifIndex);
     }
-    return last;
+    return found;
 }
 
 ARP_IFNET *ARP_IFNET_GetIfnetByIfKey(const uint32_t *ifIndex, ARP_COMP_CB *ctx)

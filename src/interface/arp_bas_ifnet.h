@@ -212,7 +212,7 @@ struct ARP_IF_DOT1Q_RANGE {
 /// All interfaces, and those whose sub-interfaces must be told of them.
 struct ARP_IFNET_BLOCK {
     DUX_RBT_TREE interfaces;  // ARP_IFNET
-    ARP_IFNET *lastFound;     // the next lookup is mostly for the same one, with every packet; or null
+    ARP_IFNET *found[1024];   // the last ones looked up, by the end of their index: packets ask for the same ones
     DUX_RBT_TREE spread;      // main interfaces that wait for the spreading job
     ARP_LIST macUpdates;      // interfaces that changed their MAC lately
     uint32_t graSent;         // gratuitous packets in this second
