@@ -117,6 +117,9 @@ uint32_t ARP_PROTOCOL_PRI_IsNeedToSuppress(const ARP_PKT_HDR *packet, ARP_IFNET 
 uint32_t ARP_PROTOCOL_PRI_SecSuppressArpPkt(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
                                             ARP_COMP_CB *ctx)
 {
+    if (!ARP_SEC_SUPP_IsInForce(ifnet->VrIndex, ARP_SUPP_FOR_PACKETS, ctx)) {
+        return ARP_SUPP_PASS;
+    }
     ARP_SEC_SUPP_RULE rule{.suppFor = ARP_SUPP_FOR_PACKETS,
                            .vrId = ifnet->VrIndex,
                            .ifIndex = ifnet->IfIndex,

@@ -437,6 +437,19 @@ void ARP_SEC_SUPP_ProcSpeedLimit(const ARP_SEC_SUPP_RULE *rule, uint32_t *result
                         rule->suppFor, rule->suppBy, limit, packets, ARP_IpText(srcIp).text, ARP_IpText(dstIp).text);
 }
 
+bool ARP_SEC_SUPP_IsInForce(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx)
+{
+    const ARP_SEC_SUPP_DATA *data = ARP_SEC_SUPP_GetSuppData(vrId, suppFor, ctx);
+    if (!data) {
+        return false;
+    }
+    uint32_t some = 0;
+    for (uint32_t suppBy = 0; suppBy < ARP_SUPP_BY_COUNT; suppBy++) {
+        some |= data->currentLimit[suppBy] | data->objectCount[suppBy];
+    }
+    return some != 0 || data->maskRules;
+}
+
 uint32_t ARP_SEC_SUPP_GET_SameCnt(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!ifnet || ifnet->IfPhyType != ARP_IF_VLANIF) {

@@ -74,6 +74,9 @@ uint32_t ARP_SEC_SUPP_DeInit(ARP_COMP_CB *ctx);
 void ARP_SEC_SUPP_ProcSpeedLimit(const ARP_SEC_SUPP_RULE *rule, uint32_t *result, uint32_t srcIp, uint32_t dstIp,
                                  uint32_t weight, ARP_COMP_CB *ctx);
 
+/// Whether a VR limits any packets or misses now, or still counts a source of them.
+bool ARP_SEC_SUPP_IsInForce(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx);
+
 /// The number of sub-VLANs behind a super-VLAN's interface, else 0: how much one event there weighs.
 uint32_t ARP_SEC_SUPP_GET_SameCnt(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
