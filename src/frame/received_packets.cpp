@@ -4,6 +4,7 @@
 #include "diagnostics/arp_bas_pads_diag.h"
 #include "diagnostics/packet_timing.h"
 #include "frame/arp_bas_pipe.h"
+#include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "protocol/arp_bas_packet.h"
@@ -14,6 +15,7 @@
 #include "security/strict_learning.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_drop.h"
+#include "table/index.h"
 
 namespace {
 
@@ -115,6 +117,29 @@ uint32_t ARP_SH_DISPATCH_DispatchPktMsg(const MBUF *buffer, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
+constexpr uint32_t FETCHED_AT_ONCE = 10;
+
+/// Waiting for the memory of a large table costs more than all else, so it is done for several senders at once.
+void FetchSenders(const MBUF *buffer, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t LARGE = 5'000;  // entries
+    constexpr size_t SENDER_IP = 14;
+    if (ctx->table->index.count < LARGE) {
+        return;
+    }
+    ARP_TBL_KEY senders[FETCHED_AT_ONCE];
+    uint32_t count = 0;
+    for (uint32_t i = 0; i < FETCHED_AT_ONCE && buffer; i++, buffer = MBUF_GetNextPktPtr(buffer)) {
+        const auto *info = static_cast<const MBUF_COMMON_INFO *>(MBUF_GetControlInfo(buffer, MBUF_INFO_COMMON));
+        const ARP_IFNET *ifnet = info ? ARP_IFNET_GetIfByIfIndex(info->receiveIfIndex, ctx) : nullptr;
+        WireReader packet(MBUF_GetData(buffer), MBUF_GetTotalDataLength(buffer));
+        if (const uint32_t ipAddr = packet.U32(SENDER_IP); ifnet && packet) {
+            senders[count++] = {ipAddr, ifnet->VrIndex, ifnet->VrfIndex};
+        }
+    }
+    ARP_INDEX_Fetch(senders, count, ctx);
+}
+
 }  // namespace
 
 uint32_t ARP_SH_DISPATCH_PipeDataProc(uint32_t pipe, ARP_COMP_CB *ctx)
@@ -126,6 +151,9 @@ uint32_t ARP_SH_DISPATCH_PipeDataProc(uint32_t pipe, ARP_COMP_CB *ctx)
     }
     for (; next && count > 0; count--) {
         MBUF *buffer = next;
+        if (count % FETCHED_AT_ONCE == 0) {
+            FetchSenders(buffer, ctx);
+        }
         next = MBUF_GetNextPktPtr(buffer);
         MBUF_SetNextPktPtr(buffer, nullptr);
         if (!discard) {

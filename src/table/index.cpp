@@ -72,6 +72,21 @@ ARP_TBL_ENTRY *ARP_INDEX_First(const ARP_TBL_KEY &key, const ARP_COMP_CB *ctx)
     return index.count != 0 ? *Place(index, key) : nullptr;
 }
 
+void ARP_INDEX_Fetch(const ARP_TBL_KEY *keys, uint32_t count, const ARP_COMP_CB *ctx)
+{
+    constexpr size_t LINE = 64;
+    const ARP_TBL_INDEX &index = ctx->table->index;
+    for (uint32_t i = 0; i < count; i++) {
+        __builtin_prefetch(&Bucket(index, keys[i]));
+    }
+    for (uint32_t i = 0; i < count; i++) {
+        const auto *entry = reinterpret_cast<const char *>(Bucket(index, keys[i]));
+        for (size_t at = 0; entry && at < sizeof(ARP_TBL_ENTRY); at += LINE) {
+            __builtin_prefetch(entry + at, 1);
+        }
+    }
+}
+
 void ARP_INDEX_Add(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_TBL_INDEX &index = ctx->table->index;

@@ -12,6 +12,9 @@ inline ARP_TBL_ENTRY *ARP_INDEX_Next(const ARP_TBL_ENTRY *entry)
     return entry->sameAddress;
 }
 
+/// Fetches the entries of several addresses at once. Worth it only for a table that is too large for fast memory.
+void ARP_INDEX_Fetch(const ARP_TBL_KEY *keys, uint32_t count, const ARP_COMP_CB *ctx);
+
 void ARP_INDEX_Add(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_INDEX_Remove(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
