@@ -57,6 +57,18 @@ TEST_F(Pair, AHostIsGoneWhenItsDeviceLostIt)
     ExpectCleanEnd();
 }
 
+TEST_F(Pair, AHostThatSpeaksStaysKnownToTheDeviceThatDoesNotHearIt)
+{
+    for (int minute = 0; minute < 30; minute++) {  // longer than an entry lives
+        const int relayed = left.relayed;
+        left.Hear(MlagDevice::OWN_PORT, Request(lone, "192.0.2.1"));
+        Device::Pass(1min);
+        ASSERT_GT(left.relayed, relayed) << "nothing was told in minute " << minute;
+        ASSERT_EQ(Places(left, right, lone), "103, peer link") << "after " << minute << " minutes";
+    }
+    ExpectCleanEnd();
+}
+
 TEST_F(Pair, WhatGetsLostIsSentAgain)
 {
     left.loses = 1;
