@@ -24,6 +24,7 @@
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
 #include "table/entry_timers.h"
+#include "table/removal_causes.h"
 
 namespace {
 

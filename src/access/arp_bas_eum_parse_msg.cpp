@@ -13,6 +13,7 @@
 #include "table/arp_bas_table_delete.h"
 #include "table/entry_timers.h"
 #include "table/lifetime.h"
+#include "table/removal_causes.h"
 
 namespace {
 

@@ -24,8 +24,7 @@
 
 namespace {
 
-constexpr uint32_t DETACH = 2, ATTACH = 1;  // an entry and its tunnel
-constexpr uint32_t SHORTEST_AGING = 1201;   // on the standby, seconds
+constexpr uint32_t SHORTEST_AGING = 1201;  // on the standby, seconds
 constexpr size_t AT_FLOW = 56;
 constexpr size_t SHORTEST_RECORD = 20;  // as far as the MAC
 
@@ -142,12 +141,12 @@ void ARP_HA_TunnelUpdate(ARP_TBL_ENTRY *entry, const ARP_BUFF_TBL &record, ARP_I
     const ARP_TBL_DATA data = ARP_HA_UpdateArpTableDataInfo(record, *entry, *ifnet, ctx);
     const bool changesTunnel = ARP_TABLE_IsTnlChange(entry, &data, ctx);
     if (changesTunnel) {
-        ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
+        ARP_ENTRY_UntieFromTunnel(entry, ctx);
     }
     ARP_TABLE_SetTableEthInfo(entry, &data, ctx);
     ARP_TABLE_ReleaseFromFakeList(entry, ctx);
     if (changesTunnel) {
-        ARP_TBL_ProcVxlanTnlBindRelation(entry, ATTACH, ctx);
+        ARP_ENTRY_TieToTunnel(entry, ctx);
     }
     if (entry->ifnet) {
         ARP_ENTRY_FollowPV(entry, ctx);

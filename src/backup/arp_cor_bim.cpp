@@ -21,8 +21,8 @@
 #include "statistics/arp_bas_te.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
-#include "table/arp_table_removal.h"
 #include "table/entry.h"
 #include "table/entry_timers.h"
 #include "table/lifetime.h"
@@ -33,7 +33,6 @@ namespace {
 constexpr uint32_t KEY_LENGTH = sizeof QMB_BIM_RECORD::key, VALUE_LENGTH = sizeof QMB_BIM_RECORD::value;
 constexpr uint32_t FIRST_LIFE = 60;          // seconds that a restored entry has before its aging starts again
 constexpr uint32_t SECONDS_TO_COME_UP = 60;  // that interfaces have after the black-hole period
-constexpr uint32_t ATTACH = 1;
 
 // ---- records
 
@@ -180,7 +179,7 @@ bool AddLearnt(const ARP_TBL_KEY &key, const ARP_TBL_DATA &data, ARP_IFNET *ifne
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_ADD, ctx);
     entry->ExpireTime = ARP_TIMER_PUB_GetCurSecond() + FIRST_LIFE;
     ARP_SEC_DelWaitAckNodeByKey(ifnet, entry, ctx);
-    ARP_TBL_ProcVxlanTnlBindRelation(entry, ATTACH, ctx);
+    ARP_ENTRY_TieToTunnel(entry, ctx);
     LinkToPlace(entry, ifnet, ctx);
     if (ctx->restart->blackHoleOver) {
         RestartAging(*ifnet, entry, ctx);  // else all of them do when that period ends

@@ -16,8 +16,8 @@
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
-#include "table/arp_table_removal.h"
 #include "table/reset.h"
+#include "table/walk.h"
 
 namespace {
 
@@ -55,6 +55,40 @@ ARP_IFNET *ARP_RBP_Trans2If(uint16_t peVid, uint16_t ceVid, const DataMessage &m
 }
 
 // ---- entries
+
+uint32_t ARP_TABLE_DelBackupTblByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (entry->key.ArpType != ARP_TBL_TYPE_BACKUP) {
+            return;
+        }
+        entry->reason = ARP_TBL_REASON_REMOTE;
+        if (ifnet->backupState == ARP_RBP_RECEIVE) {
+            ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_REMOTE, ctx);
+        } else if (ifnet->backupState == ARP_RBP_EQUAL) {
+            ARP_RBP_TakeOverEntry(entry, ifnet, ARP_IFNET_IsUp(ifnet, ctx), ctx);
+        }
+    });
+    ARP_RBP_RCV_MSG_Stat(ARP_RBP_RCV_DELETE_BY_IF, 1, ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_TABLE_ExpireBackupEntry(ARP_IFNET *ifnet, uint32_t itemVersion, ARP_COMP_CB *ctx)
+{
+    if (!ifnet->rbp || ifnet->backupState == ARP_RBP_EQUAL) {
+        return ARP_RESULT_OK;
+    }
+    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (entry->key.ArpType != ARP_TBL_TYPE_BACKUP || entry->ItermVer == itemVersion) {
+            return;
+        }
+        if (ifnet->rbpCb) {
+            ifnet->rbpCb->DelBackupEntryByVerNum++;
+        }
+        ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_REMOTE, ctx);
+    });
+    return ARP_RESULT_OK;
+}
 
 struct PeerEntry {
     uint32_t ipAddr;

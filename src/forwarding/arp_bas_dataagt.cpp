@@ -18,7 +18,6 @@
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
-#include "table/arp_table_removal.h"
 #include "table/walk.h"
 
 namespace {

@@ -22,14 +22,15 @@
 #include "mlag/arp_dfs_active_base.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_table_nvo3.h"
+#include "overlay/domain_entries.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "statistics/arp_bas_kpi.h"
 #include "statistics/arp_cor_pm.h"
 #include "statistics/entry_history.h"
-#include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_vr.h"
 #include "table/entry_timers.h"
 #include "table/lifetime.h"
+#include "table/removal_causes.h"
 #include "table/validity.h"
 
 namespace {

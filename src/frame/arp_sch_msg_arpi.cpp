@@ -11,7 +11,7 @@
 #include "protocol/arp_bas_msg_snd.h"
 #include "security/arp_bas_dgntl.h"
 #include "statistics/arp_bas_alarm.h"
-#include "table/arp_bas_table_delete.h"
+#include "table/removal_causes.h"
 #include "table/validity.h"
 
 namespace {

@@ -25,6 +25,7 @@
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
+#include "table/removal_causes.h"
 #include "table/validity.h"
 
 namespace {

@@ -28,11 +28,11 @@
 #include "security/arp_bas_smart_disc.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_policy.h"
-#include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
 #include "table/entry_timers.h"
 #include "table/lifetime.h"
+#include "table/removal_causes.h"
 #include "table/reset.h"
 #include "table/validity.h"
 

@@ -15,6 +15,7 @@
 #include "table/arp_bas_table_delete.h"
 #include "table/entry.h"
 #include "table/entry_timers.h"
+#include "table/removal_causes.h"
 #include "table/walk.h"
 
 namespace {

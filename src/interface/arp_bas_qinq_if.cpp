@@ -5,7 +5,7 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq_ifnet.h"
-#include "table/arp_bas_table_delete.h"
+#include "table/removal_causes.h"
 
 namespace {
 

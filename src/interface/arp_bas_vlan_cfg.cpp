@@ -9,7 +9,7 @@
 #include "interface/arp_bas_vlan_mac.h"
 #include "interface/dependent_vlans.h"
 #include "table/arp_bas_semitbl.h"
-#include "table/arp_bas_table_delete.h"
+#include "table/removal_causes.h"
 #include "table/reset.h"
 
 namespace {

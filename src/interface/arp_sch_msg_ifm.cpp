@@ -12,8 +12,8 @@
 #include "interface/arp_bas_vlan.h"
 #include "interface/link_reports.h"
 #include "overlay/arp_bas_nvo3_l2proxy.h"
+#include "overlay/domain_entries.h"
 #include "statistics/arp_bas_log.h"
-#include "table/arp_bas_table_delete.h"
 
 namespace {
 

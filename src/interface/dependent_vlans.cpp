@@ -1,7 +1,7 @@
 #include "interface/dependent_vlans.h"
 
 #include "interface/arp_bas_ifm.h"
-#include "table/arp_bas_table_delete.h"
+#include "table/removal_causes.h"
 
 namespace {
 

@@ -21,7 +21,7 @@
 #include "statistics/entry_history.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_table_removal.h"
+#include "table/removal_causes.h"
 #include "table/reset.h"
 #include "table/walk.h"
 

@@ -13,7 +13,7 @@
 #include "overlay/arp_bas_table_nvo3.h"
 #include "protocol/arp_cor_protocol_func.h"
 #include "security/arp_bas_port_sec.h"
-#include "table/arp_bas_table_delete.h"
+#include "table/arp_bas_table_tunnel.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

@@ -21,7 +21,6 @@
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_tunnel.h"
 #include "table/arp_bas_vr.h"
-#include "table/arp_table_removal.h"
 #include "table/walk.h"
 
 namespace {

@@ -13,16 +13,15 @@
 #include "protocol/arp_bas_packet.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_policy.h"
+#include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
-#include "table/arp_table_removal.h"
 #include "table/entry_timers.h"
 #include "table/lifetime.h"
 #include "table/walk.h"
 
 namespace {
 
-constexpr uint32_t ATTACH = 1;
 constexpr uint32_t REDIRECT_GOES = 5;  // seconds
 
 using Entries = ARP_LIST_Each<&ARP_TBL_ENTRY::tunnelLink>;
@@ -214,48 +213,51 @@ bool ARP_TBL_IsSameVtepSrc(const ARP_BD_NODE &bd, const ARP_VXLAN_BASE_INFO &inf
     }
 }
 
+ARP_VXLAN_TNL *TunnelOf(const ARP_TBL_ENTRY &entry, ARP_COMP_CB *ctx)
+{
+    const ARP_VXLAN_KEY key = ARP_VXLAN_FillSipDipKeyByArpTbl(entry);
+    return ARP_VXLAN_SearchSipDipEntry(&key, ctx);
+}
+
 }  // namespace
 
-uint32_t ARP_TBL_AttachOrDetachVxlanTnl(ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx)
+void ARP_ENTRY_TieToTunnel(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    if (operation != ATTACH) {
-        ARP_TABLE_RemoveTbl2TnlSrvList(entry);  // also when its data name another tunnel by now
-    }
     ARP_VXLAN_BASE_INFO info;
     if (!ARP_VXLAN_FillVxlanVniKeyByArpTbl(*entry, &info, ctx)) {
-        return ARP_RESULT_FAIL;
-    }
-    if (operation != ATTACH) {
-        LeavePlace(*entry, info, ctx);
-        ARP_VXLAN_DelLastArpTbl(entry, info, ctx);
-        return ARP_RESULT_OK;
-    }
-    return IsRedirect(entry) ? ARP_VXLAN_AttachVxlanEntry(entry, info, ctx)
-                             : ARP_VXLAN_AttachVxlanVniEntry(entry, info, ctx);
-}
-
-void ARP_TBL_ProcVxlanTnlBindRelation(ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx)
-{
-    const bool hasTunnel = entry->tunnel || entry->tunnelList;  // few do
-    if (hasTunnel && ARP_TBL_AttachOrDetachVxlanTnl(entry, operation, ctx) == ARP_RESULT_OK) {
-        ARP_TBL_UpdateVxlanTnlId(entry, operation, ctx);
-    }
-}
-
-void ARP_TBL_UpdateVxlanTnlId(ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx)
-{
-    if (entry->Encaptype != ARP_TBL_ENCAP_IPV6 || !entry->tunnel) {
         return;
     }
-    const ARP_VXLAN_KEY key = ARP_VXLAN_FillSipDipKeyByArpTbl(*entry);
-    ARP_VXLAN_TNL *tunnel = ARP_VXLAN_SearchSipDipEntry(&key, ctx);
+    const uint32_t result = IsRedirect(entry) ? ARP_VXLAN_AttachVxlanEntry(entry, info, ctx)
+                                              : ARP_VXLAN_AttachVxlanVniEntry(entry, info, ctx);
+    if (result == ARP_RESULT_OK) {
+        ARP_TBL_UpdateVxlanTnlId(entry, ctx);
+    }
+}
+
+void ARP_ENTRY_UntieFromTunnel(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    ARP_TABLE_RemoveTbl2TnlSrvList(entry);  // also when its data name another tunnel by now
+    ARP_VXLAN_BASE_INFO info;
+    if (!ARP_VXLAN_FillVxlanVniKeyByArpTbl(*entry, &info, ctx)) {
+        return;
+    }
+    LeavePlace(*entry, info, ctx);
+    ARP_VXLAN_DelLastArpTbl(entry, info, ctx);
+    if (entry->Encaptype == ARP_TBL_ENCAP_IPV6 && TunnelOf(*entry, ctx)) {
+        entry->tunnel->TunnelId = 0;
+    }
+}
+
+void ARP_TBL_UpdateVxlanTnlId(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    ARP_VXLAN_TNL *tunnel = entry->tunnel && entry->Encaptype == ARP_TBL_ENCAP_IPV6 ? TunnelOf(*entry, ctx) : nullptr;
     if (!tunnel) {
         return;
     }
-    if (operation == ATTACH && !ARP_HA_IsPrimaryState(ctx) && entry->tunnel->TunnelId != 0) {
+    if (!ARP_HA_IsPrimaryState(ctx) && entry->tunnel->TunnelId != 0) {
         ARP_VXLAN_SetIndex(tunnel, entry->tunnel->TunnelId, ctx);
     }
-    entry->tunnel->TunnelId = operation == ATTACH ? tunnel->index : 0;
+    entry->tunnel->TunnelId = tunnel->index;
 }
 
 uint32_t ARP_TBL_FillVxlanVniKeyBySuppData(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_VXLAN_BASE_INFO *info,

@@ -12,13 +12,13 @@ struct ARP_VXLAN_BASE_INFO;
 struct ARP_VXLAN_TNL;
 struct ARP_VXLAN_TNL_VNI;
 
-/// Ties an entry to the tunnel it leads through (operation 1), and unties it (2). The second sees to its tunnel id too.
-uint32_t ARP_TBL_AttachOrDetachVxlanTnl(ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx);
-void ARP_TBL_ProcVxlanTnlBindRelation(ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx);
+/// Ties an entry to the tunnel that it leads through, with that one's index as its tunnel id, and unties it.
+void ARP_ENTRY_TieToTunnel(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_ENTRY_UntieFromTunnel(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// Gives an entry behind an IPv6 tunnel that one's index as its tunnel id (1), or takes it away (2). On the standby the
-/// entry came with the index that the primary chose, and the tunnel gets it.
-void ARP_TBL_UpdateVxlanTnlId(ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx);
+/// Gives an entry behind an IPv6 tunnel that one's index anew. On the standby the entry came with the index that the
+/// primary chose, and the tunnel gets it.
+void ARP_TBL_UpdateVxlanTnlId(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// The tunnel and VNI to a remote host; fails without a layer-3 interface.
 uint32_t ARP_TBL_FillVxlanVniKeyBySuppData(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_VXLAN_BASE_INFO *info,

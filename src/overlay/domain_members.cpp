@@ -14,7 +14,7 @@
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_table_nvo3.h"
-#include "table/arp_bas_table_delete.h"
+#include "overlay/domain_entries.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

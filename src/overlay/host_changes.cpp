@@ -17,7 +17,6 @@
 #include "protocol/arp_cor_protocol.h"
 #include "protocol/arp_cor_proxy.h"
 #include "table/arp_bas_policy.h"
-#include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_tunnel.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"

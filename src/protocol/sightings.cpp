@@ -31,17 +31,11 @@
 namespace {
 
 constexpr uint32_t WITHIN_A_SECOND = 1;
-constexpr uint32_t ATTACH = 1, DETACH = 2;  // an entry and its tunnel
-
-bool IsBoundStatic(const ARP_TBL_ENTRY *entry)
-{
-    return entry->key.ArpType == ARP_TBL_TYPE_STATIC && (entry->FixFlag & ARP_TBL_FIX_INTERFACE);
-}
 
 /// A static entry that no packet placed on a port has nothing to move.
 bool CanMove(const ARP_TBL_ENTRY *entry)
 {
-    return entry->key.ArpType != ARP_TBL_TYPE_STATIC || (!IsBoundStatic(entry) && entry->WorkIfIndex != 0);
+    return entry->key.ArpType != ARP_TBL_TYPE_STATIC || (!ARP_ENTRY_IsBoundStatic(entry) && entry->WorkIfIndex != 0);
 }
 
 // ---- a MAC on another port
@@ -88,9 +82,9 @@ void MoveEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO *r
     }
     ARP_TABLE_UpdateTableWithPVKey(entry, &port, ctx);
     entry->uiWorkMainIfIndex = record->uiWorkIfindex;
-    ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
+    ARP_ENTRY_UntieFromTunnel(entry, ctx);
     ARP_TABLE_UpdateTableTunnelInfo(entry, &data, ctx);
-    ARP_TBL_ProcVxlanTnlBindRelation(entry, ATTACH, ctx);
+    ARP_ENTRY_TieToTunnel(entry, ctx);
     entry->EgressNickName = record->usNickName;
 }
 
@@ -168,7 +162,7 @@ void ARP_PROTOCOL_BuildTblData(const ARP_TBL_ENTRY *entry, const Sighting &seen,
 
 bool ARP_PROTOCOL_UpdateTableTimeStampChk(const ARP_TBL_ENTRY *entry)
 {
-    return !IsBoundStatic(entry) && entry->key.ArpType != ARP_TBL_TYPE_CTL && !ARP_ENTRY_IsIncomplete(entry);
+    return !ARP_ENTRY_IsBoundStatic(entry) && entry->key.ArpType != ARP_TBL_TYPE_CTL && !ARP_ENTRY_IsIncomplete(entry);
 }
 
 void Refresh(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

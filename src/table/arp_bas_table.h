@@ -202,6 +202,18 @@ inline bool ARP_ENTRY_IsUnboundStatic(const ARP_TBL_ENTRY *entry)
            entry->IfIndex != 0;
 }
 
+/// A static entry that is configured for its interface.
+inline bool ARP_ENTRY_IsBoundStatic(const ARP_TBL_ENTRY *entry)
+{
+    return entry->key.ArpType == ARP_TBL_TYPE_STATIC && (entry->FixFlag & ARP_TBL_FIX_INTERFACE);
+}
+
+/// Learnt from packets, here or by the backup peer.
+inline bool ARP_ENTRY_IsLearnt(const ARP_TBL_ENTRY *entry)
+{
+    return entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC || entry->key.ArpType == ARP_TBL_TYPE_BACKUP;
+}
+
 inline bool ARP_ENTRY_IsIncomplete(const ARP_TBL_ENTRY *entry)
 {
     return entry->ArpStatusFlag == ARP_TBL_STATUS_FAKE;

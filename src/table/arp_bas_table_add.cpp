@@ -39,7 +39,6 @@
 namespace {
 
 constexpr uint32_t ENTRY_MISSING = 0x10001, PV_MISSING = 0x30001;
-constexpr uint32_t ATTACH = 1, DETACH = 2;  // an entry and its tunnel
 constexpr uint32_t CONFIRM_SECONDS = 60;
 
 ARP_TBL_ENTRY *Create(const ARP_TBL_KEY &key, ARP_IFNET *owner, ARP_COMP_CB *ctx)
@@ -198,7 +197,7 @@ uint32_t ARP_TABLE_AddBDTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, const AR
     entry->LearnTime = 0;
     entry->MlagBatchFlag = 0;
     ARP_ENTRY_Touch(entry);
-    ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
+    ARP_ENTRY_UntieFromTunnel(entry, ctx);
     ARP_TABLE_SetTableEthInfo(entry, data, ctx);
     const bool isKnown = !ARP_ENTRY_IsIncomplete(entry);
     if (isKnown) {
@@ -208,7 +207,7 @@ uint32_t ARP_TABLE_AddBDTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, const AR
     entry->SendAckUnlockTime = now + CONFIRM_SECONDS;
     ARP_SEC_DelWaitAckNodeByKey(ifnet, entry, ctx);
     entry->IfIndex = ifnet->IfIndex;
-    ARP_TBL_ProcVxlanTnlBindRelation(entry, ATTACH, ctx);
+    ARP_ENTRY_TieToTunnel(entry, ctx);
     ARP_TABLE_LinkToIfnetAndPV(entry, ifnet, ctx);
     if (isKnown) {
         ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_ADD, ctx);

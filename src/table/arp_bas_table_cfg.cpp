@@ -21,7 +21,6 @@
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
-#include "table/arp_table_removal.h"
 #include "table/index.h"
 #include "table/reset.h"
 #include "table/walk.h"
@@ -32,7 +31,6 @@ constexpr size_t STATIC = 40, STATIC_EX = 50, STATIC_V6 = 58;  // record lengths
 constexpr uint32_t EVERY_VRF = 0xFFFFFFFF;
 constexpr uint32_t TO_TUNNEL = 1, TO_PORT = 2;  // kinds of the extended record
 constexpr uint32_t FIELD_VR = 2, FIELD_VRF = 3, FIELD_PORT = 6, FIELD_FLOW = 10;
-constexpr uint32_t ATTACH = 1, DETACH = 2;
 
 /// A configured entry before it is in the table.
 struct Image : ARP_TBL_ENTRY {
@@ -235,14 +233,14 @@ bool Place(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
     if (entry->ifnet) {
         ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
     }
-    ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
+    ARP_ENTRY_UntieFromTunnel(entry, ctx);
     TakeOver(entry, image, ctx);
     if (ifnet && ifnet->IfPhyType == ARP_IF_VBDIF) {
         entry->BridgeType = ARP_LINK_KIND_BD;
         entry->BridgeID = ifnet->IfVlanID;
         DropOverlayHost(entry, ifnet, ctx);
     }
-    ARP_TBL_ProcVxlanTnlBindRelation(entry, ATTACH, ctx);
+    ARP_ENTRY_TieToTunnel(entry, ctx);
     if (ifnet) {
         Bind(entry, ifnet, ctx);
     } else {
@@ -313,6 +311,20 @@ uint32_t BatchDelete(HostReader fields, const ZEL_MSG *message, ARP_COMP_CB *ctx
         DeleteAll(vrId, EVERY_VRF, ctx);
     }
     return 0;
+}
+
+template <class Step>
+void ForEachStatic(ARP_COMP_CB *ctx, Step step)
+{
+    ARP_TBL_TREE::Walk(
+        ctx->table->staticEntries, [](const ARP_TBL_ENTRY &entry) { return entry.key; },
+        [&](ARP_TBL_ENTRY &entry) { step(&entry); });
+}
+
+void DeleteConfigured(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    ARP_ENTRY_CountDeleted(entry->IfIndex, ARP_STAT_DEL_STATICDEL, 1, ctx);
+    ARP_TABLE_DelStaticTable(entry, ctx);
 }
 
 }  // namespace
@@ -525,4 +537,35 @@ uint32_t ARP_SH_CFG_BatchSet_StaticArp(ARP_COMP_CB *ctx, const uint8_t *, const 
         }
     }
     return 0;
+}
+
+uint32_t ARP_TABLE_DelAllStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
+{
+    ForEachStatic(ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (entry->key.VrIndex == vrId && (vrfIndex == EVERY_VRF || entry->key.VrfIndex == vrfIndex)) {
+            ARP_ALARM_MacMismatchDel(entry, ctx);
+            DeleteConfigured(entry, ctx);
+        }
+    });
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_TABLE_DelStaticEntryByPort(uint32_t vrId, uint32_t port, uint16_t vlanId, ARP_COMP_CB *ctx)
+{
+    ForEachStatic(ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (entry->key.VrIndex == vrId && entry->WorkIfIndex == port && entry->PeVid == vlanId) {
+            DeleteConfigured(entry, ctx);
+        }
+    });
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_TABLE_DelStaticEntryByFlowId(uint32_t vrId, uint32_t flowId, ARP_COMP_CB *ctx)
+{
+    ForEachStatic(ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (entry->key.VrIndex == vrId && entry->FlowId == flowId) {
+            DeleteConfigured(entry, ctx);
+        }
+    });
+    return ARP_RESULT_OK;
 }

@@ -22,6 +22,11 @@ void ARP_TABLE_SetStaticTableFlag(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, 
 /// A static entry without a VLAN of its own takes that of its interface.
 void ARP_TABLE_SetEthTagForStaticArp(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry);
 
+/// Deletes what was configured: of a VPN (all ones: of every one), behind a port in a VLAN, or of a flow.
+uint32_t ARP_TABLE_DelAllStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelStaticEntryByPort(uint32_t vrId, uint32_t port, uint16_t vlanId, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_DelStaticEntryByFlowId(uint32_t vrId, uint32_t flowId, ARP_COMP_CB *ctx);
+
 /// Configuration of static entries. The batches read from the message which fields decide.
 uint32_t ARP_SH_CFG_Create_StaticArp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Delete_StaticArp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

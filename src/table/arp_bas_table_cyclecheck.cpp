@@ -10,7 +10,6 @@
 #include "statistics/arp_bas_usertrace.h"
 #include "statistics/arp_stat_trace.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_table_removal.h"
 #include "table/entry.h"
 #include "table/entry_timers.h"
 #include "table/lifetime.h"

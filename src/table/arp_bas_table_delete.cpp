@@ -22,15 +22,14 @@
 #include "table/arp_bas_vr.h"
 #include "table/entry.h"
 #include "table/entry_timers.h"
+#include "table/reset.h"
 #include "table/validity.h"
 #include "table/walk.h"
 
 namespace {
 
 constexpr uint32_t ENTRY_MISSING = 0x10001;
-constexpr uint32_t DETACH = 2;        // an entry from its tunnel
 constexpr uint32_t LONGEST_RUN = 99;  // of the job, milliseconds
-constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
 
 /// Fewer entries: the alarms of too many may end.
 void FreeAndReview(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -78,7 +77,7 @@ bool StaysForRemote(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
         entry->DelFlag = 0;
         entry->key.CplxType &= ~ARP_TBL_CPLX_HEARD;
         ARP_TABLE_RemoveTableTimer(entry, ctx);
-        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY | TO_USERS, entry->ifnet, ctx);
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY | ARP_TO_USERS, entry->ifnet, ctx);
         return true;
     }
     return false;
@@ -125,7 +124,7 @@ void ARP_TABLE_FreeTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     ARP_ENTRY_UntieFromPV(entry, ctx);
     ARP_ENTRY_UntieFromIf(entry, ctx);
     ARP_ENTRY_TakeOut(entry, ctx);
-    ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
+    ARP_ENTRY_UntieFromTunnel(entry, ctx);
     ARP_TABLE_RemoveTbl2TnlSrvList(entry);
     ARP_DETECT_SetDetectFlag(entry, 1, ctx);
     ARP_Free(entry->tunnel);
@@ -192,7 +191,7 @@ void ARP_TABLE_SetSendFlagByIfAndTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     if (entry->key.ArpType == ARP_TBL_TYPE_IF) {
         const bool isDistributed = ifnet && ifnet->DistriEnable == 1;
         if (entry->BridgeType == ARP_LINK_KIND_BD && (isDeleted || !isDistributed)) {
-            entry->SendFlag |= TO_USERS;
+            entry->SendFlag |= ARP_TO_USERS;
         }
     } else if (!(entry->TblControlFlag & ARP_TBL_CONTROL_INVALID) || isDeleted) {
         entry->SendFlag |= ARP_TO_TABLES;
@@ -247,4 +246,74 @@ uint32_t ARP_TABLE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
         }
     }
     return waiting.count != 0 ? ARP_COR_JOB_Create(ARP_JOB_TABLE, 0, ctx) : ARP_RESULT_OK;
+}
+
+// ---- the ways in which events let entries go
+
+void ARP_ENTRY_Queue(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    ARP_TABLE_SetSendFlagByIfAndTbl(entry, ctx);
+    ARP_TABLE_LinkTbl2WaitList(entry, 1, ctx);
+}
+
+void ARP_ENTRY_DeleteOrQueue(ARP_TBL_ENTRY *entry, uint32_t reason, ARP_COMP_CB *ctx)
+{
+    if (ARP_ENTRY_IsIncomplete(entry)) {
+        ARP_TABLE_DelArpTableNoFresh(entry, ctx);
+        return;
+    }
+    entry->reason = static_cast<uint16_t>(reason);
+    ARP_ENTRY_Queue(entry, ctx);
+}
+
+void ARP_ENTRY_DeleteOrQueue(ARP_TBL_ENTRY *entry, uint32_t reason, ARP_STAT_DEL_IDX kind, ARP_COMP_CB *ctx)
+{
+    ARP_ENTRY_CountDeleted(entry->IfIndex, ARP_ENTRY_IsIncomplete(entry) ? ARP_STAT_DEL_FAKEDEL : kind, 1, ctx);
+    ARP_ENTRY_DeleteOrQueue(entry, reason, ctx);
+}
+
+void ARP_ENTRY_DeleteNow(ARP_TBL_ENTRY *entry, uint32_t reason, ARP_COMP_CB *ctx)
+{
+    if (!ARP_ENTRY_IsIncomplete(entry)) {
+        entry->reason = static_cast<uint16_t>(reason);
+        ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
+    }
+    ARP_TABLE_DelArpTableNoFresh(entry, ctx);
+}
+
+void ARP_ENTRY_Reset(ARP_TBL_ENTRY *entry, uint32_t reason, ARP_COMP_CB *ctx)
+{
+    entry->reason = static_cast<uint16_t>(reason);
+    ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
+    ARP_TABLE_ProcResetShortStaticTable(entry, ctx);
+}
+
+void ARP_ENTRY_Flush(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC || entry->key.ArpType == ARP_TBL_TYPE_BACKUP) {
+        ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_VLAN_FLUSH, ctx);
+    } else if (ARP_ENTRY_IsUnboundStatic(entry)) {
+        ARP_ENTRY_Reset(entry, ARP_TBL_REASON_VLAN_FLUSH, ctx);
+    }
+}
+
+void ARP_ENTRY_CountDeleted(uint32_t ifIndex, ARP_STAT_DEL_IDX kind, uint32_t count, ARP_COMP_CB *ctx)
+{
+    ARP_STAT_DelTbl_Stat(kind, count, ctx);
+    ARP_STAT_DelTbl_IncStat(ifIndex, kind, count, ctx);
+}
+
+uint32_t ARP_TABLE_DelFirstFakeArp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ifnet && ARP_TABLE_DelFirstFakeArpByIf(ifnet, ctx) == ARP_RESULT_OK) {
+        return ARP_RESULT_OK;
+    }
+    ARP_TBL_ENTRY *oldest = ARP_LIST_First<&ARP_TBL_ENTRY::fakeLink>(ctx->table->fakeEntries);
+    return oldest ? ARP_TABLE_DelArpTableNoFresh(oldest, ctx) : ARP_RESULT_FAIL;
+}
+
+uint32_t ARP_TABLE_DelFirstFakeArpByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_TBL_ENTRY *oldest = ARP_LIST_First<&ARP_TBL_ENTRY::ifFakeLink>(ifnet->fakeEntries);
+    return oldest ? ARP_TABLE_DelArpTableNoFresh(oldest, ctx) : ARP_RESULT_FAIL;
 }

@@ -2,6 +2,7 @@
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
+#include "frame/arp_bas_buffer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3.h"
@@ -10,14 +11,16 @@
 #include "overlay/arp_bas_table_vxlan.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_packet.h"
+#include "statistics/entry_history.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
-#include "table/arp_table_removal.h"
 #include "table/entry.h"
 #include "table/entry_timers.h"
+#include "table/lifetime.h"
+#include "table/validity.h"
 
 namespace {
 
@@ -52,6 +55,46 @@ ARP_TBL_DATA RedirectData(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP
     ARP_TBL_DATA data{};
     ARP_TABLE_SetTblDataByRdHost(&data, bd, host, ctx);
     return data;
+}
+
+ARP_TBL_KEY KeyOfHost(const ARP_BD_NODE *bd, uint32_t ipAddr, const ARP_IFNET *ifnet)
+{
+    return {ipAddr, bd->VrId, ifnet->VrfIndex};
+}
+
+/// The dynamic or else the redirect entry of a host on its bridge domain's interface.
+ARP_TBL_ENTRY *FindHost(const ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
+    if (!ifnet) {
+        return nullptr;
+    }
+    const ARP_TBL_KEY key = KeyOfHost(bd, ipAddr, ifnet);
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupDyRdTbl(ifnet, &key, ctx);
+    if (entry && entry->ifnet != ifnet) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx,
+                           "Del Rd table fail, Ifindex wrong. IP=0x%x, Table ifIndex=%d, vstm send ifIndex=%d", ipAddr,
+                           entry->IfIndex, ifnet->IfIndex);
+        return nullptr;
+    }
+    return entry;
+}
+
+bool IsRedirect(const ARP_TBL_ENTRY *entry)
+{
+    return entry->key.ArpType == ARP_TBL_TYPE_RD;
+}
+
+bool IsOverlayHost(const ARP_TBL_ENTRY *entry)
+{
+    return entry->key.CplxType & ARP_TBL_CPLX_SUPP_HOST;
+}
+
+/// A host that is here is known to no other device any more.
+void BecomeLocal(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    entry->key.CplxType &= ~ARP_TBL_CPLX_SUPP_HOST;
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, entry->ifnet, ctx);
 }
 
 }  // namespace
@@ -253,4 +296,66 @@ void ARP_TABLE_RecoverTbl(ARP_IFNET *ifnet, uint32_t ipAddr, uint32_t type, ARP_
         ARP_TABLE_RefreshFlowTblByIp(ipAddr, ifnet, ctx);
         ARP_TABLE_RefreshRdTblByIp(ipAddr, ifnet, ctx);
     }
+}
+
+uint32_t ARP_TABLE_DelArpTableByHostIp(ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_OK;
+    }
+    const ARP_TBL_KEY key = KeyOfHost(bd, ipAddr, ifnet);
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
+    if (entry && entry->key.ArpType == ARP_TBL_TYPE_CTL && entry->ifnet == ifnet) {
+        ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_CONTROLLER, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_TABLE_DelArpTableByHostInfo(ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    ARP_TBL_ENTRY *entry = FindHost(bd, ipAddr, ctx);
+    if (!entry || !IsOverlayHost(entry)) {
+        return ARP_RESULT_OK;
+    }
+    if (!IsRedirect(entry)) {
+        BecomeLocal(entry, ctx);
+    } else if (entry->key.CplxType == ARP_TBL_CPLX_SUPP_HOST) {
+        ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_REDIRECT, ctx);
+    } else if (entry->key.CplxType & ARP_TBL_CPLX_HEARD) {
+        entry->key.CplxType &= ~ARP_TBL_CPLX_SUPP_HOST;
+        ARP_TBL_DATA data{};
+        ARP_TABLE_SetTblDataByOldTbl(&data, entry, ctx);
+        ARP_TABLE_UpdateBDArpEx(entry, entry->ifnet, &data, ARP_TBL_TYPE_DYNAMIC, ctx);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_TABLE_DelArpTableByHostInfoNew(ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    ARP_TBL_ENTRY *entry = FindHost(bd, ipAddr, ctx);
+    if (!entry || ARP_TABLE_LookupStaticTable(&entry->key, ctx)) {
+        return ARP_RESULT_OK;
+    }
+    if (!IsRedirect(entry)) {
+        if (IsOverlayHost(entry)) {
+            BecomeLocal(entry, ctx);
+        }
+        return ARP_RESULT_OK;
+    }
+    entry->reason = ARP_TBL_REASON_REDIRECT;
+    ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
+    if (ARP_ENTRY_AskSoon(entry, entry->ActiveMode == 1 ? 1 : 5, ARP_TBL_TIMEOUT_HOST_GONE, ctx)) {
+        entry->key.CplxType &= ~ARP_TBL_CPLX_HEARD;
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_TABLE_DelArpRDTableByHostInfo(ARP_BD_NODE *bd, uint32_t ipAddr, uint32_t hostKind, ARP_COMP_CB *ctx)
+{
+    ARP_TBL_ENTRY *entry = hostKind == ARP_HOST_REDIRECT ? FindHost(bd, ipAddr, ctx) : nullptr;
+    if (entry && IsRedirect(entry) && IsOverlayHost(entry)) {
+        ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_REDIRECT, ctx);
+    }
+    return ARP_RESULT_OK;
 }

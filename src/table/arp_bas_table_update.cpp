@@ -14,6 +14,7 @@
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_qinq.h"
+#include "interface/arp_bas_vlan_mac.h"
 #include "interface/arp_bas_vlink.h"
 #include "interface/interface_limits.h"
 #include "overlay/arp_bas_bd.h"
@@ -35,7 +36,6 @@
 #include "table/arp_bas_table_cfg.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_tunnel.h"
-#include "table/arp_table_removal.h"
 #include "table/entry.h"
 #include "table/entry_timers.h"
 #include "table/index.h"
@@ -45,7 +45,6 @@
 
 namespace {
 
-constexpr uint32_t ATTACH = 1, DETACH = 2;  // an entry and its tunnel
 constexpr uint32_t CONFIRM_SECONDS = 60;
 constexpr uint8_t FROM_PEER_DEVICE = 0x2;                                          // Source
 constexpr uint8_t SYNC_FLAGS = 0x07, SYNC_RENEWS = 0x02, SYNC_CLEARS_MARK = 0x10;  // syncFlags
@@ -53,11 +52,6 @@ constexpr uint8_t SYNC_FLAGS = 0x07, SYNC_RENEWS = 0x02, SYNC_CLEARS_MARK = 0x10
 // How long changes of a flapping entry are held back: longer after every five quick ones.
 constexpr uint32_t SUPP_QUICK = 200;  // milliseconds
 constexpr uint8_t SUPP_MAX_LEVEL = 15, SUPP_LEVELS_A_STEP = 5;
-
-bool IsLearnt(const ARP_TBL_ENTRY *entry)
-{
-    return entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC || entry->key.ArpType == ARP_TBL_TYPE_BACKUP;
-}
 
 uint32_t PacketReason(const ARP_COMP_CB *ctx)
 {
@@ -94,7 +88,8 @@ bool IsSuppressed(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, uint32_t targe
         entry->UpdSuppLevel++;
     }
     const uint32_t window = SUPP_QUICK << (entry->UpdSuppLevel / SUPP_LEVELS_A_STEP);
-    if (elapsed < window && IsLearnt(entry) && targetType == ARP_TBL_TYPE_DYNAMIC && entry->WorkIfIndex != 0) {
+    if (elapsed < window && ARP_ENTRY_IsLearnt(entry) && targetType == ARP_TBL_TYPE_DYNAMIC &&
+        entry->WorkIfIndex != 0) {
         if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {
             ARP_MNT_BB_AddText(
                 ctx->CompCid, ctx,
@@ -131,15 +126,15 @@ void RenewInfo(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data, ARP_COMP_CB *ctx)
     ARP_STAT_Trace_ArpTable(entry, &data, ctx);
     const bool changesTunnel = ARP_TABLE_IsTnlChange(entry, &data, ctx);
     if (changesTunnel) {
-        ARP_TBL_AttachOrDetachVxlanTnl(entry, DETACH, ctx);
+        ARP_ENTRY_UntieFromTunnel(entry, ctx);
     }
     ARP_TABLE_SetTableEthInfo(entry, &data, ctx);
     ARP_ENTRY_FollowPV(entry, ctx);
     ARP_ENTRY_FollowLimits(entry, ctx);
     if (changesTunnel) {
-        ARP_TBL_AttachOrDetachVxlanTnl(entry, ATTACH, ctx);
+        ARP_ENTRY_TieToTunnel(entry, ctx);
     }
-    ARP_TBL_UpdateVxlanTnlId(entry, ATTACH, ctx);
+    ARP_TBL_UpdateVxlanTnlId(entry, ctx);
     if (!ARP_ENTRY_IsIncomplete(entry)) {
         ARP_TABLE_ReleaseFromFakeList(entry, ctx);
         entry->reason = data.reason;
@@ -319,6 +314,45 @@ void ConvertToStatic(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_
     }
 }
 
+bool IsDifferentPlace(const ARP_TBL_ENTRY *one, const ARP_TBL_ENTRY *other)
+{
+    return one->IfIndex != other->IfIndex || one->WorkIfIndex != other->WorkIfIndex || one->PeVid != other->PeVid ||
+           one->CeVid != other->CeVid || one->FlowId != other->FlowId;
+}
+
+uint32_t ARP_TABLE_IsNeedDelDyn(const ARP_TBL_ENTRY *dynamicEntry, const ARP_TBL_ENTRY *staticEntry,
+                                const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ifnet->AuthFlag == ARP_IF_AUTH_VLINK) {
+        return 1;
+    }
+    if (dynamicEntry->MacAddr != staticEntry->MacAddr) {
+        ARP_ALARM_MacMismatchAdd(staticEntry, dynamicEntry->MacAddr, ctx);
+        return 1;
+    }
+    const bool hasVlan = staticEntry->FixFlag & ARP_TBL_FIX_VLAN;
+    const uint16_t vlanId = ifnet->ethTag && !hasVlan ? ifnet->ethTag->EthPVid : staticEntry->PeVid;
+    const bool isSub = ifnet->IfPhyType == ARP_IF_SUB;
+    if (staticEntry->FixFlag & ARP_TBL_FIX_INTERFACE) {
+        const bool isSame = dynamicEntry->EgressNickName == 0 && dynamicEntry->IfIndex == staticEntry->IfIndex &&
+                            staticEntry->WorkIfIndex == (isSub ? dynamicEntry->IfIndex : dynamicEntry->WorkIfIndex) &&
+                            dynamicEntry->CeVid == staticEntry->CeVid && dynamicEntry->PeVid == vlanId &&
+                            dynamicEntry->FlowId == staticEntry->FlowId;
+        return !isSame || !ARP_TABLE_IsTnlInfoSame(dynamicEntry, staticEntry, ctx);
+    }
+    if (ifnet->IfPhyType == ARP_IF_VBDIF && ARP_Common_IsDC(ctx)) {
+        return dynamicEntry->tunnel || IsDifferentPlace(dynamicEntry, staticEntry);
+    }
+    if (!ARP_IFNET_EndsVlans(ifnet) && isSub && hasVlan) {
+        return dynamicEntry->PeVid != vlanId;
+    }
+    if (!ARP_IFNET_EndsVlans(ifnet) && !isSub && !hasVlan) {
+        return ARP_MAC_GetMultiP(dynamicEntry->key.VrIndex, static_cast<uint16_t>(dynamicEntry->BridgeID),
+                                 dynamicEntry->MacAddr, ctx) != nullptr;
+    }
+    return 1;
+}
+
 }  // namespace
 
 uint32_t ARP_TABLE_IsNeedUpdate(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, uint32_t targetType, ARP_COMP_CB *ctx)
@@ -410,7 +444,7 @@ uint32_t ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP
     }
     ARP_PV *pv = entry->pv;
     const uint32_t tunnelId = TunnelIdOf(entry);
-    ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
+    ARP_ENTRY_UntieFromTunnel(entry, ctx);
     ARP_TABLE_ReleaseFromFakeList(entry, ctx);
     ARP_ENTRY_UntieFromPV(entry, ctx);
     ARP_ENTRY_UntieFromIf(entry, ctx);
@@ -428,7 +462,7 @@ uint32_t ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP
     if (pv) {
         ARP_ENTRY_TieToPV(entry, pv, ctx);
     }
-    ARP_TBL_ProcVxlanTnlBindRelation(entry, ATTACH, ctx);
+    ARP_ENTRY_TieToTunnel(entry, ctx);
     if (linkedTo && TunnelIdOf(entry) != tunnelId) {  // its tunnel came with it
         ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_TABLES, linkedTo, ctx);
     }
@@ -523,7 +557,7 @@ uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY
         }
         return 0;
     }
-    if (!IsLearnt(entry)) {
+    if (!ARP_ENTRY_IsLearnt(entry)) {
         return 1;
     }
     const uint16_t vlanId =
@@ -553,7 +587,7 @@ uint32_t ARP_TABLE_AddOrUpdateBackupTbl(const ARP_TBL_KEY *key, ARP_IFNET *ifnet
         ARP_TABLE_AddBDTable(&backupKey, ifnet, &learnt, ctx);
         return ARP_RESULT_OK;
     }
-    if (IsLearnt(entry)) {
+    if (ARP_ENTRY_IsLearnt(entry)) {
         ARP_TABLE_UpdateBDArpEx(entry, ifnet, data, ARP_TBL_TYPE_BACKUP, ctx);
         return ARP_RESULT_OK;
     }

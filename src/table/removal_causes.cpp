@@ -1,6 +1,4 @@
-// Which entries go, or are asked for, when something happens to the interface, port, VLAN, address or host that they
-// depend on. Incomplete entries are deleted at once; nobody was told of them. Resolved ones wait for the table job, so
-// that one event does not announce thousands. Static entries that were only found somewhere lose that place.
+#include "table/removal_causes.h"
 
 #include <algorithm>
 
@@ -19,7 +17,6 @@
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
-#include "table/arp_table_removal.h"
 #include "table/entry.h"
 #include "table/entry_timers.h"
 #include "table/lifetime.h"
@@ -29,29 +26,17 @@
 
 namespace {
 
-constexpr uint32_t DETACH = 2;  // an entry from its tunnel
 constexpr uint32_t PV_NULL = 0x30001;
 constexpr uint32_t EVERY = 0xFFFFFFFF;
-constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
 
 bool IsType(const ARP_TBL_ENTRY *entry, ARP_TBL_TYPE type)
 {
     return entry->key.ArpType == type;
 }
 
-bool IsLearnt(const ARP_TBL_ENTRY *entry)
-{
-    return IsType(entry, ARP_TBL_TYPE_DYNAMIC) || IsType(entry, ARP_TBL_TYPE_BACKUP);
-}
-
 bool IsOverlay(const ARP_TBL_ENTRY *entry)
 {
     return IsType(entry, ARP_TBL_TYPE_CTL) || IsType(entry, ARP_TBL_TYPE_RD);
-}
-
-bool IsBoundStatic(const ARP_TBL_ENTRY *entry)
-{
-    return IsType(entry, ARP_TBL_TYPE_STATIC) && (entry->FixFlag & ARP_TBL_FIX_INTERFACE);
 }
 
 /// Asks a host once more and then lets its entry go. One that is being asked already is left alone.
@@ -139,7 +124,7 @@ uint32_t ARP_TABLE_DelArpTableByDelIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             continue;
         }
         ARP_TABLE_RemoveTableTimer(entry, ctx);
-        ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
+        ARP_ENTRY_UntieFromTunnel(entry, ctx);
         ARP_ENTRY_UntieFromIf(entry, ctx);
         ARP_ENTRY_TakeOut(entry, ctx);
     }
@@ -193,7 +178,7 @@ uint32_t ARP_TABLE_DelArpPolicyTable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             ARP_VRRP_GetVMacByVid(policy.vrrpId, &mac);
             ARP_TBL_ENTRY image{};
             ARP_TABLE_SetTblByVrrpInfo(&image, ifnet, policy.ipAddr, mac);
-            ARP_BUFFER_WriteVrrpTbl(&image, ARP_CHANGE_DELETE, TO_USERS, ifnet, ctx);
+            ARP_BUFFER_WriteVrrpTbl(&image, ARP_CHANGE_DELETE, ARP_TO_USERS, ifnet, ctx);
             ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP TABLE DelArpTableByVpnChange,ifindex = %u", ifnet->IfIndex);
         }
         ARP_POLICY_DelPolicy(ifnet, &policy);
@@ -235,14 +220,15 @@ uint32_t ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, std::span<const ARP_IF
     const auto *network = std::ranges::find_if(removed, &ARP_IF_IPADDR::ipMask).base();
     const auto follow = [&](ARP_TBL_ENTRY *entry) {
         const uint32_t ipAddr = entry->key.IpAddr;
-        if (IsBoundStatic(entry) && std::ranges::find(removed, ipAddr, &ARP_IF_IPADDR::ipAddr) != removed.end()) {
+        if (ARP_ENTRY_IsBoundStatic(entry) &&
+            std::ranges::find(removed, ipAddr, &ARP_IF_IPADDR::ipAddr) != removed.end()) {
             ARP_TABLE_ValidTbl(ifnet, entry, ARP_TBL_REASON_DEL_IP, ctx);  // it was the device's own
         }
         const uint32_t isInNet = ARP_POLICY_CheckIPBelongNet(ifnet, ipAddr, ctx);
         if (isServed(ipAddr, isInNet) || isInNet == NET_OR_BROADCAST) {
             return;
         }
-        if (IsBoundStatic(entry)) {
+        if (ARP_ENTRY_IsBoundStatic(entry)) {
             ARP_TABLE_InvalidTbl(ifnet, entry, ARP_TBL_REASON_DEL_IP, ctx);
         } else if (network != removed.data() + removed.size()) {
             ARP_MNT_BB_AddText(ctx->CompCid, ctx,
@@ -281,7 +267,7 @@ uint32_t ARP_TABLE_DelTableByIfnetAndType(ARP_IFNET *ifnet, uint32_t type, ARP_C
 uint32_t ARP_TABLE_DelTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (IsLearnt(entry) && ARP_ENTRY_HasTunnel(entry)) {
+        if (ARP_ENTRY_IsLearnt(entry) && ARP_ENTRY_HasTunnel(entry)) {
             ARP_ENTRY_Queue(entry, ctx);
         }
     });
@@ -437,7 +423,7 @@ uint32_t ARP_TABLE_DelTblByDot1q(ARP_IFNET *ifnet, uint16_t first, uint16_t last
         if (entry->PeVid < first || entry->PeVid > last) {
             return;
         }
-        if (IsLearnt(entry)) {
+        if (ARP_ENTRY_IsLearnt(entry)) {
             ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_DOT1Q_DEL, ARP_STAT_DEL_DOT1QDEL, ctx);
         } else if (ARP_ENTRY_IsUnboundStatic(entry)) {
             ARP_ENTRY_CountDeleted(ifnet->IfIndex, ARP_STAT_DEL_DOT1QDEL, 1, ctx);
@@ -457,9 +443,9 @@ uint32_t ARP_TABLE_DelArpTableByVCDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_RGM_MSG, ctx);
         } else if (ARP_ENTRY_IsUnboundStatic(entry)) {
             ARP_ENTRY_Reset(entry, ARP_TBL_REASON_RGM_MSG, ctx);
-        } else if ((IsType(entry, ARP_TBL_TYPE_BACKUP) || IsBoundStatic(entry)) &&
+        } else if ((IsType(entry, ARP_TBL_TYPE_BACKUP) || ARP_ENTRY_IsBoundStatic(entry)) &&
                    ifnet->AuthFlag == ARP_IF_AUTH_HOSTS) {
-            ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, TO_USERS, ifnet, ctx);
+            ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, ARP_TO_USERS, ifnet, ctx);
         }
     });
     return ARP_RESULT_OK;
@@ -471,7 +457,8 @@ uint32_t ARP_TABLE_DelArpTableByVMac(ARP_IFNET *ifnet, const std::bitset<256> &g
 {
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         const uint8_t group = entry->MacAddr.byte[5];
-        if (IsLearnt(entry) && groups[group] && ARP_POLICY_CheckVMacByVrrpId(group, entry->MacAddr, ctx) == 0) {
+        if (ARP_ENTRY_IsLearnt(entry) && groups[group] &&
+            ARP_POLICY_CheckVMacByVrrpId(group, entry->MacAddr, ctx) == 0) {
             ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_VRRP, ctx);
         }
     });

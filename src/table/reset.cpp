@@ -3,6 +3,7 @@
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_bas_rbpbuffer.h"
+#include "backup/remote_requests.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
@@ -19,7 +20,6 @@
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_vr.h"
-#include "table/arp_table_removal.h"
 #include "table/entry_timers.h"
 #include "table/lifetime.h"
 #include "table/validity.h"
@@ -77,6 +77,41 @@ uint32_t ARP_TABLE_ResetArpTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
         ARP_ENTRY_Reset(entry, ARP_TBL_REASON_RESET, ctx);
     }
     return 0;
+}
+
+uint32_t ARP_TABLE_SetDelFlagByType(uint32_t vrId, uint32_t vrfIndex, uint32_t type, ARP_COMP_CB *ctx)
+{
+    constexpr uint8_t IF_TYPE_PROBED_ONLY = 62;
+    uint32_t total = 0;
+    const auto reset = [&](ARP_IFNET &ifnet, ARP_TBL_ENTRY *entry) {
+        const bool isHeardRemote = entry->key.ArpType == ARP_TBL_TYPE_RD && (entry->key.CplxType & ARP_TBL_CPLX_HEARD);
+        if ((vrfIndex != EVERY && entry->key.VrfIndex != vrfIndex) || (entry->key.ArpType != type && !isHeardRemote) ||
+            ARP_ENTRY_IsDoomed(entry)) {
+            return;
+        }
+        if (ARP_IFNET_IsManagement(&ifnet) || ifnet.IfType == IF_TYPE_PROBED_ONLY) {
+            entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
+            ARP_TABLE_UpdateTableTimer(entry, 1, 0, ctx);
+        } else if (ARP_ENTRY_IsIncomplete(entry)) {
+            ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_RESET, ARP_STAT_DEL_FAKEDEL, ctx);
+        } else {
+            total++;
+            ARP_STAT_DelTbl_IncStat(ifnet.IfIndex, ARP_STAT_DEL_RESET, 1, ctx);
+            ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_RESET, ctx);
+        }
+    };
+    for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        if (ifnet.VrIndex != vrId || (type == ARP_TBL_TYPE_BACKUP && !ifnet.rbp)) {
+            continue;
+        }
+        if (type == ARP_TBL_TYPE_DYNAMIC && ifnet.rbp) {
+            ARP_RBPADP_AddReqNode(ifnet.rbp, &ifnet, ctx);
+        }
+        ARP_TABLE_WalkIf(&ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { reset(ifnet, entry); });
+    }
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Reset all Total Num = %u", total);
+    ARP_STAT_DelTbl_Stat(ARP_STAT_DEL_RESET, total, ctx);
+    return total != 0 ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 
 uint32_t ARP_TABLE_ResetAllDynTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)

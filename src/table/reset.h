@@ -11,6 +11,7 @@ struct ARP_VR_NODE;
 
 /// The reset commands. The VRF and the flow of all ones mean every one.
 uint32_t ARP_TABLE_ResetArpTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+uint32_t ARP_TABLE_SetDelFlagByType(uint32_t vrId, uint32_t vrfIndex, uint32_t type, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_ResetAllDynTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_ResetAllBackupIbl(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_ResetAllShortStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx);

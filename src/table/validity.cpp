@@ -18,18 +18,10 @@
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_tunnel.h"
 #include "table/arp_bas_table_update.h"
-#include "table/arp_table_removal.h"
 #include "table/reset.h"
 #include "table/walk.h"
 
 namespace {
-
-constexpr uint8_t TO_USERS = ARP_TO_EUM | ARP_TO_VSTM;
-
-bool IsBoundStatic(const ARP_TBL_ENTRY *entry)
-{
-    return entry->key.ArpType == ARP_TBL_TYPE_STATIC && (entry->FixFlag & ARP_TBL_FIX_INTERFACE);
-}
 
 /// Changes whether a static entry holds, and tells all who heard of it.
 void SetInvalid(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, bool invalid, uint32_t reason, ARP_COMP_CB *ctx)
@@ -38,7 +30,7 @@ void SetInvalid(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, bool invalid, uint32_t r
         return;
     }
     const bool isDetected = ifnet->AuthFlag == ARP_IF_AUTH_VLINK && (entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED);
-    const uint8_t followers = isDetected ? TO_USERS : ARP_BUFFER_FollowersOf(ifnet);
+    const uint8_t followers = isDetected ? uint8_t{ARP_TO_USERS} : ARP_BUFFER_FollowersOf(ifnet);
     entry->reason = static_cast<uint16_t>(reason);
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
     entry->TblControlFlag ^= ARP_TBL_CONTROL_INVALID;
@@ -67,7 +59,7 @@ uint16_t MultiportVlan(const ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *
 
 void FollowTag(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, uint16_t vlanId, ARP_COMP_CB *ctx)
 {
-    if (!IsBoundStatic(entry) || (entry->FixFlag & ARP_TBL_FIX_VLAN) || entry->PeVid == vlanId) {
+    if (!ARP_ENTRY_IsBoundStatic(entry) || (entry->FixFlag & ARP_TBL_FIX_VLAN) || entry->PeVid == vlanId) {
         return;
     }
     entry->reason = ARP_TBL_REASON_PORT_LINK_CHANGE;
@@ -128,7 +120,7 @@ void ARP_TABLE_Static_ValidTbl(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         const uint32_t ipAddr = entry->key.IpAddr;
-        if (IsBoundStatic(entry) && !ARP_POLICY_IsIfNormalIp(ifnet, ipAddr, ctx) &&
+        if (ARP_ENTRY_IsBoundStatic(entry) && !ARP_POLICY_IsIfNormalIp(ifnet, ipAddr, ctx) &&
             (ifnet->IpUnnumber == 1 || ARP_POLICY_CheckIPBelongNet(ifnet, ipAddr, ctx) != 0)) {
             ARP_TABLE_ValidTbl(ifnet, entry, ARP_TBL_REASON_OTHER, ctx);
         }
@@ -142,7 +134,7 @@ uint32_t ARP_TABLE_DownLoadArpTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_
     if (!entry) {
         return ARP_RESULT_FAIL;
     }
-    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, TO_USERS, nullptr, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_USERS, nullptr, ctx);
     return ARP_RESULT_OK;
 }
 
@@ -156,7 +148,7 @@ void ARP_TABLE_ReSyncIfTblByIfStatus(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         const bool isOwn = entry->key.ArpType == ARP_TBL_TYPE_IF;
         if (ifnet->IfPhyType == ARP_IF_VBDIF && (isOwn || entry->key.ArpType == ARP_TBL_TYPE_STATIC) &&
             (change == ARP_CHANGE_DELETE || ARP_QINQ_StaticTblCheck(ifnet, entry, ctx))) {
-            ARP_ENTRY_Tell(entry, change, TO_USERS, ifnet, ctx);
+            ARP_ENTRY_Tell(entry, change, ARP_TO_USERS, ifnet, ctx);
         }
         if (isOwn && entry->DelFlag != 1) {
             ARP_ENTRY_Tell(entry, change, ARP_TO_MLAG_PEER, ifnet, ctx);
@@ -183,9 +175,9 @@ void ARP_TABLE_ReAuthArpTableByVCUP(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         return;
     }
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if ((entry->key.ArpType == ARP_TBL_TYPE_BACKUP || IsBoundStatic(entry)) &&
+        if ((entry->key.ArpType == ARP_TBL_TYPE_BACKUP || ARP_ENTRY_IsBoundStatic(entry)) &&
             !ARP_IFNET_CheckVCDown(ifnet, entry->PeVid, ctx)) {
-            ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, TO_USERS, ifnet, ctx);
+            ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_USERS, ifnet, ctx);
         }
     });
 }
@@ -267,7 +259,7 @@ uint32_t ARP_TABLE_UpdateTableAndFlag(ARP_TBL_ENTRY *entry, uint32_t bit, uint32
     ARP_TABLE_CheckClearComplexType(ifnet, &key, ctx);
     if (newType == ARP_TBL_TYPE_RD && (key.CplxType & BOTH) == BOTH) {
         if (ARP_TBL_ENTRY *changed = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx)) {
-            ARP_ENTRY_Tell(changed, ARP_CHANGE_ADD, ARP_TO_STANDBY | TO_USERS, ifnet, ctx);
+            ARP_ENTRY_Tell(changed, ARP_CHANGE_ADD, ARP_TO_STANDBY | ARP_TO_USERS, ifnet, ctx);
         }
     }
     return ARP_RESULT_OK;
@@ -299,9 +291,9 @@ uint32_t ARP_TABLE_NotifyVstmHostNoChange(ARP_TBL_ENTRY *entry, const ARP_IF_POL
         if (virtualAddress) {
             ARP_TBL_ENTRY image{};
             ARP_TABLE_SetTblByVrrpInfo(&image, ifnet, virtualAddress->ipAddr, virtualAddress->mac);
-            ARP_BUFFER_WriteVrrpTbl(&image, ARP_CHANGE_ADD, TO_USERS, nullptr, ctx);
+            ARP_BUFFER_WriteVrrpTbl(&image, ARP_CHANGE_ADD, ARP_TO_USERS, nullptr, ctx);
         } else {
-            ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, TO_USERS, nullptr, ctx);
+            ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_USERS, nullptr, ctx);
         }
     }
     ARP_MNT_BB_AddText(service, ctx, "Host Nochange notify  vr[%d], bdId[%d], bdType[%d], ip[%x]", vrId, bdId,

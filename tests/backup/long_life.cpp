@@ -15,7 +15,8 @@
 #include "lab.h"
 #include "management/setting_classes.h"
 #include "table/arp_bas_table_add.h"
-#include "table/arp_bas_table_delete.h"
+#include "table/removal_causes.h"
+#include "table/reset.h"
 
 namespace {
 

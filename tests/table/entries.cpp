@@ -18,11 +18,14 @@
 #include "statistics/entry_history.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_cfg.h"
 #include "table/arp_bas_table_cyclecheck.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
 #include "table/entry_timers.h"
+#include "table/removal_causes.h"
+#include "table/reset.h"
 #include "table/walk.h"
 
 namespace {

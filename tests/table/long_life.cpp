@@ -16,10 +16,12 @@
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_cfg.h"
 #include "table/arp_bas_table_cyclecheck.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
 #include "table/entry_timers.h"
+#include "table/removal_causes.h"
 #include "table/reset.h"
 #include "table/validity.h"
 
@@ -197,10 +199,9 @@ private:
             }
             ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
             const ARP_TBL_DATA data = Data(ifnet);
-            constexpr uint32_t ATTACH = 1, DETACH = 2;
-            ARP_TBL_ProcVxlanTnlBindRelation(entry, DETACH, ctx);
+            ARP_ENTRY_UntieFromTunnel(entry, ctx);
             ARP_TABLE_SetTableEthInfo(entry, &data, ctx);
-            ARP_TBL_ProcVxlanTnlBindRelation(entry, ATTACH, ctx);
+            ARP_ENTRY_TieToTunnel(entry, ctx);
             entry->FixFlag = static_cast<uint8_t>(Below(4));
             entry->IfIndex = 0;
             if (entry->FixFlag & ARP_TBL_FIX_INTERFACE) {
