@@ -147,7 +147,7 @@ struct ARP_COMP_CB {
     uint32_t LrID;      // logical router
     uint32_t HInitErr;  // why construction failed; 0 after a good one
     uint32_t memHandle[ARP_MEM_COUNT];
-    uint32_t memRefused;   // allocations, without those that do no harm; only grows
+    uint32_t memRefused;   // allocations and readings of the database, without those that do no harm; only grows
     uint32_t memSpared;    // and those
     uint32_t memHarmless;  // ARP_MEM_HARMLESS in force
     uint32_t senderCid;    // who sent the message that is being handled

@@ -186,6 +186,7 @@ uint8_t *ARP_COMMON_GetRecFromDB(const ARP_DB_QUERY *query, uint32_t *count, ARP
     uint32_t stored = 0;
     uint32_t result = CMF_DBGetRecNum(database, table, conditions.Get(), &stored);
     if (result != 0) {
+        ctx->memRefused++;
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "get no records, Result=%u, AppDBId=0x%x, TableId=0x%x", result, database,
                            table);
         return nullptr;
@@ -205,6 +206,7 @@ uint8_t *ARP_COMMON_GetRecFromDB(const ARP_DB_QUERY *query, uint32_t *count, ARP
     CMF_DB_RECORDS records = {query->recordLength, static_cast<uint16_t>(stored), bytes, bytes, buffer};
     result = CMF_DBSelectAllRec(database, table, conditions.Get(), &allFields, &records);
     if (result != 0 || records.count == 0) {
+        ctx->memRefused += result != 0;
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "get records failed, Result=%u, AppDBId=0x%x, TableId=0x%x", result,
                            database, table);
         ARP_MEM_Free(buffer);

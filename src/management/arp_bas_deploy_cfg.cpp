@@ -106,27 +106,36 @@ uint32_t ARP_SH_CFG_CreateIfGrp(int32_t groupId, uint32_t portGroupId, ARP_COMP_
 {
     ARP_LIST &groups = ctx->deploy->ifGroups;
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Restore configuration From ifGroup start");
+    ARP_IF_GRP_NODE *group = nullptr;
     bool isNewPortGroup = true;
-    for (ARP_IF_GRP_NODE &group : ARP_LIST_Each<&ARP_IF_GRP_NODE::link>(groups)) {
-        if (group.groupId == groupId) {
-            group.portGroupId = portGroupId;
-            return ARP_RESULT_OK;
+    for (ARP_IF_GRP_NODE &other : ARP_LIST_Each<&ARP_IF_GRP_NODE::link>(groups)) {
+        if (other.groupId == groupId) {
+            group = &other;
+        } else {
+            isNewPortGroup &= other.portGroupId != portGroupId || !other.isRead;
         }
-        isNewPortGroup &= group.portGroupId != portGroupId;
     }
-    auto *group = ARP_New<ARP_IF_GRP_NODE>(ARP_MEM_MAIN, ctx);
+    if (group && group->isRead) {
+        group->portGroupId = portGroupId;
+        return ARP_RESULT_OK;
+    }
     if (!group) {
-        return ARP_RESULT_FAIL;
+        group = ARP_New<ARP_IF_GRP_NODE>(ARP_MEM_MAIN, ctx);
+        if (!group) {
+            return ARP_RESULT_FAIL;
+        }
+        group->groupId = groupId;
+        ARP_LIST_Add(groups, group->link);
     }
-    group->groupId = groupId;
     group->portGroupId = portGroupId;
-    ARP_LIST_Add(groups, group->link);
+    const uint32_t refused = ctx->memRefused;
     if (isNewPortGroup) {
         ARP_SH_CFG_RestoreInterfaceByPorGroup(portGroupId, ctx);
     }
     if (!ctx->RecoveryFlag) {
         ARP_SH_CFG_RestoreInterfaceByIfGroup(groupId, ctx);
     }
+    group->isRead = ctx->memRefused == refused;
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Restore configuration From ifGroup end");
     return ARP_RESULT_OK;
 }

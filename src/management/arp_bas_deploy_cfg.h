@@ -10,6 +10,7 @@ struct ARP_IF_GRP_NODE {
     ARP_LINK link;
     int32_t groupId;  // negative on the main board
     uint32_t portGroupId;
+    bool isRead;  // with all that is configured there; else it is read again when it is deployed again
 };
 
 struct ARP_DEPLOY_BLOCK {

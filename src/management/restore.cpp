@@ -46,6 +46,7 @@ uint32_t ForEachRecord(uint16_t table, uint16_t recordLength, const CMF_DB_CONDI
         return ARP_RESULT_FAIL;
     }
     if (const uint32_t result = CMF_DBBeginSelect(database, table, conditions, &ALL_FIELDS, &select)) {
+        ctx->memRefused++;
         return result;
     }
     uint32_t result = ARP_RESULT_OK;
@@ -64,7 +65,11 @@ uint32_t ForEachRecord(uint16_t table, uint16_t recordLength, const CMF_DB_CONDI
         }
     }
     CMF_DBEndSelect(select);
-    return result == CMF_DB_END ? ARP_RESULT_OK : result;
+    if (result == ARP_RESULT_OK || result == CMF_DB_END) {
+        return ARP_RESULT_OK;
+    }
+    ctx->memRefused++;
+    return result;
 }
 
 /// Hands every stored record of a class that meets the conditions to the class's create handler.
@@ -144,6 +149,17 @@ bool ARP_SH_CFG_IsNeedToRestoreInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
     return false;
 }
 
+void RestoreInterface(uint32_t ifIndex, const uint8_t *record, ARP_COMP_CB *ctx)
+{
+    const uint32_t refused = ctx->memRefused;
+    ARP_SH_CFG_Create_Interface(ctx, record, nullptr);
+    ARP_SH_CFG_RestoreIntfCfgByInterface(ifIndex, ctx);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (ifnet && ctx->memRefused != refused) {
+        ifnet->GroupId = 0;  // incomplete: it is read again with its group
+    }
+}
+
 // ---- port groups
 
 constexpr uint16_t NODE_TABLE = 0x065c, NODE_LENGTH = 16;
@@ -173,8 +189,7 @@ void ARP_SH_CFG_RestoreInterfaceByIfGroup(int32_t groupId, ARP_COMP_CB *ctx)
                   [&](const uint8_t *record) {
                       const uint32_t ifIndex = HostReader(record, INTERFACE_LENGTH).U32(0);
                       if (ARP_SH_CFG_IsNeedToRestoreInterface(ifIndex, ctx)) {
-                          ARP_SH_CFG_Create_Interface(ctx, record, nullptr);
-                          ARP_SH_CFG_RestoreIntfCfgByInterface(ifIndex, ctx);
+                          RestoreInterface(ifIndex, record, ctx);
                       }
                       return true;
                   });

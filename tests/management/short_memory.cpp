@@ -265,4 +265,46 @@ TEST(ShortMemory, AStartLosesNoSettings)
     }
 }
 
+/// A device after a setting that makes it read others from the database, which refused one call.
+Picture ReadOthers(uint32_t classId, const Record &record, const char *call, uint32_t skip, bool *wasRefused)
+{
+    Switch device;
+    device.Management().database.Put(ARP_SETTING_INTERFACE, Record(32).U32(0, 80).U32(4, 1).U32(16, 8));
+    device.Management().database.Put(ARP_SETTING_IF_ARP, Record(88).U32(0, 80).U32(4, 700).U32(84, 18));
+    device.lastRefused.clear();
+    device.Refuse({.call = call, .skip = skip});
+    const uint32_t result = device.Management().Create(classId, record);
+    *wasRefused = !device.lastRefused.empty();
+    EXPECT_EQ(result != 0, *wasRefused);
+    device.Allow();
+    EXPECT_EQ(result == 0 ? 0 : device.Management().Create(classId, record), 0u);
+    Device::Pass(7s);
+    return LookAt(device);
+}
+
+TEST(ShortMemory, WhatTheDatabaseRefusedOnceIsReadWhenItIsSetAgain)
+{
+    const Record group = Record(36).U32(0, ARP_COMP_TYPE_ARP).U32(4, board::Place().pid).U32(16, 3).U32(20, 8);
+    const Record domain = Record(31).U32(4, BD).U32(8, 1);
+    const struct {
+        uint32_t classId;
+        const Record &record;
+        const char *call;
+    } rows[] = {
+        {ARP_SETTING_INTERFACE_GROUP, group, "CMF_DBBeginSelect"},
+        {ARP_SETTING_INTERFACE_GROUP, group, "CMF_DBFetchSelectRec"},
+        {ARP_SETTING_DOMAIN, domain, "CMF_DBGetRecNum"},
+        {ARP_SETTING_DOMAIN, domain, "CMF_DBSelectAllRec"},
+    };
+    for (const auto &[classId, record, call] : rows) {
+        bool wasRefused = false;
+        const Picture wanted = ReadOthers(classId, record, call, board::ALWAYS, &wasRefused);
+        wasRefused = true;
+        for (uint32_t skip = 0; wasRefused; skip++) {
+            EXPECT_EQ(Compare(wanted, ReadOthers(classId, record, call, skip, &wasRefused), NUMBERS), "")
+                << call << " " << skip;
+        }
+    }
+}
+
 }  // namespace
