@@ -194,8 +194,13 @@ void ARP_MSG_PUB_AddIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, ARP_COMP_CB *c
         [&](ARP_TBL_ENTRY &entry) { CheckEntry(ifnet, &entry, added, ctx); });
 }
 
+/// Does nothing when it is there.
 uint32_t MakeOwnEntry(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
 {
+    const ARP_TBL_KEY key = {address->ipAddr, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_IF, 0};
+    if (ARP_TABLE_LookupTableByIf(&key, ifnet, ctx)) {
+        return ARP_RESULT_OK;
+    }
     return ARP_TABLE_AddIfTable(ifnet, address->ipAddr, ctx);
 }
 
@@ -392,6 +397,9 @@ uint32_t ARP_MSG_PUB_ProcIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_MSG_PUB_ProcIp uiIfIndex = %u.", ifnet->IfIndex);
     }
     ARP_MSG_PRI_ProcIp(ifnet, lists.added, lists.removed, ctx);
+    if (ifnet->IfPhyType != ARP_IF_SILENT) {
+        ForEach(lists.received, MakeOwnEntry, ifnet, ctx);  // one may have found no memory before
+    }
     for (const ARP_IF_IPADDR &address : All(lists.received)) {
         if (ARP_POLICY_SetPrimary(ifnet, &address)) {
             ARP_HA_IF_RealBackup(ifnet, ARP_HA_IF_IP, ARP_HA_IF_ADD, &address, ctx);

@@ -7,6 +7,7 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_if_msg_proc.h"
 #include "frame/message.h"
+#include "interface/arp_bas_ifm.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "overlay/arp_bas_table_nvo3.h"
 #include "overlay/arp_vstm_producer.h"
@@ -69,6 +70,7 @@ void Protect(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     ARP_CACHE_MakeUp(ctx);
     ARP_P_Vstm_MakeUp(ctx);
     ARP_SOCK_MakeUp(ctx);
+    ARP_IFM_MakeUp(ctx);
     ARP_TABLE_RetryParked(ctx);
     if (ctx->job->library) {
         for (uint32_t type = 0; type < ARP_JOB_COUNT; type++) {

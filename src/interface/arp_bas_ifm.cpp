@@ -1,6 +1,7 @@
 #include "interface/arp_bas_ifm.h"
 
 #include <algorithm>
+#include <utility>
 #include <span>
 
 #include "backup/arp_cor_ha.h"
@@ -282,6 +283,42 @@ uint32_t ARP_IFM_SubscribeByAllIf(ARP_COMP_CB *ctx)
     }
     send();
     return 0;
+}
+
+void ARP_IFM_AskForAddresses(uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t LONGEST_WAIT = 1200;
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (!ifnet) {
+        return;
+    }
+    ifnet->addressesMissing = true;
+    ARP_IFM_BLOCK &ifm = *ctx->ifm;
+    if (!ifm.askSecond) {
+        ifm.askWait = ifm.askWait ? std::min(2 * ifm.askWait, LONGEST_WAIT) : FIRST_RETRY_SECONDS;
+        ifm.askSecond = ARP_TIMER_PUB_GetCurSecond() + ifm.askWait;
+    }
+}
+
+void ARP_IFM_MakeUp(ARP_COMP_CB *ctx)
+{
+    constexpr IFM_ATTRIBUTE ADDRESSES[] = {
+        {ARP_IFM_ATTR_IP, 0}, {ARP_IFM_ATTR_VRRP_IP, 0}, {ARP_IFM_ATTR_VRRP_IP_MASK, 0}};
+    ARP_IFM_BLOCK &ifm = *ctx->ifm;
+    if (!ifm.askSecond) {
+        ifm.askWait = 0;  // the last answer found memory
+        return;
+    }
+    if (ARP_TIMER_PUB_GetCurSecond() < ifm.askSecond || !ARP_IFM_SubCondOK(ctx)) {
+        return;
+    }
+    ifm.askSecond = 0;
+    for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        if (std::exchange(ifnet.addressesMissing, false)) {
+            const ARP_IFM_KEY key = {.KeyType = ARP_IFM_KEY_IF, .IfIndex = ifnet.IfIndex};
+            Subscribe(ARP_IFM_SUBSCRIBE, ARP_IFM_KEY_IF, &key, 1, ADDRESSES, ctx);
+        }
+    }
 }
 
 uint32_t ARP_IFM_SubscribeEverything(ARP_COMP_CB *ctx)

@@ -95,7 +95,8 @@ struct ARP_IFNET_SETTINGS {
     uint8_t DistriEnable;
     uint8_t ActiveMode;
     uint8_t replyStrict;
-    uint8_t portSetFlag;  // ARP_PORT_NEED
+    bool addressesMissing;  // some of them found no memory: they are asked for again
+    uint8_t portSetFlag;    // ARP_PORT_NEED
     uint8_t ArpBCastEnable;
     uint8_t ArpFixType;
     uint8_t backupState;  // of its remote-backup profile

@@ -64,7 +64,14 @@ ARP_IFM_KEY KeyOf(const ARP_IFM_UPDATE_ITEM &item)
 uint32_t Apply(ARP_IFM_UPDATE_ITEM item, ARP_COMP_CB *ctx)
 {
     const ARP_IFM_ATTR_PROC handler = ARP_MSG_PRI_GetIfmSubsInfoFunc(item.attribute);
-    return handler ? handler(&item, ctx) : 0;
+    const uint32_t refused = ctx->memRefused;
+    const uint32_t result = handler ? handler(&item, ctx) : 0;
+    const bool isAddress = item.attribute == ARP_IFM_ATTR_IP || item.attribute == ARP_IFM_ATTR_VRRP_IP ||
+                           item.attribute == ARP_IFM_ATTR_VRRP_IP_MASK;
+    if (isAddress && ctx->memRefused != refused) {
+        ARP_IFM_AskForAddresses(item.ifIndex, ctx);
+    }
+    return result;
 }
 
 /// Hands the items of a batch to `use`, up to the first element that passes the end of the message.

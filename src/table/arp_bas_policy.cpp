@@ -279,6 +279,7 @@ uint32_t ARP_POLICY_AddPolicyByAddIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *
     policy.ipAddr &= policy.ipMask;
     policy.matchType = ARP_POLICY_MATCH_NETWORK;
     if (uint32_t result = ARP_POLICY_AddPolicy(ifnet, policy, ctx)) {
+        ARP_POLICY_DelPolicyByIPAddr(ifnet, address, ctx);  // without its network nobody there would be answered
         return result;
     }
     if (address->unnumbered) {
