@@ -49,10 +49,13 @@ TEST_F(Changes, ReachOnlyThoseWhoTakeThem)
         uint8_t told;
     };
     const Case cases[] = {
-        {"a host on an ordinary interface", [](auto &, auto &) {}, ARP_CHANGE_ADD, TABLES_AND_USERS},
-        {"a host of a bridge domain that publishes hosts", collect, ARP_CHANGE_ADD, ARP_TO_ALL},
+        {"a host on an ordinary interface", [](auto &, auto &) {}, ARP_CHANGE_ADD, ARP_TO_TABLES},
+        {"its end", [](auto &, auto &) {}, ARP_CHANGE_DELETE, TABLES_AND_USERS},
+        {"a host in the care of user management", [](auto &, auto &ifnet) { ifnet.AuthFlag = ARP_IF_AUTH_HOSTS; },
+         ARP_CHANGE_ADD, TABLES_AND_USERS},
+        {"a host of a bridge domain that publishes hosts", collect, ARP_CHANGE_ADD, ARP_TO_TABLES | ARP_TO_VSTM},
         {"a host of one that doesn't", [](auto &, auto &ifnet) { ifnet.IfPhyType = ARP_IF_VBDIF; }, ARP_CHANGE_ADD,
-         TABLES_AND_USERS},
+         ARP_TO_TABLES},
         {"its withdrawal", [](auto &, auto &ifnet) { ifnet.IfPhyType = ARP_IF_VBDIF; }, ARP_CHANGE_DELETE, ARP_TO_ALL},
         {"a redirect entry",
          [](auto &entry, auto &ifnet) {
@@ -76,6 +79,7 @@ TEST_F(Changes, ReachOnlyThoseWhoTakeThem)
     for (const Case &row : cases) {
         ifnet.IfPhyType = 1;
         ifnet.CollectHostFlag = 0;
+        ifnet.AuthFlag = 0;
         ARP_TBL_ENTRY entry = Host();
         row.set(entry, ifnet);
         device.Run([&](ARP_COMP_CB *ctx) {
@@ -231,6 +235,7 @@ TEST_F(Changes, OfADestinationThatLeavesAreForgotten)
     constexpr uint32_t USERS = lab::Device::Pid(ARP_COMP_TYPE_EUM);
     ARP_TBL_ENTRY entry = Host();
     Cache(ARP_TO_EUM, USERS);
+    ifnet.AuthFlag = ARP_IF_AUTH_HOSTS;
     device.Run([&](ARP_COMP_CB *ctx) {
         ARP_BUFFER_WriteTbl(&entry, ARP_CHANGE_ADD, ARP_TO_ALL, &ifnet, ctx);
         ARP_BUFFER_Flush(ctx);
