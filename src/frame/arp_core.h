@@ -6,7 +6,7 @@
 //
 //   0  The component makes its context in memory of the platform (ZEL_CompLocalCreate), who hands it to every later
 //      call; here `ctx` isn't read. 0x22801075: no memory, nothing was made. 0xFFFFFFFF: no way in for packets.
-//   1  Middleware, memory and all modules. 0xFFFFFFFF: one of them failed, and all have been released again.
+//   1  Middleware, memory and all modules. 0xFFFFFFFF: one of them failed, and no module is left.
 //   2  Reads the stored configuration. Always 0: the result of each record tells management what was refused.
 //
 // After a failure the platform calls Arp_Destroy, also where much is released already, frees the context, and may begin
