@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_ha_table.h"
@@ -234,8 +235,9 @@ void ARP_HA_ErrMsgRsp(EntryMessage &told)
 {
     ARP_COMP_CB *ctx = told.ctx;
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Seq err rsp");
-    ARP_HA_IF_BatchBackup(ctx);  // messages about interfaces have no numbers: some may be missing too
+    ARP_HA_IF_BatchBackup(ctx);  // messages beside the entries have no numbers: some may be missing too
     ARP_HA_BeginAnew(ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx), ctx);
+    ARP_HA_RepeatBatches(ctx);
 }
 
 // ---- the standby
@@ -243,6 +245,17 @@ void ARP_HA_ErrMsgRsp(EntryMessage &told)
 bool ReportsGap(const ARP_COMP_CB *ctx)
 {
     return ctx->backup->batchState == ARP_HA_BATCH_SEQ_ERR || ctx->backup->batchState == ARP_HA_REAL_SEQ_ERR;
+}
+
+/// The primary answers with everything that there is.
+void SendReport(uint16_t gap, ARP_COMP_CB *ctx)
+{
+    ARP_OutMessage message(ARP_CACHE_FlowCtrlMalloc(ctx->CompPid, ctx->MastCompCid, REPORT_LENGTH, ctx));
+    if (message) {
+        ARP_HA_BuildCtlMsg(message, ARP_HA_SEQ_ERR, 0);
+        message.Write().At(AT_GAP).U16(gap);
+        ARP_HA_NewSendMsg(ctx->MastCompCid, message, REPORT_LENGTH, 0, ctx);
+    }
 }
 
 /// Reports a gap, and again until a new batch begins.
@@ -255,12 +268,7 @@ void ARP_HA_ProSeqErrMsg(uint16_t gap, ARP_COMP_CB *ctx)
     }
     ha.batchState = gap == ARP_HA_BATCH_RECORDS ? ARP_HA_BATCH_SEQ_ERR : ARP_HA_REAL_SEQ_ERR;
     StartControlTimer(ctx);
-    ARP_OutMessage message(ARP_CACHE_FlowCtrlMalloc(ctx->CompPid, ctx->MastCompCid, REPORT_LENGTH, ctx));
-    if (message) {
-        ARP_HA_BuildCtlMsg(message, ARP_HA_SEQ_ERR, 0);
-        message.Write().At(AT_GAP).U16(gap);
-        ARP_HA_NewSendMsg(ctx->MastCompCid, message, REPORT_LENGTH, 0, ctx);
-    }
+    SendReport(gap, ctx);
 }
 
 /// True when nothing is missing before the message.
@@ -283,6 +291,7 @@ void ARP_HA_ProcPushBeginMsg(EntryMessage &told)
     ARP_HA_BLOCK &ha = *ctx->backup;
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Push begin");
     StopControlTimer(ctx);
+    ha.isAsked = false;
     ha.batchState = ARP_HA_BATCH_RUNNING;
     ha.realSeqNo = 1;
     ha.batchSeqNo = told.number + 1;
@@ -334,7 +343,28 @@ void ProcRealRecords(EntryMessage &told)
 
 void ProcKeepAlive(EntryMessage &told)
 {
-    IsNext(told, told.ctx->backup->realSeqNo, ARP_HA_REAL_RECORDS);
+    ARP_HA_BLOCK &ha = *told.ctx->backup;
+    if (!IsNext(told, ha.realSeqNo, ARP_HA_REAL_RECORDS) || ReportsGap(told.ctx)) {
+        return;
+    }
+    if (std::exchange(ha.isAsked, false)) {
+        ha.missing.NoteMissing();  // the question was lost
+    }
+    if (ha.missing.IsDue()) {  // no gap, though: what comes until the batch begins is taken
+        ha.isAsked = true;
+        SendReport(ARP_HA_REAL_RECORDS, told.ctx);
+    }
+}
+
+/// Keeps what there was memory for; the rest is asked for again.
+template <class Proc>
+void Take(ARP_COMP_CB *ctx, Proc proc)
+{
+    const uint32_t refused = ctx->memRefused;
+    proc();
+    if (ctx->memRefused != refused && !ARP_HA_IsPrimaryState(ctx)) {
+        ctx->backup->missing.NoteMissing();
+    }
 }
 
 // ---- who handles what: a board never takes for itself what is meant for the other role
@@ -472,7 +502,7 @@ void ARP_HA_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx)
 {
     const auto proc = ARP_FindProc(g_astArpHaProcBackupMsgFunc, body.U16(0));
     if (proc && !ARP_HA_IsPrimaryState(ctx)) {
-        proc(body, ctx);
+        Take(ctx, [&] { proc(body, ctx); });
     }
 }
 
@@ -489,7 +519,7 @@ void ARP_HA_ProcNewBackupMsg(const ZEL_MSG *message, WireReader body, ARP_COMP_C
         if (row.code == code && row.flag == flag && row.role == ctx->CompWorkMode) {
             ctx->MastCompCid = DMS_MsgSendCidGet(message);
             EntryMessage told = {message, body, number, ctx};
-            row.proc(told);
+            Take(ctx, [&] { row.proc(told); });
             return;
         }
     }

@@ -45,7 +45,7 @@ uint32_t AddOwn(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx
         HasOwn(ifnet, *address) ? ARP_RESULT_OK : ARP_POLICY_AddPolicyByAddIpAddr(ifnet, address, ctx);
     ARP_POLICY_SetPrimary(ifnet, address);
     return result != 0 || ifnet->IfPhyType == ARP_IF_SILENT ? result
-                                                            : ARP_TABLE_AddIfTable(ifnet, address->ipAddr, ctx);
+                                                            : ARP_TABLE_NeedIfTable(ifnet, address->ipAddr, ctx);
 }
 
 uint32_t DeleteOwn(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
@@ -59,6 +59,8 @@ void CompareOwn(const ARP_IP_SET &told, const ARP_IP_SET &current, ARP_IP_SET &a
                 ARP_COMP_CB *ctx)
 {
     ARP_MSG_PRI_GetIpSet(&told, &current, &added, &gone, ctx);
+    std::copy_n(told.item, told.count, added.item);  // one that is there may lack its entry, for want of memory
+    added.count = told.count;
 }
 
 void CompareVrrp(const ARP_IP_SET &told, const ARP_IP_SET &current, ARP_IP_SET &added, ARP_IP_SET &gone,

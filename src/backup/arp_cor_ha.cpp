@@ -50,6 +50,8 @@ void EndExchange(ARP_COMP_CB *ctx)
     ctx->backup->waitingBatches = 0;
     ARP_TIMER_PUB_RemoveTimer(&ctx->backup->keepAliveTimer, ctx);
     ctx->backup->lastBatchEnd = {};
+    ctx->backup->missing = {};
+    ctx->backup->isAsked = false;
 }
 
 /// A new standby must not be reported ready because the last one almost was.

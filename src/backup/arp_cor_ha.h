@@ -2,6 +2,7 @@
 
 // The board's role, primary or standby, and what the platform's role messages set going.
 
+#include "frame/ask_again.h"
 #include "frame/wire.h"
 #include "haf.h"
 
@@ -38,6 +39,8 @@ struct ARP_HA_BLOCK {
     uint32_t expiredEntryCount;  // removed at the end of the last batch
     ZEL_SYSTIME lastBatchEnd;
     ZEL_SYSTIME lastSeqErr;
+    ARP_ASK_AGAIN missing;    // on the standby: some of what the primary told found no memory
+    bool isAsked;             // for everything anew, and no batch began since
     uint32_t waitingBatches;  // that found no message, as a mask
     uint32_t pendingNotices;  // ARP_HA_NOTICE_READY
     uintptr_t noticeTimer;

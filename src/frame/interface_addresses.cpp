@@ -194,14 +194,9 @@ void ARP_MSG_PUB_AddIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, ARP_COMP_CB *c
         [&](ARP_TBL_ENTRY &entry) { CheckEntry(ifnet, &entry, added, ctx); });
 }
 
-/// Does nothing when it is there.
 uint32_t MakeOwnEntry(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
 {
-    const ARP_TBL_KEY key = {address->ipAddr, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_IF, 0};
-    if (ARP_TABLE_LookupTableByIf(&key, ifnet, ctx)) {
-        return ARP_RESULT_OK;
-    }
-    return ARP_TABLE_AddIfTable(ifnet, address->ipAddr, ctx);
+    return ARP_TABLE_NeedIfTable(ifnet, address->ipAddr, ctx);
 }
 
 void ARP_MSG_PUB_DelIp(ARP_IFNET *ifnet, const ARP_IP_SET &removed, ARP_COMP_CB *ctx)

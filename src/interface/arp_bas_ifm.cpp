@@ -287,16 +287,9 @@ uint32_t ARP_IFM_SubscribeByAllIf(ARP_COMP_CB *ctx)
 
 void ARP_IFM_AskForAddresses(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t LONGEST_WAIT = 1200;
-    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    if (!ifnet) {
-        return;
-    }
-    ifnet->addressesMissing = true;
-    ARP_IFM_BLOCK &ifm = *ctx->ifm;
-    if (!ifm.askSecond) {
-        ifm.askWait = ifm.askWait ? std::min(2 * ifm.askWait, LONGEST_WAIT) : FIRST_RETRY_SECONDS;
-        ifm.askSecond = ARP_TIMER_PUB_GetCurSecond() + ifm.askWait;
+    if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
+        ifnet->addressesMissing = true;
+        ctx->ifm->missingAddresses.NoteMissing();
     }
 }
 
@@ -304,15 +297,9 @@ void ARP_IFM_MakeUp(ARP_COMP_CB *ctx)
 {
     constexpr IFM_ATTRIBUTE ADDRESSES[] = {
         {ARP_IFM_ATTR_IP, 0}, {ARP_IFM_ATTR_VRRP_IP, 0}, {ARP_IFM_ATTR_VRRP_IP_MASK, 0}};
-    ARP_IFM_BLOCK &ifm = *ctx->ifm;
-    if (!ifm.askSecond) {
-        ifm.askWait = 0;  // the last answer found memory
+    if (!ARP_IFM_SubCondOK(ctx) || !ctx->ifm->missingAddresses.IsDue()) {
         return;
     }
-    if (ARP_TIMER_PUB_GetCurSecond() < ifm.askSecond || !ARP_IFM_SubCondOK(ctx)) {
-        return;
-    }
-    ifm.askSecond = 0;
     for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
         if (std::exchange(ifnet.addressesMissing, false)) {
             const ARP_IFM_KEY key = {.KeyType = ARP_IFM_KEY_IF, .IfIndex = ifnet.IfIndex};

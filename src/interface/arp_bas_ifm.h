@@ -3,6 +3,7 @@
 // What the interface manager is asked to tell: subscriptions to interfaces and VLANs, repeated until confirmed. What it
 // then tells is applied in frame/arp_if_msg_proc.
 
+#include "frame/ask_again.h"
 #include "frame/tree.h"
 
 struct ARP_IFNET;
@@ -78,8 +79,8 @@ struct ARP_IFM_BLOCK {
     uint32_t RegIfmNum;    // requests since the last answer
     uint32_t UnRegIfmNum;
     uintptr_t subsTimer;
-    uint32_t Cnt;                 // retransmissions
-    uint32_t askSecond, askWait;  // when addresses that found no memory are asked for again; 0: none are missing
+    uint32_t Cnt;  // retransmissions
+    ARP_ASK_AGAIN missingAddresses;
     DUX_RBT_TREE subscriptions;
     ARP_IFM_BD_CHANGES memberDown, memberUp, memberFlush, dfChange;
     uint8_t registerAgain;
@@ -114,8 +115,8 @@ void ARP_IFM_DelAllNode(ARP_COMP_CB *ctx);
 /// The interface manager confirmed a subscription (ARP_IFM_SUBSCRIBE) or its end.
 void ARP_IFM_DelNode(uint32_t operation, const ARP_IFM_KEY &key, ARP_COMP_CB *ctx);
 
-/// An address of an interface found no memory: all of them are asked for again, first after some 5 seconds, then at
-/// doubled intervals up to 20 minutes. The second comes every few seconds.
+/// An address of an interface found no memory: all of them are asked for again later. The second comes every few
+/// seconds.
 void ARP_IFM_AskForAddresses(uint32_t ifIndex, ARP_COMP_CB *ctx);
 void ARP_IFM_MakeUp(ARP_COMP_CB *ctx);
 

@@ -143,6 +143,12 @@ uint32_t ARP_TABLE_AddIfTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ct
     return ARP_RESULT_OK;
 }
 
+uint32_t ARP_TABLE_NeedIfTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    const ARP_TBL_KEY key = {ipAddr, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_IF};
+    return ARP_TABLE_LookupTableByIf(&key, ifnet, ctx) ? ARP_RESULT_OK : ARP_TABLE_AddIfTable(ifnet, ipAddr, ctx);
+}
+
 ARP_TBL_ENTRY *ARP_TABLE_AddFakeTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!key || !ifnet || ifnet->IfPhyType == ARP_IF_SILENT ||

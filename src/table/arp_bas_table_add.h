@@ -16,6 +16,9 @@ ARP_TBL_ENTRY *ARP_TABLE_SearchOrCreateIfTable(ARP_IFNET *ifnet, const ARP_TBL_K
 /// An entry for an interface's own address.
 uint32_t ARP_TABLE_AddIfTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
+/// The same, unless there is one.
+uint32_t ARP_TABLE_NeedIfTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
 /// The entry of an address that is being resolved, made when it is missing; null when refused. A resolved one that is
 /// there already stays as it is.
 ARP_TBL_ENTRY *ARP_TABLE_AddFakeTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

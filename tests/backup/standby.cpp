@@ -1,6 +1,7 @@
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_ha_table.h"
 #include "backup/arp_cor_ha.h"
+#include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/message.h"
@@ -258,6 +259,75 @@ TEST(Standby, CatchesUpWhateverThePlatformRefuses)
             }
         }
     }
+}
+
+/// The boards after the standby's `allocation`-th one was refused, and `times` - 1 more.
+std::string LiveThroughShortage(uint32_t allocation, uint32_t times, bool *wasRefused)
+{
+    Boards boards;
+    Half &standby = boards.standby, &primary = boards.primary;
+    primary.Board().NewStandby(standby.place.cid);
+    lab::Device::Pass(10s);
+    standby.Run([](ARP_COMP_CB *ctx) { ARP_MNT_BB_SetMode(ARP_BB_DISABLE, ctx); });  // its lines allocate, too
+    standby.lastRefused.clear();
+    for (const char *call : {"ZEL_Malloc_F", "ZEL_SimpleAlloc_F"}) {
+        standby.Refuse({.call = call, .skip = allocation, .times = times});
+    }
+    primary.interfaces.SetAddresses(primary.port.ifIndex, {"10.0.0.1/8", "20.0.0.1/24"});
+    primary.Learn(2, 3);
+    lab::Device::Pass(1s);
+    standby.Allow();
+    *wasRefused = !standby.lastRefused.empty();
+    lab::Device::Pass(1min);
+    const auto table = [](Half &board) {
+        std::string all;
+        board.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(board.port.ifIndex, ctx);
+            for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
+                all += std::string(" ") + ARP_IpText(entry.key.IpAddr).text;
+            }
+            for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet->policies)) {
+                all += std::string(" +") + ARP_IpText(policy.ipAddr).text;
+            }
+        });
+        return all;
+    };
+    return table(standby) == table(primary) ? "" : table(standby) + " instead of" + table(primary);
+}
+
+TEST(Standby, AsksAgainForWhatFoundNoMemory)
+{
+    for (const uint32_t times : {1u, 1000u}) {
+        bool wasRefused = true;
+        for (uint32_t allocation = 0; wasRefused && allocation < 60; allocation++) {
+            EXPECT_EQ(LiveThroughShortage(allocation, times, &wasRefused), "") << allocation << ", times " << times;
+        }
+        EXPECT_FALSE(wasRefused);
+    }
+}
+
+TEST(Standby, AsksSeldomWhileMemoryStaysShort)
+{
+    int messages[2];
+    for (const bool isShort : {false, true}) {
+        Boards boards;
+        boards.primary.Board().NewStandby(boards.standby.place.cid);
+        lab::Device::Pass(10s);
+        if (isShort) {
+            for (const char *call : {"ZEL_Malloc_F", "ZEL_SimpleAlloc_F"}) {
+                boards.standby.Refuse({.call = call});
+            }
+        }
+        boards.primary.Learn(2, 20);
+        boards.messages = 0;
+        lab::Device::Pass(25min);
+        messages[isShort] = boards.messages;
+        boards.standby.Allow();
+        lab::Device::Pass(21min);
+        EXPECT_EQ(boards.standby.Hosts(), boards.primary.Hosts());
+    }
+    EXPECT_GT(messages[true], messages[false]);
+    EXPECT_LT(messages[true], messages[false] + 150);
 }
 
 TEST(Standby, TakesWhatWaitedWhileItWasBusy)

@@ -1,0 +1,27 @@
+#include "frame/ask_again.h"
+
+#include <algorithm>
+
+#include "frame/arp_bas_timer.h"
+
+void ARP_ASK_AGAIN::NoteMissing()
+{
+    constexpr uint32_t SHORTEST_WAIT = 5, LONGEST_WAIT = 1200;
+    if (second == 0) {
+        wait = wait ? std::min(2 * wait, LONGEST_WAIT) : SHORTEST_WAIT;
+        second = ARP_TIMER_PUB_GetCurSecond() + wait;
+    }
+}
+
+bool ARP_ASK_AGAIN::IsDue()
+{
+    if (second == 0) {
+        wait = 0;
+        return false;
+    }
+    if (ARP_TIMER_PUB_GetCurSecond() < second) {
+        return false;
+    }
+    second = 0;
+    return true;
+}

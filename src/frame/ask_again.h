@@ -1,0 +1,18 @@
+#pragma once
+
+// When a partner is asked anew for what found no memory here. Memory can be short for hours: it is asked after some 5
+// seconds first, then at doubled intervals up to 20 minutes, until all that it tells is taken.
+
+#include <cstdint>
+
+/// Zeroed: nothing is missing.
+struct ARP_ASK_AGAIN {
+    uint32_t second, wait;
+
+    /// Something of what was told found no memory.
+    void NoteMissing();
+
+    /// True when it is time to ask, which it is once. Call it every few seconds: when nothing went missing since the
+    /// last question, the next shortage begins with the shortest interval.
+    bool IsDue();
+};
