@@ -1,5 +1,6 @@
 #include "frame/jobs.h"
 
+#include "backup/arp_cor_ha.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_cache.h"
@@ -9,7 +10,9 @@
 #include "frame/message.h"
 #include "interface/arp_bas_ifm.h"
 #include "mlag/arp_bas_dfs_fsm.h"
+#include "overlay/arp_bas_evpn_vstm.h"
 #include "overlay/arp_bas_table_nvo3.h"
+#include "overlay/arp_bas_vxlan_fsm.h"
 #include "overlay/arp_vstm_producer.h"
 #include "table/arp_bas_table_cfg.h"
 #include "table/arp_bas_table_delete.h"
@@ -71,6 +74,10 @@ void Protect(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     ARP_P_Vstm_MakeUp(ctx);
     ARP_SOCK_MakeUp(ctx);
     ARP_IFM_MakeUp(ctx);
+    if (ARP_HA_IsPrimaryState(ctx)) {
+        ARP_EVPN_VSTM_MakeUp(ctx);
+        ARP_VXLAN_MakeUp(ctx);
+    }
     ARP_TABLE_RetryParked(ctx);
     if (ctx->job->library) {
         for (uint32_t type = 0; type < ARP_JOB_COUNT; type++) {

@@ -261,6 +261,16 @@ struct DataHead {
 
 constexpr size_t SHORTEST_UPDATE = 40;
 
+/// Keeps what there is memory for; the rest is asked for again.
+void TakeHosts(WireReader block, ARP_EVPN_VR &exchange, ARP_COMP_CB *ctx)
+{
+    const uint32_t refused = ctx->memRefused;
+    ARP_VSTM_ParseDataMsg(block, ctx);
+    if (ctx->memRefused != refused) {
+        exchange.missing.NoteMissing();
+    }
+}
+
 }  // namespace
 
 void ARP_EVPN_VSTM_ForgetHosts(ARP_COMP_CB *ctx)
@@ -307,6 +317,15 @@ uint32_t ARP_EVPN_VSTM_SendSubMsgByVrId(uint32_t vrId, uint32_t operation, ARP_C
         SendUntilAnswered(vr, operation, ctx);
     }
     return ARP_RESULT_OK;
+}
+
+void ARP_EVPN_VSTM_MakeUp(ARP_COMP_CB *ctx)
+{
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        if (vr.vstm.VstmSubState == ARP_EVPN_REAL && vr.vstm.seqErrState == 0 && vr.vstm.missing.IsDue()) {
+            ARP_EVPN_VSTM_SendSubMsgByVrId(vr.vrId, ARP_EVPN_SUBSCRIBE, ctx);
+        }
+    }
 }
 
 uint32_t ARP_EVPN_VSTM_ProcSubAckMsg(WireReader block, ARP_COMP_CB *ctx)
@@ -422,7 +441,7 @@ uint32_t ARP_EVPN_VSTM_ProcBatchUpdateMsg(WireReader block, ARP_COMP_CB *ctx)
         BatchIsIncomplete(vr, ctx);
         return ARP_RESULT_OK;
     }
-    ARP_VSTM_ParseDataMsg(block, ctx);
+    TakeHosts(block, exchange, ctx);
     return ARP_RESULT_OK;
 }
 
@@ -492,7 +511,7 @@ uint32_t ARP_EVPN_VSTM_ProcRealUpdateMsg(WireReader block, ARP_COMP_CB *ctx)
         ARP_EVPN_VSTM_UpdataUserStatic(ARP_VSTM_HOST_OUT_OF_SEQUENCE, data.vrId, ctx);
         return ARP_RESULT_FAIL;
     }
-    ARP_VSTM_ParseDataMsg(block, ctx);
+    TakeHosts(block, exchange, ctx);
     return ARP_RESULT_OK;
 }
 

@@ -2,6 +2,7 @@
 
 // The exchange of a VR's hosts with the host-route service: all of them in a batch, then what changes.
 
+#include "frame/ask_again.h"
 #include "frame/wire.h"
 #include "zel.h"
 
@@ -64,6 +65,7 @@ struct ARP_EVPN_VR {
     uintptr_t subTimer, batchSeqErrTimer, realSeqErrTimer;
     uint32_t userCount[5];  // added, updated, deleted, out of sequence, without a place
     uint32_t subscribeSendTimes, unSubscribeSendTimes;
+    ARP_ASK_AGAIN missing;                     // hosts that found no memory
     uint32_t pendingOperation;                 // a request that waits for the end of the batch
     uint32_t isEnabledConfig;                  // a bridge domain needs the service
     uint8_t verifyStatus;                      // ARP_VSTM_VERIFY_STATUS
@@ -79,6 +81,9 @@ void ARP_EVPN_VSTM_SendAllSubMsg(ARP_COMP_CB *ctx);
 /// Subscribes a VR or ends that, unless it is on its way already; repeated until the service answers.
 uint32_t ARP_EVPN_VSTM_SendSubMsgByVrId(uint32_t vrId, uint32_t operation, ARP_COMP_CB *ctx);
 uint32_t ARP_EVPN_VSTM_ProcSubAckMsg(WireReader block, ARP_COMP_CB *ctx);
+
+/// Comes every few seconds: subscribes VRs again of which hosts found no memory.
+void ARP_EVPN_VSTM_MakeUp(ARP_COMP_CB *ctx);
 
 /// Hosts that the host-route service tells, in a batch and one by one.
 uint32_t ARP_EVPN_VSTM_ProcBatchBeginMsg(WireReader block, ARP_COMP_CB *ctx);

@@ -7,6 +7,7 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
+#include "frame/ask_again.h"
 #include "frame/memory.h"
 #include "haf.h"
 #include "overlay/arp_bas_vxlan.h"
@@ -65,6 +66,7 @@ struct ARP_VXLAN_FSM_NODE {
     uintptr_t timer;         // repeats the request that runs
     uint32_t RealSqNum;      // of the last update
     uint32_t BatchSqNum;     // that comes next in the batch
+    ARP_ASK_AGAIN missing;   // tunnels that found no memory
 };
 
 /// An event in the hands of its action.
@@ -182,6 +184,16 @@ State ARP_Vxlan_FsmRcvBatchBegin(const Call &call)
     return BATCH_BEGIN;
 }
 
+/// Keeps what there is memory for; the rest is asked for again.
+void TakeTunnels(const Call &call)
+{
+    const uint32_t refused = call.ctx->memRefused;
+    ARP_COR_PUB_ProcUpdateTnlMsg(call.received.block, call.ctx);
+    if (call.ctx->memRefused != refused) {
+        call.node.missing.NoteMissing();
+    }
+}
+
 State ARP_Vxlan_FsmRcvBatchData(const Call &call)
 {
     Note(call, "[ARP_VXLAN], Fsm BatchData");
@@ -191,7 +203,7 @@ State ARP_Vxlan_FsmRcvBatchData(const Call &call)
                            call.node.BatchSqNum, call.sequenceNo);
         return ARP_Vxlan_FsmNotify(call);
     }
-    ARP_COR_PUB_ProcUpdateTnlMsg(call.received.block, call.ctx);
+    TakeTunnels(call);
     call.node.BatchSqNum++;
     return BATCH_DATA;
 }
@@ -221,7 +233,7 @@ State ARP_Vxlan_FsmRcvRealData(const Call &call)
                            call.sequenceNo);
         return ARP_Vxlan_FsmNotify(call);
     }
-    ARP_COR_PUB_ProcUpdateTnlMsg(call.received.block, call.ctx);
+    TakeTunnels(call);
     return READY;
 }
 
@@ -250,6 +262,7 @@ constexpr ARP_FSM_TRANS g_arpVxlanFsmTrans[] = {
     {READY, RECV_BATCH_BEGIN, ARP_Vxlan_FsmRcvBatchBegin},
     {READY, RECV_REAL_UPDATE, ARP_Vxlan_FsmRcvRealData},
     {READY, RECV_BATCH_END, ARP_Vxlan_FsmRcvBatchEnd},
+    {READY, TIMEOUT, ARP_Vxlan_FsmSndSubscribe},  // tunnels found no memory
     {READY, COMP_DOWN, ARP_Vxlan_FsmReInit},
     {BATCH_BEGIN, RECV_BATCH_BEGIN, ARP_Vxlan_FsmRcvBatchBegin},
     {BATCH_BEGIN, RECV_BATCH_DATA, ARP_Vxlan_FsmRcvBatchData},
@@ -311,6 +324,16 @@ void ARP_VXLAN_StopFsm(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
     ARP_TIMER_PUB_RemoveTimer(&node->timer, ctx);
     ARP_Free(node);
     partner->tunnelService = nullptr;
+}
+
+void ARP_VXLAN_MakeUp(ARP_COMP_CB *ctx)
+{
+    for (ARP_PARTNER_ITEM &partner : ARP_LIST_Each<&ARP_PARTNER_ITEM::link>(ctx->partner->items)) {
+        auto *node = static_cast<ARP_VXLAN_FSM_NODE *>(partner.tunnelService);
+        if (node && node->state == READY && node->missing.IsDue()) {
+            ARP_VXLAN_FsmHandle(TIMEOUT, &partner, {}, ctx);
+        }
+    }
 }
 
 void ARP_MSG_PUB_ProcNVO3StatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx)

@@ -18,6 +18,9 @@ struct ARP_VXLAN_RECEIVED {
 /// A partner that serves tunnels came to be, or is about to go.
 void ARP_VXLAN_StartFsm(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 void ARP_VXLAN_StopFsm(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+
+/// Comes every few seconds: asks for all tunnels again when some found no memory.
+void ARP_VXLAN_MakeUp(ARP_COMP_CB *ctx);
 void ARP_MSG_PUB_ProcNVO3StatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx);
 
 /// The event that a message type stands for, ARP_VXLAN_NO_EVENT for none, and its name.

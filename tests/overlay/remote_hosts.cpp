@@ -100,6 +100,21 @@ TEST(RemoteHosts, AreLearntFromTheServiceAndForgottenWithTheLastReason)
     device.ExpectCleanEnd();
 }
 
+TEST(RemoteHosts, AreAskedForAgainWhenTheyFoundNoMemory)
+{
+    for (uint32_t allocation = 0; allocation < 4; allocation++) {
+        Listener device;
+        device.Start();
+        for (const char *call : {"ZEL_Malloc_F", "ZEL_SimpleAlloc_F"}) {
+            device.Refuse({.call = call, .skip = allocation, .times = 100});
+        }
+        device.service.Tell(FOURTH, THERE);
+        device.Allow();
+        Device::Pass(11s);
+        EXPECT_EQ(device.Known(), "7 8 9 10") << allocation;
+    }
+}
+
 /// Whom another device learnt, and how, follows the service where the proxy answers, too.
 TEST(RemoteHosts, OfTheProxyFollowEachWordOfTheService)
 {

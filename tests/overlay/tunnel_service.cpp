@@ -91,6 +91,24 @@ TEST_F(Tunnels, AreAskedForUntilTheServiceAnswers)
     device.ExpectCleanEnd();
 }
 
+TEST_F(Tunnels, AreAskedForAgainWhenTheyFoundNoMemory)
+{
+    for (uint32_t allocation = 0; allocation < 4; allocation++) {
+        device.Refuse({.call = "ZEL_Malloc_F", .skip = allocation, .times = 100});
+        service.Add(TUNNEL);
+        service.Add(OTHER);
+        device.Allow();
+        Device::Pass(20s);
+        EXPECT_EQ(Known(), (Texts{"2: 5010", "3:"})) << allocation;
+        service.Remove(TUNNEL);
+        service.Remove(OTHER);
+        EXPECT_EQ(Known(), Texts{});
+    }
+    service.endpoint.TakeSent();
+    Device::Pass(30min);
+    EXPECT_EQ(Asked(), Types{});
+}
+
 TEST_F(Tunnels, FollowTheService)
 {
     EXPECT_EQ(Known(), Texts{});
