@@ -373,7 +373,7 @@ bool SmoothSessions(const Target &target)
         CheckKept(ARP_SESSION_CACHE_AddOrRenewNode(&target.cache->sessions, &session, target.ctx), target.cache,
                   target.ctx);
         if (session.kind == ARP_SESSION_IF) {
-            // This subscriber gets them all in one message, the others may miss new ones.
+            // This subscriber gets them all in one message, the others may have lost some.
             ARP_SESSION_CACHE_Dispatch(&session, ARP_BUFF_ADD, target.ctx);
         }
     }

@@ -1,5 +1,7 @@
 #include "management/arp_bas_deploy_cfg.h"
 
+#include <utility>
+
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
@@ -115,8 +117,11 @@ uint32_t ARP_SH_CFG_CreateIfGrp(int32_t groupId, uint32_t portGroupId, ARP_COMP_
             isNewPortGroup &= other.portGroupId != portGroupId || !other.isRead;
         }
     }
+    const uint32_t previous = group ? std::exchange(group->portGroupId, portGroupId) : portGroupId;
+    if (previous != portGroupId) {
+        ARP_Partner_ProcPortGrp(PORT_GROUP_REMOVED, previous, ctx);
+    }
     if (group && group->isRead) {
-        group->portGroupId = portGroupId;
         return ARP_RESULT_OK;
     }
     if (!group) {
@@ -176,7 +181,13 @@ uint32_t ARP_SH_CFG_Delete_DeployIfGrpPid(ARP_COMP_CB *ctx, const uint8_t *recor
         return ARP_RESULT_OK;
     }
     HostReader words(record, IF_GROUP.length);
-    const uint32_t group = words.U32(GROUP_AT), portGroup = words.U32(PORT_GROUP_AT);
+    const uint32_t group = words.U32(GROUP_AT);
+    uint32_t portGroup = words.U32(PORT_GROUP_AT);
+    for (const ARP_IF_GRP_NODE &known : ARP_LIST_Each<&ARP_IF_GRP_NODE::link>(ctx->deploy->ifGroups)) {
+        if (known.groupId == static_cast<int32_t>(group)) {
+            portGroup = known.portGroupId;  // whatever the deleted record says
+        }
+    }
     ARP_SH_CFG_DeleteIfGrp(static_cast<int32_t>(group), 0, ctx);
     ARP_Partner_ProcPortGrp(PORT_GROUP_REMOVED, portGroup, ctx);
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Delete ifGroup. IfGroup=0x%x, PortGroup=0x%x\r\n", group, portGroup);

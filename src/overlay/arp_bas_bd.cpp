@@ -115,12 +115,14 @@ void ARP_BD_DeleteBD(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
     ARP_BD_ResumeSuppExAlarm(vr, ctx);
 }
 
-/// Deletes a bridge domain that nothing keeps.
+/// Deletes a bridge domain that nothing keeps. What the VR switched on for all of them keeps only one that is
+/// configured.
 void ARP_BD_CFG_CheckAndDelete_Bd(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 {
     const bool hasSettings = bd->uiRateLmt || bd->uiDaiEnable || bd->uiCheckType || bd->collectHostEnable ||
                              bd->uiExpireTime != ARP_BD_EXPIRE_TIME;
-    if (!bd->BdAttr && !bd->VniId && !hasSettings && !ARP_Common_IsForEVPN(ctx)) {
+    const uint32_t ofVr = bd->isConfigured ? 0 : ARP_BD_REQUESTS | ARP_BD_RECORDED;
+    if (!(bd->BdAttr & ~ofVr) && !bd->VniId && !hasSettings && !ARP_Common_IsForEVPN(ctx)) {
         ARP_BD_DeleteBD(bd, ctx);
     }
 }
@@ -341,6 +343,7 @@ uint32_t ARP_BD_CFG_Create_BDConfig(ARP_COMP_CB *ctx, const uint8_t *record, con
     if (!bd) {
         return ARP_RESULT_FAIL;
     }
+    bd->isConfigured = true;
     bd->uiDaiEnable = fields.U32(21);
     bd->uiCheckType = fields.U16(25);
     SetRateLimit(bd, fields.U32(27), ctx);
@@ -378,6 +381,7 @@ uint32_t ARP_BD_CFG_Delete_BDConfig(ARP_COMP_CB *ctx, const uint8_t *record, con
     if (!bd) {
         return 0;
     }
+    bd->isConfigured = false;
     bd->uiDaiEnable = bd->uiCheckType = 0;
     SetRateLimit(bd, 0, ctx);
     bd->BdAttr &= ~ARP_BD_SETTINGS;

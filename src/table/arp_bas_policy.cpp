@@ -9,6 +9,7 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_buffer.h"
+#include "frame/arp_bas_cache.h"
 #include "frame/arp_common.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
@@ -169,6 +170,15 @@ bool IsSame(const ARP_IF_POLICY &policy1, const ARP_IF_POLICY &policy2)
            policy1.policyType == policy2.policyType && policy1.matchType == policy2.matchType;
 }
 
+/// In a logical router of its own the forwarding engines keep a session for every interface that has addresses.
+void TellSession(const ARP_IFNET *ifnet, uint8_t operation, ARP_COMP_CB *ctx)
+{
+    if (ctx->LrID != 0) {
+        const ARP_SESSION_KEY session = {.kind = ARP_SESSION_IF, .IfIndex = ifnet->IfIndex};
+        ARP_SESSION_CACHE_Dispatch(&session, operation, ctx);
+    }
+}
+
 uint32_t ARP_POLICY_AddPolicy(ARP_IFNET *ifnet, const ARP_IF_POLICY &policy, ARP_COMP_CB *ctx)
 {
     if (ARP_IF_POLICY *old = FindAddress(ifnet, policy.ipAddr, [&](auto &other) { return IsSame(other, policy); })) {
@@ -189,15 +199,18 @@ uint32_t ARP_POLICY_AddPolicy(ARP_IFNET *ifnet, const ARP_IF_POLICY &policy, ARP
     AddressTree::Add(ifnet->policyTree, *added, policy.ipAddr);  // unless another one stands there for the address
     (IsNetwork(policy) ? ifnet->networkPrefixes : ifnet->vrrpPrefixes) |= uint64_t{IsNetwork(policy) || IsVrrp(policy)}
                                                                           << std::popcount(policy.ipMask);
+    if (ifnet->policies.count == 1) {
+        TellSession(ifnet, ARP_BUFF_ADD, ctx);
+    }
     return ARP_RESULT_OK;
 }
 
-void DropReference(ARP_IFNET *ifnet, ARP_IF_POLICY *network)
+void DropReference(ARP_IFNET *ifnet, ARP_IF_POLICY *network, ARP_COMP_CB *ctx)
 {
     if (network->references > 1) {
         network->references--;
     } else {
-        ARP_POLICY_DelPolicy(ifnet, network);
+        ARP_POLICY_DelPolicy(ifnet, network, ctx);
     }
 }
 
@@ -238,7 +251,7 @@ uint32_t Fill(const ARP_IFNET *ifnet, bool (*wanted)(const ARP_IF_POLICY &), uin
 
 }  // namespace
 
-void ARP_POLICY_DelPolicy(ARP_IFNET *ifnet, ARP_IF_POLICY *policy)
+void ARP_POLICY_DelPolicy(ARP_IFNET *ifnet, ARP_IF_POLICY *policy, ARP_COMP_CB *ctx)
 {
     ARP_IF_POLICY *next = Next(ifnet, policy);
     if (AddressTree::Linked(*policy)) {
@@ -251,6 +264,7 @@ void ARP_POLICY_DelPolicy(ARP_IFNET *ifnet, ARP_IF_POLICY *policy)
     ARP_Free(policy);
     if (ifnet->policies.count == 0) {
         ifnet->networkPrefixes = ifnet->vrrpPrefixes = 0;
+        TellSession(ifnet, ARP_BUFF_DELETE, ctx);
     }
 }
 
@@ -314,10 +328,10 @@ uint32_t ARP_POLICY_DelPolicyByIPAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *add
             continue;
         }
         if (IsNetwork(policy) && policy.ipAddr == (address->ipAddr & mask)) {
-            DropReference(ifnet, &policy);
+            DropReference(ifnet, &policy, ctx);
             found = true;
         } else if (IsOwn(policy) && policy.ipAddr == address->ipAddr) {
-            ARP_POLICY_DelPolicy(ifnet, &policy);
+            ARP_POLICY_DelPolicy(ifnet, &policy, ctx);
             found = true;
         }
     }
@@ -356,7 +370,7 @@ uint32_t ARP_POLICY_DelPolicyByIPAddrForVrrp(ARP_IFNET *ifnet, const ARP_IF_IPAD
     uint32_t result = ARP_POLICY_NOT_FOUND;
     while (ARP_IF_POLICY *policy = FindAddress(ifnet, address->ipAddr, IsVrrp)) {
         const ARP_IF_POLICY gone = *policy;
-        ARP_POLICY_DelPolicy(ifnet, policy);
+        ARP_POLICY_DelPolicy(ifnet, policy, ctx);
         if (AnnouncesVrrp(ifnet)) {
             Announce(ifnet, gone, ARP_CHANGE_DELETE, ctx);
         }
@@ -366,13 +380,13 @@ uint32_t ARP_POLICY_DelPolicyByIPAddrForVrrp(ARP_IFNET *ifnet, const ARP_IF_IPAD
     return result;
 }
 
-uint32_t ARP_POLICY_DelPolicyByIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *)
+uint32_t ARP_POLICY_DelPolicyByIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!ifnet) {
         return ARP_POLICY_NULL;
     }
     for (ARP_IF_POLICY &policy : Policies(ifnet->policies)) {
-        ARP_POLICY_DelPolicy(ifnet, &policy);
+        ARP_POLICY_DelPolicy(ifnet, &policy, ctx);
     }
     ifnet->IpUnnumber = 0;
     return ARP_RESULT_OK;

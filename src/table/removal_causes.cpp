@@ -181,7 +181,7 @@ uint32_t ARP_TABLE_DelArpPolicyTable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             ARP_BUFFER_WriteVrrpTbl(&image, ARP_CHANGE_DELETE, ARP_TO_USERS, ifnet, ctx);
             ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP TABLE DelArpTableByVpnChange,ifindex = %u", ifnet->IfIndex);
         }
-        ARP_POLICY_DelPolicy(ifnet, &policy);
+        ARP_POLICY_DelPolicy(ifnet, &policy, ctx);
     }
     return ARP_RESULT_OK;
 }

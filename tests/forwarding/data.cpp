@@ -1,10 +1,13 @@
 #include <array>
+#include <cstring>
+#include <set>
 
 #include "engine.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
+#include "management/setting_classes.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_vxlan_fes.h"
 #include "security/arp_bas_mff.h"
@@ -173,6 +176,50 @@ TEST_F(ForwardingData, WholeTablesHoldWhatTheDeviceKnows)
     });
     engine.Subscribe(ARP_FES_DATA_SESSION);
     EXPECT_EQ(Take(ARP_FES_DATA_SESSION), session(2, Wire().U32(ifIndex).U16(11).U16(0)));
+}
+
+TEST(LogicalRouter, HasSessionsForTheInterfacesThatHaveAddresses)
+{
+    board::Place place;
+    place.environment[ZEL_ENV_LR] = 1;
+    Device device({.place = place, .partners = {ARP_COMP_TYPE_FES}});
+    Engine engine(device);
+    engine.Grant();
+    engine.Subscribe(ARP_FES_DATA_SESSION);
+    const auto sessions = [&] {
+        Device::Pass(1s);
+        return engine.tables[ARP_FES_DATA_SESSION].size();
+    };
+    EXPECT_EQ(sessions(), 0u);
+    const uint32_t ifIndex = device.AddInterface().ifIndex;
+    EXPECT_EQ(sessions(), 1u);
+    device.Management().Delete(ARP_SETTING_INTERFACE, board::Record(32).U32(0, ifIndex));
+    EXPECT_EQ(sessions(), 0u);
+}
+
+TEST_F(ForwardingData, MissesAreWantedFromThePortGroupsOfToday)
+{
+    engine.Subscribe(ARP_FES_DATA_EVENT);
+    const auto record = [&](uint32_t portGroup) {
+        return board::Record(36).U32(0, ARP_COMP_TYPE_ARP).U32(4, device.place.pid).U32(16, portGroup).U32(20, 7);
+    };
+    const auto portGroups = [&] {
+        Device::Pass(1s);
+        std::set<uint32_t> groups;
+        for (const auto &[key, value] : engine.tables[ARP_FES_DATA_EVENT]) {
+            uint32_t group;
+            std::memcpy(&group, &value[12], sizeof group);
+            groups.insert(group);
+        }
+        return groups;
+    };
+    using Groups = std::set<uint32_t>;
+    device.Management().Create(ARP_SETTING_INTERFACE_GROUP, record(3));
+    EXPECT_EQ(portGroups(), (Groups{1, 3, ANY}));
+    device.Management().Create(ARP_SETTING_INTERFACE_GROUP, record(4));
+    EXPECT_EQ(portGroups(), (Groups{1, 4, ANY}));
+    device.Management().Delete(ARP_SETTING_INTERFACE_GROUP, record(3));  // as it was once
+    EXPECT_EQ(portGroups(), (Groups{1, ANY}));
 }
 
 TEST_F(ForwardingData, TunnelsComeBeforeTheEntriesBehindThem)

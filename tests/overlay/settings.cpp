@@ -55,6 +55,13 @@ TEST(BridgeDomains, ForwardingEnginesBringUpTheirPacketsWhileAnybodyWantsThem)
     EXPECT_EQ(sessions(), 0u);
     bridge.BindVni();  // a new one
     EXPECT_EQ(sessions(), 1u);
+    bridge.Management().Delete(ARP_SETTING_DOMAIN_VNI, Record(22).U32(0, BD));
+    EXPECT_EQ(sessions(), 0u);
+    bridge.Set({});  // there, and no more than that
+    EXPECT_EQ(sessions(), 1u);
+    bridge.Reset();
+    EXPECT_EQ(sessions(), 0u);
+    bridge.BindVni();
     bridge.Management().Delete(ARP_SETTING_VR_DOMAINS, VrSettings(1));
     EXPECT_EQ(sessions(), 0u);
 }
