@@ -209,7 +209,6 @@ void ARP_MSG_PUB_DelIp(ARP_IFNET *ifnet, const ARP_IP_SET &removed, ARP_COMP_CB 
         return;
     }
     for (const ARP_IF_IPADDR &address : All(removed)) {
-        ARP_IFNET_DelIfTable(ifnet, address.ipAddr, ctx);
         ARP_TABLE_DownLoadArpTable(ifnet, address.ipAddr, ctx);
     }
 }
@@ -217,6 +216,11 @@ void ARP_MSG_PUB_DelIp(ARP_IFNET *ifnet, const ARP_IP_SET &removed, ARP_COMP_CB 
 void ARP_MSG_PRI_ProcIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, const ARP_IP_SET &removed, ARP_COMP_CB *ctx)
 {
     ForEach(removed, ARP_POLICY_DelPolicyByIPAddr, ifnet, ctx);
+    if (ifnet->IfPhyType != ARP_IF_SILENT) {
+        for (const ARP_IF_IPADDR &address : All(removed)) {
+            ARP_IFNET_DelIfTable(ifnet, address.ipAddr, ctx);  // before a configured host there is announced
+        }
+    }
     if (added.count) {
         ARP_MSG_PUB_AddIp(ifnet, added, ctx);
     }

@@ -1,7 +1,10 @@
 #include "interface/dependent_vlans.h"
 
+#include "frame/arp_bas_buffer.h"
 #include "interface/arp_bas_ifm.h"
+#include "interface/arp_bas_ifnet.h"
 #include "table/removal_causes.h"
+#include "table/walk.h"
 
 namespace {
 
@@ -68,6 +71,21 @@ ARP_VLAN_NODE *SuperOf(const ARP_VLAN_NODE &sub, ARP_COMP_CB *ctx)
 {
     const ARP_VLAN_KEY key = {sub.SuperVlanId, sub.VrId};
     return ARP_VLAN_GetVlan(&key, ctx);
+}
+
+/// Forwarding engines hear of the hosts behind a principal VLAN's interface with its VLAN, of others with their own.
+void TellVlanAnew(const ARP_VLAN_NODE &principal, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(principal.IfIndex, ctx);
+    if (!ifnet) {
+        return;
+    }
+    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (entry->key.ArpType != ARP_TBL_TYPE_IF && entry->BridgeID != ifnet->IfVlanID) {
+            entry->VeriFlag = 0;
+            ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_FES, ifnet, ctx);
+        }
+    });
 }
 
 }  // namespace
@@ -192,8 +210,9 @@ void ARP_VLAN_DelSuperVlan(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx)
 ARP_VLAN_NODE *ARP_VLAN_AddMuxVlanP(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
 {
     ARP_VLAN_NODE *principal = ARP_VLAN_SearchOrCreateVlan(key, ctx);
-    if (principal) {
+    if (principal && !(principal->VlanAttr & ARP_VLAN_MUX_PRINCIPAL)) {
         principal->VlanAttr |= ARP_VLAN_MUX_PRINCIPAL;
+        TellVlanAnew(*principal, ctx);
     }
     return principal;
 }
@@ -201,8 +220,9 @@ ARP_VLAN_NODE *ARP_VLAN_AddMuxVlanP(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
 void ARP_VLAN_DelMuxVlanP(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
 {
     ARP_VLAN_NODE *principal = ARP_VLAN_GetVlan(key, ctx);
-    if (principal && principal->subVlans.count == 0) {
+    if (principal && principal->subVlans.count == 0 && (principal->VlanAttr & ARP_VLAN_MUX_PRINCIPAL)) {
         principal->VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_MUX_PRINCIPAL);
+        TellVlanAnew(*principal, ctx);
         ARP_VLAN_CheckAndDelVlan(principal, ctx);
     }
 }

@@ -117,6 +117,19 @@ void DropParkedOf(uint32_t vrId, Condition condition, ARP_COMP_CB *ctx)
     });
 }
 
+/// The configurations for an interface that moves to another VRF are from now on found, and deleted, there.
+void MoveParked(uint32_t vrId, uint32_t ifIndex, uint32_t newVrf, ARP_COMP_CB *ctx)
+{
+    const auto keyOf = [](const ARP_TBL_ENTRY &parked) { return parked.key; };
+    ARP_TBL_TREE::Walk(ctx->table->invalidStatic, keyOf, [&](ARP_TBL_ENTRY &parked) {
+        if (parked.key.VrIndex == vrId && parked.IfIndex == ifIndex && parked.key.VrfIndex != newVrf) {
+            ARP_TBL_TREE::Remove(ctx->table->invalidStatic, parked);
+            parked.key.VrfIndex = newVrf;
+            ParkItself(&parked, ctx);
+        }
+    });
+}
+
 // ---- from an image into the table
 
 ARP_PV_KEY MembershipOf(const ARP_TBL_ENTRY &entry)
@@ -505,6 +518,7 @@ uint32_t ARP_SH_CFG_BatchSet_StaticArp(ARP_COMP_CB *ctx, const uint8_t *, const 
     HostReader old(before, sizeof before), changed(after, sizeof after);
     const uint32_t vrId = old.U32(4), ifIndex = old.U32(18), newVrf = changed.U32(8);
     ARP_Debug_EventText(ifIndex, 0, vrId, ctx, "Batch set static ARP vr:0x%x if:%u vrf:%u", vrId, ifIndex, newVrf);
+    MoveParked(vrId, ifIndex, newVrf, ctx);
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     if (!ifnet) {
         return 0;

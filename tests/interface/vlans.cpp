@@ -2,6 +2,7 @@
 
 #include <sstream>
 
+#include "engine.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
@@ -45,7 +46,7 @@ uint32_t Check(Device &device, uint32_t port, uint16_t vlanId)
 }
 
 struct VlanDevice : Device {
-    VlanDevice()
+    VlanDevice() : Device({.partners = {ARP_COMP_TYPE_FES}})
     {
         vlanIf = AddInterface({.phyType = ARP_IF_VLANIF}).ifIndex;
         Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf).U32(4, 0).U16(8, 10));
@@ -93,6 +94,33 @@ TEST(Vlans, AVlanKeepsItsOwnInterfaceBesideThatOfItsSuperVlan)
     device.Management().Delete(ARP_SETTING_VLANIF, own);
     EXPECT_EQ(Vlan(device, 20)->VlanAttr, ARP_VLAN_SUB | ARP_VLAN_HAS_IF);
     device.ExpectCleanEnd();
+}
+
+TEST(Vlans, ForwardingEnginesHearOfHostsWithTheirPrincipalVlan)
+{
+    VlanDevice device;
+    Engine engine(device);
+    engine.Grant();
+    engine.Subscribe(ARP_FES_DATA_ARP);
+    device.Management().Create(ARP_SETTING_STATIC_HOST, board::Record(40)
+                                                            .U32(0, Ip("192.0.2.7"))
+                                                            .Raw(12, {2, 0, 0, 0, 0, 7})
+                                                            .U32(18, device.vlanIf)
+                                                            .U32(32, 0xFFFFFFFF));
+    const auto vlans = [&] {
+        Device::Pass(1s);
+        std::vector<int> told;
+        for (const auto &[key, value] : engine.tables[ARP_FES_DATA_ARP]) {
+            told.push_back(value[44] | value[45] << 8);
+        }
+        return told;
+    };
+    const board::Record mux = board::Record().U32(0, 0).U16(4, 20).U16(6, 10);
+    EXPECT_EQ(vlans(), std::vector{0});
+    device.Management().Create(ARP_SETTING_MUX_VLAN, mux);
+    EXPECT_EQ(vlans(), std::vector{10});
+    device.Management().Delete(ARP_SETTING_MUX_VLAN, mux);
+    EXPECT_EQ(vlans(), std::vector{0});
 }
 
 TEST(Vlans, MuxVlansAndPoolsLeaveNothingBehind)

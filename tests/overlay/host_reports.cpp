@@ -104,6 +104,26 @@ std::vector<board::Bytes> TakeBlocks(board::Endpoint &endpoint)
     return blocks;
 }
 
+TEST(HostReports, TellOfAConfiguredHostWhoseAddressTheGatewayGivesUp)
+{
+    Reporter device;
+    const ARP_MAC mac = Mac(HOST.mac);
+    device.interfaces.SetAddresses(device.gateway.ifIndex, {"192.0.2.1/24", HOST.ip + "/24"});
+    device.Management().Create(ARP_SETTING_STATIC_HOST, board::Record(40)
+                                                            .U32(0, Ip(HOST.ip))
+                                                            .Raw(12, {mac.byte, mac.byte + 6})
+                                                            .U32(18, device.gateway.ifIndex)
+                                                            .U32(32, 0xFFFFFFFF));
+    device.service.Start();
+    EXPECT_EQ(device.service.Known(), ".1 .7");
+    device.interfaces.SetAddresses(device.gateway.ifIndex, {"192.0.2.1/24", "192.0.2.9/24"});
+    Device::Pass(1s);
+    EXPECT_EQ(device.service.Known(), ".1 .7 .9");
+    device.interfaces.SetAddresses(device.gateway.ifIndex, {"192.0.2.1/24"});
+    Device::Pass(1s);
+    EXPECT_EQ(device.service.Known(), ".1 .7");
+}
+
 TEST(HostReports, BeginWhenTheServiceAsks)
 {
     Reporter device;
