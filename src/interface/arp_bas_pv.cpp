@@ -78,7 +78,6 @@ void ForgetHosts(ARP_PV *pv, ARP_COMP_CB *ctx)
     ARP_MLAG_UpdateARPToPeerlinkByPV(pv, PV_GONE, MLAG_BY_DELETION, ctx);
     ARP_TABLE_DelArpTableUnderPV(pv, ctx);
     ARP_NVO3_L2Proxy_DelSuppTableUnderPV(pv, ctx);
-    ARP_PV_ClearAllArpTableFromPV(pv, ctx);
     ARP_SNP_ProcPVDelete(pv->key.ifIndex, pv->key.vlanId, ctx);
 }
 
@@ -118,6 +117,7 @@ uint32_t ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx)
         return PV_NULL;
     }
     ForgetHosts(pv, ctx);
+    ARP_PV_ClearAllArpTableFromPV(pv, ctx);
     ARP_LIST_Remove(pv->vlan->pvs, pv->vlanLink);
     ARP_PV_CountMLagPort(pv->vlan->VrId, pv->key.ifIndex, pv->vlan, 0, ctx);
     if (ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(pv->key.ifIndex, ctx)) {
@@ -129,13 +129,15 @@ uint32_t ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx)
 
 void ARP_PV_Leave(ARP_PV *pv, ARP_COMP_CB *ctx)
 {
-    if (!pv || pv->servType == 0) {
+    if (!pv || (pv->servType == 0 && pv->staticCount == 0)) {
         ARP_PV_Destory(pv, ctx);
         return;
     }
     ForgetHosts(pv, ctx);
     pv->state = ARP_PV_OFF;
     pv->isMember = false;
+    ARP_PV_UpdateStaticArpTable(pv, ctx);
+    ARP_PV_ReleaseSetting(pv, ctx);  // static hosts that weren't configured for the port have left it
 }
 
 void ARP_PV_ReleaseSetting(ARP_PV *pv, ARP_COMP_CB *ctx)

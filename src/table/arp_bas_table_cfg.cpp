@@ -146,7 +146,7 @@ void ReleasePort(const ARP_PV_KEY &membership, uint32_t vrId, ARP_COMP_CB *ctx)
     }
     ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(membership.ifIndex, ctx);
     if (port && port->pvs.count == 0) {
-        ARP_IFNET_DeletePort(port, ctx);
+        ARP_IFNET_ReleasePort(port, ARP_PORT_FOR_VLANS, ctx);
     }
     const ARP_VLAN_KEY key = {membership.vlanId, vrId};
     ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
