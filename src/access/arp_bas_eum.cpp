@@ -354,8 +354,14 @@ void ARP_EUM_BeginAnew(uint32_t pid, ARP_COMP_CB *ctx)
 
 void ARP_EUM_ForgetTold(ARP_COMP_CB *ctx)
 {
-    ARP_USER_AgingUsrByVersion(++ctx->eum->uiItemVer, ctx);  // as a push without users
+    const bool isPushed = ctx->eum->ucPushState == 1;  // by one that stands in since
+    ctx->eum->uiItemVer += !isPushed;                  // else as a push without users
+    ARP_USER_AgingUsrByVersion(ctx->eum->uiItemVer, ctx);
     ARP_EUM_ReleaseEntriesWithoutUser(ctx);
+    if (isPushed || ctx->eum->ucAuthState != ARP_EUM_IDLE) {
+        ARP_EUM_LeaveLapsedCare(ctx);  // the rest is in its care
+        return;
+    }
     ARP_EUM_LetCareLapse(true, ctx);
     ARP_EUM_LeaveLapsedCare(ctx);
     ARP_IFAuth_DeInit(ctx);  // also of interfaces that aren't configured

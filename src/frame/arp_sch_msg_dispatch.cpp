@@ -30,6 +30,7 @@
 #include "frame/cpu.h"
 #include "frame/engine_reports.h"
 #include "frame/jobs.h"
+#include "frame/partner_changes.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq.h"
@@ -162,6 +163,7 @@ void ARP_SH_DISPATCH_ArpHaMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 
 // ---- user management (114), remote backup (144)
 
+constexpr uint8_t EUM_PUSH_BEGIN = 3, EUM_PUSH_CHANGE = 7;
 constexpr uint8_t EUM_SEQUENCE_ERROR_ACK = 6;  // the only one that may have a shorter head
 
 constexpr ARP_MSG_PROC<MessageProc> ARP_EUM_MSG_TYPE[] = {
@@ -187,7 +189,8 @@ void ARP_SH_DISPATCH_EumMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     const uint32_t sender = DMS_MsgSendCidGet(message);
     ARP_Debug_EventForMsg(ARP_DEBUG_RECEIVED, sender, message, ctx);
     ARP_MNT_BB_AddBB_BMode(ARP_BB_EUM_RECEIVE, sender, message, told.Length(), nullptr, 0, ctx);
-    if (!ARP_MSG_IsFromPartner(message, ctx)) {
+    const bool isPush = type >= EUM_PUSH_BEGIN && type <= EUM_PUSH_CHANGE;  // it would end the users of another one
+    if (!ARP_MSG_IsFromPartner(message, ctx) || (isPush && ARP_Partner_IsIdleStandIn(sender, ctx))) {
         return;
     }
     ARP_PADS_CountMsg(ARP_MSG_FROM_EUM, ctx);

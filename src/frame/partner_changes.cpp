@@ -383,6 +383,18 @@ bool ARP_Partner_IsDeployedBy(uint32_t type, ARP_DEPLOYED_BY recordClass)
     return kind && (kind->deployedBy & recordClass);
 }
 
+void ARP_Partner_EndStandIn(const ARP_PARTNER_INFO &deployed, ARP_COMP_CB *ctx)
+{
+    for (const ARP_PARTNER_ITEM &other : Partners(ctx->partner->items)) {
+        if (deployed.ComType == ARP_COMP_TYPE_EUM && other.LrId == deployed.LrId &&
+            other.ComType != ARP_COMP_TYPE_EUM && ManagesUsers(other, ctx)) {
+            ARP_EUM_DeInit(ctx);  // it still hears of hosts
+            ARP_EUM_LetCareLapse(true, ctx);
+            return;
+        }
+    }
+}
+
 void ARP_Partner_Join(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *ctx)
 {
     const ARP_PARTNER_KIND &kind = KindOf(*partner);
@@ -448,6 +460,13 @@ void ARP_Partner_ForgetTold(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
     if (!isBack && !FindOther(*partner, ctx, [](const ARP_PARTNER_ITEM &) { return true; })) {
         KindOf(*partner).forget(partner, ctx);
     }
+}
+
+bool ARP_Partner_IsIdleStandIn(uint32_t pid, ARP_COMP_CB *ctx)
+{
+    const ARP_PARTNER_ITEM *partner = ARP_Partner_GetItemByPid(pid, ctx);
+    return partner && (partner->ComType == ARP_COMP_TYPE_UKTARP || partner->ComType == ARP_COMP_TYPE_UKTUDMSRV) &&
+           ARP_Partner_GetItemByComTypeLrVr(ARP_COMP_TYPE_EUM, partner->LrId, 0, ctx);
 }
 
 bool ARP_Partner_IsHeard(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)

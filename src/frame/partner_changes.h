@@ -20,6 +20,9 @@ enum ARP_DEPLOYED_BY : uint8_t {
 /// True when records of the class may name a partner of the type.
 bool ARP_Partner_IsDeployedBy(uint32_t type, ARP_DEPLOYED_BY recordClass);
 
+/// A partner is about to be deployed: who only stood in for it ends.
+void ARP_Partner_EndStandIn(const ARP_PARTNER_INFO &deployed, ARP_COMP_CB *ctx);
+
 /// The partner is there, with the reason that the platform told. It serves unless another one of its scope does, or it
 /// has to register first.
 void ARP_Partner_Join(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *ctx);
@@ -41,6 +44,9 @@ void ARP_Partner_LeaveAll(ARP_COMP_CB *ctx);
 
 /// Nobody took the place of a withdrawn partner: what it told goes.
 void ARP_Partner_ForgetTold(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+
+/// True for one that only stands in for user management where that isn't deployed, and now it is.
+bool ARP_Partner_IsIdleStandIn(uint32_t pid, ARP_COMP_CB *ctx);
 
 /// False while another partner serves in its place: what it says of its service is dropped.
 bool ARP_Partner_IsHeard(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);

@@ -112,6 +112,37 @@ TEST_F(PushedUsers, AreForgottenOnceTheyAreNotToldAgain)
     device.ExpectCleanEnd();
 }
 
+TEST_F(PushedUsers, BelongToOneThatStandsInOnlyWhileUserManagementIsNotDeployed)
+{
+    constexpr uint8_t CONSUMER = 11;
+    const std::vector<std::string> all = {"192.0.2.7", "192.0.2.8"};
+    device.AddPartner(ARP_COMP_TYPE_UKTARP);
+    UserManager standIn{device, Device::Pid(ARP_COMP_TYPE_UKTARP)};
+    manager.users = {Add({.ip = "192.0.2.7"})};
+    manager.Start();
+    standIn.users = {Add({.ip = "192.0.2.8"})};
+    standIn.Start();
+    EXPECT_EQ(Users(all), std::set<std::string>{"192.0.2.7"}) << "it takes nothing over";
+
+    device.RemovePartner(ARP_COMP_TYPE_EUM);
+    board::Run();
+    standIn.Start();
+    Device::Pass(61s);
+    EXPECT_EQ(Users(all), std::set<std::string>{"192.0.2.8"}) << "only what the old one told has gone";
+
+    device.AddPartner(ARP_COMP_TYPE_EUM);
+    board::Run();
+    uint32_t answers = 0;
+    const auto take = std::exchange(manager.endpoint.onMessage, [&](const board::Message &) { answers++; });
+    manager.Send(CONSUMER);
+    board::Run();
+    EXPECT_EQ(answers, 1u) << "the push of the other one is over";
+    manager.endpoint.onMessage = take;
+    manager.Start();
+    EXPECT_EQ(Users(all), std::set<std::string>{"192.0.2.7"});
+    device.ExpectCleanEnd();
+}
+
 TEST_F(PushedUsers, WaitForTheirTurnAfterALostMessage)
 {
     enum : uint8_t { BEGIN = 3, BATCH = 4, END = 5, GAP = 6, CHANGE = 7 };
