@@ -15,6 +15,7 @@
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
+#include "protocol/arp_cor_protocol.h"
 #include "security/arp_bas_arp_link.h"
 #include "security/strict_learning.h"
 #include "table/arp_bas_vr.h"
@@ -359,6 +360,14 @@ bool ARP_PKT_SND_CreateTagList(ARP_PKT_SND_NODE *node, TagList &tags, ARP_COMP_C
     return false;
 }
 
+/// The packet asks for a host whose entry waits for the answer.
+bool IsForEntry(const ARP_PKT_SND_SUBQUEUE &kind)
+{
+    const uint8_t type = kind.attribute->type;
+    return type == ARP_PKT_SND_AGE || type == ARP_PKT_SND_L2_TOPO || type == ARP_PKT_SND_MISS ||
+           type == ARP_PKT_SND_R_MISS;
+}
+
 /// Sends the first packet of a kind, to as many VLANs as it carries at a time; with more to come it queues again. Gives
 /// the number of frames.
 uint32_t ARP_PKT_SND_SendPkt(ARP_PKT_SND_SUBQUEUE *kind, ARP_COMP_CB *ctx)
@@ -368,13 +377,17 @@ uint32_t ARP_PKT_SND_SendPkt(ARP_PKT_SND_SUBQUEUE *kind, ARP_COMP_CB *ctx)
     TagList tags;
     tags.room = std::clamp<uint32_t>(ctx->spec->CarriedVlanMaxNum, 1, CARRIED_VLANS_MAX);
     tags.count = tags.kind = 0;
-    const bool isMoreLeft = ARP_PKT_SND_CreateTagList(node, tags, ctx);
+    bool isMoreLeft = ARP_PKT_SND_CreateTagList(node, tags, ctx);
     if (tags.count != 0 || !node->isUnderWay) {
         ARP_LINK_INFO link = node->info;
         link.usTagNum = static_cast<uint16_t>(tags.count);
         link.ucTagKind = tags.kind;
         link.pTagList = tags.count != 0 ? tags.number : nullptr;
-        ARP_SH_TRANS_PUB_SendArpPacket(&node->packet, &link, ctx);
+        const uint32_t result = ARP_SH_TRANS_PUB_SendArpPacket(&node->packet, &link, ctx);
+        if (result == ARP_SEND_NO_WAY && IsForEntry(*kind)) {
+            ARP_PROTOCOL_AskAgainSoon(node->packet.uiDstIp, &node->info, ctx);
+            isMoreLeft = false;  // all VLANs are asked anew
+        }
     }
     if (isMoreLeft) {
         node->isUnderWay = true;

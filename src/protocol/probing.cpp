@@ -401,7 +401,8 @@ void ARP_PROTOCOL_AskAgainSoon(uint32_t ipAddr, const ARP_LINK_INFO *link, ARP_C
     if (entry && ARP_ENTRY_IsIncomplete(entry)) {
         ARP_MISS_Amer_TakeBack(ifnet, ipAddr, ctx);
         ARP_TABLE_UpdateTableTimer(entry, RETRY, ARP_TIMER_PUB_GetCurSecond() + RETRY, ctx);
-    } else if (entry && entry->AskTimes != 0 && link->ucSendType != ARP_PKT_SND_MISS) {
+    } else if (entry && entry->AskTimes != 0 && link->ucSendType != ARP_PKT_SND_MISS &&
+               link->ucSendType != ARP_PKT_SND_R_MISS) {
         entry->AskTimes--;
         ARP_TABLE_UpdateTableTimer(entry, RETRY, ARP_TIMER_PUB_GetCurSecond(), ctx);
     }

@@ -211,6 +211,24 @@ TEST_F(Queues, StayBehindWhenTheInterfaceMovesToAnotherVpn)
     EXPECT_EQ(TakeTargets().find('x'), std::string::npos);
 }
 
+TEST_F(Queues, DontAgeAHostWhoseProbesCannotLeave)
+{
+    const lab::Host host{"192.0.2.7", "02:00:00:00:00:07"};
+    AddVlans({.peFirst = 10, .peLast = 10, .ceFirst = 1, .ceLast = 300});
+    device.Run([](ARP_COMP_CB *ctx) { ARP_IFNET_GetIfByIfIndex(IF, ctx)->detect.ArpProbeTimes = 1; });  // to everybody
+    lab::Packet request = lab::Request(host, "192.0.2.1");
+    request.outerVlan = 10;
+    request.innerVlan = 5;
+    lab::Port(device, IF).Receive(request);
+    ASSERT_TRUE(device.Entry(host.ip));
+    device.Refuse({.call = "MBUF_TokenAlloc_fl", .times = board::ALWAYS});
+    device.Pass(30min);
+    EXPECT_TRUE(device.Entry(host.ip));
+    device.Allow();
+    device.Pass(1min);
+    EXPECT_FALSE(device.Entry(host.ip)) << "once it was asked";
+}
+
 TEST_F(Queues, TakeSoManyPacketsAndLoseThemWithTheInterface)
 {
     constexpr uint32_t LIMIT = 4096;
