@@ -165,7 +165,7 @@ bool ARP_BRAS_UserNeedDetect(ARP_BRAS_USER &user, ARP_COMP_CB *ctx)
     return true;
 }
 
-void ARP_BRAS_UserSendRequestPkt(const ARP_BRAS_USER &user, ARP_COMP_CB *ctx)
+uint32_t ARP_BRAS_UserSendRequestPkt(const ARP_BRAS_USER &user, ARP_COMP_CB *ctx)
 {
     const ARP_BRAS_USER_KEY &key = user.key;
     const ARP_MAC &gateway = GatewayMac(ctx);
@@ -181,7 +181,7 @@ void ARP_BRAS_UserSendRequestPkt(const ARP_BRAS_USER &user, ARP_COMP_CB *ctx)
                              .uiVrId = key.uiVrIndex,
                              .ucPePriority = user.ucPePriority,
                              .ucCePriority = user.ucCePriority};
-    ARP_SH_TRANS_PUB_SendBrasArpPacket(&request, &link, ctx);
+    return ARP_SH_TRANS_PUB_SendBrasArpPacket(&request, &link, ctx);
 }
 
 void ARP_BRAS_UserDetectTimeOut(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
@@ -198,9 +198,10 @@ void ARP_BRAS_UserDetectTimeOut(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
         !ARP_BRAS_UserNeedDetect(user, ctx)) {
         return;
     }
-    user.usDetectFailNum++;
     Report(ARP_BRAS_DETECT_TO_SEND_REQUEST, ctx);
-    ARP_BRAS_UserSendRequestPkt(user, ctx);
+    if (ARP_BRAS_UserSendRequestPkt(user, ctx) != ARP_SEND_NO_WAY) {  // else nobody was asked
+        user.usDetectFailNum++;
+    }
 }
 
 void ARP_BRAS_DetectByUser(ARP_BRAS_USER &user, uint32_t command, ARP_COMP_CB *ctx)

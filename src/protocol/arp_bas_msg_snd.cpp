@@ -183,13 +183,13 @@ uint32_t ARP_SH_TRANS_PUB_SendArpPacket(const ARP_PKT_HDR *packet, ARP_LINK_INFO
 uint32_t ARP_SH_TRANS_PUB_SendBrasArpPacket(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     const auto &current = ctx->bras->current;
-    const auto fail = [&](uint32_t code) {
+    const auto fail = [&](uint32_t code, uint32_t result = ARP_RESULT_FAIL) {
         ARP_Debug_Bras_Out(code, current.userIf, current.user, ctx);
-        return ARP_RESULT_FAIL;
+        return result;
     };
     const uint32_t pipe = ARP_PIPE_GetLLAPipeId(ctx);
     if (pipe == ARP_PIPE_NONE) {
-        return fail(ARP_BRAS_SEND_GET_PIPE_FAIL);
+        return fail(ARP_BRAS_SEND_GET_PIPE_FAIL, ARP_SEND_NO_WAY);
     }
     MBUF *buffer = ARP_MBUF_CreateMbuf(link->uiVrId, link->uiIfIndex, ctx);
     if (!buffer) {
@@ -200,7 +200,8 @@ uint32_t ARP_SH_TRANS_PUB_SendBrasArpPacket(const ARP_PKT_HDR *packet, const ARP
     ARP_MBUF_SetCommonInfo(buffer, packet, link, ctx);
     ARP_MBUF_BuildBrasLinkInfo(link, buffer, ctx);
     if (const uint32_t result = ARP_MBUF_SendPkt(buffer, pipe, ctx)) {
-        return fail(result == ARP_MBUF_NO_TOKEN ? ARP_BRAS_SEND_MBUF_NOTOKEN : ARP_BRAS_SEND_MBUF_SENDFAIL);
+        return result == ARP_MBUF_NO_TOKEN ? fail(ARP_BRAS_SEND_MBUF_NOTOKEN, ARP_SEND_NO_WAY)
+                                           : fail(ARP_BRAS_SEND_MBUF_SENDFAIL);
     }
     ARP_Debug_Bras_Packet(link->uiVrId, current.userIf, ARP_DEBUG_SENT, packet, ctx);
     return ARP_RESULT_OK;

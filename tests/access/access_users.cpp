@@ -331,6 +331,10 @@ struct Probed : AccessUsers {
 TEST_F(Probed, AreReportedWhenTheyStaySilent)
 {
     Start(3, 10);
+    device.Refuse({.call = "MBUF_TokenAlloc_fl", .times = board::ALWAYS});
+    EXPECT_EQ(Probes(ann, 60s), 0u);
+    EXPECT_EQ(library.TakeSent().size(), 0u) << "while no probe can leave";
+    device.Allow();
     EXPECT_EQ(Probes(ann, 21s), 2u);
     Answer(Reply(ann, {GATEWAY, GATEWAY_MAC}), ann);
     EXPECT_EQ(Probes(ann, 30s), 3u);
