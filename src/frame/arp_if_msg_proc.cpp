@@ -376,6 +376,12 @@ uint32_t ARP_MSG_PUB_ProcPVMem(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 
 // ---- flushes: what was learnt is to be asked for again
 
+/// After a restart the entries of an interface wait until it is up: no host could answer before.
+bool WaitsAfterRestart(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    return ARP_BIM_IsBlackHole(ctx) && !ARP_IFNET_IsUp(ifnet, ctx);
+}
+
 /// The VLAN interface that a VLAN's flush is about; null when there is none or it doesn't concern us.
 ARP_IFNET *VlanIfOf(const ARP_IFM_UPDATE_ITEM *item, ARP_VLAN_KEY *vlan, ARP_COMP_CB *ctx)
 {
@@ -388,7 +394,8 @@ ARP_IFNET *VlanIfOf(const ARP_IFM_UPDATE_ITEM *item, ARP_VLAN_KEY *vlan, ARP_COM
         ARP_Debug_Event(0, vlan->vlanId, vlan->vrId, "ARP discard vlan flush msg because topo change disable.", ctx);
         return nullptr;
     }
-    return ARP_VLAN_GetVlanIfByVlan(vlan, ctx);
+    ARP_IFNET *vlanIf = ARP_VLAN_GetVlanIfByVlan(vlan, ctx);
+    return vlanIf && WaitsAfterRestart(vlanIf, ctx) ? nullptr : vlanIf;
 }
 
 void FlushPort(const ARP_PV_KEY &key, uint32_t vrId, ARP_COMP_CB *ctx)
@@ -458,8 +465,8 @@ uint32_t ARP_MSG_PUB_ProcIfFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
                             "ARP discard if flush msg, because Topo-Change disable. ifIndex = %u", ifnet->IfIndex);
         return ARP_RESULT_OK;
     }
-    if (ARP_BIM_IsBlackHole(ctx) && !ARP_IFNET_IsUp(ifnet, ctx)) {
-        return ARP_RESULT_OK;  // its entries wait for it, and no host could answer now
+    if (WaitsAfterRestart(ifnet, ctx)) {
+        return ARP_RESULT_OK;
     }
     if (ARP_VR_GetConvergeMode(ifnet->VrIndex, ctx) == ARP_CONVERGE_FAST) {
         ARP_TABLE_DelTableByL3IfFlush(ifnet, ctx);

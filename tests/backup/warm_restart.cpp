@@ -11,6 +11,7 @@
 #include "mlag/pair.h"
 #include "qmb_board.h"
 #include "table/arp_bas_table_add.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -184,6 +185,9 @@ TEST_F(WarmRestart, HostsOfAVlanOutliveItsPortsThatComeUpBeforeTheInterface)
     vlanIf.Down();
     device.Start();
     member.Up();
+    device.Run([](ARP_COMP_CB *ctx) { ARP_VR_SetConvergeMode(0, ARP_CONVERGE_FAST, ctx); });
+    device.interfaces.Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = VLAN}, ARP_IFM_ATTR_VLAN_FLUSH,
+                             host::Wire().U32(PORT));
     device.Pass(3s);
     EXPECT_EQ(left(), 100);
     EXPECT_EQ(Stored().size(), 100u);
