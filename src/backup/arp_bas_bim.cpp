@@ -128,8 +128,10 @@ uint32_t ARP_BIM_UpdataData(const char *table, const ARP_TBL_ENTRY *entry, ARP_C
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "No ifnet if=%x, ip=%x", entry->IfIndex, ipAddr);
         return ARP_RESULT_FAIL;
     }
-    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[Update] Bim if=%x, ip=%x, PE=%x, CE=%x, Wif=%x", entry->IfIndex, ipAddr,
-                       entry->PeVid, entry->CeVid, entry->WorkIfIndex);
+    if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {  // a switch-over writes every host
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[Update] Bim if=%x, ip=%x, PE=%x, CE=%x, Wif=%x", entry->IfIndex, ipAddr,
+                           entry->PeVid, entry->CeVid, entry->WorkIfIndex);
+    }
     ARP_TBL_DATA data;
     ARP_TABLE_SetTempDataInfo(entry, &data);
     const QMB_BIM_RECORD record = BuildRecord(ipAddr, entry->key.ArpType, data);

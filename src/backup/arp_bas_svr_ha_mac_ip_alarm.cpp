@@ -100,15 +100,20 @@ void ApplyConflict(uint8_t operation, const ARP_CONFLICT_KEY &key, const ARP_CON
 struct VrAlarm {
     uint16_t type, itemType;
     uint8_t ARP_VR_NODE::*flag;
+    bool ARP_VR_BLOCK::*anyFlag;
     uint32_t ARP_VR_NODE::*raisedHere;  // when this board raised the alarm itself, for its own slot
     const char *text;
 };
 
 constexpr uint16_t VR_ALARM = 12;
-constexpr VrAlarm ENTRIES = {ARP_HA_TYPE_VR_DYN_ALARM, 3, &ARP_VR_NODE::ExSpecAlarmFlag, &ARP_VR_NODE::lastSpecAlarm,
-                             "===ARP_HA_ProcVrDynEntryExSpecAlarmBackUpMsg, vrId=%u, entryExSpecAlarmFlag=%u"};
-constexpr VrAlarm HOSTS = {ARP_HA_TYPE_VR_SUPP_ALARM, 5, &ARP_VR_NODE::suppAlarm, &ARP_VR_NODE::lastSuppAlarm,
-                           "===ARP_HA_ProcVrSuppEntryExSpecAlarmBackUpMsg, vrId=%u, suppEntryExSpecAlarmFlag=%u"};
+constexpr VrAlarm ENTRIES = {
+    ARP_HA_TYPE_VR_DYN_ALARM,      3,
+    &ARP_VR_NODE::ExSpecAlarmFlag, &ARP_VR_BLOCK::entryAlarms,
+    &ARP_VR_NODE::lastSpecAlarm,   "===ARP_HA_ProcVrDynEntryExSpecAlarmBackUpMsg, vrId=%u, entryExSpecAlarmFlag=%u"};
+constexpr VrAlarm HOSTS = {
+    ARP_HA_TYPE_VR_SUPP_ALARM,   5,
+    &ARP_VR_NODE::suppAlarm,     &ARP_VR_BLOCK::hostAlarms,
+    &ARP_VR_NODE::lastSuppAlarm, "===ARP_HA_ProcVrSuppEntryExSpecAlarmBackUpMsg, vrId=%u, suppEntryExSpecAlarmFlag=%u"};
 
 bool AddVrAlarm(ARP_HA_Records &records, const VrAlarm &alarm, const ARP_VR_NODE &vr)
 {
@@ -148,6 +153,7 @@ void ApplyVrAlarms(const VrAlarm &alarm, WireReader body, ARP_COMP_CB *ctx)
         ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
         if (vr && (flag != 0 || vr->*alarm.raisedHere == 0)) {  // else it lasts until there is room here too
             vr->*alarm.flag = flag;
+            ctx->vr->*alarm.anyFlag |= flag != 0;
         }
     });
 }

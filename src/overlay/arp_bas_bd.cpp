@@ -63,15 +63,16 @@ void ARP_BD_ReloadL2Proxy(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 /// Without layer-2 proxy in any bridge domain there can't be too many of its hosts.
 void ARP_BD_ResumeSuppExAlarm(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
+    if (!vr->suppAlarm) {
+        return;
+    }
     for (const ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr->bds)) {
         if (bd.BdAttr & ARP_BD_L2_PROXY) {
             return;
         }
     }
-    if (vr->suppAlarm) {
-        ARP_ALARM_ExceedSuppEntriesResolved(vr->vrId, ctx);
-        vr->suppAlarm = 0;
-    }
+    ARP_ALARM_ExceedSuppEntriesResolved(vr->vrId, ctx);
+    vr->suppAlarm = 0;
 }
 
 // ---- the bridge domain's life

@@ -108,7 +108,9 @@ void ARP_VXLAN_Number(ARP_VXLAN_TNL *tunnel, uint32_t chosen, ARP_COMP_CB *ctx)
     } else if (const uint32_t free = ARP_VXLAN_IndexAlloc(ctx)) {
         Use(tunnel, free, ctx);
     }
-    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "AddVniVxlanToSipDipList, index = %u", tunnel->index);
+    if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {  // there is one for each VNI
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "AddVniVxlanToSipDipList, index = %u", tunnel->index);
+    }
 }
 
 void ARP_VXLAN_SetIndex(ARP_VXLAN_TNL *tunnel, uint32_t index, ARP_COMP_CB *ctx)

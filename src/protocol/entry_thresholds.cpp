@@ -73,6 +73,7 @@ void ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntries(uint32_t vrId, ARP_COMP_CB *ctx)
     if (vr && MayRaise(vr->lastSpecAlarm)) {
         ARP_ALARM_ExceedSpecsEntries(vrId, ctx);
         vr->ExSpecAlarmFlag = 1;
+        ctx->vr->entryAlarms = true;
         ARP_HA_RealBackupVrDynEntryExSpecAlarm(vr, ctx);
         ARP_ALARM_AddDynEntryExceed(vrId, maximum, ctx);
     }
@@ -81,9 +82,10 @@ void ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntries(uint32_t vrId, ARP_COMP_CB *ctx)
 void ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntriesResume(ARP_COMP_CB *ctx)
 {
     const uint32_t resumed = Percent(95, ctx->table->maxDynamic);
-    if (ARP_TABLE_GetLearntEntryNum(ctx) > resumed) {
+    if (!ctx->vr->entryAlarms || ARP_TABLE_GetLearntEntryNum(ctx) > resumed) {
         return;
     }
+    ctx->vr->entryAlarms = false;
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         if (vr.ExSpecAlarmFlag == 1) {
             ARP_ALARM_AddDynEntryExceed(vr.vrId, resumed, ctx);
@@ -104,15 +106,17 @@ void ARP_PROTOCOL_FUNC_AlarmExceedSuppEntries(uint32_t vrId, ARP_COMP_CB *ctx)
     if (vr && MayRaise(vr->lastSuppAlarm)) {
         ARP_ALARM_ExceedSuppEntries(vrId, ctx);
         vr->suppAlarm = 1;
+        ctx->vr->hostAlarms = true;
         ARP_HA_RealBackupVrSuppEntryExSpecAlarm(vr, ctx);
     }
 }
 
 void ARP_PROTOCOL_FUNC_AlarmExceedSuppEntriesResume(ARP_COMP_CB *ctx)
 {
-    if (ARP_NVO3_BSUPP_GetNum(ctx) > Percent(95, ctx->table->maxDynamic)) {
+    if (!ctx->vr->hostAlarms || ARP_NVO3_BSUPP_GetNum(ctx) > Percent(95, ctx->table->maxDynamic)) {
         return;
     }
+    ctx->vr->hostAlarms = false;
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         if (vr.suppAlarm == 1) {
             vr.lastSuppAlarm = 0;

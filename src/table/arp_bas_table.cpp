@@ -365,9 +365,15 @@ void ARP_TABLE_CountLearnt(const ARP_IFNET *ifnet, uint16_t firstVlan, uint16_t 
 
 void ARP_TABLE_CountForVr(uint32_t vrId, ARP_COMP_CB *ctx)
 {
+    if (!ctx->vr->uncounted) {
+        return;
+    }
+    bool othersLeft = false;
     const auto count = [&](const ARP_TBL_ENTRY &entry, uint32_t type) {
         if (entry.key.VrIndex == vrId) {
             ARP_VR_IncArpEntryCnt(vrId, type, ctx);
+        } else if (!othersLeft) {
+            othersLeft = !ARP_VR_GetVrNode(entry.key.VrIndex, ctx);
         }
     };
     using Entries = ARP_RBT_Each<&ARP_TBL_ENTRY::node>;
@@ -382,6 +388,7 @@ void ARP_TABLE_CountForVr(uint32_t vrId, ARP_COMP_CB *ctx)
     for (const ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::fakeLink>(ctx->table->fakeEntries)) {
         count(entry, ARP_TBL_TYPE_FAKE);
     }
+    ctx->vr->uncounted = othersLeft;
 }
 
 uint32_t ARP_TABLE_GetFakeArpByIf(const ARP_IFNET *ifnet)

@@ -324,6 +324,7 @@ struct ARP_TABLE_BLOCK {
     ARP_TBL_INDEX index;
     ARP_LIST fakeEntries;  // incomplete ones, oldest first
     ARP_LIST waitList;     // for the table job
+    bool leftEntries;      // among them may be deleted ones whose interface went
     uint32_t dynamicCount, staticCount, backupCount, controlCount, redirectCount;
     uint32_t mngDynamicCount;  // on management interfaces, above the maximum
     uint32_t maxDynamic, askedMaxDynamic, maxStatic, maxComponent;

@@ -370,6 +370,7 @@ uint32_t ARP_TABLE_LinkTbl2WaitList(ARP_TBL_ENTRY *entry, uint32_t deleteFlag, A
     entry->DelFlag = deleteFlag != 0;
     ARP_TABLE_RemoveTbl2WaitList(entry, ctx);
     ARP_LIST_Add(ctx->table->waitList, entry->waitLink);
+    ctx->table->leftEntries |= entry->DelFlag && !entry->ifnet;
     return ARP_COR_JOB_Create(ARP_JOB_TABLE, 0, ctx);
 }
 

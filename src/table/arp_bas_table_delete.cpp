@@ -211,6 +211,10 @@ void ARP_TABLE_SetSendFlagByIfAndTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 
 void ARP_TABLE_DelLeftEntries(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
+    if (!ctx->table->leftEntries) {
+        return;
+    }
+    ctx->table->leftEntries = false;
     const ARP_LIST &waiting = ctx->table->waitList;
     for (uint32_t left = waiting.count; left > 0; left--) {
         ARP_TBL_ENTRY *entry = ARP_LIST_First<&ARP_TBL_ENTRY::waitLink>(waiting);
@@ -222,6 +226,7 @@ void ARP_TABLE_DelLeftEntries(uint32_t ifIndex, ARP_COMP_CB *ctx)
             DeleteQueued(entry, ctx);
         } else {
             ARP_LIST_Add(ctx->table->waitList, entry->waitLink);
+            ctx->table->leftEntries |= entry->DelFlag == 1 && !entry->ifnet;
         }
     }
 }

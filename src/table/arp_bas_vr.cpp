@@ -91,6 +91,17 @@ void ARP_VR_AddInSequence(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     VrTree::Add(ctx->vr->byId, *vr, vr->vrId);
 }
 
+struct EntryCounter {
+    uint32_t type;
+    uint32_t ARP_VR_NODE::*count;
+};
+
+constexpr EntryCounter ENTRY_COUNTERS[] = {
+    {ARP_TBL_TYPE_STATIC, &ARP_VR_NODE::StaticArpNum}, {ARP_TBL_TYPE_DYNAMIC, &ARP_VR_NODE::DynArpNum},
+    {ARP_TBL_TYPE_BACKUP, &ARP_VR_NODE::BackupArpNum}, {ARP_TBL_TYPE_FAKE, &ARP_VR_NODE::FakeArpNum},
+    {ARP_TBL_TYPE_CTL, &ARP_VR_NODE::OpenFlowArpNum},  {ARP_TBL_TYPE_RD, &ARP_VR_NODE::RedirectArpNum},
+};
+
 /// Frees a VR with all that hangs from it.
 void Free(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
@@ -114,6 +125,9 @@ void Free(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     const uint32_t peerPid = ARP_Partner_GetPidByComTypeLrVr(ARP_COMP_TYPE_DFS, ctx->LrID, vr->vrId, ctx);
     ARP_DFS_DeleteDfsEntry(vr->vrId, peerPid, ctx);
     ARP_PUB_DEBUG_DeInit(vr);
+    for (const EntryCounter &counter : ENTRY_COUNTERS) {
+        ctx->vr->uncounted |= vr->*counter.count != 0;
+    }
     ARP_LIST_Remove(ctx->vr->vrs, vr->link);
     VrTree::Remove(ctx->vr->byId, *vr);
     ctx->vr->lastHit = nullptr;
@@ -135,22 +149,12 @@ uint32_t StopRounds(ARP_VR_NODE &vr, ARP_COMP_CB *ctx)
     return ARP_TIMER_PUB_RemoveTimer(&vr.graTimer, ctx);
 }
 
-struct EntryCounter {
-    uint32_t type;
-    uint32_t ARP_VR_NODE::*count;
-};
-
-constexpr EntryCounter ENTRY_COUNTERS[] = {
-    {ARP_TBL_TYPE_STATIC, &ARP_VR_NODE::StaticArpNum}, {ARP_TBL_TYPE_DYNAMIC, &ARP_VR_NODE::DynArpNum},
-    {ARP_TBL_TYPE_BACKUP, &ARP_VR_NODE::BackupArpNum}, {ARP_TBL_TYPE_FAKE, &ARP_VR_NODE::FakeArpNum},
-    {ARP_TBL_TYPE_CTL, &ARP_VR_NODE::OpenFlowArpNum},  {ARP_TBL_TYPE_RD, &ARP_VR_NODE::RedirectArpNum},
-};
-
 /// Counts an entry in (1) or out (-1); a count never falls below 0.
 uint32_t Count(uint32_t vrId, uint32_t type, int32_t change, ARP_COMP_CB *ctx)
 {
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
     if (!vr) {
+        ctx->vr->uncounted |= change > 0;
         return ARP_RESULT_FAIL;
     }
     for (const EntryCounter &counter : ENTRY_COUNTERS) {

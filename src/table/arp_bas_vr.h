@@ -116,9 +116,11 @@ uint32_t ARP_VR_PUB_Destroy(ARP_COMP_CB *ctx);
 
 /// Every virtual router.
 struct ARP_VR_BLOCK {
-    ARP_LIST vrs;          // ARP_VR_NODE, by id
-    DUX_RBT_TREE byId;     // the same
-    ARP_VR_NODE *lastHit;  // the one that was asked for last: packets come in runs
+    ARP_LIST vrs;                  // ARP_VR_NODE, by id
+    DUX_RBT_TREE byId;             // the same
+    ARP_VR_NODE *lastHit;          // the one that was asked for last: packets come in runs
+    bool entryAlarms, hostAlarms;  // some VR may have ExSpecAlarmFlag or suppAlarm set; false: none has
+    bool uncounted;                // entries may stand whose VR is not there
 };
 
 /// The VR with this id, or null; the second makes it, and gives null only without memory.

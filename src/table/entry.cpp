@@ -180,6 +180,7 @@ void ARP_ENTRY_UntieFromIf(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
     ARP_TBL_IF_TREE::Remove(ifnet->linkedEntries, *entry);
     entry->ifnet = nullptr;
+    ctx->table->leftEntries |= entry->DelFlag && entry->waitLink.Linked();
 }
 
 void ARP_ENTRY_TieToPV(ARP_TBL_ENTRY *entry, ARP_PV *pv, ARP_COMP_CB *ctx)

@@ -1,4 +1,5 @@
 #include "backup/arp_bas_bim.h"
+#include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/show.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/wire.h"
@@ -292,11 +293,16 @@ TEST_F(WarmRestart, WritesALargeTableInPieces)
         }
         ARP_BUFFER_Flush(ctx);
     });
+    const auto notes = [&] {
+        return device.Run([](ARP_COMP_CB *ctx) { return ARP_MNT_BB_LookupPidNode(ctx->CompCid, ctx)->records.count; });
+    };
+    const uint32_t before = notes();
     store.TakeWrites();
     board::Run();
     EXPECT_EQ(Stored().size(), 32768u);
     device.Pass(1s);
     EXPECT_EQ(Stored().size(), 40000u);
+    EXPECT_LT(notes(), before + 10);  // what the black box held before is still there
 }
 
 TEST(WarmRestartOfDomains, HostsGoWithThePortThatTheyCameBackBehind)
