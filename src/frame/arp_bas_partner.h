@@ -54,6 +54,7 @@ struct ARP_PARTNER_ITEM : ARP_PARTNER_INFO {
     ARP_LIST cids;          // ARP_PARTNER_CID_NODE
     bool serves;            // its scope; all others of its type there wait
     uint32_t registration;  // number of its last one since it came, or 0
+    bool wantsHosts;        // a host-route service that asked for our hosts before it served
     uintptr_t forgetTimer;  // of a withdrawn one: what it told waits for a successor
 };
 

@@ -286,7 +286,13 @@ void ARP_SH_DISPATCH_VstmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
         return;
     }
     ARP_PADS_CountMsg(ARP_MSG_FROM_VSTM, ctx);
+    ARP_PARTNER_ITEM *service = ARP_Partner_GetItemByPid(DMS_MsgSendCidGet(message), ctx);
+    const bool isHeard = ARP_Partner_IsHeard(service, ctx);
     for (ARP_BlockWalk blocks(message); blocks.Next();) {
+        if (!isHeard) {
+            ARP_P_Vstm_PostponeRequest(service, blocks.block, ctx);
+            return;
+        }
         // Of two types the acknowledgement is for us as consumer, the message itself for us as producer.
         const uint8_t type = blocks.Type();
         const bool isForOne = type == 24 || type == 25;

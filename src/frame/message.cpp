@@ -5,6 +5,7 @@
 #include "backup/arp_cor_ha.h"
 #include "context.h"
 #include "frame/partner_changes.h"
+#include "overlay/arp_bas_vstm_msg.h"
 
 namespace {
 
@@ -32,7 +33,7 @@ constexpr SenderRule SENDERS[] = {
     {ARP_SUBINTF_EUM, Sender::Live, 0, true, {0, 11}},
     {ARP_SUBINTF_RBS, Sender::Live, 0, true},
     {ARP_SUBINTF_LLA, Sender::Live, ARP_COMP_TYPE_LLA},
-    {ARP_SUBINTF_VSTM, Sender::Live, ARP_COMP_TYPE_VSTM, true},
+    {ARP_SUBINTF_VSTM, Sender::Live, ARP_COMP_TYPE_VSTM, true, {ARP_VSTM_MSG_COLLECT_PRODUCER, NO_MESSAGE}},
     {ARP_SUBINTF_DFS, Sender::Live, ARP_COMP_TYPE_DFS, true, {100, 100}},
 };
 

@@ -28,6 +28,7 @@
 #include "overlay/arp_bas_vstm.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "overlay/arp_bas_vxlan_fsm.h"
+#include "overlay/arp_vstm_producer_fsm.h"
 #include "security/arp_bas_dgntl.h"
 #include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_stat.h"
@@ -204,6 +205,14 @@ void ForgetTunnels(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
     ARP_VXLAN_DelEntryByDelFlag(partner->VrId, ctx);
 }
 
+void BeginHostRoutes(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *ctx)
+{
+    Ask<ARP_MSG_PUB_ProcVSTMStatusChange>(partner, reason, ctx);
+    if (std::exchange(partner->wantsHosts, false)) {
+        ARP_P_Vstm_FsmHandle(ARP_VSTM_P_EVT_COLLECT, {}, nullptr, ctx);
+    }
+}
+
 void ForgetRemoteHosts(ARP_PARTNER_ITEM *, ARP_COMP_CB *ctx)
 {
     ARP_EVPN_VSTM_ForgetHosts(ctx);
@@ -261,7 +270,7 @@ constexpr ARP_PARTNER_KIND g_astArpPartnerKind[] = {
     {ARP_COMP_TYPE_RBS, ARP_BY_LR, LR, false, STAYS, RegisterForRemoteBackup, EndRemoteBackup, Nothing},
     {ARP_COMP_TYPE_RGM, ARP_BY_LR, LR, false, STAYS, AskNothing, Nothing, Nothing},
     {ARP_COMP_TYPE_NVO3, ARP_BY_VR, VR, false, STAYS, Ask<ARP_MSG_PUB_ProcNVO3StatusChange>, End<ARP_MSG_PUB_ProcNVO3StatusChange>, ForgetTunnels},
-    {ARP_COMP_TYPE_VSTM, ARP_BY_LR, LR, false, STAYS, Ask<ARP_MSG_PUB_ProcVSTMStatusChange>, End<ARP_MSG_PUB_ProcVSTMStatusChange>, ForgetRemoteHosts},
+    {ARP_COMP_TYPE_VSTM, ARP_BY_LR, LR, false, STAYS, BeginHostRoutes, End<ARP_MSG_PUB_ProcVSTMStatusChange>, ForgetRemoteHosts},
     {ARP_COMP_TYPE_DFS, ARP_BY_VR, VR, true, STAYS, OpenMlagChannel, CloseMlagChannel, ForgetMlags},
     {ARP_COMP_TYPE_FES, ARP_BY_NODE | ARP_BY_LR, PROCESS, false, GOES, AskNothing, EndTables, Nothing},
     {ARP_COMP_TYPE_LSC, ARP_BY_VR, PROCESS, false, GOES, AskNothing, EndDataPush, ForgetNextHops},
@@ -335,6 +344,7 @@ bool EndAll(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
     const ARP_PARTNER_KIND &kind = KindOf(*partner);
     partner->CompStatus = ARP_PARTNER_GONE;
     partner->registration = 0;
+    partner->wantsHosts = false;
     for (const ForgetApplication forget : g_apfArpApplication) {
         forget(partner->Pid, ctx);
     }

@@ -6,6 +6,7 @@
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
+#include "frame/arp_bas_partner.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq.h"
 #include "overlay/arp_bas_bd.h"
@@ -13,6 +14,7 @@
 #include "overlay/arp_bas_table_nvo3.h"
 #include "overlay/arp_bas_vstm_msg.h"
 #include "overlay/arp_vstm_producer_fsm.h"
+#include "overlay/arp_vstm_producer_msg.h"
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
@@ -122,6 +124,13 @@ uint32_t ARP_P_Vstm_ProcVstmMsg(WireReader block, uint32_t type, ARP_COMP_CB *ct
         return ARP_RESULT_FAIL;
     }
     return ARP_P_Vstm_FsmHandle(event, block, nullptr, ctx);
+}
+
+void ARP_P_Vstm_PostponeRequest(ARP_PARTNER_ITEM *service, WireReader block, ARP_COMP_CB *ctx)
+{
+    if (block.Length() >= ARP_VSTM_MSG_HEAD::SIZE) {
+        service->wantsHosts = ARP_P_Vstm_SendAckMsg(block, ARP_VSTM_P_SND_COLLECT_ACK, ctx) == ARP_RESULT_OK;
+    }
 }
 
 void ARP_P_Vstm_ProcFlowCtlMsg(uint32_t, ARP_COMP_CB *ctx)

@@ -11,6 +11,7 @@ struct ARP_BD_NODE;
 struct ARP_BUFF_TBL;
 struct ARP_IFNET;
 struct ARP_MSG_CACHE;
+struct ARP_PARTNER_ITEM;
 
 /// What is counted of the messages between this producer and the host-route service, in the order they are shown.
 enum ARP_VSTM_P_COUNT : uint8_t {
@@ -57,6 +58,10 @@ uint32_t ARP_P_Vstm_Init(ARP_COMP_CB *ctx);
 
 /// One block of a message from the service; and the platform takes messages for it again.
 uint32_t ARP_P_Vstm_ProcVstmMsg(WireReader block, uint32_t type, ARP_COMP_CB *ctx);
+
+/// A service asks for our hosts while another one serves: it is answered now, and told them once it serves itself.
+void ARP_P_Vstm_PostponeRequest(ARP_PARTNER_ITEM *service, WireReader block, ARP_COMP_CB *ctx);
+
 void ARP_P_Vstm_ProcFlowCtlMsg(uint32_t cid, ARP_COMP_CB *ctx);
 
 /// Every 5 seconds: goes on where the platform had no timer.

@@ -165,8 +165,11 @@ uint32_t ARP_P_Vstm_FsmRecvCollectProduer(WireReader block, ARP_MSG_CACHE *, ARP
 {
     Note(ctx, "ARP receive collect produce");
     GoOn(ARP_VSTM_P_RCV_COLLECT, ctx);
-    if (!KeepChangesFor(ctx->senderCid, ctx) ||
-        ARP_P_Vstm_SendAckMsg(block, ARP_VSTM_P_SND_COLLECT_ACK, ctx) != ARP_RESULT_OK) {
+    const bool isAnswered = block.Length() == 0;  // it asked before it served
+    if (!KeepChangesFor(isAnswered ? ARP_VSTM_GetPid(ctx) : ctx->senderCid, ctx)) {
+        return ARP_VSTM_P_INIT;
+    }
+    if (!isAnswered && ARP_P_Vstm_SendAckMsg(block, ARP_VSTM_P_SND_COLLECT_ACK, ctx) != ARP_RESULT_OK) {
         return ARP_VSTM_P_INIT;
     }
     return ARP_P_Vstm_FsmSendBatchAddProBegin({}, nullptr, ctx);

@@ -544,9 +544,6 @@ private:
             Employ(type);
             Meanwhile(pause);
             Withdraw(type, old);
-            if (type == ARP_COMP_TYPE_VSTM) {
-                primary->collector->Start();  // it had no answer while the old one served, and asks again
-            }
             return;
         }
         if (way != IS_WITHDRAWN) {

@@ -124,6 +124,23 @@ TEST(HostReports, TellOfAConfiguredHostWhoseAddressTheGatewayGivesUp)
     EXPECT_EQ(device.service.Known(), ".1 .7");
 }
 
+TEST(HostReports, GoToASuccessorThatAskedBeforeItServed)
+{
+    Reporter device;
+    device.Speak(HOST);
+    device.service.Start();
+    device.AddPartner(ARP_COMP_TYPE_VSTM, 2);
+    HostCollector successor{device, Device::Pid(ARP_COMP_TYPE_VSTM, 2)};
+    successor.Start();
+    device.Speak(OTHER);
+    EXPECT_EQ(successor.Known(), "");
+    EXPECT_EQ(device.service.Known(), ".1 .7 .8");
+    device.RemovePartner(ARP_COMP_TYPE_VSTM);
+    Device::Pass(10s);
+    EXPECT_EQ(successor.Known(), ".1 .7 .8");
+    device.ExpectCleanEnd();
+}
+
 TEST(HostReports, BeginWhenTheServiceAsks)
 {
     Reporter device;
