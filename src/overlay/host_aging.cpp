@@ -64,9 +64,9 @@ void ARP_NVO3_BSUPP_AgeTimeout(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_C
         return;
     }
     if (ARP_NVO3_IsForEVPNProxy(bd, ctx) && host->detectCount == 0) {
-        host->detectCount = 1;
-        ARP_NVO3_L2Proxy_ArpDetectPkt(bd, host, ctx);
-        SetTimer(host, ANSWER_SECONDS, ctx);
+        const bool isAsked = ARP_NVO3_L2Proxy_ArpDetectPkt(bd, host, ctx);
+        host->detectCount = isAsked;
+        SetTimer(host, isAsked ? ANSWER_SECONDS : 1, ctx);
         return;
     }
     if (ARP_NVO3_BSUPP_IsL2Local(*host)) {
@@ -79,7 +79,8 @@ void ARP_NVO3_BSUPP_AgeTimeout(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_C
 
 // ---- hosts that the gateway looks for
 
-void ARP_NVO3_L2Proxy_DetectPacketToDTbl(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_IFNET *gateway,
+/// False when there is no way out now.
+bool ARP_NVO3_L2Proxy_DetectPacketToDTbl(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_IFNET *gateway,
                                          ARP_COMP_CB *ctx)
 {
     ARP_LINK_INFO link{.uiIfIndex = gateway->IfIndex,
@@ -96,8 +97,9 @@ void ARP_NVO3_L2Proxy_DetectPacketToDTbl(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *
         bd->pktStat.uiSndBroadcastCnt++;
     }
     bd->pktStat.uiSndPktCnt++;
-    ARP_PROTOCOL_PUB_SendRequestPkt(host->uiHostIp, &link, ctx);
+    const uint32_t result = ARP_PROTOCOL_PUB_SendRequestPkt(host->uiHostIp, &link, ctx);
     ARP_STRICT_ExpectAnswer(gateway, host->uiHostIp, ctx);
+    return result != ARP_SEND_NO_WAY;
 }
 
 void ARP_NVO3_DetectL2LocalBSuppTblTimeout(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
@@ -115,7 +117,9 @@ void ARP_NVO3_DetectL2LocalBSuppTblTimeout(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host
     }
     if (host->detectCount < GATEWAY_PROBES) {
         host->detectCount++;
-        ARP_NVO3_L2Proxy_DetectPacketToDTbl(bd, host, gateway, ctx);
+        if (!ARP_NVO3_L2Proxy_DetectPacketToDTbl(bd, host, gateway, ctx)) {
+            host->detectCount--;  // nobody can answer what didn't leave
+        }
         SetTimer(host, 1, ctx);
         return;
     }
@@ -184,12 +188,12 @@ void ARP_NVO3_CreateDetectTimer(const ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP
                            &host->detectTimer, ctx);
 }
 
-void ARP_NVO3_L2Proxy_ArpDetectPkt(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+bool ARP_NVO3_L2Proxy_ArpDetectPkt(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
     const bool canAsk = ARP_NVO3_IsForEVPNProxy(bd, ctx) && ARP_NVO3_BSUPP_IsL2Local(*host);
     const ARP_IFNET *ifnet = canAsk ? ARP_IFNET_GetIfByIfIndex(host->uiOutIfIndex, ctx) : nullptr;
     if (!ifnet) {
-        return;
+        return true;
     }
     constexpr uint8_t CONTROL_PRIORITY = 6;
     ARP_LINK_INFO link{.usCeVid = host->CeVid,
@@ -209,7 +213,9 @@ void ARP_NVO3_L2Proxy_ArpDetectPkt(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, 
     ARP_PACKET_Build(&request, ARP_OP_REQUEST, host->uiHostIp, 0, host->MacAddr, ifnet->MacAddr);
     bd->pktStat.uiSndPktCnt++;
     bd->pktStat.uiSndUnicastCnt++;
-    ARP_DEBUG_Bd_SendPacket(&request, &link, ARP_SH_TRANS_PUB_SendArpPacket(&request, &link, ctx), ctx);
+    const uint32_t result = ARP_SH_TRANS_PUB_SendArpPacket(&request, &link, ctx);
+    ARP_DEBUG_Bd_SendPacket(&request, &link, result, ctx);
+    return result != ARP_SEND_NO_WAY;
 }
 
 void ARP_NVO3_DetectL2LocalBSuppTbl(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

@@ -74,6 +74,22 @@ TEST(BridgeDomainHosts, AreAskedBeforeTheyGoWhereTheProductCan)
     EXPECT_FALSE(bridge.Knows());
 }
 
+TEST(BridgeDomainHosts, StayWhileNobodyCanBeAsked)
+{
+    for (const bool byGateway : {false, true}) {
+        Proxy bridge(ASKING_PRODUCT);
+        bridge.Refuse({.call = "MBUF_TokenAlloc_fl", .times = board::ALWAYS});
+        if (byGateway) {
+            bridge.AddGateway();
+        }
+        Device::Pass(20min);
+        EXPECT_TRUE(bridge.Knows()) << byGateway;
+        bridge.Allow();
+        Device::Pass(20min);
+        EXPECT_FALSE(bridge.Knows()) << byGateway;
+    }
+}
+
 TEST(BridgeDomainHosts, GoWithTheirPort)
 {
     Proxy bridge;
