@@ -165,6 +165,7 @@ uint32_t ARP_Partner_DeleteNode(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
     ARP_MNT_BB_DeletePidNode(pid, ctx);
     ARP_LIST_Remove(ctx->partner->items, item->link);
     ARP_LIST_Add(ctx->partner->withdrawn, item->link);
+    ARP_Partner_BeginStandIn(*item, ctx);
     ARP_TIMER_PUB_SetTimer(SECONDS_FOR_A_SUCCESSOR, EndWait, reinterpret_cast<uintptr_t>(item), 0, ARP_TIMER_ONCE,
                            &item->forgetTimer, ctx);
     if (!item->forgetTimer) {

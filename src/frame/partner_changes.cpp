@@ -114,6 +114,18 @@ bool ManagesUsers(const ARP_PARTNER_ITEM &partner, ARP_COMP_CB *ctx)
            (partner.ComType == standIn && !ARP_Partner_GetItemByComTypeLrVr(ARP_COMP_TYPE_EUM, partner.LrId, 0, ctx));
 }
 
+/// Who manages users while this user management isn't deployed, or null; also null for other partners.
+const ARP_PARTNER_ITEM *StandInFor(const ARP_PARTNER_INFO &manager, ARP_COMP_CB *ctx)
+{
+    for (const ARP_PARTNER_ITEM &other : Partners(ctx->partner->items)) {
+        if (manager.ComType == ARP_COMP_TYPE_EUM && other.ComType != ARP_COMP_TYPE_EUM && other.LrId == manager.LrId &&
+            ManagesUsers(other, ctx)) {
+            return &other;
+        }
+    }
+    return nullptr;
+}
+
 void AskForUsers(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *ctx)
 {
     if (reason != REASON_REGISTERED && ManagesUsers(*partner, ctx)) {
@@ -395,13 +407,17 @@ bool ARP_Partner_IsDeployedBy(uint32_t type, ARP_DEPLOYED_BY recordClass)
 
 void ARP_Partner_EndStandIn(const ARP_PARTNER_INFO &deployed, ARP_COMP_CB *ctx)
 {
-    for (const ARP_PARTNER_ITEM &other : Partners(ctx->partner->items)) {
-        if (deployed.ComType == ARP_COMP_TYPE_EUM && other.LrId == deployed.LrId &&
-            other.ComType != ARP_COMP_TYPE_EUM && ManagesUsers(other, ctx)) {
-            ARP_EUM_DeInit(ctx);  // it still hears of hosts
-            ARP_EUM_LetCareLapse(true, ctx);
-            return;
-        }
+    if (StandInFor(deployed, ctx)) {
+        ARP_EUM_DeInit(ctx);  // it still hears of hosts
+        ARP_EUM_LetCareLapse(true, ctx);
+    }
+}
+
+void ARP_Partner_BeginStandIn(const ARP_PARTNER_INFO &withdrawn, ARP_COMP_CB *ctx)
+{
+    const ARP_PARTNER_ITEM *standIn = StandInFor(withdrawn, ctx);
+    if (standIn && standIn->serves) {
+        ARP_EUM_BeginAnew(standIn->Pid, ctx);
     }
 }
 

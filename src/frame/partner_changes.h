@@ -23,6 +23,9 @@ bool ARP_Partner_IsDeployedBy(uint32_t type, ARP_DEPLOYED_BY recordClass);
 /// A partner is about to be deployed: who only stood in for it ends.
 void ARP_Partner_EndStandIn(const ARP_PARTNER_INFO &deployed, ARP_COMP_CB *ctx);
 
+/// A partner was withdrawn: who stands in for it from now on is asked for everything.
+void ARP_Partner_BeginStandIn(const ARP_PARTNER_INFO &withdrawn, ARP_COMP_CB *ctx);
+
 /// The partner is there, with the reason that the platform told. It serves unless another one of its scope does, or it
 /// has to register first.
 void ARP_Partner_Join(ARP_PARTNER_ITEM *partner, uint32_t reason, ARP_COMP_CB *ctx);

@@ -143,6 +143,20 @@ TEST_F(PushedUsers, BelongToOneThatStandsInOnlyWhileUserManagementIsNotDeployed)
     device.ExpectCleanEnd();
 }
 
+TEST_F(PushedUsers, AreAskedOfTheOneThatStandsInFromNowOn)
+{
+    device.AddPartner(ARP_COMP_TYPE_UKTARP);
+    UserManager standIn{device, Device::Pid(ARP_COMP_TYPE_UKTARP)};
+    manager.Start();
+    standIn.users = {Add({.ip = "192.0.2.8"})};
+    standIn.Start();
+    EXPECT_EQ(Users({"192.0.2.8"}), std::set<std::string>{});
+    device.RemovePartner(ARP_COMP_TYPE_EUM);
+    Device::Pass(10s);
+    EXPECT_EQ(Users({"192.0.2.8"}), std::set<std::string>{"192.0.2.8"});
+    device.ExpectCleanEnd();
+}
+
 TEST_F(PushedUsers, WaitForTheirTurnAfterALostMessage)
 {
     enum : uint8_t { BEGIN = 3, BATCH = 4, END = 5, GAP = 6, CHANGE = 7 };
