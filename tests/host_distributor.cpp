@@ -154,3 +154,16 @@ void HostDistributor::Take(const board::Message &message)
         batch = IDLE;
     }
 }
+
+std::unique_ptr<HostDistributor> DistributeToo(HostCollector &collector, Device &device)
+{
+    const auto collect = collector.endpoint.onMessage;
+    auto distributor = std::make_unique<HostDistributor>(device);
+    const auto distribute = distributor->endpoint.onMessage;
+    collector.endpoint.onMessage = [=](const board::Message &message) {
+        const uint8_t type = message.bytes.at(ARP_MSG_AT_TYPE);
+        const bool isCollection = type >= ARP_VSTM_MSG_BATCH_ADD_PRODUCER_BEGIN && type < ARP_VSTM_MSG_APPLY_SERVICE;
+        (isCollection ? collect : distribute)(message);
+    };
+    return distributor;
+}

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <map>
+#include <memory>
 
 #include "bridge_domain.h"
 #include "frame/wire.h"
+#include "host_collector.h"
 
 /// The host-route service as far as it tells a device of hosts elsewhere: it takes the device as a consumer, tells a VR
 /// that subscribes all hosts in a batch, and then what changes. It repeats only what it is told to.
@@ -64,3 +66,6 @@ private:
 
     std::vector<int> types;
 };
+
+/// Lets the service that collects a device's hosts also tell it of others, as one process.
+std::unique_ptr<HostDistributor> DistributeToo(HostCollector &collector, lab::Device &device);

@@ -44,15 +44,7 @@ public:
         }
         device.host::Device::AddInterface(
             {.address = IpOn(SUB, 1) + "/24", .ifIndex = SUB, .mainIfIndex = OTHER, .outerVlan = 30});
-        const auto collect = collector.endpoint.onMessage;
-        distributor = std::make_unique<HostDistributor>(device);
-        const auto distribute = distributor->endpoint.onMessage;
-        collector.endpoint.onMessage = [=](const board::Message &message) {
-            const uint8_t type = message.bytes.at(ARP_MSG_AT_TYPE);
-            const bool isCollection =
-                type >= ARP_VSTM_MSG_BATCH_ADD_PRODUCER_BEGIN && type < ARP_VSTM_MSG_APPLY_SERVICE;
-            (isCollection ? collect : distribute)(message);
-        };
+        distributor = DistributeToo(collector, device);
         MeetPartners();
         Device::Pass(5s);
     }

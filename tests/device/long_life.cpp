@@ -48,15 +48,7 @@ struct Half : DomainDevice {
         AddInterface({.address = "", .ifIndex = ACCESS});
         ServeAccess();
         backup.Cover(COVERED);
-        const auto collect = collector.endpoint.onMessage;
-        distributor = std::make_unique<HostDistributor>(*this);
-        const auto distribute = distributor->endpoint.onMessage;
-        collector.endpoint.onMessage = [=](const board::Message &message) {
-            const uint8_t type = message.bytes.at(ARP_MSG_AT_TYPE);
-            const bool isCollection =
-                type >= ARP_VSTM_MSG_BATCH_ADD_PRODUCER_BEGIN && type < ARP_VSTM_MSG_APPLY_SERVICE;
-            (isCollection ? collect : distribute)(message);
-        };
+        distributor = DistributeToo(collector, *this);
     }
 
     /// The platform brings access users in after the component has begun, and takes them out before it ends.
