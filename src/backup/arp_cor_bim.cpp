@@ -360,6 +360,11 @@ uint32_t ARP_BIM_IsBlackHole(const ARP_COMP_CB *ctx)
     return ctx->restart->SupportFlag == ARP_BIM_SUPPORTED && ctx->restart->blackHoleOver != 1;
 }
 
+bool ARP_BIM_IsAwaited(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    return ARP_BIM_IsBlackHole(ctx) && !ARP_IFNET_IsUp(ifnet, ctx);
+}
+
 ARP_BIM_CACHE_NODE *ARP_BIM_CacheSubTree_Search(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     return CACHE::Find(ctx->restart->cache, {.ifIndex = ifIndex, .ipAddr = ipAddr});

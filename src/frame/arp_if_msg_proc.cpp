@@ -376,12 +376,6 @@ uint32_t ARP_MSG_PUB_ProcPVMem(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 
 // ---- flushes: what was learnt is to be asked for again
 
-/// After a restart the entries of an interface wait until it is up: no host could answer before.
-bool WaitsAfterRestart(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    return ARP_BIM_IsBlackHole(ctx) && !ARP_IFNET_IsUp(ifnet, ctx);
-}
-
 /// The VLAN interface that a VLAN's flush is about; null when there is none or it doesn't concern us.
 ARP_IFNET *VlanIfOf(const ARP_IFM_UPDATE_ITEM *item, ARP_VLAN_KEY *vlan, ARP_COMP_CB *ctx)
 {
@@ -395,7 +389,7 @@ ARP_IFNET *VlanIfOf(const ARP_IFM_UPDATE_ITEM *item, ARP_VLAN_KEY *vlan, ARP_COM
         return nullptr;
     }
     ARP_IFNET *vlanIf = ARP_VLAN_GetVlanIfByVlan(vlan, ctx);
-    return vlanIf && WaitsAfterRestart(vlanIf, ctx) ? nullptr : vlanIf;
+    return vlanIf && ARP_BIM_IsAwaited(vlanIf, ctx) ? nullptr : vlanIf;
 }
 
 void FlushPort(const ARP_PV_KEY &key, uint32_t vrId, ARP_COMP_CB *ctx)
@@ -465,7 +459,7 @@ uint32_t ARP_MSG_PUB_ProcIfFlush(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
                             "ARP discard if flush msg, because Topo-Change disable. ifIndex = %u", ifnet->IfIndex);
         return ARP_RESULT_OK;
     }
-    if (WaitsAfterRestart(ifnet, ctx)) {
+    if (ARP_BIM_IsAwaited(ifnet, ctx)) {
         return ARP_RESULT_OK;
     }
     if (ARP_VR_GetConvergeMode(ifnet->VrIndex, ctx) == ARP_CONVERGE_FAST) {

@@ -1,5 +1,6 @@
 #include "overlay/domain_entries.h"
 
+#include "backup/arp_bas_bim.h"
 #include "frame/arp_bas_buffer.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet_msg.h"
@@ -14,12 +15,14 @@
 
 namespace {
 
-/// Runs a step for the entries of all interfaces whose bridge domains have changed members.
+/// Runs a step for the entries of all interfaces whose bridge domains have changed members, but for those that wait for
+/// their interface after a restart.
 template <class Step>
 void ForEachOfDomains(const ARP_IFM_BD_CHANGES &changes, ARP_COMP_CB *ctx, Step step)
 {
     for (const ARP_IFM_CHANGED &domain : ARP_RBT_Each<&ARP_IFM_CHANGED::node>(changes.bds)) {
-        if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(domain.id, ctx)) {
+        ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(domain.id, ctx);
+        if (ifnet && !ARP_BIM_IsAwaited(ifnet, ctx)) {
             ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { step(ifnet, entry); });
         }
     }
@@ -41,23 +44,6 @@ void MemberDown(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     } else {
         ARP_ENTRY_AskSoon(entry, ifnet->BrdcstProbInterval, ARP_TBL_TIMEOUT_BD_MEMBER_DOWN, ctx);
     }
-}
-
-uint32_t ARP_TABLE_DelTableBDMemFlushByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    const ARP_IFM_BD_CHANGES &changes = ctx->ifm->memberFlush;
-    const bool isFast = ARP_VR_GetConvergeMode(ifnet->VrIndex, ctx) == ARP_CONVERGE_FAST;
-    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (!IsBehind(entry, changes)) {
-            return;
-        }
-        if (isFast) {
-            ARP_ENTRY_Flush(entry, ctx);
-        } else {
-            ARP_TABLE_TimeoutDynArpTable(entry, ARP_TBL_TIMEOUT_FLUSH, ctx);
-        }
-    });
-    return ARP_RESULT_OK;
 }
 
 }  // namespace
@@ -106,11 +92,16 @@ void ARP_TABLE_FlushTableBDMemUp(ARP_COMP_CB *ctx)
 void ARP_TABLE_DelTableBDMemFlush(ARP_COMP_CB *ctx)
 {
     const ARP_IFM_BD_CHANGES &changes = ctx->ifm->memberFlush;
-    for (const ARP_IFM_CHANGED &domain : ARP_RBT_Each<&ARP_IFM_CHANGED::node>(changes.bds)) {
-        if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(domain.id, ctx)) {
-            ARP_TABLE_DelTableBDMemFlushByIf(ifnet, ctx);
+    ForEachOfDomains(changes, ctx, [&](const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
+        if (!IsBehind(entry, changes)) {
+            return;
         }
-    }
+        if (ARP_VR_GetConvergeMode(ifnet->VrIndex, ctx) == ARP_CONVERGE_FAST) {
+            ARP_ENTRY_Flush(entry, ctx);
+        } else {
+            ARP_TABLE_TimeoutDynArpTable(entry, ARP_TBL_TIMEOUT_FLUSH, ctx);
+        }
+    });
     if (changes.bds.count != 0) {
         ctx->table->FlushProbeNum = 0;
     }

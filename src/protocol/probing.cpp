@@ -74,8 +74,8 @@ bool IsProbeListed(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 bool WaitsForInterface(const Timeout &timeout)
 {
     const auto &[entry, ifnet, detect, ctx] = timeout;
-    return ARP_BIM_IsBlackHole(ctx) && !ARP_IFNET_IsUp(ifnet, ctx) && !ARP_IFNET_IsInterworking(ifnet->ceLocal) &&
-           entry->DelFlag != 1 && !ARP_ENTRY_IsIncomplete(entry);
+    return ARP_BIM_IsAwaited(ifnet, ctx) && !ARP_IFNET_IsInterworking(ifnet->ceLocal) && entry->DelFlag != 1 &&
+           !ARP_ENTRY_IsIncomplete(entry);
 }
 
 bool ARP_PROTOCOL_PUB_ProcTimeoutExpire(const Timeout &timeout)

@@ -320,4 +320,22 @@ TEST(WarmRestartOfDomains, HostsGoWithThePortThatTheyCameBackBehind)
     EXPECT_FALSE(device.Entry(host.ip));
 }
 
+TEST(WarmRestartOfDomains, HostsWaitForTheirGateway)
+{
+    lab::DomainDevice device{lab::SUB_INTERFACE_AND_VNI, "1", 10};
+    device.Management().Create(ARP_SETTING_PRODUCT_ITEM, board::Record().U32(0, BLACK_HOLE_TIME).U32(4, 90));
+    const lab::Host host = {"198.51.100.7", "02:00:00:00:00:07"};
+    device.HearInDomain(host);
+    board::Run();
+    device.Destroy();
+    device.gateway.Down();
+    device.Start();
+    device.Run([](ARP_COMP_CB *ctx) { ARP_VR_SetConvergeMode(0, ARP_CONVERGE_FAST, ctx); });
+    lab::Port(device, lab::DomainDevice::SUB).Up();
+    device.interfaces.Notify({.type = ARP_IFM_KEY_IF, .ifIndex = lab::DomainDevice::SUB}, ARP_IFM_ATTR_IF_FLUSH,
+                             host::Wire().U32(0));
+    device.Pass(10s);
+    EXPECT_TRUE(device.Entry(host.ip));
+}
+
 }  // namespace
