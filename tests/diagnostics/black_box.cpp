@@ -1,9 +1,11 @@
-#include "../frame/component.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/show_black_box.h"
 #include "host/interface_manager.h"
+#include "lab.h"
 
 namespace {
+
+using namespace lab;
 
 using host::Wire;
 
@@ -32,9 +34,9 @@ std::vector<std::string> Pages(uint32_t pid, ARP_COMP_CB *ctx)
 
 TEST(BlackBox, KeepsTheNewestRecordsOfItsBudget)
 {
-    Component arp;
-    ARP_COMP_CB *ctx = &arp.Start();
-    const board::Inside inside(arp);
+    Device device;
+    ARP_COMP_CB *ctx = device.Context();
+    const board::Inside inside(device);
     ARP_MNT_BB_DeletePidNode(JOURNAL, ctx);
     for (int i = 0; i < 100'000; i++) {
         ASSERT_NE(ARP_MNT_BB_AddText(JOURNAL, ctx, "note %05d", i), 0u);
@@ -47,9 +49,9 @@ TEST(BlackBox, KeepsTheNewestRecordsOfItsBudget)
 
 TEST(BlackBox, RefusesWhatNeverFitsAndMakesRoomForWhatDoes)
 {
-    Component arp;
-    ARP_COMP_CB *ctx = &arp.Start();
-    const board::Inside inside(arp);
+    Device device;
+    ARP_COMP_CB *ctx = device.Context();
+    const board::Inside inside(device);
     ARP_MNT_BB_DeletePidNode(JOURNAL, ctx);
     const std::vector<uint8_t> data(60'000);
     const auto add = [&](uint32_t length) {
@@ -79,9 +81,9 @@ TEST(BlackBox, RefusesWhatNeverFitsAndMakesRoomForWhatDoes)
 
 TEST(BlackBox, WithdrawsARecordOnlyWhileItIsThere)
 {
-    Component arp;
-    ARP_COMP_CB *ctx = &arp.Start();
-    const board::Inside inside(arp);
+    Device device;
+    ARP_COMP_CB *ctx = device.Context();
+    const board::Inside inside(device);
     ARP_MNT_BB_DeletePidNode(JOURNAL, ctx);
     const uint32_t forgotten = ARP_MNT_BB_AddText(JOURNAL, ctx, "sends");
     for (int i = 0; i < 2'000; i++) {
@@ -157,9 +159,9 @@ TEST(BlackBox, ShowsWhatPeersSentWhateverTheirLengths)
           indent + "ExtIpUnnumInfo: IpUnnumFlag=0. \r\n "}},
     };
     for (const auto &test : cases) {
-        Component arp;
-        ARP_COMP_CB *ctx = &arp.Start();
-        const board::Inside inside(arp);
+        Device device;
+        ARP_COMP_CB *ctx = device.Context();
+        const board::Inside inside(device);
         ARP_MNT_BB_DeletePidNode(JOURNAL, ctx);
         ARP_MNT_BB_AddBBoxNode(test.event, JOURNAL, test.data.data(), test.data.size(), nullptr, 0, ctx);
         EXPECT_EQ(Pages(JOURNAL, ctx), test.pages) << test.what;

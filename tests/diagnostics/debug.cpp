@@ -1,22 +1,23 @@
 #include "diagnostics/arp_bas_debug.h"
 
-#include "../frame/component.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
 #include "protocol/arp_bas_packet.h"
 #include "ssp_board.h"
 #include "statistics/arp_bas_stat.h"
 #include "table/arp_bas_vr.h"
+#include "lab.h"
 
 namespace {
+
+using namespace lab;
 
 /// VR 0 with interface 7 and VLAN 10, and interface 8 in VR 5.
 class Debug : public testing::Test {
 protected:
     void SetUp() override
     {
-        arp.Start();
-        arp.Run([](ARP_COMP_CB *ctx) {
+        device.Run([](ARP_COMP_CB *ctx) {
             ASSERT_TRUE(ARP_VR_SearchOrCreateVrNode(0, ctx) && ARP_VR_SearchOrCreateVrNode(5, ctx));
             for (const uint32_t ifIndex : {7, 8}) {
                 ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx)->VrIndex = ifIndex == 8 ? 5 : 0;
@@ -28,10 +29,10 @@ protected:
 
     std::vector<board::Report> TakeLines()
     {
-        return arp.Part<board::Journal>().Take();
+        return device.Part<board::Journal>().Take();
     }
 
-    Component arp;
+    Device device;
 };
 
 TEST_F(Debug, ASwitchOpensTheLinesOfItsObjectOnly)
@@ -58,7 +59,7 @@ TEST_F(Debug, ASwitchOpensTheLinesOfItsObjectOnly)
     };
     for (const auto &test : cases) {
         for (const uint32_t undo : {0, 1}) {
-            arp.Run([&](ARP_COMP_CB *ctx) {
+            device.Run([&](ARP_COMP_CB *ctx) {
                 test.turn(undo, ctx);
                 ARP_Debug_EventText(7, 10, 5, ctx, "if %u, VLAN %u", 7, 10);
                 ARP_Debug_EventText(7, 0, 5, ctx, "if %u", 7);
@@ -96,7 +97,7 @@ TEST_F(Debug, ADropIsExplainedToWhoAsksAndCountedForAll)
     };
     for (const bool asked : {false, true}) {
         for (const auto &test : cases) {
-            arp.Run([&](ARP_COMP_CB *ctx) {
+            device.Run([&](ARP_COMP_CB *ctx) {
                 ARP_Debug_SetDbgByVlan(10, 0, ARP_DEBUG_ERROR, !asked, ctx);
                 ctx->stat->pkt = {};
                 ARP_PKT_STAT onInterface{}, expected{};
@@ -113,8 +114,8 @@ TEST_F(Debug, ADropIsExplainedToWhoAsksAndCountedForAll)
             ASSERT_EQ(lines.size(), asked) << test.text;
             if (asked) {
                 EXPECT_EQ(lines[0].arguments[0], test.text);
-                EXPECT_EQ(lines[0].filter,
-                          "pid=" + std::to_string(arp.Context()->CompPid) + " & interface=7 & ip=ALL & vlan=10 & bd=0");
+                EXPECT_EQ(lines[0].filter, "pid=" + std::to_string(device.Context()->CompPid) +
+                                               " & interface=7 & ip=ALL & vlan=10 & bd=0");
             }
         }
     }
@@ -166,7 +167,7 @@ TEST_F(Debug, EachKindHasItsSwitchItsFilterAndItsArguments)
          {"message", "0"}},
     };
     for (const auto &test : cases) {
-        arp.Run([&](ARP_COMP_CB *ctx) {
+        device.Run([&](ARP_COMP_CB *ctx) {
             const uint32_t ifIndex = 7;
             const ARP_VLAN_KEY vlan{10, 0};
             for (const uint32_t kinds : {0xFF & ~test.kinds, +test.kinds}) {
@@ -179,7 +180,7 @@ TEST_F(Debug, EachKindHasItsSwitchItsFilterAndItsArguments)
         ASSERT_EQ(lines.size(), 1u) << std::hex << test.id;
         EXPECT_EQ(lines[0].id, test.id);
         EXPECT_EQ(lines[0].switchId, 0x08590000u + test.kinds);
-        EXPECT_EQ(lines[0].filter, "pid=" + std::to_string(arp.Context()->CompPid) + " & " + test.filter);
+        EXPECT_EQ(lines[0].filter, "pid=" + std::to_string(device.Context()->CompPid) + " & " + test.filter);
         EXPECT_EQ(lines[0].arguments, test.arguments);
     }
 }
@@ -187,21 +188,21 @@ TEST_F(Debug, EachKindHasItsSwitchItsFilterAndItsArguments)
 TEST_F(Debug, AnAddressShowsItsStepsUntilItIsSwitchedOff)
 {
     const auto shown = [&](uint32_t ipAddr) {
-        arp.Run([&](ARP_COMP_CB *ctx) { ARP_Debug_ProcessText(nullptr, ipAddr, "tag", ctx, "step %u", ipAddr); });
+        device.Run([&](ARP_COMP_CB *ctx) { ARP_Debug_ProcessText(nullptr, ipAddr, "tag", ctx, "step %u", ipAddr); });
         return !TakeLines().empty();
     };
-    arp.Run([](ARP_COMP_CB *ctx) { ARP_Debug_SetDbgByIp(0, 1, ARP_DEBUG_PROCESS, 0, ctx); });
+    device.Run([](ARP_COMP_CB *ctx) { ARP_Debug_SetDbgByIp(0, 1, ARP_DEBUG_PROCESS, 0, ctx); });
     EXPECT_TRUE(shown(1));
     EXPECT_FALSE(shown(2));
-    arp.Run([](ARP_COMP_CB *ctx) { ARP_Debug_SetDbgByIp(0, 2, ARP_DEBUG_PROCESS, 1, ctx); });  // not this one
+    device.Run([](ARP_COMP_CB *ctx) { ARP_Debug_SetDbgByIp(0, 2, ARP_DEBUG_PROCESS, 1, ctx); });  // not this one
     EXPECT_TRUE(shown(1));
-    arp.Run([](ARP_COMP_CB *ctx) { ARP_Debug_SetDbgByIp(0, 1, ARP_DEBUG_PROCESS, 1, ctx); });
+    device.Run([](ARP_COMP_CB *ctx) { ARP_Debug_SetDbgByIp(0, 1, ARP_DEBUG_PROCESS, 1, ctx); });
     EXPECT_FALSE(shown(1));
 }
 
 TEST_F(Debug, AnInterfaceShowsThePacketsOfOneHost)
 {
-    arp.Run([](ARP_COMP_CB *ctx) {
+    device.Run([](ARP_COMP_CB *ctx) {
         ARP_Debug_SetDbgByIfIndex(7, ARP_DEBUG_PACKET, 0, 0xC0000207, 1, ctx);
         const ARP_LINK_INFO link{.uiIfIndex = 7};
         for (const uint32_t host : {0xC0000206, 0xC0000207, 0xC0000208}) {

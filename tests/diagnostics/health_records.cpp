@@ -1,4 +1,3 @@
-#include "../frame/component.h"
 #include "bridge_domain.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "diagnostics/health_vlans.h"
@@ -6,14 +5,17 @@
 #include "protocol/arp_bas_packet.h"
 #include "ssp_board.h"
 #include "table/arp_bas_vr.h"
+#include "lab.h"
 
 namespace {
 
+using namespace lab;
+
 /// A component that keeps health records.
-struct Watched : Component {
+struct Watched : Device {
     Watched()
     {
-        Start().pads->globalSwitch = 1;
+        Context()->pads->globalSwitch = 1;
         TakeRecords();
     }
 
@@ -41,59 +43,58 @@ using Texts = std::vector<std::string>;
 
 TEST(HealthRecords, AreCountedAlwaysAndWrittenEveryTenMinutes)
 {
-    Watched arp;
+    Watched device;
     for (int second = 0; second < 1300; second++) {
-        arp.Exception(ARP_EXCP_PACKET_SUPRESS, ARP_PADS_START, {7, 0xC0000207, 0xC0000201});
+        device.Exception(ARP_EXCP_PACKET_SUPRESS, ARP_PADS_START, {7, 0xC0000207, 0xC0000201});
         board::Advance(1000);
     }
     const Texts thrice(3, "(IfIndex=7 SrcIP=192.0.2.7 DstIP=192.0.2.1)");
-    EXPECT_EQ(arp.TakeRecords(0x8591068), thrice);
-    const auto *record = ARP_LIST_First<&ARP_PADS_RECORD::link>(arp.Context()->pads->exceptions);
+    EXPECT_EQ(device.TakeRecords(0x8591068), thrice);
+    const auto *record = ARP_LIST_First<&ARP_PADS_RECORD::link>(device.Context()->pads->exceptions);
     while (record && record->type != ARP_EXCP_PACKET_SUPRESS) {
-        record = ARP_LIST_Next<&ARP_PADS_RECORD::link>(arp.Context()->pads->exceptions, record);
+        record = ARP_LIST_Next<&ARP_PADS_RECORD::link>(device.Context()->pads->exceptions, record);
     }
     ASSERT_TRUE(record);
     EXPECT_EQ(record->count, 1300u);
     EXPECT_LE(record->details.count, 2u);
 
-    arp.Destroy();
-    arp.ExpectNothingLeft();
+    device.ExpectCleanEnd();
 }
 
 TEST(HealthRecords, KeepPeersApartThatAreInTroubleAtOnce)
 {
-    Watched arp;
-    arp.Exception(ARP_EXCP_FES_TREE_OS, ARP_PADS_START, {0xA});
+    Watched device;
+    device.Exception(ARP_EXCP_FES_TREE_OS, ARP_PADS_START, {0xA});
     board::Advance(601'000);
-    arp.Exception(ARP_EXCP_FES_TREE_OS, ARP_PADS_START, {0xB});
-    EXPECT_EQ(arp.TakeRecords(0x85910fd),
+    device.Exception(ARP_EXCP_FES_TREE_OS, ARP_PADS_START, {0xB});
+    EXPECT_EQ(device.TakeRecords(0x85910fd),
               (Texts{" (Pid=0xa TriggerTime=now RecoverTime=-)", " (Pid=0xb TriggerTime=now RecoverTime=-)"}));
-    arp.Exception(ARP_EXCP_FES_TREE_OS, ARP_PADS_END, {0xC});  // never was in trouble
-    arp.Exception(ARP_EXCP_FES_TREE_OS, ARP_PADS_END, {0xA});
-    arp.Exception(ARP_EXCP_FES_TREE_OS, ARP_PADS_END, {0xA});
-    EXPECT_EQ(arp.TakeRecords(0x85910fd), Texts{" (Pid=0xa TriggerTime=now RecoverTime=now)"});
+    device.Exception(ARP_EXCP_FES_TREE_OS, ARP_PADS_END, {0xC});  // never was in trouble
+    device.Exception(ARP_EXCP_FES_TREE_OS, ARP_PADS_END, {0xA});
+    device.Exception(ARP_EXCP_FES_TREE_OS, ARP_PADS_END, {0xA});
+    EXPECT_EQ(device.TakeRecords(0x85910fd), Texts{" (Pid=0xa TriggerTime=now RecoverTime=now)"});
 }
 
 TEST(HealthRecords, FollowABackupThatTakesTooLong)
 {
-    Watched arp;
-    arp.Context()->CompHaStage = 1;
+    Watched device;
+    device.Context()->CompHaStage = 1;
     board::Advance(3'600'000);
-    EXPECT_EQ(arp.TakeRecords(0x8591069), Texts{});
+    EXPECT_EQ(device.TakeRecords(0x8591069), Texts{});
     board::Advance(2'000);
-    EXPECT_EQ(arp.TakeRecords(0x8591069), Texts{"(Cid=0x8590001 TriggerTime=now RecoverTime=-)"});
-    arp.Context()->CompHaStage = 0;  // the standby board was pulled
+    EXPECT_EQ(device.TakeRecords(0x8591069), Texts{"(Cid=0x8590001 TriggerTime=now RecoverTime=-)"});
+    device.Context()->CompHaStage = 0;  // the standby board was pulled
     board::Advance(1'000);
-    EXPECT_EQ(arp.TakeRecords(0x8591069), Texts{"(Cid=0x8590001 TriggerTime=now RecoverTime=now)"});
-    arp.Context()->CompHaStage = 1;
+    EXPECT_EQ(device.TakeRecords(0x8591069), Texts{"(Cid=0x8590001 TriggerTime=now RecoverTime=now)"});
+    device.Context()->CompHaStage = 1;
     board::Advance(3'600'000);
-    EXPECT_EQ(arp.TakeRecords(0x8591069), Texts{});
+    EXPECT_EQ(device.TakeRecords(0x8591069), Texts{});
 }
 
 TEST(HealthRecords, CountEveryDropOnceAsAMissOrAPacket)
 {
-    Watched arp;
-    arp.Run([](ARP_COMP_CB *ctx) {
+    Watched device;
+    device.Run([](ARP_COMP_CB *ctx) {
         for (const uint32_t vrId : {0, 5}) {
             ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(vrId, ctx);
             for (uint32_t kind = 1; kind <= std::size(vr->arpStat); kind++) {
@@ -102,7 +103,7 @@ TEST(HealthRecords, CountEveryDropOnceAsAMissOrAPacket)
         }
     });
     board::Advance(601'000);
-    const auto texts = arp.TakeRecords(0x859105d);
+    const auto texts = device.TakeRecords(0x859105d);
     ASSERT_FALSE(texts.empty());
     EXPECT_NE(
         texts.back().find("ARP-Miss       : " + std::to_string(2 * (1 << 9 | 1 << 10)) +
@@ -113,22 +114,22 @@ TEST(HealthRecords, CountEveryDropOnceAsAMissOrAPacket)
 
 TEST(HealthRecords, TellPhasesAndBadPacketsInTheirOwnWords)
 {
-    Watched arp;
-    arp.Run([](ARP_COMP_CB *ctx) {
+    Watched device;
+    device.Run([](ARP_COMP_CB *ctx) {
         ARP_PADS_BuildRunStateNode(ARP_RUN_FES_SMOOTH_S, ARP_PADS_START, {0xF1, 7}, ctx);
         ARP_PADS_BuildRunStateNode(ARP_RUN_FES_SMOOTH_E, ARP_PADS_END, {0xF1, 7}, ctx);
         ARP_PADS_BuildSmoothStat(0xF2, 3, "Add=1 Del=2", ctx);
         const ARP_PKT_HDR packet{.aucSrcMac = {{2, 0, 0, 0, 0, 7}}, .uiSrcIp = 0xC0000207};
         ARP_PADS_BuildExcpPacket(ARP_EXCP_ERROR_PACKET, &packet, ARP_DROP_HARD_TYPE, ctx);
     });
-    EXPECT_EQ(arp.TakeRecords(), (Texts{" (Pid=0xf1 Tbl=7 StartTime=now)", " (Pid=0xf1 Tbl=7 EndTime=now)",
-                                        " (Pid=0xf2 Total=3 Add=1 Del=2)",
-                                        "(Hardware type error:SrcIp=192.0.2.7 SrcMac=0200-0000-0007)"}));
+    EXPECT_EQ(device.TakeRecords(), (Texts{" (Pid=0xf1 Tbl=7 StartTime=now)", " (Pid=0xf1 Tbl=7 EndTime=now)",
+                                           " (Pid=0xf2 Total=3 Add=1 Del=2)",
+                                           "(Hardware type error:SrcIp=192.0.2.7 SrcMac=0200-0000-0007)"}));
 
-    arp.Context()->pads->healthSwitch = {.on = 0, .configured = 1};  // our own switch wins
-    arp.Exception(ARP_EXCP_MSG_ERR_SEQ, ARP_PADS_START, {1});
+    device.Context()->pads->healthSwitch = {.on = 0, .configured = 1};  // our own switch wins
+    device.Exception(ARP_EXCP_MSG_ERR_SEQ, ARP_PADS_START, {1});
     board::Advance(10'000);
-    EXPECT_EQ(arp.TakeRecords(), Texts{});
+    EXPECT_EQ(device.TakeRecords(), Texts{});
 }
 
 TEST(HealthRecords, ListTheVlansOfASubscription)
@@ -143,7 +144,7 @@ TEST(HealthRecords, ListTheVlansOfASubscription)
         {0x4, 0x859112c, " (VR=5 VLAN=4094-4095, EndTime=now)"},
     };
     for (const auto &test : cases) {
-        Watched arp;
+        Watched device;
         ARP_VR_NODE vr{.vrId = 5, .ifmVlans = {{.lowest = 10, .highest = 20}, {.lowest = 1, .highest = 4095}}};
         for (const uint32_t vlanId : {10, 11, 12, 20}) {
             vr.ifmVlans[0].bit[vlanId / 8] |= 1 << vlanId % 8;
@@ -152,9 +153,9 @@ TEST(HealthRecords, ListTheVlansOfASubscription)
         vr.ifmVlanKinds = test.kind;
         vr.ifmVlanTime[0] = vr.ifmVlanTime[1] = vr.ifmVlanTime[2] = {.year = 2026, .month = 1, .day = 2};
         for (int second = 0; second < 2; second++) {
-            arp.Run([&](ARP_COMP_CB *ctx) { ARP_PADS_CheckVlanBitMap(&vr, ctx); });
+            device.Run([&](ARP_COMP_CB *ctx) { ARP_PADS_CheckVlanBitMap(&vr, ctx); });
         }
-        EXPECT_EQ(arp.TakeRecords(test.logId), Texts{test.text});
+        EXPECT_EQ(device.TakeRecords(test.logId), Texts{test.text});
     }
 }
 

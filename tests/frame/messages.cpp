@@ -5,11 +5,13 @@
 #include <random>
 
 #include "frame/arp_bas_partner.h"
-#include "frame/component.h"
 #include "frame/cpu.h"
 #include "protocol/arp_cor_protocol.h"
+#include "lab.h"
 
 namespace {
+
+using namespace lab;
 
 using board::Bytes;
 
@@ -48,23 +50,22 @@ class Messages : public testing::Test {
 protected:
     Messages()
     {
-        arp.Start();
         for (const Family &family : FAMILIES) {
-            arp.Peer(PidOf(family.partnerType));
+            device.Peer(PidOf(family.partnerType));
             const ARP_PARTNER_INFO info = {.ComType = family.partnerType, .Pid = PidOf(family.partnerType)};
-            arp.Run([&](ARP_COMP_CB *ctx) { return ARP_Partner_CreateNode(&info, ctx); });
+            device.Run([&](ARP_COMP_CB *ctx) { return ARP_Partner_CreateNode(&info, ctx); });
         }
-        arp.Context()->SlaveCompCid = PidOf(ARP_COMP_TYPE_LSC);
-        arp.TakeSent();
+        device.Context()->SlaveCompCid = PidOf(ARP_COMP_TYPE_LSC);
+        device.TakeSent();
     }
 
     /// All that the component knows, but for who spoke last.
     Bytes Knowledge()
     {
-        ARP_COMP_CB copy = *arp.Context();
-        arp.Context()->senderCid = 0;
-        const auto *bytes = reinterpret_cast<const uint8_t *>(arp.Context());
-        Bytes knowledge(bytes, bytes + malloc_usable_size(arp.Context()));
+        ARP_COMP_CB copy = *device.Context();
+        device.Context()->senderCid = 0;
+        const auto *bytes = reinterpret_cast<const uint8_t *>(device.Context());
+        Bytes knowledge(bytes, bytes + malloc_usable_size(device.Context()));
         for (const uint32_t handle : copy.memHandle) {
             knowledge.push_back(static_cast<uint8_t>(handle ? board::BytesInUse(handle) : 0));
         }
@@ -74,14 +75,14 @@ protected:
     void ExpectIgnored(uint32_t sender, uint32_t receiveId, const Bytes &message)
     {
         const Bytes before = Knowledge();
-        arp.Peer(sender).Send(receiveId, message);
+        device.Peer(sender).Send(receiveId, message);
         board::Run();
-        EXPECT_TRUE(Knowledge() == before && arp.TakeSent().empty())
+        EXPECT_TRUE(Knowledge() == before && device.TakeSent().empty())
             << "sender " << std::hex << sender << ", receive id " << receiveId << ", "
             << testing::PrintToString(message);
     }
 
-    Component arp;
+    Device device;
 };
 
 TEST_F(Messages, FromStrangersAndWithWrongLengthsChangeNothing)
@@ -128,13 +129,13 @@ TEST_F(Messages, OfAnyContentFromPartnersAreSurvived)
             for (size_t i = 4; i < length; i++) {
                 bytes[i] = random() % 3 ? random() % 48 : 0;  // small numbers pass for types and lengths
             }
-            arp.Peer(PidOf(family.partnerType)).Send(ARP_MSG_IID(family.subInterface), bytes);
+            device.Peer(PidOf(family.partnerType)).Send(ARP_MSG_IID(family.subInterface), bytes);
         }
         board::Run();
         board::Advance(100);
     }
-    arp.Destroy();
-    EXPECT_EQ(arp.Left(), std::vector<std::string>{});
+    device.Destroy();
+    EXPECT_EQ(device.Left(), std::vector<std::string>{});
 }
 
 TEST_F(Messages, OfCpuOverloadThrottleAndAreAnswered)
@@ -147,17 +148,17 @@ TEST_F(Messages, OfCpuOverloadThrottleAndAreAnswered)
         {6, 2, 2, 200, 100}, {6, 4, 4, 50, 50},   {5, 1, 4, 50, 50},
         {6, 7, 7, 0, 50},    {6, 3, 3, 200, 100}, {6, 1, 1, 0, 0},
     };
-    const ARP_COMP_CB &ctx = *arp.Context();
+    const ARP_COMP_CB &ctx = *device.Context();
     for (const Notice &notice : NOTICES) {
         Bytes bytes = Message(150, 16, 16);
         bytes[9] = notice.record;
         bytes[15] = notice.level;
-        arp.Peer(STRANGER).Send(ARP_SUBINTF_SSP_DBG, bytes);
+        device.Peer(STRANGER).Send(ARP_SUBINTF_SSP_DBG, bytes);
         board::Run();
         EXPECT_EQ(ctx.cpu->CpuOverState, notice.state);
         EXPECT_EQ(ctx.protocol->TimeoutRate, notice.probes);
         EXPECT_EQ(ctx.cpu->backupRequestMax, notice.backupRequests);
-        const std::vector<board::Message> answers = arp.Peer(STRANGER).TakeSent();
+        const std::vector<board::Message> answers = device.Peer(STRANGER).TakeSent();
         ASSERT_EQ(answers.size(), 1u);
         bytes[2] = 1;
         EXPECT_EQ(answers[0].bytes, bytes);

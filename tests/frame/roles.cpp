@@ -1,7 +1,6 @@
 #include "backup/arp_cor_ha.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
-#include "frame/component.h"
 #include "frame/message.h"
 #include "interface/arp_bas_ifm.h"
 #include "lab.h"
@@ -9,6 +8,8 @@
 #include "picture.h"
 
 namespace {
+
+using namespace lab;
 
 constexpr uint32_t OWN = 0x08590002, OTHER = 0x08590102;
 
@@ -29,11 +30,11 @@ TEST(Roles, FollowThePlatformAndKeepTrackOfTheOtherBoard)
         {[](auto &platform) { platform.NewStandby(OTHER); }, 1, ARP_HA_STANDBY_BEHIND, OTHER, OWN, false},
         {[](auto &platform) { platform.BecomePrimary(); }, 0, ARP_HA_NO_STANDBY, OWN, 0, true},
     };
-    Component arp;
-    const ARP_COMP_CB &ctx = arp.Start();
-    arp.Refuse({.call = "HAF_SendBackupReady", .times = board::ALWAYS});  // here only the platform decides
+    Device device;
+    const ARP_COMP_CB &ctx = *device.Context();
+    device.Refuse({.call = "HAF_SendBackupReady", .times = board::ALWAYS});  // here only the platform decides
     for (const Step &step : STEPS) {
-        step.tell(arp.Board());
+        step.tell(device.Board());
         const uint32_t ticks = ctx.timer->TimerCnt;
         board::Advance(3000);
         EXPECT_EQ(ctx.CompWorkMode, step.role);
@@ -50,15 +51,15 @@ TEST(Roles, FollowThePlatformAndKeepTrackOfTheOtherBoard)
 TEST(Roles, PartnersCountAsGoneUntilThePlatformReportsThem)
 {
     constexpr uint32_t PID = 0x710001;
-    Component arp;
-    ASSERT_EQ(arp.Construct(), 0u);
-    const ARP_PARTNER_ITEM *partner = arp.Run([](ARP_COMP_CB *ctx) {
+    Device device({.starts = false});
+    ASSERT_EQ(device.Construct(), 0u);
+    const ARP_PARTNER_ITEM *partner = device.Run([](ARP_COMP_CB *ctx) {
         const ARP_PARTNER_INFO info = {.ComType = ARP_COMP_TYPE_RM, .Pid = PID, .CompStatus = ARP_PARTNER_GONE};
         return ARP_Partner_CreateNode(&info, ctx);
     });
-    board::Endpoint &peer = arp.Peer(PID);
-    arp.Refuse({.call = "HAF_Subscribe", .times = 2});
-    arp.Board().StartWork();
+    board::Endpoint &peer = device.Peer(PID);
+    device.Refuse({.call = "HAF_Subscribe", .times = 2});
+    device.Board().StartWork();
     board::Advance(4000);
     EXPECT_EQ(partner->CompStatus, ARP_PARTNER_GONE);
     board::Advance(12000);  // refused subscriptions are repeated every 5 seconds
@@ -69,15 +70,14 @@ TEST(Roles, PartnersCountAsGoneUntilThePlatformReportsThem)
     peer.Return();
     board::Run();
     EXPECT_EQ(partner->CompStatus, ARP_PARTNER_AVAILABLE);
-    arp.Board().StopPrimary();
+    device.Board().StopPrimary();
     EXPECT_EQ(partner->CompStatus, ARP_PARTNER_GONE) << "it talks to the other board";
-    arp.Board().BecomePrimary();
+    device.Board().BecomePrimary();
     EXPECT_EQ(partner->CompStatus, ARP_PARTNER_AVAILABLE);
 }
 
 TEST(Roles, TheLastRequestForAPartnerHoldsHoweverOftenThePlatformRefuses)
 {
-    using namespace lab;
     constexpr uint32_t FIRST = ARP_COMP_TYPE_RM, SECOND = ARP_COMP_TYPE_RBS;
     Device device({.partners = {FIRST}, .starts = false});
     const auto isThere = [&](uint32_t type) {
@@ -102,7 +102,6 @@ TEST(Roles, TheLastRequestForAPartnerHoldsHoweverOftenThePlatformRefuses)
 
 TEST(Roles, ABoardThatBecomesPrimaryAgainKnowsItsInterfacesAndAnswers)
 {
-    using namespace lab;
     const Host host = {"192.0.2.7", "02:00:00:00:00:07"}, moved = {"192.0.2.2", "02:00:00:00:00:01"};
     Device device;
     device.interfaces.answers = false;  // some questions are open when the board steps down
@@ -123,7 +122,6 @@ TEST(Roles, ABoardThatBecomesPrimaryAgainKnowsItsInterfacesAndAnswers)
 
 TEST(Roles, ABoardThatSteppedDownIsSilentAndLeavesNoAlarm)
 {
-    using namespace lab;
     constexpr uint32_t STATIC_ARP = 0x0859a200, ANY = 0xFFFFFFFF;
     const Host own = {"192.0.2.1", "02:00:00:00:00:01"}, host = {"192.0.2.7", "02:00:00:00:00:07"};
     const struct {
@@ -168,7 +166,6 @@ TEST(Roles, ABoardThatSteppedDownIsSilentAndLeavesNoAlarm)
 
 TEST(Roles, AStandbyHearsNobody)
 {
-    using namespace lab;
     constexpr uint8_t CHANNELS[] = {ARP_SUBINTF_RM,  ARP_SUBINTF_IFM,   ARP_SUBINTF_FES, ARP_SUBINTF_ARPI,
                                     ARP_SUBINTF_LDM, ARP_SUBINTF_L2VPN, ARP_SUBINTF_EUM, ARP_SUBINTF_RBS,
                                     ARP_SUBINTF_LLA, ARP_SUBINTF_VSTM,  ARP_SUBINTF_DFS};
@@ -206,7 +203,6 @@ TEST(Roles, AStandbyHearsNobody)
 
 TEST(Roles, AStandbyIsCalledReadyWhenItHasTheWholeTable)
 {
-    using namespace lab;
     Device primary({.place = {.pid = 0x08590001, .cid = 0x08590002}});
     Device standby({.place = {.pid = 0x08590101, .cid = 0x08590102}, .role = board::STANDBY});
     const host::Interface wire = {.ifIndex = 5};

@@ -3,7 +3,6 @@
 #include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_common.h"
-#include "frame/component.h"
 #include "frame/cpu.h"
 #include "frame/jobs.h"
 #include "frame/memory.h"
@@ -11,8 +10,11 @@
 #include "management/arp_bas_deploy_cfg.h"
 #include "management/setting_classes.h"
 #include "security/arp_bas_sec_suppresser.h"
+#include "lab.h"
 
 namespace {
+
+using namespace lab;
 
 TEST(Cpu, LevelFollowsRunsOfSamplesAndScalesSuppression)
 {
@@ -25,15 +27,15 @@ TEST(Cpu, LevelFollowsRunsOfSamplesAndScalesSuppression)
         {49, 1, 0}, {52, 2, 0}, {49, 1, 0}, {52, 3, 1}, {55, 2, 1}, {55, 1, 2}, {10, 5, 0},
     };
     constexpr uint32_t OF_A_HUNDRED[] = {100, 50, 25}, OF_THREE[] = {3, 1, 1};  // limits in force, by level
-    Component arp;
-    const ARP_COMP_CB &ctx = arp.Start();
+    Device device;
+    const ARP_COMP_CB &ctx = *device.Context();
     ARP_SEC_SUPP_VR_DATA vr{};
     uint32_t(&limit)[ARP_SUPP_BY_COUNT] = vr.packets.currentLimit;
     limit[ARP_SUPP_BY_SRC_IP] = vr.packets.configuredLimit[ARP_SUPP_BY_SRC_IP] = 100;
     limit[ARP_SUPP_BY_DST_IP] = vr.packets.configuredLimit[ARP_SUPP_BY_DST_IP] = 3;
     ARP_SEC_SUPP_VR_TREE::Add(ctx.suppresser->vrData, vr, 0);
     for (const Step &step : STEPS) {
-        arp.place.cpuLoad = step.load;
+        device.place.cpuLoad = step.load;
         board::Advance(step.seconds * 1000);
         EXPECT_EQ(ctx.cpu->Leverl, step.level) << step.load << " % for " << step.seconds << " s";
         EXPECT_EQ(limit[ARP_SUPP_BY_SRC_IP], OF_A_HUNDRED[step.level]);
@@ -44,9 +46,9 @@ TEST(Cpu, LevelFollowsRunsOfSamplesAndScalesSuppression)
 
 TEST(Jobs, RunOnceForAllWhoAskAndSurviveALostWakeUp)
 {
-    Component arp;
-    const ARP_COMP_CB &ctx = arp.Start();
-    const auto ask = [&] { return arp.Run([](ARP_COMP_CB *c) { return ARP_COR_JOB_Create(ARP_JOB_TABLE, 0, c); }); };
+    Device device;
+    const ARP_COMP_CB &ctx = *device.Context();
+    const auto ask = [&] { return device.Run([](ARP_COMP_CB *c) { return ARP_COR_JOB_Create(ARP_JOB_TABLE, 0, c); }); };
 
     EXPECT_EQ(ask(), 0u);
     const uint32_t job = ctx.job->job[ARP_JOB_TABLE];
@@ -56,14 +58,14 @@ TEST(Jobs, RunOnceForAllWhoAskAndSurviveALostWakeUp)
     board::Run();
     EXPECT_EQ(ctx.job->job[ARP_JOB_TABLE], 0u);
 
-    arp.Refuse({.call = "DMS_MsgAllocWithCategory"});
+    device.Refuse({.call = "DMS_MsgAllocWithCategory"});
     EXPECT_EQ(ask(), 0u);
     board::Run();
     EXPECT_NE(ctx.job->job[ARP_JOB_TABLE], 0u);
     board::Advance(5000);
     EXPECT_EQ(ctx.job->job[ARP_JOB_TABLE], 0u);
 
-    arp.Refuse({.call = "ZEL_JOB_Create"});
+    device.Refuse({.call = "ZEL_JOB_Create"});
     EXPECT_EQ(ask(), 0xFFFFFFFF);
     EXPECT_TRUE(ctx.job->refused[ARP_JOB_TABLE]);
     board::Advance(5000);
@@ -74,21 +76,20 @@ TEST(Jobs, RunOnceForAllWhoAskAndSurviveALostWakeUp)
 /// Who applies a message can tell from the count that something is missing.
 TEST(Memory, CountsRefusalsButNotOfWhatOnlyTellsOfThePast)
 {
-    Component arp;
-    const ARP_COMP_CB &ctx = arp.Start();
+    Device device;
+    const ARP_COMP_CB &ctx = *device.Context();
     const uint32_t before = ctx.memRefused;
-    arp.Refuse({.call = "ZEL_Malloc_F", .times = board::ALWAYS});
-    arp.Run([](ARP_COMP_CB *c) { ARP_MNT_BB_AddText(c->CompCid, c, "what happened"); });
+    device.Refuse({.call = "ZEL_Malloc_F", .times = board::ALWAYS});
+    device.Run([](ARP_COMP_CB *c) { ARP_MNT_BB_AddText(c->CompCid, c, "what happened"); });
     EXPECT_EQ(ctx.memRefused, before);
-    EXPECT_EQ(arp.Run([](ARP_COMP_CB *c) { return ARP_MEM_Alloc(ARP_MEM_MAIN, 8, c); }), nullptr);
+    EXPECT_EQ(device.Run([](ARP_COMP_CB *c) { return ARP_MEM_Alloc(ARP_MEM_MAIN, 8, c); }), nullptr);
     EXPECT_EQ(ctx.memRefused, before + 1);
 }
 
 TEST(Partners, AreFoundByWhatTheyServeWhenTheyAreThere)
 {
-    Component arp;
-    arp.Start();
-    arp.Run([](ARP_COMP_CB *ctx) {
+    Device device;
+    device.Run([](ARP_COMP_CB *ctx) {
         ARP_PARTNER_ITEM *partner[3];
         for (uint32_t i = 0; i < 3; i++) {
             const ARP_PARTNER_INFO info = {
@@ -118,31 +119,35 @@ TEST(Partners, AreFoundByWhatTheyServeWhenTheyAreThere)
 
 TEST(Partners, PortGroupsAreToldOnceEach)
 {
-    Component arp;
-    arp.Start();
-    arp.Run([](ARP_COMP_CB *ctx) {
-        ARP_IF_GRP_NODE groups[] = {{{}, 1, 5}, {{}, 2, 7}, {{}, -1, 5}};
-        EXPECT_EQ(ARP_Partner_IsMainboard(ctx), 0u);
-        for (ARP_IF_GRP_NODE &group : groups) {
-            ARP_LIST_Add(ctx->deploy->ifGroups, group.link);
-        }
-        EXPECT_EQ(ARP_Partner_IsMainboard(ctx), 1u);
-        uint32_t *list = nullptr;
-        ASSERT_EQ(ARP_Partner_GetPortGrpList(&list, ctx), 2u);
-        EXPECT_EQ(list[0], 5u);
-        EXPECT_EQ(list[1], 7u);
-        ARP_MEM_Free(list);
-        for (ARP_IF_GRP_NODE &group : groups) {
-            ARP_LIST_Remove(ctx->deploy->ifGroups, group.link);
-        }
-    });
+    Device device;
+    const auto group = [&](uint32_t ifGroup, uint32_t portGroup) {
+        return board::Record(36).U32(0, ARP_COMP_TYPE_ARP).U32(4, device.place.pid).U32(16, portGroup).U32(20, ifGroup);
+    };
+    const auto expect = [&](uint32_t isMainBoard, const std::vector<uint32_t> &portGroups) {
+        device.Run([&](ARP_COMP_CB *ctx) {
+            EXPECT_EQ(ARP_Partner_IsMainboard(ctx), isMainBoard);
+            uint32_t *list = nullptr;
+            const uint32_t count = ARP_Partner_GetPortGrpList(&list, ctx);
+            EXPECT_EQ(std::vector(list, list + count), portGroups);
+            ARP_MEM_Free(list);
+        });
+    };
+    device.Management().Create(ARP_SETTING_INTERFACE_GROUP, group(1, 5));
+    device.Management().Create(ARP_SETTING_INTERFACE_GROUP, group(2, 7));
+    device.Management().Create(ARP_SETTING_INTERFACE_GROUP, group(3, 5));
+    expect(1, {1, 5, 7});
+    device.Management().Delete(ARP_SETTING_INTERFACE_GROUP, group(0xFFFFFFFF, 1));  // what made it the main board
+    expect(0, {5, 7});
 }
 
 TEST(Partners, AreShownOneAPageAndCutAtItsEnd)
 {
-    Component arp;
-    arp.Start();
-    arp.Run([](ARP_COMP_CB *ctx) {
+    Device device({.starts = false});
+    for (const uint32_t type : {ARP_COMP_TYPE_IFM, ARP_COMP_TYPE_LDM, ARP_COMP_TYPE_LLA}) {
+        device.RemovePartner(type);
+    }
+    ASSERT_EQ(device.Begin(), 0u);
+    device.Run([](ARP_COMP_CB *ctx) {
         const auto show = [&](uint32_t index, const char *pid, uint32_t *end) {
             char text[2048], argument[16] = {};
             ARP_TextWriter page(text, sizeof text);
@@ -182,13 +187,12 @@ TEST(Partners, AreShownOneAPageAndCutAtItsEnd)
 
 TEST(Common, ReadsStoredConfigurationByItsKeys)
 {
-    Component arp;
-    arp.Start();
-    auto &database = arp.Part<board::Management>().database;
+    Device device;
+    auto &database = device.Part<board::Management>().database;
     for (uint32_t i = 0; i < 6; i++) {
         database.Put(ARP_SETTING_PARTNER_VERIFICATION, board::Record().U32(0, i).U32(4, i % 2));
     }
-    arp.Run([](ARP_COMP_CB *ctx) {
+    device.Run([](ARP_COMP_CB *ctx) {
         const ARP_DB_KEY odd = {2, 4, {1}};
         const ARP_DB_QUERY query = {ARP_SETTING_PARTNER_VERIFICATION, 8, 1, &odd};
         uint32_t count = 0;

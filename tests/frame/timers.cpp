@@ -1,11 +1,12 @@
 #include "frame/arp_bas_timer.h"
+#include "lab.h"
 
 #include <random>
 #include <span>
 
-#include "frame/component.h"
-
 namespace {
+
+using namespace lab;
 
 /// The services of timers behind one face. Intervals in seconds; the wheels work in whole ticks.
 struct Service {
@@ -163,23 +164,21 @@ private:
 TEST(Timers, KeepTheirPromisesWhateverCallbacksDoToThem)
 {
     for (const Service &service : SERVICES) {
-        Component arp;
-        arp.Start();
+        Device device;
         if (service.refused) {
-            arp.Refuse({.call = service.refused, .times = board::ALWAYS});
+            device.Refuse({.call = service.refused, .times = board::ALWAYS});
         }
         Owners owners(service);
         std::mt19937 random(11);
         for (const uint64_t end = Now() + 5'000'000; Now() < end;) {
             board::Advance(1 + random() % 400);
-            arp.Run([&](ARP_COMP_CB *ctx) { owners.Touch(ctx); });
+            device.Run([&](ARP_COMP_CB *ctx) { owners.Touch(ctx); });
             ASSERT_FALSE(HasFailure());
         }
         board::Advance(1000);
         owners.ExpectNoneLate();
         EXPECT_GT(owners.fired, 10000u) << service.name;
-        arp.Destroy();
-        arp.ExpectNothingLeft();
+        device.ExpectCleanEnd();
     }
 }
 
@@ -190,11 +189,10 @@ void Count(uintptr_t counter, uintptr_t, ARP_COMP_CB *)
 
 TEST(Timers, OfOneSecondSpreadOverTheFollowingOnes)
 {
-    Component arp;
-    arp.Start();
+    Device device;
     uint32_t fired = 0;
     uintptr_t timer = 0;
-    arp.Run([&](ARP_COMP_CB *ctx) {
+    device.Run([&](ARP_COMP_CB *ctx) {
         for (uint32_t i = 0; i < 1100; i++) {
             ARP_TIMER_PUB_LocalTwl_CreateTimer(1200, Count, reinterpret_cast<uintptr_t>(&fired), 0, ARP_TIMER_ONCE,
                                                &timer, ctx);
@@ -209,13 +207,12 @@ TEST(Timers, OfOneSecondSpreadOverTheFollowingOnes)
 
 TEST(Timers, ThatThePlatformRefusesToDeleteExpireUnheard)
 {
-    Component arp;
-    arp.Start();
+    Device device;
     uint32_t fired = 0;
     for (const uint8_t once : {ARP_TIMER_ONCE, ARP_TIMER_PERIODIC}) {
         uintptr_t timer = 0;
-        arp.Refuse({.call = "APPTMR_DeleteTimer"});
-        arp.Run([&](ARP_COMP_CB *ctx) {
+        device.Refuse({.call = "APPTMR_DeleteTimer"});
+        device.Run([&](ARP_COMP_CB *ctx) {
             ARP_TIMER_PUB_SetTimer(5, Count, reinterpret_cast<uintptr_t>(&fired), 0, once, &timer, ctx);
             EXPECT_EQ(ARP_TIMER_PUB_RemoveTimer(&timer, ctx), 1u);
         });
@@ -223,37 +220,36 @@ TEST(Timers, ThatThePlatformRefusesToDeleteExpireUnheard)
     }
     board::Advance(20000);
     EXPECT_EQ(fired, 0u);
-    arp.Destroy();
-    EXPECT_EQ(arp.Left(), std::vector<std::string>{});
+    device.Destroy();
+    EXPECT_EQ(device.Left(), std::vector<std::string>{});
 }
 
 TEST(Timers, StandStillWhileTheBoardIsNotPrimary)
 {
-    Component arp;
-    arp.Start();
+    Device device;
     uint32_t onWheel = 0, onPlatform = 0;
     uintptr_t wheelTimer = 0, platformTimer = 0;
-    arp.Run([&](ARP_COMP_CB *ctx) {
+    device.Run([&](ARP_COMP_CB *ctx) {
         ARP_TIMER_PUB_LocalTwl_CreateTimer(10, Count, reinterpret_cast<uintptr_t>(&onWheel), 0, ARP_TIMER_PERIODIC,
                                            &wheelTimer, ctx);
         ARP_TIMER_PUB_SetTimer(10, Count, reinterpret_cast<uintptr_t>(&onPlatform), 0, ARP_TIMER_PERIODIC,
                                &platformTimer, ctx);
     });
     board::Advance(5000);
-    arp.Board().StopPrimary();
+    device.Board().StopPrimary();
     board::Advance(60000);
     EXPECT_EQ(onWheel, 0u);
     EXPECT_EQ(onPlatform, 6u);
-    arp.Board().BecomePrimary();
-    arp.Board().BecomePrimary();  // a second tick would make time run twice as fast
+    device.Board().BecomePrimary();
+    device.Board().BecomePrimary();  // a second tick would make time run twice as fast
     board::Advance(5000);
     EXPECT_EQ(onWheel, 1u);
     board::Advance(10000);
     EXPECT_EQ(onWheel, 2u);
 
-    arp.Board().StopPrimary();
-    arp.Refuse({.call = "ZEL_ReltmrMsgStart"});
-    arp.Board().BecomePrimary();
+    device.Board().StopPrimary();
+    device.Refuse({.call = "ZEL_ReltmrMsgStart"});
+    device.Board().BecomePrimary();
     board::Advance(60000);
     EXPECT_GT(onWheel, 6u) << "the tick is tried again";
 }

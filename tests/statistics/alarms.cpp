@@ -1,4 +1,3 @@
-#include "../frame/component.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
@@ -10,19 +9,22 @@
 #include "statistics/mac_alarms.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
+#include "lab.h"
 
 namespace {
 
-std::vector<board::Report> TakeAlarms(board::Instance &arp, uint32_t id)
+using namespace lab;
+
+std::vector<board::Report> TakeAlarms(board::Instance &device, uint32_t id)
 {
-    return arp.Part<board::Journal>().Take(id);
+    return device.Part<board::Journal>().Take(id);
 }
 
 /// Which alarms were raised (+) and cleared (-).
-std::string Trail(board::Instance &arp, uint32_t id)
+std::string Trail(board::Instance &device, uint32_t id)
 {
     std::string trail;
-    for (const board::Report &alarm : TakeAlarms(arp, id)) {
+    for (const board::Report &alarm : TakeAlarms(device, id)) {
         trail += alarm.kind == board::Report::ALARM ? '+' : '-';
     }
     return trail;
@@ -30,24 +32,24 @@ std::string Trail(board::Instance &arp, uint32_t id)
 
 TEST(Alarms, OfTooManyEntriesAreRaisedAgainWhileTheyLast)
 {
-    Component arp;
-    ARP_COMP_CB &ctx = arp.Start();
+    Device device;
+    ARP_COMP_CB &ctx = *device.Context();
     ctx.table->maxDynamic = 900;
     ctx.table->maxStatic = 100;
     ctx.table->dynamicCount = 601;
     ctx.table->staticCount = 100;
     board::Advance(3'600'000);
-    EXPECT_EQ(TakeAlarms(arp, 0x859200b).size(), 0u);  // was never raised
+    EXPECT_EQ(TakeAlarms(device, 0x859200b).size(), 0u);  // was never raised
 
-    ctx.log->exceedSecond = arp.Run([](ARP_COMP_CB *) { return ARP_TIMER_PUB_GetCurSecond(); });
+    ctx.log->exceedSecond = device.Run([](ARP_COMP_CB *) { return ARP_TIMER_PUB_GetCurSecond(); });
     board::Advance(3'600'000);
-    const auto alarms = TakeAlarms(arp, 0x859200b);
+    const auto alarms = TakeAlarms(device, 0x859200b);
     ASSERT_EQ(alarms.size(), 10u);  // at the first minute after five
     EXPECT_EQ(alarms[0].arguments, (std::vector<std::string>{"0", "", "800", "601", "100"}));
 
     ctx.table->staticCount = 99;  // 70 percent: over
     board::Advance(3'600'000);
-    EXPECT_EQ(TakeAlarms(arp, 0x859200b).size(), 0u);
+    EXPECT_EQ(TakeAlarms(device, 0x859200b).size(), 0u);
 }
 
 TEST(Alarms, OfTooManyEntriesBeginAndEndAtTheirOwnCounts)
@@ -67,23 +69,23 @@ TEST(Alarms, OfTooManyEntriesBeginAndEndAtTheirOwnCounts)
         {"not enough went", {86'836, 16'384, 37'683}, "", ""},
         {"enough went", {86'835, 16'384, 37'683}, "-", "-"},
     };
-    Component arp;
-    ARP_COMP_CB &ctx = arp.Start();
+    Device device;
+    ARP_COMP_CB &ctx = *device.Context();
     ctx.table->maxDynamic = 131'072;
     ctx.table->maxStatic = 16'384;
     for (const auto &[what, counts, inAll, dynamic] : cases) {
         ctx.table->dynamicCount = counts.dynamic;
         ctx.table->staticCount = counts.fixed;
         ctx.table->controlCount = counts.control;
-        arp.Run([](ARP_COMP_CB *ctx) {
+        device.Run([](ARP_COMP_CB *ctx) {
             ARP_VR_SearchOrCreateVrNode(0, ctx);
             ARP_PROTOCOL_FUNC_AlarmExceedEntries(ctx);
             ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntries(0, ctx);
             ARP_PROTOCOL_FUNC_AlarmExceedEntriesResume(ctx);
             ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntriesResume(ctx);
         });
-        EXPECT_EQ(Trail(arp, IN_ALL), inAll) << what;
-        EXPECT_EQ(Trail(arp, DYNAMIC), dynamic) << what;
+        EXPECT_EQ(Trail(device, IN_ALL), inAll) << what;
+        EXPECT_EQ(Trail(device, DYNAMIC), dynamic) << what;
     }
 }
 
@@ -110,9 +112,8 @@ TEST(Alarms, OfAnInterfaceLimitEndWithTheirReason)
         {"a percentage without room below it", {.limit = 100, .learntNum = 1, .alarmPercent = 3}, 100, 0, ""},
     };
     for (auto test : cases) {
-        Component arp;
-        arp.Start();
-        arp.Run([&](ARP_COMP_CB *ctx) {
+        Device device;
+        device.Run([&](ARP_COMP_CB *ctx) {
             auto *alarm = ARP_New<ARP_IF_LIMIT_ALARM>(ARP_MEM_MAIN, ctx);
             alarm->ifIndex = 7;
             ARP_LIST_Add(ctx->log->limitAlarms, alarm->link);
@@ -120,7 +121,7 @@ TEST(Alarms, OfAnInterfaceLimitEndWithTheirReason)
             ifnet.IfIndex = 7;
             ARP_ALARM_ArpLimtParamChange(&test.limit, test.oldLimit, &ifnet, ctx);
         });
-        const auto alarms = TakeAlarms(arp, 0x859201c);
+        const auto alarms = TakeAlarms(device, 0x859201c);
         ASSERT_EQ(alarms.size(), test.code != 0) << test.what;
         if (test.code != 0) {
             EXPECT_EQ(alarms[0].kind, board::Report::ALARM_CLEARED) << test.what;
@@ -128,64 +129,62 @@ TEST(Alarms, OfAnInterfaceLimitEndWithTheirReason)
             EXPECT_EQ(alarms[0].arguments[3], test.text) << test.what;
         }
         board::Advance(300'000);
-        EXPECT_EQ(TakeAlarms(arp, 0x859201c).size(), test.code == 0) << test.what;  // a lasting one is raised again
+        EXPECT_EQ(TakeAlarms(device, 0x859201c).size(), test.code == 0) << test.what;  // a lasting one is raised again
     }
 }
 
 TEST(Alarms, OfAStaticEntrySeenElsewhereLastUntilItIsRightOrQuiet)
 {
     constexpr uint32_t MISMATCH = 0x8592008;
-    Component arp;
-    arp.Start();
+    Device device;
     ARP_TBL_ENTRY entry{.key = {.IpAddr = 0x0A000007}, .MacAddr = {{2, 7}}};
     const auto see = [&](const ARP_MAC &mac) {
-        arp.Run([&](ARP_COMP_CB *ctx) { ARP_ALARM_MacMismatchAdd(&entry, mac, ctx); });
+        device.Run([&](ARP_COMP_CB *ctx) { ARP_ALARM_MacMismatchAdd(&entry, mac, ctx); });
     };
     const auto configure = [&](const ARP_MAC &mac) {
         entry.MacAddr = mac;
-        arp.Run([&](ARP_COMP_CB *ctx) { ARP_ALARM_MacMismatchForStaticModify(&entry, ctx); });
+        device.Run([&](ARP_COMP_CB *ctx) { ARP_ALARM_MacMismatchForStaticModify(&entry, ctx); });
     };
     see({{2, 8}});
     see({{2, 9}});
-    EXPECT_EQ(Trail(arp, MISMATCH), "+");
+    EXPECT_EQ(Trail(device, MISMATCH), "+");
     configure({{2, 8}});
-    EXPECT_EQ(Trail(arp, MISMATCH), "+");
+    EXPECT_EQ(Trail(device, MISMATCH), "+");
     configure({{2, 9}});
-    EXPECT_EQ(Trail(arp, MISMATCH), "-");
+    EXPECT_EQ(Trail(device, MISMATCH), "-");
 
     see({{2, 8}});
     board::Advance(29 * 60'000);
-    EXPECT_EQ(Trail(arp, MISMATCH), std::string(30, '+'));  // at once, and every minute
+    EXPECT_EQ(Trail(device, MISMATCH), std::string(30, '+'));  // at once, and every minute
     board::Advance(2 * 60'000);
-    EXPECT_EQ(Trail(arp, MISMATCH).back(), '-');
+    EXPECT_EQ(Trail(device, MISMATCH).back(), '-');
     board::Advance(60'000);
-    EXPECT_EQ(Trail(arp, MISMATCH), "");
+    EXPECT_EQ(Trail(device, MISMATCH), "");
 }
 
 TEST(Alarms, ThatThePlatformRefusesAreTriedAgainEveryMinute)
 {
     constexpr uint32_t CONFLICT = 0x8590002;
-    Component arp;
-    arp.Start();
+    Device device;
     const auto state = [&](const char *what) {
         const ARP_MAC_CONFLICT_NODE *conflict =
-            ARP_LIST_First<&ARP_MAC_CONFLICT_NODE::link>(arp.Context()->log->conflicts[ARP_CONFLICT_MAC_IP].records);
+            ARP_LIST_First<&ARP_MAC_CONFLICT_NODE::link>(device.Context()->log->conflicts[ARP_CONFLICT_MAC_IP].records);
         EXPECT_TRUE(conflict) << what;
         return conflict ? conflict->state : 0xFF;
     };
-    arp.Run([](ARP_COMP_CB *ctx) {
+    device.Run([](ARP_COMP_CB *ctx) {
         ARP_ALARM_KeepConflict({.kind = ARP_CONFLICT_MAC_IP, .ifIndex = 7}, ctx)->state = ARP_CONFLICT_NOT_RAISED;
     });
     board::Advance(60'000);
-    EXPECT_EQ(Trail(arp, CONFLICT), "+");
+    EXPECT_EQ(Trail(device, CONFLICT), "+");
     EXPECT_EQ(state("raised"), ARP_CONFLICT_RAISED);
-    arp.Refuse({.call = "FM_Alarm", .subject = CONFLICT, .times = board::ALWAYS});
+    device.Refuse({.call = "FM_Alarm", .subject = CONFLICT, .times = board::ALWAYS});
     board::Advance(10 * 60'000);
     EXPECT_EQ(state("over"), ARP_CONFLICT_NOT_CLEARED);
-    arp.Allow();
+    device.Allow();
     board::Advance(60'000);
-    EXPECT_EQ(Trail(arp, CONFLICT), "-");
-    EXPECT_EQ(arp.Context()->log->conflicts[ARP_CONFLICT_MAC_IP].records.count, 0u);
+    EXPECT_EQ(Trail(device, CONFLICT), "-");
+    EXPECT_EQ(device.Context()->log->conflicts[ARP_CONFLICT_MAC_IP].records.count, 0u);
 }
 
 }  // namespace

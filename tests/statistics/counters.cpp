@@ -1,11 +1,13 @@
-#include "../frame/component.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
 #include "statistics/arp_bas_stat.h"
 #include "table/arp_bas_vr.h"
+#include "lab.h"
 
 namespace {
+
+using namespace lab;
 
 /// The counters that are not 0, as "index" or "index x count".
 std::string Counted(const ARP_PKT_STAT *set)
@@ -23,8 +25,7 @@ class Counters : public testing::Test {
 protected:
     void SetUp() override
     {
-        arp.Start();
-        arp.Run([&](ARP_COMP_CB *ctx) {
+        device.Run([&](ARP_COMP_CB *ctx) {
             const uint32_t ifIndex = 7;
             const ARP_VLAN_KEY vlanKey{10, 0};
             ASSERT_TRUE(ARP_VR_SearchOrCreateVrNode(0, ctx));
@@ -33,7 +34,7 @@ protected:
         });
     }
 
-    Component arp;
+    Device device;
     ARP_IFNET *ifnet = nullptr;
     ARP_VLAN_NODE *vlan = nullptr;
 };
@@ -56,7 +57,7 @@ TEST_F(Counters, CountAPacketUnderAllThatItBelongsTo)
     };
     for (const auto &test : cases) {
         const ARP_PKT_HDR packet{.usOpCode = test.opcode, .uiSrcIp = 1, .uiDstIp = test.gratuitous ? 1u : 2u};
-        arp.Run([&](ARP_COMP_CB *ctx) {
+        device.Run([&](ARP_COMP_CB *ctx) {
             ARP_VLAN_NODE *in = test.inVlan ? vlan : nullptr;
             if (test.sent) {
                 ARP_STAT_SUCC_SendPkt(0, ifnet, in, &packet, ctx);
@@ -77,7 +78,7 @@ TEST_F(Counters, CountAPacketUnderAllThatItBelongsTo)
 
 TEST_F(Counters, KeepTheLastBadPacketsAndOneSuppressionInTwoSeconds)
 {
-    arp.Run([&](ARP_COMP_CB *ctx) {
+    device.Run([&](ARP_COMP_CB *ctx) {
         for (uint32_t i = 1; i <= 1000; i++) {
             const ARP_PKT_HDR packet{.usHardType = 6, .usOpCode = 1, .aucSrcMac = {{2, 0, 0, 0, 0, 7}}, .uiSrcIp = i};
             ARP_STAT_ErrPkt_Stat(&packet, 7, ctx);
@@ -89,13 +90,13 @@ TEST_F(Counters, KeepTheLastBadPacketsAndOneSuppressionInTwoSeconds)
     });
     for (uint32_t second = 1; second <= 5000; second++) {
         board::Advance(1000);
-        arp.Run([&](ARP_COMP_CB *ctx) {
+        device.Run([&](ARP_COMP_CB *ctx) {
             const ARP_PKT_HDR packet{.uiSrcIp = second};
             ARP_STAT_PKT_SUPP_Stat(&packet, 7, 0, ctx);
             ARP_STAT_PKT_SUPP_Stat(&packet, 7, 0, ctx);
         });
     }
-    const ARP_LIST &kept = arp.Context()->stat->pktSupps;
+    const ARP_LIST &kept = device.Context()->stat->pktSupps;
     EXPECT_EQ(kept.count, 2048u);
     EXPECT_GE(ARP_LIST_Last<&ARP_STAT_SUPP_REC::link>(kept)->srcIp, 4999u);
     EXPECT_EQ(ARP_LIST_First<&ARP_STAT_SUPP_REC::link>(kept)->srcIp,

@@ -1,16 +1,18 @@
-#include "../frame/component.h"
 #include "cmf_board.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_table.h"
+#include "lab.h"
 
 namespace {
+
+using namespace lab;
 
 constexpr uint32_t HISTORY = 0x08592139;
 
 /// Records changes of the addresses 1, 2, 3 ... in turn, every other one in VR 5.
-void Change(Component &arp, uint32_t count)
+void Change(Device &device, uint32_t count)
 {
-    arp.Run([&](ARP_COMP_CB *ctx) {
+    device.Run([&](ARP_COMP_CB *ctx) {
         for (uint32_t i = 1; i <= count; i++) {
             ARP_TBL_ENTRY entry{};
             entry.key = {.IpAddr = i, .VrIndex = i % 2 == 0 ? 5u : 0u};
@@ -21,15 +23,14 @@ void Change(Component &arp, uint32_t count)
 
 TEST(History, KeepsTheNewestChangesAndTellsThemPageByPage)
 {
-    Component arp;
-    arp.Start();
-    Change(arp, 5000);
+    Device device;
+    Change(device, 5000);
     for (const size_t room : {65'000, 145 * 100 + 7}) {  // pages that end by themselves, and ones that are full
         std::vector<uint32_t> addresses;
         CMF_ATOM query{.classId = HISTORY, .conditions = {{1, 5u}}};
         query.answer.room = room;
         for (bool more = true; more;) {
-            const CMF_ANSWER page = arp.Part<board::Management>().Ask(query);
+            const CMF_ANSWER page = device.Part<board::Management>().Ask(query);
             for (const board::Record &record : page.records) {
                 EXPECT_EQ(record.U32(0), 5u);
                 addresses.push_back(record.U32(12));
@@ -42,18 +43,16 @@ TEST(History, KeepsTheNewestChangesAndTellsThemPageByPage)
             EXPECT_EQ(addresses[i], 5000 - 2 * i);
         }
     }
-    arp.Run([](ARP_COMP_CB *ctx) { ARP_STAT_DelHistory(5, ctx); });
-    EXPECT_EQ(arp.Context()->history->records.count, 1024u);
-    arp.Destroy();
-    arp.ExpectNothingLeft();
+    device.Run([](ARP_COMP_CB *ctx) { ARP_STAT_DelHistory(5, ctx); });
+    EXPECT_EQ(device.Context()->history->records.count, 1024u);
+    device.ExpectCleanEnd();
 }
 
 TEST(History, IsKeptOnThePrimaryBoardOnly)
 {
-    Component arp;
-    arp.Start(board::STANDBY);
-    Change(arp, 3);
-    EXPECT_EQ(arp.Context()->history->records.count, 0u);
+    Device device({.role = board::STANDBY});
+    Change(device, 3);
+    EXPECT_EQ(device.Context()->history->records.count, 0u);
 }
 
 }  // namespace

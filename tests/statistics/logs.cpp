@@ -1,21 +1,23 @@
 #include <array>
 
-#include "../frame/component.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "interface/arp_bas_ifnet.h"
 #include "ssp_board.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_table.h"
+#include "lab.h"
 
 namespace {
 
+using namespace lab;
+
 using Arguments = std::vector<std::string>;
 
-std::vector<Arguments> TakeLogs(board::Instance &arp, uint32_t id)
+std::vector<Arguments> TakeLogs(board::Instance &device, uint32_t id)
 {
     std::vector<Arguments> logs;
-    for (const board::Report &report : arp.Part<board::Journal>().Take(id)) {
+    for (const board::Report &report : device.Part<board::Journal>().Take(id)) {
         logs.push_back(report.arguments);
     }
     return logs;
@@ -23,10 +25,9 @@ std::vector<Arguments> TakeLogs(board::Instance &arp, uint32_t id)
 
 TEST(Logs, FoldRepeatedErrorsOfPeersAndTellTwoEveryThreeMinutes)
 {
-    Component arp;
-    arp.Start();
+    Device device;
     board::Advance(60'000);  // the first minute only notes when it was
-    arp.Run([](ARP_COMP_CB *ctx) {
+    device.Run([](ARP_COMP_CB *ctx) {
         for (int i = 0; i < 1000; i++) {
             ARP_EVENTLOG_AddRcvErrMsg(8, 122, 0x500, "Rcv Batch before RegisterAck from IFM", ctx);
         }
@@ -36,13 +37,12 @@ TEST(Logs, FoldRepeatedErrorsOfPeersAndTellTwoEveryThreeMinutes)
         EXPECT_EQ(ctx->log->rcvErrMsgs.count, 4096u);
     });
     board::Advance(120'000);
-    EXPECT_EQ(TakeLogs(arp, 0x8590000).size(), 0u);
+    EXPECT_EQ(TakeLogs(device, 0x8590000).size(), 0u);
     board::Advance(60'000);
-    EXPECT_EQ(TakeLogs(arp, 0x8590000),
+    EXPECT_EQ(TakeLogs(device, 0x8590000),
               (std::vector<Arguments>{{"8", "122", "1280", "Rcv Batch before RegisterAck from IFM", "1000"},
                                       {"14", "113", "0", "unknown", "1"}}));
-    arp.Destroy();
-    arp.ExpectNothingLeft();
+    device.ExpectCleanEnd();
 }
 
 TEST(Logs, TellHowLongADestinationRefusedMessages)
@@ -55,16 +55,16 @@ TEST(Logs, TellHowLongADestinationRefusedMessages)
         {300, ARP_FLOWCTRL_SLAVE, 1, 1}, {300, ARP_FLOWCTRL_L2VPN, 0, 1},
     };
     for (const auto &test : cases) {
-        Component arp;
-        arp.Start().pads->globalSwitch = 1;
-        arp.Run([&](ARP_COMP_CB *ctx) { ARP_LOG_MsgFlowCtrl(0x77, test.kind, ctx); });
+        Device device;
+        device.Context()->pads->globalSwitch = 1;
+        device.Run([&](ARP_COMP_CB *ctx) { ARP_LOG_MsgFlowCtrl(0x77, test.kind, ctx); });
         board::Advance(test.seconds * 1000 - 1000);
-        arp.Run([&](ARP_COMP_CB *ctx) { ARP_LOG_MsgFlowCtrl(0x77, test.kind, ctx); });  // again, not anew
+        device.Run([&](ARP_COMP_CB *ctx) { ARP_LOG_MsgFlowCtrl(0x77, test.kind, ctx); });  // again, not anew
         board::Advance(1000);
-        arp.Part<board::Journal>().Take();
-        arp.Run([](ARP_COMP_CB *ctx) { ARP_LOG_FlowCtrlClearNotify(0x77, ctx); });
+        device.Part<board::Journal>().Take();
+        device.Run([](ARP_COMP_CB *ctx) { ARP_LOG_FlowCtrlClearNotify(0x77, ctx); });
         size_t healthRecords = 0, logs = 0;
-        for (const board::Report &report : arp.Part<board::Journal>().Take()) {
+        for (const board::Report &report : device.Part<board::Journal>().Take()) {
             (report.kind == board::Report::MAINTENANCE ? healthRecords : logs)++;
         }
         EXPECT_EQ(healthRecords, test.healthRecords) << test.seconds << " s, kind " << test.kind;
@@ -74,31 +74,29 @@ TEST(Logs, TellHowLongADestinationRefusedMessages)
 
 TEST(Logs, TellAllThatADestinationRefusedWhenItTakesMessagesAgain)
 {
-    Component arp;
-    arp.Start();
-    arp.Run([](ARP_COMP_CB *ctx) {
+    Device device;
+    device.Run([](ARP_COMP_CB *ctx) {
         ARP_LOG_MsgFlowCtrl(0x77, ARP_FLOWCTRL_L2VPN, ctx);  // an application that is a manager too
         ARP_LOG_MsgFlowCtrl(0x77, ARP_FLOWCTRL_EUM, ctx);
     });
     board::Advance(300'000);
-    arp.Run([](ARP_COMP_CB *ctx) { ARP_LOG_FlowCtrlClearNotify(0x77, ctx); });
-    EXPECT_EQ(TakeLogs(arp, 0x8591037).size(), 2u);
+    device.Run([](ARP_COMP_CB *ctx) { ARP_LOG_FlowCtrlClearNotify(0x77, ctx); });
+    EXPECT_EQ(TakeLogs(device, 0x8591037).size(), 2u);
     board::Advance(300'000);
-    arp.Run([](ARP_COMP_CB *ctx) { ARP_LOG_FlowCtrlClearNotify(0x77, ctx); });
-    EXPECT_EQ(TakeLogs(arp, 0x8591037).size(), 0u);
+    device.Run([](ARP_COMP_CB *ctx) { ARP_LOG_FlowCtrlClearNotify(0x77, ctx); });
+    EXPECT_EQ(TakeLogs(device, 0x8591037).size(), 0u);
 }
 
 TEST(Logs, OfRefusedPacketsKeepToTheirRate)
 {
-    Component arp;
-    arp.Start();
+    Device device;
     constexpr uint32_t PORT = 7, MANAGEMENT = 8;
-    arp.Run([&](ARP_COMP_CB *ctx) {
+    device.Run([&](ARP_COMP_CB *ctx) {
         ARP_IFNET_SearchOrCreateIfnet(&MANAGEMENT, ctx)->IfType = 26;
         ARP_IFNET_SearchOrCreateIfnet(&PORT, ctx);
     });
     const auto refuse = [&](uint32_t ifIndex) {
-        arp.Run([&](ARP_COMP_CB *ctx) {
+        device.Run([&](ARP_COMP_CB *ctx) {
             const ARP_MAC mac{{2, 0, 0, 0, 0, 9}};
             for (uint32_t sender = 1; sender <= 20; sender++) {
                 ARP_EVENTLOG_PktCheck(ifIndex, sender, mac, 0, 0, 0, ctx);
@@ -106,8 +104,8 @@ TEST(Logs, OfRefusedPacketsKeepToTheirRate)
                 ARP_EVENTLOG_LearnStrictCheck(ARP_IFNET_GetIfByIfIndex(ifIndex, ctx), sender, mac, 0, 0, 0, ctx);
             }
         });
-        return std::array{TakeLogs(arp, 0x8590014).size(), TakeLogs(arp, 0x8590013).size(),
-                          TakeLogs(arp, 0x8591034).size()};
+        return std::array{TakeLogs(device, 0x8590014).size(), TakeLogs(device, 0x8590013).size(),
+                          TakeLogs(device, 0x8591034).size()};
     };
     const std::array<size_t, 3> none{0, 0, 0}, some{1, 1, 10};  // of strict learning one a sender, and ten senders
     EXPECT_EQ(refuse(MANAGEMENT), none);
@@ -143,20 +141,18 @@ TEST(Logs, HaveTheirArgumentsInTheOrderOfTheirTemplates)
         {0x8591047, [](ARP_COMP_CB *ctx) { ARP_DIAGLOG_LinkChg(7, 1, ctx); }, {"7", "UP"}},
         {0x859104a, [](ARP_COMP_CB *ctx) { ARP_RBP_ProcBufferLog(400, ctx); }, {"400"}},
     };
-    Component arp;
-    arp.Start();
+    Device device;
     for (const auto &test : cases) {
-        arp.Run(test.write);
-        EXPECT_EQ(TakeLogs(arp, test.id), std::vector<Arguments>{test.arguments}) << std::hex << test.id;
-        TakeLogs(arp, 0);
+        device.Run(test.write);
+        EXPECT_EQ(TakeLogs(device, test.id), std::vector<Arguments>{test.arguments}) << std::hex << test.id;
+        TakeLogs(device, 0);
     }
 }
 
 TEST(Logs, TellThirtyChangesOfVirtualMacs)
 {
-    Component arp;
-    arp.Start();
-    arp.Run([](ARP_COMP_CB *ctx) {
+    Device device;
+    device.Run([](ARP_COMP_CB *ctx) {
         ARP_TBL_ENTRY entry{};
         for (const uint8_t last : {0, 1}) {  // 00-00-5E-00-00-... is nobody's virtual MAC
             entry.MacAddr = {{0x00, 0x00, 0x5E, 0x00, last, 0x0A}};
@@ -165,7 +161,7 @@ TEST(Logs, TellThirtyChangesOfVirtualMacs)
             }
         }
     });
-    const auto logs = TakeLogs(arp, 0x859104b);
+    const auto logs = TakeLogs(device, 0x859104b);
     ASSERT_EQ(logs.size(), 30u);
     EXPECT_EQ(logs[0], (Arguments{"0.0.0.0", "0000-5e00-010a", "0", "0", "0", "Delete", "Other"}));
 }
