@@ -39,11 +39,6 @@ struct Report {
 constexpr Report SMOOTHING = {ARP_EUM_SMOOTHING, SMOOTH_BEGIN, SMOOTH_END, &ARP_EUM_SESSION::uiSmoothTimer};
 constexpr Report VERIFICATION = {ARP_EUM_VERIFYING, VERIFY_BEGIN, VERIFY_END, &ARP_EUM_SESSION::uiVerifyTimer};
 
-uint32_t UserManager(ARP_COMP_CB *ctx)
-{
-    return ARP_Partner_GetPidByComTypeLrVr(ARP_COMP_TYPE_EUM, ctx->LrID, 0, ctx);
-}
-
 uint32_t Send(ARP_OutMessage &message, uint32_t pid, ARP_COMP_CB *ctx)
 {
     ARP_Debug_EventForMsg(ARP_DEBUG_SENT, pid, message.Get(), ctx);
@@ -107,7 +102,7 @@ void ProcData(const ZEL_MSG *message, uint32_t *expected, ARP_COMP_CB *ctx)
 uint32_t SendNotice(const ZEL_MSG *request, NOTICE notice, ARP_COMP_CB *ctx)
 {
     constexpr uint16_t ITEM = 14, ITEM_LENGTH = 28, LENGTH = ARP_EUM_HEAD + 4 + ITEM_LENGTH;
-    const uint32_t pid = UserManager(ctx);
+    const uint32_t pid = ARP_Partner_GetUserManager(ctx);
     WireReader asked = ARP_MSG_Read(request);
     const auto length = request ? static_cast<uint16_t>(asked.Length()) : LENGTH;
     ARP_OutMessage message(pid ? ZEL_MsgAlloc_F(ctx->CompPid, length) : nullptr);
@@ -131,7 +126,7 @@ uint32_t SendNotice(const ZEL_MSG *request, NOTICE notice, ARP_COMP_CB *ctx)
 /// A smoothing must not last: packets wait for its end.
 bool IsComplete(const Report &report, ARP_COMP_CB *ctx)
 {
-    const uint32_t pid = UserManager(ctx);
+    const uint32_t pid = ARP_Partner_GetUserManager(ctx);
     const ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(pid, ctx);
     const bool lacksHosts = report.state == ARP_EUM_VERIFYING && cache && cache->hasLost;
     return !lacksHosts && ARP_QINQ_IsAllAnswered(pid, ctx);
@@ -140,7 +135,7 @@ bool IsComplete(const Report &report, ARP_COMP_CB *ctx)
 /// All hosts are about to be reported, also those that were lost before.
 void ForgetLoss(ARP_COMP_CB *ctx)
 {
-    if (ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(UserManager(ctx), ctx)) {
+    if (ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ARP_Partner_GetUserManager(ctx), ctx)) {
         cache->hasLost = 0;
     }
 }
@@ -159,7 +154,8 @@ void SendBegin(const Report &report, const ZEL_MSG *request, ARP_COMP_CB *ctx)
 void SendEnd(const Report &report, ARP_COMP_CB *ctx)
 {
     if (report.end == VERIFY_END) {
-        ARP_PADS_CheckVerifyTimeOver(ARP_EXCP_ARPEUM_VERIFY, UserManager(ctx), ctx->eum->uiVerifySndSecond, ctx);
+        ARP_PADS_CheckVerifyTimeOver(ARP_EXCP_ARPEUM_VERIFY, ARP_Partner_GetUserManager(ctx),
+                                     ctx->eum->uiVerifySndSecond, ctx);
     }
     ctx->eum->endSent = 1;
     SendNotice(nullptr, report.end, ctx);
@@ -231,7 +227,7 @@ void ARP_EUM_VerifyDataTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     }
     session.verifyCursor = {};
     session.uiVerifyRoundCnt = 0;
-    if (UserManager(ctx) == 0) {
+    if (ARP_Partner_GetUserManager(ctx) == 0) {
         ARP_Debug_Error(0, 0, 0, "EUM PID is 0.", ctx);
         return;
     }
@@ -245,7 +241,7 @@ void ProcSmoothRequest(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
     if (!ARP_EUM_IsInStep(ctx)) {
         SendBegin(SMOOTHING, message, ctx);
-        ARP_PADS_BuildRunStateNode(ARP_RUN_EUM_SMOOTH_S, ARP_PADS_START, {UserManager(ctx)}, ctx);
+        ARP_PADS_BuildRunStateNode(ARP_RUN_EUM_SMOOTH_S, ARP_PADS_START, {ARP_Partner_GetUserManager(ctx)}, ctx);
     }
 }
 
@@ -282,7 +278,7 @@ void ProcSmoothEnded(const ZEL_MSG *, ARP_COMP_CB *ctx)
         }
     }
     ARP_TIMER_PUB_RemoveTimer(&ctx->eum->uiSmoothTimer, ctx);
-    ARP_PADS_BuildRunStateNode(ARP_RUN_EUM_SMOOTH_E, ARP_PADS_END, {UserManager(ctx)}, ctx);
+    ARP_PADS_BuildRunStateNode(ARP_RUN_EUM_SMOOTH_E, ARP_PADS_END, {ARP_Partner_GetUserManager(ctx)}, ctx);
 }
 
 void ProcVerifyRequest(const ZEL_MSG *message, ARP_COMP_CB *ctx)

@@ -107,11 +107,15 @@ void ReleaseRoutes(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 // ---- users
 
 /// Where no user management is deployed, the ARP peer or the user-data service stands for it, as the product says.
-bool ManagesUsers(const ARP_PARTNER_ITEM &partner, ARP_COMP_CB *ctx)
+uint32_t TypeThatManagesUsers(uint32_t lrId, ARP_COMP_CB *ctx)
 {
     const uint32_t standIn = ctx->spec->UktEumSel ? ARP_COMP_TYPE_UKTUDMSRV : ARP_COMP_TYPE_UKTARP;
-    return partner.ComType == ARP_COMP_TYPE_EUM ||
-           (partner.ComType == standIn && !ARP_Partner_GetItemByComTypeLrVr(ARP_COMP_TYPE_EUM, partner.LrId, 0, ctx));
+    return ARP_Partner_GetItemByComTypeLrVr(ARP_COMP_TYPE_EUM, lrId, 0, ctx) ? ARP_COMP_TYPE_EUM : standIn;
+}
+
+bool ManagesUsers(const ARP_PARTNER_ITEM &partner, ARP_COMP_CB *ctx)
+{
+    return partner.ComType == ARP_COMP_TYPE_EUM || partner.ComType == TypeThatManagesUsers(partner.LrId, ctx);
 }
 
 /// Who manages users while this user management isn't deployed, or null; also null for other partners.
@@ -486,6 +490,11 @@ void ARP_Partner_ForgetTold(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
     if (!isBack && !FindOther(*partner, ctx, [](const ARP_PARTNER_ITEM &) { return true; })) {
         KindOf(*partner).forget(partner, ctx);
     }
+}
+
+uint32_t ARP_Partner_GetUserManager(ARP_COMP_CB *ctx)
+{
+    return ARP_Partner_GetPidByComTypeLrVr(TypeThatManagesUsers(ctx->LrID, ctx), ctx->LrID, 0, ctx);
 }
 
 bool ARP_Partner_IsIdleStandIn(uint32_t pid, ARP_COMP_CB *ctx)

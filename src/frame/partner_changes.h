@@ -48,6 +48,9 @@ void ARP_Partner_LeaveAll(ARP_COMP_CB *ctx);
 /// Nobody took the place of a withdrawn partner: what it told goes.
 void ARP_Partner_ForgetTold(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 
+/// The pid of who manages users: user management, or who stands in for it where none is deployed. 0 while it is away.
+uint32_t ARP_Partner_GetUserManager(ARP_COMP_CB *ctx);
+
 /// True for one that only stands in for user management where that isn't deployed, and now it is.
 bool ARP_Partner_IsIdleStandIn(uint32_t pid, ARP_COMP_CB *ctx);
 

@@ -287,6 +287,24 @@ TEST_F(UserManagement, HasTenMinutesToTakeInterfacesIntoItsCareAgain)
     device.ExpectCleanEnd();
 }
 
+/// Interfaces in the care of one that stands in for user management don't stay closed.
+TEST_F(UserManagement, IsStoodInForWithItsInterfaces)
+{
+    device.AddPartner(ARP_COMP_TYPE_UKTARP);
+    UserManager standIn{device, Device::Pid(ARP_COMP_TYPE_UKTARP)};
+    device.RemovePartner(ARP_COMP_TYPE_EUM);
+    standIn.admits = [](const std::string &ip) { return ip != "192.0.2.12"; };
+    standIn.Serve(UserManager::AUTHORISES, port.ifIndex);
+    standIn.Start();
+    EXPECT_EQ(standIn.TakeNotices(), (Notices{4, 5}));
+    Appear("192.0.2.11");
+    Appear("192.0.2.12");
+    EXPECT_TRUE(device.Entry("192.0.2.11"));
+    EXPECT_FALSE(device.Entry("192.0.2.12"));
+    EXPECT_EQ(standIn.hosts, (Hosts{"192.0.2.11"}));
+    device.ExpectCleanEnd();
+}
+
 /// Messages get lost and come twice, hosts change and are sent away, either side restarts; in the end both agree.
 TEST_F(UserManagement, AgreesWithTheDeviceAfterAnyTrouble)
 {
