@@ -48,7 +48,8 @@ struct ARP_BSUPP_NODE {
     uint32_t uiUserVer;
     uint32_t uiExpireTime;
     uintptr_t ageTimer;
-    bool isAsked;  // the gateway asks for it now: its timer ticks every second
+    bool isAsked;   // the gateway asks for it now: its timer ticks every second
+    bool isListed;  // the question waits in the VR's constant-rate list
     ARP_LINK waitLink;
     ARP_LINK macLink;
     ARP_LINK pvLink;

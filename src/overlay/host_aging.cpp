@@ -19,6 +19,7 @@
 #include "protocol/arp_cor_protocol.h"
 #include "security/strict_learning.h"
 #include "table/arp_bas_policy.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -79,9 +80,15 @@ void ARP_NVO3_BSUPP_AgeTimeout(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_C
 
 // ---- hosts that the gateway looks for
 
-/// False when there is no way out now.
-bool ARP_NVO3_L2Proxy_DetectPacketToDTbl(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_IFNET *gateway,
-                                         ARP_COMP_CB *ctx)
+/// True while the question waits in the VR's constant-rate list. One that was lost with the list doesn't count.
+bool IsListed(const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    const ARP_VR_NODE *vr = host->isListed ? ARP_VR_GetVrNode(host->uiVrId, ctx) : nullptr;
+    return vr && vr->constSend;
+}
+
+/// False when there is no way out now, nor room to wait for one.
+bool ARP_NVO3_L2Proxy_DetectPacketToDTbl(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_IFNET *gateway, ARP_COMP_CB *ctx)
 {
     ARP_LINK_INFO link{.uiIfIndex = gateway->IfIndex,
                        .uiVlanOrBdId = bd->BdId,
@@ -99,7 +106,8 @@ bool ARP_NVO3_L2Proxy_DetectPacketToDTbl(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *
     bd->pktStat.uiSndPktCnt++;
     const uint32_t result = ARP_PROTOCOL_PUB_SendRequestPkt(host->uiHostIp, &link, ctx);
     ARP_STRICT_ExpectAnswer(gateway, host->uiHostIp, ctx);
-    return result != ARP_SEND_NO_WAY;
+    host->isListed = result == ARP_SEND_LISTED;
+    return result != ARP_SEND_NO_WAY && result != ARP_SEND_NOT_LISTED;
 }
 
 void ARP_NVO3_DetectL2LocalBSuppTblTimeout(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
@@ -113,6 +121,10 @@ void ARP_NVO3_DetectL2LocalBSuppTblTimeout(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host
         SetTimer(host, 1, ctx);
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Time ARP_NVO3_ProOverLoad HostIp (0x%x), Bdid(%d), if(%d)",
                            host->uiHostIp, bd->BdId, host->uiOutIfIndex);
+        return;
+    }
+    if (IsListed(host, ctx)) {
+        SetTimer(host, 1, ctx);
         return;
     }
     if (host->detectCount < GATEWAY_PROBES) {
@@ -170,7 +182,7 @@ void ARP_NVO3_BSUPP_AddorUpdAgeTimer(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_
         return;
     }
     host->detectCount = 0;
-    host->isAsked = false;
+    host->isAsked = host->isListed = false;
     const uint32_t period = ARP_NVO3_Calc_Aging_Time(bd, ctx);
     if (period == 0) {
         return ARP_NVO3_BSUPP_DeleteAgeTimer(host, ctx);
@@ -218,6 +230,18 @@ bool ARP_NVO3_L2Proxy_ArpDetectPkt(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, 
     return result != ARP_SEND_NO_WAY;
 }
 
+void ARP_NVO3_QuestionLeftList(const ARP_IFNET *gateway, uint32_t hostIp, bool wasSent, ARP_COMP_CB *ctx)
+{
+    const bool isGateway = gateway->IfPhyType == ARP_IF_VBDIF;
+    const ARP_BD_NODE *bd = isGateway ? ARP_BD_GetBD(gateway->VrIndex, gateway->IfVlanID, ctx) : nullptr;
+    ARP_BSUPP_NODE *host = bd ? ARP_NVO3_BSUPP_GetNode(bd, hostIp, ctx) : nullptr;
+    if (host && host->isListed) {
+        host->isListed = false;
+        host->detectCount -= !wasSent;
+        SetTimer(host, 1, ctx);
+    }
+}
+
 void ARP_NVO3_DetectL2LocalBSuppTbl(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const bool isUp = ifnet->IfPhyType == ARP_IF_VBDIF && (ifnet->IfStatus & ARP_IF_PROTOCOL_UP);
@@ -229,6 +253,7 @@ void ARP_NVO3_DetectL2LocalBSuppTbl(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         if (ARP_NVO3_BSUPP_IsL2Local(host) && ARP_POLICY_CheckIpAddrBelongSubnet(ifnet, host.uiHostIp, ctx) == 0) {
             host.detectCount = 0;
             host.isAsked = true;
+            host.isListed = false;
             host.uiExpireTime = ARP_TIMER_PUB_GetCurSecond() + GATEWAY_PROBES;
             SetTimer(&host, 1, ctx);
         }

@@ -11,6 +11,7 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_cfg.h"
+#include "overlay/arp_bas_nvo3.h"
 #include "protocol/arp_bas_mbuf.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
@@ -193,6 +194,7 @@ void ClearMark(const Request &request, uint32_t result, ARP_VR_NODE *vr, ARP_COM
 {
     if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(request.link.uiIfIndex, ctx)) {
         ARP_TABLE_ResetConstantSndFlag(vr, ifnet, request.packet.uiDstIp, ctx);
+        ARP_NVO3_QuestionLeftList(ifnet, request.packet.uiDstIp, result != ARP_SEND_NO_WAY, ctx);
     }
     if (result == ARP_SEND_NO_WAY) {
         ARP_PROTOCOL_AskAgainSoon(request.packet.uiDstIp, &request.link, ctx);

@@ -76,17 +76,23 @@ TEST(BridgeDomainHosts, AreAskedBeforeTheyGoWhereTheProductCan)
 
 TEST(BridgeDomainHosts, StayWhileNobodyCanBeAsked)
 {
-    for (const bool byGateway : {false, true}) {
-        Proxy bridge(ASKING_PRODUCT);
+    enum Asker { THEIR_AGE, GATEWAY, GATEWAY_AT_A_CONSTANT_RATE };
+    for (const Asker asker : {THEIR_AGE, GATEWAY, GATEWAY_AT_A_CONSTANT_RATE}) {
+        Proxy bridge(asker == THEIR_AGE ? ASKING_PRODUCT : 0);
+        bridge.Management().Create(ARP_SETTING_VR_ARP,
+                                   board::Record(70).U8(48, asker == GATEWAY_AT_A_CONSTANT_RATE).U16(49, 10));
         bridge.Refuse({.call = "MBUF_TokenAlloc_fl", .times = board::ALWAYS});
-        if (byGateway) {
-            bridge.AddGateway();
+        if (asker != THEIR_AGE) {
+            Port gateway = bridge.AddGateway();
+            gateway.Down();
+            Device::Pass(1s);
+            gateway.Up();
         }
         Device::Pass(20min);
-        EXPECT_TRUE(bridge.Knows()) << byGateway;
+        EXPECT_TRUE(bridge.Knows()) << asker;
         bridge.Allow();
         Device::Pass(20min);
-        EXPECT_FALSE(bridge.Knows()) << byGateway;
+        EXPECT_FALSE(bridge.Knows()) << asker;
     }
 }
 
