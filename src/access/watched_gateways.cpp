@@ -1,5 +1,7 @@
 // Gateways that applications have watched.
 
+#include <utility>
+
 #include "access/arp_bas_pkt_srv.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
@@ -23,6 +25,7 @@ struct ARP_PKT_SRV_GW_NODE {
     uint16_t PeVid, CeVid;
     uint16_t SendTimes, ExpireTime;  // tries a series, and seconds that each waits
     uint16_t triesMade;              // in this series
+    bool isHeldBack;                 // the last try found no way out
     uint32_t period;                 // seconds; 0: only one series
     uintptr_t tryTimer, periodTimer;
     ARP_LIST addresses;  // ARP_PKT_SRV_GW_IP, ascending
@@ -83,7 +86,7 @@ bool AwaitAnswer(ARP_PKT_SRV_GW_NODE &node, ARP_COMP_CB *ctx)
     return node.tryTimer != 0 || node.ExpireTime == 0;
 }
 
-/// Asks every gateway once.
+/// Asks every gateway once. While this board can send nothing their silence means nothing.
 uint32_t ARP_PKT_SRV_SendDetectBySrv(ARP_PKT_SRV_GW_NODE &node, ARP_PKT_SRV_REQ request, ARP_COMP_CB *ctx)
 {
     ARP_LINK_INFO link;
@@ -98,7 +101,7 @@ uint32_t ARP_PKT_SRV_SendDetectBySrv(ARP_PKT_SRV_GW_NODE &node, ARP_PKT_SRV_REQ 
     for (const ARP_PKT_SRV_GW_IP &address : Addresses(node.addresses)) {
         ARP_LINK_INFO way = link;  // sending leaves marks in it
         packet.uiDstIp = address.ipAddr;
-        ARP_SH_TRANS_PUB_SendArpPacket(&packet, &way, ctx);
+        node.isHeldBack |= ARP_SH_TRANS_PUB_SendArpPacket(&packet, &way, ctx) == ARP_SEND_NO_WAY;
     }
     return AwaitAnswer(node, ctx) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
@@ -125,8 +128,7 @@ void ARP_PKT_SRV_GATEWAY_ProcTimeout(uintptr_t address, uintptr_t, ARP_COMP_CB *
 {
     auto &node = *reinterpret_cast<ARP_PKT_SRV_GW_NODE *>(address);
     node.tryTimer = 0;
-    node.triesMade++;
-    if (node.triesMade != node.SendTimes) {
+    if (std::exchange(node.isHeldBack, false) || ++node.triesMade != node.SendTimes) {
         TryAgain(node, ctx);
         return;
     }

@@ -112,8 +112,7 @@ void Ask(ARP_IFNET *ifnet, ARP_VIPDETCT_NODE *node, ARP_COMP_CB *ctx)
 {
     if (ctx->dispatch->vipDetectNum <= LAST_REQUEST_OF_SECOND) {
         ctx->dispatch->vipDetectNum++;
-        node->requests++;
-        SendRequest(ifnet, node->ipAddr, ctx);
+        node->requests += SendRequest(ifnet, node->ipAddr, ctx) != ARP_SEND_NO_WAY;
     }
 }
 

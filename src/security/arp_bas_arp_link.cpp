@@ -67,19 +67,21 @@ uint32_t ARP_LINK_GetIpAddrByNet(const ARP_IFNET *ifnet, uint32_t targetIp, ARP_
     return ARP_POLICY_GetIpAddrByNet(ifnet->IfIndex, targetIp, &source, ctx) == 0 ? source.ipAddr : 0;
 }
 
-void ARP_LINK_SendDetectPkt(ARP_LINK_NODE *link, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+/// False while this board can send nothing at all, whatever the link does.
+bool ARP_LINK_SendDetectPkt(ARP_LINK_NODE *link, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!(ifnet->IfStatus & ARP_IF_PORT_UP) || (link->DetectMode == ANY_PACKET && !ARP_IFNET_IsUp(ifnet, ctx))) {
-        return;
+        return true;
     }
     const uint32_t source = ARP_LINK_GetIpAddrByNet(ifnet, link->DetectIpAddr, ctx);
-    if (source != 0) {
-        link->uiDetectSrcAddr = source;
-        ARP_PACKET_SendRequest(ifnet, link->DetectIpAddr, source, ifnet->MacAddr, ctx);
+    if (source == 0) {
+        return true;
     }
+    link->uiDetectSrcAddr = source;
+    return ARP_PACKET_SendRequest(ifnet, link->DetectIpAddr, source, ifnet->MacAddr, ctx) != ARP_SEND_NO_WAY;
 }
 
-/// Asks the detected address. A request that can't leave counts too: the link doesn't work then either.
+/// Asks the detected address. A request that the link's state holds back counts too: the link doesn't work then either.
 void Ask(ARP_LINK_NODE *link, ARP_COMP_CB *ctx)
 {
     if (link->uiSrvAck == 0) {
@@ -87,8 +89,7 @@ void Ask(ARP_LINK_NODE *link, ARP_COMP_CB *ctx)
         return;
     }
     if (const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(link->IfIndex, ctx)) {
-        link->CurrentTimes++;
-        ARP_LINK_SendDetectPkt(link, ifnet, ctx);
+        link->CurrentTimes += ARP_LINK_SendDetectPkt(link, ifnet, ctx);
     }
 }
 

@@ -323,8 +323,11 @@ TEST_F(PacketService, WatchesGatewaysUntilNoneAnswers)
     EXPECT_EQ(Sent(), 0u);
     Device::Pass(2s);
     EXPECT_EQ(Sent(), 2u);
-    EXPECT_EQ(unreachable(), 0u);
-    port.Down();  // the tries that can't be sent count too
+    device.Refuse({.call = "MBUF_TokenAlloc_fl", .times = board::ALWAYS});
+    Device::Pass(60s);
+    EXPECT_EQ(unreachable(), 0u) << "while nobody can be asked";
+    device.Allow();
+    port.Down();  // tries that the interface holds back count
     Device::Pass(5s);
     EXPECT_EQ(unreachable(), 1u);
     port.Up();

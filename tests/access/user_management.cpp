@@ -221,6 +221,11 @@ TEST_F(UserManagement, HearsWhoUsesAVirtualGateway)
     port.Receive(Reply(host, gateway));
     Device::Pass(0ms);
     EXPECT_EQ(manager.hosts, Hosts{host.ip});
+    device.Refuse({.call = "MBUF_TokenAlloc_fl", .times = board::ALWAYS});
+    port.Receive(Gratuitous(host));
+    Device::Pass(20s);
+    EXPECT_EQ(manager.hosts, Hosts{host.ip}) << "while it can't be asked again";
+    device.Allow();
     manager.Serve(UserManager::DETECTS, port.ifIndex, false);
     port.TakeSent();
     port.Receive(Gratuitous(host));

@@ -107,6 +107,10 @@ TEST_F(LinkDetection, TellsTheInterfaceManagerWhenTheAddressAnswersAndWhenItFall
     port.Receive(Reply(GATEWAY, OWN));
     EXPECT_EQ(Told(), States{1});
 
+    device.Refuse({.call = "MBUF_TokenAlloc_fl", .times = board::ALWAYS});
+    Device::Pass(10s);
+    EXPECT_EQ(Told(), States{}) << "while nobody can be asked";
+    device.Allow();
     port.TakeSent();
     Device::Pass(3s);
     EXPECT_EQ(Told(), States{});
