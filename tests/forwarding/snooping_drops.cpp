@@ -159,6 +159,12 @@ TEST_F(SnoopingDrops, AreKnownToTheStandby)
     Report(4, 7, 0, 0, 70000);
     Report(8, 7, 10);
     EXPECT_EQ(Counts(standby), (std::vector<uint32_t>{5, 10, 2, 10, 4}));
+    for (const auto &[vlanId, bdId, kind] :
+         {std::tuple{0, 0, ARP_FEI_IF}, {10, 0, ARP_FEI_IF_VLAN}, {0, 70000, ARP_FEI_BD}}) {
+        device.Management().Act(RESET, board::Record(18).U32(4, 7).U16(8, vlanId).U32(10, bdId).U32(14, kind));
+    }
+    board::Run();
+    EXPECT_EQ(Counts(standby), (std::vector<uint32_t>{0, 10, 2, 0, 0}));
 }
 
 /// The engines report an interface in the VR that it is in.
