@@ -49,7 +49,7 @@ uint32_t Aggregate(const ARP_VLAN_KEY &key, const uint8_t *wanted, ARP_COMP_CB *
     for (uint16_t vlanId = 1; vlanId <= ARP_VLAN_MAX; vlanId++) {
         const ARP_VLAN_KEY subKey = {vlanId, key.vrId};
         const ARP_VLAN_NODE *sub = ARP_VLAN_GetVlan(&subKey, ctx);
-        const bool is = sub && sub->SuperVlanId == key.vlanId;
+        const bool is = sub && sub->SuperVlanId == key.vlanId && (sub->VlanAttr & ARP_VLAN_SUB);
         const bool shall = wanted && HasBit(wanted, vlanId) && vlanId != key.vlanId;
         if (shall && !is) {
             added[addCount++] = vlanId;

@@ -73,6 +73,17 @@ ARP_VLAN_NODE *SuperOf(const ARP_VLAN_NODE &sub, ARP_COMP_CB *ctx)
     return ARP_VLAN_GetVlan(&key, ctx);
 }
 
+/// A VLAN may have sub-VLANs and subordinate ones: `attribute` tells which.
+bool HasAny(const ARP_VLAN_NODE &vlan, uint16_t attribute)
+{
+    for (const ARP_VLAN_NODE &sub : SubVlans(vlan.subVlans)) {
+        if (sub.VlanAttr & attribute) {
+            return true;
+        }
+    }
+    return false;
+}
+
 /// Forwarding engines hear of the hosts behind a principal VLAN's interface with its VLAN, of others with their own.
 void TellVlanAnew(const ARP_VLAN_NODE &principal, ARP_COMP_CB *ctx)
 {
@@ -201,7 +212,7 @@ ARP_VLAN_NODE *ARP_VLAN_AddSuperVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
 
 void ARP_VLAN_DelSuperVlan(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx)
 {
-    if (super->subVlans.count == 0) {
+    if (!HasAny(*super, ARP_VLAN_SUB)) {
         super->VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_SUPER);
         ARP_VLAN_CheckAndDelVlan(super, ctx);
     }
@@ -220,7 +231,7 @@ ARP_VLAN_NODE *ARP_VLAN_AddMuxVlanP(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
 void ARP_VLAN_DelMuxVlanP(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
 {
     ARP_VLAN_NODE *principal = ARP_VLAN_GetVlan(key, ctx);
-    if (principal && principal->subVlans.count == 0 && (principal->VlanAttr & ARP_VLAN_MUX_PRINCIPAL)) {
+    if (principal && !HasAny(*principal, ARP_VLAN_MUX_SUBORDINATE) && (principal->VlanAttr & ARP_VLAN_MUX_PRINCIPAL)) {
         principal->VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_MUX_PRINCIPAL);
         TellVlanAnew(*principal, ctx);
         ARP_VLAN_CheckAndDelVlan(principal, ctx);
