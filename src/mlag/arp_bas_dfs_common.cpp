@@ -5,6 +5,7 @@
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/partner_changes.h"
 #include "mlag/arp_bas_dfs_ha.h"
+#include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "mlag/arp_bas_dfs_rcv_tbl.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "table/arp_bas_vr.h"
@@ -249,6 +250,7 @@ void ARP_DFS_ProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
             row.proc({message, told, dfs, ctx});
         }
     }
+    ARP_MLAG_NumberEntries(dfs, ctx);
 }
 
 void ARP_DFS_FlowCtrlRelease(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)

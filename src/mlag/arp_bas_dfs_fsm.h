@@ -176,6 +176,7 @@ struct ARP_DFS_CB {
     uintptr_t SendTimer;     // tells the standby what waits
     DUX_RBT_TREE MlagTree;   // ARP_MLAG_ENTRY
     DUX_RBT_TREE mlagPorts;  // the same, by port
+    bool portsChanged;       // entries behind them lack their M-LAG's number
     uintptr_t BackupTimer;   // every 100 ms, while the channel is built up or records wait
     uint32_t BackupTimerCnt;
     uint32_t BackupRateLimit;  // records a second; 0: as the product has it

@@ -262,4 +262,7 @@ void ARP_DFS_HA_ProcMlagBackUpMsg(WireReader body, ARP_COMP_CB *ctx)
         }
         return true;
     });
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        ARP_MLAG_NumberEntries(&vr.dfs, ctx);
+    }
 }

@@ -274,6 +274,7 @@ void ARP_DFS_Mlag_SetIf(ARP_DFS_CB *dfs, ARP_MLAG_ENTRY *entry, uint32_t ifIndex
     ARP_DFS_CountMLagPort(entry, 0, ctx);
     PortTree::Remove(dfs->mlagPorts, *entry);
     entry->IfIndex = ifIndex;
+    dfs->portsChanged = true;
     if (ifIndex != 0) {
         PortTree::Add(dfs->mlagPorts, *entry, {ifIndex, entry->MlagId});
         ARP_DFS_CountMLagPort(entry, 1, ctx);

@@ -1,6 +1,8 @@
 // Entries that follow the links. A host behind an M-LAG stays reachable when the link here goes down: through the peer
 // link, where its entry moves. What uses the peer link is asked for anew when the links change.
 
+#include <utility>
+
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_timer.h"
@@ -266,6 +268,20 @@ void ARP_MLAG_MoveEntries(const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
         if (entry->uiWorkMainIfIndex == mlag->IfIndex && entry->WorkIfIndex != mlag->IfIndex &&
             !IsOnPeerLink(dfs, entry)) {
             ARP_MLAG_UpdateARPToPeerlinkByTbl(dfs, ifnet, entry, ctx);
+        }
+    });
+}
+
+void ARP_MLAG_NumberEntries(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
+{
+    if (!std::exchange(dfs->portsChanged, false)) {
+        return;
+    }
+    ForEntriesOfVr(dfs->VrIndex, ctx, [&](const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
+        if (!IsOnPeerLink(dfs, entry)) {  // those there keep the number of the M-LAG that they came from
+            const bool isInDomain = ifnet->IfPhyType == ARP_IF_VBDIF;
+            const uint32_t port = isInDomain ? entry->uiWorkMainIfIndex : entry->WorkIfIndex;
+            entry->MlagId = ARP_DFS_GetMlagIdByMlagIfindex(dfs, port);
         }
     });
 }
