@@ -154,14 +154,14 @@ void ARP_PROTOCOL_PUB_ProcTimeoutProbeOver(const Timeout &timeout)
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Time timeout disable  IP:0x%x if(%d) TimeoutType %d", key.IpAddr,
                            ifnet->IfIndex, entry->TimeoutType);
         if (!IsProbedManagement(ifnet, ctx) && !ARP_PROTOCOL_PRI_IsForceDetect(ctx)) {
-            ARP_ENTRY_PutOff(entry, detect, ctx);
+            ARP_ENTRY_LiveOn(entry, detect, ctx);
             return;
         }
     }
     if (ARP_SEMITBL_Find(key.IpAddr, key.VrIndex, key.VrfIndex, ctx)) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "No aging, because configure semi table IP:0x%x VrId(%d) VrfIndex(%d)",
                            key.IpAddr, key.VrIndex, key.VrfIndex);
-        ARP_ENTRY_PutOff(entry, detect, ctx);
+        ARP_ENTRY_LiveOn(entry, detect, ctx);
         return;
     }
     if (ARP_TABLE_IS_ExpireTable(entry, ctx)) {

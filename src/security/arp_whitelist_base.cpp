@@ -97,7 +97,7 @@ uint32_t ARP_Whitelist_Tbl_DynNotExpire(ARP_TBL_ENTRY *entry, const ARP_IF_DETEC
     if (!ARP_IsAddrInWhitelist(entry->key.IpAddr, ctx)) {
         return ARP_RESULT_FAIL;
     }
-    ARP_ENTRY_PutOff(entry, *detect, ctx);
+    ARP_ENTRY_LiveOn(entry, *detect, ctx);
     return ARP_RESULT_OK;
 }
 

@@ -44,6 +44,15 @@ void ARP_ENTRY_StartLife(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_
     ARP_ENTRY_PutOff(entry, detect, ctx);
 }
 
+void ARP_ENTRY_LiveOn(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, ARP_COMP_CB *ctx)
+{
+    const uint8_t cause = entry->TimeoutType;
+    const bool isAwaited = cause == ARP_TBL_TIMEOUT_HOST_UPDATE || cause == ARP_TBL_TIMEOUT_MAC_MOVED ||
+                           cause == ARP_TBL_TIMEOUT_HOST_GONE;  // others wait for word of the host
+    entry->TimeoutType = isAwaited ? cause : uint8_t{ARP_TBL_TIMEOUT_AGING};
+    ARP_ENTRY_PutOff(entry, detect, ctx);
+}
+
 bool ARP_ENTRY_AskSoon(ARP_TBL_ENTRY *entry, uint32_t seconds, uint8_t cause, ARP_COMP_CB *ctx)
 {
     if (entry->AskTimes != 0 && entry->TimerHandle) {

@@ -13,6 +13,9 @@ void ARP_ENTRY_StartLife(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_
 /// The same for an entry whose question is only put off: it keeps what it is asked for, and how often that was put off.
 void ARP_ENTRY_PutOff(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, ARP_COMP_CB *ctx);
 
+/// The same for one that was asked, is silent and stays all the same: it isn't doubted any more.
+void ARP_ENTRY_LiveOn(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, ARP_COMP_CB *ctx);
+
 /// Gives a host one last chance: it is asked after `seconds`, and its entry goes unless it answers. `cause`:
 /// ARP_TBL_TIMEOUT. False for one that is being asked already, which is left alone.
 bool ARP_ENTRY_AskSoon(ARP_TBL_ENTRY *entry, uint32_t seconds, uint8_t cause, ARP_COMP_CB *ctx);

@@ -55,7 +55,7 @@ public:
             int weight;
             void (World::*happens)();
         } events[] = {{60, &World::Configure},     {15, &World::Unconfigure}, {15, &World::ChangeLink},
-                      {15, &World::Hear},          {5, &World::Pass},         {4, &World::TellHost},
+                      {15, &World::HearSomebody},  {5, &World::Pass},         {4, &World::TellHost},
                       {4, &World::RestartPartner}, {3, &World::ChangeRole}};
         (this->*Draw(events).happens)();
         board::Run();
@@ -71,11 +71,27 @@ public:
         EXPECT_EQ(device.Begin(board::PRIMARY), 0u);
         MeetPartners();
         Device::Pass(70min);
-        return Compare(lived, Look(),
-                       {"SubsStatus", "backupRate", "MlagId", "uiProxyCnt", "kpi-interface", "IfKpiRegStatus"});
+        return Compare(lived, Look(), {"SubsStatus", "backupRate", "uiProxyCnt", "kpi-interface", "IfKpiRegStatus"});
     }
 
     std::string last;
+
+    DomainDevice device{SUB_INTERFACE,
+                        "1",
+                        10,
+                        {.partners = {ARP_COMP_TYPE_FES, ARP_COMP_TYPE_EUM, ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM,
+                                      ARP_COMP_TYPE_RBS, ARP_COMP_TYPE_RGM}}};
+
+    void Hear(uint32_t ifIndex, const Packet &packet, uint32_t port = MlagDevice::OWN_PORT)
+    {
+        if (ifIndex == VLANIF) {
+            device.Hear(port, packet);
+        } else if (ifIndex == GATEWAY) {
+            device.HearInDomain(packet, DomainDevice::SUB);
+        } else {
+            Port(device, ifIndex).Receive(packet);
+        }
+    }
 
 private:
     struct Setting {
@@ -390,24 +406,12 @@ private:
         }
     }
 
-    void Speak(uint32_t ifIndex, const Packet &packet, uint32_t port = MlagDevice::OWN_PORT)
-    {
-        if (ifIndex == VLANIF) {
-            device.Hear(port, packet);
-        } else if (ifIndex == GATEWAY) {
-            device.HearInDomain(packet, DomainDevice::SUB);
-        } else {
-            Port(device, ifIndex).Receive(packet);
-        }
-    }
-
-    void Hear()
+    void HearSomebody()
     {
         const uint32_t ifIndex = AnyIf();
         const Host host = {IpOn(ifIndex, 10 + Below(4)), Text({{2, 0, 0, 0, 0, static_cast<uint8_t>(16 + Below(4))}})};
         last = host.ip + " at " + host.mac + " speaks on " + std::to_string(ifIndex);
-        Speak(ifIndex, Sometimes(3) ? Gratuitous(host) : Request(host, IpOn(ifIndex, Sometimes(3) ? 11 : 1)),
-              AnyPort());
+        Hear(ifIndex, Sometimes(3) ? Gratuitous(host) : Request(host, IpOn(ifIndex, Sometimes(3) ? 11 : 1)), AnyPort());
     }
 
     void Pass()
@@ -477,8 +481,8 @@ private:
         for (const uint32_t ifIndex : INTERFACES) {
             for (int number = 10; number < 13; number++) {
                 const Host host = {IpOn(ifIndex, number), "02:00:00:00:00:" + std::to_string(number)};
-                Speak(ifIndex, Request(host, IpOn(ifIndex, 1)));
-                Speak(ifIndex, Request(host, IpOn(ifIndex, 2)));
+                Hear(ifIndex, Request(host, IpOn(ifIndex, 1)));
+                Hear(ifIndex, Request(host, IpOn(ifIndex, 2)));
             }
         }
         Device::Pass(20s);
@@ -491,16 +495,11 @@ private:
             picture.Add("on " + std::to_string(ifIndex), Ask(Port(device, ifIndex), host,
                                                              {IpOn(ifIndex, 1), IpOn(ifIndex, 2), IpOn(ifIndex, 11),
                                                               IpOn(ifIndex, 200), IpOn(PLAIN, 11), "203.0.113.77"},
-                                                             [&](const Packet &packet) { Speak(ifIndex, packet); }));
+                                                             [&](const Packet &packet) { Hear(ifIndex, packet); }));
         }
         return picture;
     }
 
-    DomainDevice device{SUB_INTERFACE,
-                        "1",
-                        10,
-                        {.partners = {ARP_COMP_TYPE_FES, ARP_COMP_TYPE_EUM, ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM,
-                                      ARP_COMP_TYPE_RBS, ARP_COMP_TYPE_RGM}}};
     Engine engine{device};
     UserManager users{device};
     TunnelService tunnels{device};
@@ -508,13 +507,53 @@ private:
     std::unique_ptr<HostDistributor> distributor;
 };
 
+/// Short lives that a fresh start once told from the device they were lived on.
+const struct {
+    const char *what;
+    void (*happens)(World &world, board::Management &management);
+} STORIES[] = {
+    {"a semi-static host that was asked in vain",
+     [](World &world, board::Management &management) {
+         management.Create(ARP_SETTING_SEMI_STATIC_HOST, Record(16).U32(4, Ip(IpOn(VLANIF, 13))));
+         world.Hear(VLANIF, Request({IpOn(VLANIF, 13), "02:00:00:00:00:13"}, IpOn(VLANIF, 1)), MlagDevice::PEER_LINK);
+     }},
+    {"a semi-static host behind an M-LAG",
+     [](World &world, board::Management &management) {
+         management.Create(ARP_SETTING_SEMI_STATIC_HOST, Record(16).U32(4, Ip(IpOn(VLANIF, 13))));
+         world.Hear(VLANIF, Request({IpOn(VLANIF, 13), "02:00:00:00:00:13"}, IpOn(VLANIF, 1)), MlagDevice::MLAG_PORT);
+     }},
+    {"a VLAN with sub-VLANs and subordinate ones",
+     [](World &, board::Management &management) {
+         board::Bytes subVlans(512);
+         subVlans[SPARE_VLAN / 8] = 1 << SPARE_VLAN % 8;
+         const Record subordinate = Record(12).U16(4, 12).U16(6, VLAN);
+         management.Create(ARP_SETTING_SUPER_VLAN, Record(518).U16(4, VLAN).Raw(6, subVlans));
+         management.Create(ARP_SETTING_MUX_VLAN, subordinate);
+         management.Delete(ARP_SETTING_MUX_VLAN, subordinate);
+     }},
+};
+
+TEST(FreshStart, TellsNothingOfThePast)
+{
+    for (const auto &story : STORIES) {
+        EXPECT_EQ(PlayApart([&] {
+                      World world(1);
+                      story.happens(world, world.device.Management());
+                      board::Run();
+                      return world.Restart();
+                  }),
+                  "")
+            << story.what;
+    }
+}
+
 TEST(FreshStart, FindsTheDeviceAsItWas)
 {
     for (uint32_t life = 0; life < LIVES; life++) {
         const uint32_t seed = Seed() + life;
         const std::string wrong = ShortestLife<World>(
             50, [](World &world) { return world.Restart(); }, seed);
-        ASSERT_EQ(wrong, "") << "seed " << seed;
+        EXPECT_EQ(wrong, "") << "seed " << seed;
     }
 }
 
