@@ -12,6 +12,7 @@
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_qinq.h"
 #include "interface/arp_bas_vlan.h"
+#include "management/setting_classes.h"
 #include "overlay/arp_bas_evpn_vstm.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_table_nvo3.h"
@@ -26,6 +27,7 @@
 namespace {
 
 constexpr uint32_t ON = 1;
+constexpr uint16_t SETTINGS_LENGTH = 31;
 
 uint32_t IdOf(const ARP_BD_NODE &bd)
 {
@@ -48,15 +50,6 @@ void ARP_BD_DownLoadBDFlag(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
         const ARP_SESSION_KEY session{.kind = ARP_SESSION_BD, .VrId = bd->VrId, .BdId = bd->BdId};
         ARP_SESSION_CACHE_Dispatch(&session, wanted ? ARP_BUFF_ADD : ARP_BUFF_DELETE, ctx);
         bd->uiFlag = wanted;
-    }
-}
-
-void ARP_BD_ReloadL2Proxy(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
-{
-    for (ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr->bds)) {
-        SetBits(bd.BdAttr, ARP_BD_REQUESTS, vr->bdSwitch[0] == ON);
-        SetBits(bd.BdAttr, ARP_BD_RECORDED, vr->bdSwitch[1] == ON);
-        ARP_BD_DownLoadBDFlag(&bd, ctx);
     }
 }
 
@@ -125,6 +118,39 @@ void ARP_BD_CFG_CheckAndDelete_Bd(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
     const uint32_t ofVr = bd->isConfigured ? 0 : ARP_BD_REQUESTS | ARP_BD_RECORDED;
     if (!(bd->BdAttr & ~ofVr) && !bd->VniId && !hasSettings && !ARP_Common_IsForEVPN(ctx)) {
         ARP_BD_DeleteBD(bd, ctx);
+    }
+}
+
+/// A bridge domain whose settings say nothing may be there for the VR's switches alone: it comes and goes with them.
+void BringBackConfigured(const ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    ARP_DB_KEY key = {.field = 1, .length = sizeof vr->vrId};
+    std::memcpy(key.value, &vr->vrId, sizeof vr->vrId);
+    const ARP_DB_QUERY query = {ARP_SETTING_DOMAIN, SETTINGS_LENGTH, 1, &key};
+    uint32_t count = 0;
+    uint8_t *records = ARP_COMMON_GetRecFromDB(&query, &count, ctx);
+    for (uint32_t i = 0; i < count; i++) {
+        const uint8_t *record = records + size_t{i} * SETTINGS_LENGTH;
+        if (!ARP_BD_GetBD(vr->vrId, HostReader(record, SETTINGS_LENGTH).U32(4), ctx)) {
+            ARP_BD_CFG_Create_BDConfig(ctx, record, nullptr);
+        }
+    }
+    ARP_MEM_Free(records);
+}
+
+void ARP_BD_ReloadL2Proxy(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    const bool requests = vr->bdSwitch[0] == ON, recorded = vr->bdSwitch[1] == ON;
+    ARP_BD_TREE::Walk(vr->bds, IdOf, [&](ARP_BD_NODE &bd) {
+        SetBits(bd.BdAttr, ARP_BD_REQUESTS, requests);
+        SetBits(bd.BdAttr, ARP_BD_RECORDED, recorded);
+        ARP_BD_DownLoadBDFlag(&bd, ctx);
+        if (bd.isConfigured) {
+            ARP_BD_CFG_CheckAndDelete_Bd(&bd, ctx);
+        }
+    });
+    if (requests || recorded) {
+        BringBackConfigured(vr, ctx);
     }
 }
 
@@ -335,7 +361,7 @@ uint32_t ARP_BD_CFG_Delete_GlbConfig(ARP_COMP_CB *ctx, const uint8_t *record, co
 
 uint32_t ARP_BD_CFG_Create_BDConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 31);
+    HostReader fields(record, SETTINGS_LENGTH);
     const uint32_t vrId = fields.U32(0), bdId = fields.U32(4);
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;

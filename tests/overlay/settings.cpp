@@ -59,6 +59,11 @@ TEST(BridgeDomains, ForwardingEnginesBringUpTheirPacketsWhileAnybodyWantsThem)
     EXPECT_EQ(sessions(), 0u);
     bridge.Set({});  // there, and no more than that
     EXPECT_EQ(sessions(), 1u);
+    bridge.Management().Set(ARP_SETTING_VR_DOMAINS, VrSettings(0));
+    EXPECT_EQ(bridge.Find(), nullptr);
+    bridge.Set({});
+    bridge.Management().Set(ARP_SETTING_VR_DOMAINS, VrSettings(1));
+    EXPECT_EQ(sessions(), 1u);
     bridge.Reset();
     EXPECT_EQ(sessions(), 0u);
     bridge.BindVni();
