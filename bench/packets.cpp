@@ -1,7 +1,11 @@
-// What one request costs on its way in and its reply on its way out: nanoseconds for each step.
+// What one request costs on its way in and its reply on its way out: nanoseconds for each step. With a number of hosts
+// and of batches only whole answers, for a profiler:
+//
+//     valgrind --tool=callgrind --toggle-collect='ARP_PipeProc*' build/release/bench_packets 1000 20
 
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
 
 #include "bench.h"
 #include "frame/arp_bas_pipe.h"
@@ -28,15 +32,16 @@ struct Interfaces {
 
 /// Requests from learnt hosts in no order, a batch at a time, from the line card's pipe to the replies.
 void MeasureAnswers(uint32_t hosts, Interfaces interfaces, const board::Packet &request, board::Instance &arp,
-                    ARP_COMP_CB *ctx)
+                    ARP_COMP_CB *ctx, uint32_t batches = 20'000)
 {
-    constexpr uint32_t PIPE = 77, BATCHES = 20'000, STEP = 7919;
+    constexpr uint32_t PIPE = 77, STEP = 7919;
+    const auto volatile process = &ARP_PipeProc;  // by its address, as the platform calls it
     const uint32_t learning = hosts / ARP_PIPE_BATCH;
     auto &packets = arp.Part<board::Packets>();
     uint32_t answered = 0;
     packets.onSent = [&](const board::Packet &packet) { answered += packet.data[7] == ARP_OP_REPLY; };
     std::chrono::steady_clock::duration taken{};
-    for (uint32_t batch = 0; batch < learning + BATCHES; batch++) {
+    for (uint32_t batch = 0; batch < learning + batches; batch++) {
         if (batch == learning) {
             taken = {};
             answered = 0;
@@ -54,12 +59,12 @@ void MeasureAnswers(uint32_t hosts, Interfaces interfaces, const board::Packet &
             }
         }
         const auto start = std::chrono::steady_clock::now();
-        ARP_PipeProc(PIPE, 0, 0, ctx);
+        process(PIPE, 0, 0, ctx);
         taken += std::chrono::steady_clock::now() - start;
     }
     packets.onSent = nullptr;
     const double seconds = std::chrono::duration<double>(taken).count();
-    std::printf("%u requests from %u of %u learnt hosts: %u answered, %.0f a second\n", BATCHES * ARP_PIPE_BATCH, hosts,
+    std::printf("%u requests from %u of %u learnt hosts: %u answered, %.0f a second\n", batches * ARP_PIPE_BATCH, hosts,
                 ctx->table->dynamicCount, answered, answered / seconds);
 }
 
@@ -87,7 +92,7 @@ ARP_IFNET *AddInterface(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-int main()
+int main(int argc, char *argv[])
 {
     Component arp;
     const board::Inside inside(arp);
@@ -113,6 +118,10 @@ int main()
     board::Record ethernet;
     ethernet.Raw(4, {HOST_MAC.byte, HOST_MAC.byte + 6}).Raw(10, board::Bytes(6, 0xFF)).U32(16, ifnet->IfIndex);
     packet.AddLink(0, 24, ethernet);
+    if (argc == 3) {
+        MeasureAnswers(std::atoi(argv[1]), {1, INTERFACES}, packet, arp, ctx, std::atoi(argv[2]));
+        return 0;
+    }
     const MBUF *buffer = static_cast<MBUF *>(&packet);
 
     ARP_LINK_INFO link;

@@ -60,7 +60,6 @@ uint64_t timerOrder = 0;
 uint32_t lastTimer = 0;
 std::map<int, std::function<void()>> watched;
 std::vector<Instance *> instances;
-Instance *running = nullptr;
 std::function<void(bool works)> workWatcher;
 bool delivering = false;
 
@@ -108,6 +107,8 @@ void ForgetPending(const Instance &instance, bool componentOnly)
 }
 
 }  // namespace
+
+Instance *running = nullptr;
 
 void UseMachineClock()
 {
@@ -611,18 +612,10 @@ void Instance::StopTimer(uint32_t handle)
 
 // ---- the running component
 
-Instance *Running()
+void EndOutside()
 {
-    return running;
-}
-
-Instance &Here()
-{
-    if (running == nullptr) {
-        std::fputs("A service was called outside a component: put a board::Inside around the call.\n", stderr);
-        std::abort();
-    }
-    return *running;
+    std::fputs("A service was called outside a component: put a board::Inside around the call.\n", stderr);
+    std::abort();
 }
 
 Inside::Inside(Instance &instance) : outer(running)
@@ -647,15 +640,6 @@ Inside::~Inside()
 void WatchWork(std::function<void(bool works)> watcher)
 {
     workWatcher = std::move(watcher);
-}
-
-bool Refused(const char *call, uint32_t subject)
-{
-    if (running == nullptr) {
-        return false;
-    }
-    ++running->asked;
-    return !running->refusals.empty() && running->Refuses(call, subject);
 }
 
 }  // namespace board

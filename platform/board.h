@@ -245,10 +245,18 @@ private:
     std::vector<std::pair<std::type_index, std::shared_ptr<void>>> parts;
 };
 
-/// The instance whose entry point or callback runs, or null.
-Instance *Running();
+/// The instance whose entry point or callback runs, or null. Only Inside sets it.
+extern Instance *running;
+[[noreturn]] void EndOutside();
+
 /// The same for calls that make no sense outside a component: ends the program with a hint when there is none.
-Instance &Here();
+inline Instance &Here()
+{
+    if (running == nullptr) {
+        EndOutside();
+    }
+    return *running;
+}
 
 /// Code in its scope runs as if inside an entry point of the instance.
 class Inside {
@@ -266,7 +274,14 @@ private:
 void WatchWork(std::function<void(bool works)> watcher);
 
 /// Every call that can fail asks this first, under its own name. `subject`: its memory handle, pipe or destination.
-bool Refused(const char *call, uint32_t subject = 0);
+inline bool Refused(const char *call, uint32_t subject = 0)
+{
+    if (running == nullptr) {
+        return false;
+    }
+    ++running->asked;
+    return !running->refusals.empty() && running->Refuses(call, subject);
+}
 
 /// A memory handle for what the layer itself keeps for a component: no refusal touches it.
 uint32_t NewMemoryHandle(Instance &instance, std::string name, uint32_t id = 0);

@@ -1,6 +1,7 @@
 #include "mbuf.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 #include "mbuf_board.h"
@@ -23,6 +24,13 @@ board::Packets *lastUsed = nullptr;
 namespace board {
 
 // ---- what a packet carries
+
+void ControlInfo::Clear()
+{
+    for (; written != 0; written &= written - 1) {
+        records[std::countr_zero(written)].clear();
+    }
+}
 
 MBUF_COMMON_INFO &Packet::Common()
 {
@@ -56,9 +64,7 @@ void Packet::Clear()
 {
     static_cast<PacketFields &>(*this) = {};
     data.clear();
-    for (Record &part : info) {
-        part.clear();
-    }
+    info.Clear();
     if (!tlvs.empty()) {
         tlvs.clear();
     }
@@ -158,19 +164,12 @@ void Packets::Send(MBUF *buffer, uint32_t pipe)
     Free(buffer);
 }
 
-bool Packets::IsInUse(const MBUF *buffer, const char *call)
-{
-    if (buffer != nullptr && buffer->place != 0) {
-        return true;
-    }
-    instance.AddFault(std::string(call) + " of a packet buffer that isn't the component's");
-    return false;
-}
-
 MBUF *Packets::Spare()
 {
     if (spare.empty()) {
-        return new MBUF;
+        auto *buffer = new MBUF;
+        buffer->owner = this;
+        return buffer;
     }
     MBUF *buffer = spare.back();
     spare.pop_back();
@@ -216,6 +215,20 @@ void Packets::Forget(std::vector<std::string> &left)
 
 using board::Packets;
 
+namespace {
+
+/// False, and a fault, when the component gives away what it no longer has.
+bool IsInUse(const MBUF *buffer, const char *call)
+{
+    if (buffer != nullptr && buffer->place != 0) {
+        return true;
+    }
+    board::Here().AddFault(std::string(call) + " of a packet buffer that isn't the component's");
+    return false;
+}
+
+}  // namespace
+
 // ---- receiving and sending
 
 uint32_t MBUF_MultiRecv_fl(uint32_t pipe, MBUF **chain, uint32_t *count, uint32_t *discard, MBUF_RECV_ENTRY *table,
@@ -248,8 +261,8 @@ MBUF *MBUF_CreateForControlPacket_fl(uint32_t twentyFour, uint32_t length, uint3
 
 void MBUF_Destroy_fl(MBUF *buffer, const char *file, uint32_t line)
 {
-    if (buffer != nullptr && Packets::Here().IsInUse(buffer, "MBUF_Destroy_fl")) {
-        Packets::Here().Free(buffer);
+    if (buffer != nullptr && IsInUse(buffer, "MBUF_Destroy_fl")) {
+        buffer->owner->Free(buffer);
     }
 }
 
@@ -271,17 +284,16 @@ uint32_t MBUF_TokenAlloc_fl(uint32_t id, MBUF *buffer, uint32_t memHandle, const
 
 uint32_t MBUF_Send_fl(uint32_t id, MBUF *buffer, void *workArea, const char *file, uint32_t line)
 {
-    Packets &packets = Packets::Here();
-    if (!packets.IsInUse(buffer, "MBUF_Send_fl")) {
+    if (!IsInUse(buffer, "MBUF_Send_fl")) {
         return FAILED;
     }
     const board::Pipe *pipe = board::IsSocket(id) ? nullptr : board::Here().FindPipe(id);
     const bool isOpen = board::IsSocket(id) || (pipe != nullptr && pipe->state == board::Pipe::OPEN);
     if (board::Refused("MBUF_Send_fl", id) || buffer->token != id || !isOpen) {
-        packets.Free(buffer);
+        buffer->owner->Free(buffer);
         return FAILED;
     }
-    packets.Send(buffer, id);
+    buffer->owner->Send(buffer, id);
     return 0;
 }
 
@@ -311,7 +323,7 @@ uint32_t MBUF_CopyDataFromBufferToMBuf(MBUF *buffer, uint32_t offset, const void
 
 uint32_t MBUF_CreateControlInfo_fl(MBUF *buffer, uint32_t kind, uint32_t length, const char *file, uint32_t line)
 {
-    if (board::Refused("MBUF_CreateControlInfo_fl", kind) || kind >= buffer->info.size()) {
+    if (board::Refused("MBUF_CreateControlInfo_fl", kind) || kind >= board::ControlInfo::KINDS) {
         return FAILED;
     }
     buffer->info[kind].assign(length, 0);
@@ -320,7 +332,7 @@ uint32_t MBUF_CreateControlInfo_fl(MBUF *buffer, uint32_t kind, uint32_t length,
 
 void *MBUF_GetControlInfo(const MBUF *buffer, uint32_t kind)
 {
-    const bool isThere = kind < buffer->info.size() && !buffer->info[kind].empty();
+    const bool isThere = kind < board::ControlInfo::KINDS && !buffer->info[kind].empty();
     return isThere ? const_cast<uint8_t *>(buffer->info[kind].data()) : nullptr;
 }
 

@@ -28,9 +28,31 @@ struct PacketFields {
     uint32_t sendIfIndex = 0, receiveIfIndex = 0;
 };
 
+/// Control information by kind; absent when empty.
+class ControlInfo {
+public:
+    static constexpr size_t KINDS = MBUF_INFO_SEND + 1;
+
+    Record &operator[](size_t kind)
+    {
+        written |= 1U << kind;
+        return records[kind];
+    }
+    const Record &operator[](size_t kind) const
+    {
+        return records[kind];
+    }
+    /// Forgets all and keeps the memory.
+    void Clear();
+
+private:
+    std::array<Record, KINDS> records;
+    uint32_t written = 0;  // a bit for each kind that may not be empty: most packets have two
+};
+
 struct Packet : PacketFields {
     Bytes data;
-    std::array<Record, MBUF_INFO_SEND + 1> info;           // control information by kind; absent when empty
+    ControlInfo info;
     std::map<std::pair<uint32_t, uint32_t>, Record> tlvs;  // by group and type, from the head on
     Record diagnosisMark, socketControl;
 
@@ -67,8 +89,6 @@ public:
     MBUF *TakeWaiting(uint32_t pipe, uint32_t *count, const char *file, uint32_t line);
     /// Notes a buffer as sent, and frees it.
     void Send(MBUF *buffer, uint32_t pipe);
-    /// False, and a fault, when the component gives away what it no longer has.
-    bool IsInUse(const MBUF *buffer, const char *call);
 
 private:
     struct Queue {
@@ -91,9 +111,9 @@ private:
 
 struct MBUF : board::Packet {
     MBUF *next = nullptr;
-    board::Packets *owner = nullptr;
-    size_t place = 0;    // among those in use, from 1
-    uint32_t token = 0;  // the pipe whose token it holds
+    board::Packets *owner = nullptr;  // always set
+    size_t place = 0;                 // among those in use, from 1
+    uint32_t token = 0;               // the pipe whose token it holds
     const char *file = nullptr;
     uint32_t line = 0;
 };
