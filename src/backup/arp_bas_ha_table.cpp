@@ -82,6 +82,12 @@ ARP_BUFF_TBL ReadRecord(const WireReader &told)
     return entry;
 }
 
+/// What the number of a record from this interface is: that of a domain, or of a VLAN.
+uint8_t BridgeTypeOn(const ARP_IFNET &ifnet)
+{
+    return ifnet.IfPhyType == ARP_IF_VBDIF ? ARP_LINK_KIND_BD : uint8_t{0};
+}
+
 /// What the record says of the host, and what the entry here knows beyond that.
 ARP_TBL_DATA ARP_HA_UpdateArpTableDataInfo(const ARP_BUFF_TBL &record, const ARP_TBL_ENTRY &entry,
                                            const ARP_IFNET &ifnet, ARP_COMP_CB *ctx)
@@ -108,7 +114,7 @@ ARP_TBL_DATA ARP_HA_UpdateArpTableDataInfo(const ARP_BUFF_TBL &record, const ARP
         .ArpStatusFlag = ARP_TBL_STATUS_RESOLVED,
         .ItermVer = entry.ItermVer,
         .FlowId = record.FlowId,
-        .BridgeType = ifnet.IfPhyType == ARP_IF_VBDIF ? ARP_LINK_KIND_BD : uint8_t{0},
+        .BridgeType = BridgeTypeOn(ifnet),
         .TableSubType = record.TableSubType,
         .Source = entry.Source,
         .MlagId = mlagId ? mlagId : entry.MlagId,
@@ -120,10 +126,10 @@ ARP_TBL_DATA ARP_HA_UpdateArpTableDataInfo(const ARP_BUFF_TBL &record, const ARP
     return data;
 }
 
-ARP_PV_KEY PlaceOf(const ARP_BUFF_TBL &record)
+ARP_PV_KEY PlaceOf(const ARP_BUFF_TBL &record, const ARP_IFNET &ifnet)
 {
     const bool isByOuterVlan = record.TableSubType & ARP_TBL_SUB_PV_BY_PE_VID;
-    return {record.WorkIfIndex, isByOuterVlan ? record.PeVid : static_cast<uint16_t>(record.BridgeID)};
+    return {record.WorkIfIndex, isByOuterVlan ? record.PeVid : ARP_BRIDGE_Vlan(BridgeTypeOn(ifnet), record.BridgeID)};
 }
 
 void StartAging(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -183,7 +189,7 @@ void ARP_HA_UpdateBDArpTable(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
     }
     ARP_TABLE_RemoveTbl2WaitList(entry, ctx);  // the last batch may have missed it
     entry->DelFlag = 0;
-    ARP_HA_UpdatePV(*ifnet, PlaceOf(record), ctx);
+    ARP_HA_UpdatePV(*ifnet, PlaceOf(record, *ifnet), ctx);
     ARP_TABLE_UpdateBDTableType(entry, record.ArpType, ifnet, ctx);
     entry->key.CplxType = record.CplxType;
     ARP_HA_TunnelUpdate(entry, record, ifnet, ctx);
@@ -218,7 +224,7 @@ void ARP_HA_UpdateStaticArpTable(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
     if (!entry || !ifnet) {
         return;
     }
-    const ARP_PV_KEY place = PlaceOf(record);
+    const ARP_PV_KEY place = PlaceOf(record, *ifnet);
     ARP_TABLE_UpdateTableWithIf(entry, ifnet, ctx);
     ARP_HA_UpdatePV(*ifnet, place, ctx);
     ARP_TABLE_UpdateTableWithPVKey(entry, &place, ctx);

@@ -130,9 +130,10 @@ void RestartAging(const ARP_IFNET &ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx
 bool IsInBoundVlan(const ARP_TBL_ENTRY &entry, ARP_COMP_CB *ctx)
 {
     const ARP_VLAN_KEY key = {entry.PeVid, entry.key.VrIndex};
-    const ARP_VLAN_NODE *vlan = entry.BridgeType == ARP_LINK_KIND_BD ? ARP_VLAN_GetVlan(&key, ctx) : nullptr;
+    const uint32_t bdId = ARP_ENTRY_Domain(&entry);
+    const ARP_VLAN_NODE *vlan = bdId != 0 ? ARP_VLAN_GetVlan(&key, ctx) : nullptr;
     const ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(entry.WorkIfIndex, ctx);
-    return vlan && vlan->bdId == entry.BridgeID && entry.BridgeID != 0 && entry.WorkIfIndex != 0 &&
+    return vlan && vlan->bdId == bdId && entry.WorkIfIndex != 0 &&
            !(port && port->MainIfIndex);  // a sub-interface is a member by itself
 }
 
@@ -143,14 +144,15 @@ void LinkToPlace(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         ARP_HA_AssumePV({entry->WorkIfIndex, entry->PeVid}, ifnet->VrIndex, ctx);
         ARP_ENTRY_MarkPortVlan(entry, ctx);
     }
-    ARP_HA_UpdatePV(*ifnet, {entry->WorkIfIndex, static_cast<uint16_t>(entry->BridgeID)}, ctx);
+    ARP_HA_UpdatePV(*ifnet, {entry->WorkIfIndex, ARP_ENTRY_Vlan(entry)}, ctx);
     ARP_TABLE_LinkToIfnetAndPV(entry, ifnet, ctx);
 }
 
 /// A configured entry goes back to where its host was found.
 bool PlaceStatic(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (entry->MacAddr != data.MacAddr || ((entry->FixFlag & ARP_TBL_FIX_VLAN) && entry->BridgeID != data.BridgeID) ||
+    if (entry->MacAddr != data.MacAddr ||
+        ((entry->FixFlag & ARP_TBL_FIX_VLAN) && !ARP_ENTRY_IsIn(entry, data.BridgeID)) ||
         ((entry->FixFlag & ARP_TBL_FIX_FLOW) && entry->FlowId != data.FlowId)) {
         return false;  // configured anew meanwhile: that was another host, or place
     }

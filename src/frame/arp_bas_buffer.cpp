@@ -203,7 +203,7 @@ uint32_t ARP_BUFFER_BuildTempBuffTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint
         .ExpireTime = entry->ExpireTime,
     };
     if (entry->BridgeType == ARP_LINK_KIND_BD && (receivers & ARP_TO_USERS)) {
-        if (const ARP_BD_NODE *bd = ARP_BD_GetBD(entry->key.VrIndex, entry->BridgeID, ctx)) {
+        if (const ARP_BD_NODE *bd = ARP_BD_GetBD(entry->key.VrIndex, ARP_ENTRY_Domain(entry), ctx)) {
             record->TunnelEncapId = bd->VniId;
             record->moveFlag = change != ARP_CHANGE_DELETE && ARP_NVO3_BSUPP_GetNode(bd, entry->key.IpAddr, ctx);
         }

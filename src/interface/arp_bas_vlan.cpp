@@ -306,7 +306,7 @@ uint32_t ARP_VLAN_TimeoutDynArpTable(const ARP_VLAN_KEY *key, uint32_t mode, ARP
         return 0;
     }
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE && entry->BridgeID == key->vlanId) {
+        if (entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE && ARP_ENTRY_Vlan(entry) == key->vlanId) {
             ARP_TABLE_TimeoutDynArpTable(entry, mode, ctx);
         }
     });

@@ -33,7 +33,7 @@ void ResetEntries(uint32_t vrId, const ARP_MULTIPORT_MAC &record, Condition cond
         return;
     }
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (entry->BridgeID == record.vlanId && entry->MacAddr == record.mac && condition(*entry)) {
+        if (ARP_ENTRY_Vlan(entry) == record.vlanId && entry->MacAddr == record.mac && condition(*entry)) {
             entry->reason = ARP_TBL_REASON_MULTIPORT;
             ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
             ARP_TABLE_ProcResetShortStaticTable(entry, ctx);

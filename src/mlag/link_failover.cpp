@@ -376,7 +376,7 @@ void ARP_MLAG_UpdateAllARPToPeerlinkByEVC(const ARP_IFNET *member, ARP_COMP_CB *
         return;
     }
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (entry->BridgeID != 0 && entry->WorkIfIndex == member->IfIndex &&
+        if (ARP_ENTRY_Domain(entry) != 0 && entry->WorkIfIndex == member->IfIndex &&
             IsBehindLiveMlag(dfs, entry->uiWorkMainIfIndex)) {
             ARP_MLAG_UpdateARPToPeerlinkByEVC(ifnet, entry, ctx);
         }

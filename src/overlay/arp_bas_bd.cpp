@@ -307,8 +307,9 @@ void ARP_BD_SetBdIf(uint32_t bdId, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ARP_TABLE_AddRdTblByIfNet(ifnet, ctx);
     constexpr uint8_t ALL_BUT_STANDBY = ARP_TO_ALL & ~ARP_TO_STANDBY;
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && entry->BridgeID == 0) {
+        if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && ARP_ENTRY_Domain(entry) == 0) {
             entry->BridgeID = bdId;
+            entry->BridgeType = ARP_LINK_KIND_BD;
             entry->VeriFlag = 0;
             ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ALL_BUT_STANDBY, ifnet, ctx);
         }

@@ -238,7 +238,7 @@ void ARP_NVO3_TABLE_To_BSuppTbl(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP
         ARP_ENTRY_HasTunnel(entry) || entry->ArpStatusFlag == ARP_TBL_STATUS_FAKE) {
         return;
     }
-    ARP_BD_NODE *bd = ARP_BD_GetBD(ifnet->VrIndex, entry->BridgeID, ctx);
+    ARP_BD_NODE *bd = ARP_BD_GetBD(ifnet->VrIndex, ARP_ENTRY_Domain(entry), ctx);
     if (!bd || !(bd->BdAttr & ARP_BD_L2_PROXY)) {
         return;
     }

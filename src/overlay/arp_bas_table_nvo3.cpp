@@ -81,7 +81,7 @@ ARP_BD_NODE *BdOf(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(entry->IfIndex, ctx);
     const bool isKnown = ifnet && ifnet->IfPhyType == ARP_IF_VBDIF && !ARP_ENTRY_IsIncomplete(entry);
-    return isKnown ? ARP_BD_GetBD(entry->key.VrIndex, entry->BridgeID, ctx) : nullptr;
+    return isKnown ? ARP_BD_GetBD(entry->key.VrIndex, ARP_ENTRY_Domain(entry), ctx) : nullptr;
 }
 
 bool IsUp(const ARP_IFNET *ifnet)

@@ -187,7 +187,7 @@ uint32_t ARP_P_VSTM_FlushArpTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *change
 
 void ARP_P_VSTM_KeepHost(const ARP_BUFF_TBL &gone, ARP_COMP_CB *ctx)
 {
-    ARP_BD_NODE *bd = ARP_BD_GetBD(gone.VrIndex, gone.BridgeID, ctx);
+    ARP_BD_NODE *bd = ARP_BD_GetBD(gone.VrIndex, ARP_BRIDGE_Domain(gone.BridgeType, gone.BridgeID), ctx);
     if (!bd) {
         return;
     }

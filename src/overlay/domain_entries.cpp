@@ -66,10 +66,10 @@ void ARP_TABLE_DelTableBDMemDown(ARP_COMP_CB *ctx)
 uint32_t ARP_TABLE_DelTableBDMemDownChk(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const uint8_t type = entry->key.ArpType;
-    if ((type != ARP_TBL_TYPE_STATIC && type != ARP_TBL_TYPE_DYNAMIC) || entry->BridgeID == 0) {
+    if ((type != ARP_TBL_TYPE_STATIC && type != ARP_TBL_TYPE_DYNAMIC) || ARP_ENTRY_Domain(entry) == 0) {
         return ARP_RESULT_FAIL;
     }
-    const ARP_BD_NODE *bd = ARP_BD_GetBD(entry->key.VrIndex, entry->BridgeID, ctx);
+    const ARP_BD_NODE *bd = ARP_BD_GetBD(entry->key.VrIndex, ARP_ENTRY_Domain(entry), ctx);
     return bd && bd->ifIndex != 0 ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 

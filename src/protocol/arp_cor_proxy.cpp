@@ -15,6 +15,7 @@
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_table_add.h"
+#include "table/entry.h"
 
 namespace {
 
@@ -91,7 +92,7 @@ bool IsWanted(const Question &question, uint8_t vlanProxy)
 /// The kind of proxy that stands between the asker and a known host; 0 when none does that is switched on.
 uint32_t FindKind(const Question &question, const ARP_TBL_ENTRY *entry, uint8_t vlanProxy)
 {
-    const bool isSameVlan = entry->BridgeID == question.link->uiVlanOrBdId;
+    const bool isSameVlan = ARP_ENTRY_IsIn(entry, question.link->uiVlanOrBdId);
     if (question.ifnet->IfPhyType == ARP_IF_SUB) {
         if (question.Has(ARP_PROXY_BETWEEN_VLANS)) {
             return ARP_PROXY_BETWEEN_VLANS;

@@ -33,6 +33,7 @@
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
+#include "table/entry.h"
 #include "table/arp_bas_vr.h"
 #include "table/entry_timers.h"
 #include "table/lifetime.h"
@@ -181,7 +182,7 @@ bool ARP_PROTOCOL_SrcIsConflictWithStaticTbl(const ARP_TBL_ENTRY *entry, const A
         return true;
     }
     return ifnet->IfPhyType == ARP_IF_VLANIF &&
-           (entry->BridgeID != data->BridgeID || entry->PeVid != data->PeVid || entry->FlowId != data->FlowId ||
+           (!ARP_ENTRY_IsIn(entry, data->BridgeID) || entry->PeVid != data->PeVid || entry->FlowId != data->FlowId ||
             entry->WorkIfIndex != data->WorkIfIndex);
 }
 
@@ -424,7 +425,7 @@ uint32_t ARP_PROTOCOL_PUB_UpdateShortStaticArp(ARP_TBL_ENTRY *entry, ARP_IFNET *
         }
         return 0;
     }
-    if ((entry->FixFlag & ARP_TBL_FIX_VLAN) && entry->BridgeID != data->BridgeID) {
+    if ((entry->FixFlag & ARP_TBL_FIX_VLAN) && !ARP_ENTRY_IsIn(entry, data->BridgeID)) {
         ARP_Debug_ErrorText(ifnet->IfIndex, data->BridgeID, ifnet->VrIndex, ctx,
                             "Fail to update tbl, because bridgeID unmatched. ifindex = %u, bridgeID = %u",
                             ifnet->IfIndex, data->BridgeID);

@@ -140,7 +140,7 @@ constexpr ARP_MSG_PROC<Compare> g_astArpTblScanCond[] = {
     {0, [](const ARP_TBL_FLUSH_COND *, const ARP_TBL_ENTRY *) { return ARP_RESULT_OK; }},
     {1,
      [](const ARP_TBL_FLUSH_COND *condition, const ARP_TBL_ENTRY *entry) {
-         const bool matches = entry->BridgeID == condition->vlanId && entry->key.VrIndex == condition->vrId;
+         const bool matches = ARP_ENTRY_Vlan(entry) == condition->vlanId && entry->key.VrIndex == condition->vrId;
          return matches ? ARP_RESULT_OK : ARP_RESULT_FAIL;
      }},
     {2,

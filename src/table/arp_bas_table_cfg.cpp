@@ -135,7 +135,7 @@ void MoveParked(uint32_t vrId, uint32_t ifIndex, uint32_t newVrf, ARP_COMP_CB *c
 ARP_PV_KEY MembershipOf(const ARP_TBL_ENTRY &entry)
 {
     const bool isInDomain = entry.BridgeType == ARP_LINK_KIND_BD;
-    return {entry.WorkIfIndex, isInDomain ? entry.PeVid : static_cast<uint16_t>(entry.BridgeID)};
+    return {entry.WorkIfIndex, isInDomain ? entry.PeVid : ARP_ENTRY_Vlan(&entry)};
 }
 
 /// What was there for static entries alone goes with the last one: the membership, its port and its VLAN.

@@ -113,7 +113,7 @@ void DeleteQueued(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 void ARP_TABLE_FreeTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (entry->BridgeType == ARP_LINK_KIND_BD) {
-        ARP_NVO3_ClearDfsHostConflictAlarm(entry->key.VrIndex, entry->BridgeID, entry->key.IpAddr, ctx);
+        ARP_NVO3_ClearDfsHostConflictAlarm(entry->key.VrIndex, ARP_ENTRY_Domain(entry), entry->key.IpAddr, ctx);
     }
     ARP_TABLE_RemoveTbl2WaitList(entry, ctx);
     ARP_TABLE_ReleaseFromFakeList(entry, ctx);
@@ -172,7 +172,7 @@ uint32_t ARP_TABLE_DelStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
         entry->FlushFilterFlag = ARP_TO_ALL & ~ARP_TO_FES;  // nobody else ever heard of it
     }
     if (ARP_VR_NODE *vr = ARP_VR_GetVrNode(entry->key.VrIndex, ctx)) {
-        const ARP_HOST_ALARM_KEY key = {entry->key.VrIndex, entry->BridgeID, entry->key.IpAddr};
+        const ARP_HOST_ALARM_KEY key = {entry->key.VrIndex, ARP_ENTRY_Domain(entry), entry->key.IpAddr};
         ARP_NVO3_DelChgAlarmNode(vr, &key, ctx);
     }
     entry->reason = ARP_TBL_REASON_CFG;

@@ -347,8 +347,8 @@ uint32_t ARP_TABLE_IsNeedDelDyn(const ARP_TBL_ENTRY *dynamicEntry, const ARP_TBL
         return dynamicEntry->PeVid != vlanId;
     }
     if (!ARP_IFNET_EndsVlans(ifnet) && !isSub && !hasVlan) {
-        return ARP_MAC_GetMultiP(dynamicEntry->key.VrIndex, static_cast<uint16_t>(dynamicEntry->BridgeID),
-                                 dynamicEntry->MacAddr, ctx) != nullptr;
+        return ARP_MAC_GetMultiP(dynamicEntry->key.VrIndex, ARP_ENTRY_Vlan(dynamicEntry), dynamicEntry->MacAddr, ctx) !=
+               nullptr;
     }
     return 1;
 }
@@ -486,8 +486,7 @@ uint32_t ARP_TABLE_UpdateTableWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP
 
 uint32_t ARP_TABLE_UpdateTableWithPVKey(ARP_TBL_ENTRY *entry, const ARP_PV_KEY *key, ARP_COMP_CB *ctx)
 {
-    const uint16_t vlanId =
-        entry->TableSubType & ARP_TBL_SUB_PV_BY_PE_VID ? entry->PeVid : static_cast<uint16_t>(entry->BridgeID);
+    const uint16_t vlanId = entry->TableSubType & ARP_TBL_SUB_PV_BY_PE_VID ? entry->PeVid : ARP_ENTRY_Vlan(entry);
     if (entry->WorkIfIndex == key->ifIndex && vlanId == key->vlanId) {
         return ARP_RESULT_OK;
     }
@@ -525,7 +524,7 @@ void ARP_TABLE_UpdateShortStaticTblWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet
 
 uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    if (update->VlanOrBdId != entry->BridgeID || update->mac != entry->MacAddr) {
+    if (!ARP_ENTRY_IsIn(entry, update->VlanOrBdId) || update->mac != entry->MacAddr) {
         ARP_MNT_BB_AddText(
             ctx->CompCid, ctx,
             "ARP_TABLE_CanMacUpdateArp:BridgeID or Mac change,don't updateMAC update BDID(%d),local bdid(%d)",
@@ -560,8 +559,7 @@ uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY
     if (!ARP_ENTRY_IsLearnt(entry)) {
         return 1;
     }
-    const uint16_t vlanId =
-        entry->BridgeType == ARP_LINK_KIND_BD ? update->PeVid : static_cast<uint16_t>(update->VlanOrBdId);
+    const uint16_t vlanId = entry->BridgeType == ARP_LINK_KIND_BD ? update->PeVid : ARP_ENTRY_Vlan(entry);
     const ARP_IF_TBL_LIMIT *limit = ARP_SEC_PUB_GetArpLimit(update->uiWorkIfindex, vlanId, ctx);
     if (!limit || limit->learntNum < limit->limit) {
         return 1;

@@ -208,7 +208,7 @@ void ARP_ENTRY_UntieFromPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 
 uint32_t ARP_ENTRY_FollowPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    ARP_PV_KEY key = {entry->WorkIfIndex, static_cast<uint16_t>(entry->BridgeID)};
+    ARP_PV_KEY key = {entry->WorkIfIndex, ARP_ENTRY_Vlan(entry)};
     if (entry->BridgeType == ARP_LINK_KIND_BD) {  // a VLAN with the number of the bridge domain is none of its own
         key.vlanId = ARP_Check_IsPortVlan(key.ifIndex, entry->PeVid, ctx) ? entry->PeVid : 0;
     }

@@ -32,6 +32,13 @@ void ARP_ENTRY_MarkPortVlan(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 /// status or outer VLAN changed.
 void ARP_ENTRY_FollowLimits(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
+/// Whether a host that is seen in this VLAN or domain still is where its entry has it. Here the bare numbers meet: both
+/// are of one interface, which serves VLANs or a domain, never both.
+inline bool ARP_ENTRY_IsIn(const ARP_TBL_ENTRY *entry, uint32_t vlanOrDomain)
+{
+    return entry->BridgeID == vlanOrDomain;
+}
+
 /// How much of an entry data are compared with: all; all but the tunnel's id, which control entries choose themselves;
 /// only what other devices tell of an overlay host, not its place here.
 enum ARP_ENTRY_COMPARE { ARP_ENTRY_COMPARE_ALL, ARP_ENTRY_COMPARE_FLOW, ARP_ENTRY_COMPARE_HOST };

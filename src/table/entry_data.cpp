@@ -150,7 +150,7 @@ void ARP_TABLE_SetTempDataInfo(const ARP_TBL_ENTRY *entry, ARP_TBL_DATA *data)
 bool ARP_ENTRY_Differs(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_ENTRY_COMPARE compare)
 {
     const ARP_TBL_TNL_INFO &tunnel = TunnelOf(entry);
-    if (entry->BridgeID != data->BridgeID || entry->EgressNickName != data->EgressNickName ||
+    if (!ARP_ENTRY_IsIn(entry, data->BridgeID) || entry->EgressNickName != data->EgressNickName ||
         entry->FlowId != data->FlowId || entry->ActiveMode != data->ActiveMode || entry->MacAddr != data->MacAddr ||
         tunnel.TunnelVrfId != data->TunnelVrfId || tunnel.TunnelEncapId != data->TunnelEncapId ||
         !SameEnds(tunnel, *data)) {

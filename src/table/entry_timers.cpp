@@ -210,7 +210,7 @@ uint32_t ARP_TABLE_IS_ExpireTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     if (entry->key.ArpType != ARP_TBL_TYPE_RD || entry->BridgeType != ARP_LINK_KIND_BD) {
         return 1;
     }
-    const ARP_BD_NODE *bd = ARP_BD_GetBD(entry->key.VrIndex, entry->BridgeID, ctx);
+    const ARP_BD_NODE *bd = ARP_BD_GetBD(entry->key.VrIndex, ARP_ENTRY_Domain(entry), ctx);
     const ARP_BSUPP_NODE *host = bd ? ARP_NVO3_BSUPP_GetNode(bd, entry->key.IpAddr, ctx) : nullptr;
     if (!host || host->ArpType != HOST_REDIRECTED || !ARP_TABLE_IsBuildRdTable(bd, host, ctx)) {
         return 1;

@@ -387,7 +387,7 @@ uint32_t ARP_TABLE_DelTblBySubVlan(ARP_VLAN_NODE *vlan, uint16_t subVlanId, ARP_
         return ARP_RESULT_OK;
     }
     ARP_TABLE_WalkIf(vlanIf, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (entry->BridgeID != subVlanId) {
+        if (ARP_ENTRY_Vlan(entry) != subVlanId) {
             return;
         }
         if (ARP_ENTRY_IsUnboundStatic(entry)) {
@@ -403,7 +403,7 @@ uint32_t ARP_TABLE_DelTableByFlush(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_C
 {
     Note("DelByflush Entry", ctx);
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (entry->BridgeID == vlanId) {
+        if (ARP_ENTRY_Vlan(entry) == vlanId) {
             ARP_ENTRY_Flush(entry, ctx);
         }
     });
@@ -503,7 +503,7 @@ uint32_t ARP_TABLE_DelTableBySpoofing(const ARP_VLAN_KEY *vlan, ARP_COMP_CB *ctx
         if (!entry) {
             continue;
         }
-        if (entry->FlowId == user.flowId && entry->MacAddr == user.inner.mac && entry->BridgeID == user.vlanId) {
+        if (entry->FlowId == user.flowId && entry->MacAddr == user.inner.mac && ARP_ENTRY_Vlan(entry) == user.vlanId) {
             ARP_TABLE_RemoveTableTimer(entry, ctx);
             entry->UnAgeing = 1;
         } else {
