@@ -168,18 +168,17 @@ uint32_t ARP_DUAL_PW_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partn
     const Told told(record);
     const ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(told.key.VrId, ctx);  // whose socket the packets leave by
     ARP_DUAL_INST *inst = vr ? ARP_DUAL_INST_SearchOrCreate(told.inst, ctx) : nullptr;
-    if (!inst) {
-        return ARP_RESULT_FAIL;
-    }
     ARP_DUAL_PW *pw = Find(told.key, ctx);
-    if (pw) {
+    if (pw && inst) {
         ARP_DUAL_PW_Chg(told, pw, inst, ctx);
-    } else {
+    } else if (inst) {
         pw = ARP_DUAL_PW_Add(told, inst, ctx);
     }
     if (!pw) {
-        ARP_DUAL_INST_CheckDel(inst, ctx);
-        ARP_DUAL_CheckDel(ctx);
+        if (inst) {
+            ARP_DUAL_INST_CheckDel(inst, ctx);
+            ARP_DUAL_CheckDel(ctx);
+        }
         return ARP_RESULT_FAIL;
     }
     pw->Version = partner->ItemVer;

@@ -83,6 +83,17 @@ void ARP_EUM_ProcSeqNumError(uint32_t pid, ARP_COMP_CB *ctx)
     }
 }
 
+/// Keeps what there is memory for; the rest is asked for again.
+template <class Take>
+void TakeUsers(ARP_COMP_CB *ctx, Take take)
+{
+    const uint32_t refused = ctx->memRefused;
+    take();
+    if (ctx->memRefused != refused) {
+        ctx->eum->missing.NoteMissing();
+    }
+}
+
 void ProcData(const ZEL_MSG *message, uint32_t *expected, ARP_COMP_CB *ctx)
 {
     if (ctx->eum->ucPushState != 1 || ctx->eum->ucSeqErrAckState == 1) {
@@ -92,7 +103,7 @@ void ProcData(const ZEL_MSG *message, uint32_t *expected, ARP_COMP_CB *ctx)
         ARP_EUM_ProcSeqNumError(DMS_MsgSendCidGet(message), ctx);
         return;
     }
-    ARP_EUM_ParseDataMsg(message, ctx);
+    TakeUsers(ctx, [&] { ARP_EUM_ParseDataMsg(message, ctx); });
     ++*expected;
 }
 
@@ -363,6 +374,14 @@ void ARP_EUM_ForgetTold(ARP_COMP_CB *ctx)
     ARP_IFAuth_DeInit(ctx);  // also of interfaces that aren't configured
 }
 
+void ARP_EUM_MakeUp(ARP_COMP_CB *ctx)
+{
+    ARP_EUM_SESSION &session = *ctx->eum;
+    if (session.ucPushState == 1 && session.ucSeqErrAckState != 1 && session.missing.IsDue()) {
+        ARP_EUM_NotifyEumSeqNumError(session.pusherPid, ctx);  // no gap, though: what comes meanwhile is taken
+    }
+}
+
 void ARP_EUM_SetMaxVerifyNum(uint32_t number, ARP_COMP_CB *ctx)
 {
     ctx->eum->uiMaxVerifyNum = number;
@@ -406,6 +425,8 @@ void ARP_EUM_ProcPushBeginMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     ctx->eum->uiRealSeqNo = 1;
     ctx->eum->ucPushState = 1;
     ctx->eum->uiItemVer++;
+    ctx->eum->pusherPid = DMS_MsgSendCidGet(message);
+    ctx->eum->missing.Begin();
     ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx);
 }
 
@@ -428,8 +449,9 @@ void ARP_EUM_ProcPushEndMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     if (WireReader(message).U32(AT_SEQUENCE) != ctx->eum->uiBatchSeqNo) {
         ARP_EUM_ProcSeqNumError(DMS_MsgSendCidGet(message), ctx);
     } else {
-        ARP_USER_AgingUsrByVersion(ctx->eum->uiItemVer, ctx);
+        TakeUsers(ctx, [&] { ARP_USER_AgingUsrByVersion(ctx->eum->uiItemVer, ctx); });
         ARP_EUM_ReleaseEntriesWithoutUser(ctx);
+        ctx->eum->missing.End();
     }
 }
 

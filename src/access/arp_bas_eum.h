@@ -3,6 +3,7 @@
 // The session with user management: the users that it pushes, and the reports of our hosts that it asks for. What is
 // reported of a host, and when, is decided in interface/arp_bas_qinq.
 
+#include "frame/ask_again.h"
 #include "frame/message.h"
 #include "table/arp_bas_table.h"
 
@@ -44,8 +45,10 @@ struct ARP_EUM_SESSION {
     uint32_t uiRealSeqNo;
     uint32_t uiItemVer;  // of the users that are being told; one more with every push
     uintptr_t uiSeqErrTimer;
-    uint8_t ucAuthState;   // ARP_EUM_AUTH_STATE
-    uint8_t ucBdRegState;  // 1: it wants to hear of bridge domains
+    uint32_t pusherPid;      // who pushes
+    ARP_PUSH_AGAIN missing;  // users that found no memory
+    uint8_t ucAuthState;     // ARP_EUM_AUTH_STATE
+    uint8_t ucBdRegState;    // 1: it wants to hear of bridge domains
     uint32_t auiMsgCnt[ARP_EUM_COUNTS];
     uintptr_t uiSmoothTimer;  // runs until a smoothing is complete, and the next one until a verification is
     uintptr_t uiVerifyTimer;
@@ -78,6 +81,9 @@ void ARP_EUM_ForgetTold(ARP_COMP_CB *ctx);
 /// The interfaces in its care have to be taken into it again in the next session; those that weren't leave it.
 void ARP_EUM_LetCareLapse(bool lapses, ARP_COMP_CB *ctx);
 void ARP_EUM_LeaveLapsedCare(ARP_COMP_CB *ctx);
+
+/// Every few seconds: asks for all users anew when some found no memory.
+void ARP_EUM_MakeUp(ARP_COMP_CB *ctx);
 
 /// How many entries a round of a verification may hand on, by the CPU's load.
 void ARP_EUM_SetMaxVerifyNum(uint32_t number, ARP_COMP_CB *ctx);

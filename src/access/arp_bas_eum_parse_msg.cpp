@@ -225,13 +225,14 @@ constexpr ARP_MSG_PROC<ItemProc> g_astARPParseEumMsgSt[] = {
 
 void ARP_EUM_ParseDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
+    const uint32_t refused = ctx->memRefused;
     ctx->user->ackRequired = 0;
     for (WireItems items(ARP_MSG_Read(message).From(ARP_EUM_HEAD)); items.Next();) {
         if (const ItemProc proc = ARP_FindProc(g_astARPParseEumMsgSt, items.type)) {
             proc(items.value, ctx);
         }
     }
-    if (ctx->user->ackRequired) {
+    if (ctx->user->ackRequired && ctx->memRefused == refused) {
         ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx);
     }
 }

@@ -35,6 +35,18 @@ struct Range {
     uint32_t vrId, vrfIndex, startIp, endIp;
 };
 
+/// The range stands for another push; false when it is new.
+bool Renew(const ARP_VR_NODE *vr, const Range &range, const ARP_PARTNER_ITEM &partner)
+{
+    for (ARP_NAT_NODE &node : Ranges(vr->natRanges)) {
+        if (range == node && node.tellerPid == partner.Pid) {
+            node.version = partner.ItemVer;
+            return true;
+        }
+    }
+    return false;
+}
+
 uint32_t Insert(ARP_VR_NODE *vr, const Range &range, const ARP_PARTNER_ITEM &partner, ARP_COMP_CB *ctx)
 {
     auto *node = vr ? ARP_New<ARP_NAT_NODE>(ARP_MEM_MAIN, ctx) : nullptr;
@@ -169,19 +181,18 @@ uint32_t ARP_BAS_NAT_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partn
     if (!vr) {
         return ARP_RESULT_FAIL;
     }
-    for (ARP_NAT_NODE &node : Ranges(vr->natRanges)) {
-        if (range == node && node.tellerPid == partner->Pid) {
-            node.version = partner->ItemVer;
-            return ARP_RESULT_OK;
-        }
-    }
-    return Insert(vr, range, *partner, ctx);
+    return Renew(vr, range, *partner) ? ARP_RESULT_OK : Insert(vr, range, *partner, ctx);
 }
 
 uint32_t ARP_BAS_Batch_NAT_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     const Range range(record);
-    return Insert(ARP_VR_SearchOrCreateVrNode(range.vrId, ctx), range, *partner, ctx);
+    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(range.vrId, ctx);
+    const uint32_t result = Insert(vr, range, *partner, ctx);
+    if (result != ARP_RESULT_OK && vr) {
+        Renew(vr, range, *partner);  // without memory for a new record the old one stays
+    }
+    return result;
 }
 
 uint32_t ARP_BAR_NAT_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)

@@ -199,7 +199,7 @@ void ARP_EUM_ProcServiceMsg(const ZEL_MSG *message, uint32_t type, ARP_COMP_CB *
     if (ctx->eum->ucAuthState == ARP_EUM_IDLE) {
         ctx->eum->ucAuthState = ARP_EUM_CONTACTED;
     }
-    ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx);
+    const uint32_t refused = ctx->memRefused;
     WireItems items(ARP_MSG_Read(message).From(ARP_EUM_HEAD));
     while (items.Next()) {
         const ServiceProc proc = ARP_FindProc(SERVICES, items.type);
@@ -211,6 +211,9 @@ void ARP_EUM_ProcServiceMsg(const ZEL_MSG *message, uint32_t type, ARP_COMP_CB *
     }
     if (items.Broken()) {
         ZEL_Assert("arp_bas_eum_auth", __LINE__, false);
+    }
+    if (ctx->memRefused == refused) {  // else it asks again: hosts must not get in unasked
+        ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx);
     }
 }
 

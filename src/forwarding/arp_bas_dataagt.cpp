@@ -288,6 +288,7 @@ ARP_ENTRY_PUSH_STAT *SearchOrCreateStat(uint32_t senderCid, ARP_COMP_CB *ctx)
             return &stat;
         }
     }
+    const ARP_MEM_HARMLESS harmless(ctx);
     auto *stat = ARP_New<ARP_ENTRY_PUSH_STAT>(ARP_MEM_MAIN, ctx);
     if (stat) {
         stat->senderCid = senderCid;
@@ -298,8 +299,9 @@ ARP_ENTRY_PUSH_STAT *SearchOrCreateStat(uint32_t senderCid, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-void ARP_SH_DISPATCH_DataAgtNotifyArpTbl(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+bool ARP_SH_DISPATCH_DataAgtNotifyArpTbl(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
+    const uint32_t refused = ctx->memRefused;
     const uint32_t sender = DMS_MsgSendCidGet(message);
     const auto count = [&](ARP_ENTRY_PUSH_COUNT index) { ARP_STAT_EntryPushStat(sender, index, ctx); };
     count(ARP_PUSH_RECEIVED);
@@ -318,6 +320,7 @@ void ARP_SH_DISPATCH_DataAgtNotifyArpTbl(const ZEL_MSG *message, ARP_COMP_CB *ct
         }
         count(row->handled);
     }
+    return ctx->memRefused == refused;
 }
 
 void ARP_STAT_EntryPushStat(uint32_t senderCid, uint32_t index, ARP_COMP_CB *ctx)

@@ -31,8 +31,8 @@ struct ARP_DATAAGT_BLOCK {
     ARP_LIST stats;  // ARP_ENTRY_PUSH_STAT, in the order in which they first pushed
 };
 
-/// The data agent pushes entries.
-void ARP_SH_DISPATCH_DataAgtNotifyArpTbl(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+/// The data agent pushes entries. False when some found no memory: it then has to repeat the message.
+bool ARP_SH_DISPATCH_DataAgtNotifyArpTbl(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
 /// Counts one event (ARP_ENTRY_PUSH_COUNT) of a pushing component.
 void ARP_STAT_EntryPushStat(uint32_t senderCid, uint32_t index, ARP_COMP_CB *ctx);

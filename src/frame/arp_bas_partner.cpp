@@ -192,6 +192,7 @@ void ARP_Partner_ResetPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
 {
     ARP_Partner_EndPush(item, ctx);
     item->BatchSeqNo = 1;
+    item->missing = {};
 }
 
 ARP_PARTNER_ITEM *ARP_Partner_GetItemByPid(uint32_t pid, ARP_COMP_CB *ctx)

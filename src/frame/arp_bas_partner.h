@@ -2,6 +2,7 @@
 
 // The components that this one talks to, and how it stands with each.
 
+#include "frame/ask_again.h"
 #include "frame/list.h"
 #include "frame/types.h"
 
@@ -51,11 +52,12 @@ struct ARP_PARTNER_INFO {
 
 struct ARP_PARTNER_ITEM : ARP_PARTNER_INFO {
     ARP_LINK link;
-    ARP_LIST cids;          // ARP_PARTNER_CID_NODE
-    bool serves;            // its scope; all others of its type there wait
-    uint32_t registration;  // number of its last one since it came, or 0
-    bool wantsHosts;        // a host-route service that asked for our hosts before it served
-    uintptr_t forgetTimer;  // of a withdrawn one: what it told waits for a successor
+    ARP_LIST cids;           // ARP_PARTNER_CID_NODE
+    bool serves;             // its scope; all others of its type there wait
+    uint32_t registration;   // number of its last one since it came, or 0
+    bool wantsHosts;         // a host-route service that asked for our hosts before it served
+    ARP_PUSH_AGAIN missing;  // what it pushed found no memory
+    uintptr_t forgetTimer;   // of a withdrawn one: what it told waits for a successor
 };
 
 /// One component id that the deployment gave a partner.

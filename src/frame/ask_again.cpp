@@ -25,3 +25,30 @@ bool ARP_ASK_AGAIN::IsDue()
     second = 0;
     return true;
 }
+
+void ARP_PUSH_AGAIN::NoteMissing()
+{
+    hasGaps = true;
+    question.NoteMissing();
+}
+
+void ARP_PUSH_AGAIN::Begin()
+{
+    hasGaps = false;
+}
+
+void ARP_PUSH_AGAIN::End()
+{
+    if (!hasGaps) {
+        question = {};
+    }
+}
+
+bool ARP_PUSH_AGAIN::IsDue()
+{
+    const bool isDue = question.IsDue();
+    if (isDue) {
+        question.NoteMissing();
+    }
+    return isDue;
+}

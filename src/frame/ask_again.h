@@ -16,3 +16,19 @@ struct ARP_ASK_AGAIN {
     /// last question, the next shortage begins with the shortest interval.
     bool IsDue();
 };
+
+/// For a partner that tells all it has between a begin and an end: it is asked until one such push was taken whole.
+struct ARP_PUSH_AGAIN {
+    void NoteMissing();
+
+    /// A push begins or ends.
+    void Begin();
+    void End();
+
+    /// As above.
+    bool IsDue();
+
+private:
+    ARP_ASK_AGAIN question;
+    bool hasGaps;  // the push that came last, or what was told since
+};

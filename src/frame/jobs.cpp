@@ -1,5 +1,6 @@
 #include "frame/jobs.h"
 
+#include "access/arp_bas_eum.h"
 #include "backup/arp_cor_ha.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
@@ -7,6 +8,7 @@
 #include "frame/arp_bas_socket.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_if_msg_proc.h"
+#include "frame/arp_sch_msg_arpi.h"
 #include "frame/message.h"
 #include "interface/arp_bas_ifm.h"
 #include "mlag/arp_bas_dfs_fsm.h"
@@ -77,6 +79,8 @@ void Protect(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     if (ARP_HA_IsPrimaryState(ctx)) {
         ARP_EVPN_VSTM_MakeUp(ctx);
         ARP_VXLAN_MakeUp(ctx);
+        ARP_SH_DISPATCH_MakeUpPushes(ctx);
+        ARP_EUM_MakeUp(ctx);
     }
     ARP_TABLE_RetryParked(ctx);
     if (ctx->job->library) {

@@ -194,6 +194,7 @@ void ARP_SH_DISPATCH_ArpPushBeginMsg(const Push &push)
     push.partner->BatchSeqNo = FIRST_BATCH;
     push.partner->PushState = 1;
     push.partner->ItemVer++;
+    push.partner->missing.Begin();
     Acknowledge(push);
 }
 
@@ -205,7 +206,10 @@ void ARP_SH_DISPATCH_ArpPushEndMsg(const Push &push)
     Acknowledge(push);
     if (!IsNextNumber(push)) {
         ARP_SH_DISPATCH_ArpSeqNumError(push);
-    } else if (push.partner->ComType == ARP_COMP_TYPE_L2VPN) {
+        return;
+    }
+    push.partner->missing.End();
+    if (push.partner->ComType == ARP_COMP_TYPE_L2VPN) {
         ARP_DUAL_PW_AgingByVer(push.partner, push.ctx);
     } else if (push.partner->ComType == ARP_COMP_TYPE_VSM) {
         ARP_BAS_NAT_CheckByVer(push.partner, push.ctx);
@@ -265,8 +269,8 @@ void ARP_SH_DISPATCH_ArpRealPushDataMsg(const Push &push)
         Acknowledge(push);
         break;
     case ARP_COMP_TYPE_DATAAGT:
-        ARP_SH_DISPATCH_DataAgtNotifyArpTbl(push.message, push.ctx);
-        if (ARP_SH_TRANS_PUB_ReplyAckMsg(push.message, push.ctx) == 0) {
+        if (ARP_SH_DISPATCH_DataAgtNotifyArpTbl(push.message, push.ctx) &&
+            ARP_SH_TRANS_PUB_ReplyAckMsg(push.message, push.ctx) == 0) {
             ARP_STAT_EntryPushStat(DMS_MsgSendCidGet(push.message), PUSHED, push.ctx);
         }
         break;
@@ -282,13 +286,24 @@ void ARP_SH_DISPATCH_ArpSeqNumErrorAckMsg(const Push &push)
 
 using PushProc = void (*)(const Push &push);
 
+/// Keeps what there is memory for; the rest is asked for again.
+template <PushProc Proc>
+void TakeItems(const Push &push)
+{
+    const uint32_t refused = push.ctx->memRefused;
+    Proc(push);
+    if (push.ctx->memRefused != refused) {
+        push.partner->missing.NoteMissing();
+    }
+}
+
 constexpr ARP_MSG_PROC<PushProc> PUSH_MESSAGES[] = {
     {REGISTER, ARP_SH_DISPATCH_ArpRegMsg},
     {UNREGISTER, ARP_SH_DISPATCH_ArpUnRegMsg},
     {BEGIN, ARP_SH_DISPATCH_ArpPushBeginMsg},
     {END, ARP_SH_DISPATCH_ArpPushEndMsg},
-    {BATCH, ARP_SH_DISPATCH_ArpBatchPushDataMsg},
-    {CHANGE, ARP_SH_DISPATCH_ArpRealPushDataMsg},
+    {BATCH, TakeItems<ARP_SH_DISPATCH_ArpBatchPushDataMsg>},
+    {CHANGE, TakeItems<ARP_SH_DISPATCH_ArpRealPushDataMsg>},
     {SEQUENCE_ERROR, ARP_SH_DISPATCH_ArpSeqNumErrorAckMsg},
 };
 
@@ -309,4 +324,14 @@ uint32_t ARP_SH_DISPATCH_ArpPushMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
         proc(push);
     }
     return ARP_RESULT_OK;
+}
+
+void ARP_SH_DISPATCH_MakeUpPushes(ARP_COMP_CB *ctx)
+{
+    for (ARP_PARTNER_ITEM &partner : ARP_LIST_Each<&ARP_PARTNER_ITEM::link>(ctx->partner->items)) {
+        const bool canBeAsked = partner.ComType != ARP_COMP_TYPE_DATAAGT;  // which repeats what isn't acknowledged
+        if (canBeAsked && TakesData(&partner) && partner.missing.IsDue()) {
+            ARP_SH_DISPATCH_ArpNotifySeqNumError(partner.Pid, ctx);  // no gap, though: what comes meanwhile is taken
+        }
+    }
 }

@@ -139,22 +139,38 @@ bool TakeGateways(ARP_USER_DYN_L2_USR *user, const uint32_t *gateways, ARP_COMP_
     return true;
 }
 
-/// Adds a user with these values, in place of one with the same address. All memory is there before anything changes.
-uint32_t ARP_USER_AddDynL2UsrNode(const ARP_USER_DYN_L2_USR &values, const uint32_t *gateways, ARP_COMP_CB *ctx)
+/// A user with these values, or null.
+ARP_USER_DYN_L2_USR *NewUser(const ARP_USER_DYN_L2_USR &values, const uint32_t *gateways, ARP_COMP_CB *ctx)
 {
     auto *user = ARP_New<ARP_USER_DYN_L2_USR>(ARP_MEM_MAIN, ctx);
     if (!user) {
-        return ARP_RESULT_FAIL;
+        return nullptr;
     }
     *user = values;
     user->outer = user->inner;
-    ARP_USER_VLAN_NODE *vlan =
-        TakeGateways(user, gateways, ctx) ? ARP_USER_SearchOrCreateVlan(user->vrId, user->vlanId, ctx) : nullptr;
-    if (!vlan) {
+    if (!TakeGateways(user, gateways, ctx)) {
         Free(user);
+        return nullptr;
+    }
+    return user;
+}
+
+/// Adds a user with these values, in place of one with the same address. That stays as it is when there is no memory.
+uint32_t ARP_USER_AddDynL2UsrNode(const ARP_USER_DYN_L2_USR &values, const uint32_t *gateways, ARP_COMP_CB *ctx)
+{
+    ARP_USER_DYN_L2_USR *old = ARP_USER_FindDynL2Usr(values.vrId, values.vlanId, values.ipAddr, ctx);
+    ARP_USER_DYN_L2_USR *user = NewUser(values, gateways, ctx);
+    ARP_USER_VLAN_NODE *vlan = user ? ARP_USER_SearchOrCreateVlan(values.vrId, values.vlanId, ctx) : nullptr;
+    if (!vlan) {
+        if (old) {
+            old->version = values.version;
+        }
+        if (user) {
+            Free(user);
+        }
         return ARP_RESULT_FAIL;
     }
-    if (ARP_USER_DYN_L2_USR *old = Users::Find(vlan->users, user->ipAddr)) {
+    if (old) {
         RemoveUser(*vlan, old, ctx);
     }
     Users::Add(vlan->users, *user, user->ipAddr);

@@ -59,20 +59,23 @@ void RemoveUser(ARP_USER_BD_NODE &bd, ARP_USER_BD_USR *user)
 
 void ARP_USER_AddBDUsr(const ARP_USER_BD_USR &values, ARP_COMP_CB *ctx)
 {
-    auto *user = ARP_New<ARP_USER_BD_USR>(ARP_MEM_MAIN, ctx);
+    ARP_USER_BD_NODE *bd =
+        ARP_RBT_FindOrNew<Bds, &ARP_USER_BD_NODE::key>(ctx->user->bds, {values.vrId, values.bdId}, ARP_MEM_MAIN, ctx);
+    if (!bd) {
+        return;
+    }
+    ARP_USER_BD_USR *user = Users::Find(bd->users, values.mac);
+    if (user) {
+        UsersByIp::Remove(bd->usersByIp, *user);
+        Users::Remove(bd->users, *user);
+    } else {
+        user = ARP_New<ARP_USER_BD_USR>(ARP_MEM_MAIN, ctx);
+    }
     if (!user) {
+        DropIfEmpty(bd, ctx);
         return;
     }
     *user = values;
-    ARP_USER_BD_NODE *bd =
-        ARP_RBT_FindOrNew<Bds, &ARP_USER_BD_NODE::key>(ctx->user->bds, {user->vrId, user->bdId}, ARP_MEM_MAIN, ctx);
-    if (!bd) {
-        ARP_MEM_Free(user);
-        return;
-    }
-    if (ARP_USER_BD_USR *old = Users::Find(bd->users, user->mac)) {
-        RemoveUser(*bd, old);
-    }
     Users::Add(bd->users, *user, user->mac);
     UsersByIp::Add(bd->usersByIp, *user, {user->hostIp, user->mac});
 }

@@ -112,6 +112,30 @@ TEST_F(PushedUsers, AreForgottenOnceTheyAreNotToldAgain)
     device.ExpectCleanEnd();
 }
 
+TEST_F(PushedUsers, AreAskedForAgainWhenTheyFoundNoMemory)
+{
+    const std::vector<std::string> all = {"192.0.2.7", "192.0.2.8"};
+    manager.users = {Add({.ip = all[0]}), Add({.ip = all[1], .kind = ARP_EUM_USER_STATIC})};
+    manager.Start();
+    for (uint32_t allocation = 0; allocation < 8; allocation++) {
+        SCOPED_TRACE(allocation);
+        manager.Tell(Delete({.ip = all[0]}));
+        manager.Tell(Delete({.ip = all[1], .kind = ARP_EUM_USER_STATIC}));
+        EXPECT_EQ(Users(all), std::set<std::string>{});
+        device.Refuse({.call = "ZEL_Malloc_F", .skip = allocation, .times = 100});
+        manager.Tell(Wire(manager.users[0]).Raw(manager.users[1]));
+        device.Allow();
+        Device::Pass(20s);
+        EXPECT_EQ(Users(all), std::set<std::string>(all.begin(), all.end()));
+    }
+    manager.gaps = 0;
+    device.Refuse({.call = "ZEL_Malloc_F", .times = board::ALWAYS});
+    manager.Tell(Add({.ip = "192.0.2.9"}));
+    Device::Pass(2h);
+    EXPECT_EQ(Users(all), std::set<std::string>(all.begin(), all.end())) << "what is known stays";
+    EXPECT_LT(manager.gaps, 15u);
+}
+
 TEST_F(PushedUsers, BelongToOneThatStandsInOnlyWhileUserManagementIsNotDeployed)
 {
     constexpr uint8_t CONSUMER = 11;

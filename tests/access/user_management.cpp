@@ -178,6 +178,20 @@ TEST_F(UserManagement, HearsLaterOfWhatFoundNoMemory)
     device.ExpectCleanEnd();
 }
 
+TEST_F(UserManagement, IsNotAnsweredWhenTheCareOfAnInterfaceFoundNoMemory)
+{
+    constexpr uint32_t UNCONFIGURED = 77;
+    manager.Start();
+    for (uint32_t allocation = 0; allocation < 3; allocation++) {
+        device.Refuse({.call = "ZEL_Malloc_F", .skip = allocation});
+        manager.Serve(UserManager::AUTHORISES, UNCONFIGURED);
+        device.Allow();
+        manager.Repeat();
+        EXPECT_TRUE(device.Run([](ARP_COMP_CB *ctx) { return ARP_EUM_Get_IfAuth(UNCONFIGURED, ctx); })) << allocation;
+        manager.Serve(UserManager::AUTHORISES, UNCONFIGURED, false);
+    }
+}
+
 /// What isn't answered is repeated, also when there was no timer for that.
 TEST_F(UserManagement, IsAskedAgainWithoutATimer)
 {

@@ -105,6 +105,20 @@ TEST_F(DataAgent, BringsHostsAndTakesThemAway)
     device.ExpectCleanEnd();
 }
 
+TEST_F(DataAgent, IsAnsweredOnceItsHostsFoundMemory)
+{
+    constexpr uint32_t ACKNOWLEDGED = 1;
+    Push(Of({.what = DELETE}));
+    device.Refuse({.call = "ZEL_SimpleAlloc_F", .times = board::ALWAYS});
+    Push(Of({}));
+    EXPECT_FALSE(device.Entry("10.0.0.7"));
+    EXPECT_EQ(Counts().at(ACKNOWLEDGED), 1u);
+    device.Allow();
+    Push(Of({}));
+    EXPECT_TRUE(device.Entry("10.0.0.7"));
+    EXPECT_EQ(Counts().at(ACKNOWLEDGED), 2u);
+}
+
 TEST_F(DataAgent, BringsNoHostThatCouldNotBeLearnt)
 {
     const struct {

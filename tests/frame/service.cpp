@@ -2,9 +2,13 @@
 
 #include <utility>
 
+#include "access/arp_bas_dual_inst.h"
+#include "access/arp_bas_nat.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/message.h"
 #include "lab.h"
+#include "statistics/arp_bas_te.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -167,6 +171,93 @@ TEST_F(Service, ForgetsHostsBehindCircuitsThatWentDown)
     EXPECT_EQ(Send(MANAGER, Message(REDUNDANCY, event(13, port.ifIndex, 20))), "") << "no such event";
     EXPECT_EQ(Send(MANAGER, Message(ALARMS, Item(17, {}))), "ack 8");
     device.ExpectCleanEnd();
+}
+
+/// A partner that pushes all it has whenever it is asked to.
+struct Pusher {
+    Pusher(Device &device, uint32_t type, std::vector<Wire> items)
+        : endpoint(device.Peer(Device::Pid(type))), items(std::move(items))
+    {
+        endpoint.onMessage = [this](const board::Message &message) {
+            if (message.bytes.at(3) == SEQUENCE_ERROR) {
+                asked++;
+                Send(SEQUENCE_ERROR);
+                Push();
+            }
+        };
+    }
+
+    void Send(uint8_t type, uint32_t number = 0, const Wire &items = {})
+    {
+        endpoint.Send(ARP_MSG_IID(ARP_SUBINTF_ARPI), Message(type, items, number));
+    }
+
+    void Push()
+    {
+        uint32_t number = 1;
+        Send(BEGIN, number++);
+        for (const Wire &item : items) {
+            Send(BATCH, number++, item);
+        }
+        Send(END, number);
+    }
+
+    board::Endpoint &endpoint;
+    const std::vector<Wire> items;
+    uint32_t asked = 0;
+};
+
+TEST(PushedData, IsAskedForAgainWhenItFoundNoMemory)
+{
+    const auto pseudowire = [](uint32_t index) {
+        return Item(23, Wire().U32(1).U32(2).U32(0).U32(index).U32(0x04010000));
+    };
+    const auto nextHop = [](uint32_t ip) { return Item(27, Wire().U32(5).U32(0).U32(0).U32(1).U32(ip).U32(0)); };
+    const struct {
+        uint32_t type;
+        std::vector<Wire> items;
+        ARP_INNER_DATA_PROC show;
+        const char *line;  // one for each item
+    } rows[] = {
+        {ARP_COMP_TYPE_VSM, {Range(1), Range(20)}, ARP_MNT_GetNatPool, "StartAddr"},
+        {ARP_COMP_TYPE_L2VPN, {pseudowire(7), pseudowire(8)}, ARP_MNT_Get_GetPwInfo, "PWIndex"},
+        {ARP_COMP_TYPE_LSC, {nextHop(7), nextHop(8)}, ARP_MNT_GetTeInfo, "ARP Te Info"},
+    };
+    for (const auto &[type, items, show, line] : rows) {
+        for (uint32_t allocation = 0; allocation < 6; allocation++) {
+            SCOPED_TRACE(std::to_string(type) + ", allocation " + std::to_string(allocation));
+            Device device{{.partners = {type}}};
+            device.AddInterface({.ifIndex = 1});
+            device.Run([](ARP_COMP_CB *ctx) { ARP_VR_SearchOrCreateVrNode(0, ctx); });
+            const auto count = [&] {
+                size_t lines = 0;
+                const std::vector<std::string> arguments(type == ARP_COMP_TYPE_VSM, "0");
+                for (const std::string &page : device.Show(show, arguments)) {
+                    for (size_t at = page.find(line); at != std::string::npos; at = page.find(line, at + 1)) {
+                        lines++;
+                    }
+                }
+                return lines;
+            };
+            Pusher pusher(device, type, items);
+            device.Refuse({.call = "ZEL_Malloc_F", .skip = allocation, .times = 100});
+            pusher.Push();
+            board::Run();
+            device.Allow();
+            Device::Pass(20s);
+            EXPECT_EQ(count(), 2u);
+            if (allocation != 0) {
+                continue;
+            }
+            pusher.asked = 0;
+            device.Refuse({.call = "ZEL_Malloc_F", .times = board::ALWAYS});
+            pusher.Push();
+            pusher.Send(CHANGE, 0, nextHop(9));
+            Device::Pass(2h);
+            EXPECT_EQ(count(), 2u) << "what is known needs no memory";
+            EXPECT_LT(pusher.asked, 15u);
+        }
+    }
 }
 
 }  // namespace
