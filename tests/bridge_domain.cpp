@@ -2,9 +2,9 @@
 
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
-#include "management/setting_classes.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "protocol/arp_bas_packet.h"
+#include "settings.h"
 
 using board::Record;
 using namespace lab;
@@ -64,21 +64,27 @@ void Bridge::BindVlan(uint16_t vlanId)
 
 void Bridge::BindVni(uint32_t vni, const std::string &source)
 {
-    EXPECT_EQ(Management().Create(ARP_SETTING_DOMAIN_VNI, Record(22).U32(0, BD).U32(8, vni).U32(18, Ip(source))), 0u);
+    EXPECT_EQ(Management().Create(ARP_SETTING_DOMAIN_VNI,
+                                  settings::DomainVni{.domain = BD, .vni = vni, .source = Ip(source)}),
+              0u);
 }
 
 Port Bridge::AddGateway(Interface interface)
 {
     interface.phyType = ARP_IF_VBDIF;
     const Port gateway = AddInterface(interface);
-    EXPECT_EQ(Management().Create(ARP_SETTING_DOMAIN_GATEWAY, Record(12).U32(0, gateway.ifIndex).U32(4, BD)), 0u);
+    EXPECT_EQ(Management().Create(ARP_SETTING_DOMAIN_GATEWAY,
+                                  settings::DomainGateway{.ifIndex = gateway.ifIndex, .domain = BD}),
+              0u);
     Pass(1s);
     return gateway;
 }
 
 void Bridge::RemoveGateway(const Port &gateway)
 {
-    EXPECT_EQ(Management().Delete(ARP_SETTING_DOMAIN_GATEWAY, Record(12).U32(0, gateway.ifIndex).U32(4, BD)), 0u);
+    EXPECT_EQ(Management().Delete(ARP_SETTING_DOMAIN_GATEWAY,
+                                  settings::DomainGateway{.ifIndex = gateway.ifIndex, .domain = BD}),
+              0u);
 }
 
 void Bridge::SetHosts(uint32_t expireTime, bool areCollected)

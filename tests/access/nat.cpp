@@ -4,7 +4,7 @@
 #include "frame/message.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 
 namespace {
 
@@ -70,7 +70,7 @@ TEST_F(Nat, HasItsAddressesAnsweredFor)
     EXPECT_FALSE(Answers("10.0.0.110"));
     EXPECT_TRUE(Answers("10.0.0.200"));
 
-    device.Context()->spec->word[ARP_SPEC_PROBE_DEFENCE] = 1;
+    device.Management().Set(ARP_SETTING_PRODUCT_WORD, settings::ProductWord{.word = ARP_SPEC_PROBE_DEFENCE});
     const Host asker{"0.0.0.0", host.mac};  // whether the address is free
     port.Receive(Request(asker, "10.0.0.109"));
     port.Receive(Request(asker, "10.0.0.110"));

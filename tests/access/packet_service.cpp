@@ -5,8 +5,8 @@
 #include "frame/message.h"
 #include "interface/arp_bas_ifm.h"
 #include "lab.h"
-#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
+#include "settings.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -217,7 +217,7 @@ TEST_F(PacketService, SendsFromAVirtualAddressOnlyWhileTheDeviceHoldsIt)
 {
     const Host own{"192.0.2.1", "00:00:5e:00:01:07"};
     device.Management().Create(ARP_SETTING_VRRP_ADDRESS,
-                               board::Record(16).U32(0, port.ifIndex).U8(4, 7).U32(8, Ip(own.ip)));
+                               settings::VrrpAddress{.ifIndex = port.ifIndex, .ip = Ip(own.ip)});
     Sent();
     Send(ONE, {Item({.fromMac = BROADCAST})});
     EXPECT_EQ(Sent(), 0u);

@@ -6,7 +6,7 @@
 #include "chance.h"
 #include "diagnostics/show.h"
 #include "interface/arp_bas_ifnet.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 #include "table/arp_bas_table_delete.h"
 #include "user_manager.h"
 
@@ -59,11 +59,8 @@ TEST_F(UserManagement, HearsOfAllHostsWhenItComesBack)
     Appear("192.0.2.11");
     Appear("192.0.2.12");
     const ARP_MAC mac = Mac("02:00:00:00:00:0f");
-    device.Management().Create(ARP_SETTING_STATIC_HOST, board::Record(40)
-                                                            .U32(0, Ip("192.0.2.15"))
-                                                            .Raw(12, {mac.byte, mac.byte + 6})
-                                                            .U32(18, port.ifIndex)
-                                                            .U32(32, ~0U));
+    device.Management().Create(ARP_SETTING_STATIC_HOST,
+                               settings::StaticHost{.ip = Ip("192.0.2.15"), .mac = mac, .ifIndex = port.ifIndex});
     manager.admits = [](const std::string &ip) { return ip != "192.0.2.12" && ip != "192.0.2.15"; };
     manager.Serve(UserManager::AUTHORISES, port.ifIndex);
     manager.Start();
@@ -212,7 +209,7 @@ TEST_F(UserManagement, HearsWhoUsesAVirtualGateway)
     device.interfaces.Set({.ifIndex = port.ifIndex}, ARP_IFM_ATTR_VRRP_IP_MASK,
                           Wire().U32(Ip(gateway.ip)).U8(24).U8(7).U16(0));
     device.Management().Create(ARP_SETTING_VRRP_ADDRESS,
-                               board::Record(16).U32(0, port.ifIndex).U8(4, 7).U32(8, Ip(gateway.ip)));
+                               settings::VrrpAddress{.ifIndex = port.ifIndex, .ip = Ip(gateway.ip)});
     device.Management().Create(ARP_SETTING_VR_VLINK, board::Record().U32(0, 0).U32(4, 1));
     Appear(host.ip);
     const auto isAsked = [&] {

@@ -13,7 +13,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 #include "table/arp_bas_table_add.h"
 #include "table/removal_causes.h"
 #include "table/reset.h"
@@ -47,7 +47,7 @@ struct Half : Device {
                       .phyType = isVlanIf ? uint8_t{ARP_IF_VLANIF} : uint8_t{1},
                       .ifIndex = ifIndex});
         if (isVlanIf) {
-            Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, ifIndex).U32(4, 0).U16(8, VLANS[number]));
+            Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = ifIndex, .vlan = VLANS[number]});
         }
     }
 };

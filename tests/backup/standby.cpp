@@ -9,7 +9,7 @@
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
 #include "lab.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
@@ -179,11 +179,10 @@ TEST(Standby, KnowsWhichStaticEntriesHoldThoughItMissedWhenTheyDidNotAnyMore)
         return board.Run([&](ARP_COMP_CB *ctx) { return ARP_TABLE_IsValidTable(board.Entry("10.0.0.9"), ctx); });
     };
     for (Half *board : {&boards.standby, &boards.primary}) {
-        board->Management().Create(ARP_SETTING_STATIC_HOST, board::Record(40)
-                                                                .U32(0, lab::Ip("10.0.0.9"))
-                                                                .Raw(12, {2, 0, 0, 0, 0, 9})
-                                                                .U32(18, board->port.ifIndex)
-                                                                .U32(32, ~0U));
+        board->Management().Create(
+            ARP_SETTING_STATIC_HOST,
+            lab::settings::StaticHost{
+                .ip = lab::Ip("10.0.0.9"), .mac = lab::Mac("02:00:00:00:00:09"), .ifIndex = board->port.ifIndex});
     }
     boards.primary.Board().NewStandby(boards.standby.place.cid);
     lab::Device::Pass(10s);

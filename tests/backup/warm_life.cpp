@@ -9,8 +9,8 @@
 #include "engine.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
-#include "management/setting_classes.h"
 #include "qmb_board.h"
+#include "settings.h"
 
 namespace {
 
@@ -109,8 +109,7 @@ private:
                              .phyType = isVlanIf ? uint8_t{ARP_IF_VLANIF} : uint8_t{1},
                              .ifIndex = ifIndex});
         if (isVlanIf) {
-            device.Management().Create(ARP_SETTING_VLANIF,
-                                       board::Record().U32(0, ifIndex).U32(4, 0).U16(8, VLANS[number]));
+            device.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = ifIndex, .vlan = VLANS[number]});
         }
     }
 
@@ -146,7 +145,7 @@ private:
         const uint16_t vlanId = VLANS[Below(std::size(VLANS))];
         const auto mac = static_cast<uint8_t>(2 + Below(4));
         const board::Record entry =
-            board::Record(40).U32(0, Ip(IpOf(ifIndex, 2 + Below(HOSTS)))).Raw(12, {2, 0, 0, 0, 0, mac}).U32(32, ~0u);
+            settings::StaticHost{.ip = Ip(IpOf(ifIndex, 2 + Below(HOSTS))), .mac = {{2, 0, 0, 0, 0, mac}}};
         switch (Below(8)) {
         case 0:
             device.interfaces.LeaveVlan(port, vlanId);

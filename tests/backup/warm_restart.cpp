@@ -8,9 +8,9 @@
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
-#include "management/setting_classes.h"
 #include "mlag/pair.h"
 #include "qmb_board.h"
+#include "settings.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_vr.h"
 
@@ -48,7 +48,7 @@ TEST_F(WarmRestart, BringsHostsBack)
     const lab::Host behindPort = {"198.51.100.7", "02:00:00:00:00:08"};
     device.AddInterface({.address = "", .ifIndex = PORT});
     lab::Port vlanIf = device.AddInterface({.address = "198.51.100.1/24", .phyType = ARP_IF_VLANIF});
-    device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
+    device.Management().Create(ARP_SETTING_VLANIF, lab::settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = VLAN});
     device.interfaces.JoinVlan(PORT, VLAN, ARP_PV_FORWARDING);
     board::Run();
     port.Receive(lab::Request(HOST, "192.0.2.1"));
@@ -96,13 +96,9 @@ TEST_F(WarmRestart, TakesOnlyWhatStillHolds)
         WireWriter(value.data(), value.size()).Mac(lab::Mac(HOST.mac)).At(16).U16(100).At(28).U8(row.type);
         Stored()[key] = value;
         if (*row.configured) {
-            const ARP_MAC mac = lab::Mac(row.configured);
-            device.Management().database.Put(ARP_SETTING_STATIC_HOST,
-                                             board::Record(40)
-                                                 .U32(0, lab::Ip(row.ip))
-                                                 .Raw(12, {mac.byte, mac.byte + sizeof mac.byte})
-                                                 .U16(26, row.vlanId)
-                                                 .U32(32, 0xFFFFFFFF));
+            device.Management().database.Put(
+                ARP_SETTING_STATIC_HOST,
+                lab::settings::StaticHost{.ip = lab::Ip(row.ip), .mac = lab::Mac(row.configured), .vlan = row.vlanId});
         }
     }
     device.Start();
@@ -166,7 +162,7 @@ TEST_F(WarmRestart, HostsOfAVlanOutliveItsPortsThatComeUpBeforeTheInterface)
     device.Management().Create(ARP_SETTING_VR_SECURITY, board::Record(40).U32(8, 1));  // asks behind ports that come up
     lab::Port member = device.AddInterface({.address = "", .ifIndex = PORT});
     lab::Port vlanIf = device.AddInterface({.address = "198.51.100.1/24", .phyType = ARP_IF_VLANIF});
-    device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
+    device.Management().Create(ARP_SETTING_VLANIF, lab::settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = VLAN});
     device.interfaces.JoinVlan(PORT, VLAN, ARP_PV_FORWARDING);
     board::Run();
     std::vector<std::string> hosts;

@@ -29,9 +29,6 @@ using board::Record;
 
 constexpr uint32_t PLAIN = 11, COVERED = 12, ACCESS = 13;  // interfaces: under remote backup, with access users
 constexpr uint32_t PORTS[] = {MlagDevice::MLAG_PORT, MlagDevice::PEER_LINK, MlagDevice::OWN_PORT};
-constexpr uint32_t VR_SETTINGS = 0x0859A7EE, IF_SETTINGS = 0x0859A201;
-constexpr uint32_t INTERFACE = 0x0859A206, VIRTUAL_ROUTER = 0x0859A202, STATIC = 0x0859A200,
-                   OVERLAY_STATIC = 0x0859B31D, GATEWAY = 0x0859AFAF;
 
 /// One board of the device with all that it may speak to.
 struct Half : DomainDevice {
@@ -342,7 +339,7 @@ private:
 
     static bool IsEntry(const Setting &setting)
     {
-        return setting.classId == STATIC || setting.classId == OVERLAY_STATIC;
+        return setting.classId == ARP_SETTING_STATIC_HOST || setting.classId == ARP_SETTING_STATIC_DOMAIN_HOST;
     }
 
     void Configure()
@@ -350,16 +347,17 @@ private:
         const uint16_t vlanId = MlagDevice::VLAN;
         const uint32_t on = Below(2), often = !Sometimes(4), ifIndex = AnyIf(), ip = Ip(AnyHost(ifIndex).ip);
         const Setting settings[] = {
-            {"inspection", 0x0D57A6A7,
+            {"inspection", ARP_SETTING_INSPECTION,
              Record(16).U16(4, vlanId).U16(6, static_cast<uint16_t>(Below(8))).U32(8, on).U32(12, Below(2))},
-            {"a trusted port", 0x09B0A8B6, Record(10).U32(4, AnyPort()).U16(8, vlanId)},
-            {"MAC-forced forwarding", 0x0D57A6A8,
+            {"a trusted port", ARP_SETTING_TRUSTED_PORT_IN_VLAN, Record(10).U32(4, AnyPort()).U16(8, vlanId)},
+            {"MAC-forced forwarding", ARP_SETTING_MFF_VLAN,
              Record(32).U16(4, vlanId).U32(12, on).U32(16, Below(2)).U32(20, Below(2)).U32(24, 2).U32(28, ip)},
-            {"its server", 0x0D57A6AA, Record(12).U16(4, vlanId).U32(8, ip)},
-            {"fast replies", 0x0D57A6A5, Record(24).U16(4, vlanId).U32(12, on).U32(16, 100).U32(20, Below(3))},
-            {"a host network", 0x0AC3B02D, Record(524).U32(4, 1).Raw(12, {0, 1 << (vlanId % 8)})},
-            {"its cache", 0x0D57B0EB, Record(16).U32(8, Below(3) * 100).U32(12, on)},
-            {"the bridge domain", 0x0D57B31E,
+            {"its server", ARP_SETTING_MFF_SERVER, Record(12).U16(4, vlanId).U32(8, ip)},
+            {"fast replies", ARP_SETTING_FAST_REPLY_VLAN,
+             Record(24).U16(4, vlanId).U32(12, on).U32(16, 100).U32(20, Below(3))},
+            {"a host network", ARP_SETTING_EVN_VLANS, Record(524).U32(4, 1).Raw(12, {0, 1 << (vlanId % 8)})},
+            {"its cache", ARP_SETTING_EVN_HOSTS, Record(16).U32(8, Below(3) * 100).U32(12, on)},
+            {"the bridge domain", ARP_SETTING_DOMAIN,
              Record(31)
                  .U32(4, BD)
                  .U32(8, often)
@@ -367,12 +365,12 @@ private:
                  .U32(16, Sometimes(5))
                  .U8(20, Sometimes(3))
                  .U32(27, Below(2) * 1000)},
-            {"hosts of the bridge domain", 0x0D57B342, Record(13).U32(4, BD).U32(8, 600).U8(12, 1)},
-            {"the number of the bridge domain", 0x0A20B20A, Record(22).U32(0, BD).U32(8, VNI)},
-            {"the tunnel source", 0x0A20B335, Record(75).U32(0, 5).U32(8, Ip("203.0.113.1"))},
-            {"a static entry", STATIC,
+            {"hosts of the bridge domain", ARP_SETTING_DOMAIN_HOSTS, Record(13).U32(4, BD).U32(8, 600).U8(12, 1)},
+            {"the number of the bridge domain", ARP_SETTING_DOMAIN_VNI, Record(22).U32(0, BD).U32(8, VNI)},
+            {"the tunnel source", ARP_SETTING_TUNNEL_SOURCE, Record(75).U32(0, 5).U32(8, Ip("203.0.113.1"))},
+            {"a static entry", ARP_SETTING_STATIC_HOST,
              Record(40).U32(0, ip).Raw(12, MacBytes()).U32(18, on ? ifIndex : 0).U32(32, ~0U)},
-            {"a static entry on a port", STATIC,
+            {"a static entry on a port", ARP_SETTING_STATIC_HOST,
              Record(40)
                  .U32(0, Ip(AnyHost(50).ip))
                  .Raw(12, MacBytes())
@@ -380,7 +378,7 @@ private:
                  .U32(22, AnyPort())
                  .U16(26, vlanId)
                  .U32(32, ~0U)},
-            {"a host behind a tunnel", OVERLAY_STATIC,
+            {"a host behind a tunnel", ARP_SETTING_STATIC_DOMAIN_HOST,
              Record(50)
                  .U32(0, Ip(IpOn(60, 40 + Below(5))))
                  .Raw(12, MacBytes())
@@ -389,8 +387,9 @@ private:
                  .U32(26, VNI)
                  .U32(42, Ip("203.0.113.1"))
                  .U32(46, Ip("203.0.113.2"))},
-            {"a virtual address", 0x09BDA4C6, Record(16).U32(0, ifIndex).U8(4, 7).U32(8, Ip(IpOn(ifIndex, 200)))},
-            {"fast deletion", 0x0859B51D, Record(9).U32(0, 50).U8(8, static_cast<uint8_t>(on))},
+            {"a virtual address", ARP_SETTING_VRRP_ADDRESS,
+             Record(16).U32(0, ifIndex).U8(4, 7).U32(8, Ip(IpOn(ifIndex, 200)))},
+            {"fast deletion", ARP_SETTING_IF_VLAN_DELETION, Record(9).U32(0, 50).U8(8, static_cast<uint8_t>(on))},
         };
         if (!configured.empty() && Sometimes(3)) {
             return Unconfigure(static_cast<size_t>(Below(static_cast<int>(configured.size()))));
@@ -467,7 +466,7 @@ private:
         const std::vector<board::HandledRecord> all = board::HandledRecords(*primary);
         for (;;) {
             const board::HandledRecord &one = all[Below(static_cast<int>(all.size()))];
-            const bool isDeployment = one.classId >> 12 == 0x0D30A || one.classId == 0x0859A130;
+            const bool isDeployment = one.classId >> 12 == 0x0D30A || one.classId == ARP_SETTING_PRODUCT;
             if (!isDeployment && (one.operation <= board::DELETE) == isChange && one.operation != board::INFO) {
                 return one;
             }
@@ -481,13 +480,14 @@ private:
         }
         const board::HandledRecord handled = AnyHandled(true);
         Record record = AnyRecord(handled.length);
-        if (handled.classId == VR_SETTINGS || handled.classId == IF_SETTINGS) {
-            record.U32(handled.classId == VR_SETTINGS ? 66 : 84, 18);  // what follows ARP in a packet has to fit
+        if (handled.classId == ARP_SETTING_VR_ARP || handled.classId == ARP_SETTING_IF_ARP) {
+            record.U32(handled.classId == ARP_SETTING_VR_ARP ? 66 : 84, 18);  // what follows ARP in a packet has to fit
         }
         char text[40];
         std::snprintf(text, sizeof text, "%u of class %08x", handled.operation, handled.classId);
         last = text;
-        if ((handled.classId == VIRTUAL_ROUTER || handled.classId == INTERFACE) && handled.operation == board::DELETE) {
+        if ((handled.classId == ARP_SETTING_VR || handled.classId == ARP_SETTING_INTERFACE) &&
+            handled.operation == board::DELETE) {
             return;
         }
         primary->Allow();
@@ -569,7 +569,7 @@ private:
             }
         }
         Both([&](Half &board) {
-            board.Management().Delete(INTERFACE, Record().U32(0, ifIndex));
+            board.Management().Delete(ARP_SETTING_INTERFACE, Record().U32(0, ifIndex));
             board.interfaces.Forget(ifIndex);
         });
     }
@@ -578,13 +578,13 @@ private:
     {
         const uint32_t ifIndex = primary->gateway.ifIndex;
         const Record binding = Record(12).U32(0, ifIndex).U32(4, BD);
-        Both([&](Half &board) { board.Management().Delete(GATEWAY, binding); });
+        Both([&](Half &board) { board.Management().Delete(ARP_SETTING_DOMAIN_GATEWAY, binding); });
         DeleteInterface(ifIndex);
         Device::Pass(std::chrono::seconds(Below(3)));
         Both([&](Half &board) {
             board.AddInterface(
                 {.address = board.ip + "/24", .mac = board.address.mac, .phyType = ARP_IF_VBDIF, .ifIndex = ifIndex});
-            board.Management().Create(GATEWAY, binding);
+            board.Management().Create(ARP_SETTING_DOMAIN_GATEWAY, binding);
         });
     }
 

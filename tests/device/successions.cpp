@@ -8,6 +8,7 @@
 #include "mlag/pair.h"
 #include "overlay/arp_bas_vstm_msg.h"
 #include "picture.h"
+#include "settings.h"
 #include "story.h"
 #include "tunnel_service.h"
 #include "user_manager.h"
@@ -70,14 +71,14 @@ struct Half : DomainDevice {
         }
         backup = std::make_unique<BackupService>(*this);
         backup->Cover(COVERED);
-        Management().Create(ARP_SETTING_DOMAIN_VNI, Record(22).U32(0, BD).U32(8, ::VNI));
+        Management().Create(ARP_SETTING_DOMAIN_VNI, settings::DomainVni{.domain = BD, .vni = ::VNI});
         const std::pair<uint32_t, Record> services[] = {
             {ARP_SETTING_FAST_REPLY_VLAN, Record(24).U16(4, VLAN).U32(16, 900).U32(20, 100)},
             {ARP_SETTING_DOMAIN, Record(31).U32(4, BD).U32(8, 1).U32(12, 1)},
             {ARP_SETTING_DOMAIN_HOSTS, Record(13).U32(4, BD).U32(8, 600).U8(12, 1)},
             {ARP_SETTING_IF_HOST_ROUTES, Record(12).U32(0, GATEWAY).U32(8, 1)},
             {ARP_SETTING_IF_NAT_ANNOUNCEMENTS, Record(9).U32(0, PLAIN).U8(8, 1)},
-            {ARP_SETTING_NEXT_HOP, Record(24).U32(8, PLAIN).U32(12, Ip(IpOn(PLAIN, 90)))},
+            {ARP_SETTING_NEXT_HOP, settings::NextHop{.ifIndex = PLAIN, .ip = Ip(IpOn(PLAIN, 90))}},
             {ARP_SETTING_LINK_DETECTION, Record(14).U32(0, PLAIN).U8(5, 3).U32(6, 1000).U32(10, Ip(IpOn(PLAIN, LAST)))},
             {ARP_SETTING_IF_LIMIT, Record(24).U32(0, COVERED).U32(4, 10).U32(20, 50)},
         };
@@ -85,17 +86,13 @@ struct Half : DomainDevice {
             Management().Create(setting, record);
         }
         const bool hasEntriesOfOthers = Seed() % 3 != 0, isDistributed = Seed() % 3 == 2;
-        Management().Create(ARP_SETTING_IF_ARP, Record(88)
-                                                    .U32(0, GATEWAY)
-                                                    .U32(4, 1200)
-                                                    .U32(8, 3)
-                                                    .U32(12, 5)
-                                                    .U32(16, 3)
-                                                    .U32(48, isDistributed)
-                                                    .U8(56, hasEntriesOfOthers)
-                                                    .U32(61, hasEntriesOfOthers)
-                                                    .U32(84, 18));
-        Management().Create(ARP_SETTING_TUNNEL_SOURCE, Record(75).U32(0, 5).U32(8, Ip("203.0.113.1")));
+        Management().Create(ARP_SETTING_IF_ARP, settings::IfArp{.ifIndex = GATEWAY,
+                                                                .incompleteLifetime = 3,
+                                                                .distributedGateway = isDistributed,
+                                                                .controlEntries = hasEntriesOfOthers,
+                                                                .redirectEntries = hasEntriesOfOthers,
+                                                                .padding = 18});
+        Management().Create(ARP_SETTING_TUNNEL_SOURCE, settings::TunnelSource{.ip = Ip("203.0.113.1")});
     }
 
     Alarms alarms{*this};

@@ -2,11 +2,11 @@
 
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
+#include "lab.h"
 #include "protocol/arp_bas_packet.h"
 #include "ssp_board.h"
 #include "statistics/arp_bas_stat.h"
 #include "table/arp_bas_vr.h"
-#include "lab.h"
 
 namespace {
 

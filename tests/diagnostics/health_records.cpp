@@ -2,10 +2,10 @@
 #include "diagnostics/arp_bas_pads.h"
 #include "diagnostics/health_vlans.h"
 #include "interface/arp_bas_ifm.h"
+#include "lab.h"
 #include "protocol/arp_bas_packet.h"
 #include "ssp_board.h"
 #include "table/arp_bas_vr.h"
-#include "lab.h"
 
 namespace {
 

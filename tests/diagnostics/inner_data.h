@@ -1,7 +1,7 @@
 #pragma once
 
 #include "lab.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 
 /// "display arp inner-data", as management sends it.
 namespace inner_data {
@@ -48,7 +48,7 @@ struct InnerData : testing::Test {
     {
         device.Management().Create(
             ARP_SETTING_STATIC_HOST,
-            board::Record().U32(0, Ip(ip)).Raw(12, {2, 0, 0, 0, 0, 9}).U32(18, ifIndex).U32(32, ANY));
+            settings::StaticHost{.ip = Ip(ip), .mac = Mac("02:00:00:00:00:09"), .ifIndex = ifIndex});
     }
 };
 

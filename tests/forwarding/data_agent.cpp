@@ -2,7 +2,7 @@
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_update.h"
 
@@ -160,9 +160,7 @@ TEST_F(DataAgent, BringsNoHostThatCouldNotBeLearnt)
 TEST_F(DataAgent, ClearsAnInterfaceButNoConfiguration)
 {
     const auto configure = [&](const std::string &ip, uint32_t ifIndex) {
-        device.Management().Create(
-            ARP_SETTING_STATIC_HOST,
-            board::Record(40).U32(0, Ip(ip)).Raw(12, {2, 0, 0, 0, 0, 7}).U32(18, ifIndex).U32(32, ANY));
+        device.Management().Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip(ip), .ifIndex = ifIndex});
     };
     configure("10.0.0.9", port.ifIndex);
     const std::string all = "255.255.255.255";

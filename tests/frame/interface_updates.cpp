@@ -2,7 +2,7 @@
 
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
 
@@ -167,7 +167,7 @@ TEST(InterfaceUpdates, AFlushAsksForTheHostsBehindItsPorts)
         Port vlanIf = device.AddInterface({.address = "192.0.2.1/24", .phyType = ARP_IF_VLANIF});
         const uint32_t port = device.AddInterface({.address = ""}).ifIndex;
         const InterfaceManager::Key vlan = {.type = ARP_IFM_KEY_VLAN, .vlanId = VLAN};
-        device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
+        device.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = VLAN});
         device.interfaces.Notify(vlan, ARP_IFM_ATTR_PV_MEMBER,
                                  Wire().U32(port).U16(0).U16(VLAN << 4 | ARP_PV_FORWARDING << 1 | 1));
         board::Packet &request = vlanIf.Queue(Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));

@@ -6,8 +6,8 @@
 
 #include "frame/arp_bas_partner.h"
 #include "frame/cpu.h"
-#include "protocol/arp_cor_protocol.h"
 #include "lab.h"
+#include "protocol/arp_cor_protocol.h"
 
 namespace {
 

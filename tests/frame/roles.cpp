@@ -4,8 +4,8 @@
 #include "frame/message.h"
 #include "interface/arp_bas_ifm.h"
 #include "lab.h"
-#include "management/setting_classes.h"
 #include "picture.h"
+#include "settings.h"
 
 namespace {
 
@@ -122,7 +122,6 @@ TEST(Roles, ABoardThatBecomesPrimaryAgainKnowsItsInterfacesAndAnswers)
 
 TEST(Roles, ABoardThatSteppedDownIsSilentAndLeavesNoAlarm)
 {
-    constexpr uint32_t STATIC_ARP = 0x0859a200, ANY = 0xFFFFFFFF;
     const Host own = {"192.0.2.1", "02:00:00:00:00:01"}, host = {"192.0.2.7", "02:00:00:00:00:07"};
     const struct {
         const char *what;
@@ -135,8 +134,8 @@ TEST(Roles, ABoardThatSteppedDownIsSilentAndLeavesNoAlarm)
          }},
         {"a host has another MAC than configured", 0x8592008,
          [](Device &device, Port &port, const Host &own, const Host &host) {
-             device.Management().Create(
-                 STATIC_ARP, board::Record().U32(0, Ip(host.ip)).Raw(12, {2, 0, 0, 0, 0, 9}).U32(18, 0).U32(32, ANY));
+             device.Management().Create(ARP_SETTING_STATIC_HOST,
+                                        settings::StaticHost{.ip = Ip(host.ip), .mac = Mac("02:00:00:00:00:09")});
              port.Receive(Request(host, own.ip));
          }},
     };

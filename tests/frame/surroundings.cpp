@@ -7,10 +7,10 @@
 #include "frame/jobs.h"
 #include "frame/memory.h"
 #include "frame/wire.h"
+#include "lab.h"
 #include "management/arp_bas_deploy_cfg.h"
 #include "management/setting_classes.h"
 #include "security/arp_bas_sec_suppresser.h"
-#include "lab.h"
 
 namespace {
 

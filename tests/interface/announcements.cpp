@@ -104,7 +104,8 @@ TEST(Announcements, GoOnWhenTheInterfaceIsBack)
         device.interfaces.Set({.ifIndex = port.ifIndex}, attribute, Wire().U32(value));
     };
     for (const uint8_t onComingUp : {0, 1}) {
-        device.Run([&](ARP_COMP_CB *ctx) { ctx->spec->SendGratArp = onComingUp; });
+        board::Record product = device.Management().database.Records(ARP_SETTING_PRODUCT).at(0);
+        device.Management().Set(ARP_SETTING_PRODUCT, product.U32(0, onComingUp));
         for (const uint16_t attribute : {ARP_IFM_ATTR_STATE, ARP_IFM_ATTR_ON_OFF}) {
             state(attribute, 0);
             device.Pass(5 * INTERVAL);

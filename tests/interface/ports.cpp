@@ -3,7 +3,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ struct Ports : testing::Test {
 
     Ports()
     {
-        device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
+        device.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = VLAN});
         Tell(first, ARP_PV_FORWARDING);
         Tell(second, ARP_PV_FORWARDING);
         device.Pass(30s);
@@ -86,10 +86,9 @@ TEST_F(Ports, HostsBehindAPortFollowWhatBecomesOfIt)
 TEST_F(Ports, AHostWithSeveralPortsIsBoundToNone)
 {
     const ARP_MAC mac = Mac(ONE.mac);
-    const board::Bytes bytes = {mac.byte, mac.byte + 6};
-    const board::Record several = board::Record(16).U16(4, VLAN).Raw(6, bytes);
+    const board::Record several = board::Record(16).U16(4, VLAN).Raw(6, settings::BytesOf(mac));
     board::Management &management = device.Management();
-    management.Create(ARP_SETTING_STATIC_HOST, board::Record(40).U32(0, Ip(ONE.ip)).Raw(12, bytes).U32(32, 0xFFFFFFFF));
+    management.Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip(ONE.ip), .mac = mac});
     Hear(first, Request(ONE, OWN.ip));
     EXPECT_EQ(Place(ONE), "static 101");
     management.Create(ARP_SETTING_MULTI_PORT_MAC, several);

@@ -6,24 +6,13 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 
 namespace {
 
 using namespace lab;
 
 /// A super VLAN with these sub-VLANs.
-board::Record Aggregation(uint16_t super, const std::vector<uint16_t> &subs)
-{
-    board::Record record;
-    record.U32(0, 0).U16(4, super);
-    board::Bytes bitmap(512);
-    for (const uint16_t sub : subs) {
-        bitmap[sub / 8] |= static_cast<uint8_t>(1 << (sub % 8));
-    }
-    return record.Raw(6, bitmap);
-}
-
 const ARP_VLAN_NODE *Vlan(Device &device, uint16_t vlanId)
 {
     const ARP_VLAN_KEY key = {vlanId, 0};
@@ -49,7 +38,7 @@ struct VlanDevice : Device {
     VlanDevice() : Device({.partners = {ARP_COMP_TYPE_FES}})
     {
         vlanIf = AddInterface({.phyType = ARP_IF_VLANIF}).ifIndex;
-        Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf).U32(4, 0).U16(8, 10));
+        Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = vlanIf, .vlan = 10});
     }
 
     uint32_t vlanIf;
@@ -63,20 +52,21 @@ TEST(Vlans, SubVlansAreServedByTheSuperVlansInterfaceAsLongAsTheyBelongToIt)
         subs.push_back(vlanId);
     }
     const size_t before = device.interfaces.Subscriptions();
-    EXPECT_EQ(device.Management().Create(ARP_SETTING_SUPER_VLAN, Aggregation(10, subs)), 0u);
+    EXPECT_EQ(device.Management().Create(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10, .subVlans = subs}),
+              0u);
     EXPECT_EQ(device.interfaces.Subscriptions() - before, 3 * subs.size());
     const ARP_VLAN_KEY sub = {500, 0};
     const ARP_IFNET *serving = device.Run([&](ARP_COMP_CB *ctx) { return ARP_VLAN_GetVlanIfByVlan(&sub, ctx); });
     ASSERT_TRUE(serving);
     EXPECT_EQ(serving->IfIndex, device.vlanIf);
 
-    device.Management().Set(ARP_SETTING_SUPER_VLAN, Aggregation(10, {0, 100, 4095}));
+    device.Management().Set(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10, .subVlans = {0, 100, 4095}});
     EXPECT_TRUE(Vlan(device, 100));
     EXPECT_FALSE(Vlan(device, 500));
-    device.Management().Delete(ARP_SETTING_SUPER_VLAN, Aggregation(10, {}));
+    device.Management().Delete(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10});
     EXPECT_FALSE(Vlan(device, 100));
     EXPECT_EQ(Vlan(device, 10)->VlanAttr, ARP_VLAN_HAS_IF);
-    device.Management().Delete(ARP_SETTING_VLANIF, board::Record().U32(0, device.vlanIf).U32(4, 0).U16(8, 10));
+    device.Management().Delete(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = device.vlanIf, .vlan = 10});
     EXPECT_FALSE(Vlan(device, 10));
     device.ExpectCleanEnd();
 }
@@ -85,12 +75,12 @@ TEST(Vlans, AVlanKeepsItsOwnInterfaceBesideThatOfItsSuperVlan)
 {
     VlanDevice device;
     const board::Record own =
-        board::Record().U32(0, device.AddInterface({.phyType = ARP_IF_VLANIF}).ifIndex).U16(8, 20);
+        settings::VlanIf{.ifIndex = device.AddInterface({.phyType = ARP_IF_VLANIF}).ifIndex, .vlan = 20};
     device.Management().Create(ARP_SETTING_VLANIF, own);
-    device.Management().Create(ARP_SETTING_SUPER_VLAN, Aggregation(10, {20}));
-    device.Management().Set(ARP_SETTING_SUPER_VLAN, Aggregation(10, {}));
+    device.Management().Create(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10, .subVlans = {20}});
+    device.Management().Set(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10});
     ASSERT_TRUE(Vlan(device, 20));
-    device.Management().Create(ARP_SETTING_SUPER_VLAN, Aggregation(10, {20}));
+    device.Management().Create(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10, .subVlans = {20}});
     device.Management().Delete(ARP_SETTING_VLANIF, own);
     EXPECT_EQ(Vlan(device, 20)->VlanAttr, ARP_VLAN_SUB | ARP_VLAN_HAS_IF);
     device.ExpectCleanEnd();
@@ -102,11 +92,8 @@ TEST(Vlans, ForwardingEnginesHearOfHostsWithTheirPrincipalVlan)
     Engine engine(device);
     engine.Grant();
     engine.Subscribe(ARP_FES_DATA_ARP);
-    device.Management().Create(ARP_SETTING_STATIC_HOST, board::Record(40)
-                                                            .U32(0, Ip("192.0.2.7"))
-                                                            .Raw(12, {2, 0, 0, 0, 0, 7})
-                                                            .U32(18, device.vlanIf)
-                                                            .U32(32, 0xFFFFFFFF));
+    device.Management().Create(ARP_SETTING_STATIC_HOST,
+                               settings::StaticHost{.ip = Ip("192.0.2.7"), .ifIndex = device.vlanIf});
     const auto vlans = [&] {
         Device::Pass(1s);
         std::vector<int> told;
@@ -135,13 +122,13 @@ TEST(Vlans, MuxVlansAndPoolsLeaveNothingBehind)
 
     const board::Record pool = board::Record().U16(0, 30).U32(4, Ip("192.0.2.10")).U32(8, Ip("192.0.2.20"));
     device.Management().Create(ARP_SETTING_SUB_VLAN_ADDRESSES, pool);
-    device.Management().Create(ARP_SETTING_SUPER_VLAN, Aggregation(10, {30}));
-    device.Management().Delete(ARP_SETTING_SUPER_VLAN, Aggregation(10, {}));
+    device.Management().Create(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10, .subVlans = {30}});
+    device.Management().Delete(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10});
     EXPECT_EQ(Vlan(device, 30)->IpPoolAddrEnd, Ip("192.0.2.20"));
-    device.Management().Create(ARP_SETTING_SUPER_VLAN, Aggregation(10, {30}));
+    device.Management().Create(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10, .subVlans = {30}});
     device.Management().Delete(ARP_SETTING_SUB_VLAN_ADDRESSES, pool);
     EXPECT_EQ(Vlan(device, 30)->VlanAttr, ARP_VLAN_SUB | ARP_VLAN_HAS_IF);
-    device.Management().Delete(ARP_SETTING_SUPER_VLAN, Aggregation(10, {}));
+    device.Management().Delete(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10});
     EXPECT_FALSE(Vlan(device, 30));
     device.Management().Create(ARP_SETTING_SUB_VLAN_ADDRESSES, pool);
     device.Management().Delete(ARP_SETTING_SUB_VLAN_ADDRESSES, pool);
@@ -174,7 +161,7 @@ TEST(Vlans, PortsForwardWhereTheInterfaceManagerSaysSo)
 
     TellMember(device, 55, 10, ARP_PV_OFF, false);
     EXPECT_EQ(Check(device, 55, 10), 0x50005u);
-    device.Management().Delete(ARP_SETTING_VLANIF, board::Record().U32(0, device.vlanIf).U32(4, 0).U16(8, 10));
+    device.Management().Delete(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = device.vlanIf, .vlan = 10});
     EXPECT_EQ(Check(device, 77, 10), 0x50005u);
     device.ExpectCleanEnd();
 }
@@ -182,7 +169,7 @@ TEST(Vlans, PortsForwardWhereTheInterfaceManagerSaysSo)
 /// A VLAN that loses its interface may stay for its settings. Nobody tells of its ports meanwhile.
 TEST(Vlans, AreToldTheirPortsAnewWhenTheyAreBoundAgain)
 {
-    const board::Record binding = board::Record(10).U32(0, 50).U16(8, 10);
+    const board::Record binding = settings::VlanIf{.ifIndex = 50, .vlan = 10};
     for (const std::string story :
          {"unbind, port leaves, bind", "service leaves, unbind, port leaves, bind, service returns",
           "service leaves, unbind, service returns, port leaves, bind",
@@ -215,13 +202,8 @@ TEST(Vlans, APortStaysAsLongAsAStaticHostSitsBehindIt)
 {
     constexpr uint32_t PORT = 5;
     VlanDevice device;
-    const board::Record host = board::Record(40)
-                                   .U32(0, Ip("192.0.2.7"))
-                                   .Raw(12, {2, 0, 0, 0, 0, 7})
-                                   .U32(18, device.vlanIf)
-                                   .U32(22, PORT)
-                                   .U16(26, 10)
-                                   .U32(32, ~0U);
+    const board::Record host =
+        settings::StaticHost{.ip = Ip("192.0.2.7"), .ifIndex = device.vlanIf, .port = PORT, .vlan = 10};
     const auto hosts = [&] {
         const ARP_PV_KEY key = {PORT, 10};
         const ARP_PV *pv = device.Run([&](ARP_COMP_CB *ctx) { return ARP_PV_GetPV(&key, ctx); });
@@ -242,8 +224,7 @@ TEST(Vlans, StaticHostsAreNotAskedForBehindAPortThatLeft)
     constexpr uint32_t PORT = 5;
     VlanDevice device;
     device.interfaces.JoinVlan(PORT, 10, ARP_PV_FORWARDING);
-    device.Management().Create(ARP_SETTING_STATIC_HOST,
-                               board::Record(40).U32(0, Ip("192.0.2.7")).Raw(12, {2, 0, 0, 0, 0, 7}).U32(32, ~0U));
+    device.Management().Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip("192.0.2.7")});
     board::Packet &packet = Port(device, device.vlanIf).Queue(Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
     packet.Common().vlanOrBdId = 10;
     packet.info[MBUF_INFO_LINK].U32(20, PORT);
@@ -260,12 +241,12 @@ TEST(Vlans, APortBelongsToTheVlansOfItsVirtualRouter)
 {
     VlanDevice device;
     const uint32_t other = device.AddInterface({.phyType = ARP_IF_VLANIF, .vrId = 1}).ifIndex;
-    device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, other).U32(4, 1).U16(8, 10));
+    device.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = other, .vrId = 1, .vlan = 10});
     TellMember(device, 77, 10, ARP_PV_FORWARDING);
     EXPECT_EQ(Vlan(device, 10)->pvs.count, 1u);
     TellMember(device, 77, 10, ARP_PV_FORWARDING, true, 1);
     EXPECT_EQ(Vlan(device, 10)->pvs.count, 0u);
-    device.Management().Delete(ARP_SETTING_VLANIF, board::Record().U32(0, device.vlanIf).U32(4, 0).U16(8, 10));
+    device.Management().Delete(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = device.vlanIf, .vlan = 10});
     EXPECT_EQ(Check(device, 77, 10), 0u);
     device.ExpectCleanEnd();
 }
@@ -273,7 +254,7 @@ TEST(Vlans, APortBelongsToTheVlansOfItsVirtualRouter)
 TEST(Vlans, StandbyRebuildsMembershipsFromBitmaps)
 {
     VlanDevice device;
-    device.Management().Create(ARP_SETTING_SUPER_VLAN, Aggregation(10, {11, 12, 13}));
+    device.Management().Create(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10, .subVlans = {11, 12, 13}});
     const uint32_t portIndex = device.AddInterface({.address = ""}).ifIndex;
     device.Run([&](ARP_COMP_CB *ctx) {
         ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(portIndex, ctx);

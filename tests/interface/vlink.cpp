@@ -3,7 +3,7 @@
 #include "frame/arp_common.h"
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 
 namespace {
 
@@ -89,7 +89,7 @@ struct VirtualGateway : testing::Test {
         device.interfaces.Set({.ifIndex = port.ifIndex}, ARP_IFM_ATTR_VRRP_IP_MASK,
                               Wire().U32(Ip(gateway.ip)).U8(24).U8(7).U16(0));
         device.Management().Create(ARP_SETTING_VRRP_ADDRESS,
-                                   board::Record(16).U32(0, port.ifIndex).U8(4, 7).U32(8, Ip(gateway.ip)));
+                                   settings::VrrpAddress{.ifIndex = port.ifIndex, .ip = Ip(gateway.ip)});
         device.Management().Create(ARP_SETTING_VR_VLINK, board::Record().U32(0, 0).U32(4, 1));
         device.Run([&](ARP_COMP_CB *ctx) {
             ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx);
@@ -132,7 +132,7 @@ TEST_F(VirtualGateway, IsUsedByHostsThatAnswerIt)
     EXPECT_FALSE(IsDetected(host.ip));
 
     device.Management().Create(ARP_SETTING_STATIC_HOST,
-                               board::Record(40).U32(0, Ip("192.0.2.9")).U32(18, port.ifIndex).U32(32, ~0U));
+                               settings::StaticHost{.ip = Ip("192.0.2.9"), .ifIndex = port.ifIndex});
     EXPECT_TRUE(IsDetected("192.0.2.9"));
     port.Receive(Gratuitous(host));
     port.Down();
@@ -144,7 +144,7 @@ TEST_F(VirtualGateway, IsUsedByHostsThatAnswerIt)
 
 TEST_F(VirtualGateway, IsOfferedToHostsThatWereThereBeforeIt)
 {
-    const board::Record address = board::Record(16).U32(0, port.ifIndex).U8(4, 7).U32(8, Ip(gateway.ip));
+    const board::Record address = settings::VrrpAddress{.ifIndex = port.ifIndex, .ip = Ip(gateway.ip)};
     device.Management().Delete(ARP_SETTING_VRRP_ADDRESS, address);
     port.Receive(Request(host, own.ip));
     device.Pass(10s);

@@ -5,9 +5,9 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
-#include "management/setting_classes.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_bas_packet.h"
+#include "settings.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_drop.h"
 #include "statistics/entry_history.h"
@@ -39,7 +39,7 @@ struct Commands : testing::Test {
 
     void Meet()
     {
-        const Record configured = Record().U32(0, Ip("192.0.2.9")).Raw(12, {2, 0, 0, 0, 0, 9}).U32(32, ANY);
+        const Record configured = settings::StaticHost{.ip = Ip("192.0.2.9"), .mac = Mac("02:00:00:00:00:09")};
         device.Management().Delete(ARP_SETTING_STATIC_HOST, configured);
         for (const std::string &host : hosts) {
             const bool first = host.starts_with("192");
@@ -118,7 +118,7 @@ TEST_F(Commands, ResetOfAPortForgetsTheHostsBehindIt)
     constexpr uint32_t PORT = 101, OTHER_PORT = 102;
     constexpr uint16_t VLAN = 10;
     Port vlanIf = device.AddInterface({.address = "203.0.113.1/24", .phyType = ARP_IF_VLANIF});
-    device.Management().Create(ARP_SETTING_VLANIF, Record().U32(0, vlanIf.ifIndex).U16(8, VLAN));
+    device.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = VLAN});
     for (const uint32_t port : {PORT, OTHER_PORT}) {
         device.interfaces.Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = VLAN}, ARP_IFM_ATTR_PV_MEMBER,
                                  Wire().U32(port).U16(0).U16(VLAN << 4 | ARP_PV_FORWARDING << 1 | 1));

@@ -1,7 +1,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
 #include "management/arp_bas_deploy_cfg.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 #include "statistics/arp_bas_stat.h"
 
 namespace {
@@ -104,7 +104,7 @@ struct Groups : testing::Test {
             stored.Put(ARP_SETTING_INTERFACE, Record(32).U32(0, ifIndex).U32(4, 1).U32(16, GROUP));
         }
         stored.Put(ARP_SETTING_INTERFACE, Record(32).U32(0, 1000).U32(16, OTHER_GROUP));
-        stored.Put(ARP_SETTING_IF_ARP, Record(88).U32(0, COUNT).U32(4, 77));
+        stored.Put(ARP_SETTING_IF_ARP, lab::settings::IfArp{.ifIndex = COUNT, .lifetime = 77});
     }
 
     uint32_t Deploy(uint32_t group, uint32_t portGroup, uint32_t type = ARP)

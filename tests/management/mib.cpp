@@ -2,7 +2,7 @@
 
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 #include "table/arp_bas_table_add.h"
 
 namespace {
@@ -37,8 +37,9 @@ struct Mib : testing::Test {
 
     void Configure(const std::string &ip, uint32_t ifIndex)
     {
-        device.Management().Create(ARP_SETTING_STATIC_HOST,
-                                   Record().U32(0, Ip(ip)).Raw(12, {2, 0, 0, 0, 0, 9}).U32(18, ifIndex).U32(32, ANY));
+        device.Management().Create(
+            ARP_SETTING_STATIC_HOST,
+            settings::StaticHost{.ip = Ip(ip), .mac = Mac("02:00:00:00:00:09"), .ifIndex = ifIndex});
     }
 
     static std::vector<board::Condition> Row(uint32_t classId, uint32_t ifIndex, const std::string &ip,

@@ -3,7 +3,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 
@@ -147,7 +147,7 @@ TEST(TableQuery, ShowsEveryHostBehindAPortOnceWhileItsListChanges)
     constexpr uint16_t VLAN = 10;
     Device device;
     const uint32_t vlanIf = device.AddInterface({.address = "10.0.0.1/16", .phyType = ARP_IF_VLANIF}).ifIndex;
-    device.Management().Create(ARP_SETTING_VLANIF, Record().U32(0, vlanIf).U16(8, VLAN));
+    device.Management().Create(ARP_SETTING_VLANIF, lab::settings::VlanIf{.ifIndex = vlanIf, .vlan = VLAN});
     device.AddInterface({.address = "", .ifIndex = PORT});
     device.Run([&](ARP_COMP_CB *ctx) {
         const ARP_PV_KEY member = {PORT, VLAN};

@@ -1,7 +1,7 @@
 // Two devices that don't agree on who has an address.
 
-#include "management/setting_classes.h"
 #include "mlag/pair.h"
+#include "settings.h"
 #include "statistics/arp_bas_log.h"
 
 namespace {
@@ -52,7 +52,7 @@ TEST_F(Conflicts, WithAStaticEntryRaiseAnAlarmUntilTheDevicesAgree)
 {
     const auto alarms = [&] { return left.Context()->log->macMismatches.count; };
     left.Management().Create(ARP_SETTING_STATIC_HOST,
-                             board::Record(40).U32(0, Ip(lone.ip)).Raw(12, {2, 0, 0, 0, 0, 8}).U32(32, 0xFFFFFFFF));
+                             settings::StaticHost{.ip = Ip(lone.ip), .mac = Mac("02:00:00:00:00:08")});
     right.Hear(MlagDevice::OWN_PORT, Request({lone.ip, "02:00:00:00:00:0d"}, "192.0.2.2"));
     Device::Pass(2s);
     EXPECT_EQ(alarms(), 1u);

@@ -2,9 +2,9 @@
 
 #include "chance.h"
 #include "interface/arp_bas_ifm.h"
-#include "management/setting_classes.h"
 #include "mlag/pair.h"
 #include "protocol/arp_bas_packet.h"
+#include "settings.h"
 #include "tunnel_service.h"
 
 namespace {
@@ -20,10 +20,11 @@ struct Gateway : DomainDevice {
         : DomainDevice(byVni ? SUB_INTERFACE_AND_VNI : SUB_INTERFACE, number, bd, WithTunnels(std::move(plan)))
     {
         if (!byVni) {
-            Management().Create(ARP_SETTING_DOMAIN_VNI, board::Record(22).U32(0, this->bd).U32(8, VNI));
+            Management().Create(ARP_SETTING_DOMAIN_VNI, settings::DomainVni{.domain = this->bd, .vni = VNI});
         }
+        Management().Set(ARP_SETTING_PRODUCT_ITEM,
+                         settings::ProductItem{.item = settings::ProductItem::CENTRAL_GATEWAY});
         Run([](ARP_COMP_CB *ctx) {
-            ctx->spec->Centralize = 1;
             ARP_VR_NODE *vr = ARP_VR_GetVrNode(0, ctx);
             vr->VtepIP = Ip("203.0.113.1");
             std::copy_n(TUNNEL6.from.bytes.data(), sizeof vr->VtepIPv6, vr->VtepIPv6);
@@ -108,7 +109,8 @@ TEST(Gateways, ShareWhatLiesBehindTheirTunnels)
         }
         left.tunnels.Add(TUNNEL);
         left.HearThrough(TUNNEL, early);
-        left.Run([](ARP_COMP_CB *ctx) { ctx->spec->Centralize = 0; });
+        left.Management().Set(ARP_SETTING_PRODUCT_ITEM,
+                              settings::ProductItem{.item = settings::ProductItem::CENTRAL_GATEWAY, .value = 0});
         Device::Pass(2s);
         EXPECT_EQ(left.Channel().BackupTree.count, 0u);  // what was under way has arrived
         left.ExpectCleanEnd();

@@ -6,11 +6,11 @@
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
-#include "management/setting_classes.h"
 #include "mlag/arp_bas_dfs_buffer.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "protocol/arp_bas_packet.h"
+#include "settings.h"
 #include "table/arp_bas_vr.h"
 
 namespace lab {
@@ -24,8 +24,11 @@ struct MlagDevice : Device {
         : Device(WithDfs(std::move(plan))), address{ip, mac}
     {
         vlanIf = AddInterface({.address = ip + "/24", .mac = mac, .phyType = ARP_IF_VLANIF, .ifIndex = 50});
-        Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
-        Run([](ARP_COMP_CB *ctx) { ctx->spec->backupRatePaf = ctx->spec->backupRateMaxPaf = 1000; });
+        Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = VLAN});
+        using settings::ProductItem;
+        for (const ProductItem::Item item : {ProductItem::PEER_RATE, ProductItem::HIGHEST_PEER_RATE}) {
+            Management().Set(ARP_SETTING_PRODUCT_ITEM, ProductItem{.item = item, .value = 1000});
+        }
         for (const uint32_t port : {MLAG_PORT, PEER_LINK, OWN_PORT}) {
             interfaces.JoinVlan(port, VLAN, ARP_PV_FORWARDING);
         }
@@ -222,7 +225,8 @@ struct DomainDevice : MlagDevice {
           ip("198.51.100." + number)
     {
         gateway = AddInterface({.address = ip + "/24", .mac = address.mac, .phyType = ARP_IF_VBDIF, .ifIndex = 60});
-        Management().Create(ARP_SETTING_DOMAIN_GATEWAY, board::Record(12).U32(0, gateway.ifIndex).U32(4, this->bd));
+        Management().Create(ARP_SETTING_DOMAIN_GATEWAY,
+                            settings::DomainGateway{.ifIndex = gateway.ifIndex, .domain = this->bd});
         Pass(1s);
         if (kind == BOUND_VLAN) {
             interfaces.JoinVlan(PEER_LINK, TAG, ARP_PV_FORWARDING);
@@ -234,8 +238,9 @@ struct DomainDevice : MlagDevice {
         }
         Management().Create(membershipClass, Membership());
         if (kind == SUB_INTERFACE_AND_VNI) {
-            Management().Create(ARP_SETTING_DOMAIN_VNI, board::Record(22).U32(0, this->bd).U32(8, VNI));
-            Run([](ARP_COMP_CB *ctx) { ctx->spec->syncInVniMode = 1; });
+            Management().Create(ARP_SETTING_DOMAIN_VNI, settings::DomainVni{.domain = this->bd, .vni = VNI});
+            Management().Set(ARP_SETTING_PRODUCT_ITEM,
+                             settings::ProductItem{.item = settings::ProductItem::SAYS_DOMAINS_BY_VNI});
         }
         Pass(1s);
         SetMember(true);

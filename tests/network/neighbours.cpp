@@ -22,7 +22,7 @@
 #include "frame/arp_core.h"
 #include "frame/wire.h"
 #include "host/cable.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 
 namespace {
 
@@ -340,8 +340,10 @@ TEST_F(Neighbours, AreForgottenOnceTheyAreSilent)
     constexpr uint32_t EXPIRE = 4, PROBE_INTERVAL = 1, PROBES = 2;
     Machine machine("silent", "192.0.4.2/24");
     const uint32_t ifIndex = cables->Add("silent", "192.0.4.1/24");
-    device->Management().Create(ARP_SETTING_IF_ARP,
-                                Record(88).U32(0, ifIndex).U32(4, EXPIRE).U32(12, PROBE_INTERVAL).U32(16, PROBES));
+    device->Management().Create(
+        ARP_SETTING_IF_ARP,
+        lab::settings::IfArp{
+            .ifIndex = ifIndex, .lifetime = EXPIRE, .probeInterval = PROBE_INTERVAL, .probes = PROBES});
     machine.Run("arping -f -w 5 -I lan 192.0.4.1");
     const std::string probe = "Request who-has 192.0.4.2";
     cables->RunUntil([] { return false; }, 6s);
@@ -565,8 +567,7 @@ TEST_F(Neighbours, ReachAnotherNetworkThroughAProxy)
     const std::string isReached = "timeout 1 bash -c 'echo > /dev/tcp/10.7.2.2/9' 2>&1 | grep refused";
     left.Run("! " + isReached);
     for (const uint32_t ifIndex : interfaces) {
-        constexpr size_t PROXY_ANYWAY = 57;
-        device->Management().Set(ARP_SETTING_IF_ARP, Record(88).U32(0, ifIndex).U32(4, 1200).U32(PROXY_ANYWAY, 1));
+        device->Management().Set(ARP_SETTING_IF_ARP, lab::settings::IfArp{.ifIndex = ifIndex, .proxyForAny = true});
     }
     left.Run(isReached);
     EXPECT_NE(left.Run("ip neighbour show 10.7.2.2").find(DEVICE), std::string::npos);
