@@ -5,6 +5,7 @@
 
 #include "bench.h"
 #include "frame/arp_if_msg_proc.h"
+#include "frame/interface_addresses.h"
 #include "interface/arp_bas_ifnet.h"
 #include "table/arp_bas_policy.h"
 

@@ -15,6 +15,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol.h"
 #include "protocol/arp_cor_protocol_packet.h"
+#include "protocol/own_packets.h"
 #include "security/arp_bas_sec_suppresser.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"

@@ -13,15 +13,18 @@
 #include "frame/arp_sch_msg_dispatch.h"
 #include "frame/cpu.h"
 #include "frame/jobs.h"
+
 // interface
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "interface/link_reports.h"
+
 // table
 #include "table/arp_bas_semitbl.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
+
 // protocol
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_bas_msg_snd.h"
@@ -29,17 +32,21 @@
 #include "protocol/arp_bas_rm_tbl.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/arp_cor_protocol.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/duplicate_macs.h"
+
 // forwarding
 #include "forwarding/arp_bas_dataagt.h"
 #include "forwarding/arp_bas_fes.h"
+
 // management
 #include "management/arp_bas_cfg.h"
 #include "management/arp_bas_deploy_cfg.h"
+
 // backup
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_cor_ha.h"
+
 // security
 #include "security/arp_bas_arp_link.h"
 #include "security/arp_bas_detect.h"
@@ -53,13 +60,16 @@
 #include "security/arp_bas_smart_disc.h"
 #include "security/arp_bas_user.h"
 #include "security/arp_whitelist_base.h"
+
 // overlay
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_vstm.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "overlay/arp_vstm_producer.h"
+
 // mlag
 #include "mlag/arp_bas_dfs_ha.h"
+
 // access
 #include "access/arp_bas_dual.h"
 #include "access/arp_bas_eum.h"
@@ -67,6 +77,8 @@
 #include "access/arp_bas_pkt_srv.h"
 #include "access/arp_bras_partner.h"
 #include "access/arp_bras_trace.h"
+#include "access/interface_authorisation.h"
+
 // statistics
 #include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_kpi.h"
@@ -81,6 +93,7 @@
 #include "statistics/arp_stat_drop.h"
 #include "statistics/arp_stat_trace_swift.h"
 #include "statistics/entry_history.h"
+
 // diagnostics
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"

@@ -1,9 +1,4 @@
 #include "bookkeeping.h"
-
-#include <map>
-#include <set>
-#include <stdexcept>
-
 #include "context.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/text.h"
@@ -16,11 +11,15 @@
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_mff.h"
 #include "security/arp_bas_snp.h"
-#include "security/arp_bas_user.h"
+#include "security/relay_users.h"
 #include "statistics/arp_stat_drop.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 #include "table/index.h"
+
+#include <map>
+#include <set>
+#include <stdexcept>
 
 namespace {
 

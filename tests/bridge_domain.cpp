@@ -2,7 +2,9 @@
 
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
+#include "management/setting_classes.h"
 #include "overlay/arp_bas_nvo3.h"
+#include "overlay/host_changes.h"
 #include "protocol/arp_bas_packet.h"
 #include "settings.h"
 

@@ -1,3 +1,5 @@
+#include "access/application_packets.h"
+
 #include <algorithm>
 
 #include "access/arp_bas_pkt_srv.h"

@@ -3,6 +3,7 @@
 #include "access/arp_bas_dual_acif.h"
 #include "access/arp_bas_dual_pw.h"
 #include "diagnostics/show.h"
+#include "diagnostics/show_text.h"
 #include "frame/memory.h"
 
 namespace {

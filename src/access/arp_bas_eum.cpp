@@ -1,5 +1,8 @@
 #include "access/arp_bas_eum.h"
 
+#include "access/arp_bas_eum_notify_user_msg.h"
+#include "access/arp_bas_eum_parse_msg.h"
+#include "access/interface_authorisation.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_pads.h"
@@ -8,7 +11,7 @@
 #include "frame/partner_changes.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq.h"
-#include "interface/arp_bas_vlink.h"
+#include "interface/gateway_users.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "security/arp_bas_user.h"
 

@@ -7,7 +7,6 @@
 #include "frame/message.h"
 #include "table/arp_bas_table.h"
 
-struct ARP_BD_NODE;
 struct ARP_MSG_CACHE;
 
 enum ARP_EUM_AUTH_STATE : uint8_t {
@@ -62,11 +61,6 @@ struct ARP_EUM_SESSION {
     ARP_EUM_VERIFY_CURSOR verifyCursor;
 };
 
-/// The interfaces whose hosts must be authorised. Outlives their own records.
-struct ARP_IFAUTH_BLOCK {
-    DUX_RBT_TREE interfaces;  // ARP_EUM_IFAUTH_NODE
-};
-
 uint32_t ARP_EUM_Init(ARP_COMP_CB *ctx);
 
 /// Ends the session with user management; also when it goes away.
@@ -77,10 +71,6 @@ void ARP_EUM_BeginAnew(uint32_t pid, ARP_COMP_CB *ctx);
 
 /// User management is gone for good: its users go, and its interfaces leave its care.
 void ARP_EUM_ForgetTold(ARP_COMP_CB *ctx);
-
-/// The interfaces in its care have to be taken into it again in the next session; those that weren't leave it.
-void ARP_EUM_LetCareLapse(bool lapses, ARP_COMP_CB *ctx);
-void ARP_EUM_LeaveLapsedCare(ARP_COMP_CB *ctx);
 
 /// Every few seconds: asks for all users anew when some found no memory.
 void ARP_EUM_MakeUp(ARP_COMP_CB *ctx);
@@ -96,7 +86,6 @@ bool ARP_EUM_IsInStep(const ARP_COMP_CB *ctx);
 
 /// The messages of user management. Each is as long as it tells, and has a whole head.
 void ARP_EUM_ProcPdcRegMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
-void ARP_EUM_ProcServiceMsg(const ZEL_MSG *message, uint32_t type, ARP_COMP_CB *ctx);
 void ARP_EUM_ProcPushBeginMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 void ARP_EUM_ProcBatchPushDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 void ARP_EUM_ProcPushEndMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
@@ -108,13 +97,6 @@ void ARP_EUM_ProcCsmRegMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 /// The head of these messages; items follow.
 constexpr size_t ARP_EUM_HEAD = 12;
 
-/// Applies the items of pushed users; those of a message about hosts that were reported.
-void ARP_EUM_ParseDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
-void ARP_EUM_QinQUserDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
-
-/// Where a VLAN guards against spoofing entries live as long as their users. Those of users that are gone age again.
-void ARP_EUM_ReleaseEntriesWithoutUser(ARP_COMP_CB *ctx);
-
 /// Completes a message of entries and sends it; the message is gone afterwards.
 uint32_t ARP_EUM_SendAuthMsgToEum(ZEL_MSG *message, uint32_t length, ARP_MSG_CACHE *cache, uint32_t transaction,
                                   ARP_COMP_CB *ctx);
@@ -125,13 +107,3 @@ bool ARP_EUM_BeginVerification(ARP_COMP_CB *ctx);
 
 /// Ends a smoothing or verification that has nothing left to report. Called when that may have come true.
 void ARP_EUM_EndReport(ARP_COMP_CB *ctx);
-
-uint32_t ARP_IFAuth_Init(ARP_COMP_CB *ctx);
-uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx);
-
-/// 1 when the interface's hosts must be authorised.
-uint32_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx);
-
-/// A bridge domain got its VNI, or lost it: its hosts are reported anew.
-void ARP_EUM_UpdateUserByBDVniBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
-void ARP_EUM_UpdateUserByBDVniUnBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);

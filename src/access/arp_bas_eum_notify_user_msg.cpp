@@ -1,4 +1,4 @@
-// What user management says about the hosts that were reported to it: answers, and its own wishes.
+#include "access/arp_bas_eum_notify_user_msg.h"
 
 #include "access/arp_bas_eum.h"
 #include "diagnostics/arp_bas_blackbox.h"

@@ -1,4 +1,4 @@
-// What user management pushes: who uses the network, and what that means for the entries that are there.
+#include "access/arp_bas_eum_parse_msg.h"
 
 #include "access/arp_bas_eum.h"
 #include "access/user_items.h"
@@ -9,6 +9,8 @@
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_user.h"
+#include "security/domain_users.h"
+#include "security/relay_users.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/entry_timers.h"

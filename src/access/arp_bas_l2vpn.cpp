@@ -13,6 +13,7 @@
 #include "frame/tree.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_snp.h"
+#include "security/vlan_forwarding.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_bas_stat.h"
 

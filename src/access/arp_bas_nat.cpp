@@ -5,11 +5,12 @@
 
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_innerdata.h"
+#include "diagnostics/show_text.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
-#include "protocol/arp_cor_protocol.h"
+#include "protocol/own_packets.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
 

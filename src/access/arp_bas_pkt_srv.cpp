@@ -1,8 +1,12 @@
 #include "access/arp_bas_pkt_srv.h"
 
+#include "access/application_packets.h"
 #include "access/arp_bas_l2vpn.h"
+#include "access/stack_announcements.h"
+#include "access/watched_gateways.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_innerdata.h"
+#include "diagnostics/show_text.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_msg_arpi.h"
 #include "frame/memory.h"

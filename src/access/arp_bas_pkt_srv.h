@@ -133,51 +133,5 @@ uint32_t ARP_PKT_SRV_CheckSrvNode(const ARP_IFNET *ifnet, const ARP_PKT_HDR *pac
 /// Tells an application what became of its request.
 uint32_t ARP_PKT_SRV_SendReplyMsg(const ARP_PKT_SRV_REQ &reply, const ARP_PKT_SRV_REQUESTER &to, ARP_COMP_CB *ctx);
 
-/// Displays of the inner data: the first one forgets the records, the second one shows the packets that wait.
+/// Display of the inner data: forgets the records.
 uint32_t ARP_MNT_ClearServiceRecord(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
-uint32_t ARP_MNT_GetPkgSrvInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
-
-// ---- sending
-
-/// Sends a request's packets in their turn when it wants so and there is memory, otherwise at once: then anything but 0
-/// tells that one could not leave.
-uint32_t ARP_PKT_SRV_TrySendArpPkt(const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx);
-
-struct ARP_PKT_SRV_SENDER {
-    uint32_t ipAddr;
-    ARP_MAC mac;
-};
-
-/// The steps to a packet: its way, its sender, and the packet.
-void ARP_PKT_SRV_BuildLinkInfo(const ARP_PKT_SRV_REQ &request, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
-uint32_t ARP_PKT_SRV_BuildPktSrcAddrInfo(const ARP_PKT_SRV_REQ &request, ARP_PKT_SRV_SENDER *sender, ARP_COMP_CB *ctx);
-uint32_t ARP_PKT_SRV_BuildArpPkt(const ARP_PKT_SRV_REQ &request, const ARP_PKT_SRV_SENDER &sender, ARP_PKT_HDR *packet);
-
-/// 1 when a message asks for paced packets while too many wait.
-uint32_t ARP_PKG_SRV_IsCacheOverflow(WireReader message, ARP_COMP_CB *ctx);
-
-/// Drops all packets that wait.
-void ARP_PKG_SRV_FreeCache(ARP_COMP_CB *ctx);
-
-/// 0 for an address that a host may have.
-uint32_t ARP_PKT_SRV_CheckIPAddr(uint32_t ipAddr);
-
-// ---- watched gateways
-
-/// Watches the appended gateways until one series of requests stays unanswered; without any it ends the watch.
-uint32_t ARP_PKT_SRV_GateWayReq(const ARP_PKT_SRV_REQUESTER &from, const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx);
-uint32_t ARP_PKT_SRV_DelGateWayReqNode(const ARP_PKT_SRV_REQ &request, const ARP_PKT_SRV_REQUESTER &from,
-                                       ARP_COMP_CB *ctx);
-uint32_t ARP_PKT_SRV_ProcGateWayReply(uint32_t ifIndex, uint32_t senderIp, ARP_COMP_CB *ctx);
-/// Ends the watches of an application, or with 0 of all.
-void ARP_PKT_SRV_FreeGateways(uint32_t pid, ARP_COMP_CB *ctx);
-
-// ---- announcements of a stack
-
-/// Announces an interface every second with the appended data, for one application at a time.
-uint32_t ARP_PKT_SRV_StackReq(uint32_t pid, const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx);
-uint32_t ARP_PKT_SRV_StackCancel(uint32_t pid, ARP_COMP_CB *ctx);
-void ARP_PKT_SRV_StopStack(ARP_COMP_CB *ctx);
-
-/// Another device has an address of the interface: the application that announces it gets the other's data.
-void ARP_PKT_SRV_NotifyIpConflict(uint32_t ifIndex, ARP_COMP_CB *ctx);

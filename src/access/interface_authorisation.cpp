@@ -1,4 +1,4 @@
-// Interfaces in the care of user management: their hosts must be authorised, or show which gateway they use.
+#include "access/interface_authorisation.h"
 
 #include "access/arp_bas_eum.h"
 #include "diagnostics/arp_bas_blackbox.h"
@@ -8,7 +8,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_qinq.h"
-#include "interface/arp_bas_vlink.h"
+#include "interface/gateway_users.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_vstm_producer.h"
 #include "protocol/arp_bas_msg_snd.h"

@@ -1,4 +1,4 @@
-// Announcements of a stack: an application has an interface announced every second, with data of its own.
+#include "access/stack_announcements.h"
 
 #include "access/arp_bas_pkt_srv.h"
 #include "diagnostics/arp_bas_blackbox.h"

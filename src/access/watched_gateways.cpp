@@ -1,7 +1,8 @@
-// Gateways that applications have watched.
+#include "access/watched_gateways.h"
 
 #include <utility>
 
+#include "access/application_packets.h"
 #include "access/arp_bas_pkt_srv.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"

@@ -10,7 +10,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_cfg.h"
 #include "table/arp_bas_table.h"
-#include "table/arp_bas_table_update.h"
+#include "table/entry_data.h"
 #include "table/walk.h"
 
 namespace {

@@ -6,7 +6,6 @@
 #include "dux.h"
 
 struct ARP_BUFF_TBL;
-struct ARP_IFNET;
 struct ARP_TBL_ENTRY;
 
 enum ARP_BIM_SUPPORT : uint8_t { ARP_BIM_UNKNOWN = 0, ARP_BIM_SUPPORTED = 1, ARP_BIM_UNSUPPORTED = 2 };
@@ -44,15 +43,6 @@ void ARP_BIM_DelTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// Writes what changed while entries were restored, or all when the store can't be read or isn't up to date.
 void ARP_BIM_UpdateData_All(ARP_COMP_CB *ctx);
-
-/// 1 from a warm restart on until its black-hole period is over: entries then outlive interfaces that are down.
-uint32_t ARP_BIM_IsBlackHole(const ARP_COMP_CB *ctx);
-
-/// True while the entries of an interface wait in that period for it to come up: no host could answer before.
-bool ARP_BIM_IsAwaited(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-
-/// The board began its work or became primary: asks the warm-restart store for what it holds.
-void ARP_BIM_ProcStartWork(ARP_COMP_CB *ctx);
 
 /// The product type changed: some products keep nothing over a restart.
 void ARP_BIM_ResetSupportFlag(ARP_COMP_CB *ctx);

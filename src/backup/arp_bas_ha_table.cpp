@@ -17,6 +17,7 @@
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
 #include "table/entry.h"
+#include "table/entry_data.h"
 #include "table/entry_timers.h"
 #include "table/reset.h"
 #include "table/validity.h"

@@ -13,9 +13,9 @@
 #include "diagnostics/arp_bas_pads.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
-#include "frame/arp_cor_msg_proc.h"
 #include "frame/cpu.h"
 #include "frame/message.h"
+#include "frame/partner_changes.h"
 #include "interface/arp_bas_ifnet.h"
 #include "statistics/arp_bas_log.h"
 

@@ -11,7 +11,6 @@ struct ARP_RBP_CB;
 /// The messages of the remote backup service; its answers about services are in remote_service.h.
 void ARP_RBP_RegisterMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 void ARP_RBP_StateNotifyMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
-void ARP_RBP_BackupDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 void ARP_RBP_BackupNotifyMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 void ARP_RBP_ProcErrorNotifyMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 

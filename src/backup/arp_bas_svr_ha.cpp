@@ -6,9 +6,8 @@
 
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/standby_records.h"
 #include "frame/arp_bas_cache.h"
-#include "frame/arp_if_msg_proc.h"
+#include "frame/interface_addresses.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"

@@ -1,19 +1,18 @@
-// Suppression hosts of bridge domains and the alarms on those that move.
-
-#include "backup/arp_bas_svr_ha.h"
-
-#include <tuple>
-#include <utility>
+#include "backup/arp_bas_svr_ha_bd.h"
 
 #include "backup/arp_bas_ha_msg.h"
+#include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/standby_records.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_timer.h"
 #include "overlay/arp_bas_bd.h"
-#include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_data.h"
+#include "overlay/host_changes.h"
+#include "overlay/move_alarms.h"
 #include "table/arp_bas_vr.h"
+
+#include <tuple>
+#include <utility>
 
 namespace {
 

@@ -1,13 +1,12 @@
-// Hosts that use a MAC or an address of ours.
+#include "backup/arp_bas_svr_ha_dup_mac.h"
 
 #include "backup/arp_bas_ha_msg.h"
-#include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/standby_records.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/memory.h"
 #include "frame/tree.h"
 #include "protocol/arp_cor_protocol_func.h"
+#include "protocol/duplicate_macs.h"
 
 namespace {
 

@@ -1,9 +1,8 @@
-// Alarms that a new primary must neither lose nor raise once more: conflicts, and VRs with too many entries.
+#include "backup/arp_bas_svr_ha_mac_ip_alarm.h"
 
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/standby_records.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/text.h"
 #include "interface/arp_bas_ifnet.h"

@@ -5,6 +5,7 @@
 #include "dux.h"
 #include "frame/types.h"
 
+struct ARP_IFNET;
 /// What the warm-restart store gives back after a restart: whether it can be read, each record, and the end.
 void ARP_BIM_IsTableCompatible_Callback(const char *table, uint32_t compatible, ARP_COMP_CB *ctx);
 void ARP_BIM_Get_Callback(const uint8_t *record, const char *table, ARP_COMP_CB *ctx);
@@ -33,3 +34,12 @@ struct ARP_BIM_CACHE_NODE {
 
 ARP_BIM_CACHE_NODE *ARP_BIM_CacheSubTree_Search(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
 void ARP_BIM_CacheTree_Delete(ARP_COMP_CB *ctx);
+
+/// 1 from a warm restart on until its black-hole period is over: entries then outlive interfaces that are down.
+uint32_t ARP_BIM_IsBlackHole(const ARP_COMP_CB *ctx);
+
+/// True while the entries of an interface wait in that period for it to come up: no host could answer before.
+bool ARP_BIM_IsAwaited(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// The board began its work or became primary: asks the warm-restart store for what it holds.
+void ARP_BIM_ProcStartWork(ARP_COMP_CB *ctx);

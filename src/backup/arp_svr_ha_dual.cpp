@@ -1,11 +1,9 @@
-// Saved packets of dual-homed sites.
+#include "backup/arp_svr_ha_dual.h"
 
 #include "access/arp_bas_dual_acif.h"
 #include "access/arp_bas_dual_inst.h"
 #include "backup/arp_bas_ha_msg.h"
-#include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/standby_records.h"
 #include "context.h"
 
 namespace {

@@ -1,9 +1,7 @@
-// Where the gateways of VLANs with MAC-forced forwarding sit, so that a new primary need not ask for them.
+#include "backup/arp_svr_ha_mff.h"
 
 #include "backup/arp_bas_ha_msg.h"
-#include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/standby_records.h"
 #include "frame/list.h"
 #include "interface/arp_bas_vlan.h"
 #include "security/arp_bas_mff.h"

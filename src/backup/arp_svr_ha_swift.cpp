@@ -1,9 +1,7 @@
-// Entries that moved.
+#include "backup/arp_svr_ha_swift.h"
 
 #include "backup/arp_bas_ha_msg.h"
-#include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/standby_records.h"
 #include "frame/memory.h"
 #include "statistics/arp_stat_trace_swift.h"
 

@@ -1,4 +1,4 @@
-// Messages with data of the peer device: its entries, its requests for ours, and its answers to our requests.
+#include "backup/remote_messages.h"
 
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbp_msg.h"

@@ -1,6 +1,5 @@
-// Records of dropped packets: the standby forgets them with the primary.
+#include "backup/standby_drops.h"
 
-#include "backup/standby_records.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "statistics/arp_stat_drop.h"

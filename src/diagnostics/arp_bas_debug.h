@@ -9,7 +9,6 @@ struct ARP_BD_NODE;
 struct ARP_IFNET;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
-struct ARP_PKT_STAT;
 struct ARP_VLAN_NODE;
 struct ARP_VR_NODE;
 
@@ -105,11 +104,6 @@ constexpr uint32_t ARP_PROXY_DBG_REQUESTED = 1, ARP_PROXY_DBG_ANSWERED = 2;     
 /// A proxy decision on the packet's target address.
 void APR_Debug_Proxy(const ARP_IFNET *ifnet, uint32_t ipAddr, uint32_t proxyKind, uint32_t proxyCase, uint32_t vrId,
                      ARP_COMP_CB *ctx);
-
-/// Explains a dropped packet and counts it everywhere it counts. `ifStat` is the interface's counter set, or null; the
-/// packet may be missing.
-void ARP_Debug_Out(uint32_t dropCode, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_PKT_STAT *ifStat,
-                   ARP_COMP_CB *ctx);
 
 /// A message from a peer or to it.
 void ARP_Debug_EventForMsg(uint32_t direction, uint32_t peerPid, const ZEL_MSG *message, ARP_COMP_CB *ctx);

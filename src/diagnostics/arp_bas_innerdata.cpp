@@ -4,11 +4,21 @@
 #include <cstring>
 #include <iterator>
 
+#include "access/application_packets.h"
 #include "access/arp_bas_dual_inst.h"
 #include "access/arp_bas_l2vpn.h"
 #include "access/arp_bas_nat.h"
 #include "access/arp_bas_pkt_srv.h"
-#include "diagnostics/show.h"
+#include "diagnostics/arp_bas_innerdata_user.h"
+#include "diagnostics/commands.h"
+#include "diagnostics/show_access.h"
+#include "diagnostics/show_component.h"
+#include "diagnostics/show_domains.h"
+#include "diagnostics/show_interfaces.h"
+#include "diagnostics/show_mlag.h"
+#include "diagnostics/show_remote_backup.h"
+#include "diagnostics/show_services.h"
+#include "diagnostics/show_table.h"
 #include "dux.h"
 #include "forwarding/arp_bas_dataagt.h"
 #include "forwarding/arp_fei_cfg.h"
@@ -19,8 +29,8 @@
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
 #include "interface/arp_bas_vlink.h"
-#include "overlay/arp_bas_vstm.h"
-#include "overlay/arp_bas_vxlan.h"
+#include "overlay/show_host_routes.h"
+#include "overlay/show_tunnels.h"
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_cor_constant_send.h"
 #include "protocol/arp_cor_pkt_send.h"
@@ -37,7 +47,7 @@
 #include "statistics/arp_stat_trace_swift.h"
 #include "statistics/next_hop_alarms.h"
 #include "table/arp_bas_policy.h"
-#include "table/arp_bas_vr.h"
+#include "table/show_vrs.h"
 
 namespace {
 

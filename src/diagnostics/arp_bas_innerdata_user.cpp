@@ -1,6 +1,7 @@
-// Users of VLANs and bridge domains, and the hosts that were snooped there.
+#include "diagnostics/arp_bas_innerdata_user.h"
 
 #include "diagnostics/show.h"
+#include "diagnostics/show_text.h"
 #include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
@@ -9,6 +10,8 @@
 #include "security/arp_bas_mff.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
+#include "security/domain_users.h"
+#include "security/relay_users.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 

@@ -223,9 +223,6 @@ void ARP_PADS_CheckVerifyTimeOver(uint32_t exception, uint32_t pid, uint32_t sta
 
 void ARP_PADS_DeleteAllHealthData(ARP_COMP_CB *ctx);
 
-/// The name of an exception's kind, or null.
-const char *ARP_PADS_GetExcpType(uint32_t type);
-
 void ARP_PADS_InitPadsSimulatePars(ARP_PADS_SIM_PARAM *simulation);
 
 /// The simulated value, unless that is 255 or nothing is simulated: then the measured one.

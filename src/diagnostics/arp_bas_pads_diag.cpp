@@ -8,6 +8,7 @@
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
+#include "frame/list.h"
 #include "frame/memory.h"
 #include "frame/message.h"
 #include "frame/text.h"

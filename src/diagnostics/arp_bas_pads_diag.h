@@ -2,7 +2,9 @@
 
 // The diagnosis of one address: why it isn't learnt, or how far its learning got.
 
+#include "context.h"
 #include "diagnostics/arp_bas_pads.h"
+#include "frame/list.h"
 #include "zel.h"
 
 /// Why learning an address fails, or how far it got.

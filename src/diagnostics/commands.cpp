@@ -1,4 +1,4 @@
-// Commands that change what the component records and how it works.
+#include "diagnostics/commands.h"
 
 #include <iterator>
 
@@ -7,13 +7,14 @@
 #include "diagnostics/arp_bas_pads.h"
 #include "diagnostics/packet_timing.h"
 #include "diagnostics/show.h"
+#include "diagnostics/show_text.h"
 #include "dux.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_msg_dispatch.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_cfg.h"
-#include "overlay/arp_bas_vstm.h"
+#include "overlay/arp_bas_vstm_consumer.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/mac_alarms.h"

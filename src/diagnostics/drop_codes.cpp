@@ -1,4 +1,4 @@
-// Dropped packets: why, and everything that they count under.
+#include "diagnostics/drop_codes.h"
 
 #include "diagnostics/arp_bas_debug.h"
 #include "protocol/arp_bas_packet.h"

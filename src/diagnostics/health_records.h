@@ -79,3 +79,6 @@ uint32_t ARP_PADS_RecordExcp(uint32_t type, uint32_t phase, const ARP_PADS_VALUE
 ARP_PADS_RECORD *ARP_PADS_FindRecord(const ARP_LIST &records, uint32_t type);
 
 void ARP_PADS_FreeRecords(ARP_COMP_CB *ctx);
+
+/// The name of an exception's kind, or null.
+const char *ARP_PADS_GetExcpType(uint32_t type);

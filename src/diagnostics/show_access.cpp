@@ -1,4 +1,4 @@
-// Access users: their interfaces, groups and managers, what was counted of them, and which are traced.
+#include "diagnostics/show_access.h"
 
 #include <algorithm>
 #include <iterator>
@@ -9,6 +9,7 @@
 #include "access/arp_bras_trace.h"
 #include "access/arp_bras_user.h"
 #include "diagnostics/show.h"
+#include "diagnostics/show_text.h"
 #include "frame/tree.h"
 
 namespace {

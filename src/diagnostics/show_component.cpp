@@ -1,10 +1,11 @@
-// The component itself.
+#include "diagnostics/show_component.h"
 
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_cor_bim.h"
 #include "backup/arp_cor_ha.h"
-#include "diagnostics/show.h"
+#include "diagnostics/arp_bas_innerdata.h"
 #include "diagnostics/show_black_box.h"
+#include "diagnostics/show_text.h"
 #include "dux.h"
 #include "frame/arp_bas_socket.h"
 #include "frame/arp_bas_timer.h"

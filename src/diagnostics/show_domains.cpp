@@ -1,8 +1,10 @@
-// Bridge domains, their VNIs and hosts.
+#include "diagnostics/show_domains.h"
 
 #include "diagnostics/show.h"
+#include "diagnostics/show_text.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
+#include "overlay/domain_members.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
-// Interfaces, and the VLANs that end on them.
+#include "diagnostics/show_interfaces.h"
 
 #include "diagnostics/show.h"
+#include "diagnostics/show_text.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_qinq_ifnet.h"

@@ -1,7 +1,8 @@
-// The channels to peer devices, M-LAGs and the peers' interfaces.
+#include "diagnostics/show_mlag.h"
 
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/show.h"
+#include "diagnostics/show_text.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
 #include "mlag/arp_bas_dfs_mlag_proc.h"

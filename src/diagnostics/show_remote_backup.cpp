@@ -1,4 +1,4 @@
-// Remote backup: what it does with the second device, and the commands that change it.
+#include "diagnostics/show_remote_backup.h"
 
 #include <algorithm>
 #include <iterator>
@@ -7,6 +7,7 @@
 #include "backup/remote_requests.h"
 #include "backup/remote_roles.h"
 #include "diagnostics/show.h"
+#include "diagnostics/show_text.h"
 #include "dux.h"
 #include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"

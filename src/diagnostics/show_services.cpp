@@ -1,10 +1,12 @@
-// The services around the component, and what it noted of troubles.
+#include "diagnostics/show_services.h"
 
 #include <cstring>
 
 #include "access/arp_bas_eum.h"
 #include "diagnostics/arp_bas_pads.h"
+#include "diagnostics/health_records.h"
 #include "diagnostics/show.h"
+#include "diagnostics/show_text.h"
 #include "dux.h"
 #include "forwarding/arp_bas_fes.h"
 #include "frame/arp_bas_timer.h"

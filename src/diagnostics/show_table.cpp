@@ -1,10 +1,12 @@
-// Entries, and what was counted of them and of packets.
+#include "diagnostics/show_table.h"
 
 #include <iterator>
 
-#include "diagnostics/show.h"
+#include "diagnostics/arp_bas_innerdata.h"
+#include "diagnostics/show_text.h"
 #include "dux.h"
 #include "frame/arp_common.h"
+#include "frame/text.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
 #include "statistics/arp_bas_kpi.h"

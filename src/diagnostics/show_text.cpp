@@ -1,3 +1,5 @@
+#include "diagnostics/show_text.h"
+
 #include "diagnostics/arp_bas_innerdata.h"
 #include "dux.h"
 

@@ -12,6 +12,7 @@
 #include "interface/arp_bas_vlan.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_vxlan_fes.h"
+#include "protocol/duplicate_macs.h"
 #include "security/arp_bas_mff.h"
 #include "statistics/arp_bas_te.h"
 #include "table/arp_bas_table_add.h"

@@ -6,6 +6,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_vxlan_fes.h"
 #include "protocol/arp_bas_packet.h"
+#include "protocol/duplicate_macs.h"
 #include "table/arp_bas_table.h"
 
 namespace {

@@ -27,6 +27,7 @@
 #include "overlay/arp_vstm_producer.h"
 #include "overlay/arp_vstm_producer_fsm.h"
 #include "protocol/arp_cor_protocol_packet.h"
+#include "protocol/duplicate_macs.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_cor_telemetry.h"
 #include "table/arp_bas_table.h"

@@ -6,7 +6,7 @@
 #include "frame/arp_bas_buffer.h"
 #include "frame/list.h"
 #include "frame/types.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/duplicate_macs.h"
 #include "zel.h"
 
 class ARP_TextWriter;

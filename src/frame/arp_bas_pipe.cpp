@@ -8,6 +8,7 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_msg_dispatch.h"
 #include "frame/memory.h"
+#include "frame/received_packets.h"
 #include "security/arp_bas_mff.h"
 #include "statistics/arp_bas_stat.h"
 

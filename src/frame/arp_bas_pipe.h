@@ -46,9 +46,6 @@ uint32_t ARP_PIPE_DeInit(ARP_COMP_CB *ctx);
 void ARP_PipeProc(uint32_t pipe, uint32_t data, uint32_t event, ARP_COMP_CB *ctx);
 void ARP_SH_DISPATCH_ProcPipeMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
-/// Receives the packets that wait on a pipe, at most ARP_PIPE_BATCH, and shows each to all who want to see it.
-uint32_t ARP_SH_DISPATCH_PipeDataProc(uint32_t pipe, ARP_COMP_CB *ctx);
-
 /// The pipe to the link-layer adapter. A refused one is asked for again every second.
 uint32_t ARP_PIPE_LLA_OpenPipe(ARP_COMP_CB *ctx);
 uint32_t ARP_PIPE_LLA_ClosePipe(ARP_COMP_CB *ctx);

@@ -12,7 +12,7 @@
 #include "management/arp_bas_cfg.h"
 #include "overlay/arp_bas_nvo3_l2proxy.h"
 #include "protocol/arp_cor_protocol.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/duplicate_macs.h"
 #include "table/reset.h"
 
 /// A timer of the platform. Owners and the platform know it by its number alone: the platform may refuse to make or to

@@ -2,13 +2,15 @@
 
 #include <iterator>
 
-#include "access/arp_bas_eum.h"
 #include "access/arp_bas_dual.h"
+#include "access/arp_bas_eum.h"
 #include "access/arp_bas_l2vpn.h"
 #include "access/arp_bas_pkt_srv.h"
 #include "access/arp_bras_partner.h"
+#include "access/interface_authorisation.h"
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_rbp.h"
+#include "backup/arp_cor_bim.h"
 #include "backup/arp_cor_ha.h"
 #include "backup/remote_roles.h"
 #include "context.h"
@@ -46,6 +48,7 @@
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/arp_cor_protocol.h"
 #include "protocol/arp_cor_protocol_func.h"
+#include "protocol/duplicate_macs.h"
 #include "rtf.h"
 #include "security/arp_bas_arp_link.h"
 #include "security/arp_bas_detect.h"
@@ -58,6 +61,7 @@
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
 #include "security/arp_whitelist_base.h"
+#include "security/relay_users.h"
 #include "ssp.h"
 #include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_kpi.h"

@@ -4,7 +4,6 @@
 
 #include "frame/wire.h"
 
-struct ARP_IF_IPADDR;
 struct ARP_IFNET;
 
 /// One attribute of an update of the interface manager.
@@ -26,25 +25,6 @@ void ARP_TABLE_ChgArpTblToProbeDfChg(ARP_COMP_CB *ctx);
 
 /// The job that takes down the sub-interfaces of a main interface.
 void ARP_IFNET_ProcSpreadJob(uintptr_t argument, ARP_COMP_CB *ctx);
-
-struct ARP_IP_SET {
-    ARP_IF_IPADDR *item;
-    uint32_t count;
-};
-
-/// What a new list of own or VRRP addresses adds to the present one, and what it lacks. The outputs have room for their
-/// source.
-uint32_t ARP_MSG_PRI_GetIpSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *added,
-                              ARP_IP_SET *removed, ARP_COMP_CB *ctx);
-uint32_t ARP_MSG_PRI_GetVrrpIpAddSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *added,
-                                     ARP_COMP_CB *ctx);
-uint32_t ARP_MSG_PRI_GetVrrpIpDelSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *removed,
-                                     ARP_COMP_CB *ctx);
-
-/// Apply an address list to an interface: its own addresses, VRRP addresses, VRRP addresses with masks.
-uint32_t ARP_MSG_PUB_ProcIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx);
-uint32_t ARP_MSG_PUB_ProcVrrpIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx);
-uint32_t ARP_MSG_PUB_ProcVrrpIpMask(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx);
 
 /// True when the entries of the interface go as soon as it is down: where it is one of several, the others carry on.
 bool ARP_IFNET_LosesEntriesAtOnce(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

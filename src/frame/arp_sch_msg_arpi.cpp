@@ -6,6 +6,7 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_partner.h"
+#include "frame/pushed_data.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "protocol/arp_bas_msg_snd.h"

@@ -7,9 +7,3 @@
 uint32_t ARP_SH_DISPATCH_ArpMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
 constexpr size_t ARP_SERVICE_HEAD = 20;  // of such a message; its items follow
-
-/// Those by which partners push their data, with sequence numbers.
-uint32_t ARP_SH_DISPATCH_ArpPushMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
-
-/// Every few seconds: has partners push anew whose data found no memory.
-void ARP_SH_DISPATCH_MakeUpPushes(ARP_COMP_CB *ctx);

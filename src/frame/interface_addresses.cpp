@@ -1,3 +1,5 @@
+#include "frame/interface_addresses.h"
+
 #include <algorithm>
 #include <bitset>
 #include <span>
@@ -11,15 +13,16 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_pv.h"
-#include "interface/arp_bas_vlink.h"
+#include "interface/gateway_users.h"
 #include "mlag/arp_dfs_active_base.h"
 #include "overlay/arp_bas_bd.h"
-#include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_table_nvo3.h"
+#include "overlay/host_aging.h"
+#include "overlay/host_changes.h"
 #include "protocol/arp_bas_miss.h"
-#include "protocol/arp_cor_protocol.h"
 #include "protocol/arp_cor_protocol_func.h"
+#include "protocol/own_packets.h"
 #include "statistics/arp_bas_usertrace.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_policy.h"

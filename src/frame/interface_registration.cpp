@@ -1,3 +1,5 @@
+#include "frame/interface_registration.h"
+
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_pads.h"

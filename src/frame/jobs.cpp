@@ -10,6 +10,7 @@
 #include "frame/arp_if_msg_proc.h"
 #include "frame/arp_sch_msg_arpi.h"
 #include "frame/message.h"
+#include "frame/pushed_data.h"
 #include "interface/arp_bas_ifm.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "overlay/arp_bas_evpn_vstm.h"

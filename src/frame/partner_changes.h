@@ -6,6 +6,9 @@
 
 #include "frame/arp_bas_partner.h"
 
+struct HAF_LIST_HEAD;
+struct HAF_PARTNER;
+
 /// Classes of deployment records.
 enum ARP_DEPLOYED_BY : uint8_t {
     ARP_BY_IF_GROUP = 1,
@@ -56,3 +59,13 @@ bool ARP_Partner_IsIdleStandIn(uint32_t pid, ARP_COMP_CB *ctx);
 
 /// False while another partner serves in its place: what it says of its service is dropped.
 bool ARP_Partner_IsHeard(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+
+/// A partner came or went.
+uint32_t ARP_MSG_PUB_ProcCompStatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx);
+
+/// Subscribe to the status of partners, and end it. What the platform refuses is tried again every 5 seconds.
+uint32_t ARP_MSG_PUB_HAF_Subscribe(const HAF_LIST_HEAD *head, uint32_t count, const uint32_t *pids, ARP_COMP_CB *ctx);
+uint32_t ARP_MSG_PUB_HAF_UnSubscribe(const HAF_LIST_HEAD *head, uint32_t count, const uint32_t *pids, ARP_COMP_CB *ctx);
+
+/// Registers with the remote backup service, unless that is done.
+uint32_t ARP_MSG_PUB_RegisterRbs(ARP_COMP_CB *ctx);

@@ -1,4 +1,4 @@
-// Data that partners push: a version begins, comes in numbered batches and ends; single changes follow at any time.
+#include "frame/pushed_data.h"
 
 #include "access/arp_bas_dual_pw.h"
 #include "access/arp_bas_nat.h"

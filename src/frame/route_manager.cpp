@@ -1,3 +1,5 @@
+#include "frame/route_manager.h"
+
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_pads.h"
@@ -5,6 +7,7 @@
 #include "frame/arp_cor_msg_proc.h"
 #include "interface/arp_bas_ifm.h"
 #include "protocol/arp_bas_rm_tbl.h"
+#include "protocol/route_messages.h"
 #include "statistics/arp_bas_log.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "backup/arp_cor_ha.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
-#include "frame/arp_cor_msg_proc.h"
+#include "frame/interface_registration.h"
 #include "frame/memory.h"
 #include "ifm.h"
 #include "interface/arp_bas_ifnet.h"

@@ -1,10 +1,12 @@
 #include "interface/arp_bas_vlan.h"
 
 #include "diagnostics/arp_bas_innerdata.h"
+#include "diagnostics/show_text.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
+#include "interface/dependent_vlans.h"
 #include "security/arp_bas_evn.h"
 #include "security/arp_bas_fastreply.h"
 #include "security/arp_bas_inspect.h"

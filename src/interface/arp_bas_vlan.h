@@ -145,15 +145,5 @@ inline void ARP_VLAN_NoteIf(ARP_VLAN_NODE &vlan, bool isServed)
     vlan.VlanAttr |= vlan.IfIndex != 0 || isServed ? ARP_VLAN_HAS_IF : 0;
 }
 
-/// Sub-VLANs and the VLANs behind a mux VLAN. A VLAN has one super or principal VLAN at most.
-uint32_t ARP_VLAN_IsSubVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
-uint32_t ARP_VLAN_LinkSubVlanToVlan(ARP_VLAN_NODE *sub, ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);
-uint32_t ARP_VLAN_ReleaseSubVlanFromVlan(ARP_VLAN_NODE *sub, ARP_COMP_CB *ctx);
-uint32_t ARP_VLAN_ReleaseAllSubVlan(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);
-
-/// Subscribe the sub-VLANs that aren't, and unsubscribe those that need it no more.
-void ARP_VLAN_SubIfmSubVlanList(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);
-void ARP_VLAN_UnSubIfmSubVlanList(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);
-
 /// Display of the inner data.
 uint32_t ARP_MNT_GetVlanInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

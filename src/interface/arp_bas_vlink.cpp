@@ -3,6 +3,7 @@
 #include "acl.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_innerdata.h"
+#include "diagnostics/show_text.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_common.h"
 #include "frame/memory.h"

@@ -8,10 +8,7 @@
 #include "frame/types.h"
 
 class ARP_TextWriter;
-struct ARP_IFNET;
 struct ARP_INNER_DATA_QRY;
-struct ARP_PKT_HDR;
-struct ARP_TBL_ENTRY;
 struct ARP_VR_NODE;
 
 /// A route policy that describes the hosts behind interfaces.
@@ -34,25 +31,6 @@ enum ARP_VLINK : uint8_t { ARP_VLINK_OFF, ARP_VLINK_ON, ARP_VLINK_WITH_POLICY };
 /// An interface no longer refers to a policy; a VR goes with all of its policies.
 uint32_t ARP_VLINK_POLICY_DeletePolicy(uint32_t vrId, uint32_t policyId, ARP_COMP_CB *ctx);
 uint32_t ARP_VLINK_POLICY_DeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
-
-/// Detection on an interface begins and ends.
-uint32_t ARP_VLINK_VIPDETCT_Init(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-void ARP_VLINK_VIPDETCT_Stop(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-void ARP_VLINK_VIPDETCT_DelInit(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-
-/// Asks the host of an entry, at once or within five seconds; and every host of an interface.
-void ARP_VLINK_VIPDETCT_Add(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, uint32_t immediately, ARP_COMP_CB *ctx);
-void ARP_VLINK_VIPDETCT_ProcPortDetctEn(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-
-/// An entry is deleted: its host is asked no more.
-void ARP_VLINK_VIPDETCT_ProcTblDel(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
-
-/// Sees every packet of an interface with detection: an answer to the virtual MAC makes its sender a detected host.
-void ARP_VLINK_VIPDETCT_RecvPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
-
-/// A host counts as detected, and no longer does; who must know is told.
-void ARP_VLINK_VIPDETCT_SetSuccAndWriteBuf(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
-void ARP_VLINK_VIPDETCT_DelSuccAndWriteBuf(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// Configuration of the policies of interfaces, and of the feature in a VR.
 uint32_t ARP_SH_CFG_Create_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

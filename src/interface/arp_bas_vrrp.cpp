@@ -4,7 +4,7 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_vlink.h"
+#include "interface/gateway_users.h"
 
 namespace {
 

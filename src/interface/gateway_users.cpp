@@ -1,7 +1,7 @@
-// Which hosts of an interface use its virtual gateway: each is asked from the virtual address, and who answers to the
-// virtual MAC does.
+#include "interface/gateway_users.h"
 
 #include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/drop_codes.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_msg_dispatch.h"
@@ -12,10 +12,10 @@
 #include "interface/interface_limits.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
-#include "protocol/arp_cor_protocol.h"
 #include "protocol/arp_cor_protocol_packet.h"
+#include "protocol/sightings.h"
 #include "security/arp_bas_inspect.h"
-#include "security/strict_learning.h"
+#include "security/gateway_policy.h"
 #include "table/arp_bas_policy.h"
 #include "table/walk.h"
 

@@ -13,7 +13,7 @@
 #include "interface/interface_limits.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_bas_packet.h"
-#include "protocol/arp_cor_protocol.h"
+#include "protocol/own_packets.h"
 #include "security/strict_learning.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_drop.h"

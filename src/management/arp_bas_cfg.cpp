@@ -13,7 +13,7 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_common.h"
 #include "frame/text.h"
-#include "overlay/arp_bas_vstm.h"
+#include "overlay/arp_bas_vstm_consumer.h"
 #include "table/arp_bas_table.h"
 
 namespace {

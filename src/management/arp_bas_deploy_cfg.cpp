@@ -7,7 +7,6 @@
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_pipe.h"
-#include "frame/arp_cor_msg_proc.h"
 #include "frame/memory.h"
 #include "frame/partner_changes.h"
 #include "management/restore.h"

@@ -36,6 +36,3 @@ struct ARP_QRY_POSITION {
 /// The position that the page before left, and that for the next page.
 ARP_QRY_POSITION ARP_QRY_GetPosition(const CMF_QUERY *query);
 void ARP_QRY_GoOnAt(CMF_QUERY *query, const ARP_QRY_POSITION &position);
-
-/// Shows the ARP table: all of it, or by type, interface, VLAN, VPN, address or flow.
-uint32_t ARP_SH_QRY_ProcGetArpTable(ARP_COMP_CB *ctx, CMF_QUERY *query);

@@ -4,21 +4,14 @@
 
 #include "cmf.h"
 
-/// Queries of counters, limits and kept records.
-uint32_t ARP_SH_QRY_ProcGetArpStatistics(ARP_COMP_CB *ctx, CMF_QUERY *query);
-uint32_t ARP_SH_QRY_ProcGetArpTblLimit(ARP_COMP_CB *ctx, CMF_QUERY *query);
-uint32_t ARP_SH_QRY_ProcGetArpStatInfo(ARP_COMP_CB *ctx, CMF_QUERY *query);
-uint32_t ARP_SH_QRY_ProcGetIfStat(ARP_COMP_CB *ctx, CMF_QUERY *query);
-uint32_t ARP_SH_QRY_ProcGetArpTblCount(ARP_COMP_CB *ctx, CMF_QUERY *query);
+/// Queries of kept records.
 uint32_t ARP_SH_QRY_ProcGetErrPkt(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_SH_QRY_ProcGetArpSuppInfo(ARP_COMP_CB *ctx, CMF_QUERY *query);
-uint32_t ARP_SH_QRY_ProcGetArpPadsDiag(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_SH_QRY_ProcGetArpTraceInfo(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_SH_QRY_ProcGetLocalCeMac(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_SH_QRY_ProcGetQueryDualPkt(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_SH_QRY_GetArpSwift(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_SH_QRY_GetCount(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_SH_QRY_GetSrvRecord(ARP_COMP_CB *ctx, CMF_QUERY *query);
-uint32_t ARP_SH_QRY_GetDropStat(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_SH_QRY_GetBDPktInfo(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_SH_QRY_ProcGetArpAnywayProxyInfo(ARP_COMP_CB *ctx, CMF_QUERY *query);

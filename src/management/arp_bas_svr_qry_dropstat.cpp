@@ -1,9 +1,8 @@
-// The query of the packets that were dropped between two hosts.
+#include "management/arp_bas_svr_qry_dropstat.h"
 
 #include <iterator>
 
 #include "management/arp_bas_qry.h"
-#include "management/arp_bas_svr_qry.h"
 #include "management/query_page.h"
 #include "statistics/arp_stat_drop.h"
 

@@ -1,4 +1,4 @@
-// Queries of counters, numbers of entries and their limits.
+#include "management/counter_queries.h"
 
 #include <algorithm>
 #include <iterator>
@@ -11,7 +11,6 @@
 #include "interface/arp_bas_vlan.h"
 #include "interface/interface_limits.h"
 #include "management/arp_bas_qry.h"
-#include "management/arp_bas_svr_qry.h"
 #include "management/query_page.h"
 #include "security/strict_learning.h"
 #include "statistics/arp_bas_stat.h"

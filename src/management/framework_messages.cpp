@@ -1,5 +1,4 @@
-// Messages of the configuration framework that the middleware doesn't handle: telemetry, and performance metrics, whose
-// configuration, commands and queries go to their library.
+#include "management/framework_messages.h"
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"

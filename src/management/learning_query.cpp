@@ -1,14 +1,13 @@
-// The query that finds out why an address isn't learnt. Its first page starts the diagnosis, all others show how far
-// that has come: management asks on until it ends it.
+#include "management/learning_query.h"
 
 #include <iterator>
 
 #include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/arp_bas_pads.h"
 #include "diagnostics/arp_bas_pads_diag.h"
 #include "frame/message.h"
 #include "frame/text.h"
 #include "management/arp_bas_qry.h"
-#include "management/arp_bas_svr_qry.h"
 #include "management/query_page.h"
 
 namespace {

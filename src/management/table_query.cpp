@@ -1,10 +1,4 @@
-// The query of the ARP table: which entries it is for, and the walks that find them page by page.
-
-#include "management/arp_bas_qry.h"
-
-#include <algorithm>
-#include <array>
-#include <iterator>
+#include "management/table_query.h"
 
 #include "context.h"
 #include "frame/arp_bas_partner.h"
@@ -12,9 +6,14 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
+#include "management/arp_bas_qry.h"
 #include "management/table_record.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
 
 namespace {
 

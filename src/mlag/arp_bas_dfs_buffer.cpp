@@ -12,11 +12,11 @@
 #include "management/arp_bas_cfg.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "mlag/arp_bas_dfs_mlag_proc.h"
+#include "mlag/arp_bas_dfs_msg_send.h"
 #include "mlag/arp_dfs_tbl_vxlan.h"
 #include "mlag/repeated_push.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_bas_packet.h"
-#include "table/arp_bas_vr.h"
 #include "table/entry_timers.h"
 
 namespace {

@@ -7,8 +7,8 @@
 #include "mlag/arp_bas_dfs_ha.h"
 #include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "mlag/arp_bas_dfs_rcv_tbl.h"
+#include "mlag/link_failover.h"
 #include "protocol/arp_bas_msg_snd.h"
-#include "table/arp_bas_vr.h"
 
 namespace {
 

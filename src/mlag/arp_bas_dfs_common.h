@@ -56,23 +56,3 @@ inline void ARP_DFS_MsgStatistic(ARP_DFS_CB *dfs, ARP_DFS_COUNT index)
 
 /// Writes a text for those who debug the VR and into the black box.
 [[gnu::format(printf, 3, 4)]] void ARP_DFS_Note(uint32_t vrId, ARP_COMP_CB *ctx, const char *format, ...);
-
-/// What ARP itself tells the component; 0: sent.
-uint32_t ARP_DFS_SendRegisterMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
-uint32_t ARP_DFS_SendSubDfsMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
-uint32_t ARP_DFS_SendSubMlagMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
-uint32_t ARP_DFS_SendSubPeerLinkMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
-uint32_t ARP_DFS_SendSubSyncDataMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
-uint32_t ARP_DFS_SendSeqenceErrMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
-
-/// A message for the peer device, or null while the component refuses it.
-ZEL_MSG *ARP_DFS_FlowCtrlMalloc(ARP_DFS_CB *dfs, uint32_t length, ARP_COMP_CB *ctx);
-
-/// Completes the heads of such a message and sends its first `length` bytes; it takes the next transaction number.
-uint32_t ARP_DFS_SendData(ARP_DFS_CB *dfs, ARP_OutMessage &message, size_t length, ARP_COMP_CB *ctx);
-
-/// Returns a message of the peer device to it as acknowledged.
-uint32_t ARP_DFS_SendPeerAckMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
-
-/// Sends one entry to the peer device on command.
-uint32_t ARP_SH_ACT_DfsSync(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -9,6 +9,7 @@
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "mlag/arp_dfs_sync_data_ha.h"
+#include "mlag/link_failover.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

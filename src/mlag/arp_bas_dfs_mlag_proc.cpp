@@ -11,8 +11,11 @@
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "mlag/arp_bas_dfs_ha.h"
+#include "mlag/arp_bas_dfs_msg_send.h"
 #include "mlag/arp_bas_dfs_rcv_tbl.h"
+#include "mlag/link_failover.h"
 #include "overlay/arp_bas_bd.h"
+#include "overlay/domain_members.h"
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_table.h"
 

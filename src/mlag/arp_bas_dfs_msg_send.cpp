@@ -1,3 +1,5 @@
+#include "mlag/arp_bas_dfs_msg_send.h"
+
 #include "diagnostics/arp_bas_debug.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "statistics/arp_bas_log.h"

@@ -38,9 +38,3 @@ void ARP_DFS_ActiveDeInit(ARP_DFS_CB *dfs);
 /// Asks the peer device for the entries of an interface, and stops asking.
 uint32_t ARP_DFS_ActiveSndIfReq(uint32_t ifIndex, ARP_COMP_CB *ctx);
 void ARP_DFS_ActiveDelSndIfReq(uint32_t ifIndex, ARP_COMP_CB *ctx);
-
-/// Sends the open requests; every second.
-void ARP_DFS_ActiveSndTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
-
-/// Requests of the peer device, or with `isAck` our own that it returns. `record` is the whole one.
-void ARP_DFS_ActiveRcvMsg(ARP_DFS_CB *dfs, WireReader record, bool isAck, ARP_COMP_CB *ctx);

@@ -1,3 +1,5 @@
+#include "mlag/arp_dfs_active_rcv.h"
+
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
 #include "interface/arp_bas_ifnet.h"
@@ -8,7 +10,7 @@
 #include "mlag/arp_dfs_tbl_vxlan.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_packet.h"
-#include "table/walk.h"
+#include "table/arp_bas_table.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "frame/arp_common.h"
 #include "management/arp_bas_cfg.h"
 #include "mlag/arp_bas_dfs_common.h"
+#include "mlag/arp_bas_dfs_msg_send.h"
 #include "mlag/arp_dfs_active_base.h"
 #include "mlag/arp_dfs_tbl_vxlan.h"
 #include "overlay/arp_bas_vxlan.h"

@@ -4,8 +4,11 @@
 
 #include "frame/types.h"
 
+struct ARP_DFS_CB;
 struct ARP_VXLAN_TNL;
-
 /// Asks the peer device for the entries behind a tunnel whose state or VNIs changed, and stops asking.
 void ARP_DFS_ActiveSndUpdateForTnl(const ARP_VXLAN_TNL *tunnel, ARP_COMP_CB *ctx);
 void ARP_DFS_ActiveSndDelForTnl(const ARP_VXLAN_TNL *tunnel, ARP_COMP_CB *ctx);
+
+/// Sends the open requests; every second.
+void ARP_DFS_ActiveSndTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);

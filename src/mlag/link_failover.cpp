@@ -1,5 +1,4 @@
-// Entries that follow the links. A host behind an M-LAG stays reachable when the link here goes down: through the peer
-// link, where its entry moves. What uses the peer link is asked for anew when the links change.
+#include "mlag/link_failover.h"
 
 #include <utility>
 
@@ -12,7 +11,7 @@
 #include "mlag/arp_bas_dfs_buffer.h"
 #include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "overlay/arp_bas_bd.h"
-#include "protocol/arp_cor_protocol.h"
+#include "protocol/sightings.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_table_add.h"
 #include "table/entry.h"

@@ -1,8 +1,10 @@
+#include "mlag/push_command.h"
+
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "mlag/arp_bas_dfs_buffer.h"
-#include "mlag/arp_bas_dfs_common.h"
+#include "mlag/arp_bas_dfs_fsm.h"
 #include "table/arp_bas_table.h"
 
 namespace {

@@ -7,8 +7,8 @@
 #include "frame/cpu.h"
 #include "interface/arp_bas_ifnet.h"
 #include "mlag/arp_bas_dfs_common.h"
-#include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "mlag/arp_dfs_tbl_vxlan.h"
+#include "mlag/link_failover.h"
 #include "ssp.h"
 #include "table/arp_bas_table.h"
 

@@ -6,6 +6,7 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/cpu.h"
 #include "mlag/arp_bas_dfs_common.h"
+#include "mlag/arp_bas_dfs_msg_send.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

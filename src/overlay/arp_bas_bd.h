@@ -109,23 +109,10 @@ uint32_t ARP_BD_GetVniIdByBd(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
 
 /// The IPv4 address of this device's own tunnel end for the bridge domain, or 0.
 uint32_t ARP_BD_GetLocalVtepIPv4(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
-uint32_t ARP_BD_IsBdMember(const ARP_BD_NODE *bd, uint32_t ifIndex);
 
 /// Binds a layer-3 interface to its bridge domain, and takes it off.
 void ARP_BD_SetBdIf(uint32_t bdId, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_BD_DelBdIf(ARP_COMP_CB *ctx, ARP_IFNET *ifnet);
-
-/// Reads the members and bound VLANs of a bridge domain from the configuration database, and forgets them.
-void ARP_BD_GetBdMemDataAndSubIf(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
-void ARP_BD_GetBdBindVlanAndSubPV(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
-void ARP_BD_DelAllBDMember(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
-void ARP_BD_DelAllBDVlan(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
-
-/// How many members of a bridge domain end an M-LAG here.
-uint32_t ARP_BD_CountMLagPorts(const ARP_BD_NODE &bd, ARP_COMP_CB *ctx);
-
-/// Ends the alarms on hosts of the bridge domain that moved.
-void ARP_BD_DelChgAlarmByBD(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
 
 /// Deletes every bridge domain of a VR.
 void ARP_BD_DelByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
@@ -138,16 +125,9 @@ uint32_t ARP_BD_CFG_Delete_Bd(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL
 uint32_t ARP_BD_CFG_Create_BDConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_BD_CFG_Delete_BDConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_BD_CFG_Create_BDL2Proxy(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
-uint32_t ARP_BD_CFG_Create_BDMember(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
-uint32_t ARP_BD_CFG_Delete_BDMember(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_BD_CFG_Create_GlbConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_BD_CFG_Delete_GlbConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_BD_CFG_Create_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_BD_CFG_Delete_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_BD_CFG_Create_NveEntry(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_BD_CFG_Delete_NveEntry(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
-uint32_t ARP_SH_CFG_Create_BdbindVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
-uint32_t ARP_SH_CFG_Delete_BdbindVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
-
-/// Shows the users of a bridge domain.
-uint32_t ARP_BD_CFG_ProcGetBdUser(ARP_COMP_CB *ctx, CMF_QUERY *query);

@@ -11,7 +11,9 @@
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_nvo3_l2proxy.h"
 #include "overlay/arp_bas_vstm.h"
+#include "overlay/arp_bas_vstm_consumer.h"
 #include "overlay/arp_bas_vstm_msg.h"
+#include "overlay/arp_bas_vstm_proc.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

@@ -7,7 +7,6 @@
 #include "zel.h"
 
 struct ARP_VR_NODE;
-
 /// How far a VR has come in the exchange of hosts with the host-route service.
 enum ARP_EVPN_SUB_STATE : uint8_t {
     ARP_EVPN_INIT = 0,
@@ -101,3 +100,6 @@ void ARP_EVPN_VSTM_SetSeq(uint32_t vrId, uint32_t kind, uint32_t value, ARP_COMP
 
 /// Counts a host event (ARP_VSTM_HOST_EVENT) of a VR.
 void ARP_EVPN_VSTM_UpdataUserStatic(uint32_t kind, uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// The host-route service is gone for good, and with it all hosts that it told.
+void ARP_EVPN_VSTM_ForgetHosts(ARP_COMP_CB *ctx);

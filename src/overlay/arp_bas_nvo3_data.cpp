@@ -2,8 +2,9 @@
 
 #include <utility>
 
-#include "access/arp_bas_eum.h"
+#include "access/interface_authorisation.h"
 #include "backup/arp_bas_svr_ha.h"
+#include "backup/arp_bas_svr_ha_bd.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_partner.h"
@@ -11,7 +12,7 @@
 #include "frame/memory.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_table_nvo3.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/entry_thresholds.h"
 #include "security/arp_bas_port_sec.h"
 #include "table/arp_bas_table_tunnel.h"
 #include "table/arp_bas_vr.h"

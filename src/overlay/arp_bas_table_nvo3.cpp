@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "backup/arp_bas_svr_ha.h"
+#include "backup/arp_bas_svr_ha_bd.h"
 #include "backup/arp_cor_ha.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
@@ -12,10 +13,11 @@
 #include "frame/jobs.h"
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_bd.h"
-#include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_nvo3_l2proxy.h"
 #include "overlay/arp_vstm_producer.h"
+#include "overlay/host_changes.h"
+#include "overlay/move_alarms.h"
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_delete.h"

@@ -8,7 +8,6 @@
 #include "overlay/arp_bas_table_vxlan.h"
 #include "overlay/arp_bas_vxlan_fes.h"
 #include "protocol/arp_bas_packet.h"
-#include "table/arp_bas_table_update.h"
 
 namespace {
 

@@ -9,6 +9,8 @@
 #include "overlay/arp_bas_vstm_msg.h"
 #include "overlay/arp_vstm_producer.h"
 #include "overlay/arp_vstm_producer_fsm.h"
+#include "overlay/still_local_hosts.h"
+#include "overlay/vni_subscriptions.h"
 
 namespace {
 

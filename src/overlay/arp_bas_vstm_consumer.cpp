@@ -1,4 +1,4 @@
-// Which VRs listen to the host-route service, and how they verify from time to time what it told them.
+#include "overlay/arp_bas_vstm_consumer.h"
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"

@@ -1,4 +1,4 @@
-// Hosts of other devices, as the host-route service tells them, go into their bridge domains.
+#include "overlay/arp_bas_vstm_proc.h"
 
 #include <iterator>
 
@@ -9,11 +9,11 @@
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_evpn_vstm.h"
-#include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_table_nvo3.h"
-#include "overlay/arp_bas_vstm.h"
+#include "overlay/arp_bas_vstm_consumer.h"
 #include "overlay/arp_bas_vstm_msg.h"
+#include "overlay/host_changes.h"
 #include "table/arp_bas_table_tunnel.h"
 #include "table/arp_bas_vr.h"
 

@@ -8,8 +8,6 @@
 #include "frame/tree.h"
 #include "frame/types.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
 struct ARP_LINK_INFO;
 
 /// Between which ends a tunnel runs. Keys are compared byte by byte.
@@ -124,7 +122,3 @@ void ARP_VXLAN_DelAllVxlan(ARP_COMP_CB *ctx);
 
 /// The board is no longer primary: keeps only what entries need, as a standby has it.
 void ARP_VXLAN_KeepUsed(ARP_COMP_CB *ctx);
-
-/// Show the tunnels with their VNIs, and the numbers of the IPv6 tunnels.
-uint32_t ARP_MNT_VxlanInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
-uint32_t ARP_MNT_VxlanTnlInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -18,7 +18,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
-#include "table/arp_bas_table_update.h"
+#include "table/entry_data.h"
 #include "table/validity.h"
 
 namespace {

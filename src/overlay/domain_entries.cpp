@@ -1,11 +1,11 @@
 #include "overlay/domain_entries.h"
 
-#include "backup/arp_bas_bim.h"
+#include "backup/arp_cor_bim.h"
 #include "frame/arp_bas_buffer.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "mlag/arp_bas_dfs_fsm.h"
-#include "mlag/arp_bas_dfs_mlag_proc.h"
+#include "mlag/link_failover.h"
 #include "overlay/arp_bas_bd.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_vr.h"

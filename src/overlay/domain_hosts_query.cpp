@@ -1,4 +1,4 @@
-// The users of bridge domains, as management shows them.
+#include "overlay/domain_hosts_query.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-// The members of bridge domains, and the VLANs that are bound to them.
+#include "overlay/domain_members.h"
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
@@ -11,6 +11,7 @@
 #include "interface/arp_bas_vlan.h"
 #include "management/setting_classes.h"
 #include "mlag/arp_bas_dfs_mlag_proc.h"
+#include "mlag/link_failover.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_table_nvo3.h"

@@ -1,4 +1,4 @@
-// Local layer-2 hosts live as long as they say something, or answer when they are asked.
+#include "overlay/host_aging.h"
 
 #include "backup/arp_cor_ha.h"
 #include "context.h"
@@ -16,7 +16,7 @@
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_pkt_send.h"
-#include "protocol/arp_cor_protocol.h"
+#include "protocol/own_packets.h"
 #include "security/strict_learning.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"

@@ -1,6 +1,7 @@
-// A host that keeps moving, between ports here or between this device and others, is reported.
+#include "overlay/move_alarms.h"
 
 #include "backup/arp_bas_svr_ha.h"
+#include "backup/arp_bas_svr_ha_bd.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_timer.h"
@@ -9,15 +10,14 @@
 #include "interface/arp_bas_ifnet.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "overlay/arp_bas_bd.h"
-#include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_table_nvo3.h"
 #include "protocol/arp_cor_proxy.h"
 #include "statistics/alarm_report.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
-#include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
+#include "table/entry_data.h"
 
 namespace {
 

@@ -1,17 +1,20 @@
-// Displays of the exchange with the host-route service, and commands that change it by hand.
+#include "overlay/show_host_routes.h"
 
 #include <algorithm>
 #include <iterator>
 
 #include "diagnostics/show.h"
+#include "diagnostics/show_text.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_cfg.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_evpn_vstm.h"
-#include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_vstm.h"
+#include "overlay/arp_bas_vstm_proc.h"
 #include "overlay/arp_vstm_producer.h"
+#include "overlay/host_changes.h"
+#include "overlay/vni_subscriptions.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// What "display arp inner-data" shows of tunnels. A page holds whole lines, and goes on where the last one ended.
+#include "overlay/show_tunnels.h"
 
 #include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_common.h"

@@ -1,4 +1,4 @@
-// Hosts that another device announced too, but that are still here: the host-route service is told so.
+#include "overlay/still_local_hosts.h"
 
 #include <algorithm>
 
@@ -12,7 +12,7 @@
 #include "protocol/arp_cor_proxy.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
-#include "table/arp_bas_table_update.h"
+#include "table/entry_data.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-// Subscription of single VNIs, for products that listen to the host-route service by VNI.
+#include "overlay/vni_subscriptions.h"
 
 #include <algorithm>
 

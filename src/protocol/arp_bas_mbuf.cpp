@@ -5,6 +5,7 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_debug_event.h"
+#include "diagnostics/arp_bas_pads.h"
 #include "diagnostics/arp_bas_pads_diag.h"
 #include "frame/arp_bas_pipe.h"
 #include "frame/arp_common.h"

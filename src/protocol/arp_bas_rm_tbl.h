@@ -110,9 +110,3 @@ uint32_t ARP_RM_ProcRequest(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LIN
 void ARP_RM_ResolveRoute(ARP_RM_LOCAL_RT_ENTRY *route, uint32_t outIfIndex, ARP_COMP_CB *ctx);
 void ARP_RM_ProcDelLocalRTEntry(ARP_RM_LOCAL_RT_ENTRY *route, ARP_COMP_CB *ctx);
 void ARP_RM_DeleteLocalRTEntry(ARP_RM_LOCAL_RT_ENTRY *route, ARP_COMP_CB *ctx);
-
-/// What the route manager tells of routes, as answer (0) or by itself (1), and of subscriptions that ended. A block
-/// reaches from its head to the end that it tells.
-uint32_t ARP_RM_ProcRouteRspMsg(WireReader block, uint32_t senderPid, uint32_t isUpdate, ARP_COMP_CB *ctx);
-uint32_t ARP_RM_ProcRouteUnSubRspMsg(WireReader block, uint32_t senderPid, ARP_COMP_CB *ctx);
-uint32_t ARP_RM_SendRmRealUpdateAckMsg(WireReader update, uint32_t senderPid, ARP_COMP_CB *ctx);

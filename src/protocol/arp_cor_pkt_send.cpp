@@ -15,7 +15,7 @@
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
-#include "protocol/arp_cor_protocol.h"
+#include "protocol/probing.h"
 #include "security/arp_bas_arp_link.h"
 #include "security/strict_learning.h"
 #include "table/arp_bas_vr.h"

@@ -1,6 +1,6 @@
 #include "protocol/arp_cor_protocol_func.h"
 
-#include "access/arp_bas_pkt_srv.h"
+#include "access/stack_announcements.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_common.h"

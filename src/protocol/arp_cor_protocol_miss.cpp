@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_pads.h"
 #include "diagnostics/arp_bas_pads_diag.h"
+#include "diagnostics/drop_codes.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_common.h"
@@ -17,9 +19,11 @@
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_pkt_send.h"
-#include "protocol/arp_cor_protocol.h"
+#include "protocol/own_packets.h"
+#include "protocol/probing.h"
 #include "security/arp_bas_sec_suppresser.h"
 #include "security/arp_bas_user.h"
+#include "security/relay_users.h"
 #include "security/strict_learning.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_bas_usertrace.h"

@@ -1,8 +1,8 @@
-// The MACs of hosts that claim an address of ours, for the forwarding plane to act on.
+#include "protocol/duplicate_macs.h"
 
 #include <iterator>
 
-#include "backup/arp_bas_svr_ha.h"
+#include "backup/arp_bas_svr_ha_dup_mac.h"
 #include "backup/arp_cor_ha.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_timer.h"

@@ -1,10 +1,8 @@
-// The alarms of too many entries. Each is raised again while it lasts, at most every 5 minutes, and ends some way below
-// where it began.
+#include "protocol/entry_thresholds.h"
 
-#include "backup/arp_bas_svr_ha.h"
+#include "backup/arp_bas_svr_ha_mac_ip_alarm.h"
 #include "frame/arp_bas_timer.h"
 #include "overlay/arp_bas_nvo3_data.h"
-#include "protocol/arp_cor_protocol_func.h"
 #include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/limit_alarms.h"

@@ -7,7 +7,8 @@
 struct ARP_IFNET;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
-
+struct ARP_TBL_DATA;
+struct ARP_TBL_ENTRY;
 enum ARP_UPDATE_MODE : uint32_t { ARP_UPDATE_ROUTED = 0, ARP_UPDATE_L2VPN = 1 };
 
 /// Brings the entry of the packet's sender in line with the packet. `entryFound` tells whether there is one, so that
@@ -27,3 +28,10 @@ uint32_t ARP_PROTOCOL_PRI_ProcArpRequestPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR 
                                             uint32_t entryFound, ARP_COMP_CB *ctx);
 uint32_t ARP_PROTOCOL_PRI_ProcArpReplyPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
                                           uint32_t entryFound, ARP_COMP_CB *ctx);
+
+/// 1 when the packet is for the M-LAG peer's interface address and may be answered in its place.
+uint32_t ARP_PROTOCOL_CanProcByPeerProxy(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
+
+/// Completes a static entry without a port from what a packet or a pushed record told.
+uint32_t ARP_PROTOCOL_PUB_UpdateShortStaticArp(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_TBL_DATA *data,
+                                               uint32_t isReply, ARP_COMP_CB *ctx);

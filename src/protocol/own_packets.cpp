@@ -1,7 +1,9 @@
-// The rate suppression of received packets, and the packets that the component sends of its own accord.
+#include "protocol/own_packets.h"
 
 #include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_pads.h"
 #include "diagnostics/arp_bas_pads_diag.h"
+#include "diagnostics/drop_codes.h"
 #include "frame/arp_common.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"

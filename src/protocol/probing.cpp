@@ -1,9 +1,8 @@
-// What happens when an entry's timer fires: its host is asked whether it is still there, and the entry ages when nobody
-// answers.
+#include "protocol/probing.h"
 
 #include <algorithm>
 
-#include "backup/arp_bas_bim.h"
+#include "backup/arp_cor_bim.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_pads.h"
@@ -12,7 +11,7 @@
 #include "frame/arp_common.h"
 #include "frame/cpu.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_vlink.h"
+#include "interface/gateway_users.h"
 #include "interface/interface_limits.h"
 #include "management/arp_bas_cfg.h"
 #include "mlag/arp_bas_dfs_fsm.h"
@@ -21,6 +20,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/arp_cor_protocol.h"
+#include "protocol/own_packets.h"
 #include "security/arp_whitelist_base.h"
 #include "statistics/arp_bas_stat.h"
 #include "table/arp_bas_semitbl.h"

@@ -1,4 +1,4 @@
-// What the route manager tells of routes, and how its updates are acknowledged.
+#include "protocol/route_messages.h"
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"

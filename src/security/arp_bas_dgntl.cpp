@@ -6,7 +6,7 @@
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
 #include "protocol/arp_bas_packet.h"
-#include "protocol/arp_cor_protocol.h"
+#include "protocol/own_packets.h"
 #include "security/strict_learning.h"
 #include "statistics/arp_bas_stat.h"
 #include "table/arp_bas_policy.h"

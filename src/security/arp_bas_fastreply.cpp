@@ -7,6 +7,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
+#include "security/vlan_forwarding.h"
 #include "table/arp_bas_policy.h"
 
 namespace {

@@ -8,8 +8,9 @@
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_evn.h"
-#include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
+#include "security/domain_users.h"
+#include "security/vlan_forwarding.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <initializer_list>
 
-#include "backup/arp_bas_svr_ha.h"
+#include "backup/arp_svr_ha_mff.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_pipe.h"
 #include "frame/arp_bas_timer.h"
@@ -13,6 +13,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
+#include "security/vlan_forwarding.h"
 #include "statistics/arp_bas_log.h"
 
 namespace {

@@ -5,7 +5,6 @@
 #include "frame/list.h"
 #include "frame/types.h"
 
-struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 struct ARP_SNP_HOST;
 struct ARP_USER_DYN_L2_USR;
@@ -56,9 +55,6 @@ struct ARP_MFF_BLOCK {
     uint32_t snoopedHosts, dhcpUsers;  // in all VLANs with MAC-forced forwarding
 };
 
-/// Handles a packet of a VLAN with MAC-forced forwarding: whoever a user asks for, it hears the MAC of a gateway.
-void ARP_MFF_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
-
 /// Switches it on, unless it is on, and off.
 uint32_t ARP_MFF_Enable(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 void ARP_MFF_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
@@ -95,10 +91,9 @@ uint32_t ARP_MFF_SendToNetworkPorts(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *pack
 void ARP_MFF_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_MFF_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
-/// A host is about to be snooped in the VLAN: 0 lets it in. Then one came, or changed its MAC.
+/// A host is about to be snooped in the VLAN: 0 lets it in. Then it came.
 uint32_t ARP_MFF_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_MFF_ProcAddSnpUser(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_COMP_CB *ctx);
-void ARP_MFF_ProcUserRenew(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_COMP_CB *ctx);
 
 /// A port joined a VLAN.
 void ARP_MFF_ProcPVAdd(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx);

@@ -5,6 +5,7 @@
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_innerdata.h"
+#include "diagnostics/show_text.h"
 #include "frame/arp_bas_partner.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"

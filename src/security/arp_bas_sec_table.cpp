@@ -8,10 +8,11 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
-#include "protocol/arp_cor_protocol.h"
+#include "protocol/own_packets.h"
+#include "protocol/probing.h"
 #include "security/strict_learning.h"
 #include "statistics/arp_bas_log.h"
-#include "table/arp_bas_table_update.h"
+#include "table/entry_data.h"
 #include "table/entry_timers.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_innerdata.h"
+#include "diagnostics/show_text.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "frame/wire.h"

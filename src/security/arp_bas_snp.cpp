@@ -12,6 +12,7 @@
 #include "security/arp_bas_fastreply.h"
 #include "security/arp_bas_mff.h"
 #include "security/arp_bas_user.h"
+#include "security/mff_packets.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

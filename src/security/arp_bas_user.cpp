@@ -9,6 +9,8 @@
 #include "security/arp_bas_fastreply.h"
 #include "security/arp_bas_inspect.h"
 #include "security/arp_bas_mff.h"
+#include "security/domain_users.h"
+#include "security/relay_users.h"
 
 namespace {
 

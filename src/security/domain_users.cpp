@@ -1,4 +1,4 @@
-// Users of bridge domains, with the tunnel that each sits behind.
+#include "security/domain_users.h"
 
 #include "access/arp_bas_eum.h"
 #include "access/user_items.h"

@@ -1,11 +1,10 @@
-// Which hosts of an interface are asked whether they use its virtual gateway.
+#include "security/gateway_policy.h"
 
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_common.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlink.h"
-#include "security/strict_learning.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// The packets of VLANs with MAC-forced forwarding.
+#include "security/mff_packets.h"
 
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
@@ -7,6 +7,7 @@
 #include "security/arp_bas_mff.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
+#include "security/vlan_forwarding.h"
 
 namespace {
 

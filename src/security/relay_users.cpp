@@ -1,15 +1,16 @@
-// Users behind a DHCP relay: where to ask for an address that traffic misses.
+#include "security/relay_users.h"
 
 #include "access/user_items.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_timer.h"
+#include "frame/list.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_pkt_send.h"
-#include "protocol/arp_cor_protocol.h"
 #include "protocol/arp_cor_protocol_miss.h"
+#include "protocol/own_packets.h"
 #include "security/arp_bas_user.h"
 #include "security/strict_learning.h"
 #include "statistics/arp_bas_stat.h"

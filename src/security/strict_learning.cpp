@@ -13,12 +13,14 @@
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol.h"
+#include "protocol/own_packets.h"
 #include "security/arp_bas_dgntl.h"
 #include "security/arp_bas_sec_suppresser.h"
 #include "security/arp_bas_sec_table.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
+#include "table/entry_data.h"
 #include "table/entry_timers.h"
 
 // ---- counters

@@ -6,13 +6,9 @@
 #include "frame/types.h"
 
 struct ARP_IFNET;
-struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 struct ARP_TBL_DATA;
 struct ARP_TBL_ENTRY;
-
-/// 2 when the host is to be asked whether it uses the virtual gateway of the interface.
-uint32_t ARP_SEC_PROTOCOL_AutoDetectChk(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// Whether hosts are believed on an interface only when they answer.
 bool ARP_STRICT_IsOn(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

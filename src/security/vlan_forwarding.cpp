@@ -1,6 +1,7 @@
-// Packets that are passed on within their VLAN, past the table.
+#include "security/vlan_forwarding.h"
 
 #include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/drop_codes.h"
 #include "frame/arp_bas_pipe.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
@@ -8,7 +9,6 @@
 #include "protocol/arp_bas_mbuf.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_inspect.h"
-#include "security/arp_bas_snp.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_drop.h"
 

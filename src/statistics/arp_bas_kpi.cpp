@@ -17,6 +17,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_cor_pm.h"
+#include "statistics/metric_classes.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "statistics/arp_bas_usertrace.h"
 
 #include "diagnostics/arp_bas_innerdata.h"
+#include "diagnostics/show_text.h"
 #include "frame/memory.h"
 #include "frame/text.h"
 #include "frame/tree.h"

@@ -18,12 +18,5 @@ uint32_t ARP_COR_PM_DeInit(ARP_COMP_CB *ctx);
 /// Hands the records of a timer message that are the metric library's to it.
 void ARP_COR_PM_TimeOut(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
-/// Registers the metric classes; on every start of work.
-void ARP_COR_PM_KPI_init(ARP_COMP_CB *ctx);
-
-/// Lets an interface report metrics under its name, and ends it; 0xFFFFFFFF when refused, or for an empty name.
-uint32_t ARP_COR_PM_KPI_DYN_INTERFACE_Register(const char *name, ARP_COMP_CB *ctx);
-uint32_t ARP_COR_PM_KPI_DYN_INTERFACE_UnRegister(const char *name, ARP_COMP_CB *ctx);
-
 /// 1 while the metric library is there and takes metrics.
 uint32_t ARP_COR_PM_IsSupported(const ARP_COMP_CB *ctx);

@@ -16,6 +16,7 @@
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_bas_packet.h"
 #include "ssp.h"
+#include "statistics/telemetry_queries.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 

@@ -60,6 +60,3 @@ bool ARP_TLMT_FindCollectTaskByClassId(const ARP_VR_NODE *vr, uint32_t classId);
 
 /// What the library asks for: all entries of a VR in batches, or one of them. Results are told beside each.
 extern const TELEMETRY_SELECTS ARP_TLMT_SELECTS;
-
-/// Frees what queries of a VR left.
-void ARP_TLMT_ClearQueries(ARP_VR_NODE *vr);

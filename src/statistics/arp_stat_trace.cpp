@@ -8,7 +8,7 @@
 #include "statistics/arp_stat_trace_swift.h"
 #include "statistics/kept_records.h"
 #include "table/arp_bas_table.h"
-#include "table/arp_bas_table_update.h"
+#include "table/entry_data.h"
 
 namespace {
 

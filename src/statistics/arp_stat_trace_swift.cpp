@@ -1,8 +1,9 @@
 #include "statistics/arp_stat_trace_swift.h"
 
-#include "backup/arp_bas_svr_ha.h"
+#include "backup/arp_svr_ha_swift.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_innerdata.h"
+#include "diagnostics/show_text.h"
 #include "frame/memory.h"
 #include "frame/text.h"
 #include "interface/arp_bas_ifnet.h"

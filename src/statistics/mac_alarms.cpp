@@ -1,6 +1,7 @@
 #include "statistics/mac_alarms.h"
 
 #include "backup/arp_bas_svr_ha.h"
+#include "backup/arp_bas_svr_ha_mac_ip_alarm.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"

@@ -1,9 +1,4 @@
-#include "statistics/arp_cor_pm.h"
-
-#include <algorithm>
-#include <cstring>
-#include <iterator>
-#include <span>
+#include "statistics/metric_classes.h"
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_partner.h"
@@ -12,9 +7,15 @@
 #include "security/strict_learning.h"
 #include "statistics/arp_bas_kpi.h"
 #include "statistics/arp_bas_stat.h"
+#include "statistics/arp_cor_pm.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+#include <span>
 
 namespace {
 

@@ -1,4 +1,4 @@
-// What the telemetry library asks for. A handle that it holds may outlive its VR, so each one is looked up.
+#include "statistics/telemetry_queries.h"
 
 #include <cstring>
 #include <iterator>

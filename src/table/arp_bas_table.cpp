@@ -12,7 +12,6 @@
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_vr.h"
-#include "table/entry.h"
 #include "table/entry_timers.h"
 #include "table/index.h"
 #include "table/validity.h"

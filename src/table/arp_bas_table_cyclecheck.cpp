@@ -1,6 +1,6 @@
 #include "table/arp_bas_table_cyclecheck.h"
 
-#include "backup/arp_bas_bim.h"
+#include "backup/arp_cor_bim.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_common.h"
@@ -10,7 +10,6 @@
 #include "statistics/arp_bas_usertrace.h"
 #include "statistics/arp_stat_trace.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/entry.h"
 #include "table/entry_timers.h"
 #include "table/lifetime.h"
 

@@ -14,9 +14,7 @@
 #include "telemetry.h"
 #include "zel.h"
 
-class ARP_TextWriter;
 struct ARP_CONSTANT_SEND_CB;
-struct ARP_INNER_DATA_QRY;
 
 /// VLANs that the interface manager told of, one bit each.
 struct ARP_VR_VLANS {
@@ -167,6 +165,3 @@ void ARP_VR_StartGraTimer(ARP_COMP_CB *ctx);
 void ARP_VR_StopGraTimer(ARP_COMP_CB *ctx);
 void ARP_VR_StartHostAlarmSendTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_VR_StartHostAlarmTimer(ARP_COMP_CB *ctx);
-
-/// Display of the inner data.
-uint32_t ARP_MNT_GetVrInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -39,11 +39,5 @@ inline bool ARP_ENTRY_IsIn(const ARP_TBL_ENTRY *entry, uint32_t vlanOrDomain)
     return entry->BridgeID == vlanOrDomain;
 }
 
-/// How much of an entry data are compared with: all; all but the tunnel's id, which control entries choose themselves;
-/// only what other devices tell of an overlay host, not its place here.
-enum ARP_ENTRY_COMPARE { ARP_ENTRY_COMPARE_ALL, ARP_ENTRY_COMPARE_FLOW, ARP_ENTRY_COMPARE_HOST };
-
-bool ARP_ENTRY_Differs(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_ENTRY_COMPARE compare);
-
 /// The entry was changed now.
 void ARP_ENTRY_Touch(ARP_TBL_ENTRY *entry);

@@ -1,9 +1,8 @@
-// What an entry holds of its host, beside the data that packets and peers bring.
+#include "table/entry_data.h"
 
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "protocol/arp_bas_packet.h"
-#include "table/arp_bas_table_update.h"
 #include "table/entry.h"
 
 namespace {

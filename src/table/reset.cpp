@@ -11,7 +11,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_vlan.h"
-#include "interface/arp_bas_vlink.h"
+#include "interface/gateway_users.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "protocol/arp_bas_packet.h"

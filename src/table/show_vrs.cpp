@@ -1,3 +1,5 @@
+#include "table/show_vrs.h"
+
 #include <initializer_list>
 
 #include "diagnostics/arp_bas_innerdata.h"

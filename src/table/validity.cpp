@@ -18,6 +18,7 @@
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_tunnel.h"
 #include "table/arp_bas_table_update.h"
+#include "table/entry_data.h"
 #include "table/reset.h"
 #include "table/walk.h"
 

@@ -52,9 +52,6 @@ struct ARP_TBL_PLACE {
     uint32_t ownerIfIndex;  // 0: a static one
 };
 
-/// The entry that is there now, or null.
-ARP_TBL_ENTRY *ARP_TABLE_FindPlace(const ARP_TBL_PLACE &place, ARP_COMP_CB *ctx);
-
 /// Every entry that a list holds through `Link`, as long as `isThere(entry)` says so; none without memory for their
 /// places.
 template <auto Link, class IsThere, class Step>

@@ -10,7 +10,7 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/debug_access.h"
-#include "diagnostics/show.h"
+#include "diagnostics/show_access.h"
 #include "dum_board.h"
 #include "frame/tree.h"
 

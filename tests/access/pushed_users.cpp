@@ -2,12 +2,12 @@
 
 #include <random>
 
-#include "access/arp_bas_eum.h"
 #include "access/user_items.h"
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/setting_classes.h"
 #include "security/arp_bas_user.h"
+#include "security/relay_users.h"
 #include "user_manager.h"
 
 namespace {

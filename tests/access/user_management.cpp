@@ -3,8 +3,9 @@
 #include <random>
 
 #include "access/arp_bas_eum.h"
+#include "access/interface_authorisation.h"
 #include "chance.h"
-#include "diagnostics/show.h"
+#include "diagnostics/show_services.h"
 #include "interface/arp_bas_ifnet.h"
 #include "settings.h"
 #include "table/arp_bas_table_delete.h"

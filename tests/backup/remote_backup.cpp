@@ -4,7 +4,7 @@
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup_service.h"
 #include "bookkeeping.h"
-#include "diagnostics/show.h"
+#include "diagnostics/show_remote_backup.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "management/setting_classes.h"

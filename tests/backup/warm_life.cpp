@@ -4,6 +4,7 @@
 #include <set>
 
 #include "backup/arp_bas_bim.h"
+#include "backup/arp_cor_bim.h"
 #include "bookkeeping.h"
 #include "chance.h"
 #include "engine.h"

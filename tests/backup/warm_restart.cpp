@@ -1,6 +1,6 @@
 #include "backup/arp_bas_bim.h"
 #include "diagnostics/arp_bas_blackbox.h"
-#include "diagnostics/show.h"
+#include "diagnostics/show_component.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifm.h"

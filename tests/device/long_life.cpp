@@ -8,7 +8,7 @@
 
 #include "access/access_items.h"
 #include "access/arp_bras_partner.h"
-#include "backup/arp_bas_bim.h"
+#include "backup/arp_cor_bim.h"
 #include "backup/backup_service.h"
 #include "bookkeeping.h"
 #include "chance.h"

@@ -1,5 +1,5 @@
 #include "diagnostics/arp_bas_debug.h"
-
+#include "diagnostics/drop_codes.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
 #include "lab.h"

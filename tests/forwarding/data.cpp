@@ -10,6 +10,7 @@
 #include "management/setting_classes.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_vxlan_fes.h"
+#include "protocol/duplicate_macs.h"
 #include "security/arp_bas_mff.h"
 #include "table/arp_bas_vr.h"
 

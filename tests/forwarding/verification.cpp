@@ -2,7 +2,7 @@
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_packet.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/duplicate_macs.h"
 
 namespace {
 

@@ -1,13 +1,11 @@
-#include "frame/message.h"
-
-#include <malloc.h>
-
-#include <random>
-
 #include "frame/arp_bas_partner.h"
 #include "frame/cpu.h"
+#include "frame/message.h"
 #include "lab.h"
 #include "protocol/arp_cor_protocol.h"
+
+#include <malloc.h>
+#include <random>
 
 namespace {
 

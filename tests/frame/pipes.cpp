@@ -3,7 +3,6 @@
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
 #include "lab.h"
-#include "protocol/arp_cor_protocol.h"
 #include "statistics/arp_bas_stat.h"
 
 namespace {

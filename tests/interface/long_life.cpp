@@ -5,7 +5,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
-#include "interface/arp_bas_vlink.h"
+#include "interface/gateway_users.h"
 #include "lab.h"
 #include "management/setting_classes.h"
 #include "table/arp_bas_vr.h"

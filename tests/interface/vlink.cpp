@@ -1,7 +1,7 @@
-#include "interface/arp_bas_vlink.h"
-
 #include "frame/arp_common.h"
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_vlink.h"
+#include "interface/gateway_users.h"
 #include "lab.h"
 #include "settings.h"
 

@@ -5,6 +5,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_bas_packet.h"
 #include "settings.h"

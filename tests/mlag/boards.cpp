@@ -1,7 +1,9 @@
 // A device with two boards that shares M-LAGs with another one.
 
 #include "backup/arp_bas_ha_msg.h"
+#include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "mlag/pair.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 

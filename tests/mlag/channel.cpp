@@ -1,8 +1,9 @@
 // How a device and the DFS component agree on what it is told.
 
-#include "diagnostics/show.h"
+#include "diagnostics/show_mlag.h"
 #include "management/setting_classes.h"
 #include "mlag/pair.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include "mlag/pair.h"
 #include "settings.h"
 #include "statistics/arp_bas_log.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 

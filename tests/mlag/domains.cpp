@@ -4,6 +4,7 @@
 #include "interface/interface_limits.h"
 #include "mlag/pair.h"
 #include "overlay/arp_bas_bd.h"
+#include "overlay/domain_members.h"
 #include "user_manager.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include "mlag/pair.h"
 #include "protocol/arp_bas_packet.h"
 #include "settings.h"
+#include "table/arp_bas_vr.h"
 #include "tunnel_service.h"
 
 namespace {

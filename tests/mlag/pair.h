@@ -8,7 +8,6 @@
 #include "management/arp_bas_cfg.h"
 #include "mlag/arp_bas_dfs_buffer.h"
 #include "mlag/arp_bas_dfs_common.h"
-#include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "protocol/arp_bas_packet.h"
 #include "settings.h"
 #include "table/arp_bas_vr.h"

@@ -1,6 +1,6 @@
 // The peer device's own interfaces: packets for them are answered in its name, by whichever board is at work.
 
-#include "diagnostics/show.h"
+#include "diagnostics/show_mlag.h"
 #include "mlag/pair.h"
 
 namespace {

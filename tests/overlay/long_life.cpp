@@ -6,7 +6,6 @@
 #include "bridge_domain.h"
 #include "chance.h"
 #include "management/setting_classes.h"
-#include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_l2proxy.h"
 #include "table/arp_bas_vr.h"
 #include "tunnel_service.h"

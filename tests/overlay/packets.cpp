@@ -5,7 +5,7 @@
 #include "interface/arp_bas_pv.h"
 #include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
-#include "security/arp_bas_user.h"
+#include "security/domain_users.h"
 #include "table/arp_bas_vr.h"
 #include "tunnel_service.h"
 

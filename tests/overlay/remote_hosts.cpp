@@ -6,8 +6,9 @@
 #include "host_distributor.h"
 #include "management/setting_classes.h"
 #include "overlay/arp_bas_evpn_vstm.h"
-#include "overlay/arp_bas_vstm.h"
 #include "overlay/arp_bas_vstm_msg.h"
+#include "overlay/still_local_hosts.h"
+#include "overlay/vni_subscriptions.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

@@ -1,11 +1,10 @@
 // Which bridge domains there are, what belongs to them, and who learns of it.
 
 #include "bridge_domain.h"
-#include "diagnostics/show.h"
+#include "diagnostics/show_domains.h"
 #include "engine.h"
-#include "interface/arp_bas_vlan.h"
 #include "management/setting_classes.h"
-#include "table/arp_bas_vr.h"
+#include "overlay/domain_members.h"
 
 namespace {
 

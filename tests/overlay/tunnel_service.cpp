@@ -1,9 +1,9 @@
 // The talk with the tunnel service.
 
-#include "tunnel_service.h"
-
 #include "frame/message.h"
 #include "overlay/arp_bas_vxlan.h"
+#include "overlay/show_tunnels.h"
+#include "tunnel_service.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "management/arp_bas_cfg.h"
 #include "management/setting_classes.h"
 #include "protocol/arp_cor_protocol_func.h"
+#include "protocol/duplicate_macs.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/mac_alarms.h"
 #include "table/arp_bas_policy.h"

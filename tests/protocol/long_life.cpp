@@ -12,6 +12,7 @@
 #include "protocol/arp_cor_constant_send.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/arp_cor_protocol_func.h"
+#include "protocol/duplicate_macs.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/mac_alarms.h"
 #include "table/arp_bas_vr.h"

@@ -2,6 +2,7 @@
 #include "interface/arp_bas_vrrp.h"
 #include "interface/interface_limits.h"
 #include "protocol/arp_cor_protocol.h"
+#include "protocol/own_packets.h"
 #include "security/arp_bas_sec_suppresser.h"
 #include "sender.h"
 #include "statistics/arp_bas_stat.h"

@@ -6,7 +6,6 @@
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
 #include "switch.h"
-#include "table/arp_bas_vr.h"
 
 namespace {
 

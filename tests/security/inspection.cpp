@@ -5,9 +5,10 @@
 #include "management/setting_classes.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
-#include "protocol/arp_cor_protocol.h"
+#include "protocol/own_packets.h"
 #include "security/arp_bas_inspect.h"
 #include "security/arp_bas_user.h"
+#include "security/domain_users.h"
 #include "switch.h"
 #include "user_manager.h"
 

@@ -11,6 +11,7 @@
 #include "security/arp_bas_mff.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
+#include "security/relay_users.h"
 #include "switch.h"
 #include "table/arp_bas_vr.h"
 

@@ -1,9 +1,9 @@
 // Users behind a DHCP relay: where the device asks for them, and how long it knows them.
 
 #include "access/user_items.h"
-#include "diagnostics/show.h"
+#include "diagnostics/arp_bas_innerdata_user.h"
 #include "lab.h"
-#include "security/arp_bas_user.h"
+#include "security/relay_users.h"
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_sec_table.h"
 #include "security/arp_bas_user.h"
+#include "security/domain_users.h"
 
 namespace {
 

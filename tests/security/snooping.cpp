@@ -1,10 +1,11 @@
 // Hosts that a VLAN's features learn from ARP packets, and how such packets travel on.
 
-#include "diagnostics/show.h"
+#include "diagnostics/arp_bas_innerdata_user.h"
 #include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
+#include "security/vlan_forwarding.h"
 #include "switch.h"
 
 namespace {

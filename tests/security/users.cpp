@@ -2,12 +2,13 @@
 
 #include "access/arp_bas_eum.h"
 #include "access/user_items.h"
-#include "diagnostics/show.h"
+#include "diagnostics/arp_bas_innerdata_user.h"
 #include "interface/arp_bas_vlan.h"
 #include "lab.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_inspect.h"
 #include "security/arp_bas_user.h"
+#include "security/domain_users.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

@@ -2,14 +2,14 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/interface_limits.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "lab.h"
+#include "protocol/entry_thresholds.h"
 #include "ssp_board.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/limit_alarms.h"
 #include "statistics/mac_alarms.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
-#include "lab.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "../lab.h"
 #include "backup/arp_bas_ha_msg.h"
-#include "backup/standby_records.h"
+#include "backup/standby_drops.h"
 #include "interface/arp_bas_ifnet.h"
 #include "protocol/arp_bas_packet.h"
 #include "statistics/arp_stat_drop.h"

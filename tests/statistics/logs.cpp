@@ -2,11 +2,11 @@
 
 #include "diagnostics/arp_bas_pads.h"
 #include "interface/arp_bas_ifnet.h"
+#include "lab.h"
 #include "ssp_board.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_table.h"
-#include "lab.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <sstream>
 
 #include "../lab.h"
-#include "diagnostics/show.h"
+#include "diagnostics/show_table.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/setting_classes.h"
 #include "pm_board.h"

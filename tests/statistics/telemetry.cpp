@@ -11,7 +11,6 @@
 #include "statistics/arp_cor_telemetry.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_vr.h"
 
 namespace {
 

@@ -20,6 +20,7 @@
 #include "table/arp_bas_table_cyclecheck.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
+#include "table/entry_data.h"
 #include "table/entry_timers.h"
 #include "table/removal_causes.h"
 #include "table/reset.h"

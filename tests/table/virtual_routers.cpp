@@ -1,9 +1,9 @@
-#include "lab.h"
-
 #include "diagnostics/arp_bas_innerdata.h"
+#include "lab.h"
 #include "management/setting_classes.h"
-#include "overlay/arp_bas_nvo3.h"
+#include "overlay/move_alarms.h"
 #include "table/arp_bas_vr.h"
+#include "table/show_vrs.h"
 
 namespace {
 

@@ -1,0 +1,38 @@
+#pragma once
+
+// Packets that applications ask for: built from their requests, sent at once or in their turn.
+
+#include "frame/types.h"
+#include "frame/wire.h"
+
+struct ARP_INNER_DATA_QRY;
+struct ARP_LINK_INFO;
+struct ARP_PKT_HDR;
+struct ARP_PKT_SRV_REQ;
+class ARP_TextWriter;
+
+/// Display of the inner data: the packets that wait.
+uint32_t ARP_MNT_GetPkgSrvInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+
+/// Sends a request's packets in their turn when it wants so and there is memory, otherwise at once: then anything but 0
+/// tells that one could not leave.
+uint32_t ARP_PKT_SRV_TrySendArpPkt(const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx);
+
+struct ARP_PKT_SRV_SENDER {
+    uint32_t ipAddr;
+    ARP_MAC mac;
+};
+
+/// The steps to a packet: its way, its sender, and the packet.
+void ARP_PKT_SRV_BuildLinkInfo(const ARP_PKT_SRV_REQ &request, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+uint32_t ARP_PKT_SRV_BuildPktSrcAddrInfo(const ARP_PKT_SRV_REQ &request, ARP_PKT_SRV_SENDER *sender, ARP_COMP_CB *ctx);
+uint32_t ARP_PKT_SRV_BuildArpPkt(const ARP_PKT_SRV_REQ &request, const ARP_PKT_SRV_SENDER &sender, ARP_PKT_HDR *packet);
+
+/// 1 when a message asks for paced packets while too many wait.
+uint32_t ARP_PKG_SRV_IsCacheOverflow(WireReader message, ARP_COMP_CB *ctx);
+
+/// Drops all packets that wait.
+void ARP_PKG_SRV_FreeCache(ARP_COMP_CB *ctx);
+
+/// 0 for an address that a host may have.
+uint32_t ARP_PKT_SRV_CheckIPAddr(uint32_t ipAddr);

@@ -1,0 +1,31 @@
+#pragma once
+
+// Interfaces in the care of user management: their hosts must be authorised, or show which gateway they use.
+
+#include "dux.h"
+#include "frame/types.h"
+#include "zel.h"
+
+struct ARP_BD_NODE;
+
+/// The interfaces whose hosts must be authorised. Outlives their own records.
+struct ARP_IFAUTH_BLOCK {
+    DUX_RBT_TREE interfaces;  // ARP_EUM_IFAUTH_NODE
+};
+
+/// The interfaces in its care have to be taken into it again in the next session; those that weren't leave it.
+void ARP_EUM_LetCareLapse(bool lapses, ARP_COMP_CB *ctx);
+void ARP_EUM_LeaveLapsedCare(ARP_COMP_CB *ctx);
+
+/// User management takes interfaces into its care, or leaves it.
+void ARP_EUM_ProcServiceMsg(const ZEL_MSG *message, uint32_t type, ARP_COMP_CB *ctx);
+
+uint32_t ARP_IFAuth_Init(ARP_COMP_CB *ctx);
+uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx);
+
+/// 1 when the interface's hosts must be authorised.
+uint32_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx);
+
+/// A bridge domain got its VNI, or lost it: its hosts are reported anew.
+void ARP_EUM_UpdateUserByBDVniBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
+void ARP_EUM_UpdateUserByBDVniUnBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);

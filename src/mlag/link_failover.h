@@ -1,0 +1,49 @@
+#pragma once
+
+// Entries that follow the links. A host behind an M-LAG stays reachable when the link here goes down: through the peer
+// link, where its entry moves. What uses the peer link is asked for anew when the links change.
+
+#include "frame/types.h"
+
+struct ARP_BD_NODE;
+struct ARP_DFS_CB;
+struct ARP_IFNET;
+struct ARP_MLAG_ENTRY;
+struct ARP_PV;
+struct ARP_TBL_ENTRY;
+
+/// Pushes the whole table of a VR; with `peerLinkToo` 1 entries on the peer link expire soon instead.
+void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t peerLinkToo, ARP_COMP_CB *ctx);
+
+/// Lets everything on the peer link expire soon; and the same when the pair is no more.
+void ARP_MLAG_FsmExpireAllPeerLinkTblInfo(const ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+void ARP_MLAG_FsmDeleteAllBackupInfo(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+
+/// The entries behind an M-LAG, on its port and in bridge domains, expire soon or move to the peer link.
+void ARP_MLAG_ExpireEntries(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_MLAG_MoveEntries(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// Push the entries behind an M-LAG's port, and those in bridge domains behind the ports of all chosen M-LAGs.
+void ARP_MLAG_PushPort(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_MLAG_PushDomains(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// Hands every host behind the chosen M-LAGs to a step that moves and deletes none: behind a port, or told by the peer.
+void ARP_MLAG_ForEntries(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx,
+                         void (*step)(ARP_TBL_ENTRY *, ARP_COMP_CB *));
+
+/// Gives the entries behind ports that came to an M-LAG, or left it, its number. Due when a message is done.
+void ARP_MLAG_NumberEntries(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+
+/// A port came up again: entries that had moved to the peer link expire soon and are learnt anew. The last one is for
+/// an M-LAG whose port was up in its VLANs before the DFS component told of it.
+void ARP_MLAG_ExpirePeerLinkARPTblByEvcMlag(ARP_DFS_CB *dfs, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_MLAG_ExpirePeerLinkARPTblByPvMlag(const ARP_PV *pv, uint32_t newState, ARP_COMP_CB *ctx);
+void ARP_MLAG_ExpirePeerLinkARPTblByMlag(const ARP_DFS_CB *dfs, const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx);
+
+/// A port went down: its entries move to the peer link.
+void ARP_MLAG_UpdateARPToPeerlinkByEVC(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_MLAG_UpdateARPToPeerlinkByPV(const ARP_PV *pv, uint32_t newState, uint32_t reason, ARP_COMP_CB *ctx);
+
+/// A member leaves its bridge domain, or a VLAN is bound to it no more: the entries behind them move likewise.
+void ARP_MLAG_UpdateAllARPToPeerlinkByEVC(const ARP_IFNET *member, ARP_COMP_CB *ctx);
+void ARP_MLAG_UpdateAllARPToPeerlinkByBdVlan(const ARP_BD_NODE *bd, uint16_t vlanId, ARP_COMP_CB *ctx);

@@ -1,0 +1,33 @@
+#pragma once
+
+// The rate suppression of received packets, and the packets that the component sends of its own accord.
+
+#include "frame/types.h"
+
+struct ARP_IFNET;
+struct ARP_IF_POLICY;
+struct ARP_LINK_INFO;
+struct ARP_PKT_HDR;
+struct ARP_TBL_ENTRY;
+
+/// 1 when rate suppression applies to the packet, and then its verdict: ARP_SUPP_SUPPRESS or ARP_SUPP_PASS.
+uint32_t ARP_PROTOCOL_PRI_IsNeedToSuppress(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_PROTOCOL_PRI_SecSuppressArpPkt(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
+                                            ARP_COMP_CB *ctx);
+
+/// 0, or ARP_DROP_SPEED_LIMIT when the verdict on the packet that is being handled drops it; then it is counted too.
+uint32_t ARP_PROTOCOL_PRI_CheckCurrSecSuppress(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
+                                               ARP_COMP_CB *ctx);
+
+/// Asks for an address on the link's interface: broadcast, or to the link's destination MAC. 0: sent or queued.
+uint32_t ARP_PROTOCOL_PUB_SendRequestPkt(uint32_t targetIp, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+
+/// Answers a request, once; the MAC and the VRRP id come from `source`.
+uint32_t ARP_PROTOCOL_PUB_SendReplyPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *request, ARP_LINK_INFO *link,
+                                       const ARP_IF_POLICY *source, ARP_COMP_CB *ctx);
+
+/// Announces an own address; 0 also when the interface is not to announce it.
+uint32_t ARP_PROTOCOL_PUB_SendGratisPkt(ARP_IFNET *ifnet, uint32_t ipAddr, const ARP_MAC &mac, ARP_COMP_CB *ctx);
+
+/// Asks the host of an entry to confirm it.
+uint32_t ARP_PROTOCOL_PUB_SendAck(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
