@@ -13,6 +13,11 @@ HostDistributor::HostDistributor(Device &device, uint32_t pid) : endpoint(device
     };
 }
 
+Wire HostDistributor::OutPath(uint8_t kind)
+{
+    return Wire().U16(ARP_VSTM_TLV_OUT_PATH).U16(9).U32(0).U16(0).U16(0).U8(kind);
+}
+
 Wire HostDistributor::Item(uint16_t type, const std::string &ip, const Told &told)
 {
     Wire next;

@@ -21,6 +21,8 @@ public:
         uint8_t kind = ARP_HOST_REMOTE, learnt = 0;
         board::Bytes inner = {}, behind = {};  // paths in the item, and in one of its own behind it
     };
+    /// A path for `behind`: ARP_HOST_CONTROL or ARP_HOST_REDIRECT.
+    static lab::Wire OutPath(uint8_t kind);
     static lab::Wire Item(uint16_t type, const std::string &ip, const Told &told);
 
     /// Changes what it knows, and tells it.

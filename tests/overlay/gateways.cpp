@@ -7,8 +7,8 @@
 #include "engine.h"
 #include "host_distributor.h"
 #include "interface/arp_bas_ifnet.h"
-#include "management/setting_classes.h"
 #include "overlay/arp_bas_vstm_msg.h"
+#include "settings.h"
 #include "story.h"
 #include "tunnel_service.h"
 
@@ -41,13 +41,12 @@ struct Surroundings {
 
 Told Behind(const std::string &vtep, uint8_t kind, uint32_t vni = VNI)
 {
-    const Wire outPath = Wire().U16(ARP_VSTM_TLV_OUT_PATH).U16(9).U32(0).U16(0).U16(0).U8(kind);
     return {.mac = "02:00:00:00:00:07",
             .bdId = 0,
             .vni = vni,
             .vtep = vtep,
             .learnt = kind == LEARNT_FAR ? LEARNT_FAR : uint8_t{0},
-            .behind = kind == CONTROL || kind == REDIRECT ? outPath : Wire()};
+            .behind = kind == CONTROL || kind == REDIRECT ? HostDistributor::OutPath(kind) : Wire()};
 }
 
 std::ostream &operator<<(std::ostream &out, const Surroundings &now)
@@ -89,15 +88,16 @@ struct Site : Device {
 
     void Switch()
     {
-        Management().Set(ARP_SETTING_IF_ARP,
-                         board::Record(88).U32(0, GATEWAY).U32(4, 1200).U8(56, now.controls).U32(61, now.redirects));
+        Management().Set(
+            ARP_SETTING_IF_ARP,
+            settings::IfArp{.ifIndex = GATEWAY, .controlEntries = now.controls, .redirectEntries = now.redirects});
     }
 
     void Become(const Surroundings &next)
     {
         const Surroundings before = std::exchange(now, next);
         if (before.source != next.source) {
-            Management().Set(ARP_SETTING_TUNNEL_SOURCE, board::Record(75).U32(0, 5).U32(8, Ip(next.source)));
+            Management().Set(ARP_SETTING_TUNNEL_SOURCE, settings::TunnelSource{.ip = Ip(next.source)});
         }
         if (before.controls != next.controls || before.redirects != next.redirects) {
             Switch();

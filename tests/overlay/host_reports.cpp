@@ -6,11 +6,11 @@
 #include "host_collector.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq.h"
-#include "management/setting_classes.h"
 #include "overlay/arp_bas_vstm_msg.h"
 #include "overlay/arp_vstm_producer.h"
 #include "protocol/arp_bas_packet.h"
 #include "qmb_board.h"
+#include "settings.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 
@@ -109,11 +109,8 @@ TEST(HostReports, TellOfAConfiguredHostWhoseAddressTheGatewayGivesUp)
     Reporter device;
     const ARP_MAC mac = Mac(HOST.mac);
     device.interfaces.SetAddresses(device.gateway.ifIndex, {"192.0.2.1/24", HOST.ip + "/24"});
-    device.Management().Create(ARP_SETTING_STATIC_HOST, board::Record(40)
-                                                            .U32(0, Ip(HOST.ip))
-                                                            .Raw(12, {mac.byte, mac.byte + 6})
-                                                            .U32(18, device.gateway.ifIndex)
-                                                            .U32(32, 0xFFFFFFFF));
+    device.Management().Create(ARP_SETTING_STATIC_HOST,
+                               settings::StaticHost{.ip = Ip(HOST.ip), .mac = mac, .ifIndex = device.gateway.ifIndex});
     device.service.Start();
     EXPECT_EQ(device.service.Known(), ".1 .7");
     device.interfaces.SetAddresses(device.gateway.ifIndex, {"192.0.2.1/24", "192.0.2.9/24"});
@@ -244,7 +241,7 @@ TEST(HostReports, FollowTheHosts)
         return WireReader(service.hosts[HOST.ip].data(), ARP_VSTM_HOST_VALUE).U32(ARP_VSTM_HOST_AT_VNI);
     };
     EXPECT_EQ(vni(), VNI);
-    EXPECT_EQ(device.Management().Delete(ARP_SETTING_DOMAIN_VNI, board::Record(22).U32(0, BD).U32(8, VNI)), 0u);
+    EXPECT_EQ(device.Management().Delete(ARP_SETTING_DOMAIN_VNI, settings::DomainVni{.domain = BD, .vni = VNI}), 0u);
     EXPECT_EQ(vni(), 0u);
     device.BindVni(VNI + 1);
     EXPECT_EQ(vni(), VNI + 1);
@@ -286,8 +283,7 @@ TEST(HostReports, LeaveOutWhatIsConfiguredForAGatewayThatIsDown)
     device.Speak(HOST);
     device.service.Start();
     const ARP_MAC mac = Mac(HOST.mac);
-    const board::Record record =
-        board::Record(40).U32(0, Ip(HOST.ip)).Raw(12, {mac.byte, mac.byte + 6}).U32(32, 0xFFFFFFFF);
+    const board::Record record = settings::StaticHost{.ip = Ip(HOST.ip), .mac = mac};
     device.interfaces.SetState(device.gateway.ifIndex, false);
     device.Management().Set(ARP_SETTING_STATIC_HOST, record);
     Device::Pass(1s);
@@ -760,7 +756,7 @@ public:
             {"VNI", 2,
              [&] {
                  device.Management().Delete(ARP_SETTING_DOMAIN_VNI,
-                                            board::Record(22).U32(0, BD).U32(8, device.Find()->VniId));
+                                            settings::DomainVni{.domain = BD, .vni = device.Find()->VniId});
                  if (Below(3)) {
                      device.BindVni(VNI + Below(2));
                  }
@@ -768,11 +764,8 @@ public:
             {"static", 3,
              [&] {
                  const ARP_MAC mac = Mac("02:00:00:00:00:" + std::to_string(10 + Below(3)));
-                 const board::Record record = board::Record(40)
-                                                  .U32(0, Ip("192.0.2." + number))
-                                                  .Raw(12, {mac.byte, mac.byte + 6})
-                                                  .U32(18, Below(2) ? device.gateway.ifIndex : 0)
-                                                  .U32(32, 0xFFFFFFFF);
+                 const board::Record record = settings::StaticHost{
+                     .ip = Ip("192.0.2." + number), .mac = mac, .ifIndex = Below(2) ? device.gateway.ifIndex : 0};
                  if (Below(2)) {
                      device.Management().Set(ARP_SETTING_STATIC_HOST, record);
                  } else {

@@ -5,7 +5,9 @@
 #include "bridge_domain.h"
 #include "interface/arp_bas_pv.h"
 #include "management/setting_classes.h"
+#include "overlay/arp_bas_nvo3.h"
 #include "overlay/host_changes.h"
+#include "settings.h"
 
 namespace {
 
@@ -204,7 +206,7 @@ TEST(BridgeDomainHosts, OfOtherDevicesGetEntries)
 {
     for (const Settings &settings : {Settings{.suppress = true}, Settings{.l2Proxy = true}}) {
         Bridge bridge;
-        bridge.Management().Create(ARP_SETTING_TUNNEL_SOURCE, board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")));
+        bridge.Management().Create(ARP_SETTING_TUNNEL_SOURCE, settings::TunnelSource{.ip = Ip("198.51.100.1")});
         bridge.Set(settings);
         bridge.BindVni();
         bridge.AddGateway();

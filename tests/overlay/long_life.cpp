@@ -6,7 +6,9 @@
 #include "bridge_domain.h"
 #include "chance.h"
 #include "management/setting_classes.h"
+#include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_l2proxy.h"
+#include "settings.h"
 #include "table/arp_bas_vr.h"
 #include "tunnel_service.h"
 
@@ -54,7 +56,8 @@ TEST(BridgeDomains, KeepTheirBooksThroughAnyTrouble)
         TunnelService service(bridge);
         bridge.Management().Create(
             ARP_SETTING_TUNNEL_SOURCE,
-            board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")).Raw(22, {0x20, 0x01, 0x0D, 0xB8}).U8(37, 1));
+            settings::TunnelSource{.ip = Ip("198.51.100.1"),
+                                   .ipv6 = {0x20, 0x01, 0x0D, 0xB8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1}});
         const auto end = [&](uint32_t number) {
             return below(3) ? TunnelEnd("198.51.100." + std::to_string(number))
                             : TunnelEnd(static_cast<uint8_t>(number));
@@ -84,7 +87,7 @@ TEST(BridgeDomains, KeepTheirBooksThroughAnyTrouble)
             [&] { bridge.interfaces.JoinVlan(101 + below(3), static_cast<uint16_t>(20 + below(2)), 2); },
             [&] { bridge.interfaces.LeaveVlan(101 + below(3), static_cast<uint16_t>(20 + below(2))); },
             [&] { bridge.BindVni(VNI + below(2)); },
-            [&] { bridge.Management().Delete(ARP_SETTING_DOMAIN_VNI, board::Record(22).U32(0, BD).U32(8, VNI)); },
+            [&] { bridge.Management().Delete(ARP_SETTING_DOMAIN_VNI, settings::DomainVni{.domain = BD, .vni = VNI}); },
             [&] { bridge.Management().Create(ARP_SETTING_DOMAIN_GATEWAY, binding); },
             [&] { bridge.Management().Delete(ARP_SETTING_DOMAIN_GATEWAY, binding); },
             [&] { bridge.Management().Delete(ARP_SETTING_DOMAIN_DELETION, board::Record(8).U32(0, BD)); },

@@ -3,9 +3,10 @@
 #include "bridge_domain.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_pv.h"
-#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
+#include "security/arp_bas_user.h"
 #include "security/domain_users.h"
+#include "settings.h"
 #include "table/arp_bas_vr.h"
 #include "tunnel_service.h"
 
@@ -158,8 +159,9 @@ TEST(BridgeDomainPackets, OnlyTheVrrpMasterIsTheGateway)
     bridge.Set({.suppress = true, .gatewayProxy = true});
     const Port gateway = bridge.AddGateway();
     bridge.AddMember(PORT);
-    bridge.Management().Create(ARP_SETTING_VRRP_ADDRESS,
-                               board::Record(16).U32(0, gateway.ifIndex).U8(4, GROUP).U32(8, Ip("192.0.2.100")));
+    bridge.Management().Create(
+        ARP_SETTING_VRRP_ADDRESS,
+        settings::VrrpAddress{.ifIndex = gateway.ifIndex, .group = GROUP, .ip = Ip("192.0.2.100")});
     bridge.Heard();
     bridge.Say(PORT, Request(ASKER, KNOWN.ip), gateway.ifIndex);
     EXPECT_EQ(bridge.Heard(), Texts{});
@@ -268,7 +270,7 @@ struct SameNumber : testing::Test {
 
     SameNumber()
     {
-        bridge.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, BD));
+        bridge.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = BD});
         bridge.interfaces.JoinVlan(PORT, BD, ARP_PV_FORWARDING);
         bridge.interfaces.JoinVlan(OTHER_PORT, BD, ARP_PV_FORWARDING);
         Device::Pass(1s);
@@ -314,8 +316,8 @@ TEST_F(SameNumber, TheRateOfADomainLeavesTheVlanAlone)
 
 TEST_F(SameNumber, HostsOfADomainMoveToAPortWhoseVlanIsFull)
 {
-    constexpr uint32_t HOST_LIMIT = 0x0859A204;
-    bridge.Management().Create(HOST_LIMIT, board::Record(24).U32(0, OTHER_PORT).U32(4, 1).U16(8, BD).U16(10, BD));
+    bridge.Management().Create(ARP_SETTING_IF_LIMIT,
+                               board::Record(24).U32(0, OTHER_PORT).U32(4, 1).U16(8, BD).U16(10, BD));
     SayInVlan(OTHER_PORT);
     SayInDomain(PORT);
     Device::Pass(5s);
@@ -326,16 +328,12 @@ TEST_F(SameNumber, HostsOfADomainMoveToAPortWhoseVlanIsFull)
 /// A learnt host that is configured elsewhere has moved, and a domain reports that at once.
 TEST_F(SameNumber, OnlyHostsOfTheDomainAreReportedAsItsOwnWhenTheyMove)
 {
-    constexpr uint32_t STATIC = 0x0859A200, HOST_CHANGE = 0x0859201F;
+    constexpr uint32_t HOST_CHANGE = 0x0859201F;
     const auto configure = [&](const Host &host, const Port &interface) {
-        const ARP_MAC mac = Mac(host.mac);
-        bridge.Management().Create(STATIC, board::Record(40)
-                                               .U32(0, Ip(host.ip))
-                                               .Raw(12, {mac.byte, mac.byte + 6})
-                                               .U32(18, interface.ifIndex)
-                                               .U32(22, OTHER_PORT)
-                                               .U16(26, BD)
-                                               .U32(32, ARP_NO_FLOW));
+        bridge.Management().Create(
+            ARP_SETTING_STATIC_HOST,
+            settings::StaticHost{
+                .ip = Ip(host.ip), .mac = Mac(host.mac), .ifIndex = interface.ifIndex, .port = OTHER_PORT, .vlan = BD});
         return bridge.Journal().Take(HOST_CHANGE).size();
     };
     SayInVlan();

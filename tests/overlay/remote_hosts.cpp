@@ -4,11 +4,11 @@
 
 #include "chance.h"
 #include "host_distributor.h"
-#include "management/setting_classes.h"
 #include "overlay/arp_bas_evpn_vstm.h"
 #include "overlay/arp_bas_vstm_msg.h"
 #include "overlay/still_local_hosts.h"
 #include "overlay/vni_subscriptions.h"
+#include "settings.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -371,7 +371,7 @@ TEST(RemoteHosts, AreOnlyThePrimaryBoardsBusiness)
 TEST(RemoteHosts, GetTheirRedirectEntriesOnceThereIsRoom)
 {
     Listener device;
-    device.Management().Create(ARP_SETTING_TUNNEL_SOURCE, board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")));
+    device.Management().Create(ARP_SETTING_TUNNEL_SOURCE, settings::TunnelSource{.ip = Ip("198.51.100.1")});
     device.AddGateway();
     uint32_t &room = device.Context()->table->maxDynamic;
     const uint32_t usual = std::exchange(room, 0);

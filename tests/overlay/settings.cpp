@@ -3,8 +3,11 @@
 #include "bridge_domain.h"
 #include "diagnostics/show_domains.h"
 #include "engine.h"
+#include "interface/arp_bas_vlan.h"
 #include "management/setting_classes.h"
 #include "overlay/domain_members.h"
+#include "settings.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -54,7 +57,7 @@ TEST(BridgeDomains, ForwardingEnginesBringUpTheirPacketsWhileAnybodyWantsThem)
     EXPECT_EQ(sessions(), 0u);
     bridge.BindVni();  // a new one
     EXPECT_EQ(sessions(), 1u);
-    bridge.Management().Delete(ARP_SETTING_DOMAIN_VNI, Record(22).U32(0, BD));
+    bridge.Management().Delete(ARP_SETTING_DOMAIN_VNI, settings::DomainVni{.domain = BD});
     EXPECT_EQ(sessions(), 0u);
     bridge.Set({});  // there, and no more than that
     EXPECT_EQ(sessions(), 1u);
@@ -119,7 +122,7 @@ TEST(BridgeDomains, GoWithTheLastThatKeepsThem)
     bridge.BindVni();
     bridge.Set({.suppress = true});
     bridge.Announce({"192.0.2.8", "02:00:00:00:00:08"});
-    bridge.Management().Delete(ARP_SETTING_DOMAIN_VNI, Record(22).U32(0, BD).U32(8, VNI));
+    bridge.Management().Delete(ARP_SETTING_DOMAIN_VNI, settings::DomainVni{.domain = BD, .vni = VNI});
     Device::Pass(1s);
     EXPECT_EQ(bridge.Host("192.0.2.8"), nullptr);  // told for the VNI
     EXPECT_TRUE(exists());

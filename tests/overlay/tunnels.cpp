@@ -6,9 +6,11 @@
 #include "engine.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/setting_classes.h"
+#include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_tunnel.h"
 #include "protocol/arp_bas_packet.h"
 #include "qmb_board.h"
+#include "settings.h"
 #include "tunnel_service.h"
 
 namespace {
@@ -24,8 +26,7 @@ struct Overlay : Bridge {
     explicit Overlay(Plan plan = {}) : Bridge(WithPartners(std::move(plan))), service(*this)
     {
         const board::Bytes ipv6(HERE6.bytes.begin(), HERE6.bytes.end());
-        Management().Create(ARP_SETTING_TUNNEL_SOURCE,
-                            board::Record(75).U32(0, 5).U32(8, Ip("198.51.100.1")).Raw(22, ipv6));
+        Management().Create(ARP_SETTING_TUNNEL_SOURCE, settings::TunnelSource{.ip = Ip("198.51.100.1"), .ipv6 = ipv6});
         Set({.suppress = true});
         BindVni();
         gateway = AddGateway().ifIndex;

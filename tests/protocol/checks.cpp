@@ -17,6 +17,7 @@ struct Case {
     uint32_t verdict;
     lab::Packet packet;
     std::function<void(ARP_IFNET &ifnet, ARP_VR_NODE &vr, ARP_COMP_CB &ctx)> settings = {};
+    uint32_t productType = 0;
 };
 
 const lab::Host HOST{"192.0.2.7", "02:00:00:00:00:07"}, OWN{"192.0.2.1", "02:00:00:00:00:01"};
@@ -51,7 +52,7 @@ uint32_t Judge(const ARP_PKT_HDR &packet, ARP_LINK_INFO &link, ARP_IFNET *ifnet,
 
 uint32_t Judge(const Case &test)
 {
-    lab::Device device;
+    lab::Device device({.productType = test.productType});
     const lab::Port port = device.AddInterface({.address = OWN.ip + "/24", .mac = OWN.mac});
     return device.Run([&](ARP_COMP_CB *ctx) {
         ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(0, ctx);
@@ -129,11 +130,8 @@ TEST(Checks, LetThroughOnlyWhatANeighbourMaySend)
         {"in another host's frame", 0, InFrame(From(HOST.ip), "02:00:00:00:00:08")},
         {"in another host's frame where that is checked", ARP_DROP_MAC_MISMATCH,
          InFrame(From(HOST.ip), "02:00:00:00:00:08"), sourceCheck},
-        {"the same where the setting means the contrary", 0, InFrame(From(HOST.ip), "02:00:00:00:00:08"),
-         [&](ARP_IFNET &ifnet, ARP_VR_NODE &vr, ARP_COMP_CB &ctx) {
-             sourceCheck(ifnet, vr, ctx);
-             ctx.spec->productType = INVERTED;
-         }},
+        {"the same where the setting means the contrary", 0, InFrame(From(HOST.ip), "02:00:00:00:00:08"), sourceCheck,
+         INVERTED},
         {"in a frame to our virtual MAC", 0, InFrame(From(HOST.ip), HOST.mac, VRRP_MAC)},
         {"in a frame to somebody else", ARP_RESULT_FAIL, InFrame(From(HOST.ip), HOST.mac, "02:00:00:00:00:08")},
         {"in a frame to somebody else where anything teaches", 0, InFrame(From(HOST.ip), HOST.mac, "02:00:00:00:00:08"),

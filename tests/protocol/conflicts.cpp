@@ -3,9 +3,9 @@
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
-#include "management/setting_classes.h"
 #include "protocol/arp_cor_protocol_func.h"
 #include "protocol/duplicate_macs.h"
+#include "settings.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/mac_alarms.h"
 #include "table/arp_bas_policy.h"
@@ -73,7 +73,7 @@ TEST_F(Conflicts, OverAnAddressAreFoughtUntilTheOtherHostIsSilent)
 
 TEST_F(Conflicts, DoNotBeginWhenAHostAsksWhetherTheAddressIsFree)
 {
-    constexpr uint32_t CONFLICT_LOG = 0x8591021, MAC_RATE = 0x0859A11A;
+    constexpr uint32_t CONFLICT_LOG = 0x8591021;
     const Host asker{"0.0.0.0", IMPOSTOR}, virtualHost{"192.0.2.100", "00:00:5e:00:01:07"};
     const Packet question = Request(asker, OWN.ip);
     const auto answers = [&](int questions) {
@@ -83,7 +83,7 @@ TEST_F(Conflicts, DoNotBeginWhenAHostAsksWhetherTheAddressIsFree)
         return port.TakeSent();
     };
     EXPECT_EQ(answers(1), std::vector<Packet>{}) << "unless the product wants it";
-    device.Context()->spec->word[ARP_SPEC_PROBE_DEFENCE] = 1;
+    device.Management().Set(ARP_SETTING_PRODUCT_WORD, settings::ProductWord{.word = ARP_SPEC_PROBE_DEFENCE});
     EXPECT_EQ(answers(20), std::vector(20, Reply(OWN, asker)));
     EXPECT_EQ(device.Journal().Take(CONFLICT_LOG).size(), 1u);
     EXPECT_EQ(Alarms(IP_ALARM, 1), "");
@@ -97,7 +97,8 @@ TEST_F(Conflicts, DoNotBeginWhenAHostAsksWhetherTheAddressIsFree)
     port.Receive(Request(asker, virtualHost.ip));
     EXPECT_EQ(port.TakeSent(), std::vector{Reply(virtualHost, asker)});
 
-    device.Management().Create(MAC_RATE, board::Record().U32(0, 1).Raw(4, {2, 0, 0, 0, 0, 7}).U32(10, 3).U32(14, 0));
+    device.Management().Create(ARP_SETTING_MAC_RATE,
+                               board::Record().U32(0, 1).Raw(4, {2, 0, 0, 0, 0, 7}).U32(10, 3).U32(14, 0));
     device.Pass(2s);
     EXPECT_EQ(answers(10).size(), 3u);
     device.Pass(1min);

@@ -6,13 +6,13 @@
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
-#include "management/setting_classes.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_constant_send.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/arp_cor_protocol_func.h"
 #include "protocol/duplicate_macs.h"
+#include "settings.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/mac_alarms.h"
 #include "table/arp_bas_vr.h"
@@ -49,7 +49,8 @@ class Life : Chance {
 public:
     explicit Life(uint32_t seed) : Chance(seed)
     {
-        device.Run([](ARP_COMP_CB *ctx) { return ctx->spec->CarriedVlanMaxNum = 8; });
+        device.Management().Set(ARP_SETTING_PRODUCT_ITEM,
+                                settings::ProductItem{.item = settings::ProductItem::CARRIED_VLANS, .value = 8});
     }
 
     void Step()
@@ -108,6 +109,9 @@ private:
     {
         last = "settings change";
         const uint32_t ifIndex = IfIndex();
+        device.Management().Set(
+            ARP_SETTING_PRODUCT_ITEM,
+            settings::ProductItem{.item = settings::ProductItem::SHORT_LIVES, .value = Sometimes(2)});
         device.Run([&](ARP_COMP_CB *ctx) {
             ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(VrOf(ifIndex), ctx);
             if (!vr) {
@@ -116,7 +120,6 @@ private:
             vr->BcstSndMax = static_cast<uint16_t>(Below(3) * 15);
             vr->DupMacEnable = !Sometimes(4);
             vr->constSendRate = static_cast<uint16_t>(Below(3) * 5);
-            ctx->spec->shortExpireMode = Sometimes(2);
             ARP_ConstantSend_SetEnable(vr, Sometimes(2), ctx);
             if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
                 ifnet->SubIfVlanType = static_cast<uint8_t>(Below(3));

@@ -4,7 +4,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 
 namespace {
 
@@ -21,7 +21,7 @@ struct Notices : testing::Test {
 
     Notices()
     {
-        device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
+        device.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = VLAN});
         for (const uint32_t port : {first, second}) {
             const auto member = static_cast<uint16_t>(VLAN << 4 | ARP_PV_FORWARDING << 1 | 1);
             device.interfaces.Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = VLAN}, ARP_IFM_ATTR_PV_MEMBER,

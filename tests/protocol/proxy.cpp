@@ -4,8 +4,8 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
-#include "management/setting_classes.h"
 #include "protocol/arp_cor_proxy.h"
+#include "settings.h"
 
 namespace {
 
@@ -30,10 +30,8 @@ struct Proxy : testing::Test {
 
     Proxy()
     {
-        device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, SUPER));
-        board::Bytes subVlans(512);
-        subVlans[RED / 8] = 1 << RED % 8 | 1 << BLUE % 8;
-        device.Management().Create(ARP_SETTING_SUPER_VLAN, board::Record().U32(0, 0).U16(4, SUPER).Raw(6, subVlans));
+        device.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = SUPER});
+        device.Management().Create(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = SUPER, .subVlans = {RED, BLUE}});
         for (const Station &station : {asker, sameVlan, otherVlan}) {
             const auto member = static_cast<uint16_t>(station.vlanId << 4 | ARP_PV_FORWARDING << 1 | 1);
             device.interfaces.Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = station.vlanId}, ARP_IFM_ATTR_PV_MEMBER,
@@ -45,11 +43,10 @@ struct Proxy : testing::Test {
 
     void SwitchOn(uint8_t kinds)
     {
-        device.Management().Set(ARP_SETTING_IF_ARP, board::Record(88)
-                                                        .U32(0, vlanIf.ifIndex)
-                                                        .U32(4, 1200)
-                                                        .U32(24, (kinds & ARP_PROXY_WITHIN_VLAN) != 0)
-                                                        .U32(28, (kinds & ARP_PROXY_BETWEEN_VLANS) != 0));
+        device.Management().Set(ARP_SETTING_IF_ARP,
+                                settings::IfArp{.ifIndex = vlanIf.ifIndex,
+                                                .proxyWithinVlan = (kinds & ARP_PROXY_WITHIN_VLAN) != 0,
+                                                .proxyBetweenVlans = (kinds & ARP_PROXY_BETWEEN_VLANS) != 0});
     }
 
     void SwitchOnVlan(uint16_t vlanId)
@@ -160,9 +157,7 @@ TEST_F(Proxy, LooksForThePortOfAStaticHostNowAndThen)
 {
     SwitchOn(ARP_PROXY_BETWEEN_VLANS);
     const ARP_MAC mac = Mac(otherVlan.host.mac);
-    device.Management().Create(
-        ARP_SETTING_STATIC_HOST,
-        board::Record(40).U32(0, Ip(otherVlan.host.ip)).Raw(12, {mac.byte, mac.byte + 6}).U32(32, 0xFFFFFFFF));
+    device.Management().Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip(otherVlan.host.ip), .mac = mac});
     Heard();
     EXPECT_EQ(Ask(otherVlan), "who has .9 in 0 but 11");
     EXPECT_EQ(Ask(otherVlan), "");
@@ -214,8 +209,9 @@ TEST_F(Proxy, LeavesTheAnswerToTheVrrpMaster)
     };
     Introduce();
     SwitchOn(ARP_PROXY_WITHIN_VLAN);
-    device.Management().Create(ARP_SETTING_VRRP_ADDRESS,
-                               board::Record(16).U32(0, vlanIf.ifIndex).U8(4, GROUP).U32(8, Ip("192.0.2.100")));
+    device.Management().Create(
+        ARP_SETTING_VRRP_ADDRESS,
+        settings::VrrpAddress{.ifIndex = vlanIf.ifIndex, .group = GROUP, .ip = Ip("192.0.2.100")});
     EXPECT_EQ(Ask(sameVlan), "") << "another device holds the address";
     hold(Wire().U32(Ip("192.0.2.100")).U8(GROUP).U8(0).U16(0));
     EXPECT_EQ(Ask(sameVlan), ".8 is at 00:00:5e:00:01:07 to port 101 VLAN 11");

@@ -4,9 +4,9 @@
 
 #include "frame/message.h"
 #include "lab.h"
-#include "management/setting_classes.h"
 #include "protocol/arp_bas_rm_tbl.h"
 #include "protocol/arp_cor_proxy.h"
+#include "settings.h"
 
 namespace {
 
@@ -167,11 +167,9 @@ struct RoutedProxy : testing::Test {
 
     void SwitchOn(uint8_t kinds)
     {
-        device.Management().Set(ARP_SETTING_IF_ARP, board::Record(88)
-                                                        .U32(0, port.ifIndex)
-                                                        .U32(4, 1200)
-                                                        .U32(20, (kinds & ARP_PROXY_ROUTED) != 0)
-                                                        .U32(57, (kinds & ARP_PROXY_ANYWAY) != 0));
+        device.Management().Set(ARP_SETTING_IF_ARP, settings::IfArp{.ifIndex = port.ifIndex,
+                                                                    .routedProxy = (kinds & ARP_PROXY_ROUTED) != 0,
+                                                                    .proxyForAny = (kinds & ARP_PROXY_ANYWAY) != 0});
         board::Run();
         port.TakeSent();
     }

@@ -7,10 +7,10 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "management/arp_bas_cfg.h"
-#include "management/setting_classes.h"
 #include "protocol/arp_cor_constant_send.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "sender.h"
+#include "settings.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -348,8 +348,10 @@ TEST_F(ConstantRate, HoldsWhateverTheTimerDoesAndUntilAllHasLeft)
 
 TEST_F(ConstantRate, GrowsWithTheRequestsWhereEntriesAreShortLived)
 {
-    device.Context()->spec->shortExpireMode = 1;
-    device.Context()->spec->conSendMax = 40;
+    device.Management().Set(ARP_SETTING_PRODUCT_ITEM,
+                            lab::settings::ProductItem{.item = lab::settings::ProductItem::SHORT_LIVES});
+    device.Management().Set(ARP_SETTING_PRODUCT_ITEM,
+                            lab::settings::ProductItem{.item = lab::settings::ProductItem::CONSTANT_RATE, .value = 40});
     Switch(1, 5);
     EXPECT_EQ(Tick(), 0u);
     Ask(1200, ARP_PKT_SND_MISS, 'm');
@@ -412,9 +414,9 @@ TEST(ConstantRateProbes, AgeASilentHostEvenWhenTheyAreLost)
     for (const auto &test : cases) {
         lab::Device device({.expireTime = test.life});
         lab::Port port = device.AddInterface();
+        device.Management().Set(ARP_SETTING_PRODUCT_ITEM,
+                                lab::settings::ProductItem{.item = lab::settings::ProductItem::SHORT_LIVES});
         device.Run([](ARP_COMP_CB *ctx) {
-            ctx->spec->shortExpireMode = 1;
-            ARP_TIMER_PUB_ShortExpireQueueInit(ctx);
             ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(0, ctx);
             vr->constSendRate = 10;
             ARP_ConstantSend_SetEnable(vr, 1, ctx);

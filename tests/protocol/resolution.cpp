@@ -1,6 +1,5 @@
 // How the device resolves addresses: what it answers, learns, asks and forgets.
 
-#include "frame/cpu.h"
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/interface_limits.h"
@@ -272,9 +271,9 @@ TEST_F(Resolution, LetsHostsRestWhileTheBoardIsLoaded)
 {
     port.Receive(Request(HOST, OWN.ip));
     port.TakeSent();
-    device.Context()->cpu->CpuOverState = 4;
+    board::TellCpuLevel(device, 4);
     EXPECT_EQ(Fate(*this, HOST), "kept");
-    device.Context()->cpu->CpuOverState = 1;
+    board::TellCpuLevel(device, 1);
     EXPECT_NE(Fate(*this, HOST), "kept");
 }
 

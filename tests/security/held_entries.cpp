@@ -2,17 +2,18 @@
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
-#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_sec_table.h"
 #include "security/arp_whitelist_base.h"
+#include "security/guards.h"
 #include "security/strict_learning.h"
+#include "settings.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
 
 using board::Record;
-using lab::Device, lab::Host, lab::Port;
+using lab::Device, lab::Guard, lab::GUARDS, lab::Host, lab::Port;
 using namespace std::chrono_literals;
 
 const Host OWN{"192.0.2.1", "02:00:00:00:00:01"}, HOST{"192.0.2.7", "02:00:00:00:00:07"},
@@ -20,11 +21,12 @@ const Host OWN{"192.0.2.1", "02:00:00:00:00:01"}, HOST{"192.0.2.7", "02:00:00:00
 
 /// A device that knows HOST, on an interface that holds on to it.
 struct Held {
-    Device device{{.partners = {ARP_COMP_TYPE_FES}}};
+    Device device;
     Port port = device.AddInterface();
     ARP_IFNET &ifnet = *device.Run([&](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx); });
 
-    explicit Held(uint8_t fix)
+    explicit Held(uint8_t fix = ARP_FIX_OFF, uint32_t productType = 0)
+        : device({.productType = productType, .partners = {ARP_COMP_TYPE_FES}})
     {
         port.Receive(lab::Request(HOST, OWN.ip));
         Device::Pass(2min);  // a new entry doesn't change at once
@@ -161,12 +163,11 @@ TEST(StrictLearning, DependsOnThePacketAndTheProduct)
         {ANNOUNCEMENTS_LIE, ON, 0, ARP_OP_REPLY, SENDER, ARP_STRICT_ANSWERS_ONLY},
         {ANNOUNCEMENTS_LIE, ON, 0, ARP_OP_REPLY, TARGET, ARP_STRICT_REFUSE},
     };
-    Held held(ARP_FIX_OFF);
     for (const auto &test : cases) {
+        Held held(ARP_FIX_OFF, test.product);
         held.ifnet.ArpStrictLearn = test.mode;
         const ARP_PKT_HDR packet{.usOpCode = test.operation, .uiSrcIp = test.sender, .uiDstIp = TARGET};
         const uint32_t verdict = held.device.Run([&](ARP_COMP_CB *ctx) {
-            ctx->spec->productType = test.product;
             ARP_VR_GetVrNode(0, ctx)->SysLearnStrict = test.routerMode;
             return ARP_SEC_PROTOCOL_CheckStrictLearn(&packet, &held.ifnet, ctx);
         });
@@ -182,12 +183,11 @@ TEST(Hosts, OfAnotherVlanThanTheInterfaceEndsAreNotLearntOnSomeProducts)
         uint16_t tag, vlan;
         uint32_t isLearnt;
     } cases[] = {{CHECKS, 100, 100, 1}, {CHECKS, 100, 200, 0}, {CHECKS, ANY, 200, 1}, {0, 100, 200, 1}};
-    Held held(ARP_FIX_OFF);
     for (const auto &test : cases) {
+        Held held(ARP_FIX_OFF, test.product);
         ARP_IF_ETH_TAG tag{.EthLinkType = 0, .EthPVid = test.tag};
         held.ifnet.ethTag = &tag;
         held.device.Run([&](ARP_COMP_CB *ctx) {
-            ctx->spec->productType = test.product;
             EXPECT_EQ(ARP_SEC_PUB_CheckIfnetEthTag(&held.ifnet, test.vlan, ctx), test.isLearnt) << test.vlan;
         });
         held.ifnet.ethTag = nullptr;
@@ -215,17 +215,6 @@ TEST(StrictLearning, AsksOnceAMinuteWhereTheOldHostMustAgree)
     EXPECT_EQ(asks(), 1u);
 }
 
-/// Interfaces that hold on to what they learnt in more than one way.
-const struct Guard {
-    const char *name;
-    uint8_t strict, fix, keepsReplies;
-} GUARDS[] = {
-    {"strict and asking the old host", 2, ARP_FIX_SEND_ACK, 0},
-    {"strict and keeping replies back", 2, ARP_FIX_OFF, 1},
-    {"asking the old host and keeping replies back", 1, ARP_FIX_SEND_ACK, 1},
-    {"all three", 2, ARP_FIX_SEND_ACK, 1},
-};
-
 TEST(HeldEntries, GoToANewMacWhenTheOldOneIsSilentAndNeverBefore)
 {
     const lab::Packet claims[] = {lab::Request(THIEF, OWN.ip),
@@ -235,9 +224,8 @@ TEST(HeldEntries, GoToANewMacWhenTheOldOneIsSilentAndNeverBefore)
     for (const Guard &guard : GUARDS) {
         for (const lab::Packet &claim : claims) {
             for (const bool isAlive : {false, true}) {
-                Held held(guard.fix);
-                held.ifnet.ArpStrictLearn = guard.strict;
-                held.ifnet.replyStrict = guard.keepsReplies;
+                Held held;
+                held.device.Management().Set(ARP_SETTING_IF_SECURITY, guard.On(held.port.ifIndex));
                 held.port.Receive(claim);
                 int seconds = 0;
                 for (; seconds < 300 && held.Mac() == HOST.mac; seconds++) {
@@ -269,9 +257,9 @@ TEST(HeldEntries, FollowAHostIntoAnotherVlanOfTheInterface)
     for (const Guard &guard : GUARDS) {
         Device device;
         Port vlanIf = device.AddInterface({.phyType = ARP_IF_VLANIF});
-        device.Management().Create(ARP_SETTING_VLANIF, Record(10).U32(0, vlanIf.ifIndex).U16(8, SUPER));
+        device.Management().Create(ARP_SETTING_VLANIF, lab::settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = SUPER});
         device.Management().Create(ARP_SETTING_SUPER_VLAN,
-                                   Record(518).U16(4, SUPER).U8(6 + 20 / 8, 1 << 20 % 8).U8(6 + 30 / 8, 1 << 30 % 8));
+                                   lab::settings::SuperVlan{.vlan = SUPER, .subVlans = {20, 30}});
         for (int i = 0; i < 2; i++) {
             device.AddInterface({.address = "", .ifIndex = PORTS[i]});
             device.interfaces.JoinVlan(PORTS[i], VLANS[i], ARP_PV_FORWARDING);
@@ -284,9 +272,7 @@ TEST(HeldEntries, FollowAHostIntoAnotherVlanOfTheInterface)
         };
         say(0, lab::Request(HOST, OWN.ip));
         ASSERT_EQ(device.Entry(HOST.ip)->BridgeID, VLANS[0]);
-        device.Management().Set(
-            ARP_SETTING_IF_SECURITY,
-            Record(33).U32(0, vlanIf.ifIndex).U32(12, guard.fix).U32(20, guard.strict).U8(32, guard.keepsReplies));
+        device.Management().Set(ARP_SETTING_IF_SECURITY, guard.On(vlanIf.ifIndex));
         Device::Pass(2min);
         device.Part<board::Packets>().TakeSent();
         say(1, lab::Request(HOST, OWN.ip));

@@ -2,13 +2,13 @@
 
 #include "access/user_items.h"
 #include "interface/arp_bas_ifnet.h"
-#include "management/setting_classes.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/own_packets.h"
 #include "security/arp_bas_inspect.h"
 #include "security/arp_bas_user.h"
 #include "security/domain_users.h"
+#include "settings.h"
 #include "switch.h"
 #include "user_manager.h"
 
@@ -26,9 +26,10 @@ struct Inspection : testing::Test {
 
     void Inspect(uint8_t what, uint16_t items = 0)
     {
-        device.Management().Create(
-            ARP_SETTING_INSPECTION,
-            board::Record(16).U16(4, Switch::VLAN).U16(6, items).U32(8, (what & DAI) != 0).U32(12, (what & EAI) != 0));
+        device.Management().Create(ARP_SETTING_INSPECTION, settings::Inspection{.vlan = Switch::VLAN,
+                                                                                .checks = items,
+                                                                                .dropsUnknown = (what & DAI) != 0,
+                                                                                .asksOnlyTheHost = (what & EAI) != 0});
         if (device.Vlan()->pvs.count == 0) {
             device.JoinPorts();
             Trust(14);
@@ -115,7 +116,8 @@ TEST(InspectionByUserManagement, ShutsOutWhoIsNoLongerPushed)
 {
     Switch device({.partners = {ARP_COMP_TYPE_EUM}});
     UserManager manager(device);
-    device.Management().Create(ARP_SETTING_INSPECTION, board::Record(16).U16(4, Switch::VLAN).U32(8, 1));
+    device.Management().Create(ARP_SETTING_INSPECTION,
+                               settings::Inspection{.vlan = Switch::VLAN, .dropsUnknown = true});
     device.JoinPorts();
     Wire user = Wire().U16(4).U16(96).U32(0).Raw({2, 0, 0, 0, 0, 7}).U16(ARP_EUM_USER_DYNAMIC);
     user.U32(11).U16(Switch::VLAN).U16(0).U16(0).U16(0).U32(0).U32(Ip(HOST.ip));
@@ -160,7 +162,7 @@ TEST_F(Inspection, SendsTheDevicesOwnRequestsThereTooAndUnderItsOwnMac)
 {
     const std::string own = "02:00:00:00:00:01";
     const Port vlanIf = device.AddInterface({.mac = own, .phyType = ARP_IF_VLANIF});
-    device.Management().Create(ARP_SETTING_VLANIF, board::Record(10).U32(0, vlanIf.ifIndex).U16(8, Switch::VLAN));
+    device.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = Switch::VLAN});
     Inspect(EAI);
     device.Left();
     const auto ask = [&](const std::string &ip) {
@@ -185,11 +187,9 @@ TEST_F(Inspection, SendsARequestForASuperVlanToTheRightPortOrIntoTheVlansThatAre
 {
     constexpr uint16_t SUPER = 5, OPEN = 20, FLOOD_LINK = 3;
     const Port vlanIf = device.AddInterface({.mac = "02:00:00:00:00:01", .phyType = ARP_IF_VLANIF});
-    device.Management().Create(ARP_SETTING_VLANIF, board::Record(10).U32(0, vlanIf.ifIndex).U16(8, SUPER));
-    board::Bytes subVlans(512);
-    subVlans[Switch::VLAN / 8] |= 1 << Switch::VLAN % 8;
-    subVlans[OPEN / 8] |= 1 << OPEN % 8;
-    device.Management().Create(ARP_SETTING_SUPER_VLAN, board::Record().U32(0, 0).U16(4, SUPER).Raw(6, subVlans));
+    device.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = SUPER});
+    device.Management().Create(ARP_SETTING_SUPER_VLAN,
+                               settings::SuperVlan{.vlan = SUPER, .subVlans = {Switch::VLAN, OPEN}});
     const auto ask = [&](uint16_t askersVlan) {
         device.Left();
         device.Run([&](ARP_COMP_CB *ctx) {
@@ -239,7 +239,7 @@ TEST_F(Inspection, TrustsAPortInOneVlanUntilThatIsTakenBack)
     device.Management().Delete(ARP_SETTING_TRUSTED_PORT, board::Record(12).U32(0, 14));
     EXPECT_FALSE(passes(14));
     EXPECT_EQ(device.Switched(14, Request(OTHER, HOST.ip)), "flood but 14");  // it is still a port of the VLAN
-    device.Management().Delete(ARP_SETTING_INSPECTION, board::Record(16).U16(4, Switch::VLAN));
+    device.Management().Delete(ARP_SETTING_INSPECTION, settings::Inspection{.vlan = Switch::VLAN});
     device.ExpectCleanEnd();
 }
 

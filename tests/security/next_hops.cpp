@@ -2,18 +2,13 @@
 
 #include "diagnostics/inner_data.h"
 #include "interface/arp_bas_ifnet.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 
 namespace {
 
 using namespace inner_data;
 
 const Host OWN{"192.0.2.1", "02:00:00:00:00:01"}, HOP{"192.0.2.9", "02:00:00:00:00:09"};
-
-board::Record NextHop(uint32_t ifIndex, uint32_t ipAddr)
-{
-    return board::Record(24).U32(8, ifIndex).U32(12, ipAddr);
-}
 
 struct NextHops : InnerData {
     /// The seconds, from 1, in which requests left.
@@ -38,7 +33,9 @@ TEST_F(NextHops, AreAskedForLessAndLessOftenUntilTheyAnswer)
 {
     port.TakeSent();
     device.Refuse({.call = "APPTMR_CreatePeriodTimer"});
-    EXPECT_EQ(device.Management().Create(ARP_SETTING_NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip))), 0u);
+    EXPECT_EQ(
+        device.Management().Create(ARP_SETTING_NEXT_HOP, settings::NextHop{.ifIndex = port.ifIndex, .ip = Ip(HOP.ip)}),
+        0u);
     EXPECT_EQ(AskedIn(130), (Seconds{2, 5, 11, 20, 32, 47, 65, 86, 110}));  // a little late without a timer at first
     port.Receive(Reply(HOP, OWN));
     ASSERT_TRUE(device.Entry(HOP.ip));
@@ -50,13 +47,13 @@ TEST_F(NextHops, AreAskedForLessAndLessOftenUntilTheyAnswer)
     EXPECT_FALSE(device.Entry(HOP.ip));
 
     port.Receive(Reply(HOP, OWN));
-    device.Management().Delete(ARP_SETTING_NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip)));
-    device.Management().Create(ARP_SETTING_NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip)));
+    device.Management().Delete(ARP_SETTING_NEXT_HOP, settings::NextHop{.ifIndex = port.ifIndex, .ip = Ip(HOP.ip)});
+    device.Management().Create(ARP_SETTING_NEXT_HOP, settings::NextHop{.ifIndex = port.ifIndex, .ip = Ip(HOP.ip)});
     EXPECT_EQ(AskedIn(5), Seconds{});  // it has its entry already
     EXPECT_EQ(Show({"arp-detect-info", std::to_string(port.ifIndex), HOP.ip}),
               Words{"  IfIndex = 1      Detect IP = c0000209\r\n  Can Detect = 0\r\n  Backoff Interval = 0\r\n"
                     "  Second Left = 0\r\n  VrfIndex = 0\r\n  VrID = 0\r\n\r\n"});
-    device.Management().Delete(ARP_SETTING_NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip)));
+    device.Management().Delete(ARP_SETTING_NEXT_HOP, settings::NextHop{.ifIndex = port.ifIndex, .ip = Ip(HOP.ip)});
     EXPECT_TRUE(
         Show({"arp-detect-info"})[0].starts_with("ARP detect info:\r\n  Timer      = Stop\r\n  Nodes      = 0"));
     device.ExpectCleanEnd();
@@ -64,7 +61,7 @@ TEST_F(NextHops, AreAskedForLessAndLessOftenUntilTheyAnswer)
 
 TEST_F(NextHops, AreAskedForAtOnceByABoardThatBecomesPrimary)
 {
-    device.Management().Create(ARP_SETTING_NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip)));
+    device.Management().Create(ARP_SETTING_NEXT_HOP, settings::NextHop{.ifIndex = port.ifIndex, .ip = Ip(HOP.ip)});
     AskedIn(50);
     device.Board().StopPrimary();
     EXPECT_EQ(AskedIn(100), Seconds{});
@@ -74,12 +71,12 @@ TEST_F(NextHops, AreAskedForAtOnceByABoardThatBecomesPrimary)
 
 TEST_F(NextHops, AreAskedForAgainWhenTheStaticEntryGoesThatTookOverTheirOwn)
 {
-    device.Management().Create(ARP_SETTING_NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip)));
+    device.Management().Create(ARP_SETTING_NEXT_HOP, settings::NextHop{.ifIndex = port.ifIndex, .ip = Ip(HOP.ip)});
     port.Receive(Reply(HOP, OWN));
     Configure(HOP.ip, 0);
     ASSERT_EQ(device.Entry(HOP.ip)->key.ArpType, ARP_TBL_TYPE_STATIC);
     EXPECT_EQ(AskedIn(5), Seconds{});
-    device.Management().Delete(ARP_SETTING_STATIC_HOST, board::Record().U32(0, Ip(HOP.ip)).U32(32, ANY));
+    device.Management().Delete(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip(HOP.ip)});
     EXPECT_EQ(AskedIn(5), (Seconds{1, 4}));
 }
 
@@ -87,7 +84,7 @@ TEST_F(NextHops, OutsideTheNetworksAreLearntOnlyWhereTheyWereAskedFor)
 {
     const Host hop{"203.0.113.9", HOP.mac}, stranger{"203.0.113.10", "02:00:00:00:00:66"};
     Port other = device.AddInterface({.address = "198.51.100.1/24", .mac = OWN.mac});
-    device.Management().Create(ARP_SETTING_NEXT_HOP, NextHop(port.ifIndex, Ip(hop.ip)));
+    device.Management().Create(ARP_SETTING_NEXT_HOP, settings::NextHop{.ifIndex = port.ifIndex, .ip = Ip(hop.ip)});
     port.Receive(Reply(hop, OWN));
     EXPECT_FALSE(device.Entry(hop.ip));
     Device::Pass(1s);
@@ -109,7 +106,7 @@ TEST_F(NextHops, AreLearntFromTheirAnswersWhereOnlyAnswersTeach)
 {
     constexpr uint32_t STRICT = 2;
     device.Management().Set(ARP_SETTING_IF_SECURITY, board::Record(33).U32(0, port.ifIndex).U32(20, STRICT));
-    device.Management().Create(ARP_SETTING_NEXT_HOP, NextHop(port.ifIndex, Ip(HOP.ip)));
+    device.Management().Create(ARP_SETTING_NEXT_HOP, settings::NextHop{.ifIndex = port.ifIndex, .ip = Ip(HOP.ip)});
     port.Receive(Reply(HOP, OWN));
     EXPECT_FALSE(device.Entry(HOP.ip));
     Device::Pass(10s);
@@ -123,7 +120,8 @@ TEST_F(NextHops, AreAskedForAHundredAtATime)
 {
     Device::Pass(1s);  // the port has announced itself
     for (uint32_t i = 2; i < 452; i++) {
-        device.Management().Create(ARP_SETTING_NEXT_HOP, NextHop(port.ifIndex, Ip("192.0.2.0") + i));
+        device.Management().Create(ARP_SETTING_NEXT_HOP,
+                                   settings::NextHop{.ifIndex = port.ifIndex, .ip = Ip("192.0.2.0") + i});
     }
     port.TakeSent();
     std::vector<std::string> last;
@@ -143,12 +141,13 @@ TEST_F(NextHops, BehindASuperVlanCountOnceForEachSubVlan)
 {
     constexpr uint16_t SUPER = 10;
     Port vlanIf = device.AddInterface({.address = "198.51.100.1/24", .phyType = ARP_IF_VLANIF});
-    device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, SUPER));
+    device.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = SUPER});
     board::Bytes subVlans(512);
     std::fill_n(subVlans.begin() + 2, 5, 0xFF);  // 40 of them
     device.Management().Create(ARP_SETTING_SUPER_VLAN, board::Record().U32(0, 0).U16(4, SUPER).Raw(6, subVlans));
     for (uint32_t i = 2; i < 10; i++) {
-        device.Management().Create(ARP_SETTING_NEXT_HOP, NextHop(vlanIf.ifIndex, Ip("198.51.100.0") + i));
+        device.Management().Create(ARP_SETTING_NEXT_HOP,
+                                   settings::NextHop{.ifIndex = vlanIf.ifIndex, .ip = Ip("198.51.100.0") + i});
     }
     std::vector<std::string> reached;  // the last one that a full tick asked for
     for (int second = 0; second < 5; second++) {

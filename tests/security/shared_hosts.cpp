@@ -1,9 +1,9 @@
 // Services of one VLAN that go by the same hosts: what one does, or its end, is not felt by the others.
 
-#include "management/setting_classes.h"
 #include "security/arp_bas_evn.h"
 #include "security/arp_bas_fastreply.h"
 #include "security/arp_bas_mff.h"
+#include "settings.h"
 #include "vlan_hosts.h"
 
 namespace {
@@ -100,7 +100,7 @@ TEST_F(SharedHosts, AreNoUsersOfForcedForwardingThatLearnsNone)
 TEST_F(SharedHosts, AreNotShownToOtherUsersByAnInspection)
 {
     Begin(FORCED_FORWARDING);
-    device.Management().Create(ARP_SETTING_INSPECTION, board::Record(16).U16(4, VLAN).U32(12, 1));
+    device.Management().Create(ARP_SETTING_INSPECTION, settings::Inspection{.vlan = VLAN, .asksOnlyTheHost = true});
     Hear(13, Reply(At(1), At(7)));
     Hear(11, Request(At(7), "10.0.0.1"));
     Hear(12, Request(At(8), "10.0.0.1"));

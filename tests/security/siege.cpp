@@ -6,11 +6,12 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
-#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_sec_table.h"
 #include "security/arp_bas_user.h"
 #include "security/domain_users.h"
+#include "security/guards.h"
+#include "settings.h"
 
 namespace {
 
@@ -60,17 +61,9 @@ protected:
 
 TEST_F(Siege, TakesNoAddressOfALivingHostWhereEntriesAreHeld)
 {
-    const struct {
-        const char *name;
-        uint8_t strict, fix, keepsReplies;
-    } guards[] = {
-        {"strict, asks the old host", 2, ARP_FIX_SEND_ACK, 0},
-        {"strict, keeps replies back", 2, ARP_FIX_OFF, 1},
-        {"asks the old host, keeps replies back", 1, ARP_FIX_SEND_ACK, 1},
-        {"all three", 2, ARP_FIX_SEND_ACK, 1},
-        {"keeps MACs", 1, ARP_FIX_MAC, 0},
-    };
-    for (const auto &guard : guards) {
+    std::vector<Guard> guards(std::begin(GUARDS), std::end(GUARDS));
+    guards.push_back(KEEPS_MACS);
+    for (const Guard &guard : guards) {
         Device device;
         Port port = device.AddInterface();
         for (const Host &host : HOSTS) {
@@ -78,9 +71,7 @@ TEST_F(Siege, TakesNoAddressOfALivingHostWhereEntriesAreHeld)
         }
         Device::Pass(2min);
         const std::string known = Known(device);
-        device.Management().Set(
-            ARP_SETTING_IF_SECURITY,
-            Record(33).U32(0, port.ifIndex).U32(12, guard.fix).U32(20, guard.strict).U8(32, guard.keepsReplies));
+        device.Management().Set(ARP_SETTING_IF_SECURITY, guard.On(port.ifIndex));
         const auto answer = [&] {
             for (const Packet &packet : port.TakeSent()) {
                 for (const Host &host : HOSTS) {
@@ -125,7 +116,9 @@ TEST_F(Siege, GetsNothingThroughAnInspectionWhateverElseIsOn)
             device.BindVni();
             gateway = Sometimes(2) ? device.AddGateway().ifIndex : 0;
         } else {
-            device.Management().Create(ARP_SETTING_INSPECTION, Record(16).U16(4, VLAN).U32(8, 1).U32(12, Below(2)));
+            device.Management().Create(
+                ARP_SETTING_INSPECTION,
+                settings::Inspection{.vlan = VLAN, .dropsUnknown = true, .asksOnlyTheHost = Below(2) != 0});
             if (Sometimes(2)) {
                 device.Management().Set(ARP_SETTING_FAST_REPLY_VLAN, Record(24).U16(4, VLAN).U32(12, Below(2)));
             }

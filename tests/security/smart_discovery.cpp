@@ -1,7 +1,7 @@
 // Hosts around the device are looked for before anybody needs them.
 
 #include "diagnostics/inner_data.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 
 namespace {
 
@@ -22,7 +22,7 @@ struct SmartDiscovery : testing::Test {
 
     void Discover(const Port &port, bool on = true)
     {
-        device.Management().Set(ARP_SETTING_IF_ARP, board::Record(88).U32(0, port.ifIndex).U32(4, 1200).U8(83, on));
+        device.Management().Set(ARP_SETTING_IF_ARP, settings::IfArp{.ifIndex = port.ifIndex, .smartDiscovery = on});
     }
 
     /// First and last address that were asked for, and how many.

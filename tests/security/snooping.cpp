@@ -1,11 +1,13 @@
 // Hosts that a VLAN's features learn from ARP packets, and how such packets travel on.
 
 #include "diagnostics/arp_bas_innerdata_user.h"
+#include "diagnostics/show.h"
 #include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
 #include "security/vlan_forwarding.h"
+#include "settings.h"
 #include "switch.h"
 
 namespace {
@@ -19,7 +21,7 @@ struct Snooping : testing::Test {
 
     Snooping()
     {
-        device.Management().Create(ARP_SETTING_INSPECTION, board::Record(16).U16(4, Switch::VLAN));
+        device.Management().Create(ARP_SETTING_INSPECTION, settings::Inspection{.vlan = Switch::VLAN});
         device.JoinPorts();
     }
 
@@ -112,7 +114,7 @@ TEST_F(Snooping, ForgetsTheHostsOfAPortThatLeavesTheVlan)
     EXPECT_EQ(Known(IP), "none");
     EXPECT_EQ(Known("192.0.2.8"), MAC_A + " 12");
     device.Management().Delete(ARP_SETTING_INSPECTION,
-                               board::Record(16).U16(4, Switch::VLAN));  // with it goes the VLAN
+                               settings::Inspection{.vlan = Switch::VLAN});  // with it goes the VLAN
     EXPECT_FALSE(device.Vlan());
     device.Pass(5min);
     device.ExpectCleanEnd();

@@ -4,7 +4,7 @@
 #include "interface/interface_limits.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 #include "statistics/arp_cor_ipconflict.h"
 #include "table/arp_bas_vr.h"
 
@@ -224,7 +224,7 @@ TEST_F(AddressConflicts, TellHowTheyWereFound)
         }
         return all;
     };
-    device.Context()->spec->word[ARP_SPEC_PROBE_DEFENCE] = 1;
+    device.Management().Set(ARP_SETTING_PRODUCT_WORD, settings::ProductWord{.word = ARP_SPEC_PROBE_DEFENCE});
     port.Receive(Request({"0.0.0.0", "02:00:00:00:00:0b"}, "192.0.2.1"));
     EXPECT_EQ(told(), "0200-0000-000b 0200-0000-000b Probe IP conflict in 0\n");
 

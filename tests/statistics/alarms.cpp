@@ -1,15 +1,18 @@
-#include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
+#include "host_distributor.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/interface_limits.h"
 #include "lab.h"
+#include "protocol/arp_cor_protocol_func.h"
 #include "protocol/entry_thresholds.h"
+#include "settings.h"
 #include "ssp_board.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/limit_alarms.h"
 #include "statistics/mac_alarms.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
+#include "tunnel_service.h"
 
 namespace {
 
@@ -30,62 +33,94 @@ std::string Trail(board::Instance &device, uint32_t id)
     return trail;
 }
 
+/// A device with room for 90 learnt and 10 static hosts.
+struct SmallTable : Bridge {
+    static constexpr uint32_t IN_ALL = 0x859200b, LEARNT = 0x859202b;
+
+    SmallTable() : Bridge(Plan{.expireTime = 86'400, .partners = {ARP_COMP_TYPE_VSTM, ARP_COMP_TYPE_NVO3}})
+    {
+        using settings::ProductItem;
+        Management().Set(ARP_SETTING_PRODUCT_ITEM, ProductItem{.item = ProductItem::MOST_LEARNT, .value = 90});
+        Management().Set(ARP_SETTING_PRODUCT_ITEM, ProductItem{.item = ProductItem::MOST_STATIC, .value = 10});
+        port = AddInterface({.address = "10.0.0.1/24"});
+    }
+
+    /// Hears or forgets hosts until it has so many.
+    void Learn(uint32_t count)
+    {
+        constexpr uint32_t RESET = 0x08596200, ONE = 1;
+        while (learnt < count) {
+            port.Receive(Request({"10.0.0." + std::to_string(10 + learnt++), "02:00:00:00:00:07"}, "10.0.0.1"));
+        }
+        while (learnt > count) {
+            const uint32_t ip = Ip("10.0.0.10") + --learnt;
+            Management().Act(RESET, board::Record().U32(28, ONE).U32(100, ip).U32(120, 0xFFFFFFFF));
+            Pass(2s);
+        }
+    }
+
+    Port port{*this, 0};
+    uint32_t learnt = 0;
+};
+
 TEST(Alarms, OfTooManyEntriesAreRaisedAgainWhileTheyLast)
 {
-    Device device;
-    ARP_COMP_CB &ctx = *device.Context();
-    ctx.table->maxDynamic = 900;
-    ctx.table->maxStatic = 100;
-    ctx.table->dynamicCount = 601;
-    ctx.table->staticCount = 100;
-    board::Advance(3'600'000);
-    EXPECT_EQ(TakeAlarms(device, 0x859200b).size(), 0u);  // was never raised
-
-    ctx.log->exceedSecond = device.Run([](ARP_COMP_CB *) { return ARP_TIMER_PUB_GetCurSecond(); });
-    board::Advance(3'600'000);
-    const auto alarms = TakeAlarms(device, 0x859200b);
-    ASSERT_EQ(alarms.size(), 10u);  // at the first minute after five
-    EXPECT_EQ(alarms[0].arguments, (std::vector<std::string>{"0", "", "800", "601", "100"}));
-
-    ctx.table->staticCount = 99;  // 70 percent: over
-    board::Advance(3'600'000);
-    EXPECT_EQ(TakeAlarms(device, 0x859200b).size(), 0u);
+    SmallTable device;
+    device.Learn(79);
+    device.Pass(1h);
+    EXPECT_EQ(Trail(device, device.IN_ALL), "");
+    device.Learn(80);
+    device.Pass(1h);
+    const auto alarms = TakeAlarms(device, device.IN_ALL);
+    ASSERT_EQ(alarms.size(), 11u);  // at once, and at the first minute after five
+    EXPECT_EQ(alarms[10].arguments, (std::vector<std::string>{"0", "", "80", "80", "0"}));
+    device.Learn(70);
+    EXPECT_EQ(Trail(device, device.IN_ALL), "-");
+    device.Pass(1h);
+    EXPECT_EQ(Trail(device, device.IN_ALL), "");
 }
 
 TEST(Alarms, OfTooManyEntriesBeginAndEndAtTheirOwnCounts)
 {
-    constexpr uint32_t IN_ALL = 0x859200b, DYNAMIC = 0x859202b;
-    struct Counts {
-        uint32_t dynamic, fixed, control;
-    };
     const struct {
         const char *what;
-        Counts counts;
+        uint32_t learnt, fixed, control;
         const char *inAll, *dynamic;
     } cases[] = {
-        {"just below", {117'963, 0, 13'108}, "", ""},
-        {"static ones count in all", {101'580, 16'384, 0}, "+", ""},
-        {"control ones count among the dynamic ones", {101'580, 16'384, 29'492}, "", "+"},
-        {"not enough went", {86'836, 16'384, 37'683}, "", ""},
-        {"enough went", {86'835, 16'384, 37'683}, "-", "-"},
+        {"just below", 78, 0, 11, "", ""},
+        {"control ones count among the learnt ones", 79, 0, 11, "", "+"},
+        {"static ones count in all", 79, 1, 11, "+", ""},
+        {"not enough went", 75, 1, 11, "", ""},
+        {"enough for the learnt ones went", 74, 1, 11, "", "-"},
+        {"not enough went in all", 70, 1, 11, "", ""},
+        {"enough went", 69, 1, 11, "-", ""},
     };
-    Device device;
-    ARP_COMP_CB &ctx = *device.Context();
-    ctx.table->maxDynamic = 131'072;
-    ctx.table->maxStatic = 16'384;
-    for (const auto &[what, counts, inAll, dynamic] : cases) {
-        ctx.table->dynamicCount = counts.dynamic;
-        ctx.table->staticCount = counts.fixed;
-        ctx.table->controlCount = counts.control;
-        device.Run([](ARP_COMP_CB *ctx) {
-            ARP_VR_SearchOrCreateVrNode(0, ctx);
-            ARP_PROTOCOL_FUNC_AlarmExceedEntries(ctx);
-            ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntries(0, ctx);
-            ARP_PROTOCOL_FUNC_AlarmExceedEntriesResume(ctx);
-            ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntriesResume(ctx);
-        });
-        EXPECT_EQ(Trail(device, IN_ALL), inAll) << what;
-        EXPECT_EQ(Trail(device, DYNAMIC), dynamic) << what;
+    uint32_t configured = 0;
+    SmallTable device;
+    HostDistributor service(device);
+    TunnelService tunnels(device);
+    service.Start();
+    device.Management().Set(ARP_SETTING_TUNNEL_SOURCE, settings::TunnelSource{.ip = Ip("198.51.100.1")});
+    device.Set({.suppress = true});
+    device.BindVni();
+    const Port gateway = device.AddGateway();
+    device.Management().Set(ARP_SETTING_IF_ARP, settings::IfArp{.ifIndex = gateway.ifIndex, .controlEntries = true});
+    tunnels.Add({"198.51.100.1", "198.51.100.2", {VNI}});
+    device.Pass(10s);
+    for (const auto &test : cases) {
+        while (service.hosts.size() < test.control) {
+            const std::string ip = "192.0.2." + std::to_string(10 + service.hosts.size());
+            service.Tell(ip,
+                         {.mac = "02:00:00:00:00:07", .bdId = 0, .behind = HostDistributor::OutPath(ARP_HOST_CONTROL)});
+        }
+        device.Learn(test.learnt);
+        if (test.fixed > configured) {
+            configured++;
+            device.Management().Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip("10.0.0.250")});
+        }
+        device.Pass(1s);
+        EXPECT_EQ(Trail(device, device.IN_ALL), test.inAll) << test.what;
+        EXPECT_EQ(Trail(device, device.LEARNT), test.dynamic) << test.what;
     }
 }
 

@@ -1,6 +1,6 @@
 #include "../lab.h"
 #include "cmf_board.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 #include "statistics/arp_stat_anyway_proxy.h"
 
 namespace {
@@ -34,10 +34,10 @@ TEST_F(AnyRequest, IsCountedForItsHostUntilTheInterfaceStopsAnswering)
 {
     using Counts = std::vector<std::pair<uint32_t, uint32_t>>;
     Port port = device.AddInterface();
-    const auto switchTo = [&](uint32_t on) {
-        device.Management().Set(ARP_SETTING_IF_ARP, board::Record(88).U32(0, port.ifIndex).U32(4, 1200).U32(57, on));
+    const auto switchTo = [&](bool on) {
+        device.Management().Set(ARP_SETTING_IF_ARP, settings::IfArp{.ifIndex = port.ifIndex, .proxyForAny = on});
     };
-    switchTo(1);
+    switchTo(true);
     for (const char *target : {"203.0.113.1", "203.0.113.2"}) {
         port.Receive(Request({"192.0.2.7", "02:00:00:00:00:07"}, target));
     }
@@ -45,7 +45,7 @@ TEST_F(AnyRequest, IsCountedForItsHostUntilTheInterfaceStopsAnswering)
     Answer(Ip("192.0.2.8"), port.ifIndex + 1);
     Answer(Ip("192.0.2.8"), port.ifIndex);
     EXPECT_EQ(Hosts(), (Counts{{Ip("192.0.2.8"), 2}, {Ip("192.0.2.7"), 3}}));
-    switchTo(0);
+    switchTo(false);
     EXPECT_EQ(Hosts(), (Counts{{Ip("192.0.2.8"), 2}}));
 }
 

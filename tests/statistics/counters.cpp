@@ -1,9 +1,9 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
+#include "lab.h"
 #include "statistics/arp_bas_stat.h"
 #include "table/arp_bas_vr.h"
-#include "lab.h"
 
 namespace {
 

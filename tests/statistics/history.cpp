@@ -1,7 +1,7 @@
 #include "cmf_board.h"
+#include "lab.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_table.h"
-#include "lab.h"
 
 namespace {
 

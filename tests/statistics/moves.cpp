@@ -6,8 +6,8 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
-#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
+#include "settings.h"
 #include "statistics/arp_stat_trace.h"
 #include "statistics/arp_stat_trace_swift.h"
 
@@ -140,7 +140,7 @@ TEST_F(Moves, LeaveATraceWhenPacketsTakeAnotherWay)
 TEST_F(Moves, OfAHostInAVlanAreSeenInItsPackets)
 {
     constexpr uint16_t VLAN = 10, FLOW_LINK = 18;
-    device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, vlanIf.ifIndex).U32(4, 0).U16(8, VLAN));
+    device.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = VLAN});
     for (const uint32_t port : {101, 102}) {
         constexpr auto MEMBER = static_cast<uint16_t>(VLAN << 4 | ARP_PV_FORWARDING << 1 | 1);
         device.interfaces.Notify({.type = ARP_IFM_KEY_VLAN, .vlanId = VLAN}, ARP_IFM_ATTR_PV_MEMBER,

@@ -4,7 +4,7 @@
 #include "engine.h"
 #include "frame/message.h"
 #include "lab.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 #include "statistics/arp_bas_te.h"
 #include "statistics/next_hop_alarms.h"
 #include "table/arp_bas_vr.h"
@@ -152,9 +152,7 @@ TEST_F(NextHops, HaveAnAlarmAlsoWhenTheirEntryWentWithoutAnEngine)
 TEST_F(NextHops, HaveAnAlarmWhileTheirEntryHasNoInterface)
 {
     const auto configure = [&] {
-        device.Management().Create(
-            ARP_SETTING_STATIC_HOST,
-            board::Record(40).U32(0, Ip("198.51.100.7")).Raw(12, {2, 0, 0, 0, 0, 7}).U32(32, ~0U));
+        device.Management().Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip("198.51.100.7")});
     };
     configure();
     Tell(CHANGE, NextHop("198.51.100.7", port.ifIndex));

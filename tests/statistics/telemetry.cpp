@@ -3,11 +3,10 @@
 #include "dux_board.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
-#include "frame/cpu.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 #include "statistics/arp_cor_telemetry.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
@@ -188,8 +187,7 @@ TEST_F(Telemetry, HearsThatALearntHostIsConfiguredNow)
 {
     Start(1);
     Hear(7);
-    device.Management().Create(ARP_SETTING_STATIC_HOST,
-                               board::Record(40).U32(0, Ip("192.0.2.7")).Raw(12, {2, 0, 0, 0, 0, 7}).U32(32, ~0u));
+    device.Management().Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip("192.0.2.7")});
     EXPECT_EQ(library.reports.size(), 2u);
     EXPECT_EQ(HostReader(library.record.data(), library.record.size()).U32(14), ARP_TBL_TYPE_STATIC);
 }
@@ -203,9 +201,10 @@ TEST_F(Telemetry, ChangesWaitForTheLibraryAndForTheProcessor)
     library.refuses = false;
     device.Pass(6s);
     EXPECT_EQ(std::exchange(library.reports, {}).size(), 1u);
-    for (const auto &[level, budget] : std::vector<std::pair<uint8_t, size_t>>{{0, 500}, {1, 250}, {2, 125}}) {
-        device.Run([&, level = level](ARP_COMP_CB *ctx) {
-            ctx->cpu->Leverl = level;
+    for (const auto &[load, budget] : std::vector<std::pair<uint32_t, size_t>>{{10, 500}, {52, 250}, {60, 125}}) {
+        device.place.cpuLoad = load;
+        device.Pass(5s);
+        device.Run([](ARP_COMP_CB *ctx) {
             std::vector<ARP_BUFF_TBL> changes(600);
             for (uint32_t i = 0; i < changes.size(); i++) {
                 changes[i] = {.IpAddr = i, .operation = ARP_BUFF_ADD, .receivers = ARP_TO_TELEMETRY};
@@ -258,7 +257,7 @@ TEST_F(Telemetry, TellsTheTableInBatches)
 
 TEST_F(Telemetry, HasTheFirstLookAtConfiguration)
 {
-    const board::Record entry = board::Record(40).U32(0, Ip("192.0.2.9")).Raw(12, {2, 0, 0, 0, 0, 9}).U32(32, ~0u);
+    const board::Record entry = settings::StaticHost{.ip = Ip("192.0.2.9"), .mac = Mac("02:00:00:00:00:09")};
     library.isInterested = true;
     device.Management().Create(ARP_SETTING_STATIC_HOST, entry);
     EXPECT_EQ(library.taken, 1);

@@ -11,9 +11,9 @@
 #include "interface/arp_bas_vlan.h"
 #include "interface/interface_limits.h"
 #include "lab.h"
-#include "management/setting_classes.h"
 #include "overlay/arp_bas_table_vxlan.h"
 #include "protocol/arp_bas_packet.h"
+#include "settings.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_cfg.h"
@@ -559,7 +559,7 @@ private:
     uint32_t VlanIf(uint16_t vlanId)
     {
         const uint32_t ifIndex = device.AddInterface({.address = "192.0.2.1/24", .phyType = ARP_IF_VLANIF}).ifIndex;
-        device.Management().Create(ARP_SETTING_VLANIF, board::Record().U32(0, ifIndex).U32(4, 0).U16(8, vlanId));
+        device.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = ifIndex, .vlan = vlanId});
         return ifIndex;
     }
 

@@ -1,6 +1,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
-#include "management/setting_classes.h"
+#include "settings.h"
 #include "table/reset.h"
 
 namespace {
@@ -13,12 +13,7 @@ const std::string MAC = "02:00:00:00:00:07", OTHER_MAC = "02:00:00:00:00:08";
 board::Record Configured(const std::string &ip, const std::string &mac, uint32_t ifIndex = 0, uint32_t vrfIndex = 0)
 {
     const ARP_MAC bytes = Mac(mac);
-    return board::Record(40)
-        .U32(0, Ip(ip))
-        .U32(8, vrfIndex)
-        .Raw(12, {bytes.byte, bytes.byte + 6})
-        .U32(18, ifIndex)
-        .U32(32, 0xFFFFFFFF);
+    return settings::StaticHost{.ip = Ip(ip), .vrfIndex = vrfIndex, .mac = bytes, .ifIndex = ifIndex};
 }
 
 class StaticEntries : public testing::Test {
