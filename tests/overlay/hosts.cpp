@@ -4,7 +4,6 @@
 
 #include "bridge_domain.h"
 #include "interface/arp_bas_pv.h"
-#include "management/setting_classes.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "overlay/host_changes.h"
 #include "settings.h"

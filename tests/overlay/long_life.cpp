@@ -5,7 +5,6 @@
 #include "bookkeeping.h"
 #include "bridge_domain.h"
 #include "chance.h"
-#include "management/setting_classes.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_l2proxy.h"
 #include "settings.h"

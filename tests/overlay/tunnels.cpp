@@ -5,7 +5,6 @@
 #include "chance.h"
 #include "engine.h"
 #include "interface/arp_bas_ifnet.h"
-#include "management/setting_classes.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_tunnel.h"
 #include "protocol/arp_bas_packet.h"

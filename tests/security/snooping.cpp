@@ -2,7 +2,6 @@
 
 #include "diagnostics/arp_bas_innerdata_user.h"
 #include "diagnostics/show.h"
-#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
