@@ -3,6 +3,7 @@
 #include "diagnostics/health_vlans.h"
 #include "interface/arp_bas_ifm.h"
 #include "lab.h"
+#include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "ssp_board.h"
 #include "table/arp_bas_vr.h"
@@ -15,7 +16,7 @@ using namespace lab;
 struct Watched : Device {
     Watched()
     {
-        Context()->pads->globalSwitch = 1;
+        Management().Set(ARP_SETTING_HEALTH, board::Record(4).U32(0, 1));
         TakeRecords();
     }
 
@@ -162,7 +163,7 @@ TEST(HealthRecords, ListTheVlansOfASubscription)
 TEST(HealthRecords, EndWithTheComponentThoughItStillHasToTellTheInterfaceManager)
 {
     Bridge bridge;
-    bridge.Context()->pads->globalSwitch = 1;
+    bridge.Management().Set(ARP_SETTING_HEALTH, board::Record(4).U32(0, 1));
     bridge.Set({.l2Proxy = true});
     bridge.BindVlan(20);
     bridge.Pass(std::chrono::seconds(5));

@@ -39,8 +39,10 @@ struct Queues : testing::Test {
     {
         device.AddInterface({.address = "198.51.100.1/24", .ifIndex = OTHER_IF});
         device.Pass(30s);  // until the interfaces have announced themselves
+        device.Management().Set(
+            ARP_SETTING_PRODUCT_ITEM,
+            lab::settings::ProductItem{.item = lab::settings::ProductItem::CARRIED_VLANS, .value = 128});
         device.Run([](ARP_COMP_CB *ctx) {
-            ctx->spec->CarriedVlanMaxNum = 128;
             ARP_VR_SearchOrCreateVrNode(0, ctx)->BcstSndMax = 20;  // one in a tick
             for (const uint32_t ifIndex : {IF, OTHER_IF}) {
                 ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)->SubIfVlanType = 2;
@@ -101,14 +103,13 @@ TEST_F(Queues, HoldPacketsThatWouldBeCopiedManyTimesOrMeetALoadedCpu)
              ARP_VR_GetVrNode(0, &ctx)->BcstSndMax = 0;
              ifnet.PktSndRate = 1;
          }},
-        {"a product that sends to one VLAN at a time", false, 65, 100,
+        {"a product that says nothing of VLANs", false, 65, 100,  // the last: no setting leads back
          [](auto &, auto &ctx) { ctx.spec->CarriedVlanMaxNum = 0; }},
     };
     for (const auto &test : cases) {
         device.Run([&](ARP_COMP_CB *ctx) {
             const ARP_QINQ_MATCH range{.peFirst = 10, .peLast = 10, .ceFirst = 1, .ceLast = test.inner};
             ARP_QINQ_AddQinqMatch(IF, 0, range, ctx);
-            ctx->spec->CarriedVlanMaxNum = 128;
             ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(IF, ctx);
             ifnet->SubIfVlanType = 1;
             ARP_VR_GetVrNode(0, ctx)->BcstSndMax = 20;
