@@ -86,6 +86,12 @@ ARP_IF_POLICY *FindAddress(const ARP_IFNET *ifnet, uint32_t ipAddr, Wanted wante
     return policy && policy->ipAddr == ipAddr ? policy : nullptr;
 }
 
+/// Most interfaces serve no VRRP address at all.
+ARP_IF_POLICY *FindVrrp(const ARP_IFNET *ifnet, uint32_t ipAddr)
+{
+    return ifnet->vrrpPrefixes != 0 ? FindAddress(ifnet, ipAddr, IsVrrp) : nullptr;
+}
+
 /// The record before this one, or the last one of all.
 const ARP_IF_POLICY *Previous(const ARP_IFNET *ifnet, const ARP_IF_POLICY *policy)
 {
@@ -369,7 +375,7 @@ uint32_t ARP_POLICY_DelPolicyByIPAddrForVrrp(ARP_IFNET *ifnet, const ARP_IF_IPAD
 {
     ARP_HA_IF_RealBackup(ifnet, ARP_HA_IF_VRRP_IP, ARP_HA_IF_DELETE, address, ctx);
     uint32_t result = ARP_POLICY_NOT_FOUND;
-    while (ARP_IF_POLICY *policy = FindAddress(ifnet, address->ipAddr, IsVrrp)) {
+    while (ARP_IF_POLICY *policy = FindVrrp(ifnet, address->ipAddr)) {
         const ARP_IF_POLICY gone = *policy;
         ARP_POLICY_DelPolicy(ifnet, policy, ctx);
         if (AnnouncesVrrp(ifnet)) {
@@ -402,7 +408,7 @@ uint32_t ARP_POLICY_GetPolicyByIPAddr(uint32_t ifIndex, ARP_IF_POLICY *policy, A
 uint32_t ARP_POLICY_GetPolicyByIPAddr(const ARP_IFNET *ifnet, ARP_IF_POLICY *policy)
 {
     const uint32_t ipAddr = policy->ipAddr;
-    if (const ARP_IF_POLICY *vrrp = FindAddress(ifnet, ipAddr, IsVrrp)) {
+    if (const ARP_IF_POLICY *vrrp = FindVrrp(ifnet, ipAddr)) {
         return CopyOut(vrrp, policy);
     }
     if (const ARP_IF_POLICY *own = FindAddress(ifnet, ipAddr, IsOwn)) {
@@ -453,7 +459,7 @@ void ARP_POLICY_GetAllMatchPolicyByIp(const ARP_IFNET *ifnet, uint32_t ipAddr, c
     if (const ARP_IF_POLICY *found = FindAddress(ifnet, ipAddr, IsOwn)) {
         *own = found;
     }
-    if (const ARP_IF_POLICY *found = FindAddress(ifnet, ipAddr, IsVrrp)) {
+    if (const ARP_IF_POLICY *found = FindVrrp(ifnet, ipAddr)) {
         *vrrp = found;
     }
 }
@@ -584,13 +590,12 @@ uint32_t ARP_POLICY_CheckVipByIPAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, ui
 uint32_t ARP_POLICY_CheckIpAddrBelongVrrpAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     uint8_t vrrpId;
-    return FindAddress(ifnet, ipAddr, IsVrrp) ? ARP_RESULT_OK
-                                              : ARP_POLICY_CheckVipByIPAddr(ifnet, ipAddr, &vrrpId, ctx);
+    return FindVrrp(ifnet, ipAddr) ? ARP_RESULT_OK : ARP_POLICY_CheckVipByIPAddr(ifnet, ipAddr, &vrrpId, ctx);
 }
 
 uint32_t ARP_POLICY_GetVMacByVIP(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_MAC *mac, ARP_COMP_CB *ctx)
 {
-    if (const ARP_IF_POLICY *vrrp = FindAddress(ifnet, ipAddr, IsVrrp)) {
+    if (const ARP_IF_POLICY *vrrp = FindVrrp(ifnet, ipAddr)) {
         *mac = vrrp->mac;
         return ARP_RESULT_OK;
     }
@@ -617,7 +622,7 @@ uint32_t ARP_POLICY_SendAllVrrpIpToEum(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_CO
             Announce(ifnet, policy, ARP_CHANGE_ADD, ctx);
         }
     }
-    return FindAddress(ifnet, ipAddr, IsVrrp) ? ARP_RESULT_FAIL : ARP_RESULT_OK;
+    return FindVrrp(ifnet, ipAddr) ? ARP_RESULT_FAIL : ARP_RESULT_OK;
 }
 
 uint32_t ARP_MNT_GetIfPolicy(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
