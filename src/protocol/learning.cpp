@@ -247,6 +247,19 @@ bool PassesStrictLearning(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, const 
     return false;
 }
 
+/// The packet says of its sender what the entry says, and nobody looks closer at who speaks here. That is so for most.
+bool TellsNothingNew(const ARP_TBL_ENTRY *entry, const Received &received)
+{
+    const auto &[ifnet, packet, link, ctx] = received;
+    return entry->MacAddr == packet->aucSrcMac && entry->WorkIfIndex == link->uiWorkIfIndex &&
+           entry->BridgeType == link->ucBridgeType && entry->BridgeID == link->uiVlanOrBdId &&
+           entry->PeVid == link->usPeVid && entry->CeVid == link->usCeVid && entry->FlowId == link->uiFlowId &&
+           entry->EgressNickName == link->usEgressNickName && entry->ActiveMode == 0 && !entry->tunnel &&
+           link->ucTunnelType == 0 && !entry->UnAgeing && !ifnet->replyStrict && !ARP_STRICT_IsOn(ifnet, ctx) &&
+           ARP_IFNET_GetArpFixType(ifnet, ctx) == ARP_FIX_OFF &&
+           ARP_SEC_PUB_CheckIfnetEthTag(ifnet, link->usPeVid, ctx);
+}
+
 /// False when the packet changes nothing. `result` then tells why when the packet ends here.
 bool UpdateLearnt(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, uint32_t isReply, const Received &received,
                   uint32_t *result)
@@ -270,6 +283,19 @@ bool UpdateLearnt(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, uint32_t isRep
     entry->key.CplxType |= ARP_TBL_CPLX_HEARD;
     ARP_TABLE_UpdateBDArpEx(entry, ifnet, data, ARP_TBL_TYPE_DYNAMIC, ctx);
     return true;
+}
+
+/// Brings an entry in line with a packet. False when the packet changes nothing, as with UpdateLearnt.
+bool FollowPacket(ARP_TBL_ENTRY *entry, const Received &received, uint32_t *result)
+{
+    const auto &[ifnet, packet, link, ctx] = received;
+    const uint32_t isReply = packet->usOpCode == ARP_OP_REPLY && !ARP_PKT_IsGratuitous(packet);
+    ARP_TBL_DATA data = ARP_PROTOCOL_PUB_SaveLinkInfoForArpTbl(ifnet, packet, link, ctx);
+    if (entry->key.ArpType != ARP_TBL_TYPE_STATIC) {
+        return UpdateLearnt(entry, &data, isReply, received, result);
+    }
+    *result = ARP_PROTOCOL_PUB_UpdateShortStaticArp(entry, ifnet, &data, isReply, ctx);
+    return *result == 0;
 }
 
 // ---- decisions
@@ -385,15 +411,9 @@ uint32_t ARP_PROTOCOL_CheckAndUpdateArp(ARP_IFNET *ifnet, const ARP_PKT_HDR *pac
         return ARP_RESULT_FAIL;
     }
     ARP_IP_CONFLICT_Check(ifnet, packet, link, entry, mode, ctx);
-    const uint32_t isReply = packet->usOpCode == ARP_OP_REPLY && !ARP_PKT_IsGratuitous(packet);
-    ARP_TBL_DATA data = ARP_PROTOCOL_PUB_SaveLinkInfoForArpTbl(ifnet, packet, link, ctx);
     uint32_t result = 0;
-    if (entry->key.ArpType == ARP_TBL_TYPE_STATIC) {
-        result = ARP_PROTOCOL_PUB_UpdateShortStaticArp(entry, ifnet, &data, isReply, ctx);
-        if (result != 0) {
-            return result;
-        }
-    } else if (!UpdateLearnt(entry, &data, isReply, received, &result)) {
+    const bool livesOn = TellsNothingNew(entry, received) && ARP_TABLE_LiveOn(entry, ifnet, ctx);
+    if (!livesOn && !FollowPacket(entry, received, &result)) {
         return result;
     }
     if (ifnet->AuthFlag == ARP_IF_AUTH_VLINK) {

@@ -427,6 +427,24 @@ uint32_t ARP_TABLE_UpdateBDArp(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP
     return ARP_RESULT_OK;
 }
 
+bool ARP_TABLE_LiveOn(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const bool isSettled = entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && entry->key.CplxType == ARP_TBL_CPLX_HEARD &&
+                           !ARP_ENTRY_IsIncomplete(entry) && entry->ifnet == ifnet && !ARP_ENTRY_IsDoomed(entry);
+    const bool isOwed = (entry->TableSubType & ARP_TBL_SUB_BACKUP_PENDING) || entry->reason == ARP_TBL_REASON_REMOTE ||
+                        entry->TimeoutType == ARP_TBL_TIMEOUT_HOST_UPDATE;
+    if (!isSettled || isOwed) {
+        return false;
+    }
+    ARP_MISS_Amer_DelAmerceNode(ifnet, entry->key.IpAddr, ctx);
+    entry->MlagBatchFlag = 0;
+    entry->ItermVer = 0;
+    entry->Source = 0;
+    ARP_ENTRY_StartLife(entry, ifnet, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx, entry->WorkIfIndex);  // or it ages there
+    return true;
+}
+
 uint32_t ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (entry->key.ArpType == newType) {
