@@ -333,7 +333,7 @@ uint32_t ARP_MSG_PUB_ProcIfName(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
         const size_t length = std::min(item->value.Length(), sizeof kpi->ifName - 1);
         item->value.Copy(0, kpi->ifName, length);
         kpi->ifName[length] = '\0';
-        ARP_COR_PM_KPI_DYN_INTERFACE_Register(kpi->ifName, ctx);
+        ARP_KPI_IFNET_Register(kpi, ctx);
     }
     return ARP_RESULT_OK;
 }

@@ -10,13 +10,16 @@
 #include "frame/arp_if_msg_proc.h"
 #include "frame/arp_sch_msg_arpi.h"
 #include "frame/message.h"
+#include "frame/route_manager.h"
 #include "frame/pushed_data.h"
 #include "interface/arp_bas_ifm.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "overlay/arp_bas_evpn_vstm.h"
 #include "overlay/arp_bas_table_nvo3.h"
+#include "overlay/arp_bas_table_vxlan.h"
 #include "overlay/arp_bas_vxlan_fsm.h"
 #include "overlay/arp_vstm_producer.h"
+#include "statistics/arp_bas_kpi.h"
 #include "table/arp_bas_table_cfg.h"
 #include "table/arp_bas_table_delete.h"
 
@@ -77,11 +80,14 @@ void Protect(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     ARP_P_Vstm_MakeUp(ctx);
     ARP_SOCK_MakeUp(ctx);
     ARP_IFM_MakeUp(ctx);
+    ARP_TBL_MakeUpTies(ctx);
+    ARP_KPI_MakeUp(ctx);
     if (ARP_HA_IsPrimaryState(ctx)) {
         ARP_EVPN_VSTM_MakeUp(ctx);
         ARP_VXLAN_MakeUp(ctx);
         ARP_SH_DISPATCH_MakeUpPushes(ctx);
         ARP_EUM_MakeUp(ctx);
+        ARP_MSG_PUB_MakeUpServicesRm(ctx);
     }
     ARP_TABLE_RetryParked(ctx);
     if (ctx->job->library) {

@@ -276,6 +276,16 @@ void ARP_MSG_PUB_RetryServicesRm(ARP_COMP_CB *ctx)
     }
 }
 
+void ARP_MSG_PUB_MakeUpServicesRm(ARP_COMP_CB *ctx)
+{
+    for (const ARP_RM_APP_SER_NODE &service : Services(ctx->rm->services)) {
+        if (service.state != 1 && ARP_RM_GetRmPidByVrID(service.key.vrId, ctx) != 0) {
+            ARP_MSG_PUB_RetryServicesRm(ctx);
+            return;
+        }
+    }
+}
+
 uint32_t ARP_MSG_PUB_ReleaseApplySerRmByVr(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     ARP_RM_EndServices(vrId, ctx);

@@ -23,5 +23,8 @@ uint32_t ARP_MSG_PUB_ReApplyServiceRmByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 void ARP_MSG_PUB_RetryServicesRm(ARP_COMP_CB *ctx);
 uint32_t ARP_MSG_PUB_ReleaseApplySerRmByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 
+/// Every few seconds: starts that timer where it was refused.
+void ARP_MSG_PUB_MakeUpServicesRm(ARP_COMP_CB *ctx);
+
 /// The timer that applies again for what was not granted.
 void ARP_MSG_PUB_ProcApplyServiceToRMTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx);

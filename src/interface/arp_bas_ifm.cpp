@@ -20,7 +20,6 @@
 
 namespace {
 
-constexpr uint32_t KEYS_AT_ONCE = 400;
 constexpr uint32_t FIRST_RETRY_SECONDS = 5;
 constexpr uint32_t RETRY_SECONDS[] = {5, 10, 15, 20, 25, 30};
 constexpr uint32_t RETRIES_COUNTED = 5;
@@ -54,7 +53,11 @@ void Note(uint32_t operation, const ARP_IFM_KEY &key, uint8_t sent, ARP_COMP_CB 
 {
     ARP_IFM_SUBS_NODE *node = SubscriptionTree::Find(ctx->ifm->subscriptions, key);
     if (!node) {
+        const ARP_MEM_HARMLESS harmless(ctx);  // ARP_IFM_MakeUp
         node = ARP_New<ARP_IFM_SUBS_NODE>(ARP_MEM_IFNET, ctx);
+        if (!node && !sent && operation == ARP_IFM_SUBSCRIBE) {
+            ctx->ifm->lostSubscriptions.NoteMissing();
+        }
         if (!node) {
             return;
         }
@@ -111,6 +114,13 @@ void RegisterForKpi(const ARP_IFNET &ifnet, ARP_COMP_CB *ctx)
     if (ifnet.IfKpiRegStatus == 1) {
         ARP_KPI_IFNET_AddNode(ifnet.IfIndex, ifnet.IfType, ctx);
     }
+}
+
+void SubscribeAll(ARP_COMP_CB *ctx)
+{
+    ARP_IFM_SubscribeByAllIf(ctx);
+    ARP_IFM_SubscribeByAllVlan(ctx);
+    ARP_IFM_SubscribeMainSubSpread(ctx);
 }
 
 void Empty(DUX_RBT_TREE &tree)
@@ -202,65 +212,42 @@ uint32_t ARP_IFM_SubscribeMainSubSpread(ARP_COMP_CB *ctx)
     return Subscribe(ARP_IFM_SUBSCRIBE, ARP_IFM_KEY_SPREAD, &key, 1, SPREAD_ATTRIBUTES, ctx);
 }
 
-uint32_t ARP_IFM_BatchSubscribeByVlan(uint32_t operation, uint32_t vrId, const uint16_t *vlanIds, uint32_t count,
-                                      ARP_COMP_CB *ctx)
+void ARP_IFM_BatchSubscribeByVlan(uint32_t operation, uint32_t vrId, const uint16_t *vlanIds, uint32_t count,
+                                  ARP_COMP_CB *ctx)
 {
-    if (!vlanIds || count == 0) {
-        return 0;
-    }
-    ARP_Scratch<ARP_IFM_KEY> keys(ARP_MEM_IFNET, count, ctx);
-    if (!keys) {
-        return ARP_RESULT_FAIL;
-    }
+    ARP_IFM_KEY keys[ARP_IFM_KEYS_AT_ONCE];
     for (uint32_t i = 0; i < count; i++) {
         keys[i] = {.KeyType = ARP_IFM_KEY_VLAN, .VlanId = vlanIds[i], .VsId = vrId};
     }
-    return ARP_IFM_SubsVlan(operation, keys.Get(), count, ctx);
+    ARP_IFM_SubsVlan(operation, keys, count, ctx);
 }
 
-uint32_t ARP_IFM_SubscribeVlanByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+void ARP_IFM_SubscribeByAllVlan(ARP_COMP_CB *ctx)
 {
-    if (!vr) {
-        return ARP_RESULT_FAIL;
-    }
-    uint16_t vlanIds[KEYS_AT_ONCE];
-    uint32_t count = 0;
-    for (DUX_RBT_NODE *node = DUX_RBT_FirstNode(&vr->vlans); node; node = DUX_RBT_NextNode(&vr->vlans, node)) {
-        const ARP_VLAN_NODE *vlan = RecordOf<&ARP_VLAN_NODE::node>(node);
-        if (!ARP_VLAN_IsNeedSubIfm(vlan, ctx)) {
-            continue;
-        }
-        vlanIds[count++] = vlan->VlanID;
-        if (count == KEYS_AT_ONCE) {
-            if (ARP_IFM_BatchSubscribeByVlan(ARP_IFM_SUBSCRIBE, vr->vrId, vlanIds, count, ctx) != 0) {
-                return ARP_RESULT_FAIL;
+    for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        uint16_t vlanIds[ARP_IFM_KEYS_AT_ONCE];
+        uint32_t count = 0;
+        for (const ARP_VLAN_NODE &vlan : ARP_RBT_Each<&ARP_VLAN_NODE::node>(vr.vlans)) {
+            if (!ARP_VLAN_IsNeedSubIfm(&vlan, ctx)) {
+                continue;
             }
-            count = 0;
+            vlanIds[count++] = vlan.VlanID;
+            if (count == ARP_IFM_KEYS_AT_ONCE) {
+                ARP_IFM_BatchSubscribeByVlan(ARP_IFM_SUBSCRIBE, vr.vrId, vlanIds, count, ctx);
+                count = 0;
+            }
         }
+        ARP_IFM_BatchSubscribeByVlan(ARP_IFM_SUBSCRIBE, vr.vrId, vlanIds, count, ctx);
     }
-    return ARP_IFM_BatchSubscribeByVlan(ARP_IFM_SUBSCRIBE, vr->vrId, vlanIds, count, ctx);
 }
 
-uint32_t ARP_IFM_SubscribeByAllVlan(ARP_COMP_CB *ctx)
+void ARP_IFM_SubscribeByAllIf(ARP_COMP_CB *ctx)
 {
-    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
-        if (ARP_IFM_SubscribeVlanByVr(&vr, ctx) != 0) {
-            return ARP_RESULT_FAIL;
-        }
-    }
-    return 0;
-}
-
-uint32_t ARP_IFM_SubscribeByAllIf(ARP_COMP_CB *ctx)
-{
-    ARP_Scratch<ARP_IFM_KEY> keys(ARP_MEM_IFNET, KEYS_AT_ONCE, ctx);
-    if (!keys) {
-        return ARP_RESULT_FAIL;
-    }
+    ARP_IFM_KEY keys[ARP_IFM_KEYS_AT_ONCE];
     uint32_t count = 0;
     bool ports = false;
     const auto send = [&] {
-        (ports ? ARP_IFM_SubsPort : ARP_IFM_SubsIf)(ARP_IFM_SUBSCRIBE, keys.Get(), count, ctx);
+        (ports ? ARP_IFM_SubsPort : ARP_IFM_SubsIf)(ARP_IFM_SUBSCRIBE, keys, count, ctx);
         count = 0;
     };
     const DUX_RBT_TREE &interfaces = ctx->ifnet->interfaces;
@@ -275,14 +262,13 @@ uint32_t ARP_IFM_SubscribeByAllIf(ARP_COMP_CB *ctx)
         }
         RegisterForKpi(*ifnet, ctx);
         const bool port = (ifnet->Portflag & ARP_PORT_ONLY) != 0;
-        if (count == KEYS_AT_ONCE || port != ports) {
+        if (count == ARP_IFM_KEYS_AT_ONCE || port != ports) {
             send();
         }
         ports = port;
         keys[count++] = key;
     }
     send();
-    return 0;
 }
 
 void ARP_IFM_AskForAddresses(uint32_t ifIndex, ARP_COMP_CB *ctx)
@@ -297,7 +283,13 @@ void ARP_IFM_MakeUp(ARP_COMP_CB *ctx)
 {
     constexpr IFM_ATTRIBUTE ADDRESSES[] = {
         {ARP_IFM_ATTR_IP, 0}, {ARP_IFM_ATTR_VRRP_IP, 0}, {ARP_IFM_ATTR_VRRP_IP_MASK, 0}};
-    if (!ARP_IFM_SubCondOK(ctx) || !ctx->ifm->missingAddresses.IsDue()) {
+    if (!ARP_IFM_SubCondOK(ctx)) {
+        return;
+    }
+    if (ctx->ifm->lostSubscriptions.IsDue()) {
+        SubscribeAll(ctx);
+    }
+    if (!ctx->ifm->missingAddresses.IsDue()) {
         return;
     }
     for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
@@ -308,7 +300,7 @@ void ARP_IFM_MakeUp(ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_IFM_SubscribeEverything(ARP_COMP_CB *ctx)
+void ARP_IFM_SubscribeEverything(ARP_COMP_CB *ctx)
 {
     ARP_IFM_BLOCK &ifm = *ctx->ifm;
     ifm.RegisterIfm = 1;
@@ -318,13 +310,7 @@ uint32_t ARP_IFM_SubscribeEverything(ARP_COMP_CB *ctx)
     if (ifm.subsTimer) {
         ARP_TIMER_PUB_ResetTimer(ifm.subsTimer, FIRST_RETRY_SECONDS, ctx);
     }
-    const bool all = ARP_IFM_SubscribeByAllIf(ctx) == 0 && ARP_IFM_SubscribeByAllVlan(ctx) == 0 &&
-                     ARP_IFM_SubscribeMainSubSpread(ctx) == 0;
-    if (!all) {
-        ifm.RegisterIfm = 0;  // the next registration brings the rest
-        return ARP_RESULT_FAIL;
-    }
-    return 0;
+    SubscribeAll(ctx);
 }
 
 uint32_t ARP_IFM_KeepAlive(ARP_COMP_CB *ctx)
@@ -341,10 +327,7 @@ uint32_t ARP_IFM_KeepAlive(ARP_COMP_CB *ctx)
 void ARP_IFM_SubscribeAllNodes(ARP_COMP_CB *ctx)
 {
     const DUX_RBT_TREE &subscriptions = ctx->ifm->subscriptions;
-    ARP_Scratch<ARP_IFM_KEY> keys(ARP_MEM_IFNET, KEYS_AT_ONCE, ctx);
-    if (!keys) {
-        return;
-    }
+    ARP_IFM_KEY keys[ARP_IFM_KEYS_AT_ONCE];
     uint32_t count = 0;
     ARP_IFM_SUBS_NODE *first = nullptr;  // of the run that one request takes
     const auto send = [&] {
@@ -352,8 +335,7 @@ void ARP_IFM_SubscribeAllNodes(ARP_COMP_CB *ctx)
             return true;
         }
         const IFM_ATTRIBUTE attribute = {first->key.IfInfoType, 0};
-        if (ARP_MSG_PRI_SubsByKeyType(first->OperType, keys.Get(), count, first->key.KeyType, &attribute, 1, ctx) !=
-            0) {
+        if (ARP_MSG_PRI_SubsByKeyType(first->OperType, keys, count, first->key.KeyType, &attribute, 1, ctx) != 0) {
             return false;
         }
         for (uint32_t i = 0; i < count; i++) {
@@ -367,7 +349,7 @@ void ARP_IFM_SubscribeAllNodes(ARP_COMP_CB *ctx)
         if (node->SndFlag == 1) {
             continue;
         }
-        const bool joins = count != 0 && count < KEYS_AT_ONCE && node->key.KeyType == first->key.KeyType &&
+        const bool joins = count != 0 && count < ARP_IFM_KEYS_AT_ONCE && node->key.KeyType == first->key.KeyType &&
                            node->key.IfInfoType == first->key.IfInfoType && node->OperType == first->OperType;
         if (!joins) {
             if (!send()) {

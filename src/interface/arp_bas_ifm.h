@@ -80,7 +80,7 @@ struct ARP_IFM_BLOCK {
     uint32_t UnRegIfmNum;
     uintptr_t subsTimer;
     uint32_t Cnt;  // retransmissions
-    ARP_ASK_AGAIN missingAddresses;
+    ARP_ASK_AGAIN missingAddresses, lostSubscriptions;
     DUX_RBT_TREE subscriptions;
     ARP_IFM_BD_CHANGES memberDown, memberUp, memberFlush, dfChange;
     uint8_t registerAgain;
@@ -101,12 +101,14 @@ uint32_t ARP_IFM_SubsIfName(uint32_t operation, const ARP_IFM_KEY *keys, uint32_
 uint32_t ARP_IFM_SubsAdminIf(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx);
 uint32_t ARP_IFM_SubsVrrpState(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx);
 uint32_t ARP_IFM_SubsVlan(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx);
-uint32_t ARP_IFM_BatchSubscribeByVlan(uint32_t operation, uint32_t vrId, const uint16_t *vlanIds, uint32_t count,
-                                      ARP_COMP_CB *ctx);
-uint32_t ARP_IFM_SubscribeVlanByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
-uint32_t ARP_IFM_SubscribeByAllVlan(ARP_COMP_CB *ctx);
-uint32_t ARP_IFM_SubscribeByAllIf(ARP_COMP_CB *ctx);
 uint32_t ARP_IFM_SubscribeMainSubSpread(ARP_COMP_CB *ctx);
+
+/// The same for as many VLANs as a message takes, or fewer.
+constexpr uint32_t ARP_IFM_KEYS_AT_ONCE = 400;
+void ARP_IFM_BatchSubscribeByVlan(uint32_t operation, uint32_t vrId, const uint16_t *vlanIds, uint32_t count,
+                                  ARP_COMP_CB *ctx);
+void ARP_IFM_SubscribeByAllVlan(ARP_COMP_CB *ctx);
+void ARP_IFM_SubscribeByAllIf(ARP_COMP_CB *ctx);
 
 /// Sends every subscription that is not confirmed and not on its way; forgets them all.
 void ARP_IFM_SubscribeAllNodes(ARP_COMP_CB *ctx);
@@ -116,12 +118,12 @@ void ARP_IFM_DelAllNode(ARP_COMP_CB *ctx);
 void ARP_IFM_DelNode(uint32_t operation, const ARP_IFM_KEY &key, ARP_COMP_CB *ctx);
 
 /// An address of an interface found no memory: all of them are asked for again later. The second comes every few
-/// seconds.
+/// seconds; it also subscribes anew when a subscription could neither be sent nor kept.
 void ARP_IFM_AskForAddresses(uint32_t ifIndex, ARP_COMP_CB *ctx);
 void ARP_IFM_MakeUp(ARP_COMP_CB *ctx);
 
 /// Registered: subscribes to everything that the component has records of.
-uint32_t ARP_IFM_SubscribeEverything(ARP_COMP_CB *ctx);
+void ARP_IFM_SubscribeEverything(ARP_COMP_CB *ctx);
 
 /// The interface manager is alive: what is unconfirmed gets its full time again.
 uint32_t ARP_IFM_KeepAlive(ARP_COMP_CB *ctx);

@@ -397,6 +397,7 @@ uint32_t ARP_IFNET_GetPktPayloadLen(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB
 ARP_PKT_STAT *ARP_IFNET_GetPktStat(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!ifnet->pktStat) {
+        const ARP_MEM_HARMLESS harmless(ctx);
         ifnet->pktStat = ARP_New<ARP_PKT_STAT>(ARP_MEM_IFNET, ctx);
     }
     return ifnet->pktStat;

@@ -318,6 +318,7 @@ uint32_t ARP_VLAN_TimeoutDynArpTable(const ARP_VLAN_KEY *key, uint32_t mode, ARP
 ARP_PKT_STAT *ARP_VLAN_GetPktStat(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     if (!vlan->pktStat) {
+        const ARP_MEM_HARMLESS harmless(ctx);
         vlan->pktStat = ARP_New<ARP_PKT_STAT>(ARP_MEM_MAIN, ctx);
     }
     return vlan->pktStat;

@@ -127,7 +127,10 @@ uint32_t AcceptEarlyUpdate(const ZEL_MSG *message, const char *text, ARP_COMP_CB
     }
     const uint32_t manager = DMS_MsgSendCidGet(message);
     ARP_EVENTLOG_AddRcvErrMsg(WireReader(message).U8(ARP_MSG_AT_TYPE), ARP_COMP_TYPE_IFM, manager, text, ctx);
-    return IsThere(manager, ctx) ? ARP_IFM_SubscribeEverything(ctx) : 0;
+    if (IsThere(manager, ctx)) {
+        ARP_IFM_SubscribeEverything(ctx);
+    }
+    return 0;
 }
 
 /// A flush happens and can't be known: in a batch its item has no value, and only answers the subscription.
@@ -255,7 +258,8 @@ uint32_t ProcessRegistered(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP revecie register ack, hCommId = %u!", manager);
     ARP_Debug_EventText(0, 0, 0, ctx, "ARP revecie register ack, hCommId = %u!", manager);
     if (IsThere(manager, ctx)) {
-        return ARP_IFM_SubscribeEverything(ctx);
+        ARP_IFM_SubscribeEverything(ctx);
+        return 0;
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP revecie register ack, but ifm comp status is unavail, hCommId = %u!",
                        manager);

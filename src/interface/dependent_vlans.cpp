@@ -32,7 +32,7 @@ public:
             return;
         }
         vlan.unSubflag = operation_ == ARP_IFM_UNSUBSCRIBE;
-        if (count_ == MAXIMUM) {
+        if (count_ == ARP_IFM_KEYS_AT_ONCE) {
             Send();
         }
         vlanIds_[count_++] = vlan.VlanID;
@@ -59,12 +59,11 @@ private:
         }
     }
 
-    static constexpr uint32_t MAXIMUM = 400;
     const uint32_t operation_, vrId_;
     const bool possible_;
     ARP_COMP_CB *const ctx_;
     uint32_t count_ = 0;
-    uint16_t vlanIds_[MAXIMUM];
+    uint16_t vlanIds_[ARP_IFM_KEYS_AT_ONCE];
 };
 
 ARP_VLAN_NODE *SuperOf(const ARP_VLAN_NODE &sub, ARP_COMP_CB *ctx)

@@ -5,6 +5,7 @@
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_buffer.h"
+#include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
@@ -96,9 +97,7 @@ void Strand(ARP_TBL_ENTRY &entry, ARP_COMP_CB *ctx)
         }
         return added;
     });
-    if (place) {
-        ARP_TABLE_AddTbl2TnlSrvList(&entry, &place->entries);
-    }
+    ARP_TABLE_AddTbl2TnlSrvList(&entry, place ? &place->entries : &ctx->vxlan->untied);
 }
 
 void SetIndexOf(ARP_TBL_ENTRY &entry, uint32_t index, ARP_COMP_CB *ctx)
@@ -133,6 +132,7 @@ uint32_t ARP_VXLAN_AttachVxlanEntry(ARP_TBL_ENTRY *entry, const ARP_VXLAN_BASE_I
     }
     if (!tunnel) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP_TABLE], AttachVxlanEntry, faild to create vxlan");
+        ARP_TABLE_AddTbl2TnlSrvList(entry, &ctx->vxlan->untied);
         return ARP_RESULT_FAIL;
     }
     ARP_TABLE_AddTbl2TnlSrvList(entry, &tunnel->redirects);
@@ -153,6 +153,7 @@ uint32_t ARP_VXLAN_AttachVxlanVniEntry(ARP_TBL_ENTRY *entry, const ARP_VXLAN_BAS
     }
     if (!record) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP_TABLE], AttachVxlanVniEntry, faild to create vxlan");
+        ARP_TABLE_AddTbl2TnlSrvList(entry, &ctx->vxlan->untied);
         return ARP_RESULT_FAIL;
     }
     ARP_TABLE_AddTbl2TnlSrvList(entry, &record->entries);
@@ -169,10 +170,12 @@ void ARP_VXLAN_DelLastArpTbl(const ARP_TBL_ENTRY *entry, const ARP_VXLAN_BASE_IN
     }
     if (!IsRedirect(entry)) {
         ARP_VXLAN_TNL_VNI *record = ARP_VXLAN_VNI_SearchVxlanVni(tunnel, info.vni, ctx);
-        if (!record || record->reported || record->entries.count != 0) {
+        if (record && (record->reported || record->entries.count != 0)) {
             return;
         }
-        ARP_VXLAN_VNI_DelVxlanVni(tunnel, record, ctx);
+        if (record) {
+            ARP_VXLAN_VNI_DelVxlanVni(tunnel, record, ctx);
+        }
     }
     if (!tunnel->reported && tunnel->redirects.count == 0 && tunnel->vnis.count == 0) {
         ARP_VXLAN_DelVxlan(tunnel, ctx);
@@ -227,6 +230,7 @@ void ARP_ENTRY_TieToTunnel(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     if (!ARP_VXLAN_FillVxlanVniKeyByArpTbl(*entry, &info, ctx)) {
         return;
     }
+    const ARP_MEM_HARMLESS harmless(ctx);  // ARP_TBL_MakeUpTies
     const uint32_t result = IsRedirect(entry) ? ARP_VXLAN_AttachVxlanEntry(entry, info, ctx)
                                               : ARP_VXLAN_AttachVxlanVniEntry(entry, info, ctx);
     if (result == ARP_RESULT_OK) {
@@ -245,6 +249,20 @@ void ARP_ENTRY_UntieFromTunnel(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     ARP_VXLAN_DelLastArpTbl(entry, info, ctx);
     if (entry->Encaptype == ARP_TBL_ENCAP_IPV6 && TunnelOf(*entry, ctx)) {
         entry->tunnel->TunnelId = 0;
+    }
+}
+
+void ARP_TBL_MakeUpTies(ARP_COMP_CB *ctx)
+{
+    const ARP_MEM_HARMLESS harmless(ctx);
+    for (uint32_t left = ctx->vxlan->untied.count; left > 0 && !harmless.HasRefused(); left--) {
+        auto *entry = ARP_LIST_First<&ARP_TBL_ENTRY::tunnelLink>(ctx->vxlan->untied);
+        ARP_TABLE_RemoveTbl2TnlSrvList(entry);
+        const uint32_t index = entry->tunnel->TunnelId;
+        ARP_ENTRY_TieToTunnel(entry, ctx);
+        if (entry->tunnel->TunnelId != index) {
+            ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_TABLES, nullptr, ctx);
+        }
     }
 }
 
@@ -347,6 +365,9 @@ void ARP_TBL_ForgetStranded(ARP_COMP_CB *ctx)
             ARP_TABLE_RemoveTbl2TnlSrvList(&entry);
         }
         FreePlace(place, ctx);
+    }
+    for (ARP_TBL_ENTRY &entry : Entries(ctx->vxlan->untied)) {
+        ARP_TABLE_RemoveTbl2TnlSrvList(&entry);
     }
 }
 

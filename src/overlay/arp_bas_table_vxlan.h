@@ -16,6 +16,9 @@ struct ARP_VXLAN_TNL_VNI;
 void ARP_ENTRY_TieToTunnel(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_ENTRY_UntieFromTunnel(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
+/// Every few seconds: ties the entries that found no memory for it.
+void ARP_TBL_MakeUpTies(ARP_COMP_CB *ctx);
+
 /// Gives an entry behind an IPv6 tunnel that one's index anew. On the standby the entry came with the index that the
 /// primary chose, and the tunnel gets it.
 void ARP_TBL_UpdateVxlanTnlId(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);

@@ -82,6 +82,7 @@ struct ARP_VXLAN_BLOCK {
     DUX_RBT_TREE tunnels;   // ARP_VXLAN_TNL
     uint32_t indexPool;     // 0 while there is no table
     DUX_RBT_TREE stranded;  // ARP_VXLAN_STRANDED
+    ARP_LIST untied;        // entries whose tie to their tunnel found no memory
 };
 
 /// The length of a tunnel type's addresses: 4, 16, or 0 for a type that has none.

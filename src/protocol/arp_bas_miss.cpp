@@ -54,6 +54,7 @@ ARP_MISS_AMER_NODE *ARP_MISS_Amer_SearchOrCreateNode(ARP_IFNET *ifnet, uint32_t 
     if (ctx->miss->penalties.count >= MAX_PENALTIES) {
         DeleteOldest(ctx);
     }
+    const ARP_MEM_HARMLESS harmless(ctx);  // who keeps missing only waits no longer than others
     auto *node = ARP_New<ARP_MISS_AMER_NODE>(ARP_MEM_MAIN, ctx);
     if (!node) {
         return nullptr;

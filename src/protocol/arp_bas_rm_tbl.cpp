@@ -236,6 +236,7 @@ ARP_RM_APP_SER_NODE *ARP_RM_AddAppSerNode(const ARP_RM_SER_KEY *key, ARP_COMP_CB
     }
     ARP_MSG_PUB_ApplyServiceRm(key, ctx);
     if (!ctx->rm->applyTimer) {
+        const ARP_MEM_HARMLESS harmless(ctx);  // ARP_MSG_PUB_MakeUpServicesRm
         ARP_TIMER_PUB_SetTimer(ARP_PUB_GetCurrTimeoutValue(ROUTE_MANAGER, ctx), ARP_MSG_PUB_ProcApplyServiceToRMTimeout,
                                0, 0, ARP_TIMER_ONCE, &ctx->rm->applyTimer, ctx);
     }

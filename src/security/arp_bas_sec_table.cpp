@@ -103,6 +103,7 @@ bool ARP_SEC_AddWaitAckNode(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *newD
             return true;
         }
     }
+    const ARP_MEM_HARMLESS harmless(ctx);  // the holder is asked instead
     auto *node = waitAcks.count < WAIT_ACK_MAX ? ARP_New<ARP_SEC_WAIT_ACK_NODE>(ARP_MEM_MAIN, ctx) : nullptr;
     if (!node) {
         return false;

@@ -159,7 +159,12 @@ ARP_KPI_IFNET *ARP_KPI_IFNET_AddNode(uint32_t ifIndex, uint32_t ifType, ARP_COMP
     }
     ARP_KPI_IFNET *kpi = ARP_KPI_IFNET_GetIfnetByIfKey(ifIndex, ctx);
     if (!kpi) {
+        const ARP_MEM_HARMLESS harmless(ctx);  // ARP_KPI_MakeUp
         kpi = ARP_KPI_IFNET_CreateIfnet(ifIndex, ifType, ctx);
+        if (!kpi && harmless.HasRefused()) {
+            ifnet->IfKpiRegStatus = 1;
+            ctx->kpi->missing.NoteMissing();
+        }
         if (!kpi) {
             return nullptr;
         }
@@ -176,13 +181,38 @@ void ARP_KPI_IFNET_DelNode(uint32_t ifIndex, ARP_COMP_CB *ctx)
     if (!kpi) {
         return;
     }
-    if (ctx->pm->library && kpi->ifName[0] != '\0') {
+    if (ctx->pm->library && kpi->isRegistered) {
         ARP_COR_PM_KPI_DYN_INTERFACE_UnRegister(kpi->ifName, ctx);
     }
     if (ARP_HA_IsPrimaryState(ctx)) {
         SubscribeName(ARP_IFM_UNSUBSCRIBE, ifIndex, ctx);
     }
     ARP_KPI_IFNET_DelIfnet(kpi, ctx);
+}
+
+void ARP_KPI_IFNET_Register(ARP_KPI_IFNET *kpi, ARP_COMP_CB *ctx)
+{
+    kpi->isRegistered = ARP_COR_PM_KPI_DYN_INTERFACE_Register(kpi->ifName, ctx) == ARP_RESULT_OK;
+    if (!kpi->isRegistered) {
+        ctx->kpi->missing.NoteMissing();
+    }
+}
+
+void ARP_KPI_MakeUp(ARP_COMP_CB *ctx)
+{
+    if (!ctx->kpi->missing.IsDue()) {
+        return;
+    }
+    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        if (ifnet.IfKpiRegStatus == 1) {
+            ARP_KPI_IFNET_GetOrAdd(ifnet.IfIndex, ctx);
+        }
+    }
+    for (ARP_KPI_IFNET &kpi : ARP_RBT_Each<&ARP_KPI_IFNET::node>(ctx->kpi->ifnets)) {
+        if (kpi.ifName[0] != '\0' && !kpi.isRegistered) {
+            ARP_KPI_IFNET_Register(&kpi, ctx);
+        }
+    }
 }
 
 ARP_KPI_IFNET *ARP_KPI_IFNET_GetIfnetByIfKey(uint32_t ifIndex, ARP_COMP_CB *ctx)

@@ -5,6 +5,7 @@
 
 #include "context.h"
 #include "dux.h"
+#include "frame/ask_again.h"
 
 class ARP_TextWriter;
 struct ARP_INNER_DATA_QRY;
@@ -17,8 +18,9 @@ constexpr uint32_t ARP_KPI_DROP_SLOTS = 17, ARP_KPI_DEL_SLOTS = 10, ARP_KPI_IF_S
 struct ARP_KPI_IFNET {
     DUX_RBT_NODE node;  // by ifIndex
     uint32_t ifIndex;
-    char ifName[64];  // empty until interface management tells it
-    uint8_t ifSlot;   // the kind that it is counted under
+    char ifName[64];    // empty until interface management tells it
+    bool isRegistered;  // with the metric library, by its name
+    uint8_t ifSlot;     // the kind that it is counted under
     uint32_t addedNum;
     uint32_t *requestDrops;  // ARP_KPI_DROP_SLOTS and ARP_KPI_DEL_SLOTS counters, made at first use
     uint32_t *deletions;
@@ -31,6 +33,7 @@ struct ARP_KPI_BLOCK {
     uint32_t requestDrops[ARP_KPI_DROP_SLOTS];  // of the board, since the last collection
     uint32_t deletions[ARP_KPI_DEL_SLOTS];
     uint32_t addedNum;
+    ARP_ASK_AGAIN missing;  // interfaces that were refused their metrics
 };
 
 uint32_t ARP_KPI_IFNET_Init(ARP_COMP_CB *ctx);
@@ -42,6 +45,12 @@ void ARP_KPI_IFNET_StepDown(ARP_COMP_CB *ctx);
 /// Makes an interface report metrics, when its kind may and there is room, or ends it. The result may be null.
 ARP_KPI_IFNET *ARP_KPI_IFNET_AddNode(uint32_t ifIndex, uint32_t ifType, ARP_COMP_CB *ctx);
 void ARP_KPI_IFNET_DelNode(uint32_t ifIndex, ARP_COMP_CB *ctx);
+
+/// Makes its metrics known to the metric library once it has its name.
+void ARP_KPI_IFNET_Register(ARP_KPI_IFNET *kpi, ARP_COMP_CB *ctx);
+
+/// Every few seconds: tries again what was refused.
+void ARP_KPI_MakeUp(ARP_COMP_CB *ctx);
 
 ARP_KPI_IFNET *ARP_KPI_IFNET_GetIfnetByIfKey(uint32_t ifIndex, ARP_COMP_CB *ctx);
 ARP_KPI_IFNET *ARP_KPI_IFNET_GetIfnetByIfname(const char *name, ARP_COMP_CB *ctx);

@@ -49,8 +49,7 @@ ARP_TE_NODE *ARP_BAS_TE_Create(const ARP_TE_NODE &record, ARP_VR_NODE *vr, ARP_C
         return nullptr;
     }
     *nextHop = record;
-    nextHop->node = {};
-    nextHop->alarmed = 0;
+    nextHop->node = nextHop->alarmNode = {};
     nextHop->tellers = {};
     NextHops::Add(vr->teNodes, *nextHop, *nextHop);
     return nextHop;
@@ -58,9 +57,7 @@ ARP_TE_NODE *ARP_BAS_TE_Create(const ARP_TE_NODE &record, ARP_VR_NODE *vr, ARP_C
 
 void ARP_COR_TE_ProcMsgDelWithoutSearch(ARP_TE_NODE *nextHop, ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
-    if (nextHop->alarmed) {
-        ARP_ALARM_ArpFailureDel(nextHop, NOT_MONITORED, ctx);
-    }
+    ARP_ALARM_ArpFailureDel(nextHop, NOT_MONITORED, ctx);
     NextHops::Remove(vr->teNodes, *nextHop);
     ARP_LIST_FreeAll<&ARP_TELLER::link>(nextHop->tellers);
     ARP_Free(nextHop);
@@ -158,9 +155,7 @@ void ARP_COR_TE_CheckAll(ARP_COMP_CB *ctx)
 {
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         for (ARP_TE_NODE &nextHop : ARP_RBT_Each<&ARP_TE_NODE::node>(vr.teNodes)) {
-            if (!nextHop.alarmed) {
-                Check(&nextHop, ctx);
-            }
+            Check(&nextHop, ctx);
         }
     }
 }
@@ -195,8 +190,7 @@ void ARP_COR_TE_Counter(uint32_t itemType, uint32_t pushKind, ARP_COMP_CB *ctx)
 
 void ARP_BAS_TE_AddTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx)
 {
-    ARP_TE_NODE *nextHop = SearchChanged(*change, ctx);
-    if (nextHop && nextHop->alarmed) {
+    if (ARP_TE_NODE *nextHop = SearchChanged(*change, ctx)) {
         ARP_ALARM_ArpFailureDel(nextHop, HAS_ENTRY, ctx);
     }
 }
@@ -247,7 +241,7 @@ uint32_t ARP_MNT_GetTeInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_
         }
         const ARP_Text<160> line("  ARP Te Info (NextHop=%s Interface=%u VPNIndex=%u InstanceId=%u AlarmStatus=%u)\r\n",
                                  ARP_IpText(nextHop.ipAddr).text, nextHop.ifIndex, nextHop.vrfIndex, nextHop.instanceId,
-                                 nextHop.alarmed);
+                                 uint32_t{nextHop.IsAlarmed()});
         if (std::strlen(line.text) > page.Room()) {
             break;  // so one sees where to go on
         }

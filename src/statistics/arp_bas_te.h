@@ -20,8 +20,13 @@ struct ARP_TE_NODE {
     uint32_t ipAddr;
     uint32_t instanceId;
     uint32_t ifIndex;
-    uint32_t alarmed;  // 1 while its alarm is raised
-    ARP_LIST tellers;  // ARP_TELLER
+    DUX_RBT_NODE alarmNode;  // in ARP_LOG_BLOCK::failures while its alarm is raised, which so needs no memory
+    ARP_LIST tellers;        // ARP_TELLER
+
+    bool IsAlarmed() const
+    {
+        return alarmNode.parent != nullptr;
+    }
 };
 
 struct ARP_TE_BLOCK {

@@ -15,52 +15,34 @@ namespace {
 
 constexpr uint32_t ARP_FAILURE = 0xd092002;
 
-struct FailureKey {
-    uint32_t vrId;
-    uint32_t vrfIndex;
-    uint32_t ipAddr;
-    uint32_t ifIndex;
-};
-
-/// A next hop whose alarm is raised.
-struct ARP_ARP_FAILURE_NODE {
-    DUX_RBT_NODE node;
-    FailureKey key;
-};
-
-uint32_t ARP_ALARM_ArpFailure_CmpNodeKey(const ARP_ARP_FAILURE_NODE &failure, const FailureKey &key)
+uint32_t ARP_ALARM_ArpFailure_CmpNodeKey(const ARP_TE_NODE &nextHop, const ARP_TE_NODE &key)
 {
     return ARP_RBT_Order(
-        ARP_RBT_CompareValue(failure.key.vrId, key.vrId), ARP_RBT_CompareValue(failure.key.vrfIndex, key.vrfIndex),
-        ARP_RBT_CompareValue(failure.key.ipAddr, key.ipAddr), ARP_RBT_CompareValue(failure.key.ifIndex, key.ifIndex));
+        ARP_RBT_CompareValue(nextHop.vrId, key.vrId), ARP_RBT_CompareValue(nextHop.vrfIndex, key.vrfIndex),
+        ARP_RBT_CompareValue(nextHop.ipAddr, key.ipAddr), ARP_RBT_CompareValue(nextHop.ifIndex, key.ifIndex));
 }
 
-using Failures = ARP_RBT<&ARP_ARP_FAILURE_NODE::node, ARP_ALARM_ArpFailure_CmpNodeKey>;
+using Failures = ARP_RBT<&ARP_TE_NODE::alarmNode, ARP_ALARM_ArpFailure_CmpNodeKey>;
 
-FailureKey KeyOf(const ARP_TE_NODE &nextHop)
-{
-    return {nextHop.vrId, nextHop.vrfIndex, nextHop.ipAddr, nextHop.ifIndex};
-}
-
-void Report(uint32_t action, uint32_t cause, const FailureKey &key, ARP_COMP_CB *ctx)
+void Report(uint32_t action, uint32_t cause, const ARP_TE_NODE &nextHop, ARP_COMP_CB *ctx)
 {
     const ZEL_SYSTIME now = ARP_ALARM_Now();
     const uint32_t result = FM_Alarm(ctx->CompCid, action, cause, 2, &now, ARP_FAILURE, 1, 1, "%_ipv4%_T_4%u",
-                                     key.ipAddr, &key.ifIndex, key.ifIndex);
+                                     nextHop.ipAddr, &nextHop.ifIndex, nextHop.ifIndex);
     ARP_COR_TE_Alarm_Counter(action, result == 0, ctx);
 }
 
-void ARP_MNT_PrintArpFailtrueAlarm(ARP_TextWriter &page, const FailureKey &key)
+void ARP_MNT_PrintArpFailtrueAlarm(ARP_TextWriter &page, const ARP_TE_NODE &nextHop)
 {
-    page.Add("  ARP Fail (NextHop=%s Interface=%u vsId=%u VPNIndex=%u InstanceId=%u)\r\n", ARP_IpText(key.ipAddr).text,
-             key.ifIndex, key.vrId, key.vrfIndex, 0U);
+    page.Add("  ARP Fail (NextHop=%s Interface=%u vsId=%u VPNIndex=%u InstanceId=%u)\r\n",
+             ARP_IpText(nextHop.ipAddr).text, nextHop.ifIndex, nextHop.vrId, nextHop.vrfIndex, 0U);
 }
 
 /// One alarm, or the first ones when neither VR, VPN nor address is told.
 void ARP_MNT_GetArpFailtrueAlarm(ARP_TextWriter &page, const char *const *arguments, const DUX_RBT_TREE &failures)
 {
     constexpr uint32_t SHOWN = 20;
-    FailureKey key{};
+    ARP_TE_NODE key{};
     const struct {
         uint32_t (*read)(const char *text, uint32_t *value);
         uint32_t *value;
@@ -78,17 +60,17 @@ void ARP_MNT_GetArpFailtrueAlarm(ARP_TextWriter &page, const char *const *argume
         }
     }
     if (key.vrId != 0 || key.vrfIndex != 0 || key.ipAddr != 0) {
-        if (const ARP_ARP_FAILURE_NODE *failure = Failures::Find(failures, key)) {
-            ARP_MNT_PrintArpFailtrueAlarm(page, failure->key);
+        if (const ARP_TE_NODE *failure = Failures::Find(failures, key)) {
+            ARP_MNT_PrintArpFailtrueAlarm(page, *failure);
         }
         return;
     }
     uint32_t count = 0;
-    for (const ARP_ARP_FAILURE_NODE &failure : ARP_RBT_Each<&ARP_ARP_FAILURE_NODE::node>(failures)) {
+    for (const ARP_TE_NODE &failure : ARP_RBT_Each<&ARP_TE_NODE::alarmNode>(failures)) {
         if (count++ == SHOWN) {
             return;
         }
-        ARP_MNT_PrintArpFailtrueAlarm(page, failure.key);
+        ARP_MNT_PrintArpFailtrueAlarm(page, failure);
     }
 }
 
@@ -96,40 +78,31 @@ void ARP_MNT_GetArpFailtrueAlarm(ARP_TextWriter &page, const char *const *argume
 
 void ARP_ALARM_ArpFailureAdd(ARP_TE_NODE *nextHop, ARP_COMP_CB *ctx)
 {
-    if (!ARP_HA_IsPrimaryState(ctx)) {
-        return;
-    }
-    const FailureKey key = KeyOf(*nextHop);
-    const uint32_t before = ctx->log->failures.count;
-    ARP_RBT_FindOrNew<Failures, &ARP_ARP_FAILURE_NODE::key>(ctx->log->failures, key, ARP_MEM_ALARM, ctx);
-    if (ctx->log->failures.count != before) {
-        nextHop->alarmed = 1;
-        Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, key, ctx);
+    if (ARP_HA_IsPrimaryState(ctx) && Failures::Add(ctx->log->failures, *nextHop, *nextHop)) {
+        Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, *nextHop, ctx);
     }
 }
 
 void ARP_ALARM_ArpFailureDel(ARP_TE_NODE *nextHop, uint32_t clearCause, ARP_COMP_CB *ctx)
 {
-    ARP_ARP_FAILURE_NODE *failure = Failures::Find(ctx->log->failures, KeyOf(*nextHop));
-    if (!failure) {
-        return;
+    if (nextHop->IsAlarmed()) {
+        Report(ARP_ALARM_CLEAR, clearCause, *nextHop, ctx);
+        Failures::Remove(ctx->log->failures, *nextHop);
     }
-    Report(ARP_ALARM_CLEAR, clearCause, failure->key, ctx);
-    Failures::Remove(ctx->log->failures, *failure);
-    ARP_Free(failure);
-    nextHop->alarmed = 0;
 }
 
 void ARP_ALARM_ArpFailureTimeout(ARP_COMP_CB *ctx)
 {
-    for (const ARP_ARP_FAILURE_NODE &failure : ARP_RBT_Each<&ARP_ARP_FAILURE_NODE::node>(ctx->log->failures)) {
-        Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, failure.key, ctx);
+    for (const ARP_TE_NODE &failure : ARP_RBT_Each<&ARP_TE_NODE::alarmNode>(ctx->log->failures)) {
+        Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, failure, ctx);
     }
 }
 
 void ARP_ALARM_ForgetAllFailures(ARP_COMP_CB *ctx)
 {
-    ARP_RBT_FreeAll<Failures>(ctx->log->failures);
+    while (ARP_TE_NODE *nextHop = Failures::First(ctx->log->failures)) {
+        Failures::Remove(ctx->log->failures, *nextHop);
+    }
 }
 
 uint32_t ARP_MNT_GetAlarmInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)

@@ -71,6 +71,18 @@ TEST(Vlans, SubVlansAreServedByTheSuperVlansInterfaceAsLongAsTheyBelongToIt)
     device.ExpectCleanEnd();
 }
 
+TEST(Vlans, SubVlansAreSubscribedNoMoreWithTheirSuperVlanAlsoWithoutMemory)
+{
+    VlanDevice device;
+    const size_t before = device.interfaces.Subscriptions();
+    device.Management().Create(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10, .subVlans = {100, 101}});
+    Device::Pass(1s);
+    EXPECT_NE(device.interfaces.Subscriptions(), before);
+    device.Refuse({.call = "ZEL_Malloc_F", .times = board::ALWAYS});
+    device.Management().Delete(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10});
+    EXPECT_EQ(device.interfaces.Subscriptions(), before);
+}
+
 TEST(Vlans, AVlanKeepsItsOwnInterfaceBesideThatOfItsSuperVlan)
 {
     VlanDevice device;

@@ -247,6 +247,32 @@ void Connect(Overlay &one, Overlay &other)
     connect(other, one);
 }
 
+TEST(TunnelEntries, AreTiedToTheirTunnelOnceThereIsMemory)
+{
+    Overlay device, standby({.place = {.pid = 0x08590101, .cid = 0x08590102}, .role = board::STANDBY});
+    Connect(device, standby);
+    device.Board().NewStandby(standby.place.cid);
+    Device::Pass(10s);
+    for (Overlay *board : {&device, &standby}) {
+        SCOPED_TRACE(board == &standby);
+        const board::Record host = device.StaticOver(HOST, THERE6);
+        const uint32_t ties = board->MemoryHandle(0x08590000 + ARP_MEM_MAIN);
+        board->Refuse({.call = "ZEL_Malloc_F", .subject = ties, .times = board::ALWAYS});
+        EXPECT_EQ(device.Management().Create(ARP_SETTING_STATIC_IPV6_TUNNEL_HOST, host), 0u);
+        standby.Management().Create(ARP_SETTING_STATIC_IPV6_TUNNEL_HOST, host);
+        Device::Pass(1min);
+        EXPECT_EQ(board->Tunnels(), 0u);
+        board->Allow();
+        Device::Pass(6s);
+        EXPECT_EQ(board->Has(HOST), 'S');
+        EXPECT_EQ(board->Tunnels(), 1u);
+        device.Management().Delete(ARP_SETTING_STATIC_IPV6_TUNNEL_HOST, host);
+        standby.Management().Delete(ARP_SETTING_STATIC_IPV6_TUNNEL_HOST, host);
+    }
+    device.ExpectCleanEnd();
+    standby.ExpectCleanEnd();
+}
+
 TEST(TunnelEntries, KeepTheirTunnelWhenTheOtherBoardTakesOver)
 {
     const Tunnel used{HERE6, THERE6, {VNI}}, unused{HERE6, TunnelEnd(3), {VNI}}, late{HERE6, TunnelEnd(4), {VNI}};

@@ -33,7 +33,7 @@ std::string Check(ARP_COMP_CB *ctx)
     }
     for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         for (const ARP_TE_NODE &nextHop : ARP_RBT_Each<&ARP_TE_NODE::node>(vr.teNodes)) {
-            alarms += nextHop.alarmed;
+            alarms += nextHop.IsAlarmed();
         }
     }
     if (alarms != ctx->log->failures.count) {

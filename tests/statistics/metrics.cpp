@@ -75,6 +75,25 @@ TEST_F(Metrics, TellWhatABoardAndItsInterfacesCountedSinceTheLastTime)
     EXPECT_EQ(Library().Read(DYNAMIC, "Ethernet1", 1).result, 3u);
 }
 
+TEST_F(Metrics, OfAnInterfaceBeginOnceTheyAreNotRefusedAnyMore)
+{
+    const std::vector<std::string> names = {Board(), "Ethernet1"};
+    for (const char *call : {"ZEL_Malloc_F", "PM_METRY_AddObjectFuncEx"}) {
+        SCOPED_TRACE(call);
+        Port port = AddInterface(names[1]);
+        device.Pass(10s);
+        device.Refuse({.call = call, .times = board::ALWAYS});
+        port.Receive(Request(HOST, "192.0.2.99"));
+        device.Pass(0ms);
+        EXPECT_EQ(Library().Objects(DYNAMIC), std::vector{names[0]});
+        device.Allow();
+        device.Pass(10s);
+        EXPECT_EQ(Library().Objects(DYNAMIC), names);
+        device.Management().Delete(ARP_SETTING_INTERFACE, board::Record(32).U32(0, port.ifIndex));
+        device.Pass(1s);
+    }
+}
+
 /// The display names what was dropped twice: as a packet, and as a request for the metrics.
 TEST_F(Metrics, CountADroppedRequestUnderTheNameOfItsPacketCounter)
 {

@@ -101,6 +101,8 @@ TEST_F(NextHops, HaveAnAlarmWhileTheyHaveNoEntry)
     const Host host{"10.0.0.7", "02:00:00:00:00:07"};
     port.Receive(Request(host, "10.0.0.1"));
     device.Pass(1s);
+    const uint32_t alarms = device.MemoryHandle(0x08590000 + ARP_MEM_ALARM);
+    device.Refuse({.call = "ZEL_Malloc_F", .subject = alarms, .times = board::ALWAYS});
     Tell(CHANGE, NextHop(host.ip, port.ifIndex));
     EXPECT_EQ(Alarms(), "");
     Tell(CHANGE, NextHop(host.ip, other.ifIndex));
