@@ -252,7 +252,7 @@ bool TellsNothingNew(const ARP_TBL_ENTRY *entry, const Received &received)
 {
     const auto &[ifnet, packet, link, ctx] = received;
     return entry->MacAddr == packet->aucSrcMac && entry->WorkIfIndex == link->uiWorkIfIndex &&
-           entry->BridgeType == link->ucBridgeType && entry->BridgeID == link->uiVlanOrBdId &&
+           entry->BridgeType == link->ucBridgeType && ARP_ENTRY_IsIn(entry, link->uiVlanOrBdId) &&
            entry->PeVid == link->usPeVid && entry->CeVid == link->usCeVid && entry->FlowId == link->uiFlowId &&
            entry->EgressNickName == link->usEgressNickName && entry->ActiveMode == 0 && !entry->tunnel &&
            link->ucTunnelType == 0 && !entry->UnAgeing && !ifnet->replyStrict && !ARP_STRICT_IsOn(ifnet, ctx) &&
