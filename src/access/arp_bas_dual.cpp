@@ -445,7 +445,9 @@ void ARP_DUAL_PKT_HAUpdate(const ARP_DUAL_RECORD &record, ARP_COMP_CB *ctx)
         ARP_SH_CFG_RestoreByField(ARP_SETTING_DUAL_HOMING, LENGTH, INTERFACE, record.ifIndex, ctx);
     }
     bool isNews = false;
-    ARP_DUAL_PKT_Save(acIf, inst, record.key, record.frame, &isNews, ctx);
+    if (ARP_DUAL_PKT *packet = ARP_DUAL_PKT_Save(acIf, inst, record.key, record.frame, &isNews, ctx)) {
+        packet->toldBy = ctx->backup->numbers.last;
+    }
 }
 
 void ARP_DUAL_PKT_HADel(const ARP_DUAL_RECORD &record, ARP_COMP_CB *ctx)

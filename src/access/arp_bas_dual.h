@@ -60,6 +60,7 @@ struct ARP_DUAL_PKT {
     bool needsBackup;    // the standby board hasn't got it as it is now
     uint32_t RecTime;    // when it was received
     uintptr_t timer;
+    uint32_t toldBy;  // on the standby: the primary's last message that named it
 };
 
 /// A saved packet as the boards exchange it.

@@ -24,6 +24,7 @@
 #include "frame/memory.h"
 #include "mlag/arp_bas_dfs_ha.h"
 #include "mlag/arp_dfs_sync_data_ha.h"
+#include "overlay/arp_bas_nvo3_data.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "table/arp_bas_table.h"
 
@@ -39,7 +40,8 @@ enum ARP_HA_CTL_CODE : uint16_t {
 };
 
 constexpr uint16_t NUMBERED = 5;  // stands where other messages tell the type of their records
-constexpr size_t AT_CODE = 16, AT_GAP = 24;
+constexpr size_t AT_NUMBER = 8, AT_CODE = 16, AT_GAP = 24;
+constexpr size_t AT_LAST_BITS = 18, AT_TOLD_SINCE = 20;  // in a keep-alive: ARP_HA_NUMBERS; zero until all is told
 constexpr uint32_t HEAD_LENGTH = 24, REPORT_LENGTH = 32;
 constexpr uint16_t CONTROL_BODY = 8;
 constexpr uint32_t MOST_RECORDS = 212;  // in one message
@@ -133,24 +135,25 @@ bool SendRecords(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 
 struct FeatureBatch {
     bool (*send)(ARP_COMP_CB *ctx);
+    void (*dropGone)(ARP_COMP_CB *ctx);  // on the standby; null: a record lasts as long as what it belongs to
     bool isRepeated = false;  // after interfaces that had to wait, since these end conflicts; and after flow control
 };
 
 constexpr FeatureBatch BATCHES[] = {
-    {ARP_HA_BatchBackupMffMac},
-    {ARP_BAS_FEI_BatchBackupDropCount},
-    {ARP_HA_BatchSndSwiftNode},
-    {ARP_HA_BatchBackupDupMac},
-    {ARP_HA_DUAL_BatchBackup},
-    {ARP_HA_BatchBackupBDSuppData, true},
-    {ARP_HA_BatchBackupHostAlarm, true},
-    {ARP_HA_BatchBackupMacConflictAlarm, true},
-    {ARP_HA_BatchBackupVrDynEntryExSpecAlarm, true},
-    {ARP_HA_BatchBackupVrSuppEntryExSpecAlarm, true},
-    {ARP_HA_BatchBackupMacIpConflictAlarm, true},
-    {ARP_DFS_Ha_SendBatchUpdate, true},
-    {ARP_DFS_Mlag_Ha_SendBatchUpdate, true},
-    {ARP_DFS_SYNCDATA_HA_SendBatchUpdate, true},
+    {ARP_HA_BatchBackupMffMac, nullptr},
+    {ARP_BAS_FEI_BatchBackupDropCount, nullptr},
+    {ARP_HA_BatchSndSwiftNode, ARP_HA_DropGoneMoves},
+    {ARP_HA_BatchBackupDupMac, ARP_HA_DropGoneDupMacs},
+    {ARP_HA_DUAL_BatchBackup, ARP_HA_DUAL_DropGone},
+    {ARP_HA_BatchBackupBDSuppData, ARP_HA_DropGoneBDSuppData, true},
+    {ARP_HA_BatchBackupHostAlarm, ARP_HA_DropGoneHostAlarms, true},
+    {ARP_HA_BatchBackupMacConflictAlarm, ARP_HA_DropGoneConflicts, true},
+    {ARP_HA_BatchBackupVrDynEntryExSpecAlarm, nullptr, true},
+    {ARP_HA_BatchBackupVrSuppEntryExSpecAlarm, nullptr, true},
+    {ARP_HA_BatchBackupMacIpConflictAlarm, nullptr, true},  // goes with the other conflicts
+    {ARP_DFS_Ha_SendBatchUpdate, nullptr, true},
+    {ARP_DFS_Mlag_Ha_SendBatchUpdate, ARP_DFS_Mlag_Ha_DropGone, true},
+    {ARP_DFS_SYNCDATA_HA_SendBatchUpdate, ARP_DFS_SYNCDATA_HA_DropGone, true},
 };
 constexpr uint32_t ALL_BATCHES = (1u << std::size(BATCHES)) - 1;
 constexpr uint32_t REPEATED_BATCHES = [] {
@@ -172,12 +175,32 @@ void SendBatches(uint32_t batches, ARP_COMP_CB *ctx)
     }
 }
 
-void KeepAlive(ARP_COMP_CB *ctx)
+/// Tells all that there is beside the entries: interfaces now, the rest with the next batches.
+bool BeginToTellAll(ARP_COMP_CB *ctx)
+{
+    ARP_HA_BLOCK &ha = *ctx->backup;
+    ha.numbers.toldSince = ha.numbers.Next();
+    ARP_HA_StopBDSuppData(ctx);  // it begins anew
+    ha.waitingBatches = ALL_BATCHES;
+    return ARP_HA_IF_BatchBackup(ctx) == ARP_RESULT_OK;
+}
+
+bool IsAllTold(const ARP_MSG_CACHE *cache, const ARP_COMP_CB *ctx)
+{
+    const ARP_HA_BLOCK &ha = *ctx->backup;
+    return ha.waitingBatches == 0 && !ctx->suppHosts->cursor && cache->ifBackup.count == 0 &&
+           cache->dupMacs.count == 0 && !ha.missing.HasMissing();
+}
+
+void KeepAlive(const ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
     ARP_HA_BLOCK &ha = *ctx->backup;
     ARP_OutMessage message(ARP_CACHE_FlowCtrlMalloc(ctx->CompPid, ctx->SlaveCompCid, HEAD_LENGTH, ctx));
     if (message) {
         ARP_HA_BuildCtlMsg(message, ARP_HA_KEEP_ALIVE, 0);
+        if (IsAllTold(cache, ctx)) {
+            message.Write().At(AT_LAST_BITS).U16(static_cast<uint16_t>(ha.numbers.last)).U32(ha.numbers.toldSince);
+        }
         ha.realSeqNo += ARP_HA_NewSendMsg(ctx->SlaveCompCid, message, HEAD_LENGTH, ha.realSeqNo, ctx) == 0;
     }
 }
@@ -189,10 +212,13 @@ void ARP_HA_ProcSendKeepAliveMsg(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     if (!cache) {  // there was no memory for it when the standby came
         cache = ARP_CACHE_SearchOrCreateMsgCache(ctx->SlaveCompCid, ARP_TO_STANDBY, ctx);
         if (cache) {
-            ARP_HA_IF_BatchBackup(ctx);
+            BeginToTellAll(ctx);
             ARP_HA_BeginAnew(cache, ctx);
         }
         return;
+    }
+    if (ctx->backup->missing.IsDue()) {
+        BeginToTellAll(ctx);
     }
     ARP_HA_IF_FlushSendTree(cache, ctx);  // no flow control ends for what found no memory
     ARP_HA_DupMacFlushSendTree(cache, ctx);
@@ -208,7 +234,7 @@ void ARP_HA_ProcSendKeepAliveMsg(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
         ARP_HA_FlushSendArpTree(cache, ctx);
         break;
     case ARP_HA_BATCH_DONE:
-        KeepAlive(ctx);
+        KeepAlive(cache, ctx);
         break;
     }
 }
@@ -242,9 +268,8 @@ void ARP_HA_ErrMsgRsp(EntryMessage &told)
 {
     ARP_COMP_CB *ctx = told.ctx;
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Seq err rsp");
-    ARP_HA_IF_BatchBackup(ctx);  // messages beside the entries have no numbers: some may be missing too
+    BeginToTellAll(ctx);
     ARP_HA_BeginAnew(ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx), ctx);
-    ARP_HA_RepeatBatches(ctx);
 }
 
 // ---- the standby
@@ -348,6 +373,26 @@ void ProcRealRecords(EntryMessage &told)
     }
 }
 
+/// Once the standby has all that there is beside the entries, it drops what the primary has no more.
+void CompareNumbers(uint16_t lastBits, uint32_t toldSince, ARP_COMP_CB *ctx)
+{
+    ARP_HA_BLOCK &ha = *ctx->backup;
+    if (ha.numbers.Lacks(toldSince, lastBits)) {
+        ha.missing.NoteMissing();
+        return;
+    }
+    ha.numbers.missedUntil = 0;
+    if (std::exchange(ha.numbers.toldSince, toldSince) == toldSince) {
+        return;
+    }
+    ARP_HA_IF_DropGone(ctx);
+    for (const FeatureBatch &batch : BATCHES) {
+        if (batch.dropGone) {
+            batch.dropGone(ctx);
+        }
+    }
+}
+
 void ProcKeepAlive(EntryMessage &told)
 {
     ARP_HA_BLOCK &ha = *told.ctx->backup;
@@ -356,6 +401,9 @@ void ProcKeepAlive(EntryMessage &told)
     }
     if (std::exchange(ha.isAsked, false)) {
         ha.missing.NoteMissing();  // the question was lost
+    }
+    if (const uint32_t toldSince = told.body.U32(AT_TOLD_SINCE - ARP_HA_AT_TYPE)) {
+        CompareNumbers(told.body.U16(AT_LAST_BITS - ARP_HA_AT_TYPE), toldSince, told.ctx);
     }
     if (ha.missing.IsDue()) {  // no gap, though: what comes until the batch begins is taken
         ha.isAsked = true;
@@ -370,6 +418,7 @@ void Take(ARP_COMP_CB *ctx, Proc proc)
     const uint32_t refused = ctx->memRefused;
     proc();
     if (ctx->memRefused != refused && !ARP_HA_IsPrimaryState(ctx)) {
+        ctx->backup->numbers.NoteRefused();
         ctx->backup->missing.NoteMissing();
     }
 }
@@ -394,7 +443,7 @@ constexpr EntryMessageProc ENTRY_MESSAGES[] = {
     {ARP_HA_SEQ_ERR, 0, ARP_HA_PRIMARY, ARP_HA_ErrMsgRsp},
 };
 
-/// Messages of records that carry no numbers.
+/// Messages beside the entries.
 constexpr ARP_MSG_PROC<void (*)(WireReader body, ARP_COMP_CB *ctx)> g_astArpHaProcBackupMsgFunc[] = {
     {ARP_HA_TYPE_ENTRY, ARP_HA_ProcTblBackupMsg},
     {ARP_HA_TYPE_GATEWAY_MAC, ARP_HA_ProcMffBackupMsg},
@@ -438,7 +487,7 @@ void ARP_HA_ProcSendCtlTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 
 void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx)
 {
-    const bool hasInterfaces = ARP_HA_IF_BatchBackup(ctx) == ARP_RESULT_OK;
+    const bool hasInterfaces = BeginToTellAll(ctx);
     ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_BEGIN, ctx);
     if (!ctx->backup->keepAliveTimer) {
         ARP_TIMER_PUB_SetTimer(RETRY_SECONDS, ARP_HA_ProcSendKeepAliveMsg, 0, 0, ARP_TIMER_PERIODIC,
@@ -450,9 +499,9 @@ void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx)
     }
 }
 
-void ARP_HA_RepeatBatches(ARP_COMP_CB *ctx)
+void ARP_HA_NoteLostChange(ARP_COMP_CB *ctx)
 {
-    ctx->backup->waitingBatches |= REPEATED_BATCHES;
+    ctx->backup->missing.NoteMissing(1);
 }
 
 void ARP_HA_ResetBatch(ARP_COMP_CB *ctx)
@@ -494,6 +543,7 @@ void ARP_HA_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
         ARP_HA_FlushSendArpTree(cache, ctx);
         ARP_HA_IF_FlushSendTree(cache, ctx);
         ARP_HA_DupMacFlushSendTree(cache, ctx);
+        ctx->backup->isCalledReady = false;
         SendBatches(ctx->backup->waitingBatches | REPEATED_BATCHES, ctx);
     }
 }
@@ -505,10 +555,15 @@ void ARP_HA_FlushTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t
     }
 }
 
-void ARP_HA_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx)
+void ARP_HA_ProcBackupMsg(const ZEL_MSG *message, WireReader body, ARP_COMP_CB *ctx)
 {
-    const auto proc = ARP_FindProc(g_astArpHaProcBackupMsgFunc, body.U16(0));
-    if (proc && !ARP_HA_IsPrimaryState(ctx)) {
+    if (ARP_HA_IsPrimaryState(ctx)) {
+        return;
+    }
+    if (const uint32_t number = WireReader(message).U32(AT_NUMBER)) {
+        ctx->backup->numbers.NoteReceived(number);
+    }
+    if (const auto proc = ARP_FindProc(g_astArpHaProcBackupMsgFunc, body.U16(0))) {
         Take(ctx, [&] { proc(body, ctx); });
     }
 }
@@ -518,7 +573,7 @@ void ARP_HA_ProcNewBackupMsg(const ZEL_MSG *message, WireReader body, ARP_COMP_C
     const uint16_t type = body.U16(0), code = body.U16(AT_CODE - ARP_HA_AT_TYPE);
     WireReader head(message);
     const uint8_t flag = head.U8(ARP_MSG_AT_FLAG) & ARP_MSG_FLAG_ACK;
-    const uint32_t number = head.U32(8);
+    const uint32_t number = head.U32(AT_NUMBER);
     if (type != NUMBERED || (ARP_HA_IsPrimaryState(ctx) && ARP_HA_CanBackup(ctx) != ARP_RESULT_OK)) {
         return;
     }

@@ -12,8 +12,8 @@ struct ARP_MSG_CACHE;
 /// Sends a new standby all that it must know, in a fixed order; entries go on in later messages.
 void ARP_HA_BringUpToDate(ARP_COMP_CB *ctx);
 
-/// A change beside the entries could not be sent: the next sign of life brings all that there is.
-void ARP_HA_RepeatBatches(ARP_COMP_CB *ctx);
+/// A change beside the entries is lost, since it could not be sent: the next sign of life brings all that there is.
+void ARP_HA_NoteLostChange(ARP_COMP_CB *ctx);
 
 /// Forgets how far the exchange of entries with the other board was. The entries stay.
 void ARP_HA_ResetBatch(ARP_COMP_CB *ctx);
@@ -30,10 +30,8 @@ void ARP_HA_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 /// Hands entry changes to the standby; they wait in its cache until they can leave.
 void ARP_HA_FlushTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx);
 
-/// A backup message of typed records, `body` from offset 12 on.
-void ARP_HA_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx);
-
-/// A message of the numbered stream of entries, `body` from offset 12 on.
+/// A backup message of typed records, or one of the numbered stream of entries; `body` from offset 12 on.
+void ARP_HA_ProcBackupMsg(const ZEL_MSG *message, WireReader body, ARP_COMP_CB *ctx);
 void ARP_HA_ProcNewBackupMsg(const ZEL_MSG *message, WireReader body, ARP_COMP_CB *ctx);
 
 /// Tells the standby that a batch begins (code 1) or ended (3).

@@ -1,6 +1,7 @@
 #include "backup/arp_bas_ha_msg.h"
 
 #include "backup/arp_bas_ha.h"
+#include "backup/arp_cor_ha.h"
 #include "context.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_cache.h"
@@ -51,7 +52,6 @@ uint8_t *ARP_HA_Records::Add(size_t length)
             message_.reset();
             if (!kind_.isFlowControlled) {
                 ARP_STAT_Pkt_Stat(nullptr, ARP_PKT_STAT_MALLOCALL, ctx_);
-                ARP_HA_RepeatBatches(ctx_);
             }
             return nullptr;
         }
@@ -68,11 +68,21 @@ uint32_t ARP_HA_Records::Send()
     const size_t records = next_ - kind_.firstAt;
     ARP_HA_BuildMsgTypeLen(*message_, kind_.type,
                            kind_.recordLength ? kind_.recordLength : static_cast<uint16_t>(records));
-    result_ |= ARP_HA_SendMsg(ctx_->SlaveCompCid, *message_, static_cast<uint32_t>(next_), ctx_);
+    ARP_HA_NUMBERS &numbers = ctx_->backup->numbers;
+    const uint32_t number = numbers.Next();
+    if (::Send(ctx_->SlaveCompCid, *message_, static_cast<uint32_t>(next_), RECORDS, number, ctx_) == 0) {
+        numbers.last = number;
+    } else {
+        result_ = ARP_RESULT_FAIL;
+    }
     message_.reset();
     next_ = kind_.firstAt;
-    if (result_ != 0 && !kind_.isFlowControlled) {
-        ARP_HA_RepeatBatches(ctx_);
-    }
     return result_;
+}
+
+void ARP_HA_Records::SendChange()
+{
+    if (!message_ || Send() != 0) {
+        ARP_HA_NoteLostChange(ctx_);
+    }
 }

@@ -33,7 +33,8 @@ constexpr uint32_t ARP_HA_SHORT_MESSAGE = 24640;  // the longest one of some typ
 /// Writes the type and the length behind the head of a message; its records follow.
 void ARP_HA_BuildMsgTypeLen(const ARP_OutMessage &message, uint16_t type, uint16_t length);
 
-/// Writes the head of a message of records and sends its first `length` bytes to the standby. 0: sent.
+/// Writes the head of a message of records and sends its first `length` bytes to the standby. 0: sent. It gets no
+/// number: nothing makes up for it when it is lost.
 uint32_t ARP_HA_SendMsg(uint32_t destination, ARP_OutMessage &message, uint32_t length, ARP_COMP_CB *ctx);
 
 /// The same for the numbered stream of entries.
@@ -69,6 +70,9 @@ public:
 
     /// Sends what is packed. 0: this and all earlier messages left.
     uint32_t Send();
+
+    /// The same for a single change. When it can't leave, all that there is will be told instead.
+    void SendChange();
 
 private:
     const Kind kind_;

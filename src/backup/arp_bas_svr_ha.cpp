@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
 #include "frame/arp_bas_cache.h"
@@ -67,10 +68,15 @@ void CompareVrrp(const ARP_IP_SET &told, const ARP_IP_SET &current, ARP_IP_SET &
 {
     ARP_MSG_PRI_GetVrrpIpAddSet(&told, &current, &added, ctx);
     ARP_MSG_PRI_GetVrrpIpDelSet(&told, &current, &gone, ctx);
+    if (gone.count != 0) {  // an address goes in all of its groups
+        std::copy_n(told.item, told.count, added.item);
+        added.count = told.count;
+    }
 }
 
 struct AddressKind {
     uint32_t most;
+    uint32_t policyType;
     uint32_t (*count)(const ARP_IFNET *ifnet);
     uint32_t (*list)(const ARP_IFNET *ifnet, ARP_IF_IPADDR *address, uint32_t *count);
     void (*compare)(const ARP_IP_SET &told, const ARP_IP_SET &current, ARP_IP_SET &added, ARP_IP_SET &gone,
@@ -79,11 +85,16 @@ struct AddressKind {
     uint32_t (*remove)(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
 };
 
-constexpr AddressKind OWN = {ARP_IF_MAX_IP, ARP_POLICY_GetAllIfIpCnt, ARP_POLICY_GetAllIpByIfnet, CompareOwn, AddOwn,
-                             DeleteOwn};
-constexpr AddressKind VRRP = {
-    ARP_IF_MAX_VRRP_IP, ARP_POLICY_GetAllVrrpIpCnt,          ARP_POLICY_GetAllVrrpIpByIfnet,
-    CompareVrrp,        ARP_POLICY_AddPolicyByAddVrrpIpAddr, ARP_POLICY_DelPolicyByIPAddrForVrrp};
+constexpr AddressKind OWN = {
+    ARP_IF_MAX_IP, ARP_POLICY_TYPE_IF, ARP_POLICY_GetAllIfIpCnt, ARP_POLICY_GetAllIpByIfnet, CompareOwn,
+    AddOwn,        DeleteOwn};
+constexpr AddressKind VRRP = {ARP_IF_MAX_VRRP_IP,
+                              ARP_POLICY_TYPE_VRRP,
+                              ARP_POLICY_GetAllVrrpIpCnt,
+                              ARP_POLICY_GetAllVrrpIpByIfnet,
+                              CompareVrrp,
+                              ARP_POLICY_AddPolicyByAddVrrpIpAddr,
+                              ARP_POLICY_DelPolicyByIPAddrForVrrp};
 
 const AddressKind &KindOf(uint32_t itemType)
 {
@@ -195,6 +206,14 @@ bool PackGone(ARP_HA_Records &records, uint32_t ifIndex, uint32_t types)
     return place != nullptr;
 }
 
+/// Interfaces from `firstIfIndex` on are told later.
+void LetWait(uint32_t firstIfIndex, ARP_COMP_CB *ctx)
+{
+    if (ARP_CACHE_IFBACKUP_BatchAdd(firstIfIndex, ctx) != ARP_RESULT_OK) {
+        ARP_HA_NoteLostChange(ctx);
+    }
+}
+
 // ---- receiving
 
 void ARP_HA_IF_ProcBasicMsg(WireReader item, ARP_COMP_CB *ctx)
@@ -236,6 +255,23 @@ void ReplaceAll(const AddressKind &kind, const ARP_IP_SET &told, ARP_IFNET *ifne
     ForEach(added, kind.add, ifnet, ctx);
 }
 
+/// The addresses of a kind that an interface has.
+template <class Step>
+void ForAddresses(const AddressKind &kind, const ARP_IFNET *ifnet, Step step)
+{
+    for (ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet->policies)) {
+        if (policy.policyType == kind.policyType && policy.matchType == ARP_POLICY_MATCH_ADDRESS) {
+            step(policy);
+        }
+    }
+}
+
+bool IsSame(const ARP_IF_POLICY &policy, const ARP_IF_IPADDR &address)
+{
+    return policy.ipAddr == address.ipAddr && policy.ipMask == address.ipMask &&
+           (policy.policyType != ARP_POLICY_TYPE_VRRP || policy.vrrpId == address.vrrpId);
+}
+
 void ProcAddresses(const AddressKind &kind, WireReader item, ARP_COMP_CB *ctx)
 {
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(item.U32(4), ctx);
@@ -261,6 +297,32 @@ void ProcAddresses(const AddressKind &kind, WireReader item, ARP_COMP_CB *ctx)
     } else if (count != 0 && operation == ARP_HA_IF_DELETE) {
         kind.remove(ifnet, room.Get(), ctx);
     }
+    ForAddresses(kind, ifnet, [&](ARP_IF_POLICY &policy) {
+        if (operation == ARP_HA_IF_ALL || (operation == ARP_HA_IF_ADD && IsSame(policy, room[0]))) {
+            policy.toldBy = ctx->backup->numbers.last;
+        }
+    });
+}
+
+void DropGone(const AddressKind &kind, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    bool isAnyGone = false;
+    ForAddresses(kind, ifnet,
+                 [&](const ARP_IF_POLICY &policy) { isAnyGone |= ctx->backup->numbers.IsGone(policy.toldBy); });
+    if (!isAnyGone) {
+        return;
+    }
+    ARP_Scratch<ARP_IF_IPADDR> room(ARP_MEM_IFNET, 4 * kind.most, ctx);
+    if (!room) {
+        return;
+    }
+    uint32_t kept = 0;
+    ForAddresses(kind, ifnet, [&](const ARP_IF_POLICY &policy) {
+        if (!ctx->backup->numbers.IsGone(policy.toldBy) && kept < kind.most) {
+            room[kept++] = {policy.ipAddr, policy.ipMask, policy.vrrpId, ifnet->IpUnnumber, policy.primary};
+        }
+    });
+    ReplaceAll(kind, {room.Get(), kept}, ifnet, ctx);
 }
 
 void ARP_HA_IF_ProcIpAddrMsg(WireReader item, ARP_COMP_CB *ctx)
@@ -281,6 +343,7 @@ void ARP_HA_IF_ProcPVMsg(WireReader item, ARP_COMP_CB *ctx)
     if (!port) {
         return;
     }
+    port->pvsToldBy = ctx->backup->numbers.last;
     const uint8_t *down = off + BITMAP, *forwarding = down + BITMAP;
     uint8_t members[BITMAP];
     for (size_t i = 0; i < BITMAP; i++) {
@@ -335,7 +398,9 @@ uint32_t ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t oper
         }
     }
     if (records.Send() != 0 || !isWhole) {
-        ARP_CACHE_IFBACKUP_AddOrRenewNode(ifnet->IfIndex, type, &cache->ifBackup, ctx);
+        if (!ARP_CACHE_IFBACKUP_AddOrRenewNode(ifnet->IfIndex, type, &cache->ifBackup, ctx)) {
+            ARP_HA_NoteLostChange(ctx);
+        }
         return ARP_RESULT_FAIL;
     }
     return ARP_RESULT_OK;
@@ -346,12 +411,12 @@ uint32_t ARP_HA_IF_BatchBackup(ARP_COMP_CB *ctx)
     ARP_HA_Records records({ARP_HA_TYPE_INTERFACE, 0}, ctx);
     for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
         if (!ARP_HA_IF_PackData(records, &ifnet, ARP_HA_IF_GetBackupType(&ifnet), ctx)) {
-            ARP_CACHE_IFBACKUP_BatchAdd(records.Send() == 0 ? ifnet.IfIndex : 0, ctx);
+            LetWait(records.Send() == 0 ? ifnet.IfIndex : 0, ctx);
             return ARP_RESULT_FAIL;
         }
     }
     if (records.Send() != 0) {
-        ARP_CACHE_IFBACKUP_BatchAdd(0, ctx);
+        LetWait(0, ctx);
         return ARP_RESULT_FAIL;
     }
     return ARP_RESULT_OK;
@@ -370,8 +435,22 @@ void ARP_HA_IF_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
         ARP_Free(node);
     }
     if (records.Send() != 0) {
-        ARP_CACHE_IFBACKUP_BatchAdd(0, ctx);
+        ARP_HA_NoteLostChange(ctx);
     }
+}
+
+void ARP_HA_IF_DropGone(ARP_COMP_CB *ctx)
+{
+    const auto keyOf = [](const ARP_IFNET &ifnet) { return ifnet.IfIndex; };
+    ARP_IFNET_TREE::Walk(ctx->ifnet->interfaces, keyOf, [ctx](ARP_IFNET &ifnet) {
+        DropGone(OWN, &ifnet, ctx);
+        DropGone(VRRP, &ifnet, ctx);
+        if (ifnet.pvs.count != 0 && ctx->backup->numbers.IsGone(ifnet.pvsToldBy)) {
+            constexpr uint8_t NO_VLANS[BITMAP] = {};
+            ARP_PV_DelPVNotInBitmap(&ifnet, NO_VLANS, ctx);
+            ARP_IFNET_ReleasePort(&ifnet, ARP_PORT_FOR_VLANS, ctx);
+        }
+    });
 }
 
 void ARP_HA_IF_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx)

@@ -25,3 +25,6 @@ enum ARP_HA_OPERATION : uint32_t { ARP_HA_KEPT = 0, ARP_HA_GONE = 1 };
 uint32_t ARP_HA_IF_BatchBackup(ARP_COMP_CB *ctx);
 void ARP_HA_IF_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 void ARP_HA_IF_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// Drops addresses that the primary has no more, and VLANs of ports that have none any more.
+void ARP_HA_IF_DropGone(ARP_COMP_CB *ctx);

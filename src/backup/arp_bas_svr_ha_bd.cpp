@@ -91,6 +91,9 @@ void ApplyHost(WireReader value, ARP_COMP_CB *ctx)
     }
     if (value.U8(AT_OPERATION) == ARP_HA_KEPT) {
         ARP_HA_AddBdSupp(bd, image, ctx);
+        if (ARP_BSUPP_NODE *host = ARP_NVO3_BSUPP_GetNode(bd, image.uiHostIp, ctx)) {
+            host->toldBy = ctx->backup->numbers.last;
+        }
     } else {
         ARP_NVO3_BSUPP_DelNode(bd, ARP_NVO3_BSUPP_GetNode(bd, image.uiHostIp, ctx), ctx);
     }
@@ -156,12 +159,18 @@ void ApplyAlarm(WireReader record, ARP_COMP_CB *ctx)
     if (!vr) {
         return;
     }
+    ARP_HOST_ALARM_NODE *alarm = ARP_NVO3_SearchHostChgAlarmNode(vr, &key, ctx);
     if (record.U8(AT_OPERATION) != ARP_HA_KEPT) {
         ARP_NVO3_DelChgAlarmNode(vr, &key, ctx);
-    } else if (ARP_HOST_ALARM_NODE *alarm = ARP_NVO3_SearchHostChgAlarmNode(vr, &key, ctx)) {
+        return;
+    }
+    if (alarm) {
         ARP_NVO3_ProcHostAlarmChg(alarm, &image, ctx);
     } else {
-        ARP_NVO3_ProcHostAlarmAdd(vr, &image, ctx);
+        alarm = ARP_NVO3_ProcHostAlarmAdd(vr, &image, ctx);
+    }
+    if (alarm) {
+        alarm->toldBy = ctx->backup->numbers.last;
     }
 }
 
@@ -194,7 +203,7 @@ void ARP_HA_RealBackupBdSupp(const ARP_BSUPP_NODE *host, uint32_t operation, ARP
     if (host && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
         ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_SUPP_HOST, HOST), ctx);
         ARP_HA_FillBdSuppTlv_(records, *host, operation != ARP_HA_KEPT);
-        records.Send();
+        records.SendChange();
     }
 }
 
@@ -244,6 +253,18 @@ void ARP_HA_DropOldBDSuppData(ARP_COMP_CB *ctx)
     }
 }
 
+void ARP_HA_DropGoneBDSuppData(ARP_COMP_CB *ctx)
+{
+    const auto keyOf = [](const ARP_BSUPP_NODE &host) {
+        return ARP_BSUPP_KEY{host.uiHostIp, host.uiBdId, host.uiVrId};
+    };
+    ARP_BSUPP_TREE::Walk(ctx->suppHosts->hosts, keyOf, [ctx](ARP_BSUPP_NODE &host) {
+        if (ctx->backup->numbers.IsGone(host.toldBy)) {
+            ARP_NVO3_BSUPP_DelNode(ARP_BD_GetBD(host.uiVrId, host.uiBdId, ctx), &host, ctx);
+        }
+    });
+}
+
 void ARP_HA_ProcBDSuppDataBackUpMsg(WireReader body, ARP_COMP_CB *ctx)
 {
     ARP_HA_DropOldBDSuppData(ctx);
@@ -255,7 +276,7 @@ void ARP_HA_RealBackupHostChgAlarm(const ARP_HOST_ALARM_NODE *alarm, uint32_t op
     if (alarm && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
         ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_HOST_ALARM, ALARM), ctx);
         ARP_HA_FillHostAlarmTlv_(records, *alarm, operation != ARP_HA_KEPT);
-        records.Send();
+        records.SendChange();
     }
 }
 
@@ -275,4 +296,17 @@ bool ARP_HA_BatchBackupHostAlarm(ARP_COMP_CB *ctx)
 void ARP_HA_ProcHostAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx)
 {
     ARP_HA_ForRecords(body, SHORTEST_ALARM, ALARM, [ctx](const WireReader &record) { ApplyAlarm(record, ctx); });
+}
+
+void ARP_HA_DropGoneHostAlarms(ARP_COMP_CB *ctx)
+{
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        const auto keyOf = [](const ARP_HOST_ALARM_NODE &alarm) { return alarm.key; };
+        ARP_HOST_ALARM_TREE::Walk(vr.hostAlarms, keyOf, [&](const ARP_HOST_ALARM_NODE &alarm) {
+            if (ctx->backup->numbers.IsGone(alarm.toldBy)) {
+                const ARP_HOST_ALARM_KEY key = alarm.key;
+                ARP_NVO3_DelChgAlarmNode(&vr, &key, ctx);
+            }
+        });
+    }
 }

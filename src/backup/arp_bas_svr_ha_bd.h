@@ -22,9 +22,15 @@ void ARP_HA_StopBDSuppData(ARP_COMP_CB *ctx);
 void ARP_HA_DropOldBDSuppData(ARP_COMP_CB *ctx);
 void ARP_HA_ProcBDSuppDataBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
 
+/// Drops hosts that the primary has no more.
+void ARP_HA_DropGoneBDSuppData(ARP_COMP_CB *ctx);
+
 /// Alarms on hosts that move.
 bool ARP_HA_BatchBackupHostAlarm(ARP_COMP_CB *ctx);
 void ARP_HA_ProcHostAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// Drops alarms that the primary has no more.
+void ARP_HA_DropGoneHostAlarms(ARP_COMP_CB *ctx);
 
 /// What the platform's backup middleware asks of suppression hosts: the order of two keys, and to take over one host.
 uint32_t ARP_HA_BdSuppTlvCmp_(const void *element, const void *value);

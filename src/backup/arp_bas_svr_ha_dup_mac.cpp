@@ -1,5 +1,6 @@
 #include "backup/arp_bas_svr_ha_dup_mac.h"
 
+#include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
 #include "frame/arp_bas_cache.h"
@@ -51,6 +52,9 @@ void ARP_HA_SlaveSaveDupMac(WireReader record, ARP_COMP_CB *ctx)
                                        .tunnelDstIp = record.U32(44)};
     if (operation == ARP_HA_DUP_MAC_KEPT) {
         ARP_PROTOCOL_FUNC_KeepDupMac(dupMac, record.U32(28), ctx);
+        if (ARP_DUP_MAC_NODE *node = ARP_PROTOCOL_FUNC_GetMacDupRecord(&dupMac, ctx)) {
+            node->toldBy = ctx->backup->numbers.last;
+        }
     } else if (operation == ARP_HA_DUP_MAC_GONE) {
         ARP_PROTOCOL_FUNC_ForgetDupMac(dupMac, ctx);
     }
@@ -65,14 +69,15 @@ void ARP_HA_RealBackupDupMac(const ARP_DUP_MAC_NODE *node, uint32_t operation, A
     }
     const uint8_t change = operation == ARP_HA_DUP_MAC_KEPT ? ARP_HA_DUP_MAC_KEPT : ARP_HA_DUP_MAC_GONE;
     ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx);
-    if (cache && cache->dupMacs.count != 0) {  // others wait, perhaps this one too: it must not overtake itself
-        ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &node->record, node->remainingSeconds, change, ctx);
-        return;
+    if (!cache || cache->dupMacs.count == 0) {  // else others wait, perhaps this one too: it must not overtake itself
+        ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_DUP_MAC, RECORD), ctx);
+        const bool isPacked = ARP_HA_PackageDupMacData(records, node->record, node->remainingSeconds, change);
+        if (isPacked && records.Send() == 0) {
+            return;
+        }
     }
-    ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_DUP_MAC, RECORD), ctx);
-    const bool isPacked = ARP_HA_PackageDupMacData(records, node->record, node->remainingSeconds, change);
-    if ((!isPacked || records.Send() != 0) && cache) {
-        ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &node->record, node->remainingSeconds, change, ctx);
+    if (!cache || !ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &node->record, node->remainingSeconds, change, ctx)) {
+        ARP_HA_NoteLostChange(ctx);
     }
 }
 
@@ -82,8 +87,7 @@ bool ARP_HA_BatchBackupDupMac(ARP_COMP_CB *ctx)
     uint32_t sent = 0;
     for (const ARP_DUP_MAC_NODE &node : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(ctx->dupMac->nodes)) {
         if (!ARP_HA_PackageDupMacData(records, node.record, node.remainingSeconds, ARP_HA_DUP_MAC_KEPT)) {
-            ARP_CACHE_DUPMAC_WriteToCache(records.Send() == 0 ? sent : 0, ctx);
-            return true;  // the others wait there
+            return ARP_CACHE_DUPMAC_WriteToCache(records.Send() == 0 ? sent : 0, ctx) == ARP_RESULT_OK;  // they wait
         }
         sent++;
     }
@@ -101,7 +105,16 @@ void ARP_HA_DupMacFlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
         ARP_Free(node);
     }
     if (records.Send() != 0) {
-        ARP_CACHE_DUPMAC_WriteToCache(0, ctx);
+        ARP_HA_NoteLostChange(ctx);
+    }
+}
+
+void ARP_HA_DropGoneDupMacs(ARP_COMP_CB *ctx)
+{
+    for (const ARP_DUP_MAC_NODE &node : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(ctx->dupMac->nodes)) {
+        if (ctx->backup->numbers.IsGone(node.toldBy)) {
+            ARP_PROTOCOL_FUNC_ForgetDupMac(ARP_DUP_MAC_RECORD(node.record), ctx);
+        }
     }
 }
 

@@ -15,4 +15,7 @@ void ARP_HA_RealBackupDupMac(const ARP_DUP_MAC_NODE *record, uint32_t operation,
 /// Duplicate MACs. Those that find no message wait until they are flushed.
 bool ARP_HA_BatchBackupDupMac(ARP_COMP_CB *ctx);
 void ARP_HA_ProcDupMacBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// Drops those that the primary has no more.
+void ARP_HA_DropGoneDupMacs(ARP_COMP_CB *ctx);
 void ARP_HA_DupMacFlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);

@@ -53,7 +53,7 @@ void SendConflict(const ARP_MAC_CONFLICT_NODE *conflict, uint32_t operation, ARP
         const uint8_t kind = conflict->key.kind;
         ARP_HA_Records records(ARP_HA_Records::Kind::Single(TYPE[kind], LENGTH[kind]), ctx);
         AddConflict(records, *conflict, operation != ARP_HA_KEPT);
-        records.Send();
+        records.SendChange();
     }
 }
 
@@ -81,6 +81,7 @@ void KeepConflict(const ARP_CONFLICT_KEY &key, const ARP_CONFLICT_SIGHTING &seen
     if (ARP_MAC_CONFLICT_NODE *conflict = ARP_ALARM_KeepConflict(key, ctx)) {
         conflict->seen = seen;
         conflict->state = state;
+        conflict->toldBy = ctx->backup->numbers.last;
     }
 }
 
@@ -128,7 +129,7 @@ void SendVrAlarm(const VrAlarm &alarm, const ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     if (vr && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
         ARP_HA_Records records(ARP_HA_Records::Kind::Single(alarm.type, VR_ALARM), ctx);
         AddVrAlarm(records, alarm, *vr);
-        records.Send();
+        records.SendChange();
     }
 }
 
@@ -177,6 +178,17 @@ bool ARP_HA_BatchBackupMacConflictAlarm(ARP_COMP_CB *ctx)
 bool ARP_HA_BatchBackupMacIpConflictAlarm(ARP_COMP_CB *ctx)
 {
     return SendConflicts(ARP_CONFLICT_MAC_IP, ctx);
+}
+
+void ARP_HA_DropGoneConflicts(ARP_COMP_CB *ctx)
+{
+    for (const ARP_CONFLICT_ALARM &alarms : ctx->log->conflicts) {
+        for (ARP_MAC_CONFLICT_NODE &conflict : Conflicts(alarms.records)) {
+            if (ctx->backup->numbers.IsGone(conflict.toldBy)) {
+                ARP_ALARM_ForgetConflict(&conflict, ctx);
+            }
+        }
+    }
 }
 
 void ARP_HA_ProcMacAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx)

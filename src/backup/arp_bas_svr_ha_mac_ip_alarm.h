@@ -22,6 +22,9 @@ bool ARP_HA_BatchBackupMacIpConflictAlarm(ARP_COMP_CB *ctx);
 void ARP_HA_ProcMacAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
 void ARP_HA_ProcMacIpAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
 
+/// Drops conflicts that the primary has no more.
+void ARP_HA_DropGoneConflicts(ARP_COMP_CB *ctx);
+
 /// Which VRs have an alarm raised on their number of entries, or of suppression hosts.
 bool ARP_HA_BatchBackupVrDynEntryExSpecAlarm(ARP_COMP_CB *ctx);
 bool ARP_HA_BatchBackupVrSuppEntryExSpecAlarm(ARP_COMP_CB *ctx);

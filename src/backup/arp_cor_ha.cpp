@@ -48,6 +48,8 @@ void EndExchange(ARP_COMP_CB *ctx)
     ctx->backup->lastBatchEnd = {};
     ctx->backup->missing = {};
     ctx->backup->isAsked = false;
+    ctx->backup->numbers = {.last = ctx->backup->numbers.last};
+    ctx->backup->isCalledReady = false;
 }
 
 /// A new standby must not be reported ready because the last one almost was.
@@ -73,6 +75,7 @@ void SendNotices(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
         return;
     }
     ForgetReadyNotice(ctx);
+    ctx->backup->isCalledReady = true;
     ARP_PADS_BuildRunStateNode(ARP_RUN_MASTER_SND_BTCH_E, ARP_PADS_END, {ctx->SlaveCompCid}, ctx);
     ctx->CompHaStage = ARP_HA_STANDBY_READY;
 }
@@ -270,7 +273,7 @@ uint32_t ARP_HA_AddSspMsgInfo(uint32_t notice, ARP_COMP_CB *ctx)
     if (notice != ARP_HA_NOTICE_READY) {
         return ARP_RESULT_FAIL;
     }
-    ctx->backup->pendingNotices |= notice;
+    ctx->backup->pendingNotices |= ctx->backup->isCalledReady ? 0 : notice;
     return ARP_RESULT_OK;
 }
 

@@ -2,6 +2,7 @@
 
 // The board's role, primary or standby, and what the platform's role messages set going.
 
+#include "backup/record_numbers.h"
 #include "frame/ask_again.h"
 #include "frame/wire.h"
 #include "haf.h"
@@ -39,10 +40,12 @@ struct ARP_HA_BLOCK {
     uint32_t expiredEntryCount;  // removed at the end of the last batch
     ZEL_SYSTIME lastBatchEnd;
     ZEL_SYSTIME lastSeqErr;
-    ARP_ASK_AGAIN missing;    // on the standby: some of what the primary told found no memory
+    ARP_ASK_AGAIN missing;    // some of what the primary tells never left it, or was lost, or found no memory
     bool isAsked;             // for everything anew, and no batch began since
+    ARP_HA_NUMBERS numbers;   // of the messages beside the entries
     uint32_t waitingBatches;  // that found no message, as a mask
     uint32_t pendingNotices;  // ARP_HA_NOTICE_READY
+    bool isCalledReady;       // the platform knows: what is told anew later doesn't change that
     uintptr_t noticeTimer;
     uintptr_t subscribeTimer;
     ARP_HA_SUBS_SLOT subscribe, unsubscribe;

@@ -28,6 +28,21 @@ bool ARP_HA_DUAL_EnCode(ARP_HA_Records &records, uint16_t operation, const ARP_D
     return true;
 }
 
+const ARP_DUAL_PKT *FindGone(const ARP_COMP_CB *ctx)
+{
+    if (!ctx->dual->cb) {
+        return nullptr;
+    }
+    for (const ARP_DUAL_INST &inst : ARP_RBT_Each<&ARP_DUAL_INST::node>(ctx->dual->cb->insts)) {
+        for (const ARP_DUAL_PKT &packet : ARP_LIST_Each<&ARP_DUAL_PKT::link>(inst.pkts)) {
+            if (ctx->backup->numbers.IsGone(packet.toldBy)) {
+                return &packet;
+            }
+        }
+    }
+    return nullptr;
+}
+
 /// False for a record that isn't whole.
 bool ARP_HA_DUAL_DeCode(WireReader record, ARP_DUAL_RECORD *packet)
 {
@@ -58,7 +73,7 @@ void ARP_HA_DUAL_RealBackup(uint16_t operation, const ARP_DUAL_PKT *packet, ARP_
         const size_t length = ARP_HA_Records::FIRST + RECORD_HEAD + AT_DATA + packet->frame.length;
         ARP_HA_Records records({ARP_HA_TYPE_DUAL_PACKET, 0, static_cast<uint32_t>(length), false}, ctx);
         ARP_HA_DUAL_EnCode(records, operation, *packet);
-        records.Send();
+        records.SendChange();
     }
 }
 
@@ -91,4 +106,11 @@ void ARP_HA_DUAL_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx)
         }
     }
     ZEL_Assert("arp_svr_ha_dual", __LINE__, !records.Broken());
+}
+
+void ARP_HA_DUAL_DropGone(ARP_COMP_CB *ctx)
+{
+    while (const ARP_DUAL_PKT *packet = FindGone(ctx)) {  // with the last one of an instance that goes too
+        ARP_DUAL_PKT_HADel({.ifIndex = packet->acIf->ifIndex, .key = packet->key}, ctx);
+    }
 }

@@ -14,3 +14,6 @@ void ARP_HA_DUAL_RealBackup(uint16_t operation, const ARP_DUAL_PKT *packet, ARP_
 /// Saved packets of dual-homed sites.
 bool ARP_HA_DUAL_BatchBackup(ARP_COMP_CB *ctx);
 void ARP_HA_DUAL_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// Drops those that the primary has no more.
+void ARP_HA_DUAL_DropGone(ARP_COMP_CB *ctx);

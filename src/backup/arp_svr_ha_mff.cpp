@@ -51,7 +51,7 @@ void ARP_HA_RealBackupMffMac(const ARP_VLAN_NODE *vlan, const ARP_MFF_GW *gatewa
     if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
         ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_GATEWAY_MAC, RECORD), ctx);
         ARP_HA_BackUpMffMacFillBuf(records, vlan, *gateway);
-        records.Send();
+        records.SendChange();
     }
 }
 

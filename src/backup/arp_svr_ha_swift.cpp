@@ -57,21 +57,26 @@ void Keep(const ARP_SWIFT_KEY &key, WireReader item, ARP_COMP_CB *ctx)
     swift->moveNum = item.U16(18);
     swift->first = ReadMove(item.Part(AT_MOVES, MOVE));
     swift->last = ReadMove(item.Part(AT_MOVES + MOVE, MOVE));
+    swift->toldBy = ctx->backup->numbers.last;
     ARP_LIST_Remove(block.nodes, swift->ageLink);
     ARP_LIST_AddFirst(block.nodes, swift->ageLink);
+}
+
+void Forget(ARP_STAT_SWIFT_NODE &swift, ARP_COMP_CB *ctx)
+{
+    ARP_SWIFT_TREE::Remove(ctx->swift->tree, swift);
+    ARP_LIST_Free<&ARP_STAT_SWIFT_NODE::ageLink>(ctx->swift->nodes, swift);
 }
 
 void ARP_HA_SwiftBackupData(WireReader item, ARP_COMP_CB *ctx)
 {
     const ARP_SWIFT_KEY key = {item.U32(4), item.U32(8), item.U32(12)};
     const uint8_t operation = item.U8(AT_OPERATION);
-    ARP_SWIFT_BLOCK &block = *ctx->swift;
     if (operation == ARP_HA_SWIFT_KEPT) {
         Keep(key, item, ctx);
-    } else if (ARP_STAT_SWIFT_NODE *swift = ARP_SWIFT_TREE::Find(block.tree, key);
+    } else if (ARP_STAT_SWIFT_NODE *swift = ARP_SWIFT_TREE::Find(ctx->swift->tree, key);
                swift && operation == ARP_HA_SWIFT_FORGOTTEN) {
-        ARP_SWIFT_TREE::Remove(block.tree, *swift);
-        ARP_LIST_Free<&ARP_STAT_SWIFT_NODE::ageLink>(block.nodes, *swift);
+        Forget(*swift, ctx);
     }
 }
 
@@ -82,7 +87,7 @@ void ARP_HA_RealBackUpSwiftNode(const ARP_STAT_SWIFT_NODE *swift, uint32_t opera
     if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
         ARP_HA_Records records({ARP_HA_TYPE_SWIFT, VALUE, AT_ITEMS + ITEM, false, AT_ITEMS}, ctx);
         ARP_HA_SwiftNodeTransToNet(records, *swift, static_cast<uint8_t>(operation));
-        records.Send();
+        records.SendChange();
     }
 }
 
@@ -108,5 +113,14 @@ void ARP_HA_ProcSwiftBackupMsg(WireReader body, ARP_COMP_CB *ctx)
         }
         ARP_HA_SwiftBackupData(body.Part(at, length), ctx);
         at += length;
+    }
+}
+
+void ARP_HA_DropGoneMoves(ARP_COMP_CB *ctx)
+{
+    for (ARP_STAT_SWIFT_NODE &swift : ARP_LIST_Each<&ARP_STAT_SWIFT_NODE::ageLink>(ctx->swift->nodes)) {
+        if (ctx->backup->numbers.IsGone(swift.toldBy)) {
+            Forget(swift, ctx);
+        }
     }
 }

@@ -14,3 +14,6 @@ void ARP_HA_RealBackUpSwiftNode(const ARP_STAT_SWIFT_NODE *swift, uint32_t opera
 /// Entries that moved.
 bool ARP_HA_BatchSndSwiftNode(ARP_COMP_CB *ctx);
 void ARP_HA_ProcSwiftBackupMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// Drops those that the primary has no more.
+void ARP_HA_DropGoneMoves(ARP_COMP_CB *ctx);

@@ -628,12 +628,15 @@ uint32_t ARP_CACHE_IFBACKUP_BatchAdd(uint32_t firstIfIndex, ARP_COMP_CB *ctx)
     if (!cache) {
         return ARP_RESULT_FAIL;
     }
+    uint32_t result = ARP_RESULT_OK;
     const DUX_RBT_TREE &interfaces = ctx->ifnet->interfaces;
     for (const ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(interfaces, firstIfIndex); ifnet;
          ifnet = ARP_IFNET_TREE::Next(interfaces, *ifnet)) {
-        ARP_CACHE_IFBACKUP_AddOrRenewNode(ifnet->IfIndex, ARP_HA_IF_GetBackupType(ifnet), &cache->ifBackup, ctx);
+        if (!ARP_CACHE_IFBACKUP_AddOrRenewNode(ifnet->IfIndex, ARP_HA_IF_GetBackupType(ifnet), &cache->ifBackup, ctx)) {
+            result = ARP_RESULT_FAIL;
+        }
     }
-    return ARP_RESULT_OK;
+    return result;
 }
 
 uint32_t ARP_CACHE_DUPMAC_WriteToCache(uint32_t sent, ARP_COMP_CB *ctx)
@@ -642,14 +645,16 @@ uint32_t ARP_CACHE_DUPMAC_WriteToCache(uint32_t sent, ARP_COMP_CB *ctx)
     if (!cache) {
         return ARP_RESULT_OK;
     }
+    uint32_t result = ARP_RESULT_OK;
     for (const ARP_DUP_MAC_NODE &record : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(ctx->dupMac->nodes)) {
         if (sent > 0) {
             sent--;
-        } else {
-            ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &record.record, record.remainingSeconds, ARP_BUFF_ADD, ctx);
+        } else if (!ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &record.record, record.remainingSeconds, ARP_BUFF_ADD,
+                                               ctx)) {
+            result = ARP_RESULT_FAIL;
         }
     }
-    return ARP_RESULT_OK;
+    return result;
 }
 
 void ARP_BSUPP_CACHE_DispatchToSendCache(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)

@@ -160,7 +160,7 @@ void ARP_SH_DISPATCH_ArpHaMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
         return;
     }
     if (stream == RECORDS && told.Length() >= 16) {
-        ARP_HA_ProcBackupMsg(told.From(BODY), ctx);
+        ARP_HA_ProcBackupMsg(message, told.From(BODY), ctx);
     } else if (stream == ENTRIES && told.Length() >= 24) {
         ARP_HA_ProcNewBackupMsg(message, told.From(BODY), ctx);
     }

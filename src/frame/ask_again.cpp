@@ -4,11 +4,11 @@
 
 #include "frame/arp_bas_timer.h"
 
-void ARP_ASK_AGAIN::NoteMissing()
+void ARP_ASK_AGAIN::NoteMissing(uint32_t shortestWait)
 {
-    constexpr uint32_t SHORTEST_WAIT = 5, LONGEST_WAIT = 1200;
+    constexpr uint32_t LONGEST_WAIT = 1200;
     if (second == 0) {
-        wait = wait ? std::min(2 * wait, LONGEST_WAIT) : SHORTEST_WAIT;
+        wait = wait ? std::min(2 * wait, LONGEST_WAIT) : shortestWait;
         second = ARP_TIMER_PUB_GetCurSecond() + wait;
     }
 }

@@ -10,7 +10,12 @@ struct ARP_ASK_AGAIN {
     uint32_t second, wait;
 
     /// Something of what was told found no memory.
-    void NoteMissing();
+    void NoteMissing(uint32_t shortestWait = 5);
+
+    bool HasMissing() const
+    {
+        return second != 0;
+    }
 
     /// True when it is time to ask, which it is once. Call it every few seconds: when nothing went missing since the
     /// last question, the next shortage begins with the shortest interval.

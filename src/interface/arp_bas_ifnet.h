@@ -139,6 +139,7 @@ struct ARP_IFNET : ARP_IFNET_SETTINGS {
     DUX_RBT_TREE ownEntries;     // those the interface owns: all but static ones
     ARP_LIST fakeEntries;        // incomplete ones, oldest first
     DUX_RBT_TREE pvs;            // ARP_PV of a port, by VLAN
+    uint32_t pvsToldBy;          // on the standby: the primary's last message that named them
     ARP_LIST policies;           // ARP_IF_POLICY, by address
     DUX_RBT_TREE policyTree;     // the first one of each address
     uint64_t networkPrefixes;    // prefix lengths of its networks, and of its VRRP addresses, one bit each

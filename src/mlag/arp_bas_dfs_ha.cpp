@@ -1,5 +1,6 @@
 #include "mlag/arp_bas_dfs_ha.h"
 
+#include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
@@ -46,10 +47,14 @@ uint8_t *PlaceFor(DUX_RBT_TREE &tree, uint64_t key, ARP_COMP_CB *ctx)
         }
         return created;
     });
-    return pending ? pending->record : nullptr;
+    if (!pending) {
+        ARP_HA_NoteLostChange(ctx);
+        return nullptr;
+    }
+    return pending->record;
 }
 
-/// Sends what waits, as far as messages are to be had. False: something still waits, or got lost.
+/// Sends what waits, as far as messages are to be had. False: something still waits.
 bool Send(DUX_RBT_TREE &tree, uint16_t type, size_t recordLength, ARP_COMP_CB *ctx)
 {
     const auto longest = static_cast<uint32_t>(16 + MOST_RECORDS * recordLength);
@@ -57,13 +62,16 @@ bool Send(DUX_RBT_TREE &tree, uint16_t type, size_t recordLength, ARP_COMP_CB *c
     while (Pending *pending = PendingTree::First(tree)) {
         uint8_t *place = records.Add(recordLength);
         if (!place) {
-            return false;
+            break;
         }
         std::memcpy(place, pending->record, recordLength);
         PendingTree::Remove(tree, *pending);
         ARP_Free(pending);
     }
-    return records.Send() == 0;
+    if (records.Send() != 0) {
+        ARP_HA_NoteLostChange(ctx);
+    }
+    return tree.count == 0;
 }
 
 uint32_t NoteChannel(const ARP_DFS_CB &dfs, uint8_t operation, ARP_COMP_CB *ctx)
@@ -192,24 +200,22 @@ void ARP_DFS_Ha_StartTimer(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 
 bool ARP_DFS_Ha_SendBatchUpdate(ARP_COMP_CB *ctx)
 {
-    bool isNoted = true;
     for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
-        isNoted &= NoteChannel(vr.dfs, ARP_DFS_HA_UPDATE, ctx) == ARP_RESULT_OK;
+        NoteChannel(vr.dfs, ARP_DFS_HA_UPDATE, ctx);
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Dfs batch update");
-    return SendChannels(ctx) && isNoted;
+    return SendChannels(ctx);
 }
 
 bool ARP_DFS_Mlag_Ha_SendBatchUpdate(ARP_COMP_CB *ctx)
 {
-    bool isNoted = true;
     for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         for (const ARP_MLAG_ENTRY &entry : ARP_RBT_Each<&ARP_MLAG_ENTRY::node>(vr.dfs.MlagTree)) {
-            isNoted &= NoteMlag(entry, ARP_DFS_HA_UPDATE, ctx) == ARP_RESULT_OK;
+            NoteMlag(entry, ARP_DFS_HA_UPDATE, ctx);
         }
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Mlag batch update");
-    return SendMlags(ctx) && isNoted;
+    return SendMlags(ctx);
 }
 
 void ARP_DFS_HA_ProcDFSBackUpMsg(WireReader body, ARP_COMP_CB *ctx)
@@ -259,11 +265,24 @@ void ARP_DFS_HA_ProcMlagBackUpMsg(WireReader body, ARP_COMP_CB *ctx)
             entry->VrIndex = vrId;
             entry->LocalLinkState = local;
             entry->PeerLinkState = peer;
+            entry->toldBy = ctx->backup->numbers.last;
             ARP_DFS_Mlag_SetIf(&vr->dfs, entry, ifIndex, ctx);
         }
         return true;
     });
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         ARP_MLAG_NumberEntries(&vr.dfs, ctx);
+    }
+}
+
+void ARP_DFS_Mlag_Ha_DropGone(ARP_COMP_CB *ctx)
+{
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        const auto keyOf = [](const ARP_MLAG_ENTRY &entry) { return entry.MlagId; };
+        ARP_MLAG_TREE::Walk(vr.dfs.MlagTree, keyOf, [&](const ARP_MLAG_ENTRY &entry) {
+            if (ctx->backup->numbers.IsGone(entry.toldBy)) {
+                ARP_DFS_Mlag_DeleteEntry(&vr.dfs, entry.MlagId, ctx);
+            }
+        });
     }
 }

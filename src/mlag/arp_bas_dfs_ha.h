@@ -39,3 +39,6 @@ bool ARP_DFS_Mlag_Ha_SendBatchUpdate(ARP_COMP_CB *ctx);
 /// On the standby: what the primary told.
 void ARP_DFS_HA_ProcDFSBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
 void ARP_DFS_HA_ProcMlagBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
+
+/// And M-LAGs that it didn't name any more when it told all.
+void ARP_DFS_Mlag_Ha_DropGone(ARP_COMP_CB *ctx);

@@ -40,6 +40,7 @@ struct ARP_MLAG_ENTRY {
     uint32_t CompFsmState;       // ARP_MLAG_STATE
     ARP_FSM_HISTORY FsmRecord;
     uint32_t FlowCtlStartTime, FlowCtrlEndTime, FlowCnt;
+    uint32_t toldBy;  // on the standby: the primary's last message that named it
 };
 
 inline uint32_t ARP_MLAG_RB_KeyCmp(const ARP_MLAG_ENTRY &entry, const uint32_t &mlagId)

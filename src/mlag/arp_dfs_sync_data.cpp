@@ -23,14 +23,6 @@ void FreeIps(ARP_DFS_PEER_VIF *vif)
     ARP_RBT_FreeAll<ARP_DFS_PEER_VIF_IP_TREE>(vif->ips);
 }
 
-void ARP_DFS_PeerVifDelete(ARP_DFS_CB *dfs, ARP_DFS_PEER_VIF *vif, ARP_COMP_CB *ctx)
-{
-    FreeIps(vif);
-    ARP_DFS_PEER_VIF_TREE::Remove(dfs->peerVifs, *vif);
-    ARP_DFS_SYNCDATA_HA_RealBackup(vif->key, ARP_DFS_PART_ALL, ctx);
-    ARP_Free(vif);
-}
-
 void DeleteWhenEmpty(ARP_DFS_CB *dfs, ARP_DFS_PEER_VIF *vif, ARP_COMP_CB *ctx)
 {
     if (vif->ips.count == 0 && vif->mac.IsZero() && vif->status == 0) {
@@ -196,6 +188,14 @@ void ARP_DFS_ProcSyncData(ARP_DFS_CB *dfs, const ARP_DFS_RECORD &record, ARP_COM
             }
         }
     }
+}
+
+void ARP_DFS_PeerVifDelete(ARP_DFS_CB *dfs, ARP_DFS_PEER_VIF *vif, ARP_COMP_CB *ctx)
+{
+    FreeIps(vif);
+    ARP_DFS_PEER_VIF_TREE::Remove(dfs->peerVifs, *vif);
+    ARP_DFS_SYNCDATA_HA_RealBackup(vif->key, ARP_DFS_PART_ALL, ctx);
+    ARP_Free(vif);
 }
 
 void ARP_DFS_ProcPeerVifPart(ARP_DFS_CB *dfs, ARP_DFS_PEER_PART part, WireReader value, ARP_COMP_CB *ctx)

@@ -48,6 +48,7 @@ struct ARP_DFS_PEER_VIF {
     ARP_MAC mac;
     uint8_t macAge, ifAge, statAge;
     uint16_t status;  // 1 up, 0 unknown
+    uint32_t toldBy;  // on the standby: the primary's last message that named it
 };
 
 inline uint32_t ARP_DFS_PeerVifKeyCmp(const ARP_DFS_PEER_VIF &vif, const ARP_DFS_PEER_VIF_KEY &key)
@@ -78,7 +79,8 @@ ARP_DFS_PEER_VIF_KEY ARP_DFS_GetPeerVifKeyByIfKey(WireReader value);
 void ARP_DFS_SetPeerInfoAgeFlag(ARP_DFS_CB *dfs);
 void ARP_DFS_AgePeerInfoByFlag(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
-/// Forgets the peer's interfaces.
+/// Forgets one of the peer's interfaces, or all.
+void ARP_DFS_PeerVifDelete(ARP_DFS_CB *dfs, ARP_DFS_PEER_VIF *vif, ARP_COMP_CB *ctx);
 void ARP_DFS_PeerInfoDeInit(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
 /// 1 when a packet asks for the address or MAC that the peer device has on the same interface.

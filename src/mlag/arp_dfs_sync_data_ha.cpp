@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
@@ -142,6 +143,7 @@ void ARP_DFS_SYNCDATA_HA_RealBackup(const ARP_DFS_PEER_VIF_KEY &key, uint16_t pa
     if (pending) {
         pending->parts |= parts;
     } else {
+        ARP_HA_NoteLostChange(ctx);
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP DFS HA] create backup entry failed, vrId=%u, ifId=%u, ifType=%u",
                            key.vrId, key.ifId, key.ifType);
     }
@@ -163,14 +165,17 @@ bool ARP_DFS_SYNCDATA_HA_SendRealUpdate(ARP_COMP_CB *ctx)
                 if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {
                     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP DFS HA] send sync data, flowcontrl");
                 }
-                return false;
+                break;
             }
             items.Write(WireWriter(place, items.Length()));
         }
         PendingTree::Remove(tree, *pending);
         ARP_Free(pending);
     }
-    return records.Send() == 0;
+    if (records.Send() != 0) {
+        ARP_HA_NoteLostChange(ctx);
+    }
+    return tree.count == 0;
 }
 
 bool ARP_DFS_SYNCDATA_HA_SendBatchUpdate(ARP_COMP_CB *ctx)
@@ -207,8 +212,24 @@ void ARP_DFS_SYNCDATA_HA_ProcSyncDataBackUpMsg(WireReader body, ARP_COMP_CB *ctx
         }
         Note(items.type, items.value, ctx);
         ARP_DFS_ProcPeerVifPart(dfs, static_cast<ARP_DFS_PEER_PART>(items.type), items.value, ctx);
+        if (ARP_DFS_PEER_VIF *vif =
+                ARP_DFS_PEER_VIF_TREE::Find(dfs->peerVifs, ARP_DFS_GetPeerVifKeyByIfKey(items.value))) {
+            vif->toldBy = ctx->backup->numbers.last;
+        }
     }
     if (left >= ITEM_HEAD && left < SHORTEST) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP DFS HA] rcv peer backup info, err len=%zu", left);
+    }
+}
+
+void ARP_DFS_SYNCDATA_HA_DropGone(ARP_COMP_CB *ctx)
+{
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        const auto keyOf = [](const ARP_DFS_PEER_VIF &vif) { return vif.key; };
+        ARP_DFS_PEER_VIF_TREE::Walk(vr.dfs.peerVifs, keyOf, [&](ARP_DFS_PEER_VIF &vif) {
+            if (ctx->backup->numbers.IsGone(vif.toldBy)) {
+                ARP_DFS_PeerVifDelete(&vr.dfs, &vif, ctx);
+            }
+        });
     }
 }

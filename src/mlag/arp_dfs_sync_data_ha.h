@@ -14,5 +14,6 @@ bool ARP_DFS_SYNCDATA_HA_SendBatchUpdate(ARP_COMP_CB *ctx);
 /// Forgets what waits.
 void ARP_DFS_SYNCDATA_HA_Exit(ARP_COMP_CB *ctx);
 
-/// On the standby: what the primary told.
+/// On the standby: what the primary told, and what it didn't name any more when it told all.
 void ARP_DFS_SYNCDATA_HA_ProcSyncDataBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
+void ARP_DFS_SYNCDATA_HA_DropGone(ARP_COMP_CB *ctx);

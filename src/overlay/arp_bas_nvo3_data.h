@@ -64,6 +64,7 @@ struct ARP_BSUPP_NODE {
     uint8_t vstmMacRefreshHostFlag;
     uint8_t flags;     // ARP_HOST_HAS_GATEWAY_MAC
     uint32_t lastVni;  // of its bridge domain, when that went before it
+    uint32_t toldBy;   // on the standby: the primary's last message that named it
 };
 
 /// False when there is no IPv6 tunnel end: the address is all zero.

@@ -42,6 +42,7 @@ struct ARP_HOST_ALARM_NODE {
     uint8_t isStatic;
     uint8_t peerFamily;  // 4 or 16
     uint8_t flags;       // 0x1: raised again and again until the host goes
+    uint32_t toldBy;     // on the standby: the primary's last message that named it
 };
 
 inline uint32_t ARP_NVO3_HostChgAlarmKeyCmp(const ARP_HOST_ALARM_NODE &alarm, const ARP_HOST_ALARM_KEY &key)

@@ -31,6 +31,7 @@ struct ARP_DUP_MAC_NODE {
     ARP_DUP_MAC_RECORD record;
     uint32_t startSecond;  // when the next one was right
     uint32_t remainingSeconds;
+    uint32_t toldBy;  // on the standby: the primary's last message that named it
 };
 
 constexpr uint32_t ARP_DUP_MAC_SECONDS = 180;

@@ -33,6 +33,7 @@ struct ARP_STAT_SWIFT_NODE {
     uint16_t peVid;  // of the first move
     uint16_t moveNum;
     ARP_SWIFT_MOVE first, last;
+    uint32_t toldBy;  // on the standby: the primary's last message that named it
 };
 
 inline uint32_t ARP_STAT_Swift_GlobalKeyCmp(const ARP_STAT_SWIFT_NODE &swift, const ARP_SWIFT_KEY &key)

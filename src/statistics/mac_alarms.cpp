@@ -57,7 +57,8 @@ void ReportExcess(uint8_t kind, ARP_COMP_CB *ctx)
 
 uint32_t ReportMac(uint32_t action, uint32_t cause, const ARP_MAC_CONFLICT_NODE &conflict, ARP_COMP_CB *ctx)
 {
-    const auto &[link, node, key, seen, second, state] = conflict;
+    const ARP_CONFLICT_KEY &key = conflict.key;
+    const ARP_CONFLICT_SIGHTING &seen = conflict.seen;
     return ARP_ALARM_Report(action, cause, MAC_CONFLICT, ctx, "%_T_4%_T_6%_ipv4%u%u%_T_4%_VSID", &key.ifIndex, &key.mac,
                             key.srcIp, uint32_t{seen.peVid}, uint32_t{seen.ceVid}, &seen.workIfIndex, seen.vrId);
 }

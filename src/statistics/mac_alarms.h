@@ -44,7 +44,8 @@ struct ARP_MAC_CONFLICT_NODE {
     ARP_CONFLICT_KEY key;
     ARP_CONFLICT_SIGHTING seen;
     uint32_t updateSecond;
-    uint8_t state;  // ARP_CONFLICT_STATE
+    uint8_t state;    // ARP_CONFLICT_STATE
+    uint32_t toldBy;  // on the standby: the primary's last message that named it
 };
 
 inline uint32_t ARP_CONFLICT_Compare(const ARP_MAC_CONFLICT_NODE &conflict, const ARP_CONFLICT_KEY &key)

@@ -28,6 +28,7 @@ struct ARP_IF_POLICY {
     uint8_t FlushFilterFlag;  // receivers that never hear of the address
     uint32_t matchType;       // ARP_POLICY_MATCH
     uint32_t policyType;      // ARP_POLICY_TYPE
+    uint32_t toldBy;          // on the standby: the primary's last message that named it
 };
 
 /// An address as the interface manager and the primary board tell it.

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "access/arp_bas_dual.h"
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_bas_svr_ha_bd.h"
@@ -16,6 +17,8 @@
 #include "interface/arp_bas_vlan.h"
 #include "interface/interface_limits.h"
 #include "lab.h"
+#include "mlag/arp_bas_dfs_mlag_proc.h"
+#include "mlag/arp_dfs_sync_data.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_nvo3_l2proxy.h"
@@ -327,8 +330,24 @@ struct Boards {
 
     Boards()
     {
-        link.Connect(standby, primary.place.cid);
+        link.onMessage = [this](board::Message message) {
+            if (firstLost == ++messages) {
+                return;
+            }
+            if (isOld) {
+                StripNumbers(message.bytes);
+            }
+            standby.Peer(primary.place.cid).Send(message.receiveId, message.bytes);
+        };
         standby.Peer(primary.place.cid).Connect(primary, standby.place.cid);
+    }
+
+    /// An older version of the primary doesn't count messages beside the entries, nor tell their number.
+    static void StripNumbers(board::Bytes &message)
+    {
+        constexpr uint8_t RECORDS = 3, KEEP_ALIVE = 6;
+        const size_t numbers = message[3] == RECORDS ? 8 : message[17] == KEEP_ALIVE ? 18 : message.size();
+        std::fill(message.begin() + numbers, message.begin() + std::min(numbers + 6, message.size()), 0);
     }
 
     void Join()
@@ -350,6 +369,9 @@ struct Boards {
         EXPECT_EQ(standby.Alarms(), primary.Alarms());
         EXPECT_EQ(standby.Interfaces(), primary.Interfaces());
     }
+
+    int messages = 0, firstLost = 0;  // to the standby
+    bool isOld = false;
 };
 
 TEST(StandbyFeatures, AreThereFromTheStartAndFollowEveryChange)
@@ -458,6 +480,124 @@ TEST(StandbyFeatures, FollowChangesThatWereRefused)
         EXPECT_EQ(boards.standby.DupMacs().size(), 3u);
         EXPECT_EQ(boards.standby.Hosts().size(), 4u);
         boards.ExpectSame();
+    }
+}
+
+/// What comes and goes on the primary, while one message or call is lost.
+void Change(Half &primary)
+{
+    primary.Run([](ARP_COMP_CB *ctx) { ARP_PROTOCOL_FUNC_DelVrDupItem(0, ctx); });
+    primary.FindGateway(GATEWAY, 2);
+    primary.Claim(10, 2);
+    primary.Withdraw(1);
+    primary.Announce(2, 1, 3);
+    primary.Announce(20, 1);
+    primary.TearDown(1);
+    primary.interfaces.LeaveVlan(6, 2);  // its last one
+    primary.Regroup(50);
+    primary.ClearAlarms();
+    primary.AlarmOnHosts(50);
+    board::Run();
+}
+
+/// ARP_TEST_EVERY=1 loses and refuses each in turn, not just some.
+TEST(StandbyFeatures, FollowChangesWhateverIsLostOrRefused)
+{
+    constexpr uint32_t ALL = 50, WAITING_CHANGES = 0x08590000 + ARP_MEM_CACHE;
+    const uint32_t every = lab::Setting("ARP_TEST_EVERY", 5);
+    const struct {
+        const char *refused;  // null: a message gets lost
+        uint32_t times = 1;
+        bool canWait = true;  // there is memory to note what was refused
+    } rows[] = {{nullptr},        {"ZEL_MsgAlloc_F"},    {"ZEL_MsgAlloc_F", ALL},     {"ZEL_MsgFlowCtrlAlloc_F"},
+                {"ZEL_SEND_MSG"}, {"ZEL_SEND_MSG", ALL}, {"ZEL_SEND_MSG", ALL, false}};
+    for (const auto &[refused, times, canWait] : rows) {
+        bool isReached = true;
+        for (uint32_t place = 0; isReached; place += every) {
+            Boards boards;
+            Half &primary = boards.primary;
+            primary.SetUp(1);
+            primary.SetUp(50);
+            primary.interfaces.LeaveVlan(6, 50);
+            primary.interfaces.LeaveVlan(6, 51);
+            primary.FindGateway(GATEWAY, 1);
+            primary.Claim(1, 3);
+            primary.Announce(1, 4);
+            primary.AlarmOnHosts(1);
+            boards.Join();
+            lab::Device::Pass(10s);
+            const int first = boards.messages + 1 + static_cast<int>(place);
+            if (refused) {
+                primary.lastRefused.clear();
+                primary.Refuse({.call = refused, .skip = place, .times = times});
+            } else {
+                boards.firstLost = first;
+            }
+            if (!canWait) {
+                primary.Refuse({.call = "ZEL_SimpleAlloc_F",
+                                .subject = primary.MemoryHandle(WAITING_CHANGES),
+                                .times = board::ALWAYS});
+            }
+            Change(primary);
+            isReached = refused ? !primary.lastRefused.empty() : boards.messages >= first;
+            primary.Allow();
+            lab::Device::Pass(refused ? 10s : 30s);
+            SCOPED_TRACE(testing::Message() << (refused ? refused : "lost") << " " << place << ", " << times << " times"
+                                            << (canWait ? "" : ", no memory"));
+            boards.ExpectSame();
+        }
+    }
+}
+
+/// A standby that was away, or has changed its role, may know things that went meanwhile.
+TEST(StandbyFeatures, AreForgottenWhenThePrimaryHasThemNoMore)
+{
+    for (const bool isOld : {false, true}) {
+        Boards boards;
+        Half &standby = boards.standby;
+        boards.isOld = isOld;
+        boards.Join();
+        lab::Device::Pass(10s);
+        const auto count = [&] {
+            return standby.Run([&](ARP_COMP_CB *ctx) {
+                const ARP_DFS_CB &dfs = ARP_VR_GetVrNode(0, ctx)->dfs;
+                return std::array<size_t, 7>{standby.Hosts().size(),
+                                             standby.DupMacs().size(),
+                                             standby.Alarms().size(),
+                                             ctx->swift->nodes.count,
+                                             ctx->dual->cb ? ctx->dual->cb->PktNum : 0,
+                                             dfs.MlagTree.count,
+                                             dfs.peerVifs.count};
+            });
+        };
+        const auto none = count();
+        boards.primary.Board().StandbyGone();
+        standby.Announce(1, 2000);
+        standby.Claim(1, 2);
+        standby.AlarmOnHosts(1);
+        standby.Run([](ARP_COMP_CB *ctx) {
+            const board::Bytes move =
+                lab::Wire().U16(5).U16(100).U32(7).U32(0).U32(0).U32(0).U8(2).Raw(board::Bytes(83));
+            ARP_HA_ProcSwiftBackupMsg({move.data(), move.size()}, ctx);
+            for (const uint32_t ip : {1, 2}) {
+                ARP_DUAL_PKT_HAUpdate({.ifIndex = 5, .instanceId = ip, .key = {ip, 9}}, ctx);
+            }
+            ARP_DFS_CB &dfs = ARP_VR_GetVrNode(0, ctx)->dfs;
+            ARP_DFS_Mlag_SearchOrCreateEntry(&dfs, 3, ctx);
+            const board::Bytes up = lab::Wire().U32(0).U8(ARP_DFS_PEER_VLANIF).U8(0).U16(0).U32(10).U16(1).U16(0);
+            ARP_DFS_ProcPeerVifPart(&dfs, ARP_DFS_PART_STATUS, {up.data(), up.size()}, ctx);
+        });
+        const auto old = count();
+        for (size_t kind = 0; kind < old.size(); kind++) {
+            EXPECT_GT(old[kind], none[kind]) << kind;
+        }
+        boards.Join();
+        lab::Device::Pass(15s);
+        EXPECT_EQ(count(), isOld ? old : none);
+        boards.primary.Announce(1, 1);
+        lab::Device::Pass(1min);
+        EXPECT_EQ(count()[0], isOld ? old[0] : 1);
+        EXPECT_EQ(standby.Context()->backup->seqErrCount, 0u);
     }
 }
 
@@ -720,7 +860,6 @@ private:
 
     void Replace()
     {
-        Rest();  // a standby that returns keeps what went meanwhile
         primary->Board().StandbyGone();
         Choke();
         primary->Board().NewStandby(standby->place.cid);

@@ -122,6 +122,51 @@ TEST_F(Boards, WhatComesTooLateForTheOldPrimaryIsToldToTheNewOne)
     EXPECT_EQ(second.Place(host), "101");
 }
 
+/// The news of a change gets lost, or can't be noted or sent.
+TEST_F(Boards, TheStandbyHearsOfMlagsThatComeAndGoWhateverIsLost)
+{
+    const auto mlags = [](MlagDevice &board) {
+        std::string all;
+        for (const ARP_MLAG_ENTRY &entry : ARP_RBT_Each<&ARP_MLAG_ENTRY::node>(board.Channel().MlagTree)) {
+            all += std::to_string(entry.MlagId) + (entry.LocalLinkState ? " up " : " down ");
+        }
+        return all;
+    };
+    const auto tell = [&](uint16_t type, uint32_t id, uint8_t up) {
+        first.Tell(MlagDevice::Message(
+            ARP_DFS_MSG_REAL, Wire().U16(type).U16(20).U32(0).U32(1000 + id).U32(id).U32(0).U8(0).U8(up).U8(0).U8(0)));
+        board::Run();
+    };
+    constexpr uint16_t CHANGED = 2, GONE = 3;
+    first.Board().NewStandby(second.place.cid);
+    Device::Pass(10s);
+    board::Endpoint &link = first.Peer(second.place.cid);
+    const auto relay = link.onMessage;
+    uint32_t id = 10;
+    const std::pair<const char *, uint32_t> rows[] = {
+        {"", 0}, {"ZEL_SEND_MSG", second.place.cid}, {"ZEL_Malloc_F", first.MemoryHandle(0x08590000 + ARP_MEM_DFS)}};
+    for (const auto &[refused, subject] : rows) {
+        tell(CHANGED, id, 1);
+        tell(CHANGED, id + 1, 1);
+        Device::Pass(10s);
+        if (*refused) {
+            first.Refuse({.call = refused, .subject = subject, .times = 2});
+        } else {
+            link.onMessage = nullptr;
+        }
+        tell(GONE, id, 0);
+        tell(CHANGED, id + 1, 0);
+        tell(CHANGED, id + 2, 1);
+        Device::Pass(1500ms);
+        EXPECT_NE(mlags(second), mlags(first)) << refused;
+        first.Allow();
+        link.onMessage = relay;
+        Device::Pass(30s);
+        EXPECT_EQ(mlags(second), mlags(first)) << refused;
+        id += 3;
+    }
+}
+
 TEST_F(Boards, TheStandbyIsToldOfManyMlagsInFewMessages)
 {
     constexpr uint32_t MLAGS = 151;
@@ -143,7 +188,8 @@ TEST_F(Boards, TheStandbyIsToldOfManyMlagsInFewMessages)
     }
     ASSERT_EQ(told.size(), 2u);
     EXPECT_EQ(told[0].size(), 6016u);
-    EXPECT_EQ(told[1], Wire().U16(56).U8(0).U8(3).U32(0).U32(0).U16(17).U16(40).Raw(
+    const uint32_t number = WireReader(told[0].data(), told[0].size()).U32(8) + 1;
+    EXPECT_EQ(told[1], Wire().U16(56).U8(0).U8(3).U32(0).U32(number).U16(17).U16(40).Raw(
                            board::Record(40).U32(4, first.Dfs().Id()).U32(12, MLAGS).U32(16, 1000 + MLAGS).U8(20, 1)));
     EXPECT_EQ(second.Channel().MlagTree.count, MLAGS);
 }
