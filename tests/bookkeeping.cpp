@@ -84,10 +84,7 @@ private:
                Name(entry) + " names an interface that doesn't have it");
         all[entry.key.ArpType]++;
         inVr[entry.key.VrIndex][entry.key.ArpType]++;
-        timed += entry.TimerHandle != 0;
-        if (entry.TimerHandle) {
-            ExpectSame(ARP_TIMER_PUB_LocalTwl_GetSlot(entry.TimerHandle), entry.timerSlot, "slot of " + Name(entry));
-        }
+        timed += entry.timer.Running();
         if (entry.pv) {
             onPV[entry.pv].insert(&entry);
         }
@@ -115,7 +112,7 @@ private:
             incompleteInVr[entry.key.VrIndex] += isIncomplete;
             const bool ages = (entry.key.ArpType == ARP_TBL_TYPE_DYNAMIC || entry.key.ArpType == ARP_TBL_TYPE_BACKUP) &&
                               !entry.UnAgeing;
-            Expect(!ages || entry.TimerHandle, Name(entry) + " would never age");
+            Expect(!ages || entry.timer.Running(), Name(entry) + " would never age");
         }
         Counts linked;
         for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
@@ -179,7 +176,8 @@ private:
         ExpectSame(incomplete, table.fakeEntries.count, "incomplete entries");
         for (const ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::waitLink>(table.waitList)) {
             // An interface that went leaves entries whose end is still to be announced.
-            const bool isLeft = entry.DelFlag == 1 && !entry.owner && !entry.ifnet && !entry.pv && !entry.TimerHandle;
+            const bool isLeft =
+                entry.DelFlag == 1 && !entry.owner && !entry.ifnet && !entry.pv && !entry.timer.Running();
             Expect(known.contains(&entry) || isLeft, Name(entry) + " waits, but is in no tree");
         }
     }
@@ -231,7 +229,7 @@ private:
             }
         }
         for (const ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::node>(ctx->suppHosts->hosts)) {
-            timed += host.ageTimer != 0;
+            timed += host.ageTimer.Running();
         }
         for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
             for (const ARP_VLAN_NODE &vlan : ARP_RBT_Each<&ARP_VLAN_NODE::node>(vr.vlans)) {
@@ -239,18 +237,18 @@ private:
             }
         }
         for (const ARP_USER_RELAY_USR &user : ARP_RBT_Each<&ARP_USER_RELAY_USR::node>(ctx->user->relays)) {
-            timed += (user.ageTimer != 0) + (user.sendTimer != 0);
+            timed += user.ageTimer.Running() + user.sendTimer.Running();
         }
-        timed += ctx->drop->cb && ctx->drop->cb->timer;
+        timed += ctx->drop->cb && ctx->drop->cb->timer.Running();
         ExpectSame(timed, timers, "timers on the wheels");
     }
 
     void SnoopedHosts(const ARP_VLAN_NODE &vlan)
     {
-        timed += vlan.mff && vlan.mff->GwayDetectTimer;
+        timed += vlan.mff && vlan.mff->GwayDetectTimer.Running();
         if (vlan.snooping) {
             for (const ARP_SNP_HOST &host : ARP_RBT_Each<&ARP_SNP_HOST::node>(vlan.snooping->hosts)) {
-                timed += host.ageTimer != 0;
+                timed += host.ageTimer.Running();
             }
         }
     }

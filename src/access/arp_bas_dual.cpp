@@ -116,14 +116,9 @@ void ARP_DUAL_PKT_TimeOut(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx);
 /// Only the primary board sends.
 void StartTimer(ARP_DUAL_PKT *packet, uint32_t seconds, ARP_COMP_CB *ctx)
 {
-    if (!ARP_HA_IsPrimaryState(ctx)) {
-        return;
-    }
-    if (packet->timer) {
-        ARP_TIMER_PUB_LocalTwl_ResetTimer(&packet->timer, seconds, ctx);
-    } else {
-        ARP_TIMER_PUB_LocalTwl_CreateTimer(seconds, ARP_DUAL_PKT_TimeOut, reinterpret_cast<uintptr_t>(packet), 0,
-                                           ARP_TIMER_ONCE, &packet->timer, ctx);
+    if (ARP_HA_IsPrimaryState(ctx)) {
+        ARP_TIMER_PUB_LocalTwl_SetTimer(seconds, ARP_DUAL_PKT_TimeOut, reinterpret_cast<uintptr_t>(packet), 0,
+                                        ARP_TIMER_ONCE, &packet->timer, ctx);
     }
 }
 
@@ -168,7 +163,6 @@ uint32_t ARP_DUAL_PKT_AdjustTimeOutInterval(const ARP_DUAL_PKT &packet, uint32_t
 void ARP_DUAL_PKT_TimeOut(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
 {
     auto *packet = reinterpret_cast<ARP_DUAL_PKT *>(argument);
-    packet->timer = 0;
     if (IsOver(*packet, ctx)) {
         ARP_DUAL_PKT_Del(packet, ctx);
         return;
@@ -370,11 +364,11 @@ uint32_t ARP_DUAL_PKT_Proc(uint32_t instanceId, const ARP_PKT_HDR *packet, ARP_L
     ARP_DUAL_PKT *saved = acIf ? ARP_DUAL_PKT_Save(acIf, inst, {packet->uiSrcIp, packet->uiDstIp},
                                                    ReceivedFrame(*link, ctx), &isNews, ctx)
                                : nullptr;
-    if (!saved || (saved->timer && !isNews)) {
+    if (!saved || (saved->timer.Running() && !isNews)) {
         return ARP_RESULT_OK;
     }
     const bool hasBudget = HasBudget(ctx);
-    if (!saved->timer || !hasBudget) {
+    if (!saved->timer.Running() || !hasBudget) {
         StartTimer(saved, Soon(ctx), ctx);
     }
     if (hasBudget) {

@@ -6,6 +6,7 @@
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/types.h"
+#include "frame/wheels.h"
 
 struct ARP_DUAL_ACIF;
 struct ARP_DUAL_INST;
@@ -59,7 +60,7 @@ struct ARP_DUAL_PKT {
     uint16_t SendFlag;   // ARP_DUAL_SEND_FLAG
     bool needsBackup;    // the standby board hasn't got it as it is now
     uint32_t RecTime;    // when it was received
-    uintptr_t timer;
+    ARP_TWL_TIMER timer;
     uint32_t toldBy;  // on the standby: the primary's last message that named it
 };
 

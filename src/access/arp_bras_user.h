@@ -4,6 +4,7 @@
 
 #include "dux.h"
 #include "frame/list.h"
+#include "frame/wheels.h"
 #include "frame/wire.h"
 
 struct ARP_BRAS_USER_IF;
@@ -57,7 +58,7 @@ struct ARP_BRAS_USER {
     uint16_t usDetectFailNum;   // probes since the user was heard
     uint32_t uiRecvArpReqTime;  // second of its last request; 0: none so far
     uint32_t uiDetectSkipNum;   // probes to leave out, or 0xFFFFFFFF
-    uintptr_t uiDetectTimer;
+    ARP_TWL_TIMER uiDetectTimer;
     uint32_t stat[ARP_USER_STAT_COUNT];
 };
 

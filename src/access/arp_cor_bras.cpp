@@ -263,10 +263,10 @@ uint32_t ARP_BRAS_ProcArpPkt(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *lin
 
 void ARP_BRAS_StartDetect(ARP_BRAS_USER *user, ARP_COMP_CB *ctx)
 {
-    if (user->usDetectTimes != 0 && user->usDetectInterval != 0 && user->uiDetectTimer == 0) {
-        ARP_TIMER_PUB_LocalTwl_CreateBrasTimer(user->usDetectInterval, ARP_BRAS_UserDetectTimeOut,
-                                               reinterpret_cast<uintptr_t>(user), 0, ARP_TIMER_PERIODIC,
-                                               &user->uiDetectTimer, ctx);
+    if (user->usDetectTimes != 0 && user->usDetectInterval != 0 && !user->uiDetectTimer.Running()) {
+        ARP_TIMER_PUB_LocalTwl_SetBrasTimer(user->usDetectInterval, ARP_BRAS_UserDetectTimeOut,
+                                            reinterpret_cast<uintptr_t>(user), 0, ARP_TIMER_PERIODIC,
+                                            &user->uiDetectTimer, ctx);
     }
 }
 

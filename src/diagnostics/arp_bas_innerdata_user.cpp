@@ -100,8 +100,8 @@ void ARP_MNT_PriGetRelayUsr(ARP_TextWriter &page, const ARP_USER_RELAY_USR &user
                        {"SrcVlanId", user.missCeVid},
                        {"MissType", user.missType},
                        {"ExpireTime", user.expireTime},
-                       {"AgeHandle", static_cast<uint32_t>(user.ageTimer)},
-                       {"SndPktHandle", static_cast<uint32_t>(user.sendTimer)}});
+                       {"AgeHandle", ARP_TIMER_PUB_LocalTwl_GetNumber(&user.ageTimer)},
+                       {"SndPktHandle", ARP_TIMER_PUB_LocalTwl_GetNumber(&user.sendTimer)}});
     page.Add("\r\n");
 }
 
@@ -218,7 +218,7 @@ uint32_t ARP_MNT_GetArpSnpUsr(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, A
                        {"NetUser", host->tunnelFlag},
                        {"TunnelType", host->tunnelKind},
                        {"TunnelId", host->tunnelWord},
-                       {"TimerID", static_cast<uint32_t>(host->ageTimer)}});
+                       {"TimerID", ARP_TIMER_PUB_LocalTwl_GetNumber(&host->ageTimer)}});
     page.Add("  \r\n");
     return ARP_RESULT_OK;
 }

@@ -193,7 +193,7 @@ uint32_t ARP_MNT_GetBasUserInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query,
                     {"ucKeepOnLineFlag", user->ucKeepOnLineFlag},
                     {"ucDetectDeny", user->ucDetectDeny},
                     {"uiRecvArpReqTime", user->uiRecvArpReqTime},
-                    {"uiDetectTimer", static_cast<uint32_t>(user->uiDetectTimer)}});
+                    {"uiDetectTimer", ARP_TIMER_PUB_LocalTwl_GetNumber(&user->uiDetectTimer)}});
     AddCounters(page, USER_NAMES, user->stat, std::size(USER_NAMES));
     return ARP_RESULT_OK;
 }

@@ -76,7 +76,7 @@ void ARP_MNT_Pri_GetArpTableData(ARP_TextWriter &page, const ARP_TBL_ENTRY &entr
                             {"MlagId", entry.MlagId},
                             {"Source", entry.Source},
                             {"MlagBatchFlag", entry.MlagBatchFlag},
-                            {"TimerHandle", static_cast<uint32_t>(entry.TimerHandle)},
+                            {"TimerHandle", ARP_TIMER_PUB_LocalTwl_GetNumber(&entry.timer)},
                             {"ActiveMode", entry.ActiveMode},
                             {"DelayDetectTimes", entry.DelayDetectTimes}});
     if (entry.tunnel) {

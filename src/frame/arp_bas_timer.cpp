@@ -31,179 +31,14 @@ struct ARP_TIMER_PARAM {
     bool firing;  // its callback runs
 };
 
-/// One timer on a wheel. Its address is the handle.
-struct ARP_TWL_NODE {
-    ARP_LINK link;
-    ARP_TWL_QUEUE *wheel;
-    uint32_t interval;
-    uint32_t slot;
-    uint32_t revolutions;  // turns of the wheel that still pass before it fires
-    bool once;
-    bool firing;  // its callback runs; the walk settles afterwards what becomes of the node
-    bool removed;
-    ARP_TIMER_PROC proc;
-    uintptr_t arg1, arg2;
-    ARP_TWL_QUEUE *newWheel;  // that the callback set the timer on, or null
-};
-
 namespace {
 
 constexpr uint32_t TICK_KIND = 0, TICK_MILLISECONDS = 1000;
 constexpr uint32_t TICK_RETRY_SECONDS = 5;
 constexpr uint32_t MAX_CATCH_UP = 5;  // seconds in one tick
-constexpr uint32_t COMPENSATE_AFTER = 99;
 constexpr uint32_t PROBES_PER_TICK = 65535, PROBES_PER_TICK_SHORT_EXPIRE = 2000;
 
-constexpr uint32_t WHEEL_SLOTS = 1201, GROWN_WHEEL_SLOTS = 2401;
-constexpr uint32_t MAIN_CAPACITY = 500, BRAS_CAPACITY = 3200, SHORT_EXPIRE_CAPACITY = 2000;
-constexpr uint32_t ANY_SLOT = 0xFFFFFFFF;
-
 constexpr uint32_t SECOND_INSTANCE[3] = {1, 240, 500}, MILLISECOND_INSTANCE[3] = {1, 120, 100};
-
-// ---- wheels
-
-ARP_TWL_NODE *NodeOf(uintptr_t timer)
-{
-    return reinterpret_cast<ARP_TWL_NODE *>(timer);
-}
-
-ARP_LIST *NewSlots(uint32_t count, ARP_COMP_CB *ctx)
-{
-    return static_cast<ARP_LIST *>(ARP_MEM_Alloc(ARP_MEM_MAIN, count * sizeof(ARP_LIST), ctx));
-}
-
-uint32_t InitWheel(ARP_TWL_QUEUE &wheel, uint32_t slotCount, uint32_t capacity, ARP_COMP_CB *ctx)
-{
-    wheel = {.slotCount = slotCount, .slotCapacity = capacity, .slots = NewSlots(slotCount, ctx)};
-    return wheel.slots ? ARP_RESULT_OK : ARP_TWL_NO_MEMORY;
-}
-
-void ReleaseWheel(ARP_TWL_QUEUE &wheel)
-{
-    for (uint32_t slot = 0; wheel.slots && slot < wheel.slotCount; slot++) {
-        while (ARP_TWL_NODE *node = ARP_LIST_First<&ARP_TWL_NODE::link>(wheel.slots[slot])) {
-            ARP_LIST_Remove(wheel.slots[slot], node->link);
-            ARP_Free(node);
-        }
-    }
-    ARP_MEM_Free(wheel.slots);
-    wheel = {};
-}
-
-void Unlink(ARP_TWL_NODE &node)
-{
-    ARP_LIST_Remove(node.wheel->slots[node.slot], node.link);
-}
-
-void Link(ARP_TWL_NODE &node, ARP_TWL_QUEUE &wheel, uint32_t slot, uint32_t revolutions)
-{
-    node.wheel = &wheel;
-    node.slot = slot;
-    node.revolutions = revolutions;
-    ARP_LIST_Add(wheel.slots[slot], node.link);
-}
-
-/// Puts a node where it fires `ticks` from now, or a little later when that second is crowded.
-void Place(ARP_TWL_NODE &node, ARP_TWL_QUEUE &wheel, uint32_t ticks, uint32_t avoidedSlot = ANY_SLOT)
-{
-    node.interval = std::max(ticks, 1U);
-    uint32_t slot = (uint64_t{wheel.currentSlot} + node.interval) % wheel.slotCount;
-    uint32_t tries = 0;
-    while (tries < wheel.slotCount && (wheel.slots[slot].count >= wheel.slotCapacity || slot == avoidedSlot)) {
-        slot = slot + 1 < wheel.slotCount ? slot + 1 : 0;
-        tries++;
-    }
-    uint32_t revolutions = (uint64_t{node.interval} - 1 + tries) / wheel.slotCount;
-    if (wheel.walking && slot == wheel.currentSlot) {
-        revolutions++;  // the walk will come by once more before it leaves the slot
-    }
-    Link(node, wheel, slot, revolutions);
-}
-
-uint32_t CreateNode(uint32_t ticks, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2, uint32_t once,
-                    uint32_t avoidedSlot, uintptr_t *timer, ARP_TWL_QUEUE &wheel, ARP_COMP_CB *ctx)
-{
-    ARP_TWL_NODE *node = wheel.slots ? ARP_New<ARP_TWL_NODE>(ARP_MEM_MAIN, ctx) : nullptr;
-    if (!node) {
-        return ARP_TWL_NO_MEMORY;
-    }
-    node->proc = proc;
-    node->arg1 = arg1;
-    node->arg2 = arg2;
-    node->once = once != 0;
-    Place(*node, wheel, ticks, avoidedSlot);
-    *timer = reinterpret_cast<uintptr_t>(node);
-    return ARP_RESULT_OK;
-}
-
-/// Sets a timer to fire `ticks` from now on a wheel.
-void Move(ARP_TWL_NODE &node, ARP_TWL_QUEUE &wheel, uint32_t ticks)
-{
-    if (node.firing) {
-        node.newWheel = &wheel;
-        node.interval = ticks;
-        return;
-    }
-    Unlink(node);
-    Place(node, wheel, ticks);
-}
-
-void Remove(uintptr_t &timer)
-{
-    ARP_TWL_NODE *node = NodeOf(timer);
-    timer = 0;
-    if (node->firing) {
-        node->removed = true;
-        return;
-    }
-    Unlink(*node);
-    ARP_Free(node);
-}
-
-/// Calls a node back, then does with it what the callback and its kind ask for. Gives the next one to look at.
-ARP_TWL_NODE *Fire(ARP_TWL_NODE *node, ARP_LIST &slot, ARP_COMP_CB *ctx)
-{
-    node->firing = true;
-    node->proc(node->arg1, node->arg2, ctx);
-    node->firing = false;
-
-    ARP_TWL_QUEUE &wheel = *node->wheel;
-    ARP_TWL_NODE *next = ARP_LIST_Next<&ARP_TWL_NODE::link>(slot, node);
-    Unlink(*node);
-    if (node->removed || (node->once && !node->newWheel)) {
-        ARP_Free(node);
-        return next;
-    }
-    if (node->newWheel) {
-        Place(*node, *node->newWheel, node->interval);
-        node->newWheel = nullptr;
-    } else {
-        const uint32_t place = (uint64_t{node->interval} + wheel.currentSlot) % wheel.slotCount;
-        Link(*node, wheel, place, node->interval / wheel.slotCount);
-    }
-    // A node that went to the end of this very slot is passed once more in this walk.
-    const bool isHere = node->wheel == &wheel && node->slot == wheel.currentSlot;
-    return next || !isHere ? next : node;
-}
-
-void Advance(ARP_TWL_QUEUE *wheel, ARP_COMP_CB *ctx)
-{
-    if (!wheel || !wheel->slots || ctx->timer->expireResidual) {
-        return;
-    }
-    wheel->currentSlot = (wheel->currentSlot + 1) % wheel->slotCount;
-    ARP_LIST &slot = wheel->slots[wheel->currentSlot];
-    wheel->walking = true;
-    for (ARP_TWL_NODE *node = ARP_LIST_First<&ARP_TWL_NODE::link>(slot); node;) {
-        if (node->revolutions > 0) {
-            node->revolutions--;
-            node = ARP_LIST_Next<&ARP_TWL_NODE::link>(slot, node);
-        } else {
-            node = Fire(node, slot, ctx);
-        }
-    }
-    wheel->walking = false;
-}
 
 // ---- timers of the platform
 
@@ -448,9 +283,8 @@ uint32_t SecondsToAdvance(ARP_TIMER_BLOCK &block)
 uint32_t ARP_TIMER_PUB_Init(ARP_COMP_CB *ctx)
 {
     ARP_TIMER_BLOCK &block = *ctx->timer;
-    block = {.TimerPrecision = 1, .TimerMaxTimeOut = WHEEL_SLOTS - 1, .TimerMoudleID = 1};
-    if (InitWheel(block.mainWheel, WHEEL_SLOTS, MAIN_CAPACITY, ctx) != ARP_RESULT_OK ||
-        InitReserve(ctx) != ARP_RESULT_OK) {
+    block = {.TimerPrecision = 1, .TimerMoudleID = 1};
+    if (ARP_TIMER_PUB_InitWheels(ctx) != ARP_RESULT_OK || InitReserve(ctx) != ARP_RESULT_OK) {
         return ARP_RESULT_FAIL;
     }
     block.secondLibrary = APPTMR_CreateLib(ctx->frame.timerQueue, AppTimerExpired);
@@ -473,12 +307,7 @@ uint32_t ARP_TIMER_PUB_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_TIMER_BLOCK &block = *ctx->timer;
     ARP_TIMER_PUB_Stop(ctx);
-    if (block.shortExpireWheel) {
-        ReleaseWheel(*block.shortExpireWheel);
-        ARP_Free(block.shortExpireWheel);
-    }
-    ReleaseWheel(block.mainWheel);
-    ReleaseWheel(block.brasWheel);
+    ARP_TIMER_PUB_ReleaseWheels(ctx);
     ReleaseLibrary(block.secondInstance, block.secondLibrary);
     ReleaseLibrary(block.millisecondInstance, block.millisecondLibrary);
     while (ARP_TIMER_PARAM *param = Params::First(block.params)) {
@@ -577,125 +406,6 @@ uint32_t ARP_TIMER_PUB_GetCurMillisecond()
     return low;
 }
 
-uint32_t ARP_TIMER_PUB_LocalTwl_CreateTimer(uint32_t ticks, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
-                                            uint32_t once, uintptr_t *timer, ARP_COMP_CB *ctx)
-{
-    if (!ticks || !proc || !timer) {
-        return ARP_TWL_NULL;
-    }
-    return CreateNode(ARP_TIMER_PUB_LocalTwl_Compensate(ticks, ctx), proc, arg1, arg2, once, ANY_SLOT, timer,
-                      ctx->timer->mainWheel, ctx);
-}
-
-uint32_t ARP_TIMER_PUB_LocalTwl_CreateBrasTimer(uint32_t ticks, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
-                                                uint32_t once, uintptr_t *timer, ARP_COMP_CB *ctx)
-{
-    if (!ticks || !proc || !timer) {
-        return ARP_TWL_NULL;
-    }
-    ARP_TWL_QUEUE &wheel = ctx->timer->brasWheel;
-    if (!wheel.slots && InitWheel(wheel, WHEEL_SLOTS, BRAS_CAPACITY, ctx) != ARP_RESULT_OK) {
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Init BRAS Timer queue return no memory");
-        return ARP_TWL_NO_MEMORY;
-    }
-    return CreateNode(ARP_TIMER_PUB_LocalTwl_Compensate(ticks, ctx), proc, arg1, arg2, once, ANY_SLOT, timer, wheel,
-                      ctx);
-}
-
-uint32_t ARP_TIMER_PUB_LocalTwlTable_CreateTimerQueue(uint32_t ticks, ARP_TIMER_PROC proc, uintptr_t entry,
-                                                      uint32_t lastSlot, uintptr_t *timer, ARP_TWL_QUEUE *wheel,
-                                                      ARP_COMP_CB *ctx)
-{
-    return CreateNode(ticks, proc, entry, 0, ARP_TIMER_ONCE, lastSlot, timer, *wheel, ctx);
-}
-
-uint32_t ARP_TIMER_PUB_LocalTwl_Compensate(uint32_t ticks, ARP_COMP_CB *ctx)
-{
-    const uint32_t last = ctx->timer->lastTimeLow;
-    uint32_t high = 0, low = 0;
-    if (last == 0 || ticks == 0xFFFFFFFF || DUX_MillSecNow(&high, &low) != 0 || low < last) {
-        return ticks;
-    }
-    return low - last > COMPENSATE_AFTER ? ticks + 1 : ticks;
-}
-
-uint32_t ARP_TIMER_PUB_LocalTwl_ResetTimer(uintptr_t *timer, uint32_t ticks, ARP_COMP_CB *ctx)
-{
-    if (*timer == 0) {
-        return ARP_RESULT_OK;
-    }
-    if (ticks == 0) {
-        Remove(*timer);
-        return ARP_RESULT_OK;
-    }
-    ARP_TWL_NODE &node = *NodeOf(*timer);
-    Move(node, *node.wheel, ARP_TIMER_PUB_LocalTwl_Compensate(ticks, ctx));
-    return ARP_RESULT_OK;
-}
-
-uint32_t ARP_TIMER_PUB_LocalTwl_RemoveTimer(uintptr_t *timer, ARP_COMP_CB *)
-{
-    if (*timer == 0) {
-        return ARP_TWL_NULL;
-    }
-    Remove(*timer);
-    return ARP_RESULT_OK;
-}
-
-void ARP_TIMER_PUB_LocalTwl_SwitchTimerQueue(uintptr_t timer, ARP_TWL_QUEUE *to, uint32_t ticks)
-{
-    if (timer && to && to->slots) {
-        Move(*NodeOf(timer), *to, ticks);
-    }
-}
-
-uint32_t ARP_TIMER_PUB_LocalTwl_GetSlot(uintptr_t timer)
-{
-    return NodeOf(timer)->slot;
-}
-
-void ARP_TIMER_PUB_LocalTwl_QueueReset(ARP_COMP_CB *ctx)
-{
-    ARP_TWL_QUEUE &wheel = ctx->timer->mainWheel;
-    for (uint32_t slot = 0; wheel.slots && slot < wheel.slotCount; slot++) {
-        if (wheel.slots[slot].count != 0) {
-            return;
-        }
-    }
-    ARP_LIST *slots = NewSlots(GROWN_WHEEL_SLOTS, ctx);
-    if (!slots) {
-        return;  // the old size still serves
-    }
-    ARP_MEM_Free(wheel.slots);
-    wheel.slots = slots;
-    wheel.slotCount = GROWN_WHEEL_SLOTS;
-    ctx->timer->TimerMaxTimeOut = GROWN_WHEEL_SLOTS - 1;
-}
-
-uint32_t ARP_TIMER_PUB_ShortExpireQueueInit(ARP_COMP_CB *ctx)
-{
-    ARP_TWL_QUEUE *&wheel = ctx->timer->shortExpireWheel;
-    if (!ctx->spec->shortExpireMode) {
-        return ARP_RESULT_OK;
-    }
-    if (wheel) {
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "shortExpireQueueCB is alrealy exist");
-        return ARP_RESULT_OK;
-    }
-    wheel = ARP_New<ARP_TWL_QUEUE>(ARP_MEM_MAIN, ctx);
-    if (!wheel) {
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Init shortExpireQueueCB memory isn't enough");
-        return ARP_RESULT_FAIL;
-    }
-    const uint32_t capacity = ctx->spec->conSendMax ? 100U * ctx->spec->conSendMax : SHORT_EXPIRE_CAPACITY;
-    if (InitWheel(*wheel, WHEEL_SLOTS, capacity, ctx) != ARP_RESULT_OK) {
-        ARP_Free(wheel);  // so that the next try begins anew
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Init shortExpireQueue error");
-        return ARP_RESULT_FAIL;
-    }
-    return ARP_RESULT_OK;
-}
-
 void ARP_TIMER_PUB_Start(ARP_COMP_CB *ctx)
 {
     ARP_TIMER_PUB_Stop(ctx);  // a second start must not make a second tick
@@ -728,9 +438,7 @@ uint32_t ARP_TIMER_PUB_ProcSysTicksMsg(ARP_COMP_CB *ctx)
     const uint32_t limit = ctx->spec->shortExpireMode ? PROBES_PER_TICK_SHORT_EXPIRE : PROBES_PER_TICK;
     probes = 0;
     for (uint32_t second = 0; second < seconds && probes < limit; second++) {
-        Advance(block.shortExpireWheel, ctx);
-        Advance(&block.mainWheel, ctx);
-        Advance(&block.brasWheel, ctx);
+        ARP_TIMER_PUB_TurnWheels(ctx);
     }
     probes = 0;
     return ARP_RESULT_OK;

@@ -1,9 +1,10 @@
 #pragma once
 
-// Timers: those of the platform, and wheels for the many that entries need.
+// Timers of the platform, the clock, and the tick that turns the wheels.
 
 #include "frame/list.h"
 #include "frame/tree.h"
+#include "frame/wheels.h"
 #include "frame/wire.h"
 
 /// Runs when a timer expires, with the two arguments it was made with. A one-shot timer is over when its callback
@@ -12,18 +13,7 @@
 using ARP_TIMER_PROC = void (*)(uintptr_t arg1, uintptr_t arg2, ARP_COMP_CB *ctx);
 
 constexpr uint8_t ARP_TIMER_PERIODIC = 0, ARP_TIMER_ONCE = 1;
-constexpr uint32_t ARP_TWL_NULL = 0x60001, ARP_TWL_NO_MEMORY = 0x60002;
-
 struct ARP_TIMER_PARAM;
-
-/// A wheel of one-second slots for timers that come in large numbers. It turns on the primary board only.
-struct ARP_TWL_QUEUE {
-    uint32_t slotCount;
-    uint32_t currentSlot;   // the last one that was handled
-    uint32_t slotCapacity;  // timers a slot takes before the next one is tried
-    ARP_LIST *slots;
-    bool walking;  // the current slot is being handled
-};
 
 struct ARP_TIMER_BLOCK {
     uint32_t tick;        // the one-second tick; 0 while it is stopped
@@ -82,38 +72,6 @@ uint32_t ARP_TIMER_PUB_GetCurSecond();
 
 /// Its milliseconds, to measure how long a step takes. They wrap.
 uint32_t ARP_TIMER_PUB_GetCurMillisecond();
-
-/// Wheel timers, in ticks of one second: on the main wheel, and on the one of the access services.
-uint32_t ARP_TIMER_PUB_LocalTwl_CreateTimer(uint32_t ticks, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
-                                            uint32_t once, uintptr_t *timer, ARP_COMP_CB *ctx);
-uint32_t ARP_TIMER_PUB_LocalTwl_CreateBrasTimer(uint32_t ticks, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
-                                                uint32_t once, uintptr_t *timer, ARP_COMP_CB *ctx);
-
-/// Places an entry's one-shot timer on a wheel, but not in the slot of its last one. `ticks` are compensated already.
-uint32_t ARP_TIMER_PUB_LocalTwlTable_CreateTimerQueue(uint32_t ticks, ARP_TIMER_PROC proc, uintptr_t entry,
-                                                      uint32_t lastSlot, uintptr_t *timer, ARP_TWL_QUEUE *wheel,
-                                                      ARP_COMP_CB *ctx);
-
-/// One tick more when the present second is running already, so that a timer never comes early.
-uint32_t ARP_TIMER_PUB_LocalTwl_Compensate(uint32_t ticks, ARP_COMP_CB *ctx);
-
-/// Lets a wheel timer expire `ticks` from now, on the wheel that holds it; 0 ticks remove it.
-uint32_t ARP_TIMER_PUB_LocalTwl_ResetTimer(uintptr_t *timer, uint32_t ticks, ARP_COMP_CB *ctx);
-
-/// Takes a wheel timer off the wheel that holds it and clears the handle; ARP_TWL_NULL for handle 0.
-uint32_t ARP_TIMER_PUB_LocalTwl_RemoveTimer(uintptr_t *timer, ARP_COMP_CB *ctx);
-
-/// Moves a wheel timer to another wheel or place; `ticks` are compensated already.
-void ARP_TIMER_PUB_LocalTwl_SwitchTimerQueue(uintptr_t timer, ARP_TWL_QUEUE *to, uint32_t ticks);
-
-/// The slot that a wheel timer stands in.
-uint32_t ARP_TIMER_PUB_LocalTwl_GetSlot(uintptr_t timer);
-
-/// Gives the main wheel room for 2,400 seconds; only while it holds no timer.
-void ARP_TIMER_PUB_LocalTwl_QueueReset(ARP_COMP_CB *ctx);
-
-/// Makes the wheel of short-lived entries when the product wants one.
-uint32_t ARP_TIMER_PUB_ShortExpireQueueInit(ARP_COMP_CB *ctx);
 
 /// The one-second tick runs on the primary board, from the start of work or promotion on. A refused one is tried again.
 void ARP_TIMER_PUB_Start(ARP_COMP_CB *ctx);

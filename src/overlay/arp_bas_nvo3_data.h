@@ -7,6 +7,7 @@
 #include "frame/list.h"
 #include "frame/tree.h"
 #include "frame/types.h"
+#include "frame/wheels.h"
 
 struct ARP_BD_NODE;
 struct ARP_VR_NODE;
@@ -47,7 +48,7 @@ struct ARP_BSUPP_NODE {
     uint8_t ucHostType;  // ARP_HOST_LOCAL, ARP_HOST_REMOTE
     uint32_t uiUserVer;
     uint32_t uiExpireTime;
-    uintptr_t ageTimer;
+    ARP_TWL_TIMER ageTimer;
     bool isAsked;   // the gateway asks for it now: its timer ticks every second
     bool isListed;  // the question waits in the VR's constant-rate list
     ARP_LINK waitLink;

@@ -30,12 +30,8 @@ void ARP_NVO3_BSUPP_Timeout(uintptr_t hostAddress, uintptr_t, ARP_COMP_CB *ctx);
 
 void SetTimer(ARP_BSUPP_NODE *host, uint32_t ticks, ARP_COMP_CB *ctx)
 {
-    if (host->ageTimer) {
-        ARP_TIMER_PUB_LocalTwl_ResetTimer(&host->ageTimer, ticks, ctx);
-    } else {
-        ARP_TIMER_PUB_LocalTwl_CreateTimer(ticks, ARP_NVO3_BSUPP_Timeout, reinterpret_cast<uintptr_t>(host), 0,
-                                           ARP_TIMER_ONCE, &host->ageTimer, ctx);
-    }
+    ARP_TIMER_PUB_LocalTwl_SetTimer(ticks, ARP_NVO3_BSUPP_Timeout, reinterpret_cast<uintptr_t>(host), 0, ARP_TIMER_ONCE,
+                                    &host->ageTimer, ctx);
 }
 
 /// The last seconds of a host that can be asked are for its answer.
@@ -145,7 +141,6 @@ void ARP_NVO3_DetectL2LocalBSuppTblTimeout(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host
 void ARP_NVO3_BSUPP_Timeout(uintptr_t hostAddress, uintptr_t, ARP_COMP_CB *ctx)
 {
     auto *host = reinterpret_cast<ARP_BSUPP_NODE *>(hostAddress);
-    host->ageTimer = 0;
     if (ARP_BD_NODE *bd = ARP_BD_GetBD(host->uiVrId, host->uiBdId, ctx)) {
         (host->isAsked ? ARP_NVO3_DetectL2LocalBSuppTblTimeout : ARP_NVO3_BSUPP_AgeTimeout)(bd, host, ctx);
     }

@@ -267,9 +267,9 @@ void ARP_PROTOCOL_PRI_SetLinkInfoByRelayUser(const Miss &miss)
     user->missPeVid = link->usMissVlan1;
     user->missCeVid = link->usMissVlan2;
     user->missType = info->ucMissMode;
-    if (user->sendTimer == 0) {
-        ARP_TIMER_PUB_LocalTwl_CreateTimer(RELAY_SEND_TICKS, ARP_USER_RelaySendPktTimeout,
-                                           reinterpret_cast<uintptr_t>(user), 0, ARP_TIMER_ONCE, &user->sendTimer, ctx);
+    if (!user->sendTimer.Running()) {
+        ARP_TIMER_PUB_LocalTwl_SetTimer(RELAY_SEND_TICKS, ARP_USER_RelaySendPktTimeout,
+                                        reinterpret_cast<uintptr_t>(user), 0, ARP_TIMER_ONCE, &user->sendTimer, ctx);
     }
 }
 

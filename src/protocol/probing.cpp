@@ -331,7 +331,6 @@ void ARP_PROTOCOL_PUB_ProcTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ct
     if (!entry) {
         return;
     }
-    ARP_TABLE_ResetTimerHandle(entry, ctx);
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(entry->IfIndex, ctx);
     if (!ifnet) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Time:Ifnet error  IP:0x%x if(%d) TimeoutType %d", entry->key.IpAddr,

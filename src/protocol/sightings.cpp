@@ -287,7 +287,7 @@ uint32_t ARP_PROTOCOL_ProcBdUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INF
         return 0;
     }
     const bool isAsked = entry->AskTimes != 0 || entry->key.ArpType == ARP_TBL_TYPE_RD;
-    if (isAsked && entry->TimerHandle != 0) {
+    if (isAsked && entry->timer.Running()) {
         constexpr const char *PROBING = "ARP_SH_DISPATCH_ProcBdMacUpdateArp: arpTable ip 0x%x is probing";
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, PROBING, record->IpAddr);
         ARP_Debug_EventText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx, PROBING, record->IpAddr);

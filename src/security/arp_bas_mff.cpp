@@ -224,8 +224,8 @@ void ARP_MFF_GatewayDetectTimerProc(uintptr_t argument, uintptr_t, ARP_COMP_CB *
 
 void ContinueIn(uint32_t seconds, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
-    ARP_TIMER_PUB_LocalTwl_CreateTimer(seconds, ARP_MFF_GatewayDetectTimerProc, reinterpret_cast<uintptr_t>(vlan), 0,
-                                       ARP_TIMER_ONCE, &vlan->mff->GwayDetectTimer, ctx);
+    ARP_TIMER_PUB_LocalTwl_SetTimer(seconds, ARP_MFF_GatewayDetectTimerProc, reinterpret_cast<uintptr_t>(vlan), 0,
+                                    ARP_TIMER_ONCE, &vlan->mff->GwayDetectTimer, ctx);
 }
 
 /// Asks for every gateway, some hundred a second; with detection on, again and again.
@@ -259,7 +259,6 @@ void ARP_MFF_GatewayDetectByVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 void ARP_MFF_GatewayDetectTimerProc(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
 {
     auto *vlan = reinterpret_cast<ARP_VLAN_NODE *>(argument);
-    vlan->mff->GwayDetectTimer = 0;
     ARP_MFF_GatewayDetectByVlan(vlan, ctx);
 }
 
@@ -337,7 +336,7 @@ void ARP_MFF_GatewayDetect_Enable(ARP_VLAN_NODE *vlan, uint32_t on, ARP_COMP_CB 
     data.GWayDetectEn = on != 0;
     if (!on) {
         StopCycle(data, ctx);
-    } else if (!data.GwayDetectTimer) {
+    } else if (!data.GwayDetectTimer.Running()) {
         ARP_MFF_GatewayDetectCallBack(vlan, ctx);
     }
 }

@@ -4,6 +4,7 @@
 
 #include "frame/list.h"
 #include "frame/types.h"
+#include "frame/wheels.h"
 
 struct ARP_PKT_HDR;
 struct ARP_SNP_HOST;
@@ -37,7 +38,7 @@ struct ARP_MFF_GMAC_TRACE {
 
 /// MAC-forced forwarding of one VLAN.
 struct ARP_MFF_VLAN_DATA {
-    uintptr_t GwayDetectTimer;
+    ARP_TWL_TIMER GwayDetectTimer;
     uint8_t MffEnable;
     uint8_t GWayDetectEn;                      // 1: gateways are asked for again and again
     uint8_t UsrDetectTransEn;                  // 1: users answer requests of their gateways themselves

@@ -151,7 +151,7 @@ void AddSettings(ARP_TextWriter &page, const ARP_MFF_VLAN_DATA &data)
                             {"LearnDynUsrDis", data.LearnDynUsrDis, true},
                             {"MaxUserNum", data.MaxUserNum, true},
                             {"StaticGateway", data.StaticGateway},
-                            {"GwayDetectTimer", static_cast<uint32_t>(data.GwayDetectTimer)}});
+                            {"GwayDetectTimer", ARP_TIMER_PUB_LocalTwl_GetNumber(&data.GwayDetectTimer)}});
     for (const uint32_t server : data.ServerIp) {
         if (server != 0) {
             ARP_MNT_AddLines(page, {{"ServerIp", server}});

@@ -194,7 +194,7 @@ bool ARP_SEC_CanAskHolder(const ARP_TBL_ENTRY *entry)
 
 void ARP_SEC_AskHolder(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    if (entry->AskTimes == 0 || !entry->TimerHandle) {
+    if (entry->AskTimes == 0 || !entry->timer.Running()) {
         entry->TimeoutType = ARP_TBL_TIMEOUT_CLAIMED;
         entry->AskTimes = 0;
         ARP_PROTOCOL_TimeOutNow(entry, ctx);

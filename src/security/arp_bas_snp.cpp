@@ -96,12 +96,8 @@ void StartAging(ARP_VLAN_NODE *vlan, ARP_SNP_HOST *host, ARP_COMP_CB *ctx)
 {
     const uint32_t wanted = AgingTime(vlan->snooping), seconds = wanted ? wanted : DEFAULT_AGING;
     host->expireTime = ARP_TIMER_PUB_GetCurSecond() + seconds;
-    if (host->ageTimer != 0) {
-        ARP_TIMER_PUB_LocalTwl_ResetTimer(&host->ageTimer, seconds, ctx);
-        return;
-    }
-    ARP_TIMER_PUB_LocalTwl_CreateTimer(seconds, ARP_SNP_ProcTimeout, reinterpret_cast<uintptr_t>(host),
-                                       reinterpret_cast<uintptr_t>(vlan), ARP_TIMER_ONCE, &host->ageTimer, ctx);
+    ARP_TIMER_PUB_LocalTwl_SetTimer(seconds, ARP_SNP_ProcTimeout, reinterpret_cast<uintptr_t>(host),
+                                    reinterpret_cast<uintptr_t>(vlan), ARP_TIMER_ONCE, &host->ageTimer, ctx);
 }
 
 /// Hosts of a VLAN without aging are only looked at.
@@ -109,7 +105,6 @@ void ARP_SNP_ProcTimeout(uintptr_t hostArgument, uintptr_t vlanArgument, ARP_COM
 {
     auto *host = reinterpret_cast<ARP_SNP_HOST *>(hostArgument);
     auto *vlan = reinterpret_cast<ARP_VLAN_NODE *>(vlanArgument);
-    host->ageTimer = 0;
     if (AgingTime(vlan->snooping) != 0) {
         ARP_SNP_DeleteHost(host, vlan, ctx);
     } else {

@@ -6,6 +6,7 @@
 #include "frame/list.h"
 #include "frame/tree.h"
 #include "frame/types.h"
+#include "frame/wheels.h"
 
 struct ARP_USER_MATCH_KEY;
 struct ARP_VLAN_NODE;
@@ -46,7 +47,7 @@ struct ARP_SNP_HOST {
     ARP_MAC mac;
     uint8_t conflict;  // 1: others claim the address; is renewed no more
     uint32_t expireTime;
-    uintptr_t ageTimer;
+    ARP_TWL_TIMER ageTimer;
     uint8_t tunnelFlag;
     uint8_t tunnelKind;
     uint32_t tunnelWord;

@@ -45,7 +45,6 @@ void RemoveUser(ARP_USER_RELAY_USR *user, ARP_COMP_CB *ctx)
 void ARP_USER_RelayAgeTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
 {
     auto *user = reinterpret_cast<ARP_USER_RELAY_USR *>(argument);
-    user->ageTimer = 0;
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "DHCP Relay user age. " RELAY_USER_FORMAT,
                        RELAY_USER_VALUES(user->key.vrId, user->key.ipAddr, *user));
     RemoveUser(user, ctx);
@@ -70,9 +69,8 @@ void Refresh(ARP_USER_RELAY_USR *user, const ARP_EUM_USER_ITEM &item, ARP_COMP_C
     user->peVid = item.peVid;
     user->ceVid = item.ceVid;
     user->expireTime = ARP_TIMER_PUB_GetCurSecond() + LIFETIME;
-    ARP_TIMER_PUB_LocalTwl_RemoveTimer(&user->ageTimer, ctx);
-    ARP_TIMER_PUB_LocalTwl_CreateTimer(LIFETIME, ARP_USER_RelayAgeTimeout, reinterpret_cast<uintptr_t>(user), 0,
-                                       ARP_TIMER_ONCE, &user->ageTimer, ctx);
+    ARP_TIMER_PUB_LocalTwl_SetTimer(LIFETIME, ARP_USER_RelayAgeTimeout, reinterpret_cast<uintptr_t>(user), 0,
+                                    ARP_TIMER_ONCE, &user->ageTimer, ctx);
     ARP_LIST_Remove(ctx->user->relayLru, user->lruLink);
     ARP_LIST_Add(ctx->user->relayLru, user->lruLink);
 }
@@ -134,7 +132,6 @@ uint32_t ARP_USER_DelRelayUsrByKey(uint32_t vrId, uint32_t ipAddr, ARP_COMP_CB *
 void ARP_USER_RelaySendPktTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
 {
     auto *user = reinterpret_cast<ARP_USER_RELAY_USR *>(argument);
-    user->sendTimer = 0;
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(user->ifIndex, ctx);
     if (!ifnet) {
         return;

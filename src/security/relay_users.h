@@ -5,6 +5,7 @@
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/types.h"
+#include "frame/wheels.h"
 #include "security/arp_bas_user.h"
 
 struct ARP_EUM_DEL_USER_ITEM;
@@ -20,7 +21,7 @@ struct ARP_USER_RELAY_USR {
     uint16_t missPeVid, missCeVid;  // as the last miss told them
     uint8_t missType;
     uint32_t expireTime;
-    uintptr_t ageTimer, sendTimer;
+    ARP_TWL_TIMER ageTimer, sendTimer;
 };
 
 /// Keeps a relay user for another hour, the least recently told one giving way to it; 1 when that can't be. And

@@ -86,9 +86,9 @@ void ARP_STAT_PKT_DROP_TimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *) {}
 void ARP_STAT_PKT_DROP_TIMER_Proc(ARP_COMP_CB *ctx)
 {
     ARP_STAT_DROP_CB &drops = *ctx->drop->cb;
-    if (drops.timer == 0) {
-        ARP_TIMER_PUB_LocalTwl_CreateTimer(TIMER_SECONDS, ARP_STAT_PKT_DROP_TimeOut, 0, 0, ARP_TIMER_PERIODIC,
-                                           &drops.timer, ctx);
+    if (!drops.timer.Running()) {
+        ARP_TIMER_PUB_LocalTwl_SetTimer(TIMER_SECONDS, ARP_STAT_PKT_DROP_TimeOut, 0, 0, ARP_TIMER_PERIODIC,
+                                        &drops.timer, ctx);
     }
 }
 

@@ -5,6 +5,7 @@
 #include "context.h"
 #include "dux.h"
 #include "frame/list.h"
+#include "frame/wheels.h"
 #include "frame/wire.h"
 
 struct ARP_IFNET;
@@ -48,7 +49,7 @@ struct ARP_STAT_DROP_NODE {
 };
 
 struct ARP_STAT_DROP_CB {
-    uintptr_t timer;
+    ARP_TWL_TIMER timer;
     uint32_t cleanSecond;  // when the standby last cleaned up
     DUX_RBT_TREE tree;
     ARP_LIST nodes;  // dropped last comes first

@@ -8,6 +8,7 @@
 #include "frame/list.h"
 #include "frame/tree.h"
 #include "frame/types.h"
+#include "frame/wheels.h"
 
 struct ARP_IFNET;
 struct ARP_PV;
@@ -170,7 +171,7 @@ struct ARP_TBL_ENTRY {
     uint32_t FlowId;  // all ones: none
     uint32_t TblVer;
     ARP_TBL_TNL_INFO *tunnel;
-    uintptr_t TimerHandle;
+    ARP_TWL_NODE timer;
     uint32_t LearnTime;
     uint32_t FakeFailCnt;
     uint32_t MlagId;
@@ -184,7 +185,6 @@ struct ARP_TBL_ENTRY {
     uint8_t ActiveMode;
     uint8_t UpdSuppLevel;
     uint8_t DelayDetectTimes;
-    uint16_t timerSlot;
     uint16_t limitVlan;  // the VLAN whose limit on the interface counts it, or 0
     uint8_t limited;     // ARP_TBL_LIMITED
     ARP_LINK pvLink;

@@ -284,7 +284,7 @@ void ARP_TABLE_CheckClearComplexType(ARP_IFNET *ifnet, const ARP_TBL_KEY *key, A
     }
     if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC) {
         entry->key.CplxType &= static_cast<uint16_t>(~ARP_TBL_CPLX_SUPP_HOST);
-    } else if (entry->TimerHandle) {
+    } else if (entry->timer.Running()) {
         entry->ExpireTime = 0;
         ARP_TABLE_RemoveTableTimer(entry, ctx);
     }

@@ -19,8 +19,7 @@
 
 namespace {
 
-constexpr uint32_t ENTRY_MISSING = 0x10001, PORT_MISSING = 0x30001;
-constexpr uint32_t ANY_SLOT = 0xFFFFFFFF;
+constexpr uint32_t PORT_MISSING = 0x30001;
 constexpr uint8_t HOST_REDIRECTED = 3;
 
 /// Entries that live as long as something else wants them to.
@@ -39,30 +38,6 @@ bool IsTimed(const ARP_TBL_ENTRY *entry)
     }
 }
 
-ARP_TWL_QUEUE *ShortWheel(ARP_COMP_CB *ctx)
-{
-    ARP_TIMER_BLOCK &timer = *ctx->timer;
-    return timer.shortExpireWheel ? timer.shortExpireWheel : &timer.mainWheel;
-}
-
-/// Sets the entry's timer to fire `interval` seconds from now.
-uint32_t Place(ARP_TBL_ENTRY *entry, uint32_t interval, ARP_TWL_QUEUE *wheel, ARP_COMP_CB *ctx)
-{
-    const uint32_t ticks = ARP_TIMER_PUB_LocalTwl_Compensate(interval, ctx);
-    uint32_t result = ARP_RESULT_OK;
-    if (entry->TimerHandle) {
-        ARP_TIMER_PUB_LocalTwl_SwitchTimerQueue(entry->TimerHandle, wheel, ticks);
-    } else {
-        result = ARP_TIMER_PUB_LocalTwlTable_CreateTimerQueue(
-            ticks, ARP_PROTOCOL_PUB_ProcTimeout, reinterpret_cast<uintptr_t>(entry),
-            entry->timerSlot ? entry->timerSlot : ANY_SLOT, &entry->TimerHandle, wheel, ctx);
-    }
-    if (entry->TimerHandle) {
-        entry->timerSlot = static_cast<uint16_t>(ARP_TIMER_PUB_LocalTwl_GetSlot(entry->TimerHandle));
-    }
-    return result;
-}
-
 uint16_t ReasonOf(uint32_t cause)
 {
     switch (cause) {
@@ -77,10 +52,10 @@ uint16_t ReasonOf(uint32_t cause)
 
 }  // namespace
 
-uint32_t ARP_TABLE_UpdateTableTimer(ARP_TBL_ENTRY *entry, uint32_t interval, uint32_t expireSecond, ARP_COMP_CB *ctx)
+void ARP_TABLE_UpdateTableTimer(ARP_TBL_ENTRY *entry, uint32_t interval, uint32_t expireSecond, ARP_COMP_CB *ctx)
 {
     if (!entry) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (!IsTimed(entry)) {
         constexpr char STOPPED[] = "ARP_TABLE_UpdateTableTimer: arpTable ip 0x%x stop timer, type:%u askTimes:%u";
@@ -88,42 +63,32 @@ uint32_t ARP_TABLE_UpdateTableTimer(ARP_TBL_ENTRY *entry, uint32_t interval, uin
         ARP_Debug_EventText(entry->IfIndex, 0, entry->key.VrIndex, ctx, STOPPED, entry->key.IpAddr, entry->key.ArpType,
                             entry->AskTimes);
         entry->AskTimes = 0;
-        return ARP_RESULT_OK;
+        return;
     }
-    ARP_TWL_QUEUE *wheel = entry->TblControlFlag & ARP_TBL_CONTROL_SHORT ? ShortWheel(ctx) : &ctx->timer->mainWheel;
-    const uint32_t result = Place(entry, interval ? interval : 1, wheel, ctx);
+    const ARP_TWL_WHEEL wheel = entry->TblControlFlag & ARP_TBL_CONTROL_SHORT ? ARP_TWL_SHORT : ARP_TWL_MAIN;
+    ARP_TIMER_PUB_LocalTwl_SetEntryTimer(interval ? interval : 1, wheel, &entry->timer, ctx);
     if (expireSecond) {
         entry->ExpireTime = expireSecond;
     }
-    return result;
 }
 
 void ARP_TABLE_RemoveTableTimer(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    ARP_TIMER_PUB_LocalTwl_RemoveTimer(&entry->TimerHandle, ctx);
-}
-
-uint32_t ARP_TABLE_ResetTimerHandle(ARP_TBL_ENTRY *entry, ARP_COMP_CB *)
-{
-    if (!entry) {
-        return ENTRY_MISSING;
-    }
-    entry->TimerHandle = 0;
-    return ARP_RESULT_OK;
+    ARP_TIMER_PUB_LocalTwl_RemoveTimer(&entry->timer, ctx);
 }
 
 void ARP_TABLE_SwitchTableTimer(ARP_TBL_ENTRY *entry, uint32_t interval, uint32_t change, ARP_COMP_CB *ctx)
 {
-    if (!entry->TimerHandle) {
+    if (!entry->timer.Running()) {
         return;
     }
     switch (change) {
     case ARP_TABLE_TO_SHORT_WHEEL:
     case ARP_TABLE_WITHIN_SHORT_WHEEL:
-        Place(entry, interval, ShortWheel(ctx), ctx);
+        ARP_TIMER_PUB_LocalTwl_SetEntryTimer(interval, ARP_TWL_SHORT, &entry->timer, ctx);
         break;
     case ARP_TABLE_TO_MAIN_WHEEL:
-        Place(entry, interval, &ctx->timer->mainWheel, ctx);
+        ARP_TIMER_PUB_LocalTwl_SetEntryTimer(interval, ARP_TWL_MAIN, &entry->timer, ctx);
         break;
     default:
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Switch arp table timer error, changeType:%u", change);

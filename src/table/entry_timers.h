@@ -24,11 +24,8 @@ enum ARP_TBL_TIMEOUT : uint8_t {
 constexpr uint32_t ARP_TABLE_FLUSH_PROBES = 50;  // entries probed at once, the others by and by
 
 /// Arms an entry's timer: it fires after `interval` seconds; `expireSecond` 0 leaves the expiry as it is.
-uint32_t ARP_TABLE_UpdateTableTimer(ARP_TBL_ENTRY *entry, uint32_t interval, uint32_t expireSecond, ARP_COMP_CB *ctx);
+void ARP_TABLE_UpdateTableTimer(ARP_TBL_ENTRY *entry, uint32_t interval, uint32_t expireSecond, ARP_COMP_CB *ctx);
 void ARP_TABLE_RemoveTableTimer(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
-
-/// Forgets the timer that is firing.
-uint32_t ARP_TABLE_ResetTimerHandle(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// Entries that live less than 30 seconds have a wheel of their own, where the product wants one.
 enum ARP_TABLE_WHEEL_CHANGE : uint32_t {

@@ -55,7 +55,7 @@ void ARP_ENTRY_LiveOn(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, AR
 
 bool ARP_ENTRY_AskSoon(ARP_TBL_ENTRY *entry, uint32_t seconds, uint8_t cause, ARP_COMP_CB *ctx)
 {
-    if (entry->AskTimes != 0 && entry->TimerHandle) {
+    if (entry->AskTimes != 0 && entry->timer.Running()) {
         return false;
     }
     entry->AskTimes = 0;

@@ -203,7 +203,7 @@ void ARP_TABLE_RenewExpireTime(ARP_COMP_CB *ctx)
         ARP_IF_DETECT_INFO detect;
         ARP_IFNET_GetIfDetectInfo(&ifnet, &detect, ctx);
         ARP_TABLE_WalkIf(&ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-            if (entry->TimerHandle) {
+            if (entry->timer.Running()) {
                 entry->DelayDetectTimes = 0;
                 ARP_ENTRY_PutOff(entry, detect, ctx);  // who was to be asked for a reason still is
             }

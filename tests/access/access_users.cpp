@@ -584,7 +584,7 @@ std::string FindFault(ARP_COMP_CB *ctx)
         if (ARP_BRAS_FindUser(user.key, ctx) == nullptr) {
             return "a user isn't found";
         }
-        if ((user.usDetectTimes == 0 || user.usDetectInterval == 0) && user.uiDetectTimer != 0) {
+        if ((user.usDetectTimes == 0 || user.usDetectInterval == 0) && user.uiDetectTimer.Running()) {
             return "a probe that nobody wants";
         }
     }

@@ -561,7 +561,7 @@ TEST_F(StandbyEntries, BindConfiguredOnesToWhereTheirHostsAre)
     });
     Apply(record);
     EXPECT_EQ(entry->IfIndex, VLANIF);
-    EXPECT_TRUE(entry->TimerHandle);
+    EXPECT_TRUE(entry->timer.Running());
     for (const uint8_t fixed : {uint8_t{ARP_TBL_FIX_INTERFACE}, uint8_t{0}}) {
         entry->FixFlag = fixed;
         record.operation = ARP_BUFF_DELETE;

@@ -3,45 +3,79 @@
 
 #include <random>
 #include <span>
+#include <vector>
 
 namespace {
 
 using namespace lab;
 
+/// What an owner holds of its timer, on the platform or on a wheel.
+struct Timer {
+    uintptr_t number;
+    ARP_TWL_TIMER onWheel;
+};
+
 /// The services of timers behind one face. Intervals in seconds; the wheels work in whole ticks.
 struct Service {
     const char *name;
-    void (*create)(uint32_t, ARP_TIMER_PROC, uintptr_t, uintptr_t, uint8_t, uintptr_t *, ARP_COMP_CB *);
-    void (*reset)(uintptr_t *, uint32_t, ARP_COMP_CB *);
-    uint32_t (*remove)(uintptr_t *, ARP_COMP_CB *);
+    void (*create)(uint32_t, ARP_TIMER_PROC, uintptr_t, uintptr_t, uint8_t, Timer *, ARP_COMP_CB *);
+    void (*reset)(Timer *, uint32_t, ARP_COMP_CB *);
+    void (*remove)(Timer *, ARP_COMP_CB *);
     uint32_t early, late;  // milliseconds that a timer may deviate
     const char *refused = nullptr;
 };
 
-constexpr auto RESET_ON_WHEEL = [](uintptr_t *timer, uint32_t seconds, ARP_COMP_CB *ctx) {
-    ARP_TIMER_PUB_LocalTwl_ResetTimer(timer, seconds, ctx);
+template <auto Set>
+void CreateOnWheel(uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2, uint8_t once, Timer *timer,
+                   ARP_COMP_CB *ctx)
+{
+    Set(seconds, proc, arg1, arg2, once, &timer->onWheel, ctx);
+    EXPECT_TRUE(timer->onWheel.Running());
+}
+
+template <auto Set>
+void ResetOnWheel(Timer *timer, uint32_t seconds, ARP_COMP_CB *ctx)
+{
+    const ARP_TWL_TIMER &was = timer->onWheel;
+    Set(seconds, was.proc, was.arg1, was.arg2, was.period ? ARP_TIMER_PERIODIC : ARP_TIMER_ONCE, &timer->onWheel, ctx);
+}
+
+constexpr auto REMOVE_FROM_WHEEL = [](Timer *timer, ARP_COMP_CB *ctx) {
+    ARP_TIMER_PUB_LocalTwl_RemoveTimer(&timer->onWheel, ctx);
 };
-constexpr auto RESET = [](uintptr_t *timer, uint32_t seconds, ARP_COMP_CB *ctx) {
-    ARP_TIMER_PUB_ResetTimer(*timer, seconds, ctx);
+constexpr auto CREATE = [](uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2, uint8_t once,
+                           Timer *timer, ARP_COMP_CB *ctx) {
+    timer->number = 0;
+    ARP_TIMER_PUB_SetTimer(seconds, proc, arg1, arg2, once, &timer->number, ctx);
+    EXPECT_NE(timer->number, 0u);
+};
+constexpr auto RESET = [](Timer *timer, uint32_t seconds, ARP_COMP_CB *ctx) {
+    ARP_TIMER_PUB_ResetTimer(timer->number, seconds, ctx);
+};
+constexpr auto REMOVE = [](Timer *timer, ARP_COMP_CB *ctx) {
+    EXPECT_EQ(ARP_TIMER_PUB_RemoveTimer(&timer->number, ctx), 0u);
+    EXPECT_EQ(timer->number, 0u);
 };
 
 constexpr Service SERVICES[] = {
-    {"main wheel", [](auto... a) { ARP_TIMER_PUB_LocalTwl_CreateTimer(a...); }, RESET_ON_WHEEL,
-     ARP_TIMER_PUB_LocalTwl_RemoveTimer, 99, 1000},
-    {"access wheel", [](auto... a) { ARP_TIMER_PUB_LocalTwl_CreateBrasTimer(a...); }, RESET_ON_WHEEL,
-     ARP_TIMER_PUB_LocalTwl_RemoveTimer, 99, 1000},
-    {"seconds", ARP_TIMER_PUB_SetTimer, RESET, ARP_TIMER_PUB_RemoveTimer, 0, 0},
-    {"milliseconds", [](uint32_t seconds, auto... a) { ARP_TIMER_PUB_SetMsTimer(seconds * 1000, a...); },
-     [](uintptr_t *timer, uint32_t seconds, ARP_COMP_CB *ctx) {
-         ARP_TIMER_PUB_ResetMsTimer(*timer, seconds * 1000, ctx);
+    {"main wheel", CreateOnWheel<ARP_TIMER_PUB_LocalTwl_SetTimer>, ResetOnWheel<ARP_TIMER_PUB_LocalTwl_SetTimer>,
+     REMOVE_FROM_WHEEL, 99, 1000},
+    {"access wheel", CreateOnWheel<ARP_TIMER_PUB_LocalTwl_SetBrasTimer>,
+     ResetOnWheel<ARP_TIMER_PUB_LocalTwl_SetBrasTimer>, REMOVE_FROM_WHEEL, 99, 1000},
+    {"seconds", CREATE, RESET, REMOVE, 0, 0},
+    {"milliseconds",
+     [](uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2, uint8_t once, Timer *timer,
+        ARP_COMP_CB *ctx) {
+         timer->number = 0;
+         ARP_TIMER_PUB_SetMsTimer(seconds * 1000, proc, arg1, arg2, once, &timer->number, ctx);
      },
-     ARP_TIMER_PUB_RemoveMsTimer, 0, 0},
-    {"seconds that the platform refuses", ARP_TIMER_PUB_SetTimer, RESET, ARP_TIMER_PUB_RemoveTimer, 1000, 6000,
-     "APPTMR_CreateOnceTimer"},
-    {"periods that the platform refuses", ARP_TIMER_PUB_SetTimer, RESET, ARP_TIMER_PUB_RemoveTimer, 1000, 6000,
-     "APPTMR_CreatePeriodTimer"},
-    {"seconds that it doesn't set anew", ARP_TIMER_PUB_SetTimer, RESET, ARP_TIMER_PUB_RemoveTimer, 0, 0,
-     "APPTMR_RefreshTimer"},
+     [](Timer *timer, uint32_t seconds, ARP_COMP_CB *ctx) {
+         ARP_TIMER_PUB_ResetMsTimer(timer->number, seconds * 1000, ctx);
+     },
+     [](Timer *timer, ARP_COMP_CB *ctx) { EXPECT_EQ(ARP_TIMER_PUB_RemoveMsTimer(&timer->number, ctx), 0u); }, 0, 0},
+    {"seconds that the platform refuses", CREATE, RESET, REMOVE, 1000, 6000, "APPTMR_CreateOnceTimer"},
+    {"periods that the platform refuses", CREATE, RESET, REMOVE, 1000, 6000, "APPTMR_CreatePeriodTimer"},
+    {"seconds that it doesn't set anew", CREATE, RESET, REMOVE, 0, 0, "APPTMR_RefreshTimer"},
 };
 
 uint64_t Now()
@@ -64,7 +98,7 @@ public:
     {
         Owner &owner =
             random_() % 50 ? hasty_[random_() % std::size(hasty_)] : patient_[random_() % std::size(patient_)];
-        if (!owner.timer) {
+        if (!owner.isSet) {
             Create(owner, ctx);
         } else if (Chance(50)) {
             Reset(owner, ctx);
@@ -77,7 +111,7 @@ public:
     {
         for (const auto owners : {std::span<const Owner>(hasty_), std::span<const Owner>(patient_)}) {
             for (const Owner &owner : owners) {
-                EXPECT_TRUE(!owner.timer || Now() <= owner.due + service_.late) << service_.name;
+                EXPECT_TRUE(!owner.isSet || Now() <= owner.due + service_.late) << service_.name;
             }
         }
     }
@@ -86,7 +120,8 @@ public:
 
 private:
     struct Owner {
-        uintptr_t timer = 0;
+        Timer timer{};
+        bool isSet = false;
         uint32_t seconds = 0;
         uint64_t due = 0;
         bool periodic = false;
@@ -112,7 +147,7 @@ private:
         const uint8_t once = owner.periodic ? ARP_TIMER_PERIODIC : ARP_TIMER_ONCE;
         service_.create(owner.seconds, Expire, reinterpret_cast<uintptr_t>(&owner), reinterpret_cast<uintptr_t>(this),
                         once, &owner.timer, ctx);
-        EXPECT_NE(owner.timer, 0u);
+        owner.isSet = true;
     }
 
     void Reset(Owner &owner, ARP_COMP_CB *ctx)
@@ -124,8 +159,8 @@ private:
 
     void Remove(Owner &owner, ARP_COMP_CB *ctx)
     {
-        EXPECT_EQ(service_.remove(&owner.timer, ctx), 0u);
-        EXPECT_EQ(owner.timer, 0u);
+        service_.remove(&owner.timer, ctx);
+        owner.isSet = false;
     }
 
     static void Expire(uintptr_t owner, uintptr_t owners, ARP_COMP_CB *ctx)
@@ -136,11 +171,11 @@ private:
     void Expire(Owner &owner, ARP_COMP_CB *ctx)
     {
         fired++;
-        EXPECT_NE(owner.timer, 0u) << service_.name << ": fired although it was removed";
+        EXPECT_TRUE(owner.isSet) << service_.name << ": fired although it was removed";
         EXPECT_GE(Now() + service_.early, owner.due) << service_.name << ", " << owner.seconds << " s";
         EXPECT_LE(Now(), owner.due + service_.late) << service_.name << ", " << owner.seconds << " s";
         if (!owner.periodic && !Chance(20)) {
-            owner.timer = 0;
+            owner.isSet = false;
             if (Chance(50)) {
                 Create(owner, ctx);
             }
@@ -191,11 +226,11 @@ TEST(Timers, OfOneSecondSpreadOverTheFollowingOnes)
 {
     Device device;
     uint32_t fired = 0;
-    uintptr_t timer = 0;
+    std::vector<ARP_TWL_TIMER> timers(1100);
     device.Run([&](ARP_COMP_CB *ctx) {
-        for (uint32_t i = 0; i < 1100; i++) {
-            ARP_TIMER_PUB_LocalTwl_CreateTimer(1200, Count, reinterpret_cast<uintptr_t>(&fired), 0, ARP_TIMER_ONCE,
-                                               &timer, ctx);
+        for (ARP_TWL_TIMER &timer : timers) {
+            ARP_TIMER_PUB_LocalTwl_SetTimer(1200, Count, reinterpret_cast<uintptr_t>(&fired), 0, ARP_TIMER_ONCE, &timer,
+                                            ctx);
         }
     });
     board::Advance(1'199'000);
@@ -228,10 +263,11 @@ TEST(Timers, StandStillWhileTheBoardIsNotPrimary)
 {
     Device device;
     uint32_t onWheel = 0, onPlatform = 0;
-    uintptr_t wheelTimer = 0, platformTimer = 0;
+    ARP_TWL_TIMER wheelTimer{};
+    uintptr_t platformTimer = 0;
     device.Run([&](ARP_COMP_CB *ctx) {
-        ARP_TIMER_PUB_LocalTwl_CreateTimer(10, Count, reinterpret_cast<uintptr_t>(&onWheel), 0, ARP_TIMER_PERIODIC,
-                                           &wheelTimer, ctx);
+        ARP_TIMER_PUB_LocalTwl_SetTimer(10, Count, reinterpret_cast<uintptr_t>(&onWheel), 0, ARP_TIMER_PERIODIC,
+                                        &wheelTimer, ctx);
         ARP_TIMER_PUB_SetTimer(10, Count, reinterpret_cast<uintptr_t>(&onPlatform), 0, ARP_TIMER_PERIODIC,
                                &platformTimer, ctx);
     });

@@ -245,7 +245,7 @@ TEST(Vlans, StaticHostsAreNotAskedForBehindAPortThatLeft)
     device.interfaces.LeaveVlan(PORT, 10);
     Device::Pass(1s);
     EXPECT_EQ(device.Entry("192.0.2.7")->WorkIfIndex, 0u);
-    EXPECT_FALSE(device.Entry("192.0.2.7")->TimerHandle);
+    EXPECT_FALSE(device.Entry("192.0.2.7")->timer.Running());
     device.ExpectCleanEnd();
 }
 

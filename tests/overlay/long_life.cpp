@@ -29,7 +29,7 @@ std::string CheckHosts(ARP_COMP_CB *ctx)
                 if (host.macLink.Linked() != (host.deleteMark == 0) || (host.macLink.Linked() && !group)) {
                     return "a host is not among those of its MAC";
                 }
-                if (host.deleteMark == 0 && ARP_NVO3_BSUPP_IsL2Local(host) != (host.ageTimer != 0)) {
+                if (host.deleteMark == 0 && ARP_NVO3_BSUPP_IsL2Local(host) != (host.ageTimer.Running())) {
                     return "a host ages that shouldn't, or doesn't";
                 }
             }

@@ -253,6 +253,15 @@ TEST_F(Resolution, AsksASilentHostThreeTimesAndForgetsIt)
     EXPECT_EQ(Fate(*this, HOST), "285 asked, 290 asked, 295 everybody asked, 300 forgotten");
 }
 
+TEST_F(Resolution, ForgetsASilentHostThatWasLearntWhileMemoryWasShort)
+{
+    device.Refuse({.call = "ZEL_Malloc_F", .times = board::ALWAYS});  // the entry itself comes from elsewhere
+    port.Receive(Request(HOST, OWN.ip));
+    device.Allow();
+    port.TakeSent();
+    EXPECT_EQ(Fate(*this, HOST), "285 asked, 290 asked, 295 everybody asked, 300 forgotten");
+}
+
 TEST_F(Resolution, KeepsAHostThatAnswers)
 {
     port.Receive(Request(HOST, OWN.ip));

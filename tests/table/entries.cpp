@@ -119,9 +119,7 @@ struct Table : testing::Test {
 
     uint32_t TimerSeconds(const ARP_TBL_ENTRY *entry)
     {
-        const ARP_TWL_QUEUE &wheel = ctx->timer->mainWheel;
-        const uint32_t slot = ARP_TIMER_PUB_LocalTwl_GetSlot(entry->TimerHandle);
-        return (slot + wheel.slotCount - wheel.currentSlot) % wheel.slotCount;
+        return ARP_TIMER_PUB_LocalTwl_GetRemain(&entry->timer, ctx);
     }
 };
 
@@ -331,7 +329,7 @@ TEST_F(Table, AnAddressHasOneEntryOfATypeWhateverItTurnsInto)
     EXPECT_EQ(Find("192.0.2.7"), remote);
     EXPECT_FALSE(Find("192.0.2.7", ARP_TBL_TYPE_RD));
     EXPECT_EQ(remote->key.CplxType, 0);
-    EXPECT_TRUE(remote->TimerHandle) << "it ages from now on";
+    EXPECT_TRUE(remote->timer.Running()) << "it ages from now on";
     EXPECT_EQ(Told(), "-192.0.2.7 0f, +192.0.2.7 0d");
 }
 
@@ -530,7 +528,7 @@ TEST_F(Table, OnlyEntriesThatAgeHaveATimer)
         data.UnAgeing = row.pinned;
         ARP_TBL_ENTRY *entry = row.type == ARP_TBL_TYPE_STATIC ? Configure(ip, row.fixFlag) : Learn(ip, data, row.type);
         device.Run([&](auto *) { return ARP_TABLE_UpdateTableTimer(entry, 10, 0, ctx); });
-        EXPECT_EQ(entry->TimerHandle != 0, row.ages) << ip;
+        EXPECT_EQ(entry->timer.Running(), row.ages) << ip;
     }
 }
 
@@ -560,7 +558,7 @@ TEST_F(Table, ALearntEntryBecomesTheStaticOneWhenItSaysTheSame)
         EXPECT_FALSE(Find(ip));
         if (row.converted) {
             EXPECT_EQ(Find(ip, ARP_TBL_TYPE_STATIC), entry) << ip;
-            EXPECT_EQ(entry->TimerHandle, 0u);
+            EXPECT_FALSE(entry->timer.Running());
             EXPECT_EQ(Told(), "+" + ip + " 08") << "only telemetry shows the type";
         } else {
             EXPECT_EQ(Told().substr(0, 11), "-" + ip);

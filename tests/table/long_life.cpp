@@ -347,7 +347,7 @@ private:
                 ARP_TABLE_UpdateBDTableType(entry, ARP_TBL_TYPE_DYNAMIC, entry->ifnet, ctx);
             }
             ARP_TABLE_UpdateTableWithPVKey(entry, &key, ctx);
-            if (!entry->TimerHandle) {
+            if (!entry->timer.Running()) {
                 ARP_TABLE_UpdateTableTimer(entry, 100, 0, ctx);
             }
         });
