@@ -73,8 +73,24 @@ uint32_t Compensate(uint32_t ticks, const ARP_COMP_CB *ctx)
     return low - last > COMPENSATE_AFTER ? ticks + 1 : ticks;
 }
 
+/// Most timers only move later, with each packet of a host. They stay where they are: the wheel comes by before they
+/// are due, and hangs them again.
+bool CanStay(const ARP_TWL_NODE &node, ARP_TWL_WHEEL name, uint32_t ticks, const ARP_COMP_CB *ctx)
+{
+    if (!node.Running() || node.wheel != name) {
+        return false;
+    }
+    const ARP_TWL_QUEUE &wheel = WheelOf(node, ctx);
+    const uint32_t ahead = (node.slot + wheel.slotCount - wheel.currentSlot) % wheel.slotCount;
+    return ahead != 0 && ahead <= ticks;
+}
+
 void Set(ARP_TWL_NODE &node, ARP_TWL_WHEEL name, uint32_t ticks, uint32_t avoidedSlot, ARP_COMP_CB *ctx)
 {
+    if (CanStay(node, name, ticks, ctx)) {
+        node.due = WheelOf(node, ctx).ticks + ticks;
+        return;
+    }
     ARP_TIMER_PUB_LocalTwl_RemoveTimer(&node, ctx);
     node.wheel = name;
     ARP_TWL_QUEUE &wheel = WheelOf(node, ctx);
