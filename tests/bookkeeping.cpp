@@ -103,7 +103,7 @@ private:
     void Interface(const ARP_IFNET &ifnet)
     {
         const std::string where = "interface " + std::to_string(ifnet.IfIndex);
-        for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::node>(ifnet.ownEntries)) {
+        for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::node>(ifnet.entries.own)) {
             Expect(entry.owner == &ifnet && entry.ifnet == &ifnet, Name(entry) + " isn't linked where it is kept");
             Stored(entry);
             const bool isIncomplete = entry.ArpStatusFlag == ARP_TBL_STATUS_FAKE;
@@ -115,7 +115,7 @@ private:
             Expect(!ages || entry.timer.Running(), Name(entry) + " would never age");
         }
         Counts linked;
-        for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
+        for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet.entries)) {
             Expect(known.contains(&entry) && entry.ifnet == &ifnet, Name(entry) + " linked to a wrong " + where);
             ExpectSame(ifnet.IfIndex, entry.IfIndex, "interface index of " + Name(entry));
             linked[entry.key.ArpType]++;
@@ -131,7 +131,7 @@ private:
         }
         for (const ARP_IF_TBL_LIMIT &rule : ARP_LIST_Each<&ARP_IF_TBL_LIMIT::link>(ifnet.limits)) {
             uint32_t learnt = 0;
-            for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
+            for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet.entries)) {
                 const uint8_t type = entry.key.ArpType;
                 learnt += (type == ARP_TBL_TYPE_DYNAMIC || type == ARP_TBL_TYPE_BACKUP || type == ARP_TBL_TYPE_RD) &&
                           entry.ArpStatusFlag != ARP_TBL_STATUS_FAKE &&
@@ -186,8 +186,9 @@ private:
     {
         uint32_t onLists = 0, tied = 0;
         const auto audit = [&](const ARP_LIST &list, const auto &belongs) {
-            for (const ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::tunnelLink>(list)) {
-                Expect(known.contains(&entry) && entry.tunnelList == &list && entry.tunnel && belongs(entry),
+            for (const ARP_TBL_TNL_INFO &tie : ARP_LIST_Each<&ARP_TBL_TNL_INFO::link>(list)) {
+                const ARP_TBL_ENTRY &entry = *tie.entry;
+                Expect(known.contains(&entry) && entry.tunnel == &tie && tie.list == &list && belongs(entry),
                        Name(entry) + " is tied to a wrong tunnel");
                 onLists++;
             }
@@ -215,7 +216,7 @@ private:
             audit(place.entries, [](const ARP_TBL_ENTRY &) { return true; });
         }
         for (const ARP_TBL_ENTRY *entry : known) {
-            tied += entry->tunnelList != nullptr;
+            tied += entry->tunnel && entry->tunnel->list;
         }
         ExpectSame(tied, onLists, "entries on tunnels");
     }

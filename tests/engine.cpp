@@ -296,7 +296,7 @@ Engine::Table EntriesForEngines(Device &device, Engine::Table *types)
     Engine::Table table;
     device.Run([&](ARP_COMP_CB *ctx) {
         for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-            for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
+            for (ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet.entries)) {
                 ARP_BUFF_TBL change;
                 if (!ARP_TABLE_IsValidTable(&entry, ctx) ||
                     ARP_BUFFER_BuildTempBuffTbl(&entry, ARP_CHANGE_ADD, ARP_TO_FES, &change, ctx) != 0) {

@@ -208,7 +208,7 @@ bool ARP_EUM_MoveArpTableToEumCache(ARP_IFNET *ifnet, const ARP_TBL_KEY *last, A
 {
     ARP_EUM_SESSION &session = *ctx->eum;
     ARP_TBL_ENTRY *entry =
-        last ? ARP_TBL_IF_TREE::After(ifnet->linkedEntries, *last) : ARP_TBL_IF_TREE::First(ifnet->linkedEntries);
+        last ? ARP_TBL_IF_TREE::After(ifnet->entries, *last) : ARP_TBL_IF_TREE::First(ifnet->entries);
     while (entry) {
         const ARP_TBL_KEY key = entry->key;
         if (ARP_QINQ_LinkEntry2EumCache(ifnet, entry, ctx)) {
@@ -219,7 +219,7 @@ bool ARP_EUM_MoveArpTableToEumCache(ARP_IFNET *ifnet, const ARP_TBL_KEY *last, A
                 return false;
             }
         }
-        entry = ARP_TBL_IF_TREE::After(ifnet->linkedEntries, key);
+        entry = ARP_TBL_IF_TREE::After(ifnet->entries, key);
     }
     return true;
 }

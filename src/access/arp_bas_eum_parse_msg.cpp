@@ -242,7 +242,7 @@ void ARP_EUM_ParseDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 void ARP_EUM_ReleaseEntriesWithoutUser(ARP_COMP_CB *ctx)
 {
     for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
+        for (ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet.entries)) {
             const uint32_t vrId = entry.key.VrIndex;
             if (entry.key.ArpType == ARP_TBL_TYPE_DYNAMIC && entry.UnAgeing &&
                 ARP_VLAN_GetSpfFlag(vrId, entry.PeVid, ctx) &&

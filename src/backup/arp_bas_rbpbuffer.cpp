@@ -150,7 +150,7 @@ uint32_t ARP_RBPADP_AddBuff(const ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COM
     if (!ifnet->rbpCb || !(ifnet->rbpCb->smoothFlags & ARP_SMOOTH_BEGIN_PENDING)) {
         return ARP_RESULT_OK;
     }
-    for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
+    for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet->entries)) {
         if (IsDoubtful(entry, *ifnet)) {
             continue;
         }

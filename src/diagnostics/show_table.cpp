@@ -71,7 +71,7 @@ void ARP_MNT_Pri_GetArpTableData(ARP_TextWriter &page, const ARP_TBL_ENTRY &entr
                             {"ExpireTime(s)", entry.ExpireTime},
                             {"TblVer", entry.TblVer},
                             {"VeriFlag", entry.VeriFlag},
-                            {"TnlListIsEmpty", !entry.tunnelLink.Linked()},
+                            {"TnlListIsEmpty", !entry.tunnel || !entry.tunnel->link.Linked()},
                             {"TableSubType", entry.TableSubType},
                             {"MlagId", entry.MlagId},
                             {"Source", entry.Source},
@@ -86,8 +86,8 @@ void ARP_MNT_Pri_GetArpTableData(ARP_TextWriter &page, const ARP_TBL_ENTRY &entr
 }
 
 /// The entry of an address that the page shows, or null; `index` passes the others.
-template <class Tree>
-const ARP_TBL_ENTRY *FindEntry(const DUX_RBT_TREE &entries, uint32_t ipAddr, uint32_t wanted, uint32_t *index)
+template <class Tree, class Entries>
+const ARP_TBL_ENTRY *FindEntry(const Entries &entries, uint32_t ipAddr, uint32_t wanted, uint32_t *index)
 {
     for (const ARP_TBL_ENTRY *entry = Tree::AtOrAfter(entries, {.IpAddr = ipAddr});
          entry && entry->key.IpAddr == ipAddr; entry = Tree::Next(entries, *entry)) {
@@ -201,7 +201,7 @@ uint32_t ARP_MNT_GetArpTableByIp(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query
             page.Add(NO_IFNET);
             return ARP_RESULT_OK;
         }
-        entry = FindEntry<ARP_TBL_IF_TREE>(ifnet->linkedEntries, ipAddr, query->uiIndex, &index);
+        entry = FindEntry<ARP_TBL_IF_TREE>(ifnet->entries, ipAddr, query->uiIndex, &index);
     } else {
         entry = FindEntry<ARP_TBL_TREE>(ctx->table->staticEntries, ipAddr, query->uiIndex, &index);
         if (!entry) {

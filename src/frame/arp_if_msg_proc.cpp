@@ -548,8 +548,8 @@ void ARP_BDMemDfChgProbeTable(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_
 
 void ARP_ChgArpTblToProbe(const ARP_IFNET *ifnet, const DUX_RBT_TREE &members, ARP_COMP_CB *ctx)
 {
-    for (ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::First(ifnet->linkedEntries); entry;
-         entry = ARP_TBL_IF_TREE::Next(ifnet->linkedEntries, *entry)) {
+    for (ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::First(ifnet->entries); entry;
+         entry = ARP_TBL_IF_TREE::Next(ifnet->entries, *entry)) {
         if (ARP_IFM_CHANGED_TREE::Find(members, entry->WorkIfIndex) &&
             ARP_TABLE_DelTableBDMemDownChk(entry, ctx) == ARP_RESULT_OK) {
             ARP_BDMemDfChgProbeTable(ifnet, entry, ctx);

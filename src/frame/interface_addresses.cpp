@@ -30,6 +30,7 @@
 #include "table/arp_bas_table_delete.h"
 #include "table/removal_causes.h"
 #include "table/validity.h"
+#include "table/walk.h"
 
 namespace {
 
@@ -192,9 +193,7 @@ void CheckEntry(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, const ARP_IP_SET &added,
 void ARP_MSG_PUB_AddIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, ARP_COMP_CB *ctx)
 {
     ForEach(added, ARP_POLICY_AddPolicyByAddIpAddr, ifnet, ctx);
-    ARP_TBL_IF_TREE::Walk(
-        ifnet->linkedEntries, [](const ARP_TBL_ENTRY &entry) { return entry.key; },
-        [&](ARP_TBL_ENTRY &entry) { CheckEntry(ifnet, &entry, added, ctx); });
+    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { CheckEntry(ifnet, entry, added, ctx); });
 }
 
 uint32_t MakeOwnEntry(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)

@@ -6,6 +6,7 @@
 #include "frame/list.h"
 #include "frame/tree.h"
 #include "frame/types.h"
+#include "table/interface_entries.h"
 
 struct ARP_IF_DETECT_INFO;
 struct ARP_IF_CE_LOCAL;
@@ -130,19 +131,18 @@ struct ARP_IFNET_SETTINGS {
 
 /// An interface or port, with all that belongs to it.
 struct ARP_IFNET : ARP_IFNET_SETTINGS {
-    uint32_t IfIndex;            // never 0
-    DUX_RBT_NODE node;           // all interfaces, by index
-    uint8_t SendGraStatus;       // 1 until its NAT addresses are announced
-    uint16_t PktSndRate;         // packets a second
-    uint32_t pktPayloadVal;      // all ones: as the VR has it
-    DUX_RBT_TREE linkedEntries;  // every entry on the interface, static ones too
-    DUX_RBT_TREE ownEntries;     // those the interface owns: all but static ones
-    ARP_LIST fakeEntries;        // incomplete ones, oldest first
-    DUX_RBT_TREE pvs;            // ARP_PV of a port, by VLAN
-    uint32_t pvsToldBy;          // on the standby: the primary's last message that named them
-    ARP_LIST policies;           // ARP_IF_POLICY, by address
-    DUX_RBT_TREE policyTree;     // the first one of each address
-    uint64_t networkPrefixes;    // prefix lengths of its networks, and of its VRRP addresses, one bit each
+    uint32_t IfIndex;        // never 0
+    DUX_RBT_NODE node;       // all interfaces, by index
+    uint8_t SendGraStatus;   // 1 until its NAT addresses are announced
+    uint16_t PktSndRate;     // packets a second
+    uint32_t pktPayloadVal;  // all ones: as the VR has it
+    ARP_IF_ENTRIES entries;
+    ARP_LIST fakeEntries;      // incomplete ones, oldest first
+    DUX_RBT_TREE pvs;          // ARP_PV of a port, by VLAN
+    uint32_t pvsToldBy;        // on the standby: the primary's last message that named them
+    ARP_LIST policies;         // ARP_IF_POLICY, by address
+    DUX_RBT_TREE policyTree;   // the first one of each address
+    uint64_t networkPrefixes;  // prefix lengths of its networks, and of its VRRP addresses, one bit each
     uint64_t vrrpPrefixes;
     ARP_LIST limits;           // ARP_IF_TBL_LIMIT
     DUX_RBT_TREE limitTree;    // the same, by VLAN

@@ -586,7 +586,7 @@ uint32_t ARP_IFNET_DelIfTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ct
 void ARP_IFNET_SetIfBridgeId(ARP_IFNET *ifnet, uint32_t bridgeId, ARP_COMP_CB *)
 {
     ifnet->IfVlanID = bridgeId;
-    for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
+    for (ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet->entries)) {
         if (entry.key.ArpType == ARP_TBL_TYPE_IF) {
             entry.BridgeID = bridgeId;
             entry.BridgeType = ifnet->IfPhyType == ARP_IF_VBDIF ? ARP_LINK_KIND_BD : 0;

@@ -165,8 +165,8 @@ bool IsHidden(const ARP_TBL_ENTRY &entry, ARP_COMP_CB *ctx)
 }
 
 /// The first entry above an address; from 0 on all.
-template <class Tree>
-const ARP_TBL_ENTRY *FirstBehind(const DUX_RBT_TREE &entries, uint32_t ipAddr)
+template <class Tree, class Entries>
+const ARP_TBL_ENTRY *FirstBehind(const Entries &entries, uint32_t ipAddr)
 {
     if (ipAddr == 0xFFFFFFFF) {
         return nullptr;
@@ -178,7 +178,7 @@ void ARP_SH_QRY_GetNextArpMibTable(const ARP_IFNET *ifnet, uint32_t ipAddr, Answ
 {
     answer->BeginInterfaces();
     for (; ifnet; ifnet = ARP_IFNET_GetNextIfByIfIndex(ifnet->IfIndex, ifnet->VrIndex, ctx)) {
-        const DUX_RBT_TREE &entries = ifnet->linkedEntries;
+        const ARP_IF_ENTRIES &entries = ifnet->entries;
         for (const ARP_TBL_ENTRY *entry = FirstBehind<ARP_TBL_IF_TREE>(entries, ipAddr); entry;
              entry = ARP_TBL_IF_TREE::Next(entries, *entry)) {
             if (!IsShown(*entry) || IsHidden(*entry, ctx)) {

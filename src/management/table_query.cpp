@@ -272,7 +272,7 @@ bool ARP_SH_QRY_GetArpEntryByIf(const ARP_IFNET &ifnet, const ARP_QRY_SELECTION 
         resume->kind = ARP_QRY_RESUME::TABLE_ENTRIES;
         resume->key = {};
     }
-    const DUX_RBT_TREE &entries = ifnet.linkedEntries;
+    const ARP_IF_ENTRIES &entries = ifnet.entries;
     for (const ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::After(entries, resume->key); entry;
          entry = ARP_TBL_IF_TREE::Next(entries, *entry)) {
         if (!selection.takes(*entry, ifnet.IfPhyType, wanted)) {
@@ -375,8 +375,8 @@ uint32_t ARP_SH_QRY_ProcGetArpTableByIfIndex(const ARP_QRY_WANTED &wanted, Page 
 
 constexpr size_t TREE_RESUME_LENGTH = 28;
 
-template <class Tree, class Takes, class Pack>
-void ShowTree(const DUX_RBT_TREE &entries, Page *page, Takes takes, Pack pack)
+template <class Tree, class Entries, class Takes, class Pack>
+void ShowTree(const Entries &entries, Page *page, Takes takes, Pack pack)
 {
     HostReader resume = page->Resume(TREE_RESUME_LENGTH);
     const uint32_t before = resume.U32(0);
@@ -459,7 +459,7 @@ void ARP_SH_QRY_ProFixupToStaticByIf(const ARP_IFNET &ifnet, Page *page, ARP_COM
         }
         return shown;
     };
-    ShowTree<ARP_TBL_IF_TREE>(ifnet.linkedEntries, page, IsToBeFixed, pack);
+    ShowTree<ARP_TBL_IF_TREE>(ifnet.entries, page, IsToBeFixed, pack);
 }
 
 /// Calls `step` with the interfaces of the wanted VR and VRF until it gives false.

@@ -67,7 +67,7 @@ void ARP_DFS_ActiveRcvIfReqTblPush(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &ke
         ActiveDebug(dfs, ctx, "[ARP_DFS] Active rcv IfReq but ifnet is NULL");
         return;
     }
-    for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
+    for (ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet->entries)) {
         if (entry.key.ArpType == ARP_TBL_TYPE_IF && entry.DelFlag != 1) {
             ARP_ENTRY_Tell(&entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);
         }
@@ -88,8 +88,8 @@ void ARP_DFS_ActiveRcvVxlanTblPush(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &ke
     }
     dfs->syncType |= ARP_DFS_SYNC_PUSH;
     for (const ARP_VXLAN_TNL_VNI &vni : ARP_RBT_Each<&ARP_VXLAN_TNL_VNI::node>(tunnel->vnis)) {
-        for (ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::tunnelLink>(vni.entries)) {
-            ARP_ENTRY_Tell(&entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, entry.ifnet, ctx);
+        for (const ARP_TBL_TNL_INFO &tie : ARP_LIST_Each<&ARP_TBL_TNL_INFO::link>(vni.entries)) {
+            ARP_ENTRY_Tell(tie.entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, tie.entry->ifnet, ctx);
         }
     }
     dfs->syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);

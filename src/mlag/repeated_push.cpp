@@ -96,8 +96,8 @@ bool ARP_DFS_PeriodSyncPushIfTblBuffer(ARP_DFS_CB *dfs, ARP_IFNET *ifnet, Budget
     ARP_DFS_PERIOD_SYNC &sync = dfs->periodSync;
     const ARP_TBL_KEY last = {
         .IpAddr = sync.ipAddr, .VrIndex = ifnet->VrIndex, .VrfIndex = ifnet->VrfIndex, .ArpType = sync.type};
-    for (ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::After(ifnet->linkedEntries, last); entry;
-         entry = ARP_TBL_IF_TREE::Next(ifnet->linkedEntries, *entry)) {
+    for (ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::After(ifnet->entries, last); entry;
+         entry = ARP_TBL_IF_TREE::Next(ifnet->entries, *entry)) {
         if (!ARP_DFS_PeriodSyncTblConditonCheck(dfs, entry, ctx)) {
             continue;
         }

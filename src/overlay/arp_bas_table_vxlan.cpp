@@ -25,7 +25,7 @@ namespace {
 
 constexpr uint32_t REDIRECT_GOES = 5;  // seconds
 
-using Entries = ARP_LIST_Each<&ARP_TBL_ENTRY::tunnelLink>;
+using Ties = ARP_LIST_Each<&ARP_TBL_TNL_INFO::link>;
 
 bool IsRedirect(const ARP_TBL_ENTRY *entry)
 {
@@ -256,7 +256,7 @@ void ARP_TBL_MakeUpTies(ARP_COMP_CB *ctx)
 {
     const ARP_MEM_HARMLESS harmless(ctx);
     for (uint32_t left = ctx->vxlan->untied.count; left > 0 && !harmless.HasRefused(); left--) {
-        auto *entry = ARP_LIST_First<&ARP_TBL_ENTRY::tunnelLink>(ctx->vxlan->untied);
+        ARP_TBL_ENTRY *entry = ARP_LIST_First<&ARP_TBL_TNL_INFO::link>(ctx->vxlan->untied)->entry;
         ARP_TABLE_RemoveTbl2TnlSrvList(entry);
         const uint32_t index = entry->tunnel->TunnelId;
         ARP_ENTRY_TieToTunnel(entry, ctx);
@@ -338,7 +338,8 @@ void ARP_TBL_ReturnStranded(ARP_VXLAN_TNL &tunnel, ARP_VXLAN_TNL_VNI *record, AR
     if (!place) {
         return;
     }
-    for (ARP_TBL_ENTRY &entry : Entries(place->entries)) {
+    for (const ARP_TBL_TNL_INFO &tie : Ties(place->entries)) {
+        ARP_TBL_ENTRY &entry = *tie.entry;
         ARP_TABLE_AddTbl2TnlSrvList(&entry, record ? &record->entries : &tunnel.redirects);
         if (tunnel.tunnelType == ARP_TUNNEL_VXLAN6) {
             SetIndexOf(entry, tunnel.index, ctx);
@@ -350,7 +351,8 @@ void ARP_TBL_ReturnStranded(ARP_VXLAN_TNL &tunnel, ARP_VXLAN_TNL_VNI *record, AR
 void ARP_TBL_EndStranded(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     for (const ARP_VXLAN_STRANDED &place : ARP_RBT_Each<&ARP_VXLAN_STRANDED::node>(ctx->vxlan->stranded)) {
-        for (ARP_TBL_ENTRY &entry : Entries(place.entries)) {
+        for (const ARP_TBL_TNL_INFO &tie : Ties(place.entries)) {
+            ARP_TBL_ENTRY &entry = *tie.entry;
             if (place.missing.key.vrId == vrId && entry.key.ArpType != ARP_TBL_TYPE_STATIC && !IsRedirect(&entry)) {
                 ARP_TNL_AddWaitList2DelArpTbl(&entry, ctx);
             }
@@ -361,12 +363,14 @@ void ARP_TBL_EndStranded(uint32_t vrId, ARP_COMP_CB *ctx)
 void ARP_TBL_ForgetStranded(ARP_COMP_CB *ctx)
 {
     while (ARP_VXLAN_STRANDED *place = StrandedTree::First(ctx->vxlan->stranded)) {
-        for (ARP_TBL_ENTRY &entry : Entries(place->entries)) {
+        for (const ARP_TBL_TNL_INFO &tie : Ties(place->entries)) {
+            ARP_TBL_ENTRY &entry = *tie.entry;
             ARP_TABLE_RemoveTbl2TnlSrvList(&entry);
         }
         FreePlace(place, ctx);
     }
-    for (ARP_TBL_ENTRY &entry : Entries(ctx->vxlan->untied)) {
+    for (const ARP_TBL_TNL_INFO &tie : Ties(ctx->vxlan->untied)) {
+        ARP_TBL_ENTRY &entry = *tie.entry;
         ARP_TABLE_RemoveTbl2TnlSrvList(&entry);
     }
 }
@@ -374,7 +378,8 @@ void ARP_TBL_ForgetStranded(ARP_COMP_CB *ctx)
 void ARP_TBL_FollowIndex(const ARP_VXLAN_TNL &tunnel, ARP_COMP_CB *ctx)
 {
     const auto follow = [&](const ARP_LIST &entries) {
-        for (ARP_TBL_ENTRY &entry : Entries(entries)) {
+        for (const ARP_TBL_TNL_INFO &tie : Ties(entries)) {
+            ARP_TBL_ENTRY &entry = *tie.entry;
             SetIndexOf(entry, tunnel.index, ctx);
         }
     };
@@ -406,7 +411,8 @@ void ARP_TBL_VXLAN_ProcArpTblByVxlanStatus(const ARP_VXLAN_TNL &tunnel, ARP_COMP
 
 void ARP_TBL_VXLAN_ProcArpTblByDelVxlanVni(ARP_VXLAN_TNL_VNI &record, ARP_COMP_CB *ctx)
 {
-    for (ARP_TBL_ENTRY &entry : Entries(record.entries)) {
+    for (const ARP_TBL_TNL_INFO &tie : Ties(record.entries)) {
+        ARP_TBL_ENTRY &entry = *tie.entry;
         if (entry.key.ArpType == ARP_TBL_TYPE_STATIC) {
             Strand(entry, ctx);
         } else {
@@ -418,7 +424,8 @@ void ARP_TBL_VXLAN_ProcArpTblByDelVxlanVni(ARP_VXLAN_TNL_VNI &record, ARP_COMP_C
 
 void ARP_TBL_DelVxlanEntryArpTblList(ARP_VXLAN_TNL &tunnel, ARP_COMP_CB *ctx)
 {
-    for (ARP_TBL_ENTRY &entry : Entries(tunnel.redirects)) {
+    for (const ARP_TBL_TNL_INFO &tie : Ties(tunnel.redirects)) {
+        ARP_TBL_ENTRY &entry = *tie.entry;
         Strand(entry, ctx);
         ARP_TBL_DelRdTbl(&entry, ctx);
     }

@@ -71,8 +71,8 @@ void ARP_VXLAN_VNI_ProcDel(const ARP_VXLAN_BASE_INFO &info, ARP_COMP_CB *ctx)
 /// A static entry keeps the record that it made, whatever the tunnel service knows.
 bool IsConfigured(const ARP_VXLAN_TNL_VNI &record)
 {
-    const ARP_TBL_ENTRY *first = ARP_LIST_First<&ARP_TBL_ENTRY::tunnelLink>(record.entries);
-    return !record.reported && first && first->key.ArpType == ARP_TBL_TYPE_STATIC;
+    const ARP_TBL_TNL_INFO *first = ARP_LIST_First<&ARP_TBL_TNL_INFO::link>(record.entries);
+    return !record.reported && first && first->entry->key.ArpType == ARP_TBL_TYPE_STATIC;
 }
 
 bool HasConfigured(const ARP_VXLAN_TNL &tunnel)

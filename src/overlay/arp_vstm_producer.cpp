@@ -160,7 +160,7 @@ void ARP_P_LinkTable2VstmCache(ARP_IFNET *ifnet, uint32_t withdraw, ARP_COMP_CB 
     if (ifnet->IfPhyType != ARP_IF_VBDIF) {
         return;
     }
-    for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
+    for (ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet->entries)) {
         if (!IsTold(ifnet, entry, ctx)) {
             continue;
         }

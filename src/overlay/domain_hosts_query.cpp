@@ -171,7 +171,7 @@ User ShowEntry(const ARP_TBL_ENTRY &entry, const ARP_IFNET *gateway, ARP_COMP_CB
 bool ARP_BD_GetBdSuppLocFromArpTbl(Page &page, const ARP_IFNET *gateway, ARP_COMP_CB *ctx)
 {
     const uint32_t after = page.Begin(STAGE_ENTRIES, 0, true);
-    for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(gateway->linkedEntries)) {
+    for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(gateway->entries)) {
         if (entry.key.IpAddr > after && ARP_BD_CheckDispArpTbl(entry, gateway) &&
             !page.Show(ShowEntry(entry, gateway, ctx))) {
             return false;
@@ -239,7 +239,7 @@ uint32_t ARP_BD_Get_TotalBdUser(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
         return hosts;
     }
     uint32_t own = gateway->ArpDynNum;
-    for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(gateway->linkedEntries)) {
+    for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(gateway->entries)) {
         own += entry.key.ArpType != ARP_TBL_TYPE_DYNAMIC && ARP_BD_CheckDispArpTbl(entry, gateway);
     }
     if (HasVrrp(gateway)) {

@@ -95,7 +95,7 @@ ARP_TBL_ENTRY *Reported(ARP_TBL_ENTRY *entry, const Condition &condition, ARP_CO
 ARP_TBL_ENTRY *FirstOwned(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     for (; ifnet; ifnet = ARP_IFNET_TREE::Next(ctx->ifnet->interfaces, *ifnet)) {
-        if (ARP_TBL_ENTRY *entry = ARP_TBL_TREE::First(ifnet->ownEntries)) {
+        if (ARP_TBL_ENTRY *entry = ARP_TBL_TREE::First(ifnet->entries.own)) {
             return entry;
         }
     }
@@ -134,7 +134,7 @@ ARP_TBL_ENTRY *ARP_TLMT_GetArpTblByBreakInfo(const ARP_TLMT_FILTER &filter, ARP_
         entry = entry ? entry : FirstOwned(ARP_IFNET_TREE::First(interfaces), ctx);
     } else {
         const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(filter.nextIfIndex, ctx);
-        entry = ifnet ? AtOrAfter(ifnet->ownEntries, key) : nullptr;
+        entry = ifnet ? AtOrAfter(ifnet->entries.own, key) : nullptr;
         entry = entry ? entry : FirstOwned(ARP_IFNET_TREE::After(interfaces, filter.nextIfIndex), ctx);
     }
     return Reported(entry, filter.condition, ctx);

@@ -127,10 +127,10 @@ ARP_TBL_ENTRY *FirstToSend(const DUX_RBT_TREE &tree, ARP_TBL_ENTRY *entry, IsVal
 /// The first entry that interfaces own, from this one on.
 ARP_TBL_ENTRY *FirstOwn(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    while (ifnet && ifnet->ownEntries.count == 0) {
+    while (ifnet && ifnet->entries.own.count == 0) {
         ifnet = ARP_IFNET_TREE::Next(ctx->ifnet->interfaces, *ifnet);
     }
-    return ifnet ? ARP_TBL_TREE::First(ifnet->ownEntries) : nullptr;
+    return ifnet ? ARP_TBL_TREE::First(ifnet->entries.own) : nullptr;
 }
 
 using Compare = uint32_t (*)(const ARP_TBL_FLUSH_COND *condition, const ARP_TBL_ENTRY *entry);
@@ -241,7 +241,7 @@ ARP_TBL_ENTRY *ARP_TABLE_LookupTableByIf(const ARP_TBL_KEY *key, const ARP_IFNET
 
 ARP_TBL_ENTRY *ARP_TABLE_LookupTableByIfNew(const ARP_TBL_KEY *key, const ARP_IFNET *ifnet)
 {
-    return key && ifnet ? ARP_TBL_TREE::Find(ifnet->ownEntries, *key) : nullptr;
+    return key && ifnet ? ARP_TBL_TREE::Find(ifnet->entries.own, *key) : nullptr;
 }
 
 ARP_TBL_ENTRY *ARP_TABLE_LookupTableWithoutType(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx)
@@ -311,7 +311,7 @@ ARP_TBL_ENTRY *ARP_TABLE_GetNextTblByKey(const ARP_TBL_RESUME_KEY *key, ARP_COMP
     ARP_IFNET *ifnet =
         amongStatic ? ARP_IFNET_TREE::First(interfaces) : ARP_IFNET_TREE::AtOrAfter(interfaces, key->ifIndex);
     for (; ifnet; ifnet = ARP_IFNET_TREE::Next(interfaces, *ifnet)) {
-        const DUX_RBT_TREE &tree = ifnet->ownEntries;
+        const DUX_RBT_TREE &tree = ifnet->entries.own;
         const bool goesOn = !amongStatic && ifnet->IfIndex == key->ifIndex;
         ARP_TBL_ENTRY *next = goesOn ? ARP_TBL_TREE::After(tree, last) : ARP_TBL_TREE::First(tree);
         if (ARP_TBL_ENTRY *entry = FirstToSend(tree, next, ARP_TABLE_IsValidTable, ctx)) {
@@ -334,14 +334,14 @@ ARP_TBL_ENTRY *ARP_TABLE_GetNextTblByNode(const ARP_TBL_ENTRY *entry, ARP_COMP_C
     if (!entry->owner) {
         return nullptr;
     }
-    ARP_TBL_ENTRY *next = ARP_TBL_TREE::Next(entry->owner->ownEntries, *entry);
+    ARP_TBL_ENTRY *next = ARP_TBL_TREE::Next(entry->owner->entries.own, *entry);
     return next ? next : FirstOwn(ARP_IFNET_TREE::Next(interfaces, *entry->owner), ctx);
 }
 
 void ARP_TABLE_CountLearnt(const ARP_IFNET *ifnet, uint16_t firstVlan, uint16_t lastVlan, uint32_t *counts,
                            ARP_COMP_CB *ctx)
 {
-    for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
+    for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet->entries)) {
         if (!(entry.limited & ARP_TBL_LIMITED_BY_IF)) {
             continue;
         }
@@ -380,7 +380,7 @@ void ARP_TABLE_CountForVr(uint32_t vrId, ARP_COMP_CB *ctx)
         count(entry, entry.key.ArpType);
     }
     for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        for (const ARP_TBL_ENTRY &entry : Entries(ifnet.ownEntries)) {
+        for (const ARP_TBL_ENTRY &entry : Entries(ifnet.entries.own)) {
             count(entry, entry.key.ArpType);
         }
     }
@@ -451,7 +451,7 @@ uint32_t ARP_TABLE_Get_TotalNum(const ARP_COMP_CB *ctx)
 {
     uint32_t total = ctx->table->staticEntries.count;
     for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        total += ifnet.ownEntries.count;
+        total += ifnet.entries.own.count;
     }
     return total;
 }

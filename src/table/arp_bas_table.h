@@ -121,6 +121,8 @@ struct ARP_TBL_KEY {
     uint16_t CplxType;  // ARP_TBL_CPLX; no part of the order
 };
 
+struct ARP_TBL_ENTRY;
+
 /// The tunnel that an entry leads through; the entry owns it.
 struct ARP_TBL_TNL_INFO {
     uint8_t TunnelType;
@@ -129,18 +131,20 @@ struct ARP_TBL_TNL_INFO {
     uint32_t TunnelEncapId;
     uint32_t TunnelSrcIp, TunnellDstIp;
     uint8_t TunnelSrcIpv6[16], TunnellDstIpv6[16];
+    ARP_TBL_ENTRY *entry;
+    ARP_LIST *list;  // of a VXLAN tunnel, that holds it, or null
+    ARP_LINK link;
 };
 
 /// What is known of one IPv4 address. What holds an entry and counts it is noted in it, and only the functions of
-/// arp_bas_table_add.h tie and untie it.
+/// arp_bas_table_add.h tie and untie it. Large devices have a hundred thousand: what only some need hangs from it.
 struct ARP_TBL_ENTRY {
     // What lookups read stands together: in a large table each line of memory costs more than all comparisons.
     DUX_RBT_NODE node;  // the static tree, or its interface's own tree
     ARP_TBL_KEY key;
-    ARP_TBL_ENTRY *sameAddress;  // the next entry of this address, on any interface and of any type
     ARP_TBL_ENTRY *indexNext;
-    ARP_IFNET *owner;      // whose own tree holds it; null for static entries
-    DUX_RBT_NODE ifNode;   // all entries on its interface
+    ARP_IFNET *owner;  // whose own tree holds it; null for static entries
+
     ARP_IFNET *ifnet;      // that it is linked to, or null
     ARP_PV *pv;            // the port/VLAN that it hangs from, or null
     uint32_t IfIndex;      // 0 while it is on no interface
@@ -149,51 +153,59 @@ struct ARP_TBL_ENTRY {
     uint32_t BridgeID;  // bridge domain or VLAN
     uint16_t PeVid, CeVid;
     uint16_t EgressNickName;
+    uint16_t limitVlan;  // the VLAN whose limit on the interface counts it, or 0
+    ARP_MAC MacAddr;
+    uint8_t sharesAddress : 1;  // the next one in the index has the same address, on any interface and of any type
+    uint8_t limited : 2;        // ARP_TBL_LIMITED
+    uint8_t DelFlag : 1;        // waits for its deletion
+    uint8_t UpDateFlag : 1;
+    uint8_t MlagBatchFlag : 1;
     uint8_t BridgeType;  // ARP_LINK_KIND_BD: learnt in a bridge domain
-    uint8_t UpDateFlag;
     uint8_t NetRole;
     uint8_t UnAgeing;  // never expires
     uint8_t TimeoutType;
-    uint8_t Encaptype;  // ARP_TBL_ENCAP
-    ARP_MAC MacAddr;
+    uint8_t Encaptype;        // ARP_TBL_ENCAP
     uint8_t ArpStatusFlag;    // ARP_TBL_STATUS
     uint8_t FixFlag;          // ARP_TBL_FIX
-    uint8_t DelFlag;          // waits for its deletion
     uint8_t FlushFilterFlag;  // receivers that never hear of it
     uint8_t TblControlFlag;   // ARP_TBL_CONTROL
     uint8_t AskTimes;
-    uint32_t LastUpdateTick, LastHiUpdateTick;
-    uint32_t ExpireTime;
-    uint32_t SendAckUnlockTime;
-    uint32_t ConstSendCnt;
-    uint32_t proxyAskSecond;  // when a proxy last looked for an unplaced static entry's host; 0: never
-    uint32_t ItermVer;
-    uint32_t FlowId;  // all ones: none
-    uint32_t TblVer;
-    ARP_TBL_TNL_INFO *tunnel;
-    ARP_TWL_NODE timer;
-    uint32_t LearnTime;
-    uint32_t FakeFailCnt;
-    uint32_t MlagId;
-    uint16_t reason;       // ARP_TBL_REASON
+    uint8_t reason;        // ARP_TBL_REASON
     uint8_t TableSubType;  // ARP_TBL_SUB_TYPE
     uint8_t VeriFlag;
     uint8_t SendFlag;  // receivers to be told when it leaves the wait list
     uint8_t UpdSuppFlag;
     uint8_t Source;  // ARP_TBL_SOURCE
-    uint8_t MlagBatchFlag;
     uint8_t ActiveMode;
     uint8_t UpdSuppLevel;
     uint8_t DelayDetectTimes;
-    uint16_t limitVlan;  // the VLAN whose limit on the interface counts it, or 0
-    uint8_t limited;     // ARP_TBL_LIMITED
+
+    uint32_t LastUpdateTick, LastHiUpdateTick;
+    uint32_t ExpireTime;
+    uint32_t SendAckUnlockTime;
+    uint32_t ConstSendCnt;
+    uint32_t ItermVer;
+    uint32_t FlowId;  // all ones: none
+    uint32_t TblVer;
+    uint32_t LearnTime;
+    uint32_t MlagId;
+    union {
+        uint32_t FakeFailCnt;     // of an incomplete one
+        uint32_t proxyAskSecond;  // when a proxy last looked for an unplaced static entry's host; 0: never
+    };
+    ARP_TWL_NODE timer;
+    ARP_TBL_TNL_INFO *tunnel;
     ARP_LINK pvLink;
-    ARP_LINK fakeLink;    // incomplete entries of the component
-    ARP_LINK ifFakeLink;  // and of its owner
     ARP_LINK waitLink;
-    ARP_LINK tunnelLink;   // entries of a VXLAN tunnel
-    ARP_LIST *tunnelList;  // that tunnel's list, or null
+    union {
+        DUX_RBT_NODE ifNode;      // static ones: those on an interface
+        struct {                  // all others:
+            ARP_LINK fakeLink;    // incomplete entries of the component
+            ARP_LINK ifFakeLink;  // and of its owner
+        };
+    };
 };
+static_assert(sizeof(ARP_TBL_ENTRY) <= 272);
 
 /// A static entry that was found on an interface without being configured for it.
 inline bool ARP_ENTRY_IsUnboundStatic(const ARP_TBL_ENTRY *entry)
@@ -297,9 +309,10 @@ inline uint32_t ARP_TABLE_RB_EntryCmp(const ARP_TBL_ENTRY &entry, const ARP_TBL_
     return ARP_TABLE_RB_KeyCmp(entry.key, key);
 }
 
-/// Find and walk entries: in the trees that own them, and in that of all entries on an interface.
+/// Find and walk entries: in the trees that own them, and the static ones on an interface. For all on an interface see
+/// interface_entries.h.
 using ARP_TBL_TREE = ARP_RBT<&ARP_TBL_ENTRY::node, ARP_TABLE_RB_EntryCmp>;
-using ARP_TBL_IF_TREE = ARP_RBT<&ARP_TBL_ENTRY::ifNode, ARP_TABLE_RB_EntryCmp>;
+using ARP_TBL_STATIC_TREE = ARP_RBT<&ARP_TBL_ENTRY::ifNode, ARP_TABLE_RB_EntryCmp>;
 
 /// Where a walk over all entries stands.
 struct ARP_TBL_RESUME_KEY {

@@ -357,7 +357,7 @@ uint32_t ARP_TABLE_LinkToFakeList(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_CO
 
 void ARP_TABLE_ReleaseFromFakeList(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    if (!entry->fakeLink.Linked()) {
+    if (entry->key.ArpType == ARP_TBL_TYPE_STATIC || !entry->fakeLink.Linked()) {
         return;
     }
     ARP_LIST_Remove(ctx->table->fakeEntries, entry->fakeLink);

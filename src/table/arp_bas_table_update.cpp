@@ -473,6 +473,7 @@ uint32_t ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP
         newKey.CplxType &= ~ARP_TBL_CPLX_HEARD;
     }
     entry->key = newKey;
+    entry->FakeFailCnt = 0;
     ARP_ENTRY_Store(entry, owner, ctx);
     if (linkedTo) {
         ARP_ENTRY_TieToIf(entry, linkedTo, ctx);

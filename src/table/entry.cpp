@@ -124,7 +124,7 @@ bool ARP_ENTRY_Store(ARP_TBL_ENTRY *entry, ARP_IFNET *owner, ARP_COMP_CB *ctx)
     const uint8_t type = entry->key.ArpType;
     owner = type == ARP_TBL_TYPE_STATIC ? nullptr : owner;
     if (!ARP_ENTRY_IsType(type) ||
-        !ARP_TBL_TREE::Add(owner ? owner->ownEntries : ctx->table->staticEntries, *entry, entry->key)) {
+        !ARP_TBL_TREE::Add(owner ? owner->entries.own : ctx->table->staticEntries, *entry, entry->key)) {
         return false;
     }
     entry->owner = owner;
@@ -145,7 +145,7 @@ void ARP_ENTRY_TakeOut(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
     const uint8_t type = entry->key.ArpType;
     ARP_INDEX_Remove(entry, ctx);
-    ARP_TBL_TREE::Remove(entry->owner ? entry->owner->ownEntries : ctx->table->staticEntries, *entry);
+    ARP_TBL_TREE::Remove(entry->owner ? entry->owner->entries.own : ctx->table->staticEntries, *entry);
     entry->owner = nullptr;
     UncountExtra(type, ctx);
     if (const TypeCounters *counters = CountersOf(type)) {
@@ -156,7 +156,8 @@ void ARP_ENTRY_TakeOut(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 
 bool ARP_ENTRY_TieToIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (!ARP_TBL_IF_TREE::Add(ifnet->linkedEntries, *entry, entry->key)) {
+    if (entry->key.ArpType == ARP_TBL_TYPE_STATIC &&
+        !ARP_TBL_STATIC_TREE::Add(ifnet->entries.statics, *entry, entry->key)) {
         return false;
     }
     entry->ifnet = ifnet;
@@ -178,7 +179,9 @@ void ARP_ENTRY_UntieFromIf(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     if (const TypeCounters *counters = CountersOf(entry->key.ArpType)) {
         Decrease(ifnet->*counters->onIf);
     }
-    ARP_TBL_IF_TREE::Remove(ifnet->linkedEntries, *entry);
+    if (entry->key.ArpType == ARP_TBL_TYPE_STATIC) {
+        ARP_TBL_STATIC_TREE::Remove(ifnet->entries.statics, *entry);
+    }
     entry->ifnet = nullptr;
     ctx->table->leftEntries |= entry->DelFlag && entry->waitLink.Linked();
 }

@@ -55,6 +55,7 @@ void ARP_TABLE_UpdateTableTunnelInfo(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *d
 {
     const uint8_t encapsulation = ARP_TABLE_GetEncapType(data->TunnelType);
     if (encapsulation != entry->Encaptype) {
+        ARP_TABLE_RemoveTbl2TnlSrvList(entry);
         ARP_Free(entry->tunnel);
         entry->Encaptype = encapsulation;
     }
@@ -71,7 +72,10 @@ void ARP_TABLE_UpdateTableTunnelInfo(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *d
     tunnel = {.TunnelType = data->TunnelType,
               .TunnelVrfId = data->TunnelVrfId,
               .TunnelId = data->TunnelId,
-              .TunnelEncapId = data->TunnelEncapId};
+              .TunnelEncapId = data->TunnelEncapId,
+              .entry = entry,
+              .list = tunnel.list,
+              .link = tunnel.link};
     if (encapsulation == ARP_TBL_ENCAP_IPV6) {
         CopyIpv6Ends(tunnel, *data);
     } else {
@@ -217,14 +221,14 @@ uint32_t ARP_TABLE_IsTnlInfoSameInTemp(const ARP_TBL_ENTRY *entry, const ARP_TBL
 void ARP_TABLE_AddTbl2TnlSrvList(ARP_TBL_ENTRY *entry, ARP_LIST *tunnelEntries)
 {
     ARP_TABLE_RemoveTbl2TnlSrvList(entry);
-    ARP_LIST_Add(*tunnelEntries, entry->tunnelLink);
-    entry->tunnelList = tunnelEntries;
+    ARP_LIST_Add(*tunnelEntries, entry->tunnel->link);
+    entry->tunnel->list = tunnelEntries;
 }
 
 void ARP_TABLE_RemoveTbl2TnlSrvList(ARP_TBL_ENTRY *entry)
 {
-    if (entry->tunnelList) {
-        ARP_LIST_Remove(*entry->tunnelList, entry->tunnelLink);
-        entry->tunnelList = nullptr;
+    if (entry->tunnel && entry->tunnel->list) {
+        ARP_LIST_Remove(*entry->tunnel->list, entry->tunnel->link);
+        entry->tunnel->list = nullptr;
     }
 }

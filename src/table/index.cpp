@@ -31,6 +31,15 @@ ARP_TBL_ENTRY **Place(const ARP_TBL_INDEX &index, const ARP_TBL_KEY &key)
     return place;
 }
 
+/// The last one of its address.
+ARP_TBL_ENTRY *LastOf(ARP_TBL_ENTRY *entry)
+{
+    while (entry->sharesAddress) {
+        entry = entry->indexNext;
+    }
+    return entry;
+}
+
 void Begin(ARP_TBL_INDEX &index)
 {
     index.buckets = index.few;
@@ -52,9 +61,9 @@ void Grow(ARP_TBL_INDEX &index, ARP_COMP_CB *ctx)
     index.bits += STEP;
     for (uint32_t i = 0; i < oldSize; i++) {
         for (ARP_TBL_ENTRY *entry = old[i]; entry;) {
-            ARP_TBL_ENTRY *next = entry->indexNext;
+            ARP_TBL_ENTRY *last = LastOf(entry), *next = last->indexNext;
             ARP_TBL_ENTRY *&bucket = Bucket(index, entry->key);
-            entry->indexNext = bucket;
+            last->indexNext = bucket;
             bucket = entry;
             entry = next;
         }
@@ -98,8 +107,10 @@ void ARP_INDEX_Add(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
     ARP_TBL_ENTRY *&place = *Place(index, entry->key);
     if (place) {
-        entry->sameAddress = place->sameAddress;
-        place->sameAddress = entry;
+        entry->indexNext = place->indexNext;
+        entry->sharesAddress = place->sharesAddress;
+        place->indexNext = entry;
+        place->sharesAddress = 1;
     } else {
         place = entry;
     }
@@ -110,19 +121,18 @@ void ARP_INDEX_Remove(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_TBL_INDEX &index = ctx->table->index;
     ARP_TBL_ENTRY *&place = *Place(index, entry->key);
-    if (place != entry) {
-        ARP_TBL_ENTRY *before = place;
-        while (before->sameAddress != entry) {
-            before = before->sameAddress;
-        }
-        before->sameAddress = entry->sameAddress;
-    } else if (ARP_TBL_ENTRY *next = entry->sameAddress) {
-        next->indexNext = entry->indexNext;
-        place = next;
-    } else {
+    if (place == entry) {
         place = entry->indexNext;
+    } else {
+        ARP_TBL_ENTRY *before = place;
+        while (before->indexNext != entry) {
+            before = before->indexNext;
+        }
+        before->indexNext = entry->indexNext;
+        before->sharesAddress = entry->sharesAddress;
     }
-    entry->sameAddress = entry->indexNext = nullptr;
+    entry->indexNext = nullptr;
+    entry->sharesAddress = 0;
     index.count--;
 }
 

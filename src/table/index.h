@@ -9,7 +9,7 @@
 ARP_TBL_ENTRY *ARP_INDEX_First(const ARP_TBL_KEY &key, const ARP_COMP_CB *ctx);
 inline ARP_TBL_ENTRY *ARP_INDEX_Next(const ARP_TBL_ENTRY *entry)
 {
-    return entry->sameAddress;
+    return entry->sharesAddress ? entry->indexNext : nullptr;
 }
 
 /// Fetches the entries of several addresses at once. Worth it only for a table that is too large for fast memory.

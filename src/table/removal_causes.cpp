@@ -118,7 +118,7 @@ uint32_t ARP_TABLE_DelArpTableByDelIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         }
     });
     // What the job still has to announce is held by its wait list alone from now on.
-    while (ARP_TBL_ENTRY *entry = ARP_TBL_TREE::First(ifnet->ownEntries)) {
+    while (ARP_TBL_ENTRY *entry = ARP_TBL_TREE::First(ifnet->entries.own)) {
         if (!ARP_ENTRY_IsDoomed(entry)) {
             ARP_TABLE_DelArpTableNoFresh(entry, ctx);
             continue;
@@ -128,7 +128,7 @@ uint32_t ARP_TABLE_DelArpTableByDelIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         ARP_ENTRY_UntieFromIf(entry, ctx);
         ARP_ENTRY_TakeOut(entry, ctx);
     }
-    while (ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::First(ifnet->linkedEntries)) {
+    while (ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::First(ifnet->entries)) {
         ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
     }
     return ARP_RESULT_OK;
@@ -136,10 +136,10 @@ uint32_t ARP_TABLE_DelArpTableByDelIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 void ARP_TABLE_ForgetIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    while (ARP_TBL_ENTRY *entry = ARP_TBL_TREE::First(ifnet->ownEntries)) {
+    while (ARP_TBL_ENTRY *entry = ARP_TBL_TREE::First(ifnet->entries.own)) {
         ARP_TABLE_FreeTable(entry, ctx);
     }
-    while (ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::First(ifnet->linkedEntries)) {
+    while (ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::First(ifnet->entries)) {
         ARP_ENTRY_UntieFromPV(entry, ctx);
         ARP_ENTRY_UntieFromIf(entry, ctx);
     }

@@ -14,9 +14,9 @@ void ARP_TABLE_WalkIfRange(const ARP_IFNET *ifnet, uint32_t firstIp, uint32_t la
 {
     const uint32_t &freed = ctx->table->freedTotal;
     const auto within = [=](ARP_TBL_ENTRY *entry) { return entry && entry->key.IpAddr <= lastIp ? entry : nullptr; };
-    ARP_TBL_ENTRY *entry = within(ARP_TBL_IF_TREE::AtOrAfter(ifnet->linkedEntries, {.IpAddr = firstIp}));
+    ARP_TBL_ENTRY *entry = within(ARP_TBL_IF_TREE::AtOrAfter(ifnet->entries, {.IpAddr = firstIp}));
     while (entry) {
-        ARP_TBL_ENTRY *next = within(ARP_TBL_IF_TREE::Next(ifnet->linkedEntries, *entry));
+        ARP_TBL_ENTRY *next = within(ARP_TBL_IF_TREE::Next(ifnet->entries, *entry));
         if (!next) {
             step(entry);
             return;
@@ -25,7 +25,7 @@ void ARP_TABLE_WalkIfRange(const ARP_IFNET *ifnet, uint32_t firstIp, uint32_t la
         const uint32_t before = freed;
         step(entry);
         const bool stands = freed == before && next->ifnet == ifnet && next->key.ArpType == key.ArpType;
-        entry = stands ? next : within(ARP_TBL_IF_TREE::AtOrAfter(ifnet->linkedEntries, key));
+        entry = stands ? next : within(ARP_TBL_IF_TREE::AtOrAfter(ifnet->entries, key));
     }
 }
 
@@ -52,6 +52,17 @@ struct ARP_TBL_PLACE {
     uint32_t ownerIfIndex;  // 0: a static one
 };
 
+/// What lists hold an entry by.
+inline ARP_TBL_ENTRY *ARP_TABLE_EntryOf(ARP_TBL_ENTRY &entry)
+{
+    return &entry;
+}
+
+inline ARP_TBL_ENTRY *ARP_TABLE_EntryOf(ARP_TBL_TNL_INFO &tunnel)
+{
+    return tunnel.entry;
+}
+
 /// Every entry that a list holds through `Link`, as long as `isThere(entry)` says so; none without memory for their
 /// places.
 template <auto Link, class IsThere, class Step>
@@ -63,8 +74,9 @@ void ARP_TABLE_WalkList(const ARP_LIST &list, ARP_COMP_CB *ctx, IsThere isThere,
         return;
     }
     uint32_t filled = 0;
-    for (ARP_TBL_ENTRY &entry : ARP_LIST_Each<Link>(list)) {
-        places[filled++] = {&entry, entry.key, entry.owner ? entry.owner->IfIndex : 0};
+    for (auto &record : ARP_LIST_Each<Link>(list)) {
+        ARP_TBL_ENTRY *entry = ARP_TABLE_EntryOf(record);
+        places[filled++] = {entry, entry->key, entry->owner ? entry->owner->IfIndex : 0};
     }
     const uint32_t freed = ctx->table->freedTotal;
     for (uint32_t i = 0; i < count; i++) {
@@ -87,6 +99,6 @@ void ARP_TABLE_WalkPV(const ARP_PV *pv, ARP_COMP_CB *ctx, Step step)
 template <class Step>
 void ARP_TABLE_WalkTnlSrvList(const ARP_LIST *list, ARP_COMP_CB *ctx, Step step)
 {
-    ARP_TABLE_WalkList<&ARP_TBL_ENTRY::tunnelLink>(
-        *list, ctx, [list](const ARP_TBL_ENTRY *entry) { return entry->tunnelList == list; }, step);
+    ARP_TABLE_WalkList<&ARP_TBL_TNL_INFO::link>(
+        *list, ctx, [list](const ARP_TBL_ENTRY *entry) { return entry->tunnel && entry->tunnel->list == list; }, step);
 }

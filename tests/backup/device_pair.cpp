@@ -59,7 +59,7 @@ struct Member : Device {
         Hosts hosts;
         Run([&](ARP_COMP_CB *ctx) {
             for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-                for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
+                for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet.entries)) {
                     if (entry.key.ArpType == type && !ARP_ENTRY_IsIncomplete(&entry)) {
                         hosts[ARP_IpText(entry.key.IpAddr).text] = Text(entry.MacAddr);
                     }

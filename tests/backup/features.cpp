@@ -279,7 +279,7 @@ struct Half : lab::Device {
                            " " + lab::Text(policy.mac) + " " + std::to_string(policy.policyType) + " " +
                            std::to_string(policy.primary) + " x" + std::to_string(policy.references));
             }
-            for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
+            for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet.entries)) {
                 all.insert(name + "entry " + std::to_string(entry.key.IpAddr) + " " + lab::Text(entry.MacAddr));
             }
             for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(ifnet.pvs)) {

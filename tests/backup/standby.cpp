@@ -56,7 +56,7 @@ struct Half : lab::Device {
     {
         std::map<uint32_t, uint8_t> hosts;
         const ARP_IFNET *ifnet = Run([&](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx); });
-        for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
+        for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet->entries)) {
             if (entry.key.ArpType == ARP_TBL_TYPE_DYNAMIC) {
                 hosts[entry.key.IpAddr - lab::Ip("10.0.0.0")] = entry.MacAddr.byte[5];
             }
@@ -282,7 +282,7 @@ std::string LiveThroughShortage(uint32_t allocation, uint32_t times, bool *wasRe
         std::string all;
         board.Run([&](ARP_COMP_CB *ctx) {
             const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(board.port.ifIndex, ctx);
-            for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
+            for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet->entries)) {
                 all += std::string(" ") + ARP_IpText(entry.key.IpAddr).text;
             }
             for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet->policies)) {

@@ -43,7 +43,7 @@ Hosts Known(ARP_COMP_CB *ctx)
 {
     Hosts hosts;
     for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
+        for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet.entries)) {
             if (ARP_BIM_IsNeedWrite(entry)) {
                 hosts.insert(Line(ifnet.IfIndex, entry.key.IpAddr, entry.key.ArpType, entry.MacAddr, entry.WorkIfIndex,
                                   entry.BridgeID));

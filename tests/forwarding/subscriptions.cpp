@@ -20,7 +20,7 @@ protected:
         std::map<std::string, std::string> hosts;
         device.Run([&](ARP_COMP_CB *ctx) {
             for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-                for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet.linkedEntries)) {
+                for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet.entries)) {
                     char ip[16];
                     if (entry.key.ArpType == ARP_TBL_TYPE_DYNAMIC && entry.ArpStatusFlag == ARP_TBL_STATUS_RESOLVED) {
                         hosts[DUX_IpAddrToStr(entry.key.IpAddr, ip, sizeof ip)] = Text(entry.MacAddr);

@@ -81,7 +81,7 @@ std::set<std::string> HostsOf(Bridge &bridge, const Port &gateway)
     std::set<std::string> hosts;
     const ARP_IFNET *ifnet =
         bridge.Run([&](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(gateway.ifIndex, ctx); });
-    for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
+    for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet->entries)) {
         const bool isOurs = entry.key.ArpType == ARP_TBL_TYPE_IF && !(ifnet->IfStatus & ARP_IF_PROTOCOL_UP);
         const bool isElsewhere = entry.key.ArpType == ARP_TBL_TYPE_RD;
         if (ifnet->CollectHostFlag == 1 && !ARP_ENTRY_IsIncomplete(&entry) && !isOurs && !isElsewhere) {
@@ -829,7 +829,7 @@ public:
         std::set<std::string> hosts;
         device.Run([&](ARP_COMP_CB *ctx) {
             const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(device.gateway.ifIndex, ctx);
-            for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->linkedEntries)) {
+            for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet->entries)) {
                 const bool isHere = (ifnet->IfStatus & ARP_IF_PROTOCOL_UP) && ifnet->DistriEnable != 1;
                 const bool isThere =
                     entry.key.ArpType == ARP_TBL_TYPE_IF ? isHere : ARP_QINQ_StaticTblCheck(ifnet, &entry, ctx);

@@ -401,7 +401,7 @@ Texts RightWays(Overlay &device)
 {
     Texts ways;
     const ARP_IFNET *gateway = ARP_IFNET_GetIfByIfIndex(device.gateway, device.Context());
-    for (const ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(gateway->linkedEntries)) {
+    for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(gateway->entries)) {
         if (entry.tunnel) {
             const ARP_VXLAN_KEY key = ARP_VXLAN_KeyOf(0, 0, entry.tunnel->TunnelSrcIpv6, entry.tunnel->TunnellDstIpv6);
             const bool hasTunnel = ARP_VXLAN_SearchSipDipEntry(&key, device.Context());

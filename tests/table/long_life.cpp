@@ -103,7 +103,7 @@ private:
     ARP_TBL_ENTRY *Entry(const ARP_IFNET *ifnet)
     {
         const ARP_TBL_KEY from = {Ip("192.0.2.10") + Below(ADDRESSES), 0, 0, static_cast<uint8_t>(Below(9))};
-        return ARP_TBL_IF_TREE::AtOrAfter(ifnet->linkedEntries, from);
+        return ARP_TBL_IF_TREE::AtOrAfter(ifnet->entries, from);
     }
 
     ARP_TBL_DATA Data(const ARP_IFNET *ifnet)
