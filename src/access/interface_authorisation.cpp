@@ -5,6 +5,7 @@
 #include "diagnostics/arp_bas_pads.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/memory.h"
+#include "frame/partner_changes.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_qinq.h"
@@ -24,6 +25,7 @@ constexpr uint32_t ADD = 1, TAKE_AWAY = 2;  // types of service messages
 struct ARP_EUM_IFAUTH_NODE {
     DUX_RBT_NODE node;
     uint32_t ifIndex;
+    uint32_t pid;  // who took it into its care, when that only stood beside user management
 };
 
 uint32_t ARP_EUM_IFAuth_RB_KeyCmp(const ARP_EUM_IFAUTH_NODE &node, const uint32_t &ifIndex)
@@ -112,14 +114,44 @@ void ARP_EUM_ServiceBd(uint32_t vrId, uint32_t bdId, uint32_t type, ARP_COMP_CB 
 
 using ServiceProc = void (*)(uint32_t vrId, uint32_t id, uint32_t type, ARP_COMP_CB *ctx);
 
-/// It is in the care of this session, whoever had it in the last one.
+void ForgetBeside(uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    if (ARP_EUM_IFAUTH_NODE *taken = AuthTree::Find(ctx->ifAuth->beside, ifIndex)) {
+        AuthTree::Remove(ctx->ifAuth->beside, *taken);
+        ARP_Free(taken);
+    }
+}
+
+/// It is in the care of this session, whoever had it in the last one. Who only stands beside user management can't take
+/// it from there.
 template <ServiceProc Proc>
 void Serve(uint32_t vrId, uint32_t ifIndex, uint32_t type, ARP_COMP_CB *ctx)
 {
+    const bool isBeside = ARP_Partner_IsIdleStandIn(ctx->senderCid, ctx);
+    const ARP_IFNET *known = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (isBeside && known && known->AuthFlag != 0 && !known->careLapses &&
+        !AuthTree::Find(ctx->ifAuth->beside, ifIndex)) {
+        return;
+    }
     Proc(vrId, ifIndex, type, ctx);
-    if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (ifnet) {
         ifnet->careLapses = false;
     }
+    ForgetBeside(ifIndex, ctx);
+    if (isBeside && ifnet && ifnet->AuthFlag != 0) {
+        if (auto *taken = ARP_RBT_FindOrNew<AuthTree, &ARP_EUM_IFAUTH_NODE::ifIndex>(ctx->ifAuth->beside, ifIndex,
+                                                                                     ARP_MEM_MAIN, ctx)) {
+            taken->pid = ctx->senderCid;
+        }
+    }
+}
+
+void LeaveCare(uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    ARP_EUM_ServicePortDetct(0, ifIndex, TAKE_AWAY, ctx);
+    ARP_EUM_ServiceItem(0, ifIndex, TAKE_AWAY, ctx);
+    ForgetBeside(ifIndex, ctx);
 }
 
 constexpr ARP_MSG_PROC<ServiceProc> SERVICES[] = {
@@ -165,13 +197,16 @@ uint32_t ARP_IFAuth_Init(ARP_COMP_CB *)
 uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_RBT_FreeAll<AuthTree>(ctx->ifAuth->interfaces);
+    ARP_RBT_FreeAll<AuthTree>(ctx->ifAuth->beside);
     return ARP_RESULT_OK;
 }
 
 void ARP_EUM_LetCareLapse(bool lapses, ARP_COMP_CB *ctx)
 {
     for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        ifnet.careLapses = lapses && ifnet.AuthFlag != 0;
+        const ARP_EUM_IFAUTH_NODE *taken = AuthTree::Find(ctx->ifAuth->beside, ifnet.IfIndex);
+        const bool isOfOther = taken && ARP_Partner_IsIdleStandIn(taken->pid, ctx);
+        ifnet.careLapses = lapses && ifnet.AuthFlag != 0 && !isOfOther;
     }
 }
 
@@ -181,8 +216,19 @@ void ARP_EUM_LeaveLapsedCare(ARP_COMP_CB *ctx)
     while (const ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(ctx->ifnet->interfaces, next)) {
         const uint32_t ifIndex = ifnet->IfIndex;
         if (ifnet->careLapses) {
-            ARP_EUM_ServicePortDetct(0, ifIndex, TAKE_AWAY, ctx);
-            ARP_EUM_ServiceItem(0, ifIndex, TAKE_AWAY, ctx);
+            LeaveCare(ifIndex, ctx);
+        }
+        next = ifIndex + 1;
+    }
+}
+
+void ARP_EUM_LeaveCareOf(uint32_t pid, ARP_COMP_CB *ctx)
+{
+    uint32_t next = 0;
+    while (const ARP_EUM_IFAUTH_NODE *taken = AuthTree::AtOrAfter(ctx->ifAuth->beside, next)) {
+        const uint32_t ifIndex = taken->ifIndex;
+        if (taken->pid == pid) {
+            LeaveCare(ifIndex, ctx);
         }
         next = ifIndex + 1;
     }

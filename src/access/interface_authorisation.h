@@ -10,12 +10,16 @@ struct ARP_BD_NODE;
 
 /// The interfaces whose hosts must be authorised. Outlives their own records.
 struct ARP_IFAUTH_BLOCK {
-    DUX_RBT_TREE interfaces;  // ARP_EUM_IFAUTH_NODE
+    DUX_RBT_TREE interfaces;  // ARP_EUM_IFAUTH_NODE: hosts must be authorised
+    DUX_RBT_TREE beside;      // the same: in the care of one that stands beside user management
 };
 
 /// The interfaces in its care have to be taken into it again in the next session; those that weren't leave it.
 void ARP_EUM_LetCareLapse(bool lapses, ARP_COMP_CB *ctx);
 void ARP_EUM_LeaveLapsedCare(ARP_COMP_CB *ctx);
+
+/// Those that were only in the care of one beside user management leave it.
+void ARP_EUM_LeaveCareOf(uint32_t pid, ARP_COMP_CB *ctx);
 
 /// User management takes interfaces into its care, or leaves it.
 void ARP_EUM_ProcServiceMsg(const ZEL_MSG *message, uint32_t type, ARP_COMP_CB *ctx);

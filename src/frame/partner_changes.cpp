@@ -153,6 +153,8 @@ void ForgetUsers(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     if (ManagesUsers(*partner, ctx)) {
         ARP_EUM_ForgetTold(ctx);
+    } else {
+        ARP_EUM_LeaveCareOf(partner->Pid, ctx);
     }
 }
 

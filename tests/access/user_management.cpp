@@ -322,6 +322,37 @@ TEST_F(UserManagement, IsStoodInForWithItsInterfaces)
     device.ExpectCleanEnd();
 }
 
+TEST_F(UserManagement, LosesNoInterfaceToOneThatStandsBesideIt)
+{
+    Port other = device.AddInterface({.address = "198.51.100.1/24"});
+    const auto isOpen = [&](Port &port, const std::string &net) {
+        port.Receive(Request({net + "7", "02:00:00:00:01:07"}, net + "1"));
+        Device::Pass(0ms);
+        return device.Entry(net + "7") != nullptr;
+    };
+    device.AddPartner(ARP_COMP_TYPE_UKTARP);
+    UserManager second{device, Device::Pid(ARP_COMP_TYPE_UKTARP)};
+    manager.admits = [](auto &) { return false; };
+    manager.Start();
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
+    second.Start();
+    second.Serve(UserManager::AUTHORISES, port.ifIndex);
+    second.Serve(UserManager::AUTHORISES, port.ifIndex, false);
+    EXPECT_FALSE(isOpen(port, "192.0.2."));
+
+    second.Serve(UserManager::AUTHORISES, other.ifIndex);
+    manager.Crash();
+    manager.Start();
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
+    Device::Pass(11min);
+    EXPECT_FALSE(isOpen(other, "198.51.100."));
+    device.RemovePartner(ARP_COMP_TYPE_UKTARP);
+    Device::Pass(61s);
+    EXPECT_TRUE(isOpen(other, "198.51.100.")) << "its own go with it";
+    EXPECT_FALSE(isOpen(port, "192.0.2."));
+    device.ExpectCleanEnd();
+}
+
 /// Messages get lost and come twice, hosts change and are sent away, either side restarts; in the end both agree.
 TEST_F(UserManagement, AgreesWithTheDeviceAfterAnyTrouble)
 {
