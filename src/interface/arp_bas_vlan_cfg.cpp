@@ -63,6 +63,16 @@ uint32_t Aggregate(const ARP_VLAN_KEY &key, const uint8_t *wanted, ARP_COMP_CB *
     return result;
 }
 
+/// The interface serves the VLAN no more that it served.
+void LeaveVlan(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const ARP_VLAN_KEY key = {static_cast<uint16_t>(ifnet->IfVlanID), ifnet->VrIndex};
+    const ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
+    if (vlan && vlan->IfIndex == ifnet->IfIndex) {
+        ARP_VLAN_DelVlanIfVlan(&key, ctx);
+    }
+}
+
 }  // namespace
 
 uint32_t ARP_SH_CFG_Create_VlanIf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
@@ -72,6 +82,9 @@ uint32_t ARP_SH_CFG_Create_VlanIf(ARP_COMP_CB *ctx, const uint8_t *record, const
     const ARP_VLAN_KEY key = {fields.U16(8), fields.U32(4)};
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     if (ARP_Partner_IsMainboard(ctx) && ifnet && ifnet->IfPhyType == ARP_IF_VLANIF) {
+        if (ifnet->IfVlanID != key.vlanId) {
+            LeaveVlan(ifnet, ctx);
+        }
         ARP_IFNET_SetIfBridgeId(ifnet, key.vlanId, ctx);
         ARP_VLAN_AddVlanIfVlan(&key, ifIndex, ctx);
     }
@@ -82,8 +95,13 @@ uint32_t ARP_SH_CFG_Delete_VlanIf(ARP_COMP_CB *ctx, const uint8_t *record, const
 {
     HostReader fields(record, 10);
     const ARP_VLAN_KEY key = {fields.U16(8), fields.U32(4)};
-    if (ARP_Partner_IsMainboard(ctx)) {
-        ARP_VLAN_DelVlanIfVlan(&key, ctx);
+    if (!ARP_Partner_IsMainboard(ctx)) {
+        return 0;
+    }
+    ARP_VLAN_DelVlanIfVlan(&key, ctx);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(fields.U32(0), ctx);
+    if (ifnet && ifnet->IfPhyType == ARP_IF_VLANIF && ifnet->IfVlanID == key.vlanId) {
+        ARP_IFNET_SetIfBridgeId(ifnet, 0, ctx);
     }
     return 0;
 }
