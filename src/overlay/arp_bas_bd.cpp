@@ -442,6 +442,7 @@ uint32_t ARP_BD_CFG_Create_BDL2Proxy(ARP_COMP_CB *ctx, const uint8_t *record, co
     } else {
         ARP_P_VSTM_NotifyVstmDelete(bd, ctx);
     }
+    ARP_BD_CFG_CheckAndDelete_Bd(bd, ctx);
     return 0;
 }
 

@@ -40,11 +40,16 @@ using VlanTree = ARP_RBT<&ARP_BD_VLAN_NODE::node, ARP_BD_BindVlan_KeyCmp>;
 /// The interface of a member exists for its bridge domain alone, unless it is a sub-interface.
 void ReleaseMemberIf(const ARP_BD_NODE *bd, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (ifnet && ifnet->IfVlanID == bd->BdId && ifnet->MainIfIndex == 0) {
-        ARP_MLAG_UpdateAllARPToPeerlinkByEVC(ifnet, ctx);
-        ifnet->IfVlanID = 0;
-        ARP_IFNET_DelIfnet(ifnet, ctx);
+    if (!ifnet || ifnet->IfVlanID != bd->BdId) {
+        return;
     }
+    if (ifnet->MainIfIndex != 0) {
+        ifnet->IfVlanID = 0;
+        return;
+    }
+    ARP_MLAG_UpdateAllARPToPeerlinkByEVC(ifnet, ctx);
+    ifnet->IfVlanID = 0;
+    ARP_IFNET_DelIfnet(ifnet, ctx);
 }
 
 void Free(ARP_BD_NODE *bd, ARP_BD_MEMBER *member)
