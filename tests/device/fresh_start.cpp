@@ -3,6 +3,7 @@
 // run draws the same lives; scripts/hunt device draws others, and a failure prints the shortest story that leads to it.
 
 #include <algorithm>
+#include <span>
 
 #include "engine.h"
 #include "host_collector.h"
@@ -21,23 +22,25 @@ using namespace lab;
 using board::Record;
 
 constexpr uint32_t PLAIN = 11, OTHER = 12, SUB = 13, VLANIF = 50, GATEWAY = 60;
-constexpr uint32_t INTERFACES[] = {PLAIN, OTHER, SUB, VLANIF, GATEWAY};
+constexpr uint32_t GUEST = 0x00C0FFEE;  // comes and goes
+constexpr uint32_t INTERFACES[] = {PLAIN, OTHER, SUB, VLANIF, GATEWAY, GUEST};
 constexpr uint32_t PORTS[] = {MlagDevice::MLAG_PORT, MlagDevice::PEER_LINK, MlagDevice::OWN_PORT};
-constexpr uint16_t VLAN = MlagDevice::VLAN, SPARE_VLAN = 11;
+constexpr uint16_t VLAN = MlagDevice::VLAN, SPARE_VLAN = 11, DOMAIN_VLAN = 21;
 constexpr uint32_t PROFILE = 7, PROXY_KINDS = 5;
-constexpr uint32_t LIVES = 16;  // some 20 seconds
+constexpr uint32_t LIVES = 12;  // some 20 seconds
 
 std::string IpOn(uint32_t ifIndex, int host)
 {
     const std::string net = ifIndex == VLANIF    ? "192.0.2."
                             : ifIndex == GATEWAY ? "198.51.100."
+                            : ifIndex == GUEST   ? "203.0.113."
                                                  : "10." + std::to_string(ifIndex) + ".0.";
     return net + std::to_string(host);
 }
 
 class World : public Chance {
 public:
-    explicit World(uint32_t seed) : Chance(seed)
+    explicit World(uint32_t seed) : Chance(seed), usesGlobal(seed % 2 == 0)
     {
         for (const uint32_t ifIndex : {PLAIN, OTHER}) {
             device.AddInterface({.address = IpOn(ifIndex, 1) + "/24", .ifIndex = ifIndex});
@@ -54,9 +57,9 @@ public:
         const struct {
             int weight;
             void (World::*happens)();
-        } events[] = {{60, &World::Configure},     {15, &World::Unconfigure}, {15, &World::ChangeLink},
-                      {15, &World::HearSomebody},  {5, &World::Pass},         {4, &World::TellHost},
-                      {4, &World::RestartPartner}, {3, &World::ChangeRole}};
+        } events[] = {{60, &World::Configure},    {15, &World::Unconfigure},   {15, &World::ChangeLink},
+                      {15, &World::HearSomebody}, {4, &World::ComeOrGo},       {5, &World::Pass},
+                      {4, &World::TellHost},      {4, &World::RestartPartner}, {3, &World::ChangeRole}};
         (this->*Draw(events).happens)();
         board::Run();
     }
@@ -100,9 +103,15 @@ private:
         Record record;
     };
 
+    std::span<const uint32_t> Interfaces() const
+    {
+        return std::span(INTERFACES).first(std::size(INTERFACES) - !isGuestThere);
+    }
+
     uint32_t AnyIf()
     {
-        return INTERFACES[Below(std::size(INTERFACES))];
+        const uint32_t ifIndex = INTERFACES[Below(std::size(INTERFACES))];
+        return ifIndex == GUEST && !isGuestThere ? PLAIN : ifIndex;
     }
 
     uint32_t AnyPort()
@@ -122,10 +131,18 @@ private:
 
     // ---- partners
 
-    void MeetPartners()
+    void SubscribeEngine()
     {
         engine.Grant();
-        engine.Subscribe(ARP_FES_DATA_ARP);
+        for (const uint16_t tableId : {ARP_FES_DATA_ARP, ARP_FES_DATA_SESSION, ARP_FES_DATA_GATEWAY_MAC,
+                                       ARP_FES_DATA_EVENT, ARP_FES_DATA_DUP_MAC}) {
+            engine.Subscribe(tableId);
+        }
+    }
+
+    void MeetPartners()
+    {
+        SubscribeEngine();
         device.Open();
         tunnels.Restart();
         users.Start();
@@ -250,28 +267,48 @@ private:
                  .U32(27, 1000 * on)},
             {"hosts of the bridge domain", ARP_SETTING_DOMAIN_HOSTS,
              Record(13).U32(4, 10).U32(8, on ? 600 : 900).U8(12, static_cast<uint8_t>(Switch()))},
-            {"a VLAN of the bridge domain", ARP_SETTING_DOMAIN_VLAN, Record(14).U32(4, 10).U16(8, 21)},
+            {"a VLAN of the bridge domain", ARP_SETTING_DOMAIN_VLAN, Record(14).U32(4, 10).U16(8, DOMAIN_VLAN)},
             {"its number", ARP_SETTING_DOMAIN_VNI,
              Record(22).U32(0, 10).U32(8, 5010 + on).U32(18, Switch() * Ip("203.0.113.9"))},
             {"the tunnel source", ARP_SETTING_TUNNEL_SOURCE, Record(75).U32(0, 5).U32(8, Ip("203.0.113.1") + on)},
+            {"its gateway", ARP_SETTING_DOMAIN_GATEWAY, Record(12).U32(0, GATEWAY).U32(4, Sometimes(3) ? 20 : 10)},
+            {"its drops", ARP_SETTING_DOMAIN_DROP_ALARM,
+             Record(24).U32(4, 10).U32(8, 1).U32(12, on).U32(16, 100).U32(20, 1)},
+            {"two tags of a sub-interface", ARP_SETTING_SUB_QINQ,
+             Record(29)
+                 .U32(4, SUB)
+                 .U32(8, 1)
+                 .U16(12, 40)
+                 .U16(14, 40)
+                 .U16(16, 7)
+                 .U16(18, static_cast<uint16_t>(7 + on))
+                 .U32(24, OTHER)},
             {"port security", ARP_SETTING_PORT_SECURITY,
              Record(13).U32(0, DomainDevice::SUB).U8(8, static_cast<uint8_t>(on)).U32(9, 5)},
-            {"the VR", ARP_SETTING_VR_ARP,
-             Record(70)
-                 .U32(4, on ? 1200 : 900)
-                 .U32(8, 5)
-                 .U32(12, 5)
-                 .U32(16, 3)
-                 .U32(24, 1)
-                 .U32(28, 1200)
-                 .U32(36, Switch())
-                 .U32(40, 300)
-                 .U32(44, Switch())
-                 .U8(48, static_cast<uint8_t>(Switch()))
-                 .U16(49, 100)
-                 .U16(52, 180)
-                 .U16(54, 5)
-                 .U32(66, ~0U)},
+            usesGlobal ? Setting{"the VR", ARP_SETTING_VR_GLOBAL,
+                                 Record(32)
+                                     .U32(4, Switch())
+                                     .U32(8, 300 + 300 * Switch())
+                                     .U32(12, Switch())
+                                     .U32(16, on ? 1200 : 900)
+                                     .U32(20, Switch())
+                                     .U32(24, 5)}
+                       : Setting{"the VR", ARP_SETTING_VR_ARP,
+                                 Record(70)
+                                     .U32(4, on ? 1200 : 900)
+                                     .U32(8, 5)
+                                     .U32(12, 5)
+                                     .U32(16, 3)
+                                     .U32(24, 1)
+                                     .U32(28, 1200)
+                                     .U32(36, Switch())
+                                     .U32(40, 300 + 300 * Switch())
+                                     .U32(44, Switch())
+                                     .U8(48, static_cast<uint8_t>(Switch()))
+                                     .U16(49, 100)
+                                     .U16(52, 180)
+                                     .U16(54, 5)
+                                     .U32(66, ~0U)},
             {"the security of the VR", ARP_SETTING_VR_SECURITY,
              Record(40)
                  .U32(4, Sometimes(4))
@@ -302,6 +339,8 @@ private:
             {"the drops of the VR", ARP_SETTING_DROP_ALARM, Record(8).U32(4, 100 * on)},
             {"drops of an interface", ARP_SETTING_IF_DROP_ALARM,
              Record(24).U32(0, ifIndex).U32(8, 1).U32(12, on).U32(16, 100).U32(20, 1)},
+            {"drops of a VLAN on an interface", ARP_SETTING_IF_VLAN_DROP_ALARM,
+             Record(26).U16(4, vlanId).U32(6, ifIndex).U32(10, 1).U32(14, on).U32(18, 100).U32(22, 1)},
             {"drops of a VLAN", ARP_SETTING_VLAN_DROP_ALARM, Record(22).U16(4, vlanId).U32(6, 1).U32(10, on)},
             {"a backup profile", ARP_SETTING_BACKUP_PROFILE, Record(12).U32(4, PROFILE + on).U32(8, 5)},
             {"its number", ARP_SETTING_BACKUP_ID, Record(24).U32(4, PROFILE + Switch()).U32(8, 100 + on)},
@@ -321,6 +360,14 @@ private:
                  .U32(18, VLANIF)
                  .U32(22, port)
                  .U16(26, VLAN)
+                 .U32(32, ~0U)},
+            {"a static host of the bridge domain behind a port", ARP_SETTING_STATIC_HOST,
+             Record(40)
+                 .U32(0, Ip(IpOn(GATEWAY, 40 + Below(2))))
+                 .Raw(12, MacBytes())
+                 .U32(18, GATEWAY)
+                 .U32(22, port)
+                 .U16(26, DOMAIN_VLAN)
                  .U32(32, ~0U)},
             {"a static host behind a tunnel", ARP_SETTING_STATIC_DOMAIN_HOST,
              Record(50)
@@ -358,10 +405,39 @@ private:
         return text;
     }
 
+    /// An interface is made, or deleted after all settings that name it.
+    void ComeOrGo()
+    {
+        if (!isGuestThere) {
+            last = "an interface comes";
+            device.AddInterface({.address = IpOn(GUEST, 1) + "/24", .ifIndex = GUEST});
+            isGuestThere = true;
+            return;
+        }
+        last = "an interface goes";
+        board::Management &management = device.Management();
+        const board::Bytes name = Record(4).U32(0, GUEST);
+        for (const board::HandledRecord &handled : board::HandledRecords(device)) {
+            if (handled.classId == ARP_SETTING_INTERFACE || handled.operation != board::CREATE) {
+                continue;
+            }
+            for (const Record &record : management.database.Records(handled.classId)) {
+                if (std::ranges::search(record, name).empty()) {
+                    continue;
+                }
+                CanEnd(handled.classId) ? static_cast<void>(management.Delete(handled.classId, record))
+                                        : management.database.Remove(handled.classId, record);
+            }
+        }
+        management.Delete(ARP_SETTING_INTERFACE, Record(32).U32(0, GUEST));
+        device.interfaces.Forget(GUEST);
+        isGuestThere = false;
+    }
+
     /// Some settings go with their interface or VR alone.
     bool CanEnd(uint32_t classId)
     {
-        return classId != ARP_SETTING_IF_ARP && classId != ARP_SETTING_VR_ARP &&
+        return classId != ARP_SETTING_IF_ARP && classId != ARP_SETTING_VR_ARP && classId != ARP_SETTING_VR_GLOBAL &&
                std::ranges::any_of(board::HandledRecords(device), [=](const board::HandledRecord &handled) {
                    return handled.classId == classId && handled.operation == board::DELETE;
                });
@@ -385,6 +461,7 @@ private:
     void ChangeLink()
     {
         const uint32_t ifIndex = AnyIf(), port = AnyPort();
+        const uint16_t vlanId = Sometimes(2) ? VLAN : Sometimes(2) ? SPARE_VLAN : DOMAIN_VLAN;
         const int change = Below(5);
         last = "change " + std::to_string(change) + " of interface " + std::to_string(ifIndex) + " or port " +
                std::to_string(port);
@@ -393,10 +470,10 @@ private:
             device.interfaces.SetState(ifIndex, !Sometimes(3));
             break;
         case 1:
-            device.interfaces.JoinVlan(port, Sometimes(3) ? SPARE_VLAN : VLAN, static_cast<uint8_t>(Below(3)));
+            device.interfaces.JoinVlan(port, vlanId, static_cast<uint8_t>(Below(3)));
             break;
         case 2:
-            device.interfaces.LeaveVlan(port, VLAN);
+            device.interfaces.LeaveVlan(port, vlanId);
             break;
         case 3:
             device.interfaces.SetAddresses(ifIndex, {IpOn(ifIndex, 1 + Below(2)) + "/24", "10.99.0.1/24"});
@@ -442,8 +519,7 @@ private:
             engine.Crash();
             Device::Pass(2s);
             engine.Return();
-            engine.Grant();
-            engine.Subscribe(ARP_FES_DATA_ARP);
+            SubscribeEngine();
             break;
         case 1:
             users.Crash();
@@ -478,7 +554,7 @@ private:
     /// Every host speaks to the addresses that the device may have, and then some ask.
     Picture Look()
     {
-        for (const uint32_t ifIndex : INTERFACES) {
+        for (const uint32_t ifIndex : Interfaces()) {
             for (int number = 10; number < 13; number++) {
                 const Host host = {IpOn(ifIndex, number), "02:00:00:00:00:" + std::to_string(number)};
                 Hear(ifIndex, Request(host, IpOn(ifIndex, 1)));
@@ -490,14 +566,38 @@ private:
         picture.Add("engine", LookAt(engine));
         picture.Add("users", LookAt(users));
         picture.Add("collector", LookAt(collector));
-        for (const uint32_t ifIndex : INTERFACES) {
+        for (const uint32_t ifIndex : Interfaces()) {
             const Host host = {IpOn(ifIndex, 10), "02:00:00:00:00:10"};
             picture.Add("on " + std::to_string(ifIndex), Ask(Port(device, ifIndex), host,
                                                              {IpOn(ifIndex, 1), IpOn(ifIndex, 2), IpOn(ifIndex, 11),
                                                               IpOn(ifIndex, 200), IpOn(PLAIN, 11), "203.0.113.77"},
                                                              [&](const Packet &packet) { Hear(ifIndex, packet); }));
         }
+        ListenTo(picture);
         return picture;
+    }
+
+    /// What is announced, and how often.
+    void ListenTo(Picture &picture)
+    {
+        for (const uint32_t ifIndex : Interfaces()) {
+            Port(device, ifIndex).TakeSent();
+        }
+        Device::Pass(30min);  // a multiple of all intervals
+        for (const uint32_t ifIndex : Interfaces()) {
+            std::map<std::string, int> announcements;
+            for (const Packet &packet : Port(device, ifIndex).TakeSent()) {
+                if (packet.sender.ip == packet.target.ip) {
+                    std::ostringstream text;
+                    text << packet;
+                    announcements[text.str()]++;
+                }
+            }
+            for (const auto &[packet, count] : announcements) {
+                picture.insert("announced on " + std::to_string(ifIndex) + ": " + packet + ", " +
+                               std::to_string(count) + " times");
+            }
+        }
     }
 
     Engine engine{device};
@@ -505,6 +605,8 @@ private:
     TunnelService tunnels{device};
     HostCollector collector{device};
     std::unique_ptr<HostDistributor> distributor;
+    bool isGuestThere = false;
+    const bool usesGlobal;  // one of two classes for the same settings
 };
 
 /// Short lives that a fresh start once told from the device they were lived on.
@@ -530,6 +632,19 @@ const struct {
          management.Create(ARP_SETTING_SUPER_VLAN, Record(518).U16(4, VLAN).Raw(6, subVlans));
          management.Create(ARP_SETTING_MUX_VLAN, subordinate);
          management.Delete(ARP_SETTING_MUX_VLAN, subordinate);
+     }},
+    {"an interface that serves another VLAN",
+     [](World &, board::Management &management) {
+         management.Create(ARP_SETTING_VLANIF, Record(10).U32(0, VLANIF).U16(8, SPARE_VLAN));
+     }},
+    {"an interface without its VLAN",
+     [](World &, board::Management &management) {
+         management.Delete(ARP_SETTING_VLANIF, Record(10).U32(0, VLANIF).U16(8, VLAN));
+     }},
+    {"a bridge domain whose gateway went, and whose hosts live as long as all others",
+     [](World &, board::Management &management) {
+         management.Create(ARP_SETTING_DOMAIN_HOSTS, Record(13).U32(4, 10).U32(8, 900));
+         management.Delete(ARP_SETTING_DOMAIN_GATEWAY, Record(12).U32(0, GATEWAY).U32(4, 10));
      }},
 };
 
