@@ -67,46 +67,47 @@ uint32_t ARP_RBPADP_OldVer_SndReqMsg(ARP_RBP_CB *profile, uint32_t pid, ARP_COMP
     return ARP_RESULT_OK;
 }
 
-/// Tells whether a request has to wait in this second: the longer the peer doesn't acknowledge it, the longer.
-bool ARP_RBPADP_IsDelaySend(ARP_RBP_REQ_NODE &request)
+/// The first request from this one on that is due, or null. Those before it wait a second less.
+ARP_RBP_REQ_NODE *FindDue(const ARP_RBP_CB *profile, ARP_RBP_REQ_NODE *request)
+{
+    while (request && request->countdown > 1) {
+        request->countdown--;
+        request = ARP_LIST_Next<&ARP_RBP_REQ_NODE::link>(profile->requests, request);
+    }
+    return request;
+}
+
+/// The longer the peer doesn't acknowledge a request, the longer it waits.
+void WaitForAck(ARP_RBP_REQ_NODE &request)
 {
     constexpr uint8_t WAITS[] = {6, 6, 6, 11, 16, 21, 26, 31};
     constexpr uint8_t LAST = std::size(WAITS) - 1;
-    if (request.countdown > 1) {
-        request.countdown--;
-        return true;
-    }
     request.countdown = WAITS[request.sendCount];
     request.sendCount = std::min<uint8_t>(request.sendCount + 1, LAST);
-    return false;
 }
 
 /// V2 requests stay until the peer acknowledges them.
 uint32_t ARP_RBPADP_NewVer_SndReqMsg(ARP_RBP_CB *profile, uint32_t pid, ARP_COMP_CB *ctx)
 {
     constexpr uint16_t ITEMS_AT = 44, ITEM = 16;
-    auto *request = ARP_LIST_First<&ARP_RBP_REQ_NODE::link>(profile->requests);
+    auto *request = FindDue(profile, ARP_LIST_First<&ARP_RBP_REQ_NODE::link>(profile->requests));
     while (request) {
         ARP_RBP_DATA_MSG message(profile, ARP_RBP_DATA_REQUESTS, ARP_RBP_LONGEST_MSG, pid, ctx);
         if (!message) {
             return ARP_RESULT_FAIL;
         }
         message.body.At(ITEMS_AT);
-        for (; request && message.body.Room() >= ITEM;
-             request = ARP_LIST_Next<&ARP_RBP_REQ_NODE::link>(profile->requests, request)) {
-            if (ARP_RBPADP_IsDelaySend(*request)) {
-                continue;
-            }
+        while (request && message.body.Room() >= ITEM) {
+            WaitForAck(*request);
             const bool isForIf = request->kind == ARP_RBP_REQ_IF;
             ARP_RBP_SND_MSG_Stat(profile, isForIf ? ARP_RBP_SND_V2_REQ_BY_IF : ARP_RBP_SND_V2_REQ_BY_PROFILE, 1, ctx);
             Report(isForIf ? "V2 Version" : "V2 version", *request, ctx);
             message.body.U16(1).U16(ITEM - 4).U32(request->key.backupId).U16(request->key.peVid);
             message.body.U16(request->key.ceVid).U8(request->kind).Zeros(3);
+            request = FindDue(profile, ARP_LIST_Next<&ARP_RBP_REQ_NODE::link>(profile->requests, request));
         }
-        if (message.Length() > ITEMS_AT) {
-            message.At(ITEMS_AT - 2).U16(message.Length() - ITEMS_AT);
-            message.Send();
-        }
+        message.At(ITEMS_AT - 2).U16(message.Length() - ITEMS_AT);
+        message.Send();
     }
     return ARP_RESULT_OK;
 }

@@ -302,6 +302,11 @@ TEST_F(PlayedPeer, RequestsAreRepeatedLessAndLessUntilTheyAreAcknowledged)
         }
     }
     EXPECT_EQ(seconds, (std::vector{1, 7, 13, 19, 30, 46, 67, 93, 124}));
+    const uint32_t &refused = device.Context()->rbp->flowCtrlNum;
+    device.Refuse({.call = "ZEL_MsgFlowCtrlAlloc_F", .subject = service.endpoint.Id(), .times = board::ALWAYS});
+    Device::Pass(12s);
+    EXPECT_EQ(refused, 2) << "a request that waits needs no message; signs of life do";
+    device.Allow();
     Send("83 " + body);
     Device::Pass(100s);
     EXPECT_EQ(TakeData(), std::vector<std::string>{});
