@@ -178,9 +178,6 @@ void ARP_PKG_SRV_CacheTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 /// False when the request has to be sent at once.
 bool ARP_PKG_SRV_CachePkg(const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx)
 {
-    if (!(request.SrvType & ARP_PKT_SRV_PACED)) {
-        return false;
-    }
     auto &cache = ctx->pktSrv->cache;
     cache.received++;
     auto *node = ARP_New<ARP_PKG_SRV_CACHE_NODE>(ARP_MEM_PKT_SRV, ctx);
@@ -321,7 +318,22 @@ uint32_t ARP_PKT_SRV_BuildArpPkt(const ARP_PKT_SRV_REQ &request, const ARP_PKT_S
 
 uint32_t ARP_PKT_SRV_TrySendArpPkt(const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx)
 {
-    return ARP_PKG_SRV_CachePkg(request, ctx) ? ARP_RESULT_OK : ARP_PKT_SRV_SendArpPkt(request, ctx);
+    ARP_PKT_SRV_REQ rest = request;
+    if (!(request.SrvType & ARP_PKT_SRV_PACED)) {
+        // A request may ask for 65,535 packets, and nobody else is served meanwhile.
+        constexpr uint16_t AT_ONCE = TICK_BUDGET;
+        ARP_PKT_SRV_REQ first = request;
+        first.SendTimes = std::min(Times(request), AT_ONCE);
+        const uint32_t result = ARP_PKT_SRV_SendArpPkt(first, ctx);
+        if (result != ARP_RESULT_OK || Times(request) <= AT_ONCE) {
+            return result;
+        }
+        if (ctx->pktSrv->cache.nodes.count >= MOST_CACHED) {
+            return ARP_RESULT_FAIL;
+        }
+        rest.SendTimes = Times(request) - AT_ONCE;
+    }
+    return ARP_PKG_SRV_CachePkg(rest, ctx) ? ARP_RESULT_OK : ARP_PKT_SRV_SendArpPkt(rest, ctx);
 }
 
 uint32_t ARP_PKG_SRV_IsCacheOverflow(WireReader message, ARP_COMP_CB *ctx)

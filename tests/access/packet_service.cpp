@@ -188,6 +188,14 @@ TEST_F(PacketService, SendsPacedPacketsNewestFirstWithinItsBudget)
     device.ExpectCleanEnd();
 }
 
+TEST_F(PacketService, ManyPacketsOfARequestDontHoldUpOthers)
+{
+    Send(ONE, {Item({.times = 1000})});
+    EXPECT_EQ(Sent(), 200u);
+    Device::Pass(2s);
+    EXPECT_EQ(Sent(), 800u);
+}
+
 TEST_F(PacketService, FindsTheSenderThatTheRequestLeavesOpen)
 {
     const Host own{"192.0.2.1", OWN_MAC}, given{"192.0.2.50", "02:00:00:00:00:50"};
