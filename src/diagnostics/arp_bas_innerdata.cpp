@@ -33,7 +33,7 @@
 #include "overlay/show_tunnels.h"
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_cor_constant_send.h"
-#include "protocol/arp_cor_pkt_send.h"
+#include "protocol/show_send_queue.h"
 #include "security/arp_bas_arp_link.h"
 #include "security/arp_bas_detect.h"
 #include "security/arp_bas_mffcfg.h"

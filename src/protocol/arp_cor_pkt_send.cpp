@@ -5,8 +5,6 @@
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
-#include "dux.h"
 #include "frame/arp_common.h"
 #include "frame/cpu.h"
 #include "frame/memory.h"
@@ -16,6 +14,7 @@
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/probing.h"
+#include "protocol/send_queue.h"
 #include "security/arp_bas_arp_link.h"
 #include "security/strict_learning.h"
 #include "table/arp_bas_vr.h"
@@ -24,61 +23,6 @@ namespace {
 
 constexpr uint32_t TICK_MILLISECONDS = 50, TICKS_PER_SECOND = 20, TICK_KIND = 2;
 constexpr uint32_t CARRIED_VLANS_MAX = 128;
-
-enum Priority : uint8_t { ANY = 0, LOW = 1, MIDDLE = 2, HIGH = 3 };
-
-struct ARP_PKT_SND_QUEUE_ATTR {
-    uint8_t type;  // ARP_PKT_SND_TYPE
-    uint8_t priority;
-    uint16_t maximum;
-    const char *name;
-};
-
-constexpr ARP_PKT_SND_QUEUE_ATTR g_astArpPktSndQueueAttr[] = {
-    {ARP_PKT_SND_VRRP_M, HIGH, 4096, "VRRP_M"},
-    {ARP_PKT_SND_IF_MAC, HIGH, 4096, "IF_MAC"},
-    {ARP_PKT_SND_IF_UP, MIDDLE, 4096, "IF_UP"},
-    {ARP_PKT_SND_L2_TOPO, MIDDLE, 4096, "L2_TOPO"},
-    {ARP_PKT_SND_APP_DCT, MIDDLE, 4096, "APP_DCT"},
-    {ARP_PKT_SND_MISS, MIDDLE, 4096, "MISS"},
-    {ARP_PKT_SND_AGE, LOW, 4096, "AGE"},
-    {ARP_PKT_SND_R_MISS, LOW, 4096, "R_MISS"},
-};
-
-constexpr const char *PRIORITY_NAME[] = {"", "Low", "Middle", "High"};
-
-/// A place among the VLANs of an interface: in which of its ranges, and the first VLANs that are still to come.
-struct VlanPosition {
-    uint16_t peFirst, peLast, ceFirst, ceLast;
-    uint16_t nextPeVid, nextCeVid;  // both 0: at the start of everything
-};
-
-struct ARP_PKT_SND_NODE {
-    ARP_LINK link;
-    ARP_PKT_HDR packet;
-    ARP_LINK_INFO info;
-    bool isUnderWay;  // it went to some of the interface's VLANs
-    VlanPosition position;
-};
-
-/// What waits on an interface for one purpose.
-struct ARP_PKT_SND_SUBQUEUE {
-    ARP_LINK link;  // of its priority, whose turn it is first
-    const ARP_PKT_SND_QUEUE_ATTR *attribute;
-    ARP_LIST packets;
-    uint32_t accepted, refused;
-};
-
-}  // namespace
-
-struct ARP_PKT_SND_QUEUE {
-    ARP_PKT_SND_SUBQUEUE kinds[std::size(g_astArpPktSndQueueAttr)];
-    ARP_LIST priorities[HIGH + 1];  // of the kinds
-    uint32_t tick;                  // when it sent last
-    uint32_t sentInTick;
-};
-
-namespace {
 
 using Kinds = ARP_LIST_Each<&ARP_PKT_SND_SUBQUEUE::link>;
 
@@ -186,23 +130,23 @@ uint32_t ARP_PKT_SND_GetMaxNumAfterCopy(ARP_COMP_CB *ctx)
 }
 
 /// The priority that comes first in this tick: mostly high, at times middle, seldom low.
-Priority ARP_PKT_SND_UpdateExecuteTimes(ARP_PKT_SND_BLOCK &block)
+ARP_PKT_SND_PRIORITY ARP_PKT_SND_UpdateExecuteTimes(ARP_PKT_SND_BLOCK &block)
 {
     constexpr uint16_t IN_ROW = 5;
     if (block.highInRow < IN_ROW) {
         block.highInRow++;
         block.highCount++;
-        return HIGH;
+        return ARP_PKT_SND_HIGH;
     }
     block.highInRow = 0;
     if (block.middleInRow < IN_ROW) {
         block.middleInRow++;
         block.middleCount++;
-        return MIDDLE;
+        return ARP_PKT_SND_MIDDLE;
     }
     block.middleInRow = 0;
     block.lowCount++;
-    return LOW;
+    return ARP_PKT_SND_LOW;
 }
 
 // ---- whose turn it is
@@ -239,12 +183,12 @@ ARP_PKT_SND_SUBQUEUE *ARP_PKT_SND_GetSndPkt(ARP_LIST &priority)
     return nullptr;
 }
 
-ARP_PKT_SND_SUBQUEUE *ARP_PKT_SND_GetSndPktByPriFromIf(ARP_PKT_SND_QUEUE *queue, Priority wanted)
+ARP_PKT_SND_SUBQUEUE *ARP_PKT_SND_GetSndPktByPriFromIf(ARP_PKT_SND_QUEUE *queue, ARP_PKT_SND_PRIORITY wanted)
 {
-    if (wanted != ANY) {
+    if (wanted != ARP_PKT_SND_ANY) {
         return ARP_PKT_SND_GetSndPkt(queue->priorities[wanted]);
     }
-    for (const Priority priority : {HIGH, MIDDLE, LOW}) {
+    for (const ARP_PKT_SND_PRIORITY priority : {ARP_PKT_SND_HIGH, ARP_PKT_SND_MIDDLE, ARP_PKT_SND_LOW}) {
         if (ARP_PKT_SND_SUBQUEUE *kind = ARP_PKT_SND_GetSndPkt(queue->priorities[priority])) {
             return kind;
         }
@@ -254,7 +198,7 @@ ARP_PKT_SND_SUBQUEUE *ARP_PKT_SND_GetSndPktByPriFromIf(ARP_PKT_SND_QUEUE *queue,
 
 /// One way round the interfaces. Who had nothing to send in it won't have later, so that none is asked twice in vain.
 struct Round {
-    Priority priority;
+    ARP_PKT_SND_PRIORITY priority;
     ARP_LINK *behind;  // the last one that was passed by
 };
 
@@ -312,7 +256,7 @@ struct TagList {
 };
 
 /// Adds the VLANs of a range from a position on. False when some are left: the position tells where they begin.
-bool AddRange(const ARP_QINQ_MATCH &range, VlanPosition &position, TagList &tags)
+bool AddRange(const ARP_QINQ_MATCH &range, ARP_PKT_SND_POSITION &position, TagList &tags)
 {
     const uint8_t kind = range.ceFirst == 0 ? 1 : 2;
     bool fits = tags.count == 0 || tags.kind == kind;
@@ -342,7 +286,7 @@ bool ARP_PKT_SND_CreateTagList(ARP_PKT_SND_NODE *node, TagList &tags, ARP_COMP_C
     if (!ifnet || node->info.usPeVid != 0 || ARP_IFNET_CheckIfHWMCEnableFlag(ifIndex, ctx)) {
         return false;
     }
-    VlanPosition &position = node->position;
+    ARP_PKT_SND_POSITION &position = node->position;
     const ARP_QINQ_MATCH reached{{}, position.peFirst, position.peLast, position.ceFirst, position.ceLast};
     const ARP_QINQ_MATCH *range = node->isUnderWay ? ARP_QINQ_MATCH_TREE::AtOrAfter(ifnet->matches, reached)
                                                    : ARP_QINQ_MATCH_TREE::First(ifnet->matches);
@@ -399,7 +343,7 @@ uint32_t ARP_PKT_SND_SendPkt(ARP_PKT_SND_SUBQUEUE *kind, ARP_COMP_CB *ctx)
 }
 
 /// Sends at most `packets` packets and takes the frames off the tick's. Gives how many packets are left.
-uint32_t SendRound(Priority priority, uint32_t packets, int64_t &frames, ARP_COMP_CB *ctx)
+uint32_t SendRound(ARP_PKT_SND_PRIORITY priority, uint32_t packets, int64_t &frames, ARP_COMP_CB *ctx)
 {
     Round round{priority, &ctx->sendQueue->active.head};
     while (packets > 0 && frames > 0) {
@@ -423,128 +367,6 @@ void SetHwmc(HostReader record, uint8_t value, ARP_VR_NODE *vr, ARP_COMP_CB *ctx
     } else if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
         ifnet->HWMCFlag = value;
     }
-}
-
-// ---- display
-
-constexpr size_t ITEM_TEXT = 160;  // no interface, kind or packet takes more
-
-void ARP_MNT_ComposeHelpInfo(ARP_TextWriter &page)
-{
-    page.Add(
-        "Info: Pls input correct para.(For example: display arp inner-data send-queue [<ifindex> "
-        "[queue-type | CLEAR]] | [CLEAR])\r\nqueue type:\r\n");
-    for (const auto &attribute : g_astArpPktSndQueueAttr) {
-        page.Add(" %s\r\n", attribute.name);
-    }
-    page.Add("\r\n");
-}
-
-void ARP_PKT_SND_ClearStatistic(ARP_PKT_SND_QUEUE *queue)
-{
-    if (queue) {
-        for (ARP_PKT_SND_SUBQUEUE &kind : queue->kinds) {
-            kind.accepted = kind.refused = 0;
-        }
-    }
-}
-
-/// The first interface from an index on that has a queue.
-ARP_IFNET *FindQueued(uint32_t ifIndex, ARP_COMP_CB *ctx)
-{
-    ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(ctx->ifnet->interfaces, ifIndex);
-    while (ifnet && !ifnet->sndQueue) {
-        ifnet = ARP_IFNET_TREE::Next(ctx->ifnet->interfaces, *ifnet);
-    }
-    return ifnet;
-}
-
-/// All interfaces; a page goes on with an interface index.
-void ARP_MNT_SendQueueInfoNoPara(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    const ARP_PKT_SND_BLOCK &block = *ctx->sendQueue;
-    if (query->uiIndex == 0) {
-        page.Add("Timer Run times        : %u\n", block.tickCount)
-            .Add("High execution times   : %u(%u)\n", block.highCount, block.highInRow)
-            .Add("Middle execution times : %u(%u)\n", block.middleCount, block.middleInRow)
-            .Add("Low execution times    : %u\n", block.lowCount)
-            .Add("If count               : %u\n", block.active.count)
-            .Add("-----------------------------------\n\n");
-    }
-    ARP_IFNET *ifnet = FindQueued(query->uiIndex, ctx);
-    for (; ifnet && page.Room() >= ITEM_TEXT; ifnet = FindQueued(ifnet->IfIndex + 1, ctx)) {
-        uint32_t waiting = 0, accepted = 0, refused = 0;
-        for (const ARP_PKT_SND_SUBQUEUE &kind : ifnet->sndQueue->kinds) {
-            waiting += kind.packets.count;
-            accepted += kind.accepted;
-            refused += kind.refused;
-        }
-        page.Add("IfIndex            : %u\n", ifnet->IfIndex)
-            .Add("Packets in queue   : %u\n", waiting)
-            .Add("Success            : %u\n", accepted)
-            .Add("Fail               : %u\n\n", refused);
-    }
-    if (ifnet) {
-        query->uiStep = ifnet->IfIndex - query->uiIndex;
-        query->uiEnd = 0;
-    }
-}
-
-void ARP_MNT_ComposeSendQueueInfo(ARP_TextWriter &page, const ARP_PKT_SND_SUBQUEUE &kind)
-{
-    page.Add("Name               : %s\n", kind.attribute->name)
-        .Add("Priority           : %s\n", PRIORITY_NAME[kind.attribute->priority])
-        .Add("Packets in queue   : %u\n", kind.packets.count)
-        .Add("Success            : %u\n", kind.accepted)
-        .Add("Fail               : %u\n\n", kind.refused);
-}
-
-/// The kinds of one interface; a page goes on with a kind.
-void ARP_MNT_SendQueueInfoOnePara(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const ARP_IFNET *ifnet)
-{
-    if (query->uiIndex == 0) {
-        page.Add("IfIndex        : %u\n-----------------------------------\n\n", ifnet->IfIndex);
-    }
-    if (!ifnet->sndQueue) {
-        return;
-    }
-    uint32_t next = query->uiIndex;
-    while (next < std::size(ifnet->sndQueue->kinds) && page.Room() >= ITEM_TEXT) {
-        ARP_MNT_ComposeSendQueueInfo(page, ifnet->sndQueue->kinds[next++]);
-    }
-    if (next < std::size(ifnet->sndQueue->kinds)) {
-        query->uiStep = next - query->uiIndex;
-        query->uiEnd = 0;
-    }
-}
-
-/// The packets of one kind; a page goes on with a packet.
-void ARP_MNT_SendQueueInfoTwoPara(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const ARP_PKT_SND_SUBQUEUE &kind)
-{
-    if (query->uiIndex == 0) {
-        ARP_MNT_ComposeSendQueueInfo(page, kind);
-    }
-    uint32_t next = 0;
-    for (const ARP_PKT_SND_NODE &node : ARP_LIST_Each<&ARP_PKT_SND_NODE::link>(kind.packets)) {
-        if (next >= query->uiIndex) {
-            if (page.Room() < ITEM_TEXT) {
-                query->uiStep = next - query->uiIndex;
-                query->uiEnd = 0;
-                return;
-            }
-            page.Add("IfIndex    : %u\n", node.info.uiIfIndex)
-                .Add("SrcIp      : %s\n", ARP_IpText(node.packet.uiSrcIp).text)
-                .Add("DstIp      : %s\n", ARP_IpText(node.packet.uiDstIp).text)
-                .Add("NextPeVid  : %u\n", node.position.nextPeVid)
-                .Add("NextCeVid  : %u\n\n", node.position.nextCeVid);
-        }
-        next++;
-    }
-}
-
-bool IsClear(const char *argument)
-{
-    return std::strcmp(argument, "CLEAR") == 0;
 }
 
 }  // namespace
@@ -617,7 +439,7 @@ uint32_t ARP_PKT_SND_TimeOut(ARP_COMP_CB *ctx)
     }
     if (const uint32_t total = BeginTick(ctx)) {
         const uint32_t left = SendRound(ARP_PKT_SND_UpdateExecuteTimes(block), total, frames, ctx);
-        SendRound(ANY, left, frames, ctx);
+        SendRound(ARP_PKT_SND_ANY, left, frames, ctx);
     }
     return ARP_RESULT_OK;
 }
@@ -656,38 +478,4 @@ uint32_t ARP_SH_CFG_Delete_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, c
     HostReader told(record, 9);
     SetHwmc(told, 0, ARP_VR_GetVrNode(told.U32(4), ctx), ctx);
     return ARP_RESULT_OK;
-}
-
-uint32_t ARP_MNT_SendQueueInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    const char *first = query->uiArgc > 0 ? query->apcArgs[0] : nullptr;
-    const char *second = query->uiArgc > 1 ? query->apcArgs[1] : nullptr;
-    if (!first) {
-        ARP_MNT_SendQueueInfoNoPara(page, query, ctx);
-        return 0;
-    }
-    if (!second && IsClear(first)) {
-        for (ARP_IFNET &ifnet : ARP_LIST_Each<&ARP_IFNET::sndQueueLink>(ctx->sendQueue->active)) {
-            ARP_PKT_SND_ClearStatistic(ifnet.sndQueue);
-        }
-        return 0;
-    }
-    uint32_t ifIndex;
-    const ARP_IFNET *ifnet =
-        query->uiArgc <= 2 && DUX_StrToUint32(first, &ifIndex) == 0 ? ARP_IFNET_GetIfByIfIndex(ifIndex, ctx) : nullptr;
-    const auto *kind = second
-                           ? std::ranges::find_if(g_astArpPktSndQueueAttr,
-                                                  [&](const auto &row) { return std::strcmp(row.name, second) == 0; })
-                           : std::end(g_astArpPktSndQueueAttr);
-    const bool isKind = kind != std::end(g_astArpPktSndQueueAttr);
-    if (!ifnet || (second && !isKind && !IsClear(second))) {
-        ARP_MNT_ComposeHelpInfo(page);
-    } else if (!second) {
-        ARP_MNT_SendQueueInfoOnePara(page, query, ifnet);
-    } else if (!isKind) {
-        ARP_PKT_SND_ClearStatistic(ifnet->sndQueue);
-    } else if (ifnet->sndQueue) {
-        ARP_MNT_SendQueueInfoTwoPara(page, query, ifnet->sndQueue->kinds[kind - g_astArpPktSndQueueAttr]);
-    }
-    return 0;
 }

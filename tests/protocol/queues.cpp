@@ -9,6 +9,7 @@
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_cor_constant_send.h"
 #include "protocol/arp_cor_pkt_send.h"
+#include "protocol/show_send_queue.h"
 #include "sender.h"
 #include "settings.h"
 #include "table/arp_bas_vr.h"

@@ -1,0 +1,170 @@
+#include "protocol/show_send_queue.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "diagnostics/arp_bas_innerdata.h"
+#include "dux.h"
+#include "frame/arp_common.h"
+#include "interface/arp_bas_ifnet.h"
+#include "protocol/send_queue.h"
+
+namespace {
+
+constexpr const char *PRIORITY_NAME[] = {"", "Low", "Middle", "High"};
+
+constexpr size_t ITEM_TEXT = 160;  // no interface, kind or packet takes more
+
+void ARP_MNT_ComposeHelpInfo(ARP_TextWriter &page)
+{
+    page.Add(
+        "Info: Pls input correct para.(For example: display arp inner-data send-queue [<ifindex> "
+        "[queue-type | CLEAR]] | [CLEAR])\r\nqueue type:\r\n");
+    for (const auto &attribute : g_astArpPktSndQueueAttr) {
+        page.Add(" %s\r\n", attribute.name);
+    }
+    page.Add("\r\n");
+}
+
+void ARP_PKT_SND_ClearStatistic(ARP_PKT_SND_QUEUE *queue)
+{
+    if (queue) {
+        for (ARP_PKT_SND_SUBQUEUE &kind : queue->kinds) {
+            kind.accepted = kind.refused = 0;
+        }
+    }
+}
+
+/// The first interface from an index on that has a queue.
+ARP_IFNET *FindQueued(uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(ctx->ifnet->interfaces, ifIndex);
+    while (ifnet && !ifnet->sndQueue) {
+        ifnet = ARP_IFNET_TREE::Next(ctx->ifnet->interfaces, *ifnet);
+    }
+    return ifnet;
+}
+
+/// All interfaces; a page goes on with an interface index.
+void ARP_MNT_SendQueueInfoNoPara(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    const ARP_PKT_SND_BLOCK &block = *ctx->sendQueue;
+    if (query->uiIndex == 0) {
+        page.Add("Timer Run times        : %u\n", block.tickCount)
+            .Add("High execution times   : %u(%u)\n", block.highCount, block.highInRow)
+            .Add("Middle execution times : %u(%u)\n", block.middleCount, block.middleInRow)
+            .Add("Low execution times    : %u\n", block.lowCount)
+            .Add("If count               : %u\n", block.active.count)
+            .Add("-----------------------------------\n\n");
+    }
+    ARP_IFNET *ifnet = FindQueued(query->uiIndex, ctx);
+    for (; ifnet && page.Room() >= ITEM_TEXT; ifnet = FindQueued(ifnet->IfIndex + 1, ctx)) {
+        uint32_t waiting = 0, accepted = 0, refused = 0;
+        for (const ARP_PKT_SND_SUBQUEUE &kind : ifnet->sndQueue->kinds) {
+            waiting += kind.packets.count;
+            accepted += kind.accepted;
+            refused += kind.refused;
+        }
+        page.Add("IfIndex            : %u\n", ifnet->IfIndex)
+            .Add("Packets in queue   : %u\n", waiting)
+            .Add("Success            : %u\n", accepted)
+            .Add("Fail               : %u\n\n", refused);
+    }
+    if (ifnet) {
+        query->uiStep = ifnet->IfIndex - query->uiIndex;
+        query->uiEnd = 0;
+    }
+}
+
+void ARP_MNT_ComposeSendQueueInfo(ARP_TextWriter &page, const ARP_PKT_SND_SUBQUEUE &kind)
+{
+    page.Add("Name               : %s\n", kind.attribute->name)
+        .Add("Priority           : %s\n", PRIORITY_NAME[kind.attribute->priority])
+        .Add("Packets in queue   : %u\n", kind.packets.count)
+        .Add("Success            : %u\n", kind.accepted)
+        .Add("Fail               : %u\n\n", kind.refused);
+}
+
+/// The kinds of one interface; a page goes on with a kind.
+void ARP_MNT_SendQueueInfoOnePara(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const ARP_IFNET *ifnet)
+{
+    if (query->uiIndex == 0) {
+        page.Add("IfIndex        : %u\n-----------------------------------\n\n", ifnet->IfIndex);
+    }
+    if (!ifnet->sndQueue) {
+        return;
+    }
+    uint32_t next = query->uiIndex;
+    while (next < std::size(ifnet->sndQueue->kinds) && page.Room() >= ITEM_TEXT) {
+        ARP_MNT_ComposeSendQueueInfo(page, ifnet->sndQueue->kinds[next++]);
+    }
+    if (next < std::size(ifnet->sndQueue->kinds)) {
+        query->uiStep = next - query->uiIndex;
+        query->uiEnd = 0;
+    }
+}
+
+/// The packets of one kind; a page goes on with a packet.
+void ARP_MNT_SendQueueInfoTwoPara(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const ARP_PKT_SND_SUBQUEUE &kind)
+{
+    if (query->uiIndex == 0) {
+        ARP_MNT_ComposeSendQueueInfo(page, kind);
+    }
+    uint32_t next = 0;
+    for (const ARP_PKT_SND_NODE &node : ARP_LIST_Each<&ARP_PKT_SND_NODE::link>(kind.packets)) {
+        if (next >= query->uiIndex) {
+            if (page.Room() < ITEM_TEXT) {
+                query->uiStep = next - query->uiIndex;
+                query->uiEnd = 0;
+                return;
+            }
+            page.Add("IfIndex    : %u\n", node.info.uiIfIndex)
+                .Add("SrcIp      : %s\n", ARP_IpText(node.packet.uiSrcIp).text)
+                .Add("DstIp      : %s\n", ARP_IpText(node.packet.uiDstIp).text)
+                .Add("NextPeVid  : %u\n", node.position.nextPeVid)
+                .Add("NextCeVid  : %u\n\n", node.position.nextCeVid);
+        }
+        next++;
+    }
+}
+
+bool IsClear(const char *argument)
+{
+    return std::strcmp(argument, "CLEAR") == 0;
+}
+
+}  // namespace
+
+uint32_t ARP_MNT_SendQueueInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    const char *first = query->uiArgc > 0 ? query->apcArgs[0] : nullptr;
+    const char *second = query->uiArgc > 1 ? query->apcArgs[1] : nullptr;
+    if (!first) {
+        ARP_MNT_SendQueueInfoNoPara(page, query, ctx);
+        return 0;
+    }
+    if (!second && IsClear(first)) {
+        for (ARP_IFNET &ifnet : ARP_LIST_Each<&ARP_IFNET::sndQueueLink>(ctx->sendQueue->active)) {
+            ARP_PKT_SND_ClearStatistic(ifnet.sndQueue);
+        }
+        return 0;
+    }
+    uint32_t ifIndex;
+    const ARP_IFNET *ifnet =
+        query->uiArgc <= 2 && DUX_StrToUint32(first, &ifIndex) == 0 ? ARP_IFNET_GetIfByIfIndex(ifIndex, ctx) : nullptr;
+    const auto *kind = second
+                           ? std::ranges::find_if(g_astArpPktSndQueueAttr,
+                                                  [&](const auto &row) { return std::strcmp(row.name, second) == 0; })
+                           : std::end(g_astArpPktSndQueueAttr);
+    const bool isKind = kind != std::end(g_astArpPktSndQueueAttr);
+    if (!ifnet || (second && !isKind && !IsClear(second))) {
+        ARP_MNT_ComposeHelpInfo(page);
+    } else if (!second) {
+        ARP_MNT_SendQueueInfoOnePara(page, query, ifnet);
+    } else if (!isKind) {
+        ARP_PKT_SND_ClearStatistic(ifnet->sndQueue);
+    } else if (ifnet->sndQueue) {
+        ARP_MNT_SendQueueInfoTwoPara(page, query, ifnet->sndQueue->kinds[kind - g_astArpPktSndQueueAttr]);
+    }
+    return 0;
+}
