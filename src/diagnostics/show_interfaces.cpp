@@ -7,7 +7,7 @@
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "interface/interface_limits.h"
 #include "protocol/arp_bas_miss.h"
-#include "protocol/arp_cor_pkt_send.h"
+#include "interface/arp_bas_ifnet_cfg.h"
 
 namespace {
 

@@ -13,7 +13,6 @@
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol.h"
 #include "protocol/arp_cor_protocol_packet.h"
-#include "protocol/own_packets.h"
 #include "protocol/sightings.h"
 #include "security/arp_bas_arp_link.h"
 #include "security/arp_bas_sec_suppresser.h"

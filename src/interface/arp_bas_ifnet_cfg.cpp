@@ -11,7 +11,6 @@
 #include "frame/arp_bas_partner.h"
 #include "frame/interface_registration.h"
 #include "frame/memory.h"
-#include "frame/wire.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
@@ -35,6 +34,7 @@
 #include "table/removal_causes.h"
 #include "table/reset.h"
 #include "table/validity.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -241,6 +241,18 @@ uint32_t SetCustomerEdge(ARP_IFNET *ifnet, uint32_t localIp, const ARP_MAC &loca
     ce->word = word;
     FreeUnusedCe(ifnet, ctx);
     return 0;
+}
+
+void SetHwmc(HostReader record, uint8_t value, ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    const uint32_t ifIndex = record.U32(0);
+    if (ifIndex == 0) {
+        if (vr) {
+            vr->HWMCEnable = value;
+        }
+    } else if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
+        ifnet->HWMCFlag = value;
+    }
 }
 
 }  // namespace
@@ -638,4 +650,28 @@ uint32_t ARP_SH_CFG_Clear_LagMemAttri(ARP_COMP_CB *ctx, const uint8_t *record, c
         ifnet->TblDelMode = 0;
     }
     return 0;
+}
+
+uint32_t ARP_SH_CFG_Create_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 9);
+    SetHwmc(told, told.U8(8), told.U32(0) == 0 ? ARP_VR_SearchOrCreateVrNode(told.U32(4), ctx) : nullptr, ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_Delete_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader told(record, 9);
+    SetHwmc(told, 0, ARP_VR_GetVrNode(told.U32(4), ctx), ctx);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_IFNET_CheckIfHWMCEnableFlag(uint32_t ifIndex, ARP_COMP_CB *ctx)
+{
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (!ifnet || ifnet->HWMCFlag != 0) {
+        return ifnet && ifnet->HWMCFlag == 1;
+    }
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(ifnet->VrIndex, ctx);
+    return vr && vr->HWMCEnable == 1;
 }

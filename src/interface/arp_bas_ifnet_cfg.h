@@ -31,3 +31,8 @@ uint32_t ARP_SH_CFG_Create_Nvo3Cfg(ARP_COMP_CB *ctx, const uint8_t *record, cons
 uint32_t ARP_SH_CFG_Delete_Nvo3Cfg(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Create_CollectHost(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Delete_CollectHost(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Create_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+uint32_t ARP_SH_CFG_Delete_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+
+/// 1 when the hardware copies a packet into the interface's VLANs.
+uint32_t ARP_IFNET_CheckIfHWMCEnableFlag(uint32_t ifIndex, ARP_COMP_CB *ctx);

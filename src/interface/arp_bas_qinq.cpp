@@ -7,19 +7,16 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_common.h"
 #include "frame/jobs.h"
-#include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
-#include "overlay/arp_bas_table_nvo3.h"
 #include "protocol/arp_bas_packet.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
-#include "table/arp_bas_vr.h"
 #include "table/validity.h"
 #include "table/walk.h"
 
@@ -407,28 +404,6 @@ void ARP_QINQ_LinkTable2EumCache(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (ARP_IFNET_ReportsHosts(ifnet)) {
         ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { ARP_QINQ_LinkEntry2EumCache(ifnet, entry, ctx); });
-    }
-}
-
-void ARP_LinkL2BdSuppTbl2VstmCache(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
-{
-    if (!(bd->BdAttr & ARP_BD_L2_PROXY) || bd->collectHostEnable != 1) {
-        return;
-    }
-    for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
-        host.withdrawMark = 0;
-        if (host.ucIsL2Local == 1) {
-            ARP_TABLE_LinkSuppTbl2WaitList(&host, 0, ctx);
-        }
-    }
-}
-
-void ARP_LinkAllL2BdSuppTbl2VstmCache(ARP_COMP_CB *ctx)
-{
-    for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
-        for (ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr.bds)) {
-            ARP_LinkL2BdSuppTbl2VstmCache(&bd, ctx);
-        }
     }
 }
 

@@ -1,10 +1,10 @@
 #pragma once
 
-// Reports of hosts to user management, which says whether each may stay. The session with it is in access/arp_bas_eum.
+// Reports hosts to user management, which says whether each may stay; the name is from when only hosts of QinQ
+// interfaces were reported. The session with user management is in access/arp_bas_eum.
 
 #include "frame/wire.h"
 
-struct ARP_BD_NODE;
 struct ARP_BUFF_TBL;
 struct ARP_IFNET;
 struct ARP_MSG_CACHE;
@@ -30,10 +30,8 @@ uint32_t ARP_QINQ_IsAllAnswered(uint32_t pid, ARP_COMP_CB *ctx);
 /// Queues an entry for user management when it is one to report; 0 otherwise.
 uint32_t ARP_QINQ_LinkEntry2EumCache(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// Queues an interface's entries for user management, and hosts of bridge domains for the host-route service.
+/// Queues an interface's entries for user management.
 void ARP_QINQ_LinkTable2EumCache(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-void ARP_LinkL2BdSuppTbl2VstmCache(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
-void ARP_LinkAllL2BdSuppTbl2VstmCache(ARP_COMP_CB *ctx);
 
 /// 1 when the entry may be told to services: a static one must hold and be reachable.
 uint32_t ARP_QINQ_StaticTblCheck(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);

@@ -28,7 +28,6 @@
 #include "overlay/arp_bas_bd.h"
 #include "overlay/domain_hosts_query.h"
 #include "overlay/domain_members.h"
-#include "protocol/arp_cor_pkt_send.h"
 #include "protocol/duplicate_macs.h"
 #include "security/arp_bas_arp_link.h"
 #include "security/arp_bas_detect.h"

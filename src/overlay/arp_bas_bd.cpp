@@ -10,7 +10,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_pv.h"
-#include "interface/arp_bas_qinq.h"
 #include "interface/arp_bas_vlan.h"
 #include "management/setting_classes.h"
 #include "overlay/arp_bas_evpn_vstm.h"

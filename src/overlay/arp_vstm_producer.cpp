@@ -15,11 +15,11 @@
 #include "overlay/arp_bas_vstm_msg.h"
 #include "overlay/arp_vstm_producer_fsm.h"
 #include "overlay/arp_vstm_producer_msg.h"
-#include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/entry_data.h"
 #include "table/validity.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -235,5 +235,27 @@ void ARP_MNT_Pri_GetVstmProducer(ARP_TextWriter &page, ARP_COMP_CB *ctx)
         .Add("===================show message statistics================\r\n");
     for (size_t i = 0; i < ARP_VSTM_P_COUNTS; i++) {
         page.Add("   %-38s = %u\r\n", COUNTER_NAMES[i], producer.messages[i]);
+    }
+}
+
+void ARP_LinkL2BdSuppTbl2VstmCache(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+{
+    if (!(bd->BdAttr & ARP_BD_L2_PROXY) || bd->collectHostEnable != 1) {
+        return;
+    }
+    for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
+        host.withdrawMark = 0;
+        if (host.ucIsL2Local == 1) {
+            ARP_TABLE_LinkSuppTbl2WaitList(&host, 0, ctx);
+        }
+    }
+}
+
+void ARP_LinkAllL2BdSuppTbl2VstmCache(ARP_COMP_CB *ctx)
+{
+    for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        for (ARP_BD_NODE &bd : ARP_RBT_Each<&ARP_BD_NODE::node>(vr.bds)) {
+            ARP_LinkL2BdSuppTbl2VstmCache(&bd, ctx);
+        }
     }
 }

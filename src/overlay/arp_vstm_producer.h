@@ -83,3 +83,7 @@ void ARP_P_VSTM_NotifyVstmDelete(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
 
 /// Shows where the producer stands and what it counted.
 void ARP_MNT_Pri_GetVstmProducer(ARP_TextWriter &page, ARP_COMP_CB *ctx);
+
+/// Queue the local hosts of a bridge domain for the service where it collects them, and those of all domains.
+void ARP_LinkL2BdSuppTbl2VstmCache(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
+void ARP_LinkAllL2BdSuppTbl2VstmCache(ARP_COMP_CB *ctx);

@@ -7,7 +7,6 @@
 #include "frame/jobs.h"
 #include "frame/text.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_qinq.h"
 #include "overlay/arp_bas_vstm_msg.h"
 #include "overlay/arp_vstm_producer_msg.h"
 

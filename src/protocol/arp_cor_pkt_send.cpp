@@ -18,6 +18,7 @@
 #include "security/arp_bas_arp_link.h"
 #include "security/strict_learning.h"
 #include "table/arp_bas_vr.h"
+#include "interface/arp_bas_ifnet_cfg.h"
 
 namespace {
 
@@ -357,18 +358,6 @@ uint32_t SendRound(ARP_PKT_SND_PRIORITY priority, uint32_t packets, int64_t &fra
     return packets;
 }
 
-void SetHwmc(HostReader record, uint8_t value, ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
-{
-    const uint32_t ifIndex = record.U32(0);
-    if (ifIndex == 0) {
-        if (vr) {
-            vr->HWMCEnable = value;
-        }
-    } else if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
-        ifnet->HWMCFlag = value;
-    }
-}
-
 }  // namespace
 
 uint32_t ARP_PKT_SND_Init(ARP_COMP_CB *ctx)
@@ -454,28 +443,4 @@ void ARP_PKT_SND_DelIfFromSndQueue(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
     ARP_LIST_Remove(ctx->sendQueue->active, ifnet->sndQueueLink);
     ARP_Free(ifnet->sndQueue);
-}
-
-uint32_t ARP_IFNET_CheckIfHWMCEnableFlag(uint32_t ifIndex, ARP_COMP_CB *ctx)
-{
-    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    if (!ifnet || ifnet->HWMCFlag != 0) {
-        return ifnet && ifnet->HWMCFlag == 1;
-    }
-    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(ifnet->VrIndex, ctx);
-    return vr && vr->HWMCEnable == 1;
-}
-
-uint32_t ARP_SH_CFG_Create_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
-{
-    HostReader told(record, 9);
-    SetHwmc(told, told.U8(8), told.U32(0) == 0 ? ARP_VR_SearchOrCreateVrNode(told.U32(4), ctx) : nullptr, ctx);
-    return ARP_RESULT_OK;
-}
-
-uint32_t ARP_SH_CFG_Delete_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
-{
-    HostReader told(record, 9);
-    SetHwmc(told, 0, ARP_VR_GetVrNode(told.U32(4), ctx), ctx);
-    return ARP_RESULT_OK;
 }

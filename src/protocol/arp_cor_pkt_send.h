@@ -46,8 +46,3 @@ uint32_t ARP_PKT_SND_TimeOut(ARP_COMP_CB *ctx);
 
 /// Drops the interface's queue with all that waits in it.
 void ARP_PKT_SND_DelIfFromSndQueue(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-
-/// 1 when the hardware copies a packet into the interface's VLANs.
-uint32_t ARP_IFNET_CheckIfHWMCEnableFlag(uint32_t ifIndex, ARP_COMP_CB *ctx);
-uint32_t ARP_SH_CFG_Create_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
-uint32_t ARP_SH_CFG_Delete_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -22,7 +22,6 @@
 #include "protocol/arp_cor_protocol_func.h"
 #include "protocol/duplicate_macs.h"
 #include "protocol/learning.h"
-#include "protocol/own_packets.h"
 #include "security/arp_bas_arp_link.h"
 #include "security/arp_bas_detect.h"
 #include "security/arp_bas_evn.h"
@@ -37,6 +36,7 @@
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
+#include "security/arp_bas_sec_suppresser.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// The rate suppression of received packets, and the packets that the component sends of its own accord.
+// The packets that the component sends of its own accord: requests, replies and announcements.
 
 #include "frame/types.h"
 
@@ -9,15 +9,6 @@ struct ARP_IF_POLICY;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 struct ARP_TBL_ENTRY;
-
-/// 1 when rate suppression applies to the packet, and then its verdict: ARP_SUPP_SUPPRESS or ARP_SUPP_PASS.
-uint32_t ARP_PROTOCOL_PRI_IsNeedToSuppress(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-uint32_t ARP_PROTOCOL_PRI_SecSuppressArpPkt(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
-                                            ARP_COMP_CB *ctx);
-
-/// 0, or ARP_DROP_SPEED_LIMIT when the verdict on the packet that is being handled drops it; then it is counted too.
-uint32_t ARP_PROTOCOL_PRI_CheckCurrSecSuppress(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
-                                               ARP_COMP_CB *ctx);
 
 /// Asks for an address on the link's interface: broadcast, or to the link's destination MAC. 0: sent or queued.
 uint32_t ARP_PROTOCOL_PUB_SendRequestPkt(uint32_t targetIp, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);

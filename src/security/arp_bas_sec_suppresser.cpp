@@ -15,6 +15,16 @@
 #include "management/arp_bas_cfg.h"
 #include "statistics/arp_bas_log.h"
 #include "table/arp_bas_vr.h"
+#include "diagnostics/arp_bas_pads.h"
+#include "diagnostics/arp_bas_pads_diag.h"
+#include "diagnostics/drop_codes.h"
+#include "protocol/arp_bas_packet.h"
+#include "protocol/arp_cor_protocol.h"
+#include "statistics/arp_bas_stat.h"
+#include "statistics/arp_stat_drop.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_table.h"
+#include "table/lifetime.h"
 
 /// A configured network and its limit.
 struct ARP_SEC_SUPP_MASK_RULE {
@@ -378,6 +388,37 @@ void ARP_SEC_SUPP_ReleaseConflicSuppObj(const ARP_SEC_SUPP_DATA &data, const ARP
         });
 }
 
+/// The source that a rate is kept for: its bytes, then zeros.
+struct SuppressionKey {
+    uint8_t bytes[sizeof ARP_SEC_SUPP_RULE::key] = {};
+
+    SuppressionKey() = default;
+
+    template <class Source>
+    SuppressionKey(const Source &source)
+    {
+        static_assert(sizeof source <= sizeof bytes);
+        std::memcpy(bytes, &source, sizeof source);
+    }
+};
+
+/// Whether the packet answers a probe of ours: those of short-lived entries come too often for the usual rates.
+bool AnswersShortProbe(const ARP_PKT_HDR *packet, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (packet->usOpCode != ARP_OP_REPLY || ARP_PKT_IsGratuitous(packet)) {
+        return false;
+    }
+    ARP_IF_DETECT_INFO detect;
+    ARP_IFNET_GetIfDetectInfo(ifnet, &detect, ctx);
+    if (!ARP_ENTRY_IsShortLife(detect.ArpExpireTime)) {
+        return false;
+    }
+    const ARP_TBL_KEY key{packet->uiSrcIp, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_DYNAMIC};
+    const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableByIf(&key, ifnet, ctx);
+    return entry && (entry->TblControlFlag & ARP_TBL_CONTROL_SHORT) &&
+           ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx);
+}
+
 }  // namespace
 
 uint32_t ARP_SEC_SUPP_Init(ARP_COMP_CB *ctx)
@@ -532,4 +573,66 @@ uint32_t ARP_SEC_SUPP_SetSuppValBySpecifyKey(const ARP_SEC_SUPP_RULE *rule, uint
         return ARP_RESULT_FAIL;
     }
     return ARP_SEC_SUPP_AddObjToList(*data, source, ctx) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+}
+
+uint32_t ARP_PROTOCOL_PRI_IsNeedToSuppress(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ctx->spec->shortExpireMode == 0 || !AnswersShortProbe(packet, ifnet, ctx)) {
+        return 1;
+    }
+    ARP_Debug_EventText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx,
+                        "Process Speed Limit. Current ARP packet doesn't need to suppress, if: %u SrcIp: %s, DstIp: %s",
+                        ifnet->IfIndex, ARP_IpText(packet->uiSrcIp).text, ARP_IpText(packet->uiDstIp).text);
+    return 0;
+}
+
+uint32_t ARP_PROTOCOL_PRI_SecSuppressArpPkt(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
+                                            ARP_COMP_CB *ctx)
+{
+    if (!ARP_SEC_SUPP_IsInForce(ifnet->VrIndex, ARP_SUPP_FOR_PACKETS, ctx)) {
+        return ARP_SUPP_PASS;
+    }
+    ARP_SEC_SUPP_RULE rule{.suppFor = ARP_SUPP_FOR_PACKETS,
+                           .vrId = ifnet->VrIndex,
+                           .ifIndex = ifnet->IfIndex,
+                           .vrfIndex = ifnet->VrfIndex};
+    const struct {
+        ARP_SUPP_BY by;
+        SuppressionKey key;
+    } sources[] = {
+        {ARP_SUPP_BY_GLOBAL, {}},
+        {ARP_SUPP_BY_SRC_IP, packet->uiSrcIp},
+        {ARP_SUPP_BY_DST_IP, packet->uiDstIp},
+        {ARP_SUPP_BY_SRC_MAC, packet->aucSrcMac},
+        {ARP_SUPP_BY_VLAN, link->usPeVid},
+        {ARP_SUPP_BY_BD, ARP_LINK_Domain(link)},
+    };
+    for (const auto &source : sources) {
+        if (source.by == ARP_SUPP_BY_BD && ARP_LINK_Domain(link) == 0) {
+            break;
+        }
+        rule.suppBy = source.by;
+        std::memcpy(rule.key, source.key.bytes, sizeof rule.key);
+        uint32_t verdict = ARP_SUPP_PASS;
+        ARP_SEC_SUPP_ProcSpeedLimit(&rule, &verdict, packet->uiSrcIp, packet->uiDstIp, 1, ctx);
+        if (verdict != ARP_SUPP_PASS) {
+            return verdict;
+        }
+    }
+    return ARP_SUPP_PASS;
+}
+
+uint32_t ARP_PROTOCOL_PRI_CheckCurrSecSuppress(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
+                                               ARP_COMP_CB *ctx)
+{
+    if (ctx->protocol->CurSuppVerdict != ARP_SUPP_SUPPRESS) {
+        return 0;
+    }
+    ARP_STAT_PKT_DROP_Stat(packet, ifnet, ifnet->VrIndex, ARP_DROP_STAT_SUPPRESSION, ctx);
+    ARP_STAT_PKT_SUPP_Stat(packet, ifnet->IfIndex, ifnet->VrIndex, ctx);
+    ARP_Debug_Out(ARP_DROP_SPEED_LIMIT, packet, link, ARP_IFNET_GetPktStat(ifnet, ctx), ctx);
+    ARP_PADS_BuildExcpNode(ARP_EXCP_PACKET_SUPRESS, ARP_PADS_START, {ifnet->IfIndex, packet->uiSrcIp, packet->uiDstIp},
+                           ctx);
+    ARP_PADS_AddDiagInfo(link->uiIfIndex, packet->uiSrcIp, link->uiWorkIfIndex, ARP_DIAG_SUPPRESSED, ctx);
+    return ARP_DROP_SPEED_LIMIT;
 }

@@ -7,6 +7,8 @@
 #include "frame/types.h"
 
 struct ARP_IFNET;
+struct ARP_LINK_INFO;
+struct ARP_PKT_HDR;
 struct ARP_SEC_SUPP_MASK_TABLE;
 
 enum ARP_SUPP_FOR : uint8_t { ARP_SUPP_FOR_PACKETS = 1, ARP_SUPP_FOR_MISS = 2 };
@@ -94,3 +96,12 @@ uint32_t ARP_SEC_SUPP_SetSuppValBySlot(uint32_t suppFor, uint32_t suppBy, uint32
 
 /// Sets the limit of the one source that the rule names; 0 takes it away.
 uint32_t ARP_SEC_SUPP_SetSuppValBySpecifyKey(const ARP_SEC_SUPP_RULE *rule, uint32_t limit, ARP_COMP_CB *ctx);
+
+/// 1 when rate suppression applies to the packet, and then its verdict: ARP_SUPP_SUPPRESS or ARP_SUPP_PASS.
+uint32_t ARP_PROTOCOL_PRI_IsNeedToSuppress(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+uint32_t ARP_PROTOCOL_PRI_SecSuppressArpPkt(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
+                                            ARP_COMP_CB *ctx);
+
+/// 0, or ARP_DROP_SPEED_LIMIT when the verdict on the packet that is being handled drops it; then it is counted too.
+uint32_t ARP_PROTOCOL_PRI_CheckCurrSecSuppress(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
+                                               ARP_COMP_CB *ctx);
