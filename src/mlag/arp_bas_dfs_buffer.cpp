@@ -39,11 +39,6 @@ bool ARP_DFS_CheckSyncScene(const ARP_DFS_CB *dfs, const ARP_IFNET *ifnet, const
                                                : !(entry->Source & ARP_TBL_SOURCE_PEER);
 }
 
-bool IsPeerLink(const ARP_DFS_CB *dfs, uint32_t port)
-{
-    return port != 0 && port == dfs->PeerLinkIfIndex;
-}
-
 bool ARP_DFS_BUBBER_BackupConditonCheck(const ARP_DFS_CB *dfs, const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry,
                                         bool isDeletion, ARP_COMP_CB *ctx)
 {
@@ -56,8 +51,8 @@ bool ARP_DFS_BUBBER_BackupConditonCheck(const ARP_DFS_CB *dfs, const ARP_IFNET *
     if (isDeletion) {
         return true;
     }
-    const bool isFromPeerLink = IsPeerLink(dfs, entry->WorkIfIndex) ||
-                                (ifnet->IfPhyType == ARP_IF_VBDIF && IsPeerLink(dfs, entry->uiWorkMainIfIndex));
+    const bool isFromPeerLink = ARP_DFS_IsPeerLink(dfs, entry->WorkIfIndex) ||
+                                (ifnet->IfPhyType == ARP_IF_VBDIF && ARP_DFS_IsPeerLink(dfs, entry->uiWorkMainIfIndex));
     return !isFromPeerLink && ARP_DFS_CheckSyncScene(dfs, ifnet, entry, ctx);
 }
 

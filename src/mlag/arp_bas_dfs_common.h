@@ -54,5 +54,11 @@ inline void ARP_DFS_MsgStatistic(ARP_DFS_CB *dfs, ARP_DFS_COUNT index)
     dfs->MsgStat[index]++;
 }
 
+/// The port leads to the M-LAG peer.
+inline bool ARP_DFS_IsPeerLink(const ARP_DFS_CB *dfs, uint32_t port)
+{
+    return port != 0 && port == dfs->PeerLinkIfIndex;
+}
+
 /// Writes a text for those who debug the VR and into the black box.
 [[gnu::format(printf, 3, 4)]] void ARP_DFS_Note(uint32_t vrId, ARP_COMP_CB *ctx, const char *format, ...);

@@ -1,15 +1,11 @@
 #include "mlag/arp_bas_dfs_rcv_tbl.h"
 
 #include <algorithm>
-#include <iterator>
 
-#include "backup/arp_cor_ha.h"
-#include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
-#include "interface/arp_bas_qinq_ifnet.h"
 #include "interface/arp_bas_vlan.h"
 #include "management/arp_bas_cfg.h"
 #include "mlag/arp_bas_dfs_common.h"
@@ -18,6 +14,8 @@
 #include "mlag/arp_dfs_active_rcv.h"
 #include "mlag/arp_dfs_tbl_vxlan.h"
 #include "mlag/link_failover.h"
+#include "mlag/peer_records.h"
+#include "mlag/returned_records.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "protocol/arp_bas_msg_snd.h"
@@ -32,46 +30,11 @@
 #include "table/arp_bas_table_update.h"
 #include "table/entry_timers.h"
 #include "table/lifetime.h"
-#include "table/walk.h"
 
 namespace {
 
-constexpr size_t DELETE_RECORD = 32;
 constexpr uint8_t FROM_SYNC = ARP_DFS_SYNC_PERIODIC | ARP_DFS_SYNC_ACTION;  // older than any change of its own
 constexpr uint8_t TIMEOUT_WITHDRAWN = 30;                                   // the peer has no such entry any more
-
-/// Begins and ends of batches come in rows, one record for each M-LAG. What they mean for entries is done once for all
-/// M-LAGs of a row: the table may be long.
-struct Row {
-    void (*finish)(ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx);
-    uint32_t vrId;
-};
-
-/// A record of the peer, or one of ours that it returns.
-struct Told {
-    ARP_DFS_CB *dfs;
-    WireReader record;
-    uint32_t number;  // of the message that carried ours
-    ARP_COMP_CB *ctx;
-    Row *row;
-
-    uint32_t U32(size_t at) const
-    {
-        return WireReader(record).U32(at);
-    }
-};
-
-#define Debug(told, tag, ...) ARP_Debug_ProcessVrText(nullptr, (told).dfs->VrIndex, 0, tag, (told).ctx, __VA_ARGS__)
-
-bool ARP_DFS_CheckChannelTlvLen(const Told &told, size_t length)
-{
-    if (told.record.Length() == length) {
-        return true;
-    }
-    ARP_MNT_BB_AddText(told.ctx->CompCid, told.ctx, "Channel tlv len error. [type:%u len:%zu]",
-                       WireReader(told.record).U16(0), told.record.Length());
-    return false;
-}
 
 // ---- an entry of the peer
 
@@ -82,25 +45,8 @@ uint32_t DecodeSyncType(uint8_t type)
            (type & ARP_DFS_TYPE_FROM_PEER ? ARP_DFS_SYNC_FROM_PEER : 0);
 }
 
-/// Reads an added entry, or a deleted one, which has no MAC.
-ARP_DFS_RCV_TBL Translate(WireReader record, bool isDeletion)
-{
-    const size_t atType = isDeletion ? 28 : 34;
-    return {.MlagId = record.U32(4),
-            .DfsGroupId = record.U32(8),
-            .IfIndex = record.U32(12),
-            .IpAddr = record.U32(16),
-            .CeVid = record.U16(20),
-            .PeVid = record.U16(22),
-            .BdId = record.U32(24),
-            .mac = isDeletion ? ARP_MAC{} : record.Mac(28),
-            .type = record.U8(atType),
-            .BdType = record.U8(atType + 1),
-            .tunnel = {}};
-}
-
 /// The interface here on which an entry of the peer belongs, with the bridge domain as it is known here; or null.
-ARP_IFNET *FindPlace(const Told &told, ARP_DFS_RCV_TBL *received, const char *tag)
+ARP_IFNET *FindPlace(const ARP_DFS_TOLD &told, ARP_DFS_RCV_TBL *received, const char *tag)
 {
     const uint32_t vrId = told.dfs->VrIndex;
     if (!ARP_DFS_GetBridgeIdInVniMode(vrId, received->BdType, &received->BdId, told.ctx)) {
@@ -108,18 +54,13 @@ ARP_IFNET *FindPlace(const Told &told, ARP_DFS_RCV_TBL *received, const char *ta
     }
     ARP_IFNET *ifnet = ARP_DFS_GetIfFromBackupData(vrId, received->BdType, received->BdId, told.ctx);
     if (!ifnet) {
-        Debug(told, tag, "Can not find if. bdType:%u bdId:%u", received->BdType, received->BdId);
+        ARP_DFS_DebugRecord(told, tag, "Can not find if. bdType:%u bdId:%u", received->BdType, received->BdId);
     }
     return ifnet;
 }
 
-bool IsPeerLink(const ARP_DFS_CB *dfs, uint32_t port)
-{
-    return port != 0 && port == dfs->PeerLinkIfIndex;
-}
-
 /// Fills what the table learns. False when the host can't be reached from here.
-bool ARP_DFS_FillArpTblData(const Told &told, const ARP_IFNET *ifnet, const ARP_DFS_RCV_TBL *received,
+bool ARP_DFS_FillArpTblData(const ARP_DFS_TOLD &told, const ARP_IFNET *ifnet, const ARP_DFS_RCV_TBL *received,
                             ARP_TBL_DATA *data)
 {
     constexpr char TAG[] = "DFS_FillArpTblData";
@@ -147,14 +88,14 @@ bool ARP_DFS_FillArpTblData(const Told &told, const ARP_IFNET *ifnet, const ARP_
     }
     const uint32_t port = ARP_DFS_GetWorkIfIndex(dfs->VrIndex, received, ctx);
     if (port == 0) {
-        Debug(told, TAG, "Can not find workif.");
+        ARP_DFS_DebugRecord(told, TAG, "Can not find workif.");
         return false;
     }
     data->WorkIfIndex = data->uiWorkMainIfIndex = port;
-    if (IsPeerLink(dfs, port)) {
+    if (ARP_DFS_IsPeerLink(dfs, port)) {
         const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(dfs->MlagTree, received->MlagId);
         if (dfs->DfsStatus != 1 || (mlag && mlag->LocalLinkState != 1 && mlag->PeerLinkState != 1)) {
-            Debug(told, TAG, "Can not set peerlink because all down.");
+            ARP_DFS_DebugRecord(told, TAG, "Can not set peerlink because all down.");
             return false;
         }
         if (isDomain) {
@@ -169,20 +110,21 @@ bool ARP_DFS_FillArpTblData(const Told &told, const ARP_IFNET *ifnet, const ARP_
 
 /// True when what the peer tells without a change of its own is older than what we know: a change of ours is on its way
 /// there, or the host is being asked.
-bool IsOutdated(const Told &told, const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, const ARP_DFS_RCV_TBL *received,
-                uint8_t syncFlags)
+bool IsOutdated(const ARP_DFS_TOLD &told, const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry,
+                const ARP_DFS_RCV_TBL *received, uint8_t syncFlags)
 {
     constexpr char TAG[] = "DFS_UpdBackupData";
     const ARP_DFS_BUFFER_NODE *pending =
         ARP_DFS_BUFFER_TREE::Find(told.dfs->BackupTree, {ifnet->IfIndex, received->IpAddr});
     if (!entry) {
         if (pending) {
-            Debug(told, TAG, "Proc add backup tbl, nothing to do, syncType[%u], oper[%u]", syncFlags, pending->OpType);
+            ARP_DFS_DebugRecord(told, TAG, "Proc add backup tbl, nothing to do, syncType[%u], oper[%u]", syncFlags,
+                                pending->OpType);
         }
         return pending != nullptr;
     }
     if (pending && !(pending->SyncType & FROM_SYNC)) {
-        Debug(told, TAG, "Proc update backup tbl, nothing to do, syncType[%u]", syncFlags);
+        ARP_DFS_DebugRecord(told, TAG, "Proc update backup tbl, nothing to do, syncType[%u]", syncFlags);
         return true;
     }
     return entry->DelFlag == 1 || entry->AskTimes != 0;
@@ -249,22 +191,24 @@ bool ARP_DFS_NeedDetect(const ARP_DFS_CB *dfs, const ARP_TBL_ENTRY *entry, const
     if (ARP_ENTRY_IsIncomplete(entry)) {
         return false;
     }
-    const bool isOverPeerLink = IsPeerLink(dfs, entry->WorkIfIndex);
+    const bool isOverPeerLink = ARP_DFS_IsPeerLink(dfs, entry->WorkIfIndex);
     const bool differs = entry->MacAddr != data.MacAddr || entry->WorkIfIndex != data.WorkIfIndex;
-    if (differs && !isOverPeerLink && !IsPeerLink(dfs, data.WorkIfIndex)) {
+    if (differs && !isOverPeerLink && !ARP_DFS_IsPeerLink(dfs, data.WorkIfIndex)) {
         return true;
     }
-    return (data.Source & ARP_TBL_SOURCE_PEER_IF) && !isOverPeerLink && !IsPeerLink(dfs, entry->uiWorkMainIfIndex);
+    return (data.Source & ARP_TBL_SOURCE_PEER_IF) && !isOverPeerLink &&
+           !ARP_DFS_IsPeerLink(dfs, entry->uiWorkMainIfIndex);
 }
 
-void ARP_DFS_ProcBackupTblUpd(const Told &told, ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA &data)
+void ARP_DFS_ProcBackupTblUpd(const ARP_DFS_TOLD &told, ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet,
+                              const ARP_TBL_DATA &data)
 {
     ARP_COMP_CB *ctx = told.ctx;
     const ARP_TBL_KEY key = entry->key;
     ARP_DFS_DealAlarm(entry, data, ctx);
     if (key.ArpType != ARP_TBL_TYPE_DYNAMIC && key.ArpType != ARP_TBL_TYPE_RD) {
-        Debug(told, "DFS_UpdBackupData", "Discard dfs backup Entry, becase the arp type is not match(arpType = %u).",
-              key.ArpType);
+        ARP_DFS_DebugRecord(told, "DFS_UpdBackupData",
+                            "Discard dfs backup Entry, becase the arp type is not match(arpType = %u).", key.ArpType);
         return;
     }
     const bool needsDetection = ARP_DFS_NeedDetect(told.dfs, entry, data);
@@ -283,7 +227,7 @@ void ARP_DFS_ProcBackupTblUpd(const Told &told, ARP_TBL_ENTRY *entry, ARP_IFNET 
     }
 }
 
-void LearnFromPeer(const Told &told, ARP_TBL_KEY key, ARP_IFNET *ifnet, const ARP_TBL_DATA &data)
+void LearnFromPeer(const ARP_DFS_TOLD &told, ARP_TBL_KEY key, ARP_IFNET *ifnet, const ARP_TBL_DATA &data)
 {
     key.ArpType = ARP_TBL_TYPE_DYNAMIC;
     key.CplxType |= ARP_TBL_CPLX_HEARD;
@@ -296,7 +240,7 @@ void LearnFromPeer(const Told &told, ARP_TBL_KEY key, ARP_IFNET *ifnet, const AR
     }
 }
 
-void ARP_DFS_UpdArpTable(const Told &told, ARP_IFNET *ifnet, const ARP_DFS_RCV_TBL *received)
+void ARP_DFS_UpdArpTable(const ARP_DFS_TOLD &told, ARP_IFNET *ifnet, const ARP_DFS_RCV_TBL *received)
 {
     ARP_TBL_DATA data;
     if (!ARP_DFS_FillArpTblData(told, ifnet, received, &data)) {
@@ -324,29 +268,29 @@ bool ARP_DFS_CanBackupData(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB 
     return refusal == 0 || (refusal == ARP_DROP_NOT_SAME_NET && ifnet->IpUnnumber == 1);
 }
 
-bool ARP_DFS_UpdBackupData(const Told &told)
+bool ARP_DFS_UpdBackupData(const ARP_DFS_TOLD &told)
 {
     constexpr char TAG[] = "DFS_UpdBackupData";
     const uint32_t vrId = told.dfs->VrIndex;
     if (const auto check = ARP_DFS_RcvTblLenCheck(vrId, told.record, told.ctx); check != ARP_DFS_LENGTH_GOOD) {
         return check == ARP_DFS_LENGTH_SKIP;
     }
-    ARP_DFS_RCV_TBL received = Translate(told.record, false);
+    ARP_DFS_RCV_TBL received = ARP_DFS_ReadEntry(told.record, false);
     ARP_DFS_ExtraDfsTblExtInfo(told.record, &received.tunnel);
     ARP_IFNET *ifnet = FindPlace(told, &received, TAG);
     if (!ifnet) {
         return true;
     }
     if (!ARP_DFS_CanBackupData(ifnet, received.IpAddr, told.ctx)) {
-        Debug(told, TAG, "Can not add backup data. if:%u", ifnet->IfIndex);
+        ARP_DFS_DebugRecord(told, TAG, "Can not add backup data. if:%u", ifnet->IfIndex);
         return true;
     }
-    Debug(told, TAG, "Proc add backup tbl. arpType:%u bdType:%u bdId:%u mlagId:%u peVid:%u ceVid:%u", received.type,
-          received.BdType, received.BdId, received.MlagId, received.PeVid, received.CeVid);
+    ARP_DFS_DebugRecord(told, TAG, "Proc add backup tbl. arpType:%u bdType:%u bdId:%u mlagId:%u peVid:%u ceVid:%u",
+                        received.type, received.BdType, received.BdId, received.MlagId, received.PeVid, received.CeVid);
     if (const ARP_DFS_TUNNEL &tunnel = received.tunnel; tunnel.type != 0) {
-        Debug(told, TAG, "tnlType:%u, tnlSip:%s, tnlDip:%s", tunnel.type,
-              ARP_DFS_TunnelEnd(tunnel.type, tunnel.source).text,
-              ARP_DFS_TunnelEnd(tunnel.type, tunnel.destination).text);
+        ARP_DFS_DebugRecord(told, TAG, "tnlType:%u, tnlSip:%s, tnlDip:%s", tunnel.type,
+                            ARP_DFS_TunnelEnd(tunnel.type, tunnel.source).text,
+                            ARP_DFS_TunnelEnd(tunnel.type, tunnel.destination).text);
     }
     ARP_DFS_UpdArpTable(told, ifnet, &received);
     return true;
@@ -354,7 +298,7 @@ bool ARP_DFS_UpdBackupData(const Told &told)
 
 // ---- an entry that the peer has no more
 
-void ARP_DFS_DelArpTable(const Told &told, ARP_IFNET *ifnet, const ARP_DFS_RCV_TBL &received)
+void ARP_DFS_DelArpTable(const ARP_DFS_TOLD &told, ARP_IFNET *ifnet, const ARP_DFS_RCV_TBL &received)
 {
     ARP_COMP_CB *ctx = told.ctx;
     const ARP_TBL_KEY key = {.IpAddr = received.IpAddr, .VrIndex = ifnet->VrIndex, .VrfIndex = ifnet->VrfIndex};
@@ -376,45 +320,24 @@ void ARP_DFS_DelArpTable(const Told &told, ARP_IFNET *ifnet, const ARP_DFS_RCV_T
     }
 }
 
-bool ARP_DFS_DelBackupData(const Told &told)
+bool ARP_DFS_DelBackupData(const ARP_DFS_TOLD &told)
 {
     constexpr char TAG[] = "DFS_DelBackupData";
-    if (!ARP_DFS_CheckChannelTlvLen(told, DELETE_RECORD)) {
+    if (!ARP_DFS_CheckChannelTlvLen(told, ARP_DFS_DELETE_RECORD)) {
         return false;
     }
-    ARP_DFS_RCV_TBL received = Translate(told.record, true);
+    ARP_DFS_RCV_TBL received = ARP_DFS_ReadEntry(told.record, true);
     ARP_IFNET *ifnet = FindPlace(told, &received, TAG);
     if (ifnet) {
-        Debug(told, TAG, "Proc del backup tbl. bdType:%u bdId:%u mlagId:%u peVid:%u ceVid:%u arpType:%u",
-              received.BdType, received.BdId, received.MlagId, received.PeVid, received.CeVid, received.type);
+        ARP_DFS_DebugRecord(told, TAG, "Proc del backup tbl. bdType:%u bdId:%u mlagId:%u peVid:%u ceVid:%u arpType:%u",
+                            received.BdType, received.BdId, received.MlagId, received.PeVid, received.CeVid,
+                            received.type);
         ARP_DFS_DelArpTable(told, ifnet, received);
     }
     return true;
 }
 
 // ---- a batch of the peer: what it doesn't tell again is asked for
-
-void FinishRow(const Told &told)
-{
-    if (!told.row->finish) {
-        return;
-    }
-    told.row->finish(told.dfs, told.row->vrId, told.ctx);
-    for (ARP_MLAG_ENTRY &mlag : ARP_RBT_Each<&ARP_MLAG_ENTRY::node>(told.dfs->MlagTree)) {
-        mlag.isChosen = false;
-    }
-    *told.row = {};
-}
-
-/// Takes an M-LAG into the row that ends with this step, or begins one.
-void AddToRow(const Told &told, ARP_MLAG_ENTRY *mlag, decltype(Row::finish) finish)
-{
-    if (told.row->finish != finish || told.row->vrId != mlag->VrIndex) {
-        FinishRow(told);
-        *told.row = {finish, mlag->VrIndex};
-    }
-    mlag->isChosen = true;
-}
 
 void MarkEntries(ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx)
 {
@@ -431,235 +354,68 @@ void ExpireMarked(ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx)
     });
 }
 
-bool ARP_DFS_UpdateLocalTblInfoByBatchBegin(const Told &told)
+bool ARP_DFS_UpdateLocalTblInfoByBatchBegin(const ARP_DFS_TOLD &told)
 {
     if (!ARP_DFS_CheckChannelTlvLen(told, ARP_DFS_CONTROL_RECORD)) {
         return false;
     }
     const uint32_t mlagId = told.U32(8);
-    Debug(told, "DFS_UpdateLocalTblInfoByBatchBegin", "ARP recevice batch backup begin. vrId:%u mLagId:%u ",
-          told.dfs->VrIndex, mlagId);
+    ARP_DFS_DebugRecord(told, "DFS_UpdateLocalTblInfoByBatchBegin",
+                        "ARP recevice batch backup begin. vrId:%u mLagId:%u ", told.dfs->VrIndex, mlagId);
     ARP_DFS_MsgStatistic(told.dfs, ARP_DFS_RCV_PUSH_BEGIN);
     if (ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->MlagTree, mlagId)) {
-        AddToRow(told, mlag, MarkEntries);
+        ARP_DFS_AddToRow(told, mlag, MarkEntries);
     }
     return true;
 }
 
-bool ARP_DFS_UpdateLocalTblInfoByBatchEnd(const Told &told)
+bool ARP_DFS_UpdateLocalTblInfoByBatchEnd(const ARP_DFS_TOLD &told)
 {
     if (!ARP_DFS_CheckChannelTlvLen(told, ARP_DFS_CONTROL_RECORD)) {
         return false;
     }
     const uint32_t mlagId = told.U32(8);
-    Debug(told, "DFS_UpdateLocalTblInfoByBatchEnd", "ARP recevice batch backup end. vrId:%u mLagId:%u ",
-          told.dfs->VrIndex, mlagId);
+    ARP_DFS_DebugRecord(told, "DFS_UpdateLocalTblInfoByBatchEnd", "ARP recevice batch backup end. vrId:%u mLagId:%u ",
+                        told.dfs->VrIndex, mlagId);
     ARP_DFS_MsgStatistic(told.dfs, ARP_DFS_RCV_PUSH_END);
     if (ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->MlagTree, mlagId)) {
-        AddToRow(told, mlag, ExpireMarked);
+        ARP_DFS_AddToRow(told, mlag, ExpireMarked);
     }
     return true;
 }
 
 // ---- CPU levels, and requests for the whole table
 
-bool ARP_DFS_UpdCpuLevel(const Told &told)
+bool ARP_DFS_UpdCpuLevel(const ARP_DFS_TOLD &told)
 {
     if (!ARP_DFS_CheckChannelTlvLen(told, ARP_DFS_CONTROL_RECORD)) {
         return false;
     }
     told.dfs->PeerCpuUsage = told.U32(4);
     told.dfs->PeerCpuLevel = WireReader(told.record).U8(8);
-    Debug(told, "DFS_UpdCpuLevel", "Proc upd cpu level. level:%u usage:%u", told.dfs->PeerCpuLevel,
-          told.dfs->PeerCpuUsage);
+    ARP_DFS_DebugRecord(told, "DFS_UpdCpuLevel", "Proc upd cpu level. level:%u usage:%u", told.dfs->PeerCpuLevel,
+                        told.dfs->PeerCpuUsage);
     return true;
 }
 
-bool ARP_DFS_ProcRequestSync(const Told &told)
+bool ARP_DFS_ProcRequestSync(const ARP_DFS_TOLD &told)
 {
     if (told.record.Length() != ARP_DFS_CONTROL_RECORD) {
         ARP_DFS_ActiveRcvMsg(told.dfs, told.record, false, told.ctx);
         return true;
     }
     ARP_MLAG_FsmBackupAllTblInfo(told.dfs, 0, told.ctx);
-    Debug(told, "DFS_ProcRequestSyn", "Proc request sync, vrId=%u", told.dfs->VrIndex);
+    ARP_DFS_DebugRecord(told, "DFS_ProcRequestSyn", "Proc request sync, vrId=%u", told.dfs->VrIndex);
     return true;
 }
-
-// ---- records of ours that the peer returns
-
-/// The M-LAG of a returned batch control, when its batch stands at that step.
-ARP_MLAG_ENTRY *FindBatch(const Told &told, uint16_t step)
-{
-    ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->MlagTree, told.U32(8));
-    if (!mlag) {
-        return nullptr;
-    }
-    Debug(told, "DFS_UpdateBatchCtlInfo", "Recevice Batch Info ack. type:%u BackFlag:%u",
-          WireReader(told.record).U16(0), mlag->BatchBackupStatus);
-    return mlag->BatchBackupStatus == step ? mlag : nullptr;
-}
-
-void PushDomains(ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx)
-{
-    dfs->syncType |= ARP_DFS_SYNC_PUSH;
-    ARP_MLAG_PushDomains(dfs, vrId, ctx);
-    dfs->syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
-}
-
-bool ARP_DFS_ProcBatchBeginAck(const Told &told)
-{
-    Debug(told, "DFS_ParseBackupAck", "Batch begin ack.");
-    if (!ARP_DFS_CheckChannelTlvLen(told, ARP_DFS_CONTROL_RECORD)) {
-        return false;
-    }
-    if (ARP_MLAG_ENTRY *mlag = FindBatch(told, ARP_MLAG_BATCH_BEGIN)) {
-        mlag->WaitBatchAckTimes = 0;
-        mlag->BatchBackupStatus = ARP_MLAG_BATCH_RUNNING;
-        told.dfs->syncType |= ARP_DFS_SYNC_PUSH;
-        ARP_MLAG_FsmBackupAllTblInfoByMlag(mlag, told.ctx);
-        told.dfs->syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
-        if (ARP_QINQ_IFNET_IsMainIf(mlag->IfIndex, told.ctx)) {
-            AddToRow(told, mlag, PushDomains);
-        }
-    }
-    return true;
-}
-
-bool ARP_DFS_ProcBatchEndAck(const Told &told)
-{
-    Debug(told, "DFS_ParseBackupAck", "Batch end ack.");
-    if (!ARP_DFS_CheckChannelTlvLen(told, ARP_DFS_CONTROL_RECORD)) {
-        return false;
-    }
-    if (ARP_MLAG_ENTRY *mlag = FindBatch(told, ARP_MLAG_BATCH_END)) {
-        mlag->WaitBatchAckTimes = 0;
-        mlag->BatchBackupStatus = ARP_MLAG_BATCH_NONE;
-    }
-    return true;
-}
-
-/// The peer took over a host that it had told us of itself, or that we reach through it. Who is right, the host tells.
-bool ARP_DFS_ProcAddTblAck(const Told &told)
-{
-    constexpr char TAG[] = "DFS_ParseBackupAck";
-    constexpr uint8_t SYNC = ARP_DFS_TYPE_PERIODIC | ARP_DFS_TYPE_PUSH | ARP_DFS_TYPE_ACTION;
-    ARP_COMP_CB *ctx = told.ctx;
-    const uint32_t vrId = told.dfs->VrIndex;
-    const ARP_DFS_LENGTH_CHECK check = ARP_DFS_RcvTblLenCheck(vrId, told.record, ctx);
-    if (check == ARP_DFS_LENGTH_WRONG) {
-        return false;
-    }
-    const ARP_DFS_RCV_TBL ours = Translate(told.record, false);
-    ARP_DFS_BUFFER_DelTblByTransNum(told.dfs, {ours.IfIndex, ours.IpAddr}, told.number);
-    if (check == ARP_DFS_LENGTH_SKIP) {  // it was sent before this ceased to be a centralised gateway
-        return true;
-    }
-    Debug(told, TAG, "Add tbl ack. if:%u ip:0x%x trans:%u", ours.IfIndex, ours.IpAddr, told.number);
-    if (ours.type & SYNC) {
-        Debug(told, TAG, "Add tbl ack, doesn't need to detect. if:%u ip:0x%x arpType:0x%x", ours.IfIndex, ours.IpAddr,
-              ours.type);
-        return true;
-    }
-    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ours.IfIndex, ctx);
-    const ARP_TBL_KEY key = {.IpAddr = ours.IpAddr,
-                             .VrIndex = ifnet ? ifnet->VrIndex : 0,
-                             .VrfIndex = ifnet ? ifnet->VrfIndex : 0,
-                             .ArpType = ARP_TBL_TYPE_DYNAMIC};
-    ARP_TBL_ENTRY *entry = ifnet ? ARP_TABLE_LookupDTable(ifnet, &key, ctx) : nullptr;
-    const bool isSettled = entry && entry->DelFlag != 1 && entry->AskTimes == 0;
-    if (isSettled && ((entry->Source & ARP_TBL_SOURCE_PEER) || IsPeerLink(told.dfs, entry->WorkIfIndex))) {
-        entry->Source &= static_cast<uint8_t>(~ARP_TBL_SOURCE_PEER);
-        ARP_ENTRY_AskSoon(entry, 1, ARP_TBL_TIMEOUT_DFS, ctx);
-        Debug(told, TAG, "Add tbl ack, need to detect. if:%u ip:0x%x arpType:0x%x", ours.IfIndex, ours.IpAddr,
-              ours.type);
-    }
-    return true;
-}
-
-bool ARP_DFS_ProcDelTblAck(const Told &told)
-{
-    if (!ARP_DFS_CheckChannelTlvLen(told, DELETE_RECORD)) {
-        return false;
-    }
-    const ARP_DFS_BUFFER_KEY key = {told.U32(12), told.U32(16)};
-    ARP_DFS_BUFFER_DelTblByTransNum(told.dfs, key, told.number);
-    Debug(told, "DFS_ParseBackupAck", "Del tbl ack. if:%u ip:0x%x trans:%u", key.IfIndex, key.IpAddr, told.number);
-    return true;
-}
-
-bool ARP_DFS_DealCpuLevelAck(const Told &told)
-{
-    if (!ARP_DFS_CheckChannelTlvLen(told, ARP_DFS_CONTROL_RECORD)) {
-        return false;
-    }
-    Debug(told, "DFS_DealCpuLevelAck", "Proc upd cpu ack. trans:%u ", told.number);
-    if (told.number == told.dfs->CpuLevelTransNum) {
-        told.dfs->CpuLevelSendTime = told.dfs->CpuLevelTransNum = 0;
-        told.dfs->CpuLevelWaitAck = 0;
-    }
-    return true;
-}
-
-bool ARP_DFS_DealRequestSynAck(const Told &told)
-{
-    if (told.record.Length() != ARP_DFS_CONTROL_RECORD) {
-        ARP_DFS_ActiveRcvMsg(told.dfs, told.record, true, told.ctx);
-        return true;
-    }
-    Debug(told, "DFS_DealRequestSynAck", "Proc request sync ack. trans:%u ", told.number);
-    if (told.number == told.dfs->WaitAckTransNum) {
-        told.dfs->ReqSyncFlag = told.dfs->ReqSyncTimes = 0;
-    }
-    return true;
-}
-
-// ---- the walks over a message
-
-using RecordProc = bool (*)(const Told &told);
 
 /// By ARP_DFS_DATA_TYPE.
-constexpr RecordProc TOLD[] = {ARP_DFS_UpdateLocalTblInfoByBatchBegin,
-                               ARP_DFS_UpdateLocalTblInfoByBatchEnd,
-                               ARP_DFS_UpdBackupData,
-                               ARP_DFS_DelBackupData,
-                               ARP_DFS_UpdCpuLevel,
-                               ARP_DFS_ProcRequestSync};
-constexpr RecordProc RETURNED[] = {ARP_DFS_ProcBatchBeginAck, ARP_DFS_ProcBatchEndAck, ARP_DFS_ProcAddTblAck,
-                                   ARP_DFS_ProcDelTblAck,     ARP_DFS_DealCpuLevelAck, ARP_DFS_DealRequestSynAck};
-
-/// Hands each record to its handler. Gives the number of entries among them, or 0 when the walk ended before the end.
-uint32_t Walk(Told told, const RecordProc (&handlers)[6], bool isAck)
-{
-    ARP_COMP_CB *ctx = told.ctx;
-    WireReader records = told.record;
-    uint32_t entries = 0;
-    while (records.Length() >= ARP_DFS_RECORD_HEAD) {
-        const uint16_t type = records.U16(0), length = records.U16(2);
-        if (type >= std::size(handlers)) {
-            ARP_MNT_BB_AddText(
-                ctx->CompCid, ctx,
-                isAck ? "Unkonwn ack channel tlv type. [type:%u len:%u]" : "Unknown channel tlv type. [type:%u len:%u]",
-                type, length);
-            return 0;
-        }
-        told.record = records.Part(0, length);
-        if (type != ARP_DFS_DATA_BATCH_BEGIN && type != ARP_DFS_DATA_BATCH_END) {
-            FinishRow(told);
-        }
-        if (length < ARP_DFS_RECORD_HEAD || !records || !handlers[type](told)) {
-            if (isAck) {
-                ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ParseBackupAck error. [type:%u len:%u]", type, length);
-            } else {
-                ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Parse data err. [type:%u]", type);
-            }
-            return 0;
-        }
-        entries += type == ARP_DFS_DATA_ADD || type == ARP_DFS_DATA_DELETE;
-        records = records.From(length);
-    }
-    return entries;
-}
+constexpr ARP_DFS_RECORD_PROC TOLD[] = {ARP_DFS_UpdateLocalTblInfoByBatchBegin,
+                                        ARP_DFS_UpdateLocalTblInfoByBatchEnd,
+                                        ARP_DFS_UpdBackupData,
+                                        ARP_DFS_DelBackupData,
+                                        ARP_DFS_UpdCpuLevel,
+                                        ARP_DFS_ProcRequestSync};
 
 }  // namespace
 
@@ -730,16 +486,16 @@ uint32_t ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_
         ARP_Debug_ErrorText(0, 0, dfs->VrIndex, ctx, "Backup msg len err.(%zu)", told.Length());
         return ARP_RESULT_FAIL;
     }
-    Row row{};
-    const Told received = {dfs, told.Part(ARP_DFS_DATA_HEAD, control - CONTROL_HEAD), number, ctx, &row};
+    ARP_DFS_ROW row{};
+    const ARP_DFS_TOLD received = {dfs, told.Part(ARP_DFS_DATA_HEAD, control - CONTROL_HEAD), number, ctx, &row};
     if (isAck) {
         debug("Receive arp ack");
-        dfs->RcvSyncTblAckCnt += Walk(received, RETURNED, true);
+        dfs->RcvSyncTblAckCnt += ARP_DFS_WalkRecords(received, ARP_DFS_RETURNED, true);
         ARP_DFS_MsgStatistic(dfs, ARP_DFS_RCV_DATA_ACK);
     } else {
-        dfs->RcvSyncTblCnt += Walk(received, TOLD, false);
+        dfs->RcvSyncTblCnt += ARP_DFS_WalkRecords(received, TOLD, false);
         debug("Proc backup data");
     }
-    FinishRow(received);
+    ARP_DFS_FinishRow(received);
     return ARP_RESULT_OK;
 }

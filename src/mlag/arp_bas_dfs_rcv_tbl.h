@@ -1,7 +1,6 @@
 #pragma once
 
-// What the peer device tells: its entries, and what it acknowledges of ours. Its entries become entries here, behind
-// the same M-LAG or the peer link.
+// What the M-LAG peer tells, its entries above all: they become entries here, behind the same M-LAG or the peer link.
 
 #include "mlag/arp_bas_dfs_buffer.h"
 #include "mlag/arp_bas_dfs_fsm.h"

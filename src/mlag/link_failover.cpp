@@ -9,6 +9,7 @@
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "interface/arp_bas_vlan.h"
 #include "mlag/arp_bas_dfs_buffer.h"
+#include "mlag/arp_bas_dfs_common.h"
 #include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/sightings.h"
@@ -31,7 +32,7 @@ bool IsEligible(const ARP_TBL_ENTRY *entry)
 
 bool IsOnPeerLink(const ARP_DFS_CB *dfs, const ARP_TBL_ENTRY *entry)
 {
-    return entry->WorkIfIndex != 0 && entry->WorkIfIndex == dfs->PeerLinkIfIndex;
+    return ARP_DFS_IsPeerLink(dfs, entry->WorkIfIndex);
 }
 
 /// Every entry on the interfaces of the VR's VLANs and bridge domains.

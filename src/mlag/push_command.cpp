@@ -4,6 +4,7 @@
 #include "frame/arp_bas_buffer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "mlag/arp_bas_dfs_buffer.h"
+#include "mlag/arp_bas_dfs_common.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "table/arp_bas_table.h"
 
@@ -27,7 +28,7 @@ const char *ARP_SH_ACT_DfsSyncTblConditonCheck(const ARP_DFS_CB *dfs, const ARP_
     if (entry->AskTimes != 0) {
         return "Table is probing";
     }
-    const bool isOnPeerLink = entry->WorkIfIndex != 0 && entry->WorkIfIndex == dfs->PeerLinkIfIndex;
+    const bool isOnPeerLink = ARP_DFS_IsPeerLink(dfs, entry->WorkIfIndex);
     return isOnPeerLink ? "Table's out-interface is peerlink" : nullptr;
 }
 
