@@ -9,6 +9,7 @@
 #include "backup/arp_cor_ha.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/interface_addresses.h"
+#include "frame/item_caches.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"

@@ -4,6 +4,7 @@
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
 #include "frame/arp_bas_cache.h"
+#include "frame/item_caches.h"
 #include "frame/memory.h"
 #include "frame/tree.h"
 #include "protocol/arp_cor_protocol_func.h"

@@ -7,6 +7,7 @@
 #include "forwarding/engine_messages.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_partner.h"
+#include "frame/item_caches.h"
 #include "frame/jobs.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_vlan.h"

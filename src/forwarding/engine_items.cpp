@@ -1,8 +1,8 @@
 #include "forwarding/engine_items.h"
 
 #include "context.h"
-#include "frame/arp_bas_cache.h"
 #include "frame/arp_common.h"
+#include "frame/item_caches.h"
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_vxlan_fes.h"
 #include "protocol/arp_bas_packet.h"

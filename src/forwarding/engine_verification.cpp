@@ -12,6 +12,7 @@
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_timer.h"
+#include "frame/item_caches.h"
 #include "overlay/arp_bas_vxlan_fes.h"
 #include "protocol/duplicate_macs.h"
 #include "table/arp_bas_table.h"

@@ -1,12 +1,11 @@
 #pragma once
 
-// What waits for each destination until it can be sent: changes of entries, gateways, sessions and more.
+// What waits for each destination until it can be sent: changes of entries here, other things in item_caches.
 
 #include "dux.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/list.h"
 #include "frame/types.h"
-#include "protocol/duplicate_macs.h"
 #include "zel.h"
 
 class ARP_TextWriter;
@@ -37,7 +36,7 @@ struct ARP_MSG_CACHE {
     uint32_t anewPause;        // and how long that rests each time: twice as long while there are more losses
     ARP_BUFF_TBL lost;         // the last change that was
     DUX_RBT_TREE table;        // ARP_TBL_CACHE_NODE
-    DUX_RBT_TREE gatewayMacs;  // ARP_MFF_CACHE_NODE
+    DUX_RBT_TREE gatewayMacs;  // ARP_MFF_CACHE_NODE, as the next three in item_caches
     DUX_RBT_TREE ifBackup;     // ARP_IFBACKUP_CACHE_NODE
     DUX_RBT_TREE sessions;     // ARP_SESSION_CACHE_NODE
     DUX_RBT_TREE dupMacs;      // ARP_DUPMAC_CACHE_NODE
@@ -49,49 +48,6 @@ struct ARP_TBL_CACHE_NODE {
     DUX_RBT_NODE node;
     ARP_BUFF_TBL record;
     ARP_LINK sendLink;
-};
-
-/// A gateway's MAC in a VLAN; `operation` is that of a queued one, ARP_BUFF_ADD or ARP_BUFF_DELETE, as in the next
-/// ones.
-struct ARP_GMAC_ITEM {
-    uint32_t VrId;
-    uint16_t VlanId;
-    ARP_MAC mac;
-    uint8_t operation;
-};
-
-struct ARP_MFF_CACHE_NODE {
-    DUX_RBT_NODE node;
-    ARP_GMAC_ITEM item;
-};
-
-struct ARP_IFBACKUP_CACHE_NODE {
-    DUX_RBT_NODE node;
-    uint32_t IfIndex;
-    uint32_t types;  // which of the interface's items
-};
-
-enum ARP_SESSION_KIND : uint8_t { ARP_SESSION_BD = 1, ARP_SESSION_IF = 2 };
-
-/// A bridge domain or interface whose packets the forwarding plane is to bring up.
-struct ARP_SESSION_KEY {
-    uint8_t kind;  // ARP_SESSION_KIND
-    uint32_t VrId;
-    uint32_t BdId;
-    uint32_t IfIndex;
-    uint8_t operation;
-};
-
-struct ARP_SESSION_CACHE_NODE {
-    DUX_RBT_NODE node;
-    ARP_SESSION_KEY session;
-};
-
-struct ARP_DUPMAC_CACHE_NODE {
-    DUX_RBT_NODE node;
-    ARP_DUP_MAC_RECORD record;
-    uint32_t remainingSeconds;
-    uint8_t operation;
 };
 
 struct ARP_CACHE_BLOCK {
@@ -158,25 +114,6 @@ void ARP_TBL_CACHE_RemoveFromCacheNode(ARP_TBL_CACHE_NODE *node, ARP_MSG_CACHE *
 
 /// 1 when nothing waits for the destination, here or on the tables' wait lists. Ask before ending a batch.
 uint32_t ARP_TBL_CACHE_IsCacheEmpty(uint32_t destination, ARP_COMP_CB *ctx);
-
-/// Queue one item in its tree of a cache, in place of an earlier one with the same key.
-ARP_MFF_CACHE_NODE *ARP_MFF_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, const ARP_GMAC_ITEM *item, ARP_COMP_CB *ctx);
-ARP_SESSION_CACHE_NODE *ARP_SESSION_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, const ARP_SESSION_KEY *session,
-                                                         ARP_COMP_CB *ctx);
-ARP_DUPMAC_CACHE_NODE *ARP_CACHE_DupMacInsertNode(DUX_RBT_TREE *tree, const ARP_DUP_MAC_RECORD *record,
-                                                  uint32_t remainingSeconds, uint8_t operation, ARP_COMP_CB *ctx);
-ARP_IFBACKUP_CACHE_NODE *ARP_CACHE_IFBACKUP_AddOrRenewNode(uint32_t ifIndex, uint32_t types, DUX_RBT_TREE *tree,
-                                                           ARP_COMP_CB *ctx);
-
-/// Tell every forwarding-entry subscriber that takes such items that one came (ARP_BUFF_ADD) or went (ARP_BUFF_DELETE).
-void ARP_MFF_CACHE_DispatchGMac(const ARP_GMAC_ITEM *item, uint8_t operation, ARP_COMP_CB *ctx);
-void ARP_SESSION_CACHE_Dispatch(const ARP_SESSION_KEY *session, uint8_t operation, ARP_COMP_CB *ctx);
-uint32_t ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint8_t operation, ARP_COMP_CB *ctx);
-uint32_t ARP_CACHE_EventTbl_Dispatch(uint32_t operation, uint32_t portGroupId, ARP_COMP_CB *ctx);
-
-/// Queue for the standby: the items of all interfaces from an index on; the duplicate MACs after the first `sent` ones.
-uint32_t ARP_CACHE_IFBACKUP_BatchAdd(uint32_t firstIfIndex, ARP_COMP_CB *ctx);
-uint32_t ARP_CACHE_DUPMAC_WriteToCache(uint32_t sent, ARP_COMP_CB *ctx);
 
 /// Queues a suppression host for the host-route service.
 void ARP_BSUPP_CACHE_DispatchToSendCache(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);

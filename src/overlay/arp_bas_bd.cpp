@@ -2,9 +2,9 @@
 
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
-#include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_common.h"
+#include "frame/item_caches.h"
 #include "frame/memory.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"

@@ -4,8 +4,8 @@
 
 #include "backup/arp_bas_svr_ha_dup_mac.h"
 #include "backup/arp_cor_ha.h"
-#include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_timer.h"
+#include "frame/item_caches.h"
 #include "frame/memory.h"
 #include "frame/tree.h"
 #include "management/arp_bas_cfg.h"

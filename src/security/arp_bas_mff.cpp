@@ -3,9 +3,9 @@
 #include <initializer_list>
 
 #include "backup/arp_svr_ha_mff.h"
-#include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_pipe.h"
 #include "frame/arp_bas_timer.h"
+#include "frame/item_caches.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"

@@ -4,6 +4,7 @@
 
 #include "engine.h"
 #include "frame/arp_bas_cache.h"
+#include "frame/item_caches.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"

@@ -2,6 +2,7 @@
 
 #include "engine.h"
 #include "frame/arp_bas_cache.h"
+#include "frame/item_caches.h"
 #include "interface/arp_bas_ifnet.h"
 
 namespace {

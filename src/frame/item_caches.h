@@ -1,0 +1,71 @@
+#pragma once
+
+// What waits for a destination beside changes of entries: gateways, sessions, duplicate MACs and interfaces.
+
+#include "frame/arp_bas_cache.h"
+#include "protocol/duplicate_macs.h"
+
+/// A gateway's MAC in a VLAN; `operation` is that of a queued one, ARP_BUFF_ADD or ARP_BUFF_DELETE, as in the next
+/// ones.
+struct ARP_GMAC_ITEM {
+    uint32_t VrId;
+    uint16_t VlanId;
+    ARP_MAC mac;
+    uint8_t operation;
+};
+
+struct ARP_MFF_CACHE_NODE {
+    DUX_RBT_NODE node;
+    ARP_GMAC_ITEM item;
+};
+
+struct ARP_IFBACKUP_CACHE_NODE {
+    DUX_RBT_NODE node;
+    uint32_t IfIndex;
+    uint32_t types;  // which of the interface's items
+};
+
+enum ARP_SESSION_KIND : uint8_t { ARP_SESSION_BD = 1, ARP_SESSION_IF = 2 };
+
+/// A bridge domain or interface whose packets the forwarding plane is to bring up.
+struct ARP_SESSION_KEY {
+    uint8_t kind;  // ARP_SESSION_KIND
+    uint32_t VrId;
+    uint32_t BdId;
+    uint32_t IfIndex;
+    uint8_t operation;
+};
+
+struct ARP_SESSION_CACHE_NODE {
+    DUX_RBT_NODE node;
+    ARP_SESSION_KEY session;
+};
+
+struct ARP_DUPMAC_CACHE_NODE {
+    DUX_RBT_NODE node;
+    ARP_DUP_MAC_RECORD record;
+    uint32_t remainingSeconds;
+    uint8_t operation;
+};
+
+/// Drops all such items of a cache.
+void ARP_CACHE_FreeItems(ARP_MSG_CACHE *cache);
+
+/// Queue one item in its tree of a cache, in place of an earlier one with the same key.
+ARP_MFF_CACHE_NODE *ARP_MFF_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, const ARP_GMAC_ITEM *item, ARP_COMP_CB *ctx);
+ARP_SESSION_CACHE_NODE *ARP_SESSION_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, const ARP_SESSION_KEY *session,
+                                                         ARP_COMP_CB *ctx);
+ARP_DUPMAC_CACHE_NODE *ARP_CACHE_DupMacInsertNode(DUX_RBT_TREE *tree, const ARP_DUP_MAC_RECORD *record,
+                                                  uint32_t remainingSeconds, uint8_t operation, ARP_COMP_CB *ctx);
+ARP_IFBACKUP_CACHE_NODE *ARP_CACHE_IFBACKUP_AddOrRenewNode(uint32_t ifIndex, uint32_t types, DUX_RBT_TREE *tree,
+                                                           ARP_COMP_CB *ctx);
+
+/// Tell every forwarding-entry subscriber that takes such items that one came (ARP_BUFF_ADD) or went (ARP_BUFF_DELETE).
+void ARP_MFF_CACHE_DispatchGMac(const ARP_GMAC_ITEM *item, uint8_t operation, ARP_COMP_CB *ctx);
+void ARP_SESSION_CACHE_Dispatch(const ARP_SESSION_KEY *session, uint8_t operation, ARP_COMP_CB *ctx);
+uint32_t ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint8_t operation, ARP_COMP_CB *ctx);
+uint32_t ARP_CACHE_EventTbl_Dispatch(uint32_t operation, uint32_t portGroupId, ARP_COMP_CB *ctx);
+
+/// Queue for the standby: the items of all interfaces from an index on; the duplicate MACs after the first `sent` ones.
+uint32_t ARP_CACHE_IFBACKUP_BatchAdd(uint32_t firstIfIndex, ARP_COMP_CB *ctx);
+uint32_t ARP_CACHE_DUPMAC_WriteToCache(uint32_t sent, ARP_COMP_CB *ctx);
