@@ -3,11 +3,11 @@
 #include "diagnostics/show.h"
 #include "diagnostics/show_text.h"
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_cfg.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "interface/interface_limits.h"
 #include "protocol/arp_bas_miss.h"
-#include "interface/arp_bas_ifnet_cfg.h"
 
 namespace {
 

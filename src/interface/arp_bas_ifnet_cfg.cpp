@@ -29,12 +29,12 @@
 #include "statistics/entry_history.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_update.h"
+#include "table/arp_bas_vr.h"
 #include "table/entry_timers.h"
 #include "table/lifetime.h"
 #include "table/removal_causes.h"
 #include "table/reset.h"
 #include "table/validity.h"
-#include "table/arp_bas_vr.h"
 
 namespace {
 

@@ -17,9 +17,9 @@
 #include "overlay/arp_vstm_producer_msg.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
+#include "table/arp_bas_vr.h"
 #include "table/entry_data.h"
 #include "table/validity.h"
-#include "table/arp_bas_vr.h"
 
 namespace {
 

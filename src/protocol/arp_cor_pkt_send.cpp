@@ -9,6 +9,7 @@
 #include "frame/cpu.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_ifnet_cfg.h"
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_bas_msg_snd.h"
@@ -18,7 +19,6 @@
 #include "security/arp_bas_arp_link.h"
 #include "security/strict_learning.h"
 #include "table/arp_bas_vr.h"
-#include "interface/arp_bas_ifnet_cfg.h"
 
 namespace {
 

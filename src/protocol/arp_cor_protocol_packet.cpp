@@ -27,6 +27,7 @@
 #include "security/arp_bas_evn.h"
 #include "security/arp_bas_fastreply.h"
 #include "security/arp_bas_inspect.h"
+#include "security/arp_bas_sec_suppresser.h"
 #include "security/strict_learning.h"
 #include "security/vlan_forwarding.h"
 #include "statistics/arp_bas_alarm.h"
@@ -36,7 +37,6 @@
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
-#include "security/arp_bas_sec_suppresser.h"
 
 namespace {
 
