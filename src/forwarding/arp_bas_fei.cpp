@@ -8,12 +8,28 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "frame/message.h"
+#include "frame/tree.h"
 #include "ssp.h"
 
 namespace {
 
 using Vrs = ARP_LIST_Each<&ARP_FEI_VR_NODE::link>;
 using Drops = ARP_LIST_Each<&ARP_FEI_DROP_NODE::link>;
+
+uint32_t CompareVr(const ARP_FEI_VR_NODE &vr, const uint32_t &vrId)
+{
+    return ARP_RBT_CompareValue(vr.vrId, vrId);
+}
+
+uint32_t CompareKey(const ARP_FEI_DROP_NODE &drop, const ARP_FEI_KEY &key)
+{
+    return ARP_RBT_Order(
+        ARP_RBT_CompareValue(drop.key.kind, key.kind), ARP_RBT_CompareValue(drop.key.ifIndex, key.ifIndex),
+        ARP_RBT_CompareValue(drop.key.vlanId, key.vlanId), ARP_RBT_CompareValue(drop.key.bdId, key.bdId));
+}
+
+using VrTree = ARP_RBT<&ARP_FEI_VR_NODE::node, CompareVr>;
+using DropTree = ARP_RBT<&ARP_FEI_DROP_NODE::node, CompareKey>;
 
 struct Report {
     uint32_t vrId, ifIndex;
@@ -142,10 +158,11 @@ uint32_t ARP_BAS_FEI_Init(ARP_COMP_CB *)
 
 uint32_t ARP_BAS_FEI_DeInit(ARP_COMP_CB *ctx)
 {
-    for (ARP_FEI_VR_NODE &vr : Vrs(ctx->fes->snoopingDrops)) {
+    for (ARP_FEI_VR_NODE &vr : Vrs(ctx->fes->snoopingDrops.list)) {
         ARP_LIST_FreeAll<&ARP_FEI_DROP_NODE::link>(vr.drops);
-        ARP_LIST_Free<&ARP_FEI_VR_NODE::link>(ctx->fes->snoopingDrops, vr);
+        ARP_LIST_Free<&ARP_FEI_VR_NODE::link>(ctx->fes->snoopingDrops.list, vr);
     }
+    ctx->fes->snoopingDrops.index = {};
     return ARP_RESULT_OK;
 }
 
@@ -172,24 +189,36 @@ uint32_t ARP_BAS_FEI_ProcNotifyEventMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx
 
 ARP_FEI_VR_NODE *ARP_FEI_GetVrNode(uint32_t vrId, const ARP_COMP_CB *ctx)
 {
-    for (ARP_FEI_VR_NODE &vr : Vrs(ctx->fes->snoopingDrops)) {
-        if (vr.vrId == vrId) {
-            return &vr;
-        }
-    }
-    return nullptr;
+    return VrTree::Find(ctx->fes->snoopingDrops.index, vrId);
 }
 
 ARP_FEI_DROP_NODE *ARP_FEI_GetDropNode(const ARP_FEI_VR_NODE *vr, const ARP_FEI_KEY &key)
 {
-    if (vr) {
-        for (ARP_FEI_DROP_NODE &drop : Drops(vr->drops)) {
-            if (drop.key == key) {
-                return &drop;
-            }
-        }
-    }
-    return nullptr;
+    return vr ? DropTree::Find(vr->index, key) : nullptr;
+}
+
+void ARP_FEI_AddVr(ARP_FEI_VR_NODE &vr, ARP_COMP_CB *ctx)
+{
+    ARP_LIST_Add(ctx->fes->snoopingDrops.list, vr.link);
+    VrTree::Add(ctx->fes->snoopingDrops.index, vr, vr.vrId);
+}
+
+void ARP_FEI_RemoveVr(ARP_FEI_VR_NODE &vr, ARP_COMP_CB *ctx)
+{
+    ARP_LIST_Remove(ctx->fes->snoopingDrops.list, vr.link);
+    VrTree::Remove(ctx->fes->snoopingDrops.index, vr);
+}
+
+void ARP_FEI_AddDrop(ARP_FEI_VR_NODE &vr, ARP_FEI_DROP_NODE &drop)
+{
+    ARP_LIST_Add(vr.drops, drop.link);
+    DropTree::Add(vr.index, drop, drop.key);
+}
+
+void ARP_FEI_RemoveDrop(ARP_FEI_VR_NODE &vr, ARP_FEI_DROP_NODE &drop)
+{
+    ARP_LIST_Remove(vr.drops, drop.link);
+    DropTree::Remove(vr.index, drop);
 }
 
 void ARP_BAS_FEI_BackUpDropCount(uint32_t vrId, const ARP_FEI_DROP_NODE &drop, ARP_COMP_CB *ctx)
@@ -201,7 +230,7 @@ bool ARP_BAS_FEI_BatchBackupDropCount(ARP_COMP_CB *ctx)
 {
     constexpr uint32_t LONGEST = 24640;
     ARP_HA_Records records({ARP_HA_TYPE_SNOOPING_DROPS, VALUE, LONGEST, true, AT_ITEMS}, ctx);
-    for (const ARP_FEI_VR_NODE &vr : Vrs(ctx->fes->snoopingDrops)) {
+    for (const ARP_FEI_VR_NODE &vr : Vrs(ctx->fes->snoopingDrops.list)) {
         for (const ARP_FEI_DROP_NODE &drop : Drops(vr.drops)) {
             if (!Write(records, vr.vrId, drop, drop.key.bdId)) {
                 return false;

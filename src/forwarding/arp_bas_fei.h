@@ -2,6 +2,7 @@
 
 // Packets that the forwarding engines dropped for DHCP snooping: their numbers and alarms.
 
+#include "dux.h"
 #include "frame/list.h"
 #include "frame/wire.h"
 
@@ -19,6 +20,7 @@ struct ARP_FEI_KEY {
 
 struct ARP_FEI_DROP_NODE {
     ARP_LINK link;
+    DUX_RBT_NODE node;
     ARP_FEI_KEY key;
     uint32_t AlarmEn, ArpChkFlag;
     uint32_t limitFlag;
@@ -30,9 +32,17 @@ struct ARP_FEI_DROP_NODE {
 
 struct ARP_FEI_VR_NODE {
     ARP_LINK link;
+    DUX_RBT_NODE node;
     uint32_t vrId;
-    uint32_t AlarmThr;  // 0: none
-    ARP_LIST drops;     // ARP_FEI_DROP_NODE
+    uint32_t AlarmThr;   // 0: none
+    ARP_LIST drops;      // ARP_FEI_DROP_NODE
+    DUX_RBT_TREE index;  // the same
+};
+
+/// What is configured, for each VR. Lists keep the order in which it was, trees find it.
+struct ARP_FEI_VRS {
+    ARP_LIST list;
+    DUX_RBT_TREE index;
 };
 
 uint32_t ARP_BAS_FEI_Init(ARP_COMP_CB *ctx);
@@ -44,6 +54,12 @@ uint32_t ARP_BAS_FEI_ProcNotifyEventMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx
 /// What is configured for a VR and in it, or null.
 ARP_FEI_VR_NODE *ARP_FEI_GetVrNode(uint32_t vrId, const ARP_COMP_CB *ctx);
 ARP_FEI_DROP_NODE *ARP_FEI_GetDropNode(const ARP_FEI_VR_NODE *vr, const ARP_FEI_KEY &key);
+
+/// Put them where they are found, and take them away; the record stays.
+void ARP_FEI_AddVr(ARP_FEI_VR_NODE &vr, ARP_COMP_CB *ctx);
+void ARP_FEI_RemoveVr(ARP_FEI_VR_NODE &vr, ARP_COMP_CB *ctx);
+void ARP_FEI_AddDrop(ARP_FEI_VR_NODE &vr, ARP_FEI_DROP_NODE &drop);
+void ARP_FEI_RemoveDrop(ARP_FEI_VR_NODE &vr, ARP_FEI_DROP_NODE &drop);
 
 /// Tells the standby one count that was reset.
 void ARP_BAS_FEI_BackUpDropCount(uint32_t vrId, const ARP_FEI_DROP_NODE &drop, ARP_COMP_CB *ctx);

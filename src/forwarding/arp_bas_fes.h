@@ -3,6 +3,7 @@
 // The forwarding-entry services that subscribe to tables, and how far each table has come there. What they are sent is
 // in arp_bas_svr_fes.
 
+#include "forwarding/arp_bas_fei.h"
 #include "frame/list.h"
 #include "frame/message.h"
 #include "table/arp_bas_table.h"
@@ -66,9 +67,9 @@ struct ARP_FES_SUB_NODE {
 };
 
 struct ARP_FES_BLOCK {
-    ARP_LIST subscribers;    // ARP_FES_SUB_NODE, newest first
-    uintptr_t waitAckTimer;  // repeats what did not get through
-    ARP_LIST snoopingDrops;  // ARP_FEI_VR_NODE: packets that the engines dropped
+    ARP_LIST subscribers;       // ARP_FES_SUB_NODE, newest first
+    uintptr_t waitAckTimer;     // repeats what did not get through
+    ARP_FEI_VRS snoopingDrops;  // packets that the engines dropped
 };
 
 uint32_t ARP_FES_Init(ARP_COMP_CB *ctx);

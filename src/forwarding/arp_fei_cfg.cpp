@@ -47,7 +47,7 @@ ARP_FEI_VR_NODE *SearchOrCreateVr(uint32_t vrId, ARP_COMP_CB *ctx)
     ARP_FEI_VR_NODE *vr = ARP_FEI_GetVrNode(vrId, ctx);
     if (!vr && (vr = ARP_New<ARP_FEI_VR_NODE>(ARP_MEM_MAIN, ctx))) {
         vr->vrId = vrId;
-        ARP_LIST_Add(ctx->fes->snoopingDrops, vr->link);
+        ARP_FEI_AddVr(*vr, ctx);
     }
     return vr;
 }
@@ -55,7 +55,8 @@ ARP_FEI_VR_NODE *SearchOrCreateVr(uint32_t vrId, ARP_COMP_CB *ctx)
 void FreeUnused(ARP_FEI_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     if (vr && vr->AlarmThr == 0 && vr->drops.count == 0) {
-        ARP_LIST_Free<&ARP_FEI_VR_NODE::link>(ctx->fes->snoopingDrops, *vr);
+        ARP_FEI_RemoveVr(*vr, ctx);
+        ARP_Free(vr);
     }
 }
 
@@ -93,7 +94,7 @@ uint32_t Create(const uint8_t *record, size_t length, Place (*read)(HostReader r
     ARP_FEI_DROP_NODE *drop = ARP_FEI_GetDropNode(vr, place.key);
     if (vr && !drop && (drop = ARP_New<ARP_FEI_DROP_NODE>(ARP_MEM_MAIN, ctx))) {
         drop->key = place.key;
-        ARP_LIST_Add(vr->drops, drop->link);
+        ARP_FEI_AddDrop(*vr, *drop);
     }
     if (!drop) {
         FreeUnused(vr, ctx);
@@ -108,7 +109,8 @@ uint32_t Delete(const uint8_t *record, size_t length, Place (*read)(HostReader r
     const Place place = Locate(read(HostReader(record, length)), ctx);
     ARP_FEI_VR_NODE *vr = ARP_Partner_IsMainboard(ctx) ? ARP_FEI_GetVrNode(place.vrId, ctx) : nullptr;
     if (ARP_FEI_DROP_NODE *drop = ARP_FEI_GetDropNode(vr, place.key)) {
-        ARP_LIST_Free<&ARP_FEI_DROP_NODE::link>(vr->drops, *drop);
+        ARP_FEI_RemoveDrop(*vr, *drop);
+        ARP_Free(drop);
         FreeUnused(vr, ctx);
     }
     return ARP_RESULT_OK;
@@ -132,8 +134,8 @@ void ARP_FEI_FollowIf(uint32_t ifIndex, uint32_t from, uint32_t to, ARP_COMP_CB 
     for (ARP_FEI_DROP_NODE &drop : ARP_LIST_Each<&ARP_FEI_DROP_NODE::link>(old->drops)) {
         ARP_FEI_VR_NODE *vr = drop.key.ifIndex == ifIndex ? SearchOrCreateVr(to, ctx) : nullptr;
         if (vr) {
-            ARP_LIST_Remove(old->drops, drop.link);
-            ARP_LIST_Add(vr->drops, drop.link);
+            ARP_FEI_RemoveDrop(*old, drop);
+            ARP_FEI_AddDrop(*vr, drop);
         }
     }
     FreeUnused(old, ctx);

@@ -137,7 +137,7 @@ TEST_F(SnoopingDrops, EndWithWhatIsConfigured)
     device.Management().Delete(ARP_SETTING_VLAN_DROP_ALARM, board::Record(22).U16(4, 20));
     device.Management().Delete(ARP_SETTING_IF_VLAN_DROP_ALARM, board::Record(26).U16(4, 10).U32(6, 7));
     device.Management().Delete(ARP_SETTING_DOMAIN_DROP_ALARM, board::Record(24).U32(4, 70000));
-    EXPECT_EQ(device.Context()->fes->snoopingDrops.count, 0u);
+    EXPECT_EQ(device.Context()->fes->snoopingDrops.list.count, 0u);
 }
 
 TEST_F(SnoopingDrops, AreKnownToTheStandby)
