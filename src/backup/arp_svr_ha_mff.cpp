@@ -33,8 +33,8 @@ uint32_t ARP_HA_BackUpMffMac(ARP_VLAN_NODE *vlan, uintptr_t batch, uintptr_t, AR
     if (!vlan->mff) {
         return ARP_RESULT_OK;
     }
-    for (const ARP_LIST *gateways : {&vlan->mff->staticGateways, &vlan->mff->dynamicGateways}) {
-        for (const ARP_MFF_GW &gateway : ARP_LIST_Each<&ARP_MFF_GW::link>(*gateways)) {
+    for (const DUX_RBT_TREE *gateways : {&vlan->mff->staticGateways, &vlan->mff->dynamicGateways}) {
+        for (const ARP_MFF_GW &gateway : ARP_MFF_GATEWAYS(*gateways)) {
             if (gateway.Ifindex != 0 &&
                 !ARP_HA_BackUpMffMacFillBuf(*reinterpret_cast<ARP_HA_Records *>(batch), vlan, gateway)) {
                 return ARP_RESULT_FAIL;
@@ -72,10 +72,9 @@ void ARP_HA_ProcMffBackupMsg(WireReader body, ARP_COMP_CB *ctx)
         if (!vlan || !vlan->mff) {
             return;
         }
-        for (const ARP_LIST *gateways : {&vlan->mff->staticGateways, &vlan->mff->dynamicGateways}) {
+        for (const DUX_RBT_TREE *gateways : {&vlan->mff->staticGateways, &vlan->mff->dynamicGateways}) {
             if (ARP_MFF_GW *gateway = ARP_MFF_SearchGateWay(record.U32(8), *gateways)) {
-                gateway->MacAddr = record.Mac(12);
-                gateway->Ifindex = record.U32(20);
+                ARP_MFF_Locate(*vlan->mff, *gateway, record.Mac(12), record.U32(20));
             }
         }
     });

@@ -323,8 +323,8 @@ bool SmoothGatewayMacs(const Target &target)
             if (!vlan.mff) {
                 continue;
             }
-            for (const ARP_LIST *gateways : {&vlan.mff->staticGateways, &vlan.mff->dynamicGateways}) {
-                for (const ARP_MFF_GW &gateway : ARP_LIST_Each<&ARP_MFF_GW::link>(*gateways)) {
+            for (const DUX_RBT_TREE *gateways : {&vlan.mff->staticGateways, &vlan.mff->dynamicGateways}) {
+                for (const ARP_MFF_GW &gateway : ARP_MFF_GATEWAYS(*gateways)) {
                     const ARP_GMAC_ITEM item = {vr.vrId, vlan.VlanID, gateway.MacAddr, ARP_BUFF_ADD};
                     if (!gateway.MacAddr.IsZero()) {
                         CheckKept(ARP_MFF_CACHE_AddOrRenewNode(&target.cache->gatewayMacs, &item, target.ctx),

@@ -22,7 +22,27 @@ constexpr uint32_t MAX_USERS = 32'768;
 constexpr uint32_t SNOOPING_AGE = 900;
 constexpr uint32_t PROBES_AT_ONCE = 500, CYCLE_SECONDS = 30, PROBE_PAUSE = 5;  // seconds
 
-using Gateways = ARP_LIST_Each<&ARP_MFF_GW::link>;
+using Gateways = ARP_MFF_GATEWAYS;
+
+struct MacKey {
+    ARP_MAC mac;
+    const ARP_MFF_GW *gateway;  // tells two with the same MAC apart; null: before all of them
+};
+
+uint32_t CompareMac(const ARP_MFF_GW &gateway, const MacKey &key)
+{
+    return ARP_RBT_Order(
+        ARP_RBT_CompareValue(gateway.MacAddr, key.mac),
+        ARP_RBT_CompareValue(reinterpret_cast<uintptr_t>(&gateway), reinterpret_cast<uintptr_t>(key.gateway)));
+}
+
+uint32_t CompareTrace(const ARP_MFF_GMAC_TRACE &trace, const uint32_t &ipAddr)
+{
+    return ARP_RBT_CompareValue(trace.GwayIp, ipAddr);
+}
+
+using MacTree = ARP_RBT<&ARP_MFF_GW::macNode, CompareMac>;
+using TraceTree = ARP_RBT<&ARP_MFF_GMAC_TRACE::node, CompareTrace>;
 
 bool IsResolved(const ARP_MFF_GW &gateway)
 {
@@ -36,37 +56,17 @@ void Lower(uint32_t &count)
 
 // ---- gateways
 
-ARP_MFF_GW *NewGateway(ARP_LIST &list, uint32_t ipAddr, ARP_COMP_CB *ctx)
+/// One more needs the gateway. What the other tree knows of it holds here too.
+ARP_MFF_GW *ARP_MFF_CreateGateWay(ARP_MFF_VLAN_DATA &data, DUX_RBT_TREE &tree, const DUX_RBT_TREE &other,
+                                  uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
-    auto *gateway = ARP_New<ARP_MFF_GW>(ARP_MEM_SECURITY, ctx);
-    if (!gateway) {
-        return nullptr;
-    }
-    gateway->GwayIp = ipAddr;
-    for (ARP_MFF_GW &next : Gateways(list)) {
-        if (next.GwayIp > ipAddr) {
-            ARP_LIST_InsertBefore(list, next.link, gateway->link);
-            return gateway;
-        }
-    }
-    ARP_LIST_Add(list, gateway->link);
-    return gateway;
-}
-
-/// One more needs the gateway. What the other list knows of it holds here too.
-ARP_MFF_GW *ARP_MFF_CreateGateWay(ARP_LIST &list, const ARP_LIST &other, uint32_t ipAddr, ARP_COMP_CB *ctx)
-{
-    ARP_MFF_GW *gateway = ARP_MFF_SearchGateWay(ipAddr, list);
-    if (!gateway) {
-        gateway = NewGateway(list, ipAddr, ctx);
-    }
+    ARP_MFF_GW *gateway = ARP_RBT_FindOrNew<ARP_MFF_GW_TREE, &ARP_MFF_GW::GwayIp>(tree, ipAddr, ARP_MEM_SECURITY, ctx);
     if (!gateway) {
         return nullptr;
     }
     const ARP_MFF_GW *twin = ARP_MFF_SearchGateWay(ipAddr, other);
     if (!IsResolved(*gateway) && twin) {
-        gateway->Ifindex = twin->Ifindex;
-        gateway->MacAddr = twin->MacAddr;
+        ARP_MFF_Locate(data, *gateway, twin->MacAddr, twin->Ifindex);
     }
     gateway->UserCnt++;
     return gateway;
@@ -74,24 +74,18 @@ ARP_MFF_GW *ARP_MFF_CreateGateWay(ARP_LIST &list, const ARP_LIST &other, uint32_
 
 ARP_MFF_GW *ARP_MFF_CreateStaticGateWay(ARP_MFF_VLAN_DATA &data, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
-    return ARP_MFF_CreateGateWay(data.staticGateways, data.dynamicGateways, ipAddr, ctx);
+    return ARP_MFF_CreateGateWay(data, data.staticGateways, data.dynamicGateways, ipAddr, ctx);
 }
 
 ARP_MFF_GW *ARP_MFF_CreateDynGateWay(ARP_MFF_VLAN_DATA &data, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
-    return ARP_MFF_CreateGateWay(data.dynamicGateways, data.staticGateways, ipAddr, ctx);
+    return ARP_MFF_CreateGateWay(data, data.dynamicGateways, data.staticGateways, ipAddr, ctx);
 }
 
 bool ARP_MFF_IsVlanGMac(const ARP_MFF_VLAN_DATA *data, const ARP_MAC &mac)
 {
-    for (const ARP_LIST *gateways : {&data->staticGateways, &data->dynamicGateways}) {
-        for (const ARP_MFF_GW &gateway : Gateways(*gateways)) {
-            if (gateway.MacAddr == mac && !mac.IsZero()) {
-                return true;
-            }
-        }
-    }
-    return false;
+    const ARP_MFF_GW *gateway = MacTree::AtOrAfter(data->gatewayMacs, {mac, nullptr});
+    return gateway && gateway->MacAddr == mac;
 }
 
 /// Gives the forwarding engines a new gateway MAC, and takes an old one from them that no gateway has any more.
@@ -108,30 +102,20 @@ void ARP_MFF_DownGMacRenewToFes(const ARP_VLAN_NODE *vlan, const ARP_MAC &newMac
     }
 }
 
-ARP_MFF_GMAC_TRACE *FindTrace(const ARP_LIST &traces, uint32_t gatewayIp)
-{
-    for (ARP_MFF_GMAC_TRACE &trace : ARP_LIST_Each<&ARP_MFF_GMAC_TRACE::link>(traces)) {
-        if (trace.GwayIp == gatewayIp) {
-            return &trace;
-        }
-    }
-    return nullptr;
-}
-
 /// Notes a gateway's change of MAC; the first few are logged, and then one an hour.
 void ARP_MFF_NoteGMacRenew(const ARP_VLAN_NODE *vlan, const ARP_MFF_GW &gateway, const ARP_MAC &oldMac,
                            ARP_COMP_CB *ctx)
 {
     constexpr uint32_t ALL_LOGGED = 5, LOG_PAUSE = 3600;
-    ARP_LIST &traces = vlan->mff->macTraces;
-    ARP_MFF_GMAC_TRACE *trace = FindTrace(traces, gateway.GwayIp);
+    ARP_MFF_GMAC_TRACE *trace = TraceTree::Find(vlan->mff->traceIndex, gateway.GwayIp);
     if (!trace) {
         trace = ARP_New<ARP_MFF_GMAC_TRACE>(ARP_MEM_SECURITY, ctx);
         if (!trace) {
             return;
         }
         trace->GwayIp = gateway.GwayIp;
-        ARP_LIST_Add(traces, trace->link);
+        ARP_LIST_Add(vlan->mff->macTraces, trace->link);
+        TraceTree::Add(vlan->mff->traceIndex, *trace, trace->GwayIp);
     }
     trace->ChangeNum++;
     trace->OldGwayMac = oldMac;
@@ -144,16 +128,19 @@ void ARP_MFF_NoteGMacRenew(const ARP_VLAN_NODE *vlan, const ARP_MFF_GW &gateway,
 }
 
 /// One fewer needs the gateway; without any it is forgotten.
-void ARP_MFF_DeleteGateWayRef(ARP_VLAN_NODE *vlan, ARP_LIST &list, uint32_t ipAddr, ARP_COMP_CB *ctx)
+void ARP_MFF_DeleteGateWayRef(ARP_VLAN_NODE *vlan, DUX_RBT_TREE &tree, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
-    ARP_MFF_GW *gateway = ARP_MFF_SearchGateWay(ipAddr, list);
+    ARP_MFF_GW *gateway = ARP_MFF_SearchGateWay(ipAddr, tree);
     if (!gateway || --gateway->UserCnt != 0) {
         return;
     }
     const ARP_MAC mac = gateway->MacAddr;
-    ARP_LIST_Free<&ARP_MFF_GW::link>(list, *gateway);
+    MacTree::Remove(vlan->mff->gatewayMacs, *gateway);
+    ARP_MFF_GW_TREE::Remove(tree, *gateway);
+    ARP_Free(gateway);
     ARP_MFF_DownGMacRenewToFes(vlan, {}, mac, ctx);
-    if (ARP_MFF_GMAC_TRACE *trace = FindTrace(vlan->mff->macTraces, ipAddr)) {
+    if (ARP_MFF_GMAC_TRACE *trace = TraceTree::Find(vlan->mff->traceIndex, ipAddr)) {
+        TraceTree::Remove(vlan->mff->traceIndex, *trace);
         ARP_LIST_Free<&ARP_MFF_GMAC_TRACE::link>(vlan->mff->macTraces, *trace);
     }
 }
@@ -238,17 +225,15 @@ void ARP_MFF_GatewayDetectByVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
         }
     }
     uint32_t probes = 0;
-    for (ARP_MFF_GW &gateway : Gateways(data.dynamicGateways)) {
-        if (gateway.GwayIp <= data.detectCursor) {
-            continue;
-        }
+    for (ARP_MFF_GW *gateway = ARP_MFF_GW_TREE::After(data.dynamicGateways, data.detectCursor); gateway;
+         gateway = ARP_MFF_GW_TREE::Next(data.dynamicGateways, *gateway)) {
         if (probes++ == PROBES_AT_ONCE) {
             data.batchCount++;
             ContinueIn(1, vlan, ctx);
             return;
         }
-        ProbeDynamic(vlan, gateway, ctx);
-        data.detectCursor = gateway.GwayIp;
+        ProbeDynamic(vlan, *gateway, ctx);
+        data.detectCursor = gateway->GwayIp;
     }
     if (data.GWayDetectEn) {
         ContinueIn(data.batchCount < CYCLE_SECONDS ? CYCLE_SECONDS - data.batchCount : 1, vlan, ctx);
@@ -324,8 +309,8 @@ void ARP_MFF_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
     StopCycle(*vlan->mff, ctx);
     ARP_SNP_Disable(vlan, ARP_SNP_MFF, ctx);
     vlan->DbgFlag = 0;
-    ARP_LIST_FreeAll<&ARP_MFF_GW::link>(vlan->mff->staticGateways);
-    ARP_LIST_FreeAll<&ARP_MFF_GW::link>(vlan->mff->dynamicGateways);
+    ARP_RBT_FreeAll<ARP_MFF_GW_TREE>(vlan->mff->staticGateways);
+    ARP_RBT_FreeAll<ARP_MFF_GW_TREE>(vlan->mff->dynamicGateways);
     ARP_LIST_FreeAll<&ARP_MFF_GMAC_TRACE::link>(vlan->mff->macTraces);
     ARP_Free(vlan->mff);
 }
@@ -394,14 +379,19 @@ void ARP_MFF_DeleteServer(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx
     }
 }
 
-ARP_MFF_GW *ARP_MFF_SearchGateWay(uint32_t ipAddr, const ARP_LIST &gateways)
+ARP_MFF_GW *ARP_MFF_SearchGateWay(uint32_t ipAddr, const DUX_RBT_TREE &gateways)
 {
-    for (ARP_MFF_GW &gateway : Gateways(gateways)) {
-        if (gateway.GwayIp >= ipAddr) {
-            return gateway.GwayIp == ipAddr ? &gateway : nullptr;
-        }
+    return ARP_MFF_GW_TREE::Find(gateways, ipAddr);
+}
+
+void ARP_MFF_Locate(ARP_MFF_VLAN_DATA &data, ARP_MFF_GW &gateway, const ARP_MAC &mac, uint32_t port)
+{
+    MacTree::Remove(data.gatewayMacs, gateway);
+    gateway.MacAddr = mac;
+    gateway.Ifindex = port;
+    if (!mac.IsZero()) {
+        MacTree::Add(data.gatewayMacs, gateway, {mac, &gateway});
     }
-    return nullptr;
 }
 
 ARP_MFF_GW *ARP_MFF_FindGatewayInfo(const ARP_VLAN_NODE *vlan, uint32_t ipAddr)
@@ -414,11 +404,10 @@ void ARP_MFF_RenewGatewayInfo(ARP_VLAN_NODE *vlan, uint32_t ipAddr, const ARP_MA
 {
     ARP_MFF_GW *renewed = nullptr;
     ARP_MFF_GW old{};
-    for (const ARP_LIST *gateways : {&vlan->mff->staticGateways, &vlan->mff->dynamicGateways}) {
+    for (const DUX_RBT_TREE *gateways : {&vlan->mff->staticGateways, &vlan->mff->dynamicGateways}) {
         if (ARP_MFF_GW *gateway = ARP_MFF_SearchGateWay(ipAddr, *gateways)) {
             old = IsResolved(old) ? old : *gateway;
-            gateway->Ifindex = port;
-            gateway->MacAddr = mac;
+            ARP_MFF_Locate(*vlan->mff, *gateway, mac, port);
             renewed = renewed ? renewed : gateway;
         }
     }

@@ -3,6 +3,7 @@
 // MAC-forced forwarding: the users of a VLAN reach each other only through their gateways, which are kept here.
 
 #include "frame/list.h"
+#include "frame/tree.h"
 #include "frame/types.h"
 #include "frame/wheels.h"
 
@@ -19,9 +20,9 @@ constexpr uint8_t ARP_PORT_MFF_NETWORK = 0x1, ARP_PORT_MFF_ISOLATED = 0x2;
 
 /// A gateway of a VLAN; its MAC is all zero until it answers.
 struct ARP_MFF_GW {
-    ARP_LINK link;
+    DUX_RBT_NODE node, macNode;
     uint32_t GwayIp;
-    ARP_MAC MacAddr;
+    ARP_MAC MacAddr;      // ARP_MFF_Locate sets it
     uint32_t DetectTime;  // seconds; of the last request for it, 0: none
     uint32_t Ifindex;     // the port that it sits behind, or 0
     uint32_t UserCnt;     // what needs it
@@ -30,6 +31,7 @@ struct ARP_MFF_GW {
 /// A gateway whose MAC changed.
 struct ARP_MFF_GMAC_TRACE {
     ARP_LINK link;
+    DUX_RBT_NODE node;
     uint32_t GwayIp;
     ARP_MAC OldGwayMac, NewGwayMac;
     uint32_t ChangeNum;
@@ -40,17 +42,27 @@ struct ARP_MFF_GMAC_TRACE {
 struct ARP_MFF_VLAN_DATA {
     ARP_TWL_TIMER GwayDetectTimer;
     uint8_t MffEnable;
-    uint8_t GWayDetectEn;                      // 1: gateways are asked for again and again
-    uint8_t UsrDetectTransEn;                  // 1: users answer requests of their gateways themselves
-    uint8_t LearnDynUsrDis;                    // 1: no hosts are snooped
-    uint32_t MaxUserNum;                       // snooped hosts; 0: no limit
-    uint32_t StaticGateway;                    // of those who were told of none; or 0
-    uint16_t batchCount;                       // batches of requests for gateways in this cycle
-    uint32_t detectCursor;                     // the gateway that was asked for last in it
-    uint32_t ServerIp[ARP_MFF_SERVERS];        // 0: free
-    ARP_LIST staticGateways, dynamicGateways;  // ARP_MFF_GW, by address
-    ARP_LIST macTraces;                        // ARP_MFF_GMAC_TRACE
+    uint8_t GWayDetectEn;                          // 1: gateways are asked for again and again
+    uint8_t UsrDetectTransEn;                      // 1: users answer requests of their gateways themselves
+    uint8_t LearnDynUsrDis;                        // 1: no hosts are snooped
+    uint32_t MaxUserNum;                           // snooped hosts; 0: no limit
+    uint32_t StaticGateway;                        // of those who were told of none; or 0
+    uint16_t batchCount;                           // batches of requests for gateways in this cycle
+    uint32_t detectCursor;                         // the gateway that was asked for last in it
+    uint32_t ServerIp[ARP_MFF_SERVERS];            // 0: free
+    DUX_RBT_TREE staticGateways, dynamicGateways;  // ARP_MFF_GW, by address
+    DUX_RBT_TREE gatewayMacs;                      // those that have one, by that
+    ARP_LIST macTraces;                            // ARP_MFF_GMAC_TRACE, oldest first
+    DUX_RBT_TREE traceIndex;                       // the same
 };
+
+inline uint32_t ARP_MFF_CompareGateway(const ARP_MFF_GW &gateway, const uint32_t &ipAddr)
+{
+    return ARP_RBT_CompareValue(gateway.GwayIp, ipAddr);
+}
+
+using ARP_MFF_GW_TREE = ARP_RBT<&ARP_MFF_GW::node, ARP_MFF_CompareGateway>;
+using ARP_MFF_GATEWAYS = ARP_RBT_Each<&ARP_MFF_GW::node>;
 
 struct ARP_MFF_BLOCK {
     uint32_t snoopedHosts, dhcpUsers;  // in all VLANs with MAC-forced forwarding
@@ -71,9 +83,12 @@ void ARP_MFF_SetStaticGateway(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB 
 void ARP_MFF_CreateServer(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx);
 void ARP_MFF_DeleteServer(ARP_VLAN_NODE *vlan, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
-/// The gateway with this address in one of the lists, or in any, static ones first; or null.
-ARP_MFF_GW *ARP_MFF_SearchGateWay(uint32_t ipAddr, const ARP_LIST &gateways);
+/// The gateway with this address among some, or among all, static ones first; or null.
+ARP_MFF_GW *ARP_MFF_SearchGateWay(uint32_t ipAddr, const DUX_RBT_TREE &gateways);
 ARP_MFF_GW *ARP_MFF_FindGatewayInfo(const ARP_VLAN_NODE *vlan, uint32_t ipAddr);
+
+/// Notes where a gateway was seen.
+void ARP_MFF_Locate(ARP_MFF_VLAN_DATA &data, ARP_MFF_GW &gateway, const ARP_MAC &mac, uint32_t port);
 
 /// A gateway told where it sits: everybody who needs its MAC hears of it.
 void ARP_MFF_RenewGatewayInfo(ARP_VLAN_NODE *vlan, uint32_t ipAddr, const ARP_MAC &mac, uint32_t port,

@@ -22,7 +22,7 @@ constexpr uint8_t SERVER_VLAN_FIELD = 1;  // of the stored servers
 constexpr uint32_t PORT_CLASS = 0x0D572110, VLAN_CLASS = 0x0D572111;
 
 using VlanRecord = std::array<uint8_t, 104>;
-using Gateways = ARP_LIST_Each<&ARP_MFF_GW::link>;
+using Gateways = ARP_MFF_GATEWAYS;
 
 /// The VLAN when it has MAC-forced forwarding.
 ARP_VLAN_NODE *FindVlan(const ARP_VLAN_KEY &key, ARP_COMP_CB *ctx)

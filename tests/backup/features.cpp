@@ -293,8 +293,8 @@ struct Half : lab::Device {
     {
         std::string text;
         const ARP_MFF_VLAN_DATA *data = Run([](ARP_COMP_CB *ctx) { return Vlan(ctx)->mff; });
-        for (const ARP_LIST *gateways : {&data->staticGateways, &data->dynamicGateways}) {
-            for (const ARP_MFF_GW &gateway : ARP_LIST_Each<&ARP_MFF_GW::link>(*gateways)) {
+        for (const DUX_RBT_TREE *gateways : {&data->staticGateways, &data->dynamicGateways}) {
+            for (const ARP_MFF_GW &gateway : ARP_MFF_GATEWAYS(*gateways)) {
                 text += std::to_string(gateway.GwayIp) + " " + lab::Text(gateway.MacAddr) + " " +
                         std::to_string(gateway.Ifindex) + "\n";
             }

@@ -130,8 +130,8 @@ TEST_F(ForwardingData, WholeTablesHoldWhatTheDeviceKnows)
     ARP_MFF_GW resolved = {.MacAddr = MAC}, unresolved = {};
     ARP_DUP_MAC_NODE duplicate = {.record = {.vrId = 0, .mac = MAC, .bridgeKind = 2, .vlanOrBdId = 70000}};
     ARP_BD_NODE inspected = {.BdId = 70000, .uiDaiEnable = 1}, plain = {.BdId = 70001};
-    ARP_LIST_Add(mff.staticGateways, unresolved.link);
-    ARP_LIST_Add(mff.dynamicGateways, resolved.link);
+    ARP_MFF_GW_TREE::Add(mff.staticGateways, unresolved, unresolved.GwayIp);
+    ARP_MFF_GW_TREE::Add(mff.dynamicGateways, resolved, resolved.GwayIp);
     ARP_VR_NODE *vr = nullptr;
     ARP_VLAN_NODE *vlan = nullptr;
     device.Run([&](ARP_COMP_CB *ctx) {

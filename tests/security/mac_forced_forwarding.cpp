@@ -49,8 +49,8 @@ struct Mff : VlanHosts {
             Texts texts;
             const ARP_VLAN_KEY key = {VLAN, 0};
             const ARP_MFF_VLAN_DATA &data = *ARP_VLAN_GetVlan(&key, ctx)->mff;
-            for (const ARP_LIST *list : {&data.staticGateways, &data.dynamicGateways}) {
-                for (const ARP_MFF_GW &gateway : ARP_LIST_Each<&ARP_MFF_GW::link>(*list)) {
+            for (const DUX_RBT_TREE *list : {&data.staticGateways, &data.dynamicGateways}) {
+                for (const ARP_MFF_GW &gateway : ARP_MFF_GATEWAYS(*list)) {
                     texts.push_back(std::to_string(gateway.GwayIp & 0xFF) + " x" + std::to_string(gateway.UserCnt));
                 }
             }
