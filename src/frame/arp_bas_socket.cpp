@@ -4,12 +4,28 @@
 #include "frame/arp_bas_pipe.h"
 #include "frame/arp_sch_socket.h"
 #include "frame/memory.h"
+#include "frame/tree.h"
 #include "sock.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
 
-using Sockets = ARP_LIST_Each<&ARP_SOCK_INFO::link>;
+uint32_t CompareHandle(const ARP_SOCK_INFO &info, const uint32_t &handle)
+{
+    return ARP_RBT_CompareValue(info.handle, handle);
+}
+
+struct Purpose {
+    uint32_t vrId, kind;
+};
+
+uint32_t ComparePurpose(const ARP_SOCK_INFO &info, const Purpose &purpose)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(info.vrId, purpose.vrId), ARP_RBT_CompareValue(info.kind, purpose.kind));
+}
+
+using HandleTree = ARP_RBT<&ARP_SOCK_INFO::byHandle, CompareHandle>;
+using PurposeTree = ARP_RBT<&ARP_SOCK_INFO::byVr, ComparePurpose>;
 
 /// Handles are never given twice while one of them is in use: the adapter knows a socket by nothing else.
 uint32_t NewHandle(ARP_COMP_CB *ctx)
@@ -28,7 +44,8 @@ ARP_SOCK_INFO *ARP_SOCK_CreateSockInfo(uint32_t vrId, uint32_t kind, ARP_COMP_CB
         info->vrId = vrId;
         info->kind = kind;
         info->handle = NewHandle(ctx);
-        ARP_LIST_Add(ctx->socket->sockets, info->link);
+        HandleTree::Add(ctx->socket->sockets, *info, info->handle);
+        PurposeTree::Add(ctx->socket->byVr, *info, {vrId, kind});
     }
     return info;
 }
@@ -81,7 +98,9 @@ void ARP_SOCK_CloseSock(ARP_SOCK_CB &socket, ARP_COMP_CB *ctx)
     if (QMB_SOCKADP *adapter = QMB_SockAdp_Get(ctx)) {
         QMB_SockAdp_Close(adapter, info->handle);
     }
-    ARP_LIST_Free<&ARP_SOCK_INFO::link>(ctx->socket->sockets, *info);
+    HandleTree::Remove(ctx->socket->sockets, *info);
+    PurposeTree::Remove(ctx->socket->byVr, *info);
+    ARP_Free(info);
 }
 
 }  // namespace
@@ -124,27 +143,19 @@ void ARP_SOCK_StartAll(ARP_COMP_CB *ctx)
 
 ARP_SOCK_INFO *ARP_SOCK_GetSockInfo(uint32_t handle, ARP_COMP_CB *ctx)
 {
-    for (ARP_SOCK_INFO &info : Sockets(ctx->socket->sockets)) {
-        if (info.handle == handle) {
-            return &info;
-        }
-    }
-    return nullptr;
+    return HandleTree::Find(ctx->socket->sockets, handle);
 }
 
 void ARP_SOCK_FreeAllSockInfo(ARP_COMP_CB *ctx)
 {
-    ARP_LIST_FreeAll<&ARP_SOCK_INFO::link>(ctx->socket->sockets);
+    ctx->socket->byVr = {};
+    ARP_RBT_FreeAll<HandleTree>(ctx->socket->sockets);
 }
 
 uint32_t ARP_SOCK_GetHandle(uint32_t vrId, uint32_t kind, ARP_COMP_CB *ctx)
 {
-    for (const ARP_SOCK_INFO &info : Sockets(ctx->socket->sockets)) {
-        if (info.vrId == vrId && info.kind == kind) {
-            return info.handle;
-        }
-    }
-    const ARP_SOCK_INFO *info = ARP_SOCK_CreateSockInfo(vrId, kind, ctx);
+    const ARP_SOCK_INFO *info = PurposeTree::Find(ctx->socket->byVr, {vrId, kind});
+    info = info ? info : ARP_SOCK_CreateSockInfo(vrId, kind, ctx);
     return info ? info->handle : 0;
 }
 

@@ -2,7 +2,8 @@
 
 // The raw sockets of a VR, for pseudowires and for the packet service.
 
-#include "frame/list.h"
+#include "dux.h"
+#include "frame/types.h"
 #include "mbuf.h"
 
 struct ARP_VR_NODE;
@@ -11,7 +12,7 @@ constexpr uint32_t ARP_SOCK_PSEUDOWIRE = 0, ARP_SOCK_PACKET_SERVICE = 1;
 
 /// Which socket a handle stands for.
 struct ARP_SOCK_INFO {
-    ARP_LINK link;
+    DUX_RBT_NODE byHandle, byVr;
     uint32_t vrId;
     uint32_t kind;  // ARP_SOCK_...
     uint32_t handle;
@@ -27,8 +28,9 @@ struct ARP_SOCK_CB {
 
 struct ARP_SOCK_BLOCK {
     uint32_t lastHandle;
-    bool startIsDue;   // the adapter wasn't there when work began
-    ARP_LIST sockets;  // ARP_SOCK_INFO, oldest first
+    bool startIsDue;       // the adapter wasn't there when work began
+    DUX_RBT_TREE sockets;  // ARP_SOCK_INFO, by handle
+    DUX_RBT_TREE byVr;     // the same
 };
 
 /// Make the two sockets of a new VR, and close them.
