@@ -143,6 +143,7 @@ struct ARP_COMP_CB {
     uint16_t CompWorkMode;  // board role: 0 primary
     uint16_t CompHaStage;
     uint32_t RecoveryFlag;  // 1 while configuration is replayed, until work starts
+    bool isReplaying;       // while it is: all stored records come by themselves, nobody need read them
     uint32_t NodeId;
     uint32_t LrID;      // logical router
     uint32_t HInitErr;  // why construction failed; 0 after a good one

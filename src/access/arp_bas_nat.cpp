@@ -1,6 +1,7 @@
 #include "access/arp_bas_nat.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "diagnostics/arp_bas_debug.h"
@@ -28,25 +29,8 @@ struct Range {
     {
     }
 
-    bool operator==(const ARP_NAT_NODE &node) const
-    {
-        return node.vrfIndex == vrfIndex && node.startIp == startIp && node.endIp == endIp;
-    }
-
     uint32_t vrId, vrfIndex, startIp, endIp;
 };
-
-/// The range stands for another push; false when it is new.
-bool Renew(const ARP_VR_NODE *vr, const Range &range, const ARP_PARTNER_ITEM &partner)
-{
-    for (ARP_NAT_NODE &node : Ranges(vr->natRanges)) {
-        if (range == node && node.tellerPid == partner.Pid) {
-            node.version = partner.ItemVer;
-            return true;
-        }
-    }
-    return false;
-}
 
 uint32_t Insert(ARP_VR_NODE *vr, const Range &range, const ARP_PARTNER_ITEM &partner, ARP_COMP_CB *ctx)
 {
@@ -54,13 +38,46 @@ uint32_t Insert(ARP_VR_NODE *vr, const Range &range, const ARP_PARTNER_ITEM &par
     if (!node) {
         return ARP_RESULT_FAIL;
     }
-    node->vrfIndex = range.vrfIndex;
-    node->startIp = range.startIp;
-    node->endIp = range.endIp;
+    node->range.group = range.vrfIndex;
+    node->range.first = range.startIp;
+    node->range.last = range.endIp;
     node->tellerPid = partner.Pid;
     node->version = partner.ItemVer;
     ARP_LIST_AddFirst(vr->natRanges, node->link);
+    ARP_RANGES_Add(vr->natIndex, node->range);
     return ARP_RESULT_OK;
+}
+
+void Delete(ARP_VR_NODE &vr, ARP_NAT_NODE &node)
+{
+    ARP_RANGES_Remove(vr.natIndex, node.range);
+    ARP_LIST_Free<&ARP_NAT_NODE::link>(vr.natRanges, node);
+}
+
+/// Hands each record of the partner's range to `step`, which may delete it: during a push it may be there twice.
+template <class Step>
+void ForSame(const ARP_VR_NODE &vr, const Range &range, const ARP_PARTNER_ITEM &partner, Step step)
+{
+    for (ARP_RANGE *same = ARP_RANGES_Find(vr.natIndex, range.vrfIndex, range.startIp, range.endIp); same;) {
+        ARP_NAT_NODE &node = *RecordOf<&ARP_NAT_NODE::range>(same);
+        same = ARP_RANGES_NextSame(vr.natIndex, *same);
+        if (node.tellerPid == partner.Pid) {
+            step(node);
+        }
+    }
+}
+
+/// The range stands for another push; false when it is new.
+bool Renew(const ARP_VR_NODE *vr, const Range &range, const ARP_PARTNER_ITEM &partner)
+{
+    ARP_NAT_NODE *known = nullptr;
+    ForSame(*vr, range, partner, [&](ARP_NAT_NODE &node) {
+        known = !known || node.version == partner.ItemVer ? &node : known;  // an older one goes with its push
+    });
+    if (known) {
+        known->version = partner.ItemVer;
+    }
+    return known;
 }
 
 template <class Goes>
@@ -69,7 +86,7 @@ void DeleteAll(Goes goes, ARP_COMP_CB *ctx)
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         for (ARP_NAT_NODE &range : Ranges(vr.natRanges)) {
             if (goes(range)) {
-                ARP_LIST_Free<&ARP_NAT_NODE::link>(vr.natRanges, range);
+                Delete(vr, range);
             }
         }
     }
@@ -89,33 +106,51 @@ void Stop(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     ARP_Free(vr->natGra.running);
 }
 
-/// Queues the addresses of a range that lie in the network of an own address.
-void Queue(ARP_NAT_GRA &announcement, const ARP_NAT_NODE &range, const ARP_IF_POLICY &own)
-{
-    const uint64_t first = std::max(own.ipAddr & own.ipMask, range.startIp);
-    const uint64_t last = std::min(own.ipAddr | ~own.ipMask, range.endIp);
-    uint32_t *const begin = announcement.address;
-    for (uint64_t ip = first; ip <= last && announcement.count < ARP_NAT_GRA::MOST; ip++) {
-        uint32_t *const end = begin + announcement.count;
-        if (std::find(begin, end, ip) == end) {
-            *end = static_cast<uint32_t>(ip);
-            announcement.count++;
+/// The addresses of an announcement, each once.
+class Queue {
+public:
+    explicit Queue(ARP_NAT_GRA &announcement) : announcement_(announcement) {}
+
+    /// Takes the addresses of a range that lie in the network of an own address.
+    void Add(const ARP_RANGE &range, const ARP_IF_POLICY &own)
+    {
+        const uint64_t first = std::max(own.ipAddr & own.ipMask, range.first);
+        const uint64_t last = std::min(own.ipAddr | ~own.ipMask, range.last);
+        for (uint64_t ip = first; ip <= last && announcement_.count < ARP_NAT_GRA::MOST; ip++) {
+            Add(static_cast<uint32_t>(ip));
         }
     }
-}
+
+private:
+    void Add(uint32_t ip)
+    {
+        size_t place = ip % std::size(places_);
+        while (places_[place] != 0 && announcement_.address[places_[place] - 1] != ip) {
+            place = (place + 1) % std::size(places_);
+        }
+        if (places_[place] == 0) {
+            announcement_.address[announcement_.count++] = ip;
+            places_[place] = static_cast<uint16_t>(announcement_.count);
+        }
+    }
+
+    ARP_NAT_GRA &announcement_;
+    uint16_t places_[2 * ARP_NAT_GRA::MOST] = {};  // where an address stands in the announcement, counted from 1
+};
 
 /// What lies in the networks of primary addresses goes first.
 void ARP_COR_NAT_FilterSameNetMaskAndSend(ARP_NAT_GRA &announcement, const ARP_VR_NODE *vr, const ARP_IFNET *ifnet)
 {
+    Queue queue(announcement);
     for (const bool primary : {true, false}) {
-        for (const ARP_NAT_NODE &range : Ranges(vr->natRanges)) {
-            if (range.vrfIndex != ifnet->VrfIndex) {
+        for (const ARP_NAT_NODE &node : Ranges(vr->natRanges)) {
+            if (node.range.group != ifnet->VrfIndex) {
                 continue;
             }
             for (const ARP_IF_POLICY &own : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet->policies)) {
                 if (own.matchType == ARP_POLICY_MATCH_ADDRESS && own.policyType == ARP_POLICY_TYPE_IF &&
                     (own.primary == 1) == primary) {
-                    Queue(announcement, range, own);
+                    queue.Add(node.range, own);
                 }
             }
         }
@@ -204,12 +239,10 @@ uint32_t ARP_BAR_NAT_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner,
     if (!vr) {
         return result;
     }
-    for (ARP_NAT_NODE &node : Ranges(vr->natRanges)) {
-        if (range == node && node.tellerPid == partner->Pid) {  // during a push it may be there twice
-            ARP_LIST_Free<&ARP_NAT_NODE::link>(vr->natRanges, node);
-            result = ARP_RESULT_OK;
-        }
-    }
+    ForSame(*vr, range, *partner, [&](ARP_NAT_NODE &node) {
+        Delete(*vr, node);
+        result = ARP_RESULT_OK;
+    });
     return result;
 }
 
@@ -223,6 +256,7 @@ void ARP_BAS_NAT_CheckByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 void ARP_BAS_NAT_DestroyNatList(ARP_VR_NODE *vr, ARP_COMP_CB *)
 {
     ARP_LIST_FreeAll<&ARP_NAT_NODE::link>(vr->natRanges);
+    vr->natIndex = {};
 }
 
 void ARP_BAS_NAT_DestroyNatListByVr(uint32_t vrId, ARP_COMP_CB *ctx)
@@ -240,15 +274,7 @@ void ARP_BAS_NAT_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx)
 uint32_t ARP_BAS_NAT_CheckDstIPIsIn(uint32_t vrId, uint32_t vrfIndex, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
-    if (!vr) {
-        return 0;
-    }
-    for (const ARP_NAT_NODE &range : Ranges(vr->natRanges)) {
-        if (range.vrfIndex == vrfIndex && range.startIp <= ipAddr && ipAddr <= range.endIp) {
-            return 1;
-        }
-    }
-    return 0;
+    return vr && ARP_RANGES_Hold(vr->natIndex, vrfIndex, ipAddr);
 }
 
 void ARP_BAS_NAT_IfnetUp_SendGra(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -324,7 +350,7 @@ uint32_t ARP_MNT_GetNatPool(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP
     }
     constexpr size_t LONGEST_RANGE = 160;
     uint32_t index = 0;
-    for (const ARP_NAT_NODE &range : Ranges(vr->natRanges)) {
+    for (const ARP_NAT_NODE &node : Ranges(vr->natRanges)) {
         if (index++ < query->uiIndex) {
             continue;
         }
@@ -333,9 +359,9 @@ uint32_t ARP_MNT_GetNatPool(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP
             query->uiEnd = 0;
             break;
         }
-        page.Add("  VsId           = 0x%x \r\n  VrfId          = %u \r\n", vrId, range.vrfIndex)
-            .Add("  StartAddr      = %u \r\n  EndAddr      = %u \r\n", range.startIp, range.endIp)
-            .Add("  Version      = %u \r\n", range.version);
+        page.Add("  VsId           = 0x%x \r\n  VrfId          = %u \r\n", vrId, node.range.group)
+            .Add("  StartAddr      = %u \r\n  EndAddr      = %u \r\n", node.range.first, node.range.last)
+            .Add("  Version      = %u \r\n", node.version);
     }
     return ARP_RESULT_OK;
 }

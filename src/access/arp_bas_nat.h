@@ -3,6 +3,7 @@
 // Addresses that NAT uses: the device announces them and answers for them.
 
 #include "frame/list.h"
+#include "frame/ranges.h"
 #include "frame/wire.h"
 
 class ARP_TextWriter;
@@ -13,11 +14,10 @@ struct ARP_VR_NODE;
 
 /// Addresses that NAT uses: the device answers for them.
 struct ARP_NAT_NODE {
-    ARP_LINK link;
-    uint32_t vrfIndex;
-    uint32_t startIp, endIp;  // both included
-    uint32_t tellerPid;       // each partner has its own ranges, also where they are the same
-    uint32_t version;         // of the push that told it last
+    ARP_LINK link;       // of the VR, newest first
+    ARP_RANGE range;     // its group is the VRF
+    uint32_t tellerPid;  // each partner has its own ranges, also where they are the same
+    uint32_t version;    // of the push that told it last
 };
 
 /// The announcement of NAT addresses in a VR: those in the networks of one interface, so many a second.

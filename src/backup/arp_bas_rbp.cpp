@@ -122,10 +122,8 @@ void FollowMain(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 void SubInterfacesFollow(const ARP_IFNET *main, ARP_COMP_CB *ctx)
 {
-    for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        if (ifnet.MainIfIndex == main->IfIndex) {
-            FollowMain(&ifnet, ctx);
-        }
+    for (ARP_IFNET *sub = ARP_IFNET_FirstSub(main->IfIndex, ctx); sub; sub = ARP_IFNET_NextSub(sub, ctx)) {
+        FollowMain(sub, ctx);
     }
 }
 

@@ -341,8 +341,7 @@ ARP_IFNET *ARP_RBP_VerqTrans2IfByBackupType(uint8_t backupType, uint16_t vlanId,
 {
     constexpr uint8_t SINGLE = 240;
     for (ARP_IFNET &ifnet : ARP_LIST_Each<&ARP_IFNET::rbpLink>(message.profile->interfaces)) {
-        if (backupType == SINGLE || ifnet.MinPeVid == vlanId ||
-            ARP_IFNET_CheckDot1qMatchByVlanInfo(&ifnet, vlanId, message.ctx)) {
+        if (backupType == SINGLE || ifnet.MinPeVid == vlanId || ARP_RANGES_Hold(ifnet.dot1qRanges, 0, vlanId)) {
             return &ifnet;
         }
     }

@@ -77,7 +77,7 @@ void AddSending(ARP_TextWriter &page, ARP_IFNET &ifnet, ARP_COMP_CB *ctx)
     if (const ARP_IF_ETH_TAG *tag = ifnet.ethTag) {
         ARP_MNT_AddLines(page, {{"EthLinkType", tag->EthLinkType}, {"EthPVid", tag->EthPVid}});
     }
-    if (const ARP_IFNET_GRA_CFG *periodic = ARP_IFNET_GetGraCfg(&ifnet, ctx)) {
+    if (const ARP_IFNET_GRA_CFG *periodic = ifnet.announcements) {
         ARP_MNT_AddLines(page, {{"GraFlag", periodic->GraFlag},
                                 {"GraInterval", periodic->GraInterval},
                                 {"IpAddress", periodic->IpAddress},
@@ -186,9 +186,9 @@ uint32_t ARP_MNT_GetDot1qInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, A
     if (!ifnet) {
         return ARP_RESULT_OK;
     }
-    if (!ifnet->dot1qRanges) {
+    if (ifnet->dot1qRanges.tree.count == 0) {
         page.Add("Info: No vlan info in this ifindex.\r\n\r\n");
-    } else if (ARP_IFNET_CheckDot1qMatchByVlanInfo(ifnet, vlanId, ctx)) {
+    } else if (ARP_RANGES_Hold(ifnet->dot1qRanges, 0, vlanId)) {
         page.Add("Info: The vlan is in this ifindex.\r\n\r\n");
     } else {
         page.Add("Info: The vlan not in this ifindex.\r\n\r\n");

@@ -272,13 +272,15 @@ uint32_t ARP_InitCompStage2(uint32_t pid, uint32_t cid, ARP_COMP_CB *ctx)
 void Replay(uint32_t pid, uint32_t cid, ARP_COMP_CB *ctx)
 {
     constexpr int TIMES = 4;
+    ctx->isReplaying = true;
     for (int times = 0; times < TIMES; times++) {
         const uint32_t refused = ctx->memRefused;
         QMB_SMP_BuildRun(&ctx->smp, pid, cid, 1);
         if (ctx->memRefused == refused) {
-            return;
+            break;
         }
     }
+    ctx->isReplaying = false;
 }
 
 /// The stored configuration, and what a patch wants to change.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bitset>
 #include <span>
+#include <utility>
 
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/remote_requests.h"
@@ -39,10 +40,12 @@ using SameAddress = bool (*)(const ARP_IF_IPADDR &address1, const ARP_IF_IPADDR 
 /// The received, present, added and removed addresses of one message, in one block.
 class AddressLists {
 public:
-    AddressLists(uint32_t room, ARP_COMP_CB *ctx) : memory_(ARP_MEM_MAIN, size_t{4} * room, ctx)
+    /// With room for as many as are told and present.
+    AddressLists(size_t told, size_t present, ARP_COMP_CB *ctx) : memory_(ARP_MEM_MAIN, 2 * (told + present) + 1, ctx)
     {
         ARP_IF_IPADDR *next = memory_.Get();
-        for (ARP_IP_SET *set : {&received, &current, &added, &removed}) {
+        for (const auto &[set, room] :
+             {std::pair{&received, told}, {&added, told}, {&current, present}, {&removed, present}}) {
             *set = {next, 0};
             next += next ? room : 0;
         }
@@ -91,17 +94,11 @@ constexpr AddressFormat VRRP_ADDRESS_WITH_MASK = {
         return ARP_IF_IPADDR{.ipAddr = element.U32(0), .ipMask = MaskOf(element.U8(4)), .vrrpId = element.U8(5)};
     }};
 
-/// False when the attribute tells more addresses than there is room for.
-bool Read(WireReader value, const AddressFormat &format, ARP_IP_SET *received)
+void Read(WireReader value, const AddressFormat &format, ARP_IP_SET *received)
 {
-    const size_t count = value.Length() / format.length;
-    if (count > format.limit) {
-        return false;
-    }
-    for (size_t i = 0; i < count; i++) {
+    for (size_t i = 0; i < value.Length() / format.length; i++) {
         received->item[received->count++] = format.read(value.Part(i * format.length, format.length));
     }
-    return true;
 }
 
 std::span<const ARP_IF_IPADDR> All(const ARP_IP_SET &set)
@@ -327,11 +324,16 @@ bool HasRoom(const AddressLists &lists, uint32_t limit)
 uint32_t ARP_MSG_PRI_ProcVrrpIp(const ARP_IFM_UPDATE_ITEM *item, const AddressFormat &format, bool removes,
                                 ARP_COMP_CB *ctx)
 {
-    AddressLists lists(format.limit, ctx);
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(item->ifIndex, ctx);
-    if (!lists || !ifnet || !Read(item->value, format, &lists.received)) {
+    const size_t told = item->value.Length() / format.length;
+    if (!ifnet || told > format.limit) {
         return ARP_RESULT_FAIL;
     }
+    AddressLists lists(told, ARP_POLICY_GetAllVrrpIpCnt(ifnet), ctx);
+    if (!lists) {
+        return ARP_RESULT_FAIL;
+    }
+    Read(item->value, format, &lists.received);
     ARP_POLICY_GetAllVrrpIpByIfnet(ifnet, lists.current.item, &lists.current.count);
     ARP_MSG_PRI_GetVrrpIpAddSet(&lists.received, &lists.current, &lists.added, ctx);
     if (removes) {
@@ -384,11 +386,16 @@ uint32_t ARP_MSG_PRI_GetVrrpIpDelSet(const ARP_IP_SET *received, const ARP_IP_SE
 
 uint32_t ARP_MSG_PUB_ProcIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {
-    AddressLists lists(OWN_ADDRESS.limit, ctx);
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(item->ifIndex, ctx);
-    if (!lists || !ifnet || !Read(item->value, OWN_ADDRESS, &lists.received)) {
+    const size_t told = item->value.Length() / OWN_ADDRESS.length;
+    if (!ifnet || told > OWN_ADDRESS.limit) {
         return ARP_RESULT_FAIL;
     }
+    AddressLists lists(told, ARP_POLICY_GetAllIfIpCnt(ifnet), ctx);
+    if (!lists) {
+        return ARP_RESULT_FAIL;
+    }
+    Read(item->value, OWN_ADDRESS, &lists.received);
     ARP_POLICY_GetAllIpByIfnet(ifnet, lists.current.item, &lists.current.count);
     ARP_MSG_PRI_GetIpSet(&lists.received, &lists.current, &lists.added, &lists.removed, ctx);
     if (lists.added.count) {

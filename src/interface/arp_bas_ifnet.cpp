@@ -59,6 +59,18 @@ uint32_t CompareSpread(const SpreadNode &spread, const uint32_t &ifIndex)
 
 using SpreadTree = ARP_RBT<&SpreadNode::node, CompareSpread>;
 
+struct SubKey {
+    uint32_t mainIfIndex, ifIndex;
+};
+
+uint32_t CompareSub(const ARP_IFNET &sub, const SubKey &key)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(sub.MainIfIndex, key.mainIfIndex),
+                         ARP_RBT_CompareValue(sub.IfIndex, key.ifIndex));
+}
+
+using SubTree = ARP_RBT<&ARP_IFNET::subNode, CompareSub>;
+
 void SetDefaults(ARP_IFNET &ifnet, const ARP_COMP_CB *ctx)
 {
     ifnet.detect = {.ArpProbeEnable = 0,
@@ -129,7 +141,10 @@ void ReleaseSettings(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_IFNET_ResetSendTimer(ifnet, ctx);
     ARP_IFNET_RemoveIfGraCfg(ifnet, ctx);
-    ARP_IFNET_Free_Dot1qMatch(ifnet, ctx);
+    while (ARP_RANGE *range = RecordOf<&ARP_RANGE::node>(DUX_RBT_FirstNode(&ifnet->dot1qRanges.tree))) {
+        ARP_RANGES_Remove(ifnet->dot1qRanges, *range);
+        ARP_Free(range);
+    }
     ARP_IFNET_DeleteCeLocal(ifnet, ctx);
     ARP_VLINK_VIPDETCT_DelInit(ifnet, ctx);
     ARP_PKT_SND_DelIfFromSndQueue(ifnet, ctx);
@@ -144,6 +159,7 @@ ARP_IFNET *&LastFound(uint32_t ifIndex, ARP_COMP_CB *ctx)
 void Free(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_IFNET_TREE::Remove(ctx->ifnet->interfaces, *ifnet);
+    SubTree::Remove(ctx->ifnet->subs, *ifnet);
     LastFound(ifnet->IfIndex, ctx) = nullptr;
     ARP_Free(ifnet->debug);
     ARP_MEM_Free(ifnet->pktStat);
@@ -233,16 +249,34 @@ void ARP_IFNET_SetVr(ARP_IFNET *ifnet, uint32_t vrId, ARP_COMP_CB *ctx)
     ARP_PV_DelAllPVFromPortIfnet(ifnet, ctx);              // its VLANs are those of the old one
     ARP_PROTOCOL_FUNC_RemoveConflictNodeByIf(ifnet, ctx);  // whose alarms these are
     ARP_FEI_FollowIf(ifnet->IfIndex, ifnet->VrIndex, vrId, ctx);
-    ARP_IFNET_GRA_CFG *gratuitous = ARP_IFNET_GetGraCfg(ifnet, ctx);
-    ARP_VR_NODE *from = ARP_VR_GetVrNode(ifnet->VrIndex, ctx);
     ifnet->VrIndex = vrId;
-    if (!gratuitous || !from) {
-        return;
-    }
-    if (ARP_VR_NODE *to = ARP_VR_SearchOrCreateVrNode(vrId, ctx)) {
-        ARP_LIST_Remove(from->ifGraCfgs, gratuitous->link);
+    ARP_IFNET_GRA_CFG *gratuitous = ifnet->announcements;
+    if (ARP_VR_NODE *to = gratuitous ? ARP_VR_SearchOrCreateVrNode(vrId, ctx) : nullptr) {
+        ARP_LIST_Remove(gratuitous->vr->ifGraCfgs, gratuitous->link);
         ARP_LIST_AddFirst(to->ifGraCfgs, gratuitous->link);
+        gratuitous->vr = to;
     }
+}
+
+void ARP_IFNET_SetMain(ARP_IFNET *ifnet, uint32_t mainIfIndex, ARP_COMP_CB *ctx)
+{
+    SubTree::Remove(ctx->ifnet->subs, *ifnet);
+    ifnet->MainIfIndex = mainIfIndex;
+    if (mainIfIndex != 0) {
+        SubTree::Add(ctx->ifnet->subs, *ifnet, {mainIfIndex, ifnet->IfIndex});
+    }
+}
+
+ARP_IFNET *ARP_IFNET_FirstSub(uint32_t mainIfIndex, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *sub = SubTree::AtOrAfter(ctx->ifnet->subs, {mainIfIndex, 0});
+    return sub && sub->MainIfIndex == mainIfIndex ? sub : nullptr;
+}
+
+ARP_IFNET *ARP_IFNET_NextSub(const ARP_IFNET *sub, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *next = SubTree::Next(ctx->ifnet->subs, *sub);
+    return next && next->MainIfIndex == sub->MainIfIndex ? next : nullptr;
 }
 
 ARP_IFNET *ARP_IFNET_SearchOrCreatePort(const uint32_t *ifIndex, uint32_t vrId, ARP_COMP_CB *ctx)
@@ -288,7 +322,7 @@ ARP_IFNET *ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     for (const uint8_t kind : PROXY_KINDS_WITH_ROUTES) {
         ARP_SH_CFG_ClearArpProxy(&ifIndex, kind, ctx);
     }
-    ARP_IFNET_DeleteMacUpdNodeByIfIndex(ifIndex, ctx);
+    ARP_IFNET_DeleteMacUpdNode(ifnet, ctx);
     ARP_PV_DelAllPVFromPortIfnet(ifnet, ctx);
     ARP_RBP_UnIfBindRbpByIfDel(ifnet, ctx);
     if (ifnet->VlinkPolicyId != NOT_SET) {
@@ -553,46 +587,6 @@ void ARP_IFNET_DelAllSpreadIf(ARP_COMP_CB *ctx)
         SpreadTree::Remove(ctx->ifnet->spread, *spread);
         ARP_Free(spread);
     }
-}
-
-uint32_t ARP_IFNET_CheckDot1qMatchByVlanInfo(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *)
-{
-    if (!ifnet || !ifnet->dot1qRanges) {
-        return 0;
-    }
-    for (const ARP_IF_DOT1Q_RANGE &range : ARP_LIST_Each<&ARP_IF_DOT1Q_RANGE::link>(*ifnet->dot1qRanges)) {
-        if (range.first <= vlanId && vlanId <= range.last) {
-            return 1;
-        }
-    }
-    return 0;
-}
-
-ARP_IF_DOT1Q_RANGE *ARP_IFNET_GetDot1qMatchByVlanInfo(const ARP_IFNET *ifnet, uint16_t first, uint16_t last,
-                                                      ARP_COMP_CB *)
-{
-    if (!ifnet || !ifnet->dot1qRanges) {
-        return nullptr;
-    }
-    for (ARP_IF_DOT1Q_RANGE &range : ARP_LIST_Each<&ARP_IF_DOT1Q_RANGE::link>(*ifnet->dot1qRanges)) {
-        if (range.first == first && range.last == last) {
-            return &range;
-        }
-    }
-    return nullptr;
-}
-
-uint32_t ARP_IFNET_Free_Dot1qMatch(ARP_IFNET *ifnet, ARP_COMP_CB *)
-{
-    if (!ifnet || !ifnet->dot1qRanges) {
-        return ARP_RESULT_FAIL;
-    }
-    while (ARP_IF_DOT1Q_RANGE *range = ARP_LIST_First<&ARP_IF_DOT1Q_RANGE::link>(*ifnet->dot1qRanges)) {
-        ARP_LIST_Remove(*ifnet->dot1qRanges, range->link);
-        ARP_Free(range);
-    }
-    ARP_Free(ifnet->dot1qRanges);
-    return 0;
 }
 
 uint32_t ARP_IFNET_RAND(uint32_t limit, ARP_COMP_CB *)

@@ -4,13 +4,16 @@
 
 #include "dux.h"
 #include "frame/list.h"
+#include "frame/ranges.h"
 #include "frame/tree.h"
 #include "frame/types.h"
 #include "table/interface_entries.h"
 
 struct ARP_IF_DETECT_INFO;
 struct ARP_IF_CE_LOCAL;
+struct ARP_IF_MAC_UPD_NODE;
 struct ARP_IF_RBP_CB;
+struct ARP_IFNET_GRA_CFG;
 struct ARP_PKT_SND_QUEUE;
 struct ARP_PKT_STAT;
 struct ARP_RBP_CB;
@@ -133,6 +136,7 @@ struct ARP_IFNET_SETTINGS {
 struct ARP_IFNET : ARP_IFNET_SETTINGS {
     uint32_t IfIndex;        // never 0
     DUX_RBT_NODE node;       // all interfaces, by index
+    DUX_RBT_NODE subNode;    // sub-interfaces, by their main interface
     uint8_t SendGraStatus;   // 1 until its NAT addresses are announced
     uint16_t PktSndRate;     // packets a second
     uint32_t pktPayloadVal;  // all ones: as the VR has it
@@ -148,6 +152,9 @@ struct ARP_IFNET : ARP_IFNET_SETTINGS {
     DUX_RBT_TREE limitTree;    // the same, by VLAN
     DUX_RBT_TREE ipConflicts;  // ARP_IP_CONFLICT_NODE
     ARP_LIST userTraces;
+    DUX_RBT_TREE vipTree;              // the vips, by address
+    ARP_IF_MAC_UPD_NODE *macUpdate;    // while it changed its MAC lately
+    ARP_IFNET_GRA_CFG *announcements;  // its periodic ones, or null
     uintptr_t waitSendTimer;
     DUX_RBT_TREE penalties;  // ARP_MISS_AMER_NODE
     ARP_RBP_CB *rbp;         // its remote-backup profile
@@ -158,7 +165,7 @@ struct ARP_IFNET : ARP_IFNET_SETTINGS {
     uint8_t rbpRequestPending;
     uintptr_t rbpRequestTimer;
     ARP_LIST rbpBuffer;
-    ARP_LIST *dot1qRanges;  // ARP_IF_DOT1Q_RANGE, or null
+    ARP_RANGES dot1qRanges;  // VLANs whose hosts it takes from the backup peer
     ARP_VIPDETCT_BLOCK *vipDetect;
     ARP_LINK sndQueueLink;
     ARP_PKT_SND_QUEUE *sndQueue;
@@ -206,14 +213,10 @@ struct ARP_IF_VC_BITMAP {
     uint8_t bit[512];
 };
 
-struct ARP_IF_DOT1Q_RANGE {
-    ARP_LINK link;
-    uint16_t first, last;
-};
-
 /// All interfaces, and those whose sub-interfaces must be told of them.
 struct ARP_IFNET_BLOCK {
     DUX_RBT_TREE interfaces;  // ARP_IFNET
+    DUX_RBT_TREE subs;        // those that have a main interface, by that
     ARP_IFNET *found[1024];   // the last ones looked up, by the end of their index: packets ask for the same ones
     DUX_RBT_TREE spread;      // main interfaces that wait for the spreading job
     ARP_LIST macUpdates;      // interfaces that changed their MAC lately
@@ -250,6 +253,13 @@ ARP_IFNET *ARP_IFNET_SearchOrCreatePort(const uint32_t *ifIndex, uint32_t vrId, 
 
 /// Moves an interface to another VR, with what that VR keeps for it.
 void ARP_IFNET_SetVr(ARP_IFNET *ifnet, uint32_t vrId, ARP_COMP_CB *ctx);
+
+/// Makes an interface a sub-interface (with 0, of none).
+void ARP_IFNET_SetMain(ARP_IFNET *ifnet, uint32_t mainIfIndex, ARP_COMP_CB *ctx);
+
+/// The sub-interfaces of one, by index; null after the last.
+ARP_IFNET *ARP_IFNET_FirstSub(uint32_t mainIfIndex, ARP_COMP_CB *ctx);
+ARP_IFNET *ARP_IFNET_NextSub(const ARP_IFNET *sub, ARP_COMP_CB *ctx);
 
 /// Deletes an interface with all that belongs to it, and gives null.
 ARP_IFNET *ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
@@ -314,12 +324,6 @@ void ARP_IFNET_AddSpreadIf(uint32_t ifIndex, ARP_COMP_CB *ctx);
 uint32_t ARP_IFNET_GetFirstSpreadIf(const ARP_COMP_CB *ctx);
 void ARP_IFNET_DelSpreadIf(uint32_t ifIndex, ARP_COMP_CB *ctx);
 void ARP_IFNET_DelAllSpreadIf(ARP_COMP_CB *ctx);
-
-/// Whether a VLAN lies in one of the interface's dot1q ranges; the range with exactly these bounds; all gone.
-uint32_t ARP_IFNET_CheckDot1qMatchByVlanInfo(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
-ARP_IF_DOT1Q_RANGE *ARP_IFNET_GetDot1qMatchByVlanInfo(const ARP_IFNET *ifnet, uint16_t first, uint16_t last,
-                                                      ARP_COMP_CB *ctx);
-uint32_t ARP_IFNET_Free_Dot1qMatch(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// A random number below the limit.
 uint32_t ARP_IFNET_RAND(uint32_t limit, ARP_COMP_CB *ctx);

@@ -103,9 +103,8 @@ void RetimeEntries(ARP_IFNET *ifnet, uint32_t previousExpire, ARP_COMP_CB *ctx)
     if (ifnet->IfPhyType == ARP_IF_SUB) {
         return;
     }
-    for (ARP_IFNET *sub = ARP_IFNET_TREE::First(ctx->ifnet->interfaces); sub;
-         sub = ARP_IFNET_TREE::Next(ctx->ifnet->interfaces, *sub)) {
-        if (sub->IfPhyType == ARP_IF_SUB && sub->VrIndex == ifnet->VrIndex && sub->MainIfIndex == ifnet->IfIndex &&
+    for (ARP_IFNET *sub = ARP_IFNET_FirstSub(ifnet->IfIndex, ctx); sub; sub = ARP_IFNET_NextSub(sub, ctx)) {
+        if (sub->IfPhyType == ARP_IF_SUB && sub->VrIndex == ifnet->VrIndex &&
             sub->detect.ArpExpireTime == ctx->spec->defaultExpireTime) {
             ARP_TABLE_FlushArpTblExpireTimeByIfnet(sub, change, ctx);
         }
@@ -304,7 +303,7 @@ uint32_t ARP_SH_CFG_Create_SubInterface(ARP_COMP_CB *ctx, const uint8_t *record,
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
-    ifnet->MainIfIndex = fields.U32(4);
+    ARP_IFNET_SetMain(ifnet, fields.U32(4), ctx);
     ARP_RBP_IfBindRbpByMainIf(ifnet, ctx);
     return 0;
 }

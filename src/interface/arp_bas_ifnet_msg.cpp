@@ -31,6 +31,14 @@
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
 
+/// An interface that changed its MAC a short time ago.
+struct ARP_IF_MAC_UPD_NODE {
+    ARP_LINK link;
+    uint32_t ifIndex;
+    uintptr_t timer;
+    uint64_t sentAt;  // milliseconds
+};
+
 namespace {
 
 constexpr uint32_t MAC_NULL = 0x20001;
@@ -40,14 +48,6 @@ constexpr uint32_t MAX_ANNOUNCEMENTS = 500;                                     
 constexpr uint32_t PAUSE_AFTER_FIRST = 10;                                           // seconds
 constexpr uint8_t GRA_ON = 1, GRA_OFF = 3;
 constexpr uint16_t NOTED_ROUNDS = 296;  // the first rounds of an administrative interface go to the black box
-
-/// An interface that changed its MAC a short time ago.
-struct ARP_IF_MAC_UPD_NODE {
-    ARP_LINK link;
-    uint32_t ifIndex;
-    uintptr_t timer;
-    uint64_t sentAt;  // milliseconds
-};
 
 using MacUpdates = ARP_LIST_Each<&ARP_IF_MAC_UPD_NODE::link>;
 using Policies = ARP_LIST_Each<&ARP_IF_POLICY::link>;
@@ -125,18 +125,11 @@ void AfterFirstDelay(uintptr_t record, uintptr_t, ARP_COMP_CB *ctx)
     StartInterval(update, ctx);
 }
 
-ARP_IF_MAC_UPD_NODE *FindUpdate(uint32_t ifIndex, ARP_COMP_CB *ctx)
-{
-    for (ARP_IF_MAC_UPD_NODE &update : MacUpdates(ctx->ifnet->macUpdates)) {
-        if (update.ifIndex == ifIndex) {
-            return &update;
-        }
-    }
-    return nullptr;
-}
-
 void Forget(ARP_IF_MAC_UPD_NODE &update, ARP_COMP_CB *ctx)
 {
+    if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(update.ifIndex, ctx)) {
+        ifnet->macUpdate = nullptr;
+    }
     ARP_TIMER_PUB_RemoveMsTimer(&update.timer, ctx);
     ARP_LIST_Free<&ARP_IF_MAC_UPD_NODE::link>(ctx->ifnet->macUpdates, update);
 }
@@ -144,7 +137,7 @@ void Forget(ARP_IF_MAC_UPD_NODE &update, ARP_COMP_CB *ctx)
 void AnnounceMacInTime(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const uint32_t ifIndex = ifnet->IfIndex;
-    ARP_IF_MAC_UPD_NODE *update = FindUpdate(ifIndex, ctx);
+    ARP_IF_MAC_UPD_NODE *update = ifnet->macUpdate;
     if (!update) {
         update = ARP_New<ARP_IF_MAC_UPD_NODE>(ARP_MEM_MAIN, ctx);
         if (!update) {
@@ -152,6 +145,7 @@ void AnnounceMacInTime(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
                  ctx);
             return;
         }
+        ifnet->macUpdate = update;
         update->ifIndex = ifIndex;
         update->sentAt = Now();
         ARP_LIST_AddFirst(ctx->ifnet->macUpdates, update->link);
@@ -309,7 +303,7 @@ bool IsAnnouncedByVr(const ARP_IFNET *ifnet, const ARP_VR_NODE *vr, ARP_COMP_CB 
     if (isAdmin ? !ARP_Common_IsUkt(ctx) : !ARP_VR_IsGratSndEnable(vr->vrId, ctx)) {
         return false;
     }
-    const ARP_IFNET_GRA_CFG *settings = ARP_IFNET_GetGraCfg(ifnet, ctx);
+    const ARP_IFNET_GRA_CFG *settings = ifnet->announcements;
     return !settings || (settings->GraFlag != GRA_ON && settings->GraFlag != GRA_OFF);
 }
 
@@ -385,11 +379,11 @@ void ARP_IFNET_StepDown(ARP_COMP_CB *ctx)
     ctx->ifnet->natGraWaits = false;
 }
 
-void ARP_IFNET_DeleteMacUpdNodeByIfIndex(uint32_t ifIndex, ARP_COMP_CB *ctx)
+void ARP_IFNET_DeleteMacUpdNode(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (ARP_IF_MAC_UPD_NODE *update = FindUpdate(ifIndex, ctx)) {
-        Note(ifIndex, ARP_Text<128>("Delete mac update node by ifIndex = %u", ifIndex), ctx);
-        Forget(*update, ctx);
+    if (ifnet->macUpdate) {
+        Note(ifnet->IfIndex, ARP_Text<128>("Delete mac update node by ifIndex = %u", ifnet->IfIndex), ctx);
+        Forget(*ifnet->macUpdate, ctx);
     }
 }
 
@@ -501,7 +495,7 @@ uint32_t ARP_IFNET_CheckIfGraSendFlag(uint32_t ifIndex, uint32_t ipAddr, ARP_COM
     if (!vr) {
         return ARP_RESULT_FAIL;
     }
-    const ARP_IFNET_GRA_CFG *settings = ARP_IFNET_GetGraCfg(ifnet, ctx);
+    const ARP_IFNET_GRA_CFG *settings = ifnet->announcements;
     if (ARP_BAS_NAT_IsGraIf(vr, ifIndex) || !settings || settings->GraFlag != GRA_OFF) {
         return 0;
     }
@@ -609,9 +603,7 @@ uint32_t ARP_IFNET_BDMemStateChk(const ARP_IFNET *ifnet, const ARP_LINK_INFO *li
 
 void ARP_IFNET_DelSubIfInfoByMainIf(uint32_t mainIfIndex, ARP_COMP_CB *ctx)
 {
-    for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        if (ifnet.MainIfIndex == mainIfIndex) {
-            ARP_MISS_Amer_DelAmerNodeByIf(&ifnet, ctx);
-        }
+    for (ARP_IFNET *sub = ARP_IFNET_FirstSub(mainIfIndex, ctx); sub; sub = ARP_IFNET_NextSub(sub, ctx)) {
+        ARP_MISS_Amer_DelAmerNodeByIf(sub, ctx);
     }
 }

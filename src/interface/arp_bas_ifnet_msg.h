@@ -34,7 +34,7 @@ uint32_t ARP_IFNET_RealUpdateMAC_DeInit(ARP_COMP_CB *ctx);
 
 /// An interface has another MAC now: its entries follow and it is announced, at most once in half a second.
 uint32_t ARP_IFNET_MacChange(uint32_t ifIndex, const ARP_MAC *mac, ARP_COMP_CB *ctx);
-void ARP_IFNET_DeleteMacUpdNodeByIfIndex(uint32_t ifIndex, ARP_COMP_CB *ctx);
+void ARP_IFNET_DeleteMacUpdNode(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_IFNET_ForgetMacUpdates(ARP_COMP_CB *ctx);
 
 /// Only the primary board announces addresses and asks from virtual ones. It announces those of NAT when it becomes

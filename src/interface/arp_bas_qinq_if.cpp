@@ -208,19 +208,13 @@ uint32_t ARP_SH_CFG_Create_Dot1qMatch(ARP_COMP_CB *ctx, const uint8_t *record, c
     const uint32_t ifIndex = fields.U32(0);
     const uint16_t first = fields.U16(4), last = fields.U16(6);
     ARP_IFNET *ifnet = ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx);
-    if (!ifnet || ARP_IFNET_GetDot1qMatchByVlanInfo(ifnet, first, last, ctx)) {
+    if (!ifnet || ARP_RANGES_Find(ifnet->dot1qRanges, 0, first, last)) {
         return 0;
     }
-    if (!ifnet->dot1qRanges) {
-        ifnet->dot1qRanges = ARP_New<ARP_LIST>(ARP_MEM_MAIN, ctx);
-    }
-    auto *range = ifnet->dot1qRanges ? ARP_New<ARP_IF_DOT1Q_RANGE>(ARP_MEM_MAIN, ctx) : nullptr;
-    if (range) {
+    if (auto *range = ARP_New<ARP_RANGE>(ARP_MEM_MAIN, ctx)) {
         range->first = first;
         range->last = last;
-        ARP_LIST_Add(*ifnet->dot1qRanges, range->link);
-    } else if (ifnet->dot1qRanges && ifnet->dot1qRanges->count == 0) {
-        ARP_Free(ifnet->dot1qRanges);
+        ARP_RANGES_Add(ifnet->dot1qRanges, *range);
     }
     return 0;
 }
@@ -229,14 +223,9 @@ uint32_t ARP_SH_CFG_Delete_Dot1qMatch(ARP_COMP_CB *ctx, const uint8_t *record, c
 {
     HostReader fields(record, 16);
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(fields.U32(0), ctx);
-    if (!ifnet) {
-        return 0;
-    }
-    if (ARP_IF_DOT1Q_RANGE *range = ARP_IFNET_GetDot1qMatchByVlanInfo(ifnet, fields.U16(4), fields.U16(6), ctx)) {
-        ARP_LIST_Free<&ARP_IF_DOT1Q_RANGE::link>(*ifnet->dot1qRanges, *range);
-        if (ifnet->dot1qRanges->count == 0) {
-            ARP_Free(ifnet->dot1qRanges);
-        }
+    if (ARP_RANGE *range = ifnet ? ARP_RANGES_Find(ifnet->dot1qRanges, 0, fields.U16(4), fields.U16(6)) : nullptr) {
+        ARP_RANGES_Remove(ifnet->dot1qRanges, *range);
+        ARP_Free(range);
     }
     return 0;
 }

@@ -15,18 +15,17 @@ namespace {
 
 using Policies = ARP_LIST_Each<&ARP_VLINK_POLICY::link>;
 
+uint32_t ComparePolicy(const ARP_VLINK_POLICY &policy, const uint32_t &policyId)
+{
+    return ARP_RBT_CompareValue(policy.policyId, policyId);
+}
+
+using PolicyTree = ARP_RBT<&ARP_VLINK_POLICY::node, ComparePolicy>;
+
 ARP_VLINK_POLICY *FindPolicy(uint32_t vrId, uint32_t policyId, ARP_COMP_CB *ctx)
 {
     const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
-    if (!vr) {
-        return nullptr;
-    }
-    for (ARP_VLINK_POLICY &policy : Policies(vr->vlinkPolicies)) {
-        if (policy.policyId == policyId) {
-            return &policy;
-        }
-    }
-    return nullptr;
+    return vr ? PolicyTree::Find(vr->vlinkIndex, policyId) : nullptr;
 }
 
 /// The VR's instance of the route-policy library, when the machine has that, with the access lists that all share.
@@ -91,6 +90,7 @@ void FreePolicy(ARP_VR_NODE *vr, ARP_VLINK_POLICY &policy, ARP_COMP_CB *ctx)
     if (ctx->routePolicy->DestroyConfig && vr->routePolicy != 0) {
         Report("Destroy", ctx->routePolicy->DestroyConfig(vr->routePolicy, 0, policy.policyId, 1), vr, ctx);
     }
+    PolicyTree::Remove(vr->vlinkIndex, policy);
     ARP_LIST_Free<&ARP_VLINK_POLICY::link>(vr->vlinkPolicies, policy);
 }
 
@@ -108,6 +108,7 @@ uint32_t AddPolicy(uint32_t vrId, uint32_t policyId, ARP_COMP_CB *ctx)
     policy->policyId = policyId;
     policy->references = 1;
     ARP_LIST_Add(vr->vlinkPolicies, policy->link);
+    PolicyTree::Add(vr->vlinkIndex, *policy, policyId);
     OpenLibrary(vr, ctx);
     CreatePolicyConfig(vr, policyId, ctx);
     return 0;

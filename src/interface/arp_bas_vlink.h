@@ -14,6 +14,7 @@ struct ARP_VR_NODE;
 /// A route policy that describes the hosts behind interfaces.
 struct ARP_VLINK_POLICY {
     ARP_LINK link;
+    DUX_RBT_NODE node;
     uint32_t policyId;
     uint32_t references;  // interfaces bound to it
 };

@@ -12,6 +12,13 @@ using Vips = ARP_LIST_Each<&ARP_VRRP_VIP_NODE::link>;
 using Groups = ARP_LIST_Each<&ARP_LBRG_ENTRY::link>;
 using Members = ARP_LIST_Each<&ARP_LBRG_MEMBER::link>;
 
+uint32_t CompareVip(const ARP_VRRP_VIP_NODE &vip, const uint32_t &ipAddr)
+{
+    return ARP_RBT_CompareValue(vip.ipAddr, ipAddr);
+}
+
+using VipTree = ARP_RBT<&ARP_VRRP_VIP_NODE::node, CompareVip>;
+
 ARP_IFNET *Find(HostReader &record, ARP_COMP_CB *ctx)
 {
     return ARP_IFNET_GetIfByIfIndex(record.U32(0), ctx);
@@ -19,15 +26,14 @@ ARP_IFNET *Find(HostReader &record, ARP_COMP_CB *ctx)
 
 void AddVip(ARP_IFNET *ifnet, uint32_t ipAddr, uint8_t vrrpId, ARP_COMP_CB *ctx)
 {
-    for (const ARP_VRRP_VIP_NODE &vip : Vips(ifnet->vips)) {
-        if (vip.ipAddr == ipAddr) {
-            return;
-        }
+    if (ARP_IFNET_FindVip(ifnet, ipAddr)) {
+        return;
     }
     if (auto *vip = ARP_New<ARP_VRRP_VIP_NODE>(ARP_MEM_IFNET, ctx)) {
         vip->ipAddr = ipAddr;
         vip->vrrpId = vrrpId;
         ARP_LIST_AddFirst(ifnet->vips, vip->link);
+        VipTree::Add(ifnet->vipTree, *vip, ipAddr);
     }
 }
 
@@ -58,12 +64,18 @@ void SubscribeState(uint32_t operation, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx
 
 }  // namespace
 
+const ARP_VRRP_VIP_NODE *ARP_IFNET_FindVip(const ARP_IFNET *ifnet, uint32_t ipAddr)
+{
+    return VipTree::Find(ifnet->vipTree, ipAddr);
+}
+
 uint32_t ARP_IFNET_DestoryVipCfg(ARP_IFNET *ifnet, ARP_COMP_CB *)
 {
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
     ARP_LIST_FreeAll<&ARP_VRRP_VIP_NODE::link>(ifnet->vips);
+    ifnet->vipTree = {};
     return 0;
 }
 
@@ -119,6 +131,7 @@ uint32_t ARP_SH_CFG_Delete_VrrpVip(ARP_COMP_CB *ctx, const uint8_t *record, cons
     }
     for (ARP_VRRP_VIP_NODE &vip : Vips(ifnet->vips)) {
         if (ipAddr != 0 ? vip.ipAddr == ipAddr : vip.vrrpId == vrrpId) {
+            VipTree::Remove(ifnet->vipTree, vip);
             ARP_LIST_Free<&ARP_VRRP_VIP_NODE::link>(ifnet->vips, vip);
         }
     }

@@ -3,6 +3,7 @@
 // Virtual addresses that were configured on interfaces, and groups whose members answer in turn.
 
 #include "cmf.h"
+#include "dux.h"
 #include "frame/list.h"
 #include "frame/types.h"
 
@@ -11,6 +12,7 @@ struct ARP_IFNET;
 /// A virtual address that was configured on an interface.
 struct ARP_VRRP_VIP_NODE {
     ARP_LINK link;
+    DUX_RBT_NODE node;
     uint32_t ipAddr;
     uint8_t vrrpId;
 };
@@ -30,6 +32,8 @@ struct ARP_LBRG_MEMBER {
     uint8_t vrrpId;
 };
 
+/// The virtual address that was configured on the interface, or null.
+const ARP_VRRP_VIP_NODE *ARP_IFNET_FindVip(const ARP_IFNET *ifnet, uint32_t ipAddr);
 uint32_t ARP_IFNET_DestoryVipCfg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_IFNET_DestoryLbrgEntry(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 ARP_LBRG_ENTRY *ARP_IFNET_LookUpLbrgNode(const ARP_IFNET *ifnet, uint8_t groupId, ARP_COMP_CB *ctx);

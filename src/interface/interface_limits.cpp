@@ -1,5 +1,7 @@
 #include "interface/interface_limits.h"
 
+#include <utility>
+
 #include "backup/arp_bas_svr_ha.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
@@ -250,23 +252,9 @@ uint32_t ARP_SH_CFG_ClearArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COM
     return result == 0 || result == ARP_PROXY_NOT_SET ? 0 : ARP_RESULT_FAIL;
 }
 
-ARP_IFNET_GRA_CFG *ARP_IFNET_GetGraCfg(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(ifnet->VrIndex, ctx);
-    if (!vr) {
-        return nullptr;
-    }
-    for (ARP_IFNET_GRA_CFG &settings : ARP_LIST_Each<&ARP_IFNET_GRA_CFG::link>(vr->ifGraCfgs)) {
-        if (settings.ifIndex == ifnet->IfIndex) {
-            return &settings;
-        }
-    }
-    return nullptr;
-}
-
 uint32_t ARP_IFNET_SetIfGraCfg(ARP_IFNET *ifnet, uint32_t flag, uint32_t interval, ARP_COMP_CB *ctx)
 {
-    ARP_IFNET_GRA_CFG *settings = ARP_IFNET_GetGraCfg(ifnet, ctx);
+    ARP_IFNET_GRA_CFG *&settings = ifnet->announcements;
     if (!settings) {
         ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(ifnet->VrIndex, ctx);
         settings = vr ? ARP_New<ARP_IFNET_GRA_CFG>(ARP_MEM_IFNET, ctx) : nullptr;
@@ -274,6 +262,7 @@ uint32_t ARP_IFNET_SetIfGraCfg(ARP_IFNET *ifnet, uint32_t flag, uint32_t interva
             return 0;
         }
         settings->ifIndex = ifnet->IfIndex;
+        settings->vr = vr;
         ARP_LIST_AddFirst(vr->ifGraCfgs, settings->link);
     }
     settings->GraFlag = flag;
@@ -283,8 +272,7 @@ uint32_t ARP_IFNET_SetIfGraCfg(ARP_IFNET *ifnet, uint32_t flag, uint32_t interva
 
 uint32_t ARP_IFNET_Update_IfGraTimer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    ARP_IFNET_GRA_CFG *settings = ARP_IFNET_GetGraCfg(ifnet, ctx);
-    return settings ? Follow(settings, ctx) : ARP_RESULT_FAIL;
+    return ifnet->announcements ? Follow(ifnet->announcements, ctx) : ARP_RESULT_FAIL;
 }
 
 void ARP_IFNET_SetIfGraTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
@@ -303,18 +291,19 @@ void ARP_IFNET_StopIfGraTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 
 void ARP_IFNET_RemoveIfGraCfg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (ARP_IFNET_GRA_CFG *settings = ARP_IFNET_GetGraCfg(ifnet, ctx)) {
+    if (ARP_IFNET_GRA_CFG *settings = std::exchange(ifnet->announcements, nullptr)) {
         ARP_TIMER_PUB_RemoveTimer(&settings->TimerId, ctx);
-        ARP_LIST_Free<&ARP_IFNET_GRA_CFG::link>(ARP_VR_GetVrNode(ifnet->VrIndex, ctx)->ifGraCfgs, *settings);
+        ARP_LIST_Free<&ARP_IFNET_GRA_CFG::link>(settings->vr->ifGraCfgs, *settings);
     }
 }
 
 void ARP_IFNET_DestoryIfGraCfg(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     for (ARP_IFNET_GRA_CFG &settings : ARP_LIST_Each<&ARP_IFNET_GRA_CFG::link>(vr->ifGraCfgs)) {
-        ARP_TIMER_PUB_RemoveTimer(&settings.TimerId, ctx);
+        if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(settings.ifIndex, ctx)) {
+            ARP_IFNET_RemoveIfGraCfg(ifnet, ctx);
+        }
     }
-    ARP_LIST_FreeAll<&ARP_IFNET_GRA_CFG::link>(vr->ifGraCfgs);
 }
 
 ARP_IF_CE_LOCAL *ARP_IFNET_GetOrCreateCeLocal(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

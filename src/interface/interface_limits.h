@@ -21,7 +21,8 @@ struct ARP_IF_TBL_LIMIT {
 
 /// Periodic gratuitous packets of one interface.
 struct ARP_IFNET_GRA_CFG {
-    ARP_LINK link;  // of its VR, newest first
+    ARP_VR_NODE *vr;
+    ARP_LINK link;  // of that, newest first
     uint32_t ifIndex;
     uint32_t GraInterval;
     uint32_t GraFlag;    // 1 on, 3 off
@@ -69,8 +70,7 @@ uint32_t ARP_IFNET_TouchAlarm(ARP_IF_TBL_LIMIT *limit, uint32_t count, ARP_IFNET
 uint32_t ARP_SH_CFG_SetArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COMP_CB *ctx);
 uint32_t ARP_SH_CFG_ClearArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COMP_CB *ctx);
 
-/// The interface's periodic gratuitous packets: its settings, their timer, their end.
-ARP_IFNET_GRA_CFG *ARP_IFNET_GetGraCfg(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+/// The interface's periodic gratuitous packets (ARP_IFNET::announcements): its settings, their timer, their end.
 uint32_t ARP_IFNET_SetIfGraCfg(ARP_IFNET *ifnet, uint32_t flag, uint32_t interval, ARP_COMP_CB *ctx);
 void ARP_IFNET_RemoveIfGraCfg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_IFNET_DestoryIfGraCfg(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);

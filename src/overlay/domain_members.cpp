@@ -161,7 +161,7 @@ uint32_t ARP_BD_IsBdMember(const ARP_BD_NODE *bd, uint32_t ifIndex)
 
 void ARP_BD_GetBdMemDataAndSubIf(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
 {
-    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    ARP_BD_NODE *bd = ctx->isReplaying ? nullptr : ARP_BD_GetBD(vrId, bdId, ctx);
     if (!bd) {
         return;
     }
@@ -175,7 +175,7 @@ void ARP_BD_GetBdMemDataAndSubIf(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
 
 void ARP_BD_GetBdBindVlanAndSubPV(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
 {
-    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    ARP_BD_NODE *bd = ctx->isReplaying ? nullptr : ARP_BD_GetBD(vrId, bdId, ctx);
     if (!bd) {
         return;
     }

@@ -10,7 +10,8 @@ struct ARP_BD_NODE;
 /// 1 when the interface is a member of the bridge domain.
 uint32_t ARP_BD_IsBdMember(const ARP_BD_NODE *bd, uint32_t ifIndex);
 
-/// Reads the members and bound VLANs of a bridge domain from the configuration database, and forgets them.
+/// Reads the members and bound VLANs of a bridge domain from the configuration database, and forgets them. A replay
+/// hands them over itself, after the domain.
 void ARP_BD_GetBdMemDataAndSubIf(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
 void ARP_BD_GetBdBindVlanAndSubPV(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);
 void ARP_BD_DelAllBDMember(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);

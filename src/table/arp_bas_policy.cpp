@@ -578,13 +578,12 @@ uint32_t ARP_POLICY_CheckIPBelongNet(const ARP_IFNET *ifnet, uint32_t ipAddr, AR
 
 uint32_t ARP_POLICY_CheckVipByIPAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, uint8_t *vrrpId, ARP_COMP_CB *)
 {
-    for (const ARP_VRRP_VIP_NODE &vip : ARP_LIST_Each<&ARP_VRRP_VIP_NODE::link>(ifnet->vips)) {
-        if (vip.ipAddr == ipAddr) {
-            *vrrpId = vip.vrrpId;
-            return ARP_RESULT_OK;
-        }
+    const ARP_VRRP_VIP_NODE *vip = ARP_IFNET_FindVip(ifnet, ipAddr);
+    if (!vip) {
+        return ARP_RESULT_FAIL;
     }
-    return ARP_RESULT_FAIL;
+    *vrrpId = vip->vrrpId;
+    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_POLICY_CheckIpAddrBelongVrrpAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)

@@ -63,8 +63,9 @@ struct ARP_VR_NODE {
     DUX_RBT_TREE multiportMacs;  // ARP_MULTIPORT_MAC
     uintptr_t routePolicy;
     uint32_t ACLHandle;
-    ARP_LIST vlinkPolicies;  // ARP_VLINK_POLICY
-    uint32_t InterVal;       // of its periodic gratuitous packets, seconds
+    ARP_LIST vlinkPolicies;   // ARP_VLINK_POLICY
+    DUX_RBT_TREE vlinkIndex;  // the same
+    uint32_t InterVal;        // of its periodic gratuitous packets, seconds
     uint8_t GrattsEnable;
     uint8_t LooseLearnEn;
     uint8_t LoopSndGratArp;
@@ -75,6 +76,7 @@ struct ARP_VR_NODE {
     uint32_t DynTblMax;
     ARP_SOCK_CB pwSocket, pktSrvSocket;
     ARP_LIST natRanges;    // ARP_NAT_NODE
+    ARP_RANGES natIndex;   // the same
     ARP_LIST ifGraCfgs;    // ARP_IFNET_GRA_CFG, newest first
     uint32_t arpStat[18];  // events 1 to 18
     uint8_t DupMacEnable;

@@ -89,6 +89,27 @@ TEST_F(Nat, HasItsAddressesAnsweredFor)
     device.ExpectCleanEnd();
 }
 
+TEST_F(Nat, HasRangesThatLieInOneAnother)
+{
+    const auto answered = [&] {
+        std::string ends;
+        for (const char *end : {"0.19", "0.20", "0.99", "0.100", "0.103", "0.104", "1.19", "1.20"}) {
+            ends += Answers(std::string("10.0.") + end) ? std::string(end) + " " : "";
+        }
+        return ends;
+    };
+    const auto remove = [&](const std::string &first, const std::string &last) {
+        Tell(CHANGE, Range(first, last, DELETE));
+        return answered();
+    };
+    Push({Range("10.0.0.20", "10.0.1.19"), Range("10.0.0.100", "10.0.0.103"), Range("10.0.0.99", "10.0.0.100"),
+          Range("10.0.0.100", "10.0.0.103"), Range("10.0.0.103", "10.0.0.100")});
+    EXPECT_EQ(answered(), "0.20 0.99 0.100 0.103 0.104 1.19 ");
+    EXPECT_EQ(remove("10.0.0.20", "10.0.1.19"), "0.99 0.100 0.103 ");
+    EXPECT_EQ(remove("10.0.0.100", "10.0.0.103"), "0.99 0.100 ");  // which it had told twice
+    EXPECT_EQ(remove("10.0.0.99", "10.0.0.100"), "");
+}
+
 TEST_F(Nat, AnnouncesItsAddressesInTheNetworksOfAnInterface)
 {
     const board::Record announces = board::Record(9).U32(0, port.ifIndex).U8(8, 1);
