@@ -41,6 +41,7 @@
 #include "management/framework_messages.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "mlag/arp_bas_dfs_fsm.h"
+#include "mlag/link_failover.h"
 #include "overlay/arp_bas_evpn_vstm.h"
 #include "overlay/arp_bas_vstm.h"
 #include "overlay/arp_bas_vstm_consumer.h"
@@ -662,6 +663,9 @@ uint32_t ARP_SH_DISPATCH_UnSubsComp(uint32_t, ARP_COMP_CB *ctx)
 
 void ARP_SH_DISPATCH_EndOfCall(ARP_COMP_CB *ctx)
 {
+    if (ctx->ifm->offPeerLink.count != 0) {
+        ARP_MLAG_EndOfCall(ctx);
+    }
     uint32_t freed = std::exchange(ctx->table->freedEntries, 0);
     while (freed-- > 0 && ARP_TABLE_AddInvalidToValidStaticTable(ctx) != 0) {
     }

@@ -1,5 +1,7 @@
 #include "mlag/arp_bas_dfs_common.h"
 
+#include <utility>
+
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
@@ -13,7 +15,7 @@
 namespace {
 
 constexpr size_t AT_SEQUENCE = 12;
-constexpr uint16_t MLAG = 2, SYNC_DATA = 8;  // records that come in batches
+constexpr uint16_t MLAG = 2, MLAG_GONE = 3, SYNC_DATA = 8;  // records
 
 /// A message of the component, as far as it tells.
 struct Received {
@@ -64,27 +66,35 @@ constexpr RecordEvent SUBSCRIBED[] = {{0, ARP_DFS_EVENT_SUB_GROUP_ACK, ARP_DFS_G
 constexpr RecordEvent UPDATES[] = {{0, ARP_DFS_EVENT_GROUP},
                                    {1, ARP_DFS_EVENT_GROUP},
                                    {MLAG, ARP_DFS_EVENT_MLAG_UPDATE},
-                                   {3, ARP_DFS_EVENT_MLAG_UPDATE},
+                                   {MLAG_GONE, ARP_DFS_EVENT_MLAG_UPDATE},
                                    {4, ARP_DFS_EVENT_PEERLINK},
                                    {5, ARP_DFS_EVENT_PEERLINK},
                                    {SYNC_DATA, ARP_DFS_EVENT_SYNC_UPDATE}};
 constexpr RecordEvent BATCH_BEGINS[] = {{MLAG, ARP_DFS_EVENT_MLAG_BEGIN}, {SYNC_DATA, ARP_DFS_EVENT_SYNC_BEGIN}};
 constexpr RecordEvent BATCH_RECORDS[] = {
-    {MLAG, ARP_DFS_EVENT_MLAG_BATCH}, {3, ARP_DFS_EVENT_MLAG_BATCH}, {SYNC_DATA, ARP_DFS_EVENT_SYNC_BATCH}};
+    {MLAG, ARP_DFS_EVENT_MLAG_BATCH}, {MLAG_GONE, ARP_DFS_EVENT_MLAG_BATCH}, {SYNC_DATA, ARP_DFS_EVENT_SYNC_BATCH}};
 constexpr RecordEvent BATCH_ENDS[] = {{MLAG, ARP_DFS_EVENT_MLAG_END}, {SYNC_DATA, ARP_DFS_EVENT_SYNC_END}};
 
 template <size_t Rows>
 void RaiseRecords(const Received &received, const RecordEvent (&events)[Rows], const char *what)
 {
+    bool mlagsAreDue = false;
     for (WireItems records = received.Records(); records.Next();) {
         ARP_DFS_Note(received.dfs->VrIndex, received.ctx, "ARP recevice dfs %s=%u, len=%zu, dfspid=0x%x.", what,
                      records.type, records.value.Length(), received.dfs->DfsPid);
+        const bool isMlag = records.type == MLAG || records.type == MLAG_GONE;
+        if (std::exchange(mlagsAreDue, isMlag) && !isMlag) {
+            ARP_DFS_FinishMlags(received.dfs, received.ctx);
+        }
         for (const RecordEvent &row : events) {
             if (row.type == records.type) {
                 received.dfs->SubStatus |= row.subscribed;
                 received.Raise(row.event, {records.type, records.value});
             }
         }
+    }
+    if (mlagsAreDue) {
+        ARP_DFS_FinishMlags(received.dfs, received.ctx);
     }
 }
 

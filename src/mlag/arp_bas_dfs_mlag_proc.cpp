@@ -2,6 +2,7 @@
 
 #include <iterator>
 #include <optional>
+#include <utility>
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
@@ -126,6 +127,10 @@ void ARP_DFS_UpdateMlagEntry(ARP_DFS_CB *dfs, WireReader told, ARP_COMP_CB *ctx)
                        "vrId:%u",
                        ifIndex, mlagId, local, peer, vrId);
     ARP_MLAG_ENTRY *entry = ARP_DFS_Mlag_SearchOrCreateEntry(dfs, mlagId, ctx);
+    if (entry && (entry->due & ARP_MLAG_DELETE)) {  // it begins anew
+        ARP_DFS_FinishMlags(dfs, ctx);
+        entry = ARP_DFS_Mlag_SearchOrCreateEntry(dfs, mlagId, ctx);
+    }
     if (!entry) {
         return;
     }
@@ -146,10 +151,11 @@ void ARP_DFS_DeleteMlagEntry(ARP_DFS_CB *dfs, WireReader told, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t BOTH_DOWN = 0;
     const uint32_t mlagId = told.U32(8);
-    if (ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::Find(dfs->MlagTree, mlagId)) {
+    ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::Find(dfs->MlagTree, mlagId);
+    if (entry && !(entry->due & ARP_MLAG_DELETE)) {
         ARP_MLAG_FsmStatusHandle(entry, BOTH_DOWN, ctx);
         ARP_DFS_Mlag_Ha_Notify(entry, ARP_DFS_HA_DELETE, ctx);
-        ARP_DFS_Mlag_DeleteEntry(dfs, mlagId, ctx);
+        entry->due |= ARP_MLAG_DELETE;
     }
 }
 
@@ -241,6 +247,24 @@ void ARP_DFS_ProMlagEntry(ARP_DFS_CB *dfs, const ARP_DFS_RECORD &record, ARP_COM
     }
 }
 
+void ARP_DFS_FinishMlags(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
+{
+    uint8_t due = 0;
+    for (const ARP_MLAG_ENTRY &entry : Mlags(dfs->MlagTree)) {
+        due |= entry.due;
+    }
+    if (due == 0) {
+        return;
+    }
+    ARP_MLAG_FollowLinks(dfs, due, ctx);
+    for (ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::First(dfs->MlagTree), *next; entry; entry = next) {
+        next = ARP_MLAG_TREE::Next(dfs->MlagTree, *entry);
+        if (std::exchange(entry->due, uint8_t{0}) & ARP_MLAG_DELETE) {
+            Free(dfs, entry, ctx);
+        }
+    }
+}
+
 ARP_MLAG_ENTRY *ARP_DFS_Mlag_SearchOrCreateEntry(ARP_DFS_CB *dfs, uint32_t mlagId, ARP_COMP_CB *ctx)
 {
     return ARP_MLAG_TREE::FindOrAdd(dfs->MlagTree, mlagId, [&] {
@@ -306,6 +330,16 @@ ARP_MLAG_ENTRY *ARP_DFS_Mlag_FindEntryByIfIndex(const ARP_DFS_CB *dfs, uint32_t 
 {
     ARP_MLAG_ENTRY *entry = PortTree::AtOrAfter(dfs->mlagPorts, {ifIndex, 0});
     return entry && entry->IfIndex == ifIndex ? entry : nullptr;
+}
+
+uint8_t ARP_DFS_Mlag_DueOfPort(const ARP_DFS_CB *dfs, uint32_t ifIndex)
+{
+    uint8_t due = 0;
+    for (const ARP_MLAG_ENTRY *entry = PortTree::AtOrAfter(dfs->mlagPorts, {ifIndex, 0});
+         entry && entry->IfIndex == ifIndex; entry = PortTree::Next(dfs->mlagPorts, *entry)) {
+        due |= entry->due;
+    }
+    return due;
 }
 
 uint32_t ARP_DFS_GetMlagIdByMlagIfindex(const ARP_DFS_CB *dfs, uint32_t ifIndex)

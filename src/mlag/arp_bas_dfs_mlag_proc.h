@@ -23,6 +23,15 @@ enum ARP_MLAG_BATCH : uint16_t {
     ARP_MLAG_BATCH_END = 3,      // to be announced
 };
 
+/// What the change of an M-LAG's links still asks for. It is done for all M-LAGs of a message in one walk.
+enum ARP_MLAG_DUE : uint8_t {
+    ARP_MLAG_CAME_UP = 0x1,         // its VLANs need the peer link no more
+    ARP_MLAG_EXPIRE = 0x2,          // its hosts behind the peer link are asked for soon
+    ARP_MLAG_EXPIRE_DOMAINS = 0x4,  // and those of bridge domains
+    ARP_MLAG_MOVE_DOMAINS = 0x8,    // these move to the peer link
+    ARP_MLAG_DELETE = 0x10,         // it goes itself
+};
+
 /// A link aggregation whose members end on both devices.
 struct ARP_MLAG_ENTRY {
     DUX_RBT_NODE node;      // the channel's, by MlagId
@@ -37,6 +46,7 @@ struct ARP_MLAG_ENTRY {
     uint16_t BatchBackupStatus;  // ARP_MLAG_BATCH
     uint8_t DeleteFlag;          // not told again since the last batch began
     bool isChosen;               // for a walk over the entries of several M-LAGs
+    uint8_t due;                 // ARP_MLAG_DUE
     uint32_t CompFsmState;       // ARP_MLAG_STATE
     ARP_FSM_HISTORY FsmRecord;
     uint32_t FlowCtlStartTime, FlowCtrlEndTime, FlowCnt;
@@ -54,6 +64,9 @@ using ARP_MLAG_TREE = ARP_RBT<&ARP_MLAG_ENTRY::node, ARP_MLAG_RB_KeyCmp>;
 /// Applies what the DFS component tells of an M-LAG.
 void ARP_DFS_ProMlagEntry(ARP_DFS_CB *dfs, const ARP_DFS_RECORD &record, ARP_COMP_CB *ctx);
 
+/// Does what is due after the records of a message.
+void ARP_DFS_FinishMlags(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+
 /// The M-LAG with this id, made when it is missing; null only without memory. And its end, which tells nobody.
 ARP_MLAG_ENTRY *ARP_DFS_Mlag_SearchOrCreateEntry(ARP_DFS_CB *dfs, uint32_t mlagId, ARP_COMP_CB *ctx);
 void ARP_DFS_Mlag_DeleteEntry(ARP_DFS_CB *dfs, uint32_t mlagId, ARP_COMP_CB *ctx);
@@ -69,6 +82,9 @@ void ARP_DFS_Mlag_HaDeleteEntryByFlag(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 /// The M-LAG whose member a port is, null for none; its id, or 0.
 ARP_MLAG_ENTRY *ARP_DFS_Mlag_FindEntryByIfIndex(const ARP_DFS_CB *dfs, uint32_t ifIndex);
 uint32_t ARP_DFS_GetMlagIdByMlagIfindex(const ARP_DFS_CB *dfs, uint32_t ifIndex);
+
+/// What is due for a port: ARP_MLAG_DUE of every M-LAG that names it.
+uint8_t ARP_DFS_Mlag_DueOfPort(const ARP_DFS_CB *dfs, uint32_t ifIndex);
 uint32_t ARP_DFS_GetMlagIdByVrAndMlagIfindex(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx);
 
 /// Announces begins and ends of batches to the peer device, every second.

@@ -1,11 +1,13 @@
 #include "mlag/link_failover.h"
 
+#include <bitset>
 #include <utility>
 
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_msg_dispatch.h"
+#include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "interface/arp_bas_vlan.h"
 #include "mlag/arp_bas_dfs_buffer.h"
@@ -68,20 +70,6 @@ void ForgetSource(ARP_TBL_ENTRY *entry)
     entry->Source &= static_cast<uint8_t>(~ARP_TBL_SOURCE_PEER);
 }
 
-/// Every host learnt in bridge domains behind sub-interfaces of an M-LAG's port, or told by the peer for this M-LAG.
-template <class Step>
-void ForEntriesOfDomains(const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx, Step step)
-{
-    if (!ARP_QINQ_IFNET_IsMainIf(mlag->IfIndex, ctx)) {
-        return;
-    }
-    ForEntriesOfVr(mlag->VrIndex, ctx, [&](ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
-        if (ifnet->IfPhyType == ARP_IF_VBDIF && IsEligible(entry)) {
-            step(ifnet, entry);
-        }
-    });
-}
-
 void Push(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);
@@ -134,8 +122,22 @@ bool IsBehindLiveMlag(const ARP_DFS_CB *dfs, uint32_t port)
     return mlag && mlag->CompFsmState != ARP_MLAG_ALL_DOWN;
 }
 
-/// Lets everything that a VLAN, or the bridge domain to which it is bound, reaches over the peer link expire soon.
-void ExpireInVlan(const ARP_DFS_CB *dfs, const ARP_VLAN_KEY &key, ARP_COMP_CB *ctx)
+/// Lets everything that an interface reaches over the peer link expire soon.
+void ExpirePeerLink(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(ifnet->VrIndex, ctx);
+    if (!dfs) {
+        return;
+    }
+    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (IsEligible(entry) && IsOnPeerLink(dfs, entry)) {
+            ARP_ENTRY_AskSoon(entry, VERY_SOON, ARP_TBL_TIMEOUT_AGING, ctx);
+        }
+    });
+}
+
+/// The same for the interface of a VLAN, or of the bridge domain to which that is bound, when the call ends.
+void ExpireInVlan(const ARP_VLAN_KEY &key, ARP_COMP_CB *ctx)
 {
     const ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
     if (!vlan) {
@@ -146,11 +148,35 @@ void ExpireInVlan(const ARP_DFS_CB *dfs, const ARP_VLAN_KEY &key, ARP_COMP_CB *c
     if (!ifnet) {
         return;
     }
-    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (IsEligible(entry) && IsOnPeerLink(dfs, entry)) {
-            ARP_ENTRY_AskSoon(entry, VERY_SOON, ARP_TBL_TIMEOUT_AGING, ctx);
+    const ARP_MEM_HARMLESS harmless(ctx);
+    if (!ARP_RBT_FindOrNew<ARP_IFM_CHANGED_TREE, &ARP_IFM_CHANGED::id>(ctx->ifm->offPeerLink, ifnet->IfIndex,
+                                                                       ARP_MEM_IFNET, ctx)) {
+        ExpirePeerLink(ifnet, ctx);
+    }
+}
+
+/// The VLANs of all M-LAGs that came up, each once.
+void ExpireInVlansOfMlags(const ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
+{
+    std::bitset<0x10000> seen;
+    for (const ARP_MLAG_ENTRY &mlag : ARP_RBT_Each<&ARP_MLAG_ENTRY::node>(dfs->MlagTree)) {
+        const ARP_IFNET *port = mlag.due & ARP_MLAG_CAME_UP ? ARP_IFNET_GetIfByIfIndex(mlag.IfIndex, ctx) : nullptr;
+        if (!port) {
+            continue;
         }
-    });
+        for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
+            if (pv.state == ARP_PV_FORWARDING && !seen.test(pv.key.vlanId)) {
+                seen.set(pv.key.vlanId);
+                ExpireInVlan({pv.key.vlanId, port->VrIndex}, ctx);
+            }
+        }
+    }
+}
+
+uint8_t DueOf(const ARP_DFS_CB *dfs, uint32_t mlagId)
+{
+    const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(dfs->MlagTree, mlagId);
+    return mlag ? mlag->due : uint8_t{0};
 }
 
 bool IsChosen(const ARP_MLAG_ENTRY *mlag)
@@ -233,28 +259,16 @@ void ARP_MLAG_PushDomains(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx
     });
 }
 
-void ARP_MLAG_ExpireEntries(const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
+void ARP_MLAG_ExpireEntries(ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
 {
     ForEntriesOfPort(mlag->IfIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
         ForgetSource(entry);
         ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
     });
-    if (const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(mlag->VrIndex, ctx)) {
-        ForEntriesOfPort(dfs->PeerLinkIfIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
-            if (entry->MlagId == mlag->MlagId) {
-                ForgetSource(entry);
-                ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_DFS, ctx);
-            }
-        });
-    }
-    ForEntriesOfDomains(mlag, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
-        if (entry->uiWorkMainIfIndex == mlag->IfIndex || entry->MlagId == mlag->MlagId) {
-            ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
-        }
-    });
+    mlag->due |= ARP_MLAG_EXPIRE | (ARP_QINQ_IFNET_IsMainIf(mlag->IfIndex, ctx) ? ARP_MLAG_EXPIRE_DOMAINS : 0);
 }
 
-void ARP_MLAG_MoveEntries(const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
+void ARP_MLAG_MoveEntries(ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
 {
     const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(mlag->VrIndex, ctx);
     if (!dfs) {
@@ -264,10 +278,36 @@ void ARP_MLAG_MoveEntries(const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
         ForgetSource(entry);
         MoveByMac(dfs, ifnet, entry, 0, ctx);
     });
-    ForEntriesOfDomains(mlag, ctx, [&](ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
-        if (entry->uiWorkMainIfIndex == mlag->IfIndex && entry->WorkIfIndex != mlag->IfIndex &&
+    mlag->due |= ARP_QINQ_IFNET_IsMainIf(mlag->IfIndex, ctx) ? ARP_MLAG_MOVE_DOMAINS : 0;
+}
+
+void ARP_MLAG_FollowLinks(const ARP_DFS_CB *dfs, uint8_t due, ARP_COMP_CB *ctx)
+{
+    if (due & ARP_MLAG_CAME_UP) {
+        ExpireInVlansOfMlags(dfs, ctx);
+    }
+    if (due & ARP_MLAG_EXPIRE) {
+        ForEntriesOfPort(dfs->PeerLinkIfIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
+            if (DueOf(dfs, entry->MlagId) & ARP_MLAG_EXPIRE) {
+                ForgetSource(entry);
+                ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_DFS, ctx);
+            }
+        });
+    }
+    if (!(due & (ARP_MLAG_EXPIRE_DOMAINS | ARP_MLAG_MOVE_DOMAINS))) {
+        return;
+    }
+    ForEntriesOfVr(dfs->VrIndex, ctx, [&](ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
+        if (ifnet->IfPhyType != ARP_IF_VBDIF || !IsEligible(entry)) {
+            return;
+        }
+        const uint8_t dueOfPort = ARP_DFS_Mlag_DueOfPort(dfs, entry->uiWorkMainIfIndex);
+        if ((dueOfPort & ARP_MLAG_MOVE_DOMAINS) && entry->WorkIfIndex != entry->uiWorkMainIfIndex &&
             !IsOnPeerLink(dfs, entry)) {
             ARP_MLAG_UpdateARPToPeerlinkByTbl(dfs, ifnet, entry, ctx);
+        }
+        if ((dueOfPort | DueOf(dfs, entry->MlagId)) & ARP_MLAG_EXPIRE_DOMAINS) {
+            ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
         }
     });
 }
@@ -284,6 +324,16 @@ void ARP_MLAG_NumberEntries(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
             entry->MlagId = ARP_DFS_GetMlagIdByMlagIfindex(dfs, port);
         }
     });
+}
+
+void ARP_MLAG_EndOfCall(ARP_COMP_CB *ctx)
+{
+    for (const ARP_IFM_CHANGED &gateway : ARP_RBT_Each<&ARP_IFM_CHANGED::node>(ctx->ifm->offPeerLink)) {
+        if (const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(gateway.id, ctx)) {
+            ExpirePeerLink(ifnet, ctx);
+        }
+    }
+    ARP_RBT_FreeAll<ARP_IFM_CHANGED_TREE>(ctx->ifm->offPeerLink);
 }
 
 void ARP_MLAG_ExpirePeerLinkARPTblByEvcMlag(ARP_DFS_CB *dfs, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -308,21 +358,15 @@ void ARP_MLAG_ExpirePeerLinkARPTblByPvMlag(const ARP_PV *pv, uint32_t newState, 
     }
     const ARP_MLAG_ENTRY *mlag = ARP_DFS_Mlag_FindEntryByIfIndex(dfs, port->IfIndex);
     if (mlag && mlag->LocalLinkState != 0) {
-        ExpireInVlan(dfs, {pv->key.vlanId, port->VrIndex}, ctx);
+        ExpireInVlan({pv->key.vlanId, port->VrIndex}, ctx);
         ARP_Debug_ProcessText(port, 0, TAG, ctx, "PV status up, mlagID=%u, vlanID=%u", mlag->MlagId, pv->key.vlanId);
     }
 }
 
-void ARP_MLAG_ExpirePeerLinkARPTblByMlag(const ARP_DFS_CB *dfs, const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
+void ARP_MLAG_ExpirePeerLinkARPTblByMlag(const ARP_DFS_CB *dfs, ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *)
 {
-    const ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(mlag->IfIndex, ctx);
-    if (!port || dfs->PeerLinkState == 0) {
-        return;
-    }
-    for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
-        if (pv.state == ARP_PV_FORWARDING) {
-            ExpireInVlan(dfs, {pv.key.vlanId, port->VrIndex}, ctx);
-        }
+    if (dfs->PeerLinkState != 0) {
+        mlag->due |= ARP_MLAG_CAME_UP;
     }
 }
 

@@ -19,9 +19,12 @@ void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t peerLinkToo, ARP_COM
 void ARP_MLAG_FsmExpireAllPeerLinkTblInfo(const ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 void ARP_MLAG_FsmDeleteAllBackupInfo(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
-/// The entries behind an M-LAG, on its port and in bridge domains, expire soon or move to the peer link.
-void ARP_MLAG_ExpireEntries(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
-void ARP_MLAG_MoveEntries(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
+/// The entries behind an M-LAG expire soon or move to the peer link: those on its port at once, others when it is due.
+void ARP_MLAG_ExpireEntries(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_MLAG_MoveEntries(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
+
+/// What is due for any M-LAG of the channel (`due`), in one walk for all of them.
+void ARP_MLAG_FollowLinks(const ARP_DFS_CB *dfs, uint8_t due, ARP_COMP_CB *ctx);
 
 /// Push the entries behind an M-LAG's port, and those in bridge domains behind the ports of all chosen M-LAGs.
 void ARP_MLAG_PushPort(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
@@ -38,7 +41,10 @@ void ARP_MLAG_NumberEntries(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 /// an M-LAG whose port was up in its VLANs before the DFS component told of it.
 void ARP_MLAG_ExpirePeerLinkARPTblByEvcMlag(ARP_DFS_CB *dfs, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_MLAG_ExpirePeerLinkARPTblByPvMlag(const ARP_PV *pv, uint32_t newState, ARP_COMP_CB *ctx);
-void ARP_MLAG_ExpirePeerLinkARPTblByMlag(const ARP_DFS_CB *dfs, const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx);
+void ARP_MLAG_ExpirePeerLinkARPTblByMlag(const ARP_DFS_CB *dfs, ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx);
+
+/// The walks that these leave to the end of a call: one for each gateway, however many ports came up.
+void ARP_MLAG_EndOfCall(ARP_COMP_CB *ctx);
 
 /// A port went down: its entries move to the peer link.
 void ARP_MLAG_UpdateARPToPeerlinkByEVC(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);

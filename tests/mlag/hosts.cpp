@@ -179,6 +179,41 @@ TEST(Batches, OfSeveralMlagsInOneMessageMeanTheHostsBehindEach)
     device.ExpectCleanEnd();
 }
 
+TEST(Links, OfSeveralMlagsChangeInOneMessage)
+{
+    constexpr uint32_t SECOND = 2;
+    const Host first{"192.0.2.7", "02:00:00:00:00:07"}, second{"192.0.2.8", "02:00:00:00:00:08"};
+    MlagDevice device("192.0.2.1", "02:00:00:00:00:01");
+    device.Open();
+    const auto mlag = [](uint32_t id, bool local, bool peer, uint16_t type = 2) {
+        const uint32_t port = id == SECOND ? MlagDevice::OWN_PORT : MlagDevice::MLAG_PORT;
+        return Wire().U16(type).U16(20).U32(0).U32(port).U32(id).U32(0).U8(0).U8(local).U8(peer).U8(0);
+    };
+    const auto tell = [&](const std::vector<Wire> &mlags) {
+        Wire records;
+        for (const Wire &record : mlags) {
+            records.Raw(record);
+        }
+        device.Tell(MlagDevice::Message(ARP_DFS_MSG_REAL, records));
+        board::Run();
+        return device.Place(first) + ", " + device.Place(second);
+    };
+    constexpr uint16_t GONE = 3;
+    tell({mlag(SECOND, true, true)});
+    Device::Pass(10s);
+    device.Hear(MlagDevice::MLAG_PORT, Request(first, "192.0.2.1"));
+    device.Hear(MlagDevice::OWN_PORT, Request(second, "192.0.2.1"));
+    EXPECT_EQ(tell({mlag(MlagDevice::MLAG, false, false, GONE), mlag(MlagDevice::MLAG, true, true),
+                    mlag(SECOND, false, true)}),
+              "101, peer link");
+    EXPECT_EQ(tell({mlag(SECOND, true, true), mlag(MlagDevice::MLAG, false, true)}), "peer link, peer link");
+    Device::Pass(30s);  // the port of the second is back: who is behind it is asked, and doesn't answer
+    EXPECT_EQ(device.Place(second), "none");
+    tell({mlag(MlagDevice::MLAG, false, false, GONE), mlag(SECOND, false, false, GONE)});
+    EXPECT_EQ(device.Channel().MlagTree.count, 0u);
+    device.ExpectCleanEnd();
+}
+
 TEST_F(Pair, AnOperatorTellsThePeerOfOneHost)
 {
     constexpr uint32_t TELL_PEER = 0x0859621C;
