@@ -16,6 +16,7 @@
 #include "table/entry_timers.h"
 #include "table/lifetime.h"
 #include "table/removal_causes.h"
+#include "table/walk.h"
 
 namespace {
 
@@ -98,16 +99,7 @@ void ForEachEntryOf(const ARP_EUM_ACC_USER_ITEM &item, ARP_COMP_CB *ctx, Step st
     if (!ARP_VLAN_GetSpfFlag(item.vrId, item.vlanId, ctx)) {
         return;
     }
-    const ARP_TBL_KEY key = {.IpAddr = item.ipAddr, .VrIndex = item.vrId, .VrfIndex = item.vrfId};
-    for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        if (ifnet.VrIndex != item.vrId || ifnet.VrfIndex != item.vrfId) {
-            continue;
-        }
-        ARP_TBL_ENTRY *entry = ARP_TABLE_LookupBDOTbl(&ifnet, &key, ctx);
-        if (entry && !step(&ifnet, entry)) {
-            return;
-        }
-    }
+    ARP_TABLE_WalkAddress({.IpAddr = item.ipAddr, .VrIndex = item.vrId, .VrfIndex = item.vrfId}, ctx, step);
 }
 
 bool IsOf(const ARP_TBL_ENTRY *entry, const ARP_EUM_ACC_USER_ITEM &user)

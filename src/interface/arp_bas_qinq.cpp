@@ -260,18 +260,13 @@ void DeleteHostOfDomain(ARP_MSG_CACHE *cache, const User &user, uint32_t count, 
 void DeleteEntries(ARP_MSG_CACHE *cache, const User &user, ARP_COMP_CB *ctx)
 {
     ARP_QINQ_Msg_Stat(ARP_EUM_NOTIFIED, ctx);
-    const ARP_TBL_KEY key = user.EntryKey();
-    for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        if (ifnet.VrIndex != key.VrIndex || ifnet.VrfIndex != key.VrfIndex) {
-            continue;
-        }
-        if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupBDOTbl(&ifnet, &key, ctx)) {
-            ARP_BUFF_TBL pending = user.key;
-            pending.IfIndex = ifnet.IfIndex;
-            ARP_TBL_CACHE_DeleteNode(&pending, cache, ctx);
-            Refuse(entry, ctx);
-        }
-    }
+    ARP_TABLE_WalkAddress(user.EntryKey(), ctx, [&](const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
+        ARP_BUFF_TBL pending = user.key;
+        pending.IfIndex = ifnet->IfIndex;
+        ARP_TBL_CACHE_DeleteNode(&pending, cache, ctx);
+        Refuse(entry, ctx);
+        return true;
+    });
 }
 
 void ProcAnswer(ARP_MSG_CACHE *cache, const User &user, uint32_t transaction, ARP_COMP_CB *ctx)

@@ -7,6 +7,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "table/arp_bas_table.h"
+#include "table/index.h"
 
 /// Every entry on an interface from one address to another, in order.
 template <class Step>
@@ -42,6 +43,28 @@ void ARP_TABLE_WalkAllIfs(ARP_COMP_CB *ctx, Step step)
 {
     for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
         ARP_TABLE_WalkIf(&ifnet, ctx, step);
+    }
+}
+
+/// The interfaces that have entries of an address in its VR and VRF, by index, each with the one that isn't configured.
+/// The step may delete that; false ends the walk.
+template <class Step>
+void ARP_TABLE_WalkAddress(const ARP_TBL_KEY &key, ARP_COMP_CB *ctx, Step step)
+{
+    for (uint32_t last = 0;;) {
+        ARP_IFNET *next = nullptr;
+        for (const ARP_TBL_ENTRY *entry = ARP_INDEX_First(key, ctx); entry; entry = ARP_INDEX_Next(entry)) {
+            ARP_IFNET *owner = entry->owner;
+            next = owner && owner->IfIndex > last && (!next || owner->IfIndex < next->IfIndex) ? owner : next;
+        }
+        if (!next) {
+            return;
+        }
+        last = next->IfIndex;
+        ARP_TBL_ENTRY *entry = ARP_TABLE_LookupBDOTbl(next, &key, ctx);
+        if (entry && !step(next, entry)) {
+            return;
+        }
     }
 }
 
