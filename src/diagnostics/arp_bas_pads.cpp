@@ -29,14 +29,24 @@ constexpr uint8_t MEASURED = 255;           // a simulated value that is none
 
 /// A condition that lasts, and since when.
 struct ARP_PADS_EXCP_DUR {
-    ARP_LINK link;
+    DUX_RBT_NODE node;
     uint32_t type;
     uint64_t key;
     uint32_t beginSecond;
     bool seen;  // in this round of checks
 };
 
-using Durations = ARP_LIST_Each<&ARP_PADS_EXCP_DUR::link>;
+struct DurationKey {
+    uint32_t type;
+    uint64_t key;
+};
+
+uint32_t CompareDuration(const ARP_PADS_EXCP_DUR &duration, const DurationKey &key)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(duration.type, key.type), ARP_RBT_CompareValue(duration.key, key.key));
+}
+
+using DurationTree = ARP_RBT<&ARP_PADS_EXCP_DUR::node, CompareDuration>;
 using Vrs = ARP_LIST_Each<&ARP_VR_NODE::link>;
 using Caches = ARP_LIST_Each<&ARP_MSG_CACHE::link>;
 
@@ -70,22 +80,12 @@ uint32_t ExcpCount(uint32_t type, ARP_COMP_CB *ctx)
     return record ? record->count : 0;
 }
 
-ARP_PADS_EXCP_DUR *FindDuration(uint32_t type, uint64_t key, ARP_COMP_CB *ctx)
-{
-    for (ARP_PADS_EXCP_DUR &duration : Durations(ctx->pads->durations)) {
-        if (duration.type == type && duration.key == key) {
-            return &duration;
-        }
-    }
-    return nullptr;
-}
-
 /// A phase with a component goes on: from an hour on it is an exception, until it ends.
 void FollowPhase(uint32_t type, uint32_t pid, uint32_t vrId, ARP_COMP_CB *ctx)
 {
     const uint64_t key = uint64_t{vrId} << 32 | pid;
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
-    ARP_PADS_EXCP_DUR *duration = FindDuration(type, key, ctx);
+    ARP_PADS_EXCP_DUR *duration = DurationTree::Find(ctx->pads->durations, {type, key});
     if (!duration) {
         const ARP_MEM_HARMLESS harmless(ctx);
         duration = ARP_New<ARP_PADS_EXCP_DUR>(ARP_MEM_PADS, ctx);
@@ -95,7 +95,7 @@ void FollowPhase(uint32_t type, uint32_t pid, uint32_t vrId, ARP_COMP_CB *ctx)
         duration->type = type;
         duration->key = key;
         duration->beginSecond = now;
-        ARP_LIST_Add(ctx->pads->durations, duration->link);
+        DurationTree::Add(ctx->pads->durations, *duration, {type, key});
     }
     duration->seen = true;
     const ARP_PADS_SIM_PARAM &simulation = ctx->pads->simulation;
@@ -109,13 +109,15 @@ void FollowPhase(uint32_t type, uint32_t pid, uint32_t vrId, ARP_COMP_CB *ctx)
 /// anew.
 void EndPhases(ARP_COMP_CB *ctx)
 {
-    for (ARP_PADS_EXCP_DUR &duration : Durations(ctx->pads->durations)) {
-        if (duration.seen) {
-            duration.seen = false;
+    for (ARP_PADS_EXCP_DUR *duration = DurationTree::First(ctx->pads->durations), *next; duration; duration = next) {
+        next = DurationTree::Next(ctx->pads->durations, *duration);
+        if (duration->seen) {
+            duration->seen = false;
             continue;
         }
-        ARP_PADS_RecordExcp(duration.type, ARP_PADS_END, {static_cast<uint32_t>(duration.key)}, duration.key, ctx);
-        ARP_LIST_Free<&ARP_PADS_EXCP_DUR::link>(ctx->pads->durations, duration);
+        ARP_PADS_RecordExcp(duration->type, ARP_PADS_END, {static_cast<uint32_t>(duration->key)}, duration->key, ctx);
+        DurationTree::Remove(ctx->pads->durations, *duration);
+        ARP_Free(duration);
     }
 }
 
@@ -128,6 +130,7 @@ void FollowUserSmoothing(ARP_COMP_CB *ctx)
     }
 }
 
+/// A VR that doesn't ask for host routes has nothing to wait for.
 void FollowHostRouteSmoothing(ARP_COMP_CB *ctx)
 {
     const ARP_PARTNER_ITEM *partner = ARP_Partner_GetItemByComTypeLrVr(ARP_COMP_TYPE_VSTM, ctx->LrID, 0, ctx);
@@ -135,7 +138,9 @@ void FollowHostRouteSmoothing(ARP_COMP_CB *ctx)
         return;
     }
     for (const ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
-        if (ARP_PADS_Simulated(&ARP_PADS_SIM_PARAM::ucVstmSubState, vr.vstm.VstmSubState, ctx) != ARP_EVPN_REAL) {
+        const bool asksForNone = vr.vstm.VstmSubState == ARP_EVPN_INIT && !vr.vstm.isEnabledConfig;
+        const uint32_t state = asksForNone ? uint32_t{ARP_EVPN_REAL} : vr.vstm.VstmSubState;
+        if (ARP_PADS_Simulated(&ARP_PADS_SIM_PARAM::ucVstmSubState, state, ctx) != ARP_EVPN_REAL) {
             FollowPhase(ARP_EXCP_VSTM_SMTH_OT, partner->Pid, vr.vrId, ctx);
         }
     }
@@ -252,7 +257,7 @@ uint32_t ARP_PADS_DeInit(ARP_COMP_CB *ctx)
 void ARP_PADS_DeleteAllHealthData(ARP_COMP_CB *ctx)
 {
     ARP_PADS_FreeRecords(ctx);
-    ARP_LIST_FreeAll<&ARP_PADS_EXCP_DUR::link>(ctx->pads->durations);
+    ARP_RBT_FreeAll<DurationTree>(ctx->pads->durations);
     ARP_PADS_InitPadsSimulatePars(&ctx->pads->simulation);
 }
 

@@ -6,6 +6,7 @@
 #include <initializer_list>
 
 #include "context.h"
+#include "dux.h"
 #include "frame/list.h"
 
 struct ARP_IFNET;
@@ -167,7 +168,7 @@ struct ARP_PADS_BLOCK {
 
     ARP_LIST exceptions;  // by kind, newest first
     ARP_LIST runStates;
-    ARP_LIST durations;             // conditions that last
+    DUX_RBT_TREE durations;         // conditions that last
     uint32_t addedNum, deletedNum;  // entries since the last report
     uint32_t msgNum[ARP_MSG_KINDS];
 };

@@ -92,6 +92,15 @@ TEST(HealthRecords, FollowABackupThatTakesTooLong)
     EXPECT_EQ(device.TakeRecords(0x8591069), Texts{});
 }
 
+TEST(HealthRecords, BlameNoVrThatAsksForNoHostRoutes)
+{
+    lab::Device device({.partners = {ARP_COMP_TYPE_VSTM}});
+    device.Management().Create(ARP_SETTING_VR_DOMAINS, board::Record(20).U32(0, 5));
+    device.Context()->pads->globalSwitch = 1;
+    board::Advance(3'700'000);
+    EXPECT_TRUE(device.Part<board::Journal>().Take(0x859106a).empty());
+}
+
 TEST(HealthRecords, CountEveryDropOnceAsAMissOrAPacket)
 {
     Watched device;
