@@ -32,7 +32,6 @@
 #include "table/arp_bas_vr.h"
 #include "table/entry.h"
 #include "table/entry_data.h"
-#include "table/entry_timers.h"
 #include "table/index.h"
 #include "table/lifetime.h"
 
@@ -166,15 +165,8 @@ ARP_TBL_ENTRY *ARP_TABLE_AddFakeTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, 
     entry->BridgeID = ifnet->IfVlanID;
     entry->BridgeType = ifnet->IfPhyType == ARP_IF_VBDIF ? ARP_LINK_KIND_BD : 0;
     ARP_ENTRY_Touch(entry);
-    entry->ExpireTime = ARP_TIMER_PUB_GetCurSecond() + fakeTime;
     ARP_TABLE_LinkToIfnetAndPV(entry, ifnet, ctx);
-
-    ARP_IF_DETECT_INFO detect;
-    ARP_IFNET_GetIfDetectInfo(ifnet, &detect, ctx);
-    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
-    entry->DelayDetectTimes = 0;
-    ARP_ENTRY_SetShortLife(entry, detect.ArpExpireTime);
-    ARP_TABLE_UpdateTableTimer(entry, fakeTime, 0, ctx);
+    ARP_ENTRY_StartWait(entry, fakeTime, ifnet, ctx);
     ARP_TABLE_LinkToFakeList(entry, ifnet, ctx);
     return entry;
 }

@@ -53,6 +53,25 @@ void ARP_ENTRY_LiveOn(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, AR
     ARP_ENTRY_PutOff(entry, detect, ctx);
 }
 
+void ARP_ENTRY_StartWait(ARP_TBL_ENTRY *entry, uint32_t seconds, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    ARP_IF_DETECT_INFO detect;
+    ARP_IFNET_GetIfDetectInfo(ifnet, &detect, ctx);
+    entry->DelayDetectTimes = 0;
+    entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
+    entry->ExpireTime = ARP_TIMER_PUB_GetCurSecond() + seconds;
+    ARP_ENTRY_SetShortLife(entry, detect.ArpExpireTime);
+    ARP_TABLE_UpdateTableTimer(entry, seconds, 0, ctx);
+}
+
+void ARP_ENTRY_ChangeLife(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, uint32_t change, ARP_COMP_CB *ctx)
+{
+    entry->DelayDetectTimes = entry->AskTimes = 0;
+    entry->ExpireTime = ARP_TIMER_PUB_GetCurSecond() + detect.ArpExpireTime;
+    ARP_ENTRY_SetShortLife(entry, detect.ArpExpireTime);
+    ARP_TABLE_SwitchTableTimer(entry, ARP_ENTRY_QuietTime(entry, detect, ctx), change, ctx);
+}
+
 bool ARP_ENTRY_AskSoon(ARP_TBL_ENTRY *entry, uint32_t seconds, uint8_t cause, ARP_COMP_CB *ctx)
 {
     if (entry->AskTimes != 0 && entry->timer.Running()) {

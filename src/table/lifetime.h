@@ -20,6 +20,12 @@ void ARP_ENTRY_LiveOn(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, AR
 /// ARP_TBL_TIMEOUT. False for one that is being asked already, which is left alone.
 bool ARP_ENTRY_AskSoon(ARP_TBL_ENTRY *entry, uint32_t seconds, uint8_t cause, ARP_COMP_CB *ctx);
 
+/// An address that is being resolved has `seconds` until its incomplete entry goes.
+void ARP_ENTRY_StartWait(ARP_TBL_ENTRY *entry, uint32_t seconds, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// The life of entries on an interface is another one now, and begins anew. `change`: ARP_TABLE_WHEEL_CHANGE.
+void ARP_ENTRY_ChangeLife(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, uint32_t change, ARP_COMP_CB *ctx);
+
 /// After how many seconds an entry is looked at: an address that is still being resolved sooner than a known host.
 uint32_t ARP_ENTRY_QuietTime(const ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, ARP_COMP_CB *ctx);
 

@@ -7,7 +7,6 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
-#include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_vlan.h"
@@ -242,15 +241,10 @@ void ARP_TABLE_FlushArpTblExpireTimeByIfnet(ARP_IFNET *ifnet, uint32_t change, A
     }
     ARP_IF_DETECT_INFO detect;
     ARP_IFNET_GetIfDetectInfo(ifnet, &detect, ctx);
-    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (entry->key.ArpType != ARP_TBL_TYPE_DYNAMIC) {
-            return;
+        if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC) {
+            ARP_ENTRY_ChangeLife(entry, detect, change, ctx);
         }
-        entry->DelayDetectTimes = entry->AskTimes = 0;
-        ARP_ENTRY_SetShortLife(entry, detect.ArpExpireTime);
-        entry->ExpireTime = now + detect.ArpExpireTime;
-        ARP_TABLE_SwitchTableTimer(entry, ARP_ENTRY_QuietTime(entry, detect, ctx), change, ctx);
     });
 }
 
