@@ -75,6 +75,7 @@ struct ARP_DUAL_RECORD {
 uint32_t ARP_DUAL_Init(ARP_COMP_CB *ctx);
 void ARP_DUAL_CheckDel(ARP_COMP_CB *ctx);
 void ARP_DUAL_DeInit(ARP_COMP_CB *ctx);
+
 /// The board becomes primary: what the other one saved is sent from here, and forgotten in its time.
 void ARP_DUAL_StepUp(ARP_COMP_CB *ctx);
 

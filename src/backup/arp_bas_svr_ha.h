@@ -8,6 +8,7 @@
 struct ARP_IFNET;
 struct ARP_IF_IPADDR;
 struct ARP_MSG_CACHE;
+
 /// Which of an interface's items the standby gets, as a mask.
 uint32_t ARP_HA_IF_GetBackupType(const ARP_IFNET *ifnet);
 

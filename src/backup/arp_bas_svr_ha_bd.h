@@ -1,6 +1,6 @@
 #pragma once
 
-// Suppression hosts of bridge domains and the alarms on those that move.
+// Suppression hosts of bridge domains and the alarms on those that move, told to the standby.
 
 #include "frame/types.h"
 #include "frame/wire.h"
@@ -18,6 +18,7 @@ void ARP_HA_RealBackupHostChgAlarm(const ARP_HOST_ALARM_NODE *alarm, uint32_t op
 bool ARP_HA_BatchBackupBDSuppData(ARP_COMP_CB *ctx);
 void ARP_HA_ContinueBDSuppData(ARP_COMP_CB *ctx);
 void ARP_HA_StopBDSuppData(ARP_COMP_CB *ctx);
+
 /// A board that stepped down keeps its hosts until the new primary tells all that there are.
 void ARP_HA_DropOldBDSuppData(ARP_COMP_CB *ctx);
 void ARP_HA_ProcBDSuppDataBackUpMsg(WireReader body, ARP_COMP_CB *ctx);

@@ -1,6 +1,6 @@
 #pragma once
 
-// Hosts that use a MAC or an address of ours.
+// Hosts that use a MAC or an address of ours, told to the standby.
 
 #include "frame/types.h"
 #include "frame/wire.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-// Saved packets of dual-homed sites.
+// Saved packets of dual-homed sites, told to the standby.
 
 #include "frame/types.h"
 #include "frame/wire.h"

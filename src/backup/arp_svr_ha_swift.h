@@ -1,6 +1,6 @@
 #pragma once
 
-// Entries that moved.
+// Entries that moved, told to the standby.
 
 #include "frame/types.h"
 #include "frame/wire.h"

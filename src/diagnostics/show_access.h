@@ -1,6 +1,6 @@
 #pragma once
 
-// Access users: their interfaces, groups and managers, what was counted of them, and which are traced.
+// Displays access users: their interfaces, groups and managers, what was counted, and which are traced.
 
 #include "frame/types.h"
 #include "security/vlan_hosts_query.h"

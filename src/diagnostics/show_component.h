@@ -1,6 +1,6 @@
 #pragma once
 
-// The component itself.
+// Displays the component itself.
 
 #include "frame/types.h"
 #include "security/vlan_hosts_query.h"

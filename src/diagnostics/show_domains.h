@@ -1,6 +1,6 @@
 #pragma once
 
-// Bridge domains, their VNIs and hosts.
+// Displays bridge domains, their VNIs and hosts.
 
 #include "frame/types.h"
 #include "security/vlan_hosts_query.h"

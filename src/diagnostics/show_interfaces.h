@@ -1,6 +1,6 @@
 #pragma once
 
-// Interfaces, and the VLANs that end on them.
+// Displays interfaces, and the VLANs that end on them.
 
 #include "frame/types.h"
 #include "security/vlan_hosts_query.h"

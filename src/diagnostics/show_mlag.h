@@ -1,6 +1,6 @@
 #pragma once
 
-// The channels to peer devices, M-LAGs and the peers' interfaces.
+// Displays the channels to peer devices, M-LAGs and the peers' interfaces.
 
 #include "frame/types.h"
 #include "security/vlan_hosts_query.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-// Remote backup: what it does with the second device, and the commands that change it.
+// Displays what remote backup does with the second device. Commands change it.
 
 #include "frame/types.h"
 #include "security/vlan_hosts_query.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-// The services around the component, and what it noted of troubles.
+// Displays the services around the component, and what it noted of troubles.
 
 #include "frame/types.h"
 #include "security/vlan_hosts_query.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-// Entries, and what was counted of them and of packets.
+// Displays entries, and what was counted of them and of packets.
 
 #include "frame/types.h"
 #include "security/vlan_hosts_query.h"

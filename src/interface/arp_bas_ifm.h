@@ -6,10 +6,6 @@
 #include "frame/ask_again.h"
 #include "frame/tree.h"
 
-struct ARP_IFNET;
-struct ARP_LINK_NODE;
-struct ARP_VR_NODE;
-
 enum ARP_IFM_KEY_TYPE : uint16_t {
     ARP_IFM_KEY_IF = 5001,
     ARP_IFM_KEY_SPREAD = 5005,

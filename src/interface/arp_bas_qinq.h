@@ -1,6 +1,6 @@
 #pragma once
 
-// Reports hosts to user management, which says whether each may stay; the name is from when only hosts of QinQ
+// Reports hosts to user management, which says whether each may stay. The name is from when only hosts of QinQ
 // interfaces were reported. The session with user management is in access/arp_bas_eum.
 
 #include "frame/wire.h"

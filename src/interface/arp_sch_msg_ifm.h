@@ -4,6 +4,4 @@
 
 #include "frame/wire.h"
 
-struct ARP_LINK_NODE;
-
 uint32_t ARP_SH_DISPATCH_IfmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);

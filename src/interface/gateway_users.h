@@ -1,7 +1,6 @@
 #pragma once
 
-// Which hosts of an interface use its virtual gateway: each is asked from the virtual address, and who answers to the
-// virtual MAC does.
+// Which hosts of an interface use its virtual gateway: those that answer its virtual address and MAC.
 
 #include "frame/types.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Messages of the configuration framework that the middleware doesn't handle: telemetry, and performance metrics, whose
-// configuration, commands and queries go to their library.
+// Telemetry and performance metrics, as the configuration framework tells of them. The middleware handles all its other
+// messages; the configuration, commands and queries of metrics go to their library.
 
 #include "frame/types.h"
 #include "zel.h"

@@ -6,6 +6,7 @@
 
 struct ARP_DFS_CB;
 struct ARP_VXLAN_TNL;
+
 /// Asks the peer device for the entries behind a tunnel whose state or VNIs changed, and stops asking.
 void ARP_DFS_ActiveSndUpdateForTnl(const ARP_VXLAN_TNL *tunnel, ARP_COMP_CB *ctx);
 void ARP_DFS_ActiveSndDelForTnl(const ARP_VXLAN_TNL *tunnel, ARP_COMP_CB *ctx);

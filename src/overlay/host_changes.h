@@ -1,6 +1,6 @@
 #pragma once
 
-// Hosts as the host-route service, the standby's master or the table tell of them.
+// What becomes of a bridge domain's hosts when the host-route service, the primary board or the table tells of them.
 
 #include "frame/types.h"
 

@@ -1,7 +1,6 @@
 #pragma once
 
-// What happens when an entry's timer fires: its host is asked whether it is still there, and the entry ages when nobody
-// answers.
+// What happens when an entry's timer fires: its host is asked, and the entry ages when nobody answers.
 
 #include "frame/types.h"
 

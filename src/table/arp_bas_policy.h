@@ -50,6 +50,7 @@ uint32_t ARP_POLICY_DeInit(ARP_COMP_CB *ctx);
 
 /// An interface gets an own address or a VRRP address, and loses one. An address that is there already is no failure.
 uint32_t ARP_POLICY_AddPolicyByAddIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
+
 /// A known own address becomes the primary one, or ceases to be; false when it was so already.
 bool ARP_POLICY_SetPrimary(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address);
 uint32_t ARP_POLICY_DelPolicyByIPAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);

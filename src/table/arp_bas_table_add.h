@@ -1,7 +1,8 @@
 #pragma once
 
-// How entries come into the table: learnt, being resolved, or for own addresses; and onto interfaces, ports and the
-// wait list. Configured ones come from arp_bas_table_cfg; what changes an entry afterwards is in arp_bas_table_update.
+// How entries come into the table, and onto interfaces, ports and the wait list. They are learnt, being resolved, or
+// for own addresses. Configured ones come from arp_bas_table_cfg; what changes an entry afterwards is in
+// arp_bas_table_update.
 
 #include "table/arp_bas_table.h"
 

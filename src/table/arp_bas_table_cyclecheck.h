@@ -1,7 +1,7 @@
 #pragma once
 
-// A slow round through the whole table for what no event took away: entries whose interface is down, and those that
-// should have aged long ago.
+// A slow round through the table for entries that no event took away. Their interface is down, or they should have aged
+// long ago.
 
 #include "table/arp_bas_table.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// How a stored entry changes: by what packets, peers and configuration tell of its host, to another type, interface or
-// port. Its time is left to lifetime.
+// How a stored entry changes: its host is elsewhere, has another MAC, or is known in another way. Packets, peers and
+// configuration tell of that. Its time is left to lifetime.
 
 #include "table/arp_bas_table.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// The trees keep entries in order; this finds the few of one address at once, on whatever interface and of whatever
-// type. For the table's own modules.
+// Finds the few entries of an address at once, on whatever interface and of whatever type. For the table's own modules;
+// the trees keep the order.
 
 #include "table/arp_bas_table.h"
 

@@ -1,8 +1,7 @@
 #pragma once
 
-// Why entries go: what happens to them when the interface, port, VLAN, address or user that they depend on changes or
-// goes. For the members of bridge domains see overlay/domain_entries, for commands reset, for silence lifetime. How an
-// entry ends stands in arp_bas_table_delete.
+// Why entries go: their interface, port, VLAN, address or user changes or goes. For the members of bridge domains see
+// overlay/domain_entries, for commands reset, for silence lifetime. How an entry ends stands in arp_bas_table_delete.
 
 #include <bitset>
 #include <span>

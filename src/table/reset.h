@@ -1,11 +1,9 @@
 #pragma once
 
-// What the reset commands do to entries, and entries whose time begins anew because the board, the backup or a setting
-// changed.
+// What reset commands do to entries, and whose time begins anew when the board's role, the backup or a setting changes.
 
 #include "table/arp_bas_table.h"
 
-struct ARP_IF_DETECT_INFO;
 struct ARP_VLAN_KEY;
 struct ARP_VR_NODE;
 
