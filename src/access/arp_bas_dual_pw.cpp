@@ -199,10 +199,9 @@ void ARP_DUAL_PW_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner, ARP
     }
 }
 
-uint32_t ARP_DUAL_PW_AgingByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+void ARP_DUAL_PW_AgingByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     DeleteAll([&](ARP_DUAL_PW &pw) { return ARP_TELLER_Age(pw.tellers, partner, ctx); }, ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_DUAL_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx)

@@ -204,7 +204,7 @@ uint32_t ARP_PKT_SRV_DelGateWayReqNode(const ARP_PKT_SRV_REQ &request, const ARP
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_PKT_SRV_ProcGateWayReply(uint32_t ifIndex, uint32_t senderIp, ARP_COMP_CB *ctx)
+void ARP_PKT_SRV_ProcGateWayReply(uint32_t ifIndex, uint32_t senderIp, ARP_COMP_CB *ctx)
 {
     const auto watches = [&](const ARP_PKT_SRV_GW_NODE &node) {
         for (const ARP_PKT_SRV_GW_IP &address : Addresses(node.addresses)) {
@@ -225,7 +225,6 @@ uint32_t ARP_PKT_SRV_ProcGateWayReply(uint32_t ifIndex, uint32_t senderIp, ARP_C
                                    reinterpret_cast<uintptr_t>(&node), 0, ARP_TIMER_ONCE, &node.periodTimer, ctx);
         }
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_PKT_SRV_FreeGateways(uint32_t pid, ARP_COMP_CB *ctx)

@@ -56,7 +56,7 @@ ARP_IFNET *ARP_RBP_Trans2If(uint16_t peVid, uint16_t ceVid, const DataMessage &m
 
 // ---- entries
 
-uint32_t ARP_TABLE_DelBackupTblByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelBackupTblByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->key.ArpType != ARP_TBL_TYPE_BACKUP) {
@@ -70,13 +70,12 @@ uint32_t ARP_TABLE_DelBackupTblByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         }
     });
     ARP_RBP_RCV_MSG_Stat(ARP_RBP_RCV_DELETE_BY_IF, 1, ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_ExpireBackupEntry(ARP_IFNET *ifnet, uint32_t itemVersion, ARP_COMP_CB *ctx)
+void ARP_TABLE_ExpireBackupEntry(ARP_IFNET *ifnet, uint32_t itemVersion, ARP_COMP_CB *ctx)
 {
     if (!ifnet->rbp || ifnet->backupState == ARP_RBP_EQUAL) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->key.ArpType != ARP_TBL_TYPE_BACKUP || entry->ItermVer == itemVersion) {
@@ -87,7 +86,6 @@ uint32_t ARP_TABLE_ExpireBackupEntry(ARP_IFNET *ifnet, uint32_t itemVersion, ARP
         }
         ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_REMOTE, ctx);
     });
-    return ARP_RESULT_OK;
 }
 
 struct PeerEntry {

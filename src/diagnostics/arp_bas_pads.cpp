@@ -356,10 +356,10 @@ void ARP_PADS_RegularCheck(ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_PADS_CheckCacheTree(ARP_COMP_CB *ctx)
+void ARP_PADS_CheckCacheTree(ARP_COMP_CB *ctx)
 {
     if (!ARP_PADS_IsFunctionEnable(ctx)) {
-        return ARP_RESULT_OK;
+        return;
     }
     const uint32_t limit = ARP_PADS_Simulated(&ARP_PADS_SIM_PARAM::ucCacheTreeCount, CACHE_MAX, ctx);
     for (const ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
@@ -370,7 +370,6 @@ uint32_t ARP_PADS_CheckCacheTree(ARP_COMP_CB *ctx)
             ARP_PADS_BuildExcpNode(type, overstocked ? ARP_PADS_START : ARP_PADS_END, {cache.DstPid}, ctx);
         }
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_PADS_CheckVerifyTimeOver(uint32_t exception, uint32_t pid, uint32_t startSecond, ARP_COMP_CB *ctx)

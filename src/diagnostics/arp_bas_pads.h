@@ -219,7 +219,7 @@ inline void ARP_PADS_CountMsg(ARP_PADS_MSG kind, ARP_COMP_CB *ctx)
 
 /// The health checks of every second on the primary board, of the send caches, and of a verification that ends.
 void ARP_PADS_RegularCheck(ARP_COMP_CB *ctx);
-uint32_t ARP_PADS_CheckCacheTree(ARP_COMP_CB *ctx);
+void ARP_PADS_CheckCacheTree(ARP_COMP_CB *ctx);
 void ARP_PADS_CheckVerifyTimeOver(uint32_t exception, uint32_t pid, uint32_t startSecond, ARP_COMP_CB *ctx);
 
 void ARP_PADS_DeleteAllHealthData(ARP_COMP_CB *ctx);

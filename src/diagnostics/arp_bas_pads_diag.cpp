@@ -374,14 +374,13 @@ uint32_t ARP_PADS_ClearPadsDiagInfo(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_PADS_NotifyLdmDealCatchPkt(uint32_t ifIndex, uint32_t subInterface, uint32_t action, ARP_COMP_CB *ctx)
+void ARP_PADS_NotifyLdmDealCatchPkt(uint32_t ifIndex, uint32_t subInterface, uint32_t action, ARP_COMP_CB *ctx)
 {
     for (const ARP_PARTNER_ITEM &partner : ARP_LIST_Each<&ARP_PARTNER_ITEM::link>(ctx->partner->items)) {
         if (partner.ComType == ARP_COMP_TYPE_LDM && partner.CompStatus != ARP_PARTNER_GONE) {
             SendRequest(partner.Pid, static_cast<uint8_t>(subInterface), LDM_TYPE, ifIndex, action, ctx);
         }
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_PADS_CatchPktTimeProc(ARP_COMP_CB *ctx)

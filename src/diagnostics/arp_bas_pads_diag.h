@@ -145,7 +145,7 @@ void ARP_PADS_InitPadsDiagInfo(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *c
 uint32_t ARP_PADS_ClearPadsDiagInfo(ARP_COMP_CB *ctx);
 
 /// Asks the line cards to capture packets on the interface (`action` 2), or to end that (4 and then 1).
-uint32_t ARP_PADS_NotifyLdmDealCatchPkt(uint32_t ifIndex, uint32_t subInterface, uint32_t action, ARP_COMP_CB *ctx);
+void ARP_PADS_NotifyLdmDealCatchPkt(uint32_t ifIndex, uint32_t subInterface, uint32_t action, ARP_COMP_CB *ctx);
 
 /// Lets all captures end after ten seconds. What was found stays readable.
 void ARP_PADS_CatchPktTimeProc(ARP_COMP_CB *ctx);

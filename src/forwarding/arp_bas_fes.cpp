@@ -311,28 +311,27 @@ ARP_FES_SUB_NODE *ARP_FES_SaveMsgTransNo(uint32_t sender, uint32_t transaction, 
     return subscriber;
 }
 
-uint32_t ARP_FES_ProcFesSubMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)
+void ARP_FES_ProcFesSubMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)
 {
     const TableItem item(body);
     ARP_MNT_BB_AddBBoxNode(ARP_BB_FES_SUBSCRIBE, sender, &item, sizeof item, nullptr, 0, ctx);
     if (ARP_FES_CheckFesMsg(item) != 0) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_FES_SUB_NODE *subscriber = ARP_FES_SearchOrCreateSubNode(sender, ctx);
     if (!subscriber) {
-        return ARP_RESULT_OK;  // it asks again
+        return;  // it asks again
     }
     ARP_FES_TBL_NODE *table = ARP_FES_SearchOrCreateTblNode(subscriber, item.tableId, ctx);
     if (!table) {
         ARP_FES_DelTblNode(subscriber, item.tableId, ctx);
-        return ARP_RESULT_OK;
+        return;
     }
     AckTable(*subscriber, SUBSCRIBE, item.tableId, ctx);
     ARP_FES_BeginSmoothing(subscriber, table, ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_FES_ProcFesUnsubMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)
+void ARP_FES_ProcFesUnsubMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)
 {
     const TableItem item(body);
     ARP_MNT_BB_AddBBoxNode(ARP_BB_FES_UNSUBSCRIBE, sender, &item, sizeof item, nullptr, 0, ctx);
@@ -345,17 +344,16 @@ uint32_t ARP_FES_ProcFesUnsubMsg(HostReader body, uint32_t sender, ARP_COMP_CB *
             StartVerification(*subscriber, ctx);  // it may have waited for this table alone
         }
     }
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_FES_ProcFesSmoothStartAckMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)
+void ARP_FES_ProcFesSmoothStartAckMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)
 {
     const TableItem item(body);
     ARP_MNT_BB_AddBB_BMode(ARP_BB_FES_SMOOTH_START_ACK, sender, &item, sizeof item, nullptr, 0, ctx);
     ARP_FES_SUB_NODE *subscriber = ARP_FES_LookUpSubNode(sender, ctx);
     ARP_FES_TBL_NODE *table = FindAcked(item, subscriber, ARP_FES_BEGIN_SENT);
     if (!table) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_Debug_EventText(0, 0, 0, ctx, "[ARP]rcv batch begin ack pid=0x%x, proFlag=0x%x", sender, subscriber->ProcFlag);
     ARP_FES_UpdateSmoothStatus(table, ARP_FES_BEGIN_ACKED, ctx);
@@ -366,17 +364,16 @@ uint32_t ARP_FES_ProcFesSmoothStartAckMsg(HostReader body, uint32_t sender, ARP_
     if (subscriber->ProcFlag != ARP_FES_VERIFYING) {
         ARP_FES_SmoothTableToFes(sender, item.tableId, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_FES_ProcFesSmoothEndAckMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)
+void ARP_FES_ProcFesSmoothEndAckMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)
 {
     const TableItem item(body);
     ARP_MNT_BB_AddBB_BMode(ARP_BB_FES_SMOOTH_END_ACK, sender, &item, sizeof item, nullptr, 0, ctx);
     ARP_FES_SUB_NODE *subscriber = ARP_FES_LookUpSubNode(sender, ctx);
     ARP_FES_TBL_NODE *table = FindAcked(item, subscriber, ARP_FES_END_SENT);
     if (!table) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (subscriber->ProcFlag & ARP_FES_SMOOTHING) {
         ARP_PADS_BuildRunStateNode(ARP_RUN_FES_SMOOTH_E, ARP_PADS_END, {sender, item.tableId}, ctx);
@@ -385,7 +382,6 @@ uint32_t ARP_FES_ProcFesSmoothEndAckMsg(HostReader body, uint32_t sender, ARP_CO
     if (AllTablesAre(*subscriber, [](const ARP_FES_TBL_NODE &each) { return each.InSmooth == ARP_FES_END_ACKED; })) {
         subscriber->ProcFlag &= ~ARP_FES_SMOOTHING;
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_FES_ProcFesSmoothReqMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)

@@ -242,18 +242,18 @@ void ARP_FES_ProcVerifyTimeout(uintptr_t subscriberAddress, uintptr_t, ARP_COMP_
     Finish(subscriber, cache, ctx);
 }
 
-uint32_t ARP_FES_ProcVerifyStopReqMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx)
+void ARP_FES_ProcVerifyStopReqMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx)
 {
     ARP_FES_SUB_NODE *subscriber = ARP_FES_LookUpSubNode(sender, ctx);
     if (!subscriber) {
-        return ARP_RESULT_OK;
+        return;
     }
     constexpr char TEXT[] = "[ARP]rcv verify stop req pid=0x%x, proFlag=0x%x";
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, TEXT, sender, subscriber->ProcFlag);
     ARP_Debug_EventText(0, 0, 0, ctx, TEXT, sender, subscriber->ProcFlag);
     ARP_FES_SendAckMsg(message, sender, ctx);
     if ((subscriber->ProcFlag & (ARP_FES_SMOOTHING | ARP_FES_VERIFYING)) != ARP_FES_VERIFYING) {
-        return ARP_RESULT_OK;
+        return;
     }
     SendDataStop(*subscriber, ctx);
     for (ARP_FES_TBL_NODE &table : Tables(subscriber->tables)) {
@@ -268,10 +268,9 @@ uint32_t ARP_FES_ProcVerifyStopReqMsg(const ZEL_MSG *message, uint32_t sender, A
             },
             reinterpret_cast<uintptr_t>(subscriber), 0, ARP_TIMER_PERIODIC, &subscriber->VerifyStopTimer, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_FES_ProcVerifyDataStopAckMsg(const ZEL_MSG *, uint32_t sender, ARP_COMP_CB *ctx)
+void ARP_FES_ProcVerifyDataStopAckMsg(const ZEL_MSG *, uint32_t sender, ARP_COMP_CB *ctx)
 {
     if (ARP_FES_SUB_NODE *subscriber = ARP_FES_LookUpSubNode(sender, ctx)) {
         constexpr char TEXT[] = "[ARP]rcv verify stop req ack pid=0x%x, proFlag=0x%x";
@@ -279,7 +278,6 @@ uint32_t ARP_FES_ProcVerifyDataStopAckMsg(const ZEL_MSG *, uint32_t sender, ARP_
         ARP_Debug_EventText(0, 0, 0, ctx, TEXT, sender, subscriber->ProcFlag);
         ARP_TIMER_PUB_RemoveTimer(&subscriber->VerifyStopTimer, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_FES_StopThisVerify(ARP_FES_SUB_NODE *subscriber, ARP_COMP_CB *ctx)

@@ -8,8 +8,8 @@ struct ARP_FES_SUB_NODE;
 
 /// A destination asks for a comparison of its tables with ours, or for its end. `sender` sent the whole message.
 uint32_t ARP_FES_ProcFesVerifyReqMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx);
-uint32_t ARP_FES_ProcVerifyStopReqMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx);
-uint32_t ARP_FES_ProcVerifyDataStopAckMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx);
+void ARP_FES_ProcVerifyStopReqMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx);
+void ARP_FES_ProcVerifyDataStopAckMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx);
 
 /// Every second of a verification, with its subscriber: sends the next items.
 void ARP_FES_ProcVerifyTimeout(uintptr_t subscriber, uintptr_t, ARP_COMP_CB *ctx);

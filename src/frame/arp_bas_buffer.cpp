@@ -102,20 +102,19 @@ void ARP_ENTRY_Tell(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, AR
     }
 }
 
-uint32_t ARP_BUFFER_WriteTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet,
-                             ARP_COMP_CB *ctx)
+void ARP_BUFFER_WriteTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!ARP_HA_IsPrimaryState(ctx)) {
-        return ARP_RESULT_OK;
+        return;
     }
     const uint8_t told = ARP_BUFFER_AdjustFlushFlag(ifnet, *entry, change, receivers, ctx);
     if (change == ARP_CHANGE_ADD && entry->waitLink.Linked()) {
         entry->SendFlag |= told;  // the table job announces the entry, or its deletion
-        return ARP_RESULT_OK;
+        return;
     }
     const bool isInvalid = change == ARP_CHANGE_ADD && (entry->TblControlFlag & ARP_TBL_CONTROL_INVALID);
     if (entry->ArpStatusFlag == ARP_TBL_STATUS_FAKE || isInvalid) {
-        return ARP_RESULT_OK;
+        return;
     }
     entry->SendFlag &= ~receivers;
     if (!(entry->SendFlag & ARP_TO_ALL) && entry->DelFlag != 1) {
@@ -124,11 +123,10 @@ uint32_t ARP_BUFFER_WriteTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t rece
     if (ARP_BUFFER_BuildTempBuffTbl(entry, change, told, NextRecord(ctx), ctx) == ARP_RESULT_OK) {
         ctx->buffer->count++;
     }
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_BUFFER_WriteVrrpTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet,
-                                 ARP_COMP_CB *ctx)
+void ARP_BUFFER_WriteVrrpTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet,
+                             ARP_COMP_CB *ctx)
 {
     if (!ARP_Check_IsSendToVstm(ifnet, entry, change)) {
         receivers &= ~ARP_TO_VSTM;
@@ -136,26 +134,24 @@ uint32_t ARP_BUFFER_WriteVrrpTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t 
     if (ARP_BUFFER_BuildTempBuffTbl(entry, change, receivers, NextRecord(ctx), ctx) == ARP_RESULT_OK) {
         ctx->buffer->count++;
     }
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_BUFFER_WriteBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, ARP_COMP_CB *ctx)
+void ARP_BUFFER_WriteBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, ARP_COMP_CB *ctx)
 {
     if (!ARP_HA_IsPrimaryState(ctx) || host->ucIsL2Local != 1) {
-        return ARP_RESULT_OK;
+        return;
     }
     const ARP_BD_NODE *bd = ARP_BD_GetBD(host->uiVrId, host->uiBdId, ctx);
     if (bd && bd->collectHostEnable != 1 && !host->withdrawMark) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_TABLE_RemoveSupp2WaitList(host, ctx);
     ARP_BUFFER_BuildTempBuffBsuppTbl(host, flags, NextRecord(ctx), ctx);
     ctx->buffer->count++;
     host->withdrawMark = 0;
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_BUFFER_Flush(ARP_COMP_CB *ctx)
+void ARP_BUFFER_Flush(ARP_COMP_CB *ctx)
 {
     ARP_BUFFER_BLOCK &buffer = *ctx->buffer;
     if (buffer.count != 0) {
@@ -163,7 +159,6 @@ uint32_t ARP_BUFFER_Flush(ARP_COMP_CB *ctx)
         buffer.count = 0;
         ARP_PADS_CheckCacheTree(ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_BUFFER_BuildTempBuffTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_BUFF_TBL *record,
@@ -214,7 +209,7 @@ uint32_t ARP_BUFFER_BuildTempBuffTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_BUFFER_BuildTempBuffBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, ARP_BUFF_TBL *record, ARP_COMP_CB *ctx)
+void ARP_BUFFER_BuildTempBuffBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, ARP_BUFF_TBL *record, ARP_COMP_CB *ctx)
 {
     const bool isGone = (flags & ARP_BSUPP_CHANGE_DELETE) || host->withdrawMark;
     *record = {
@@ -233,7 +228,6 @@ uint32_t ARP_BUFFER_BuildTempBuffBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, 
         .BridgeType = ARP_LINK_KIND_BD,
         .TunnelEncapId = host->lastVni ? host->lastVni : ARP_BD_GetVniIdByBd(host->uiVrId, host->uiBdId, ctx),
     };
-    return ARP_RESULT_OK;
 }
 
 uint8_t ARP_BUFFER_FollowersOf(const ARP_IFNET *ifnet)

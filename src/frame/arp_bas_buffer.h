@@ -88,25 +88,24 @@ void ARP_ENTRY_Tell(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, AR
 
 /// What of it concerns ARP_TO_ALL: notes the change for those of these receivers that take it; only on the primary
 /// board. An entry on the wait list is announced from there. Without an interface the entry's own counts.
-uint32_t ARP_BUFFER_WriteTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet,
-                             ARP_COMP_CB *ctx);
+void ARP_BUFFER_WriteTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// The same for the entry of a VRRP virtual address, on either board.
-uint32_t ARP_BUFFER_WriteVrrpTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet,
-                                 ARP_COMP_CB *ctx);
+void ARP_BUFFER_WriteVrrpTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet,
+                             ARP_COMP_CB *ctx);
 
 constexpr uint32_t ARP_BSUPP_CHANGE_DELETE = 0x01, ARP_BSUPP_CHANGE_MOVED = 0x08;
 
 /// The same for a suppression host of a bridge domain, for the host-route service.
-uint32_t ARP_BUFFER_WriteBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, ARP_COMP_CB *ctx);
+void ARP_BUFFER_WriteBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, ARP_COMP_CB *ctx);
 
 /// Hands the noted changes to the caches of their receivers.
-uint32_t ARP_BUFFER_Flush(ARP_COMP_CB *ctx);
+void ARP_BUFFER_Flush(ARP_COMP_CB *ctx);
 
 /// Builds the record of one change; fails when nobody is left to receive it.
 uint32_t ARP_BUFFER_BuildTempBuffTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_BUFF_TBL *record,
                                      ARP_COMP_CB *ctx);
-uint32_t ARP_BUFFER_BuildTempBuffBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, ARP_BUFF_TBL *record, ARP_COMP_CB *ctx);
+void ARP_BUFFER_BuildTempBuffBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, ARP_BUFF_TBL *record, ARP_COMP_CB *ctx);
 
 /// Who follows the hosts of an interface beside the tables: user management where it authorises them, and then the
 /// host-route service. That one does too where it collects hosts that nobody authorises.

@@ -412,7 +412,7 @@ void ARP_CACHE_MakeUp(ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_TBL_CACHE_DispatchBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx)
+void ARP_TBL_CACHE_DispatchBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx)
 {
     KeepForRestart(records, count, ctx);
     for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
@@ -420,7 +420,6 @@ uint32_t ARP_TBL_CACHE_DispatchBuff(const ARP_BUFF_TBL *records, uint32_t count,
             ConsumerOf(cache).store(&cache, records, count, ctx);
         }
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TBL_CACHE_StoreNodeBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_MSG_CACHE *cache,
@@ -449,13 +448,13 @@ uint32_t ARP_TBL_CACHE_StoreNodeBuff(const ARP_BUFF_TBL *records, uint32_t count
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TBL_CACHE_DispatchToSendCache(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_TBL_CACHE_DispatchToSendCache(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_BUFFER_Flush(ctx);  // what was noted before goes first
     const uint32_t change = entry->DelFlag == 1 ? ARP_CHANGE_DELETE : ARP_CHANGE_ADD;
     ARP_BUFF_TBL record;
     if (ARP_BUFFER_BuildTempBuffTbl(entry, change, entry->SendFlag & ARP_TO_ALL, &record, ctx) != ARP_RESULT_OK) {
-        return ARP_RESULT_OK;
+        return;
     }
     KeepForRestart(&record, 1, ctx);
     for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
@@ -463,7 +462,6 @@ uint32_t ARP_TBL_CACHE_DispatchToSendCache(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ct
             ARP_TBL_CACHE_StoreNodeBuff(&record, 1, &cache, ctx);
         }
     }
-    return ARP_RESULT_OK;
 }
 
 ARP_TBL_CACHE_NODE *ARP_TBL_CACHE_LookupNode(const ARP_BUFF_TBL *key, ARP_MSG_CACHE *cache, ARP_COMP_CB *)
@@ -471,13 +469,12 @@ ARP_TBL_CACHE_NODE *ARP_TBL_CACHE_LookupNode(const ARP_BUFF_TBL *key, ARP_MSG_CA
     return RecordOf<&ARP_TBL_CACHE_NODE::node>(ARP_RBT_LookupNode(&cache->table, key, ConsumerOf(*cache).order));
 }
 
-uint32_t ARP_TBL_CACHE_DeleteNode(const ARP_BUFF_TBL *key, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+void ARP_TBL_CACHE_DeleteNode(const ARP_BUFF_TBL *key, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
     if (ARP_TBL_CACHE_NODE *node = ARP_TBL_CACHE_LookupNode(key, cache, ctx)) {
         ARP_TBL_CACHE_RemoveFromCacheNode(node, cache, ctx);
         ARP_Free(node);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_TBL_CACHE_RemoveFromCacheNode(ARP_TBL_CACHE_NODE *node, ARP_MSG_CACHE *cache, ARP_COMP_CB *)
@@ -527,14 +524,14 @@ void ARP_CACHE_ProcTimeout(uintptr_t cacheAddress, uintptr_t, ARP_COMP_CB *ctx)
     ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
 }
 
-uint32_t ARP_CACHE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
+void ARP_CACHE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
 {
     for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
         if (TakesEntries(cache)) {
             ConsumerOf(cache).send(&cache, ctx);
         }
     }
-    return ARP_PADS_CheckCacheTree(ctx);
+    ARP_PADS_CheckCacheTree(ctx);
 }
 
 uint32_t ARP_MNT_GetMsgCache(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)

@@ -100,14 +100,14 @@ void ARP_CACHE_NoteLoss(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 void ARP_CACHE_MakeUp(ARP_COMP_CB *ctx);
 
 /// Stores changes in every cache whose destination takes them; in one cache; and a single entry that left a wait list.
-uint32_t ARP_TBL_CACHE_DispatchBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx);
+void ARP_TBL_CACHE_DispatchBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx);
 uint32_t ARP_TBL_CACHE_StoreNodeBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_MSG_CACHE *cache,
                                      ARP_COMP_CB *ctx);
-uint32_t ARP_TBL_CACHE_DispatchToSendCache(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_TBL_CACHE_DispatchToSendCache(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// Finds a waiting change by the key of its record; removes and frees it.
 ARP_TBL_CACHE_NODE *ARP_TBL_CACHE_LookupNode(const ARP_BUFF_TBL *key, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
-uint32_t ARP_TBL_CACHE_DeleteNode(const ARP_BUFF_TBL *key, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+void ARP_TBL_CACHE_DeleteNode(const ARP_BUFF_TBL *key, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
 /// Takes a waiting change out of its cache, to be freed by the caller.
 void ARP_TBL_CACHE_RemoveFromCacheNode(ARP_TBL_CACHE_NODE *node, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
@@ -122,7 +122,7 @@ void ARP_BSUPP_CACHE_DispatchToSendCache(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 void ARP_CACHE_ProcTimeout(uintptr_t cache, uintptr_t, ARP_COMP_CB *ctx);
 
 /// The job that sends what waits.
-uint32_t ARP_CACHE_ProcJob(uintptr_t argument, ARP_COMP_CB *ctx);
+void ARP_CACHE_ProcJob(uintptr_t argument, ARP_COMP_CB *ctx);
 
 /// Shows one message cache a page, or that of the given destination.
 uint32_t ARP_MNT_GetMsgCache(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -157,7 +157,7 @@ ARP_PARTNER_ITEM *ARP_Partner_SearchAndCreateNode(const ARP_PARTNER_INFO *info, 
     return item;
 }
 
-uint32_t ARP_Partner_DeleteNode(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
+void ARP_Partner_DeleteNode(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t SECONDS_FOR_A_SUCCESSOR = 60;
     const uint32_t pid = item->Pid;
@@ -172,7 +172,6 @@ uint32_t ARP_Partner_DeleteNode(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
         EndWait(reinterpret_cast<uintptr_t>(item), 0, ctx);
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP delete partner pid 0x%x", pid);
-    return ARP_RESULT_OK;
 }
 
 void ARP_Partner_EndPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)

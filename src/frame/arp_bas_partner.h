@@ -84,7 +84,7 @@ ARP_PARTNER_ITEM *ARP_Partner_FindNode(const ARP_PARTNER_INFO *info, ARP_COMP_CB
 ARP_PARTNER_ITEM *ARP_Partner_SearchAndCreateNode(const ARP_PARTNER_INFO *info, uint32_t *created, ARP_COMP_CB *ctx);
 
 /// The partner isn't deployed any more. What it told stays for a minute, and longer if there is a successor by then.
-uint32_t ARP_Partner_DeleteNode(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx);
+void ARP_Partner_DeleteNode(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx);
 
 /// Ends what a partner pushes; what it pushed stays until it has begun anew. And for all, when others take their data.
 void ARP_Partner_EndPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx);

@@ -279,7 +279,7 @@ uint32_t ARP_PIPE_LLA_OpenPipe(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_PIPE_LLA_ClosePipe(ARP_COMP_CB *ctx)
+void ARP_PIPE_LLA_ClosePipe(ARP_COMP_CB *ctx)
 {
     ARP_PIPE_BLOCK &block = *ctx->pipe;
     ARP_TIMER_PUB_RemoveTimer(&block.retryTimer, ctx);
@@ -291,7 +291,6 @@ uint32_t ARP_PIPE_LLA_ClosePipe(ARP_COMP_CB *ctx)
     }
     ForgetSendPipe(block);
     block.PipeReopenCnt = 0;
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_PIPE_GetLLAPipeId(ARP_COMP_CB *ctx)
@@ -315,12 +314,11 @@ uint32_t ARP_PIPE_LDM_ClosePipe(uint32_t pid, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_PIPE_LDM_DeletePipe(uint32_t pid, ARP_COMP_CB *ctx)
+void ARP_PIPE_LDM_DeletePipe(uint32_t pid, ARP_COMP_CB *ctx)
 {
     if (ARP_PIPE_LDM_ClosePipe(pid, ctx) == ARP_RESULT_OK) {
         ARP_LIST_Free<&ARP_PIPE_NODE::link>(ctx->pipe->nodes, *ARP_PIPE_LookPipeByPid(pid, ctx));
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_PIPE_CloseAllPipe(ARP_COMP_CB *ctx)

@@ -48,7 +48,7 @@ void ARP_SH_DISPATCH_ProcPipeMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
 /// The pipe to the link-layer adapter. A refused one is asked for again every second.
 uint32_t ARP_PIPE_LLA_OpenPipe(ARP_COMP_CB *ctx);
-uint32_t ARP_PIPE_LLA_ClosePipe(ARP_COMP_CB *ctx);
+void ARP_PIPE_LLA_ClosePipe(ARP_COMP_CB *ctx);
 
 /// The pipe to send on, or ARP_PIPE_NONE until it is ready.
 uint32_t ARP_PIPE_GetLLAPipeId(ARP_COMP_CB *ctx);
@@ -56,7 +56,7 @@ uint32_t ARP_PIPE_IS_LLAPipeOpened(ARP_COMP_CB *ctx);
 
 /// Closes the pipe of a peer that delivers packets; the second one forgets the peer too.
 uint32_t ARP_PIPE_LDM_ClosePipe(uint32_t pid, ARP_COMP_CB *ctx);
-uint32_t ARP_PIPE_LDM_DeletePipe(uint32_t pid, ARP_COMP_CB *ctx);
+void ARP_PIPE_LDM_DeletePipe(uint32_t pid, ARP_COMP_CB *ctx);
 void ARP_PIPE_CloseAllPipe(ARP_COMP_CB *ctx);
 
 /// Show what was counted on pipes, and the pipes themselves.

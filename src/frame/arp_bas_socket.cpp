@@ -126,11 +126,10 @@ void ARP_SOCK_MakeUp(ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_Sock_DeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+void ARP_Sock_DeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     ARP_SOCK_CloseSock(vr->pwSocket, ctx);
     ARP_SOCK_CloseSock(vr->pktSrvSocket, ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_SOCK_StartAll(ARP_COMP_CB *ctx)

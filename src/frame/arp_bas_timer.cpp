@@ -425,7 +425,7 @@ void ARP_TIMER_PUB_Stop(ARP_COMP_CB *ctx)
     block.tick = block.lastTimeHigh = block.lastTimeLow = 0;
 }
 
-uint32_t ARP_TIMER_PUB_ProcSysTicksMsg(ARP_COMP_CB *ctx)
+void ARP_TIMER_PUB_ProcSysTicksMsg(ARP_COMP_CB *ctx)
 {
     ARP_TIMER_BLOCK &block = *ctx->timer;
     block.TimerCnt++;
@@ -441,7 +441,6 @@ uint32_t ARP_TIMER_PUB_ProcSysTicksMsg(ARP_COMP_CB *ctx)
         ARP_TIMER_PUB_TurnWheels(ctx);
     }
     probes = 0;
-    return ARP_RESULT_OK;
 }
 
 void ARP_TIMER_AppTmrProc(const ZEL_MSG *message, ARP_COMP_CB *ctx)

@@ -76,7 +76,7 @@ uint32_t ARP_TIMER_PUB_GetCurMillisecond();
 /// The one-second tick runs on the primary board, from the start of work or promotion on. A refused one is tried again.
 void ARP_TIMER_PUB_Start(ARP_COMP_CB *ctx);
 void ARP_TIMER_PUB_Stop(ARP_COMP_CB *ctx);
-uint32_t ARP_TIMER_PUB_ProcSysTicksMsg(ARP_COMP_CB *ctx);
+void ARP_TIMER_PUB_ProcSysTicksMsg(ARP_COMP_CB *ctx);
 
 /// Offer a timer message to the platform's two timer libraries.
 void ARP_TIMER_AppTmrProc(const ZEL_MSG *message, ARP_COMP_CB *ctx);

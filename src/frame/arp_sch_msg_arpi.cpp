@@ -247,12 +247,11 @@ constexpr ARP_MSG_PROC<ServiceProc> SERVICES[] = {
 
 }  // namespace
 
-uint32_t ARP_SH_DISPATCH_ArpMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_ArpMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
     const ServiceProc proc = ARP_FindProc(SERVICES, WireReader(message).U8(ARP_MSG_AT_TYPE));
     const bool isPush = proc == ARP_SH_DISPATCH_ArpPushMsg;  // looks at its lengths itself
     if (proc && (isPush || ARP_MSG_Read(message, ARP_SERVICE_HEAD).Length() != 0)) {
         proc(message, ctx);
     }
-    return ARP_RESULT_OK;
 }

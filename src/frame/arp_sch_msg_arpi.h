@@ -4,6 +4,6 @@
 
 #include "frame/message.h"
 
-uint32_t ARP_SH_DISPATCH_ArpMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_SH_DISPATCH_ArpMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
 constexpr size_t ARP_SERVICE_HEAD = 20;  // of such a message; its items follow

@@ -582,7 +582,7 @@ uint32_t ARP_SH_DISPATCH_MsgPreproc(const ZEL_MSG *message, uint8_t *handled, AR
     return isConfiguration ? ARP_SH_CFG_ProcCfgMsg(message, handled, ctx) : ARP_RESULT_OK;
 }
 
-uint32_t ARP_SH_DISPATCH_Msg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_Msg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
     const uint8_t interface = DMS_ZEL_MSG_GET_INTF(message);
     if (interface == ARP_MSG_INTF_SSP) {
@@ -590,7 +590,6 @@ uint32_t ARP_SH_DISPATCH_Msg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     } else if (interface == ARP_MSG_INTF_CTL) {
         ARP_SH_DISPATCH_ProcCtlMsg(message, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_TIMER_CALLBACK_ProcTimeout(const ZEL_MSG *message, ARP_COMP_CB *ctx)

@@ -45,7 +45,7 @@ struct ARP_DISPATCH_BLOCK {
 };
 
 /// Every message that is for none of the platform's own services: leads it to its handler.
-uint32_t ARP_SH_DISPATCH_Msg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_SH_DISPATCH_Msg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
 /// Lets the configuration framework look at a message first; sets `handled` when it took it.
 uint32_t ARP_SH_DISPATCH_MsgPreproc(const ZEL_MSG *message, uint8_t *handled, ARP_COMP_CB *ctx);

@@ -342,12 +342,11 @@ constexpr ARP_MSG_PROC<NoticeProc> NOTICES[] = {
 
 }  // namespace
 
-uint32_t ARP_SH_DISPATCH_ProcFesNotifyMsg(WireReader area, ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_ProcFesNotifyMsg(WireReader area, ARP_COMP_CB *ctx)
 {
     for (WireItems items(area); items.Next();) {
         if (const NoticeProc proc = ARP_FindProc(NOTICES, items.type)) {
             proc(items.value, ctx);
         }
     }
-    return 0;
 }

@@ -5,4 +5,4 @@
 #include "frame/wire.h"
 
 /// What the forwarding plane noticed: `items` of misses, moved or aged MACs, and used entries.
-uint32_t ARP_SH_DISPATCH_ProcFesNotifyMsg(WireReader items, ARP_COMP_CB *ctx);
+void ARP_SH_DISPATCH_ProcFesNotifyMsg(WireReader items, ARP_COMP_CB *ctx);

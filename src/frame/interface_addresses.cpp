@@ -359,29 +359,26 @@ uint32_t ARP_MSG_PRI_ProcVrrpIp(const ARP_IFM_UPDATE_ITEM *item, const AddressFo
 
 }  // namespace
 
-uint32_t ARP_MSG_PRI_GetIpSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *added,
-                              ARP_IP_SET *removed, ARP_COMP_CB *)
+void ARP_MSG_PRI_GetIpSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *added, ARP_IP_SET *removed,
+                          ARP_COMP_CB *)
 {
     added->count = removed->count = 0;
     Compare(*received, *current, SameAddressAndMask, added);
     Compare(*current, *received, SameAddressAndMask, removed);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_MSG_PRI_GetVrrpIpAddSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *added,
-                                     ARP_COMP_CB *)
+void ARP_MSG_PRI_GetVrrpIpAddSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *added,
+                                 ARP_COMP_CB *)
 {
     added->count = 0;
     Compare(*received, *current, SameInAll, added);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_MSG_PRI_GetVrrpIpDelSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *removed,
-                                     ARP_COMP_CB *)
+void ARP_MSG_PRI_GetVrrpIpDelSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *removed,
+                                 ARP_COMP_CB *)
 {
     removed->count = 0;
     Compare(*current, *received, SameAddressAndGroup, removed);
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_MSG_PUB_ProcIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)

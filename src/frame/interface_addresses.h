@@ -14,12 +14,12 @@ struct ARP_IP_SET {
 
 /// What a new list of own or VRRP addresses adds to the present one, and what it lacks. The outputs have room for their
 /// source.
-uint32_t ARP_MSG_PRI_GetIpSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *added,
-                              ARP_IP_SET *removed, ARP_COMP_CB *ctx);
-uint32_t ARP_MSG_PRI_GetVrrpIpAddSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *added,
-                                     ARP_COMP_CB *ctx);
-uint32_t ARP_MSG_PRI_GetVrrpIpDelSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *removed,
-                                     ARP_COMP_CB *ctx);
+void ARP_MSG_PRI_GetIpSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *added, ARP_IP_SET *removed,
+                          ARP_COMP_CB *ctx);
+void ARP_MSG_PRI_GetVrrpIpAddSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *added,
+                                 ARP_COMP_CB *ctx);
+void ARP_MSG_PRI_GetVrrpIpDelSet(const ARP_IP_SET *received, const ARP_IP_SET *current, ARP_IP_SET *removed,
+                                 ARP_COMP_CB *ctx);
 
 /// Apply an address list to an interface: its own addresses, VRRP addresses, VRRP addresses with masks.
 uint32_t ARP_MSG_PUB_ProcIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx);

@@ -127,11 +127,10 @@ void ARP_SESSION_CACHE_Dispatch(const ARP_SESSION_KEY *session, uint8_t operatio
                    [&](ARP_MSG_CACHE *cache) { ARP_FES_SendSessionToFes(cache, session, operation, ctx); });
 }
 
-uint32_t ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint8_t operation, ARP_COMP_CB *ctx)
+void ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint8_t operation, ARP_COMP_CB *ctx)
 {
     ForSubscribers(ARP_CACHE_DUP_MAC, ctx,
                    [&](ARP_MSG_CACHE *cache) { ARP_FES_SendDupMacToFes(cache, record, operation, ctx); });
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_CACHE_EventTbl_Dispatch(uint32_t operation, uint32_t portGroupId, ARP_COMP_CB *ctx)

@@ -262,11 +262,10 @@ uint32_t ARP_MSG_PUB_SubscribeRm(ARP_RM_LOCAL_RT_ENTRY *route, uint32_t kind, AR
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_MSG_PUB_ReApplyServiceRmByVr(uint32_t vrId, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_ReApplyServiceRmByVr(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     ARP_MSG_PUB_ReApplyServiceRm(&vrId, ctx);
     ARP_MSG_PUB_RetryServicesRm(ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_MSG_PUB_RetryServicesRm(ARP_COMP_CB *ctx)
@@ -286,10 +285,9 @@ void ARP_MSG_PUB_MakeUpServicesRm(ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_MSG_PUB_ReleaseApplySerRmByVr(uint32_t vrId, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_ReleaseApplySerRmByVr(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     ARP_RM_EndServices(vrId, ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_MSG_PUB_ProcApplyServiceToRMTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)

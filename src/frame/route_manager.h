@@ -19,9 +19,9 @@ uint32_t ARP_MSG_PUB_SubscribeRm(ARP_RM_LOCAL_RT_ENTRY *route, uint32_t kind, AR
 
 /// The route manager of a VR came back, or is gone: applies for its services again, or drops what was granted. The
 /// second one leaves it to the timer.
-uint32_t ARP_MSG_PUB_ReApplyServiceRmByVr(uint32_t vrId, ARP_COMP_CB *ctx);
+void ARP_MSG_PUB_ReApplyServiceRmByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 void ARP_MSG_PUB_RetryServicesRm(ARP_COMP_CB *ctx);
-uint32_t ARP_MSG_PUB_ReleaseApplySerRmByVr(uint32_t vrId, ARP_COMP_CB *ctx);
+void ARP_MSG_PUB_ReleaseApplySerRmByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Every few seconds: starts that timer where it was refused.
 void ARP_MSG_PUB_MakeUpServicesRm(ARP_COMP_CB *ctx);

@@ -411,7 +411,7 @@ void ARP_IFNET_ResetSendTimer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ifnet->WaitSendNum = 0;
 }
 
-uint32_t ARP_IFNET_SendGratisPktByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_IFNET_SendGratisPktByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const bool noted = ARP_IFNET_IsManagement(ifnet) && ifnet->WaitSendNum >= NOTED_ROUNDS;
     for (const ARP_IF_POLICY &policy : Policies(ifnet->policies)) {
@@ -425,7 +425,6 @@ uint32_t ARP_IFNET_SendGratisPktByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         }
         ARP_PROTOCOL_PUB_SendGratisPkt(ifnet, policy.ipAddr, ifnet->MacAddr, ctx);
     }
-    return 0;
 }
 
 void ARP_IFNET_GraSend_TimeOut(uintptr_t record, uintptr_t, ARP_COMP_CB *ctx)
@@ -553,7 +552,7 @@ uint32_t ARP_IFNET_CreateRbpCb(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     return 0;
 }
 
-uint32_t ARP_IFNET_SetAuthFlag(uint32_t ifIndex, uint32_t flag, ARP_COMP_CB *ctx)
+void ARP_IFNET_SetAuthFlag(uint32_t ifIndex, uint32_t flag, ARP_COMP_CB *ctx)
 {
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     if (!ifnet && flag != 0) {
@@ -565,7 +564,6 @@ uint32_t ARP_IFNET_SetAuthFlag(uint32_t ifIndex, uint32_t flag, ARP_COMP_CB *ctx
     if (ifnet) {
         ifnet->AuthFlag = static_cast<uint8_t>(flag);
     }
-    return 0;
 }
 
 uint32_t ARP_IFNET_DelIfTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)

@@ -50,7 +50,7 @@ void ARP_IFNET_WaitSendGratisArpForODUK(ARP_IFNET *ifnet, uint32_t seconds, ARP_
 void ARP_IFNET_ResetSendTimer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// One gratuitous packet for each own address.
-uint32_t ARP_IFNET_SendGratisPktByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_IFNET_SendGratisPktByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Timer: the periodic gratuitous packets of one interface (ARP_IFNET_GRA_CFG), and of a VR (ARP_VR_NODE).
 void ARP_IFNET_GraSend_TimeOut(uintptr_t settings, uintptr_t unused, ARP_COMP_CB *ctx);
@@ -66,7 +66,7 @@ uint32_t ARP_IFNET_CheckVCDown(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP
 
 /// Makes or resets the interface's backup block.
 uint32_t ARP_IFNET_CreateRbpCb(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-uint32_t ARP_IFNET_SetAuthFlag(uint32_t ifIndex, uint32_t flag, ARP_COMP_CB *ctx);
+void ARP_IFNET_SetAuthFlag(uint32_t ifIndex, uint32_t flag, ARP_COMP_CB *ctx);
 
 /// Deletes the interface's own entry of an address.
 uint32_t ARP_IFNET_DelIfTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);

@@ -149,10 +149,9 @@ void ARP_PV_ReleaseSetting(ARP_PV *pv, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_PV_DelAllPVFromPortIfnet(ARP_IFNET *port, ARP_COMP_CB *ctx)
+void ARP_PV_DelAllPVFromPortIfnet(ARP_IFNET *port, ARP_COMP_CB *ctx)
 {
     ARP_PV_TREE::Walk(port->pvs, VlanOf, [&](ARP_PV &pv) { ARP_PV_Destory(&pv, ctx); });
-    return 0;
 }
 
 uint32_t ARP_PV_SetState(ARP_PV *pv, uint8_t state, ARP_COMP_CB *)
@@ -209,14 +208,13 @@ uint32_t ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, AR
     return 0;
 }
 
-uint32_t ARP_PV_GetPVBitmap(const ARP_IFNET *port, uint8_t state, uint8_t *bitmap, ARP_COMP_CB *)
+void ARP_PV_GetPVBitmap(const ARP_IFNET *port, uint8_t state, uint8_t *bitmap, ARP_COMP_CB *)
 {
     for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
         if (pv.state == state) {
             bitmap[pv.key.vlanId / 8] |= static_cast<uint8_t>(1 << (pv.key.vlanId % 8));
         }
     }
-    return 0;
 }
 
 void ARP_PV_DelPVNotInBitmap(ARP_IFNET *port, const uint8_t *bitmap, ARP_COMP_CB *ctx)

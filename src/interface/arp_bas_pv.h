@@ -56,7 +56,7 @@ uint32_t ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx);
 /// The port left the VLAN, or a setting for it there ended: the record goes unless the other still needs it.
 void ARP_PV_Leave(ARP_PV *pv, ARP_COMP_CB *ctx);
 void ARP_PV_ReleaseSetting(ARP_PV *pv, ARP_COMP_CB *ctx);
-uint32_t ARP_PV_DelAllPVFromPortIfnet(ARP_IFNET *port, ARP_COMP_CB *ctx);
+void ARP_PV_DelAllPVFromPortIfnet(ARP_IFNET *port, ARP_COMP_CB *ctx);
 uint32_t ARP_PV_SetState(ARP_PV *pv, uint8_t state, ARP_COMP_CB *ctx);
 
 /// 0 when the port forwards in the VLAN, else the drop code.
@@ -75,7 +75,7 @@ struct ARP_PV_MEMBER {
 uint32_t ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, ARP_COMP_CB *ctx);
 
 /// A port's VLANs as bitmaps of 4,096 bits: read those in one state, delete those not set, build all anew.
-uint32_t ARP_PV_GetPVBitmap(const ARP_IFNET *port, uint8_t state, uint8_t *bitmap, ARP_COMP_CB *ctx);
+void ARP_PV_GetPVBitmap(const ARP_IFNET *port, uint8_t state, uint8_t *bitmap, ARP_COMP_CB *ctx);
 void ARP_PV_DelPVNotInBitmap(ARP_IFNET *port, const uint8_t *bitmap, ARP_COMP_CB *ctx);
 void ARP_PV_SetPVByBitmap(ARP_IFNET *port, const uint8_t *members, const uint8_t *off, const uint8_t *down,
                           const uint8_t *forwarding, ARP_COMP_CB *ctx);

@@ -139,31 +139,29 @@ void Unbind(ARP_IFNET *ifnet, uint32_t vrId, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-uint32_t ARP_VLINK_POLICY_DeletePolicy(uint32_t vrId, uint32_t policyId, ARP_COMP_CB *ctx)
+void ARP_VLINK_POLICY_DeletePolicy(uint32_t vrId, uint32_t policyId, ARP_COMP_CB *ctx)
 {
     ARP_VLINK_POLICY *policy = FindPolicy(vrId, policyId, ctx);
     if (!policy) {
-        return 0;
+        return;
     }
     if (policy->references > 1) {
         policy->references--;
-        return 0;
+        return;
     }
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
     FreePolicy(vr, *policy, ctx);
     if (vr->vlinkPolicies.count == 0) {
         CloseLibrary(vr, ctx);
     }
-    return 0;
 }
 
-uint32_t ARP_VLINK_POLICY_DeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+void ARP_VLINK_POLICY_DeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     for (ARP_VLINK_POLICY &policy : Policies(vr->vlinkPolicies)) {
         FreePolicy(vr, policy, ctx);
     }
     CloseLibrary(vr, ctx);
-    return 0;
 }
 
 uint32_t ARP_SH_CFG_Create_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)

@@ -30,8 +30,8 @@ constexpr uint32_t ARP_VLINK_NO_POLICY = 0xFFFFFFFF;
 enum ARP_VLINK : uint8_t { ARP_VLINK_OFF, ARP_VLINK_ON, ARP_VLINK_WITH_POLICY };
 
 /// An interface no longer refers to a policy; a VR goes with all of its policies.
-uint32_t ARP_VLINK_POLICY_DeletePolicy(uint32_t vrId, uint32_t policyId, ARP_COMP_CB *ctx);
-uint32_t ARP_VLINK_POLICY_DeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+void ARP_VLINK_POLICY_DeletePolicy(uint32_t vrId, uint32_t policyId, ARP_COMP_CB *ctx);
+void ARP_VLINK_POLICY_DeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 
 /// Configuration of the policies of interfaces, and of the feature in a VR.
 uint32_t ARP_SH_CFG_Create_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

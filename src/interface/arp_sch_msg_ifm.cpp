@@ -120,17 +120,16 @@ void WalkRecords(WireReader message, Use use)
 
 /// An update before the answer to our registration stands for that answer, unless it is the last word of a manager that
 /// is gone: the next one must be registered with.
-uint32_t AcceptEarlyUpdate(const ZEL_MSG *message, const char *text, ARP_COMP_CB *ctx)
+void AcceptEarlyUpdate(const ZEL_MSG *message, const char *text, ARP_COMP_CB *ctx)
 {
     if (ctx->ifm->RegisterIfm == 1) {
-        return 0;
+        return;
     }
     const uint32_t manager = DMS_MsgSendCidGet(message);
     ARP_EVENTLOG_AddRcvErrMsg(WireReader(message).U8(ARP_MSG_AT_TYPE), ARP_COMP_TYPE_IFM, manager, text, ctx);
     if (IsThere(manager, ctx)) {
         ARP_IFM_SubscribeEverything(ctx);
     }
-    return 0;
 }
 
 /// A flush happens and can't be known: in a batch its item has no value, and only answers the subscription.
@@ -157,9 +156,7 @@ uint32_t ProcessBatch(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     if (IsAnswer(message)) {
         return ARP_RESULT_FAIL;
     }
-    if (AcceptEarlyUpdate(message, "Rcv Batch before RegisterAck from IFM", ctx) != 0) {
-        return ARP_RESULT_FAIL;
-    }
+    AcceptEarlyUpdate(message, "Rcv Batch before RegisterAck from IFM", ctx);
     bool first = true;
     WalkBatch(update, [&](const ARP_IFM_UPDATE_ITEM &item) {
         if (IsKnowledge(item)) {
@@ -203,9 +200,7 @@ uint32_t ProcessRealUpdate(const ZEL_MSG *message, ARP_COMP_CB *ctx)
         ARP_IFM_RealNotifyAck(message, ctx);
         return 0;
     }
-    if (AcceptEarlyUpdate(message, "Rcv Real before RegisterAck from IFM", ctx) != 0) {
-        return ARP_RESULT_FAIL;
-    }
+    AcceptEarlyUpdate(message, "Rcv Real before RegisterAck from IFM", ctx);
     WalkRecords(update, [&](const ARP_IFM_UPDATE_ITEM &item) { Apply(item, ctx); });
     FinishBridgeDomains(ctx);
     return Acknowledge(update, ctx);

@@ -112,7 +112,7 @@ bool ARP_VLAN_IsInSuperVlan(const ARP_VLAN_NODE &vlan, ARP_COMP_CB *ctx)
     return super && (super->VlanAttr & ARP_VLAN_SUPER);
 }
 
-uint32_t ARP_VLAN_LinkSubVlanToVlan(ARP_VLAN_NODE *sub, ARP_VLAN_NODE *super, ARP_COMP_CB *ctx)
+void ARP_VLAN_LinkSubVlanToVlan(ARP_VLAN_NODE *sub, ARP_VLAN_NODE *super, ARP_COMP_CB *ctx)
 {
     if (ARP_VLAN_NODE *previous = SuperOf(*sub, ctx)) {
         ARP_LIST_Remove(previous->subVlans, sub->superLink);
@@ -120,25 +120,22 @@ uint32_t ARP_VLAN_LinkSubVlanToVlan(ARP_VLAN_NODE *sub, ARP_VLAN_NODE *super, AR
     sub->SuperVlanId = super->VlanID;
     ARP_VLAN_NoteIf(*sub, super->IfIndex != 0);
     ARP_LIST_AddFirst(super->subVlans, sub->superLink);
-    return 0;
 }
 
-uint32_t ARP_VLAN_ReleaseSubVlanFromVlan(ARP_VLAN_NODE *sub, ARP_COMP_CB *ctx)
+void ARP_VLAN_ReleaseSubVlanFromVlan(ARP_VLAN_NODE *sub, ARP_COMP_CB *ctx)
 {
     if (ARP_VLAN_NODE *super = SuperOf(*sub, ctx)) {
         ARP_LIST_Remove(super->subVlans, sub->superLink);
     }
     sub->SuperVlanId = 0;
     ARP_VLAN_NoteIf(*sub, false);
-    return 0;
 }
 
-uint32_t ARP_VLAN_ReleaseAllSubVlan(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx)
+void ARP_VLAN_ReleaseAllSubVlan(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx)
 {
     for (ARP_VLAN_NODE &sub : SubVlans(super->subVlans)) {
         ARP_VLAN_ReleaseSubVlanFromVlan(&sub, ctx);
     }
-    return 0;
 }
 
 void ARP_VLAN_SubIfmSubVlanList(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx)

@@ -231,20 +231,20 @@ bool IsForGateway(const ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, ARP_COMP_CB 
 
 }  // namespace
 
-uint32_t ARP_NVO3_ReceiveArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+void ARP_NVO3_ReceiveArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     if (link->ucBridgeType != ARP_LINK_KIND_BD || link->ucTunnelFlag == 1 ||
         ctx->protocol->CurSuppVerdict == ARP_SUPP_SUPPRESS) {
-        return 0;
+        return;
     }
     ARP_BD_NODE *bd = ARP_BD_GetBD(link->uiVrId, link->uiVlanOrBdId, ctx);
     if (!bd || !(bd->BdAttr & ARP_BD_ANY_OVERLAY) || IsForGateway(bd, packet, ctx)) {
-        return 0;
+        return;
     }
     ARP_IFNET *receiver = ARP_IFNET_GetIfByIfIndex(link->uiIfIndex, ctx);
     if ((receiver && ARP_PKT_PUB_MacValidateChk(receiver, packet, link, ctx) != 0) ||
         ARP_DAI_BD_CheckArpPkt(bd, packet, link, ctx) != 0) {
-        return 0;  // the protocol engine records the drop
+        return;  // the protocol engine records the drop
     }
     if (packet->usOpCode == ARP_OP_REQUEST) {
         bd->pktStat.uiRcvPktCnt++;
@@ -257,7 +257,6 @@ uint32_t ARP_NVO3_ReceiveArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, 
         bd->pktStat.uiRcvPktCnt++;
         ARP_NVO3_ArpReplyPkt(bd, packet, link, ctx);
     }
-    return 0;
 }
 
 ARP_TBL_ENTRY *ARP_NVO3_FindGatewayEntry(const ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx)

@@ -14,7 +14,7 @@ struct ARP_TBL_ENTRY;
 // ---- packets
 
 /// Sees every received packet of a bridge domain; the protocol engine goes on with it in any case.
-uint32_t ARP_NVO3_ReceiveArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+void ARP_NVO3_ReceiveArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
 /// Sends a packet on to all members of its bridge domain but one. 0: sent.
 uint32_t ARP_NVO3_BroadCastArpPkt(const ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, uint32_t excludedIfIndex,

@@ -457,13 +457,12 @@ uint32_t ARP_NVO3_BSUPP_isSameNexthopVtep(const ARP_VR_NODE *vr, const ARP_BD_NO
 
 // ---- hosts that wait for a redirect entry
 
-uint32_t ARP_NVO3_RD_UNTBL_AddNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
+void ARP_NVO3_RD_UNTBL_AddNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
 {
     ARP_BSUPP_NODE *host = ARP_NVO3_BSUPP_GetNode(bd, image->uiHostIp, ctx);
     if (host && !ARP_BSUPP_RD_TREE::Linked(*host)) {
         ARP_BSUPP_RD_TREE::Add(ctx->suppHosts->waiting, *host, KeyOf(*host));
     }
-    return 0;
 }
 
 ARP_BSUPP_NODE *ARP_NVO3_RD_SearchUntblNode_ByDetail(uint32_t hostIp, uint32_t bdId, uint32_t vrId, ARP_COMP_CB *ctx)

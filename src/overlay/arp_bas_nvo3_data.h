@@ -228,7 +228,7 @@ uint32_t ARP_NVO3_BSUPP_isSameNexthopVtep(const ARP_VR_NODE *vr, const ARP_BD_NO
 ARP_BSUPP_MAC_NODE *ARP_NVO3_RARP_FindHostNode(const ARP_BD_NODE *bd, const ARP_MAC &mac);
 
 /// A remote host waits until its redirect entry finds room.
-uint32_t ARP_NVO3_RD_UNTBL_AddNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
+void ARP_NVO3_RD_UNTBL_AddNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
 ARP_BSUPP_NODE *ARP_NVO3_RD_SearchUntblNode_ByDetail(uint32_t hostIp, uint32_t bdId, uint32_t vrId, ARP_COMP_CB *ctx);
 void ARP_NVO3_RD_DelUntblNode(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 

@@ -231,7 +231,7 @@ uint32_t ARP_TABLE_SaveFlowInfo(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *hos
     return flow->sourceVtep;
 }
 
-uint32_t ARP_TABLE_SetTblDataByFlowData(const ARP_FLOW_DATA *flow, ARP_TBL_DATA *data, ARP_COMP_CB *)
+void ARP_TABLE_SetTblDataByFlowData(const ARP_FLOW_DATA *flow, ARP_TBL_DATA *data, ARP_COMP_CB *)
 {
     constexpr uint8_t VXLAN_TUNNEL = 39;
     data->IfIndex = flow->ifIndex;
@@ -245,7 +245,6 @@ uint32_t ARP_TABLE_SetTblDataByFlowData(const ARP_FLOW_DATA *flow, ARP_TBL_DATA 
     data->TunnelEncapId = flow->vni;
     data->TunnelSrcIp = flow->sourceVtep;
     data->TunnellDstIp = flow->destinationVtep;
-    return 0;
 }
 
 uint32_t ARP_TABLE_RefreshFlowTblByIp(uint32_t ipAddr, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

@@ -60,4 +60,4 @@ void ARP_TABLE_RefreshRdAndFlowTbl(uint32_t entryType, uint32_t ipAddr, ARP_IFNE
 /// Collects what an entry towards a remote host needs, and puts it into entry data.
 uint32_t ARP_TABLE_SaveFlowInfo(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_FLOW_DATA *flow,
                                 ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_SetTblDataByFlowData(const ARP_FLOW_DATA *flow, ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
+void ARP_TABLE_SetTblDataByFlowData(const ARP_FLOW_DATA *flow, ARP_TBL_DATA *data, ARP_COMP_CB *ctx);

@@ -232,7 +232,7 @@ uint32_t ARP_VSTM_DelUserItemTest(const ARP_VNI_KEY *key, const ARP_BSUPP_NODE *
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_VSTM_AgingUsrByVersion(ARP_BD_NODE *bd, uint32_t version, ARP_COMP_CB *ctx)
+void ARP_VSTM_AgingUsrByVersion(ARP_BD_NODE *bd, uint32_t version, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t NAMED = 5;
     const uint32_t service = ARP_VSTM_GetPid(ctx);  // 0 when it is gone for good
@@ -259,7 +259,6 @@ uint32_t ARP_VSTM_AgingUsrByVersion(ARP_BD_NODE *bd, uint32_t version, ARP_COMP_
     if (aged != 0) {
         ARP_PADS_BuildSmoothStat(service, aged, text, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_EVPN_VSTM_RdUntblTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)

@@ -17,7 +17,7 @@ uint32_t ARP_VSTM_UpdateUserItemTest(const ARP_VNI_KEY *key, ARP_BSUPP_NODE *ima
 uint32_t ARP_VSTM_DelUserItemTest(const ARP_VNI_KEY *key, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
 
 /// Deletes the hosts of a bridge domain that the service has not told again since it began to tell this version.
-uint32_t ARP_VSTM_AgingUsrByVersion(ARP_BD_NODE *bd, uint32_t version, ARP_COMP_CB *ctx);
+void ARP_VSTM_AgingUsrByVersion(ARP_BD_NODE *bd, uint32_t version, ARP_COMP_CB *ctx);
 
 /// Timer: builds the redirect entries that found no room so far.
 void ARP_EVPN_VSTM_RdUntblTimeout(uintptr_t unused, uintptr_t alsoUnused, ARP_COMP_CB *ctx);

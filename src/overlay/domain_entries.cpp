@@ -107,11 +107,11 @@ void ARP_TABLE_DelTableBDMemFlush(ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_TABLE_DelTableByBdBindVlan(ARP_BD_NODE *bd, uint16_t vlanId, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelTableByBdBindVlan(ARP_BD_NODE *bd, uint16_t vlanId, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
     if (!ifnet || vlanId == 0) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && entry->WorkIfIndex != 0 && entry->PeVid == vlanId &&
@@ -119,5 +119,4 @@ uint32_t ARP_TABLE_DelTableByBdBindVlan(ARP_BD_NODE *bd, uint16_t vlanId, ARP_CO
             ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_BD_BIND_VLAN_DELETE, ctx);
         }
     });
-    return ARP_RESULT_OK;
 }

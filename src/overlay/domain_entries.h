@@ -11,7 +11,7 @@ struct ARP_TBL_ENTRY;
 void ARP_TABLE_DelTableBDMemDown(ARP_COMP_CB *ctx);
 void ARP_TABLE_FlushTableBDMemUp(ARP_COMP_CB *ctx);
 void ARP_TABLE_DelTableBDMemFlush(ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_DelTableByBdBindVlan(ARP_BD_NODE *bd, uint16_t vlanId, ARP_COMP_CB *ctx);
+void ARP_TABLE_DelTableByBdBindVlan(ARP_BD_NODE *bd, uint16_t vlanId, ARP_COMP_CB *ctx);
 
 /// 0 when the entry follows the member ports of its bridge domain: a static or learnt one in a domain with an
 /// interface.

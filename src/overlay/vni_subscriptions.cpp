@@ -151,13 +151,12 @@ void ARP_VSTM_ProcBatchSeqNumErrTimeout(uintptr_t subject, uintptr_t, ARP_COMP_C
 
 }  // namespace
 
-uint32_t ARP_VSTM_SubscribeByVni(uint32_t operation, uint32_t vrId, uint32_t vni, ARP_COMP_CB *ctx)
+void ARP_VSTM_SubscribeByVni(uint32_t operation, uint32_t vrId, uint32_t vni, ARP_COMP_CB *ctx)
 {
     if (!ARP_Common_IsForEVPN(ctx) && ctx->vstm->vstmRegisState == ARP_VSTM_APPLY_SUCCEED_STATE) {
         ARP_VSTM_AddSndNode({vrId, vni}, operation, ctx);
         ARP_VSTM_StartTimer(&ctx->vstm->subTimer, FIRST_SECONDS, ARP_VSTM_ProcSubVniTimeout, 0, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_VSTM_SubscribeAllVni(ARP_COMP_CB *ctx)

@@ -18,7 +18,7 @@ struct ARP_VSTM_SUB_NODE {
 };
 
 /// Subscribe (operation 1) or unsubscribe (2) the hosts of a VNI, where the product does so by VNI; and of all.
-uint32_t ARP_VSTM_SubscribeByVni(uint32_t operation, uint32_t vrId, uint32_t vni, ARP_COMP_CB *ctx);
+void ARP_VSTM_SubscribeByVni(uint32_t operation, uint32_t vrId, uint32_t vni, ARP_COMP_CB *ctx);
 uint32_t ARP_VSTM_SubscribeAllVni(ARP_COMP_CB *ctx);
 
 /// Forgets that the service was asked for the hosts of a VNI, and of all.

@@ -509,8 +509,8 @@ void ARP_MBUF_CreateLinkInfo(MBUF *buffer, ARP_MBUF_LINK_INFO *block, ARP_COMP_C
     }
 }
 
-uint32_t ARP_MBUF_BuildLinkInfo(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, MBUF *buffer, uint32_t ifType,
-                                ARP_COMP_CB *ctx)
+void ARP_MBUF_BuildLinkInfo(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, MBUF *buffer, uint32_t ifType,
+                            ARP_COMP_CB *ctx)
 {
     ARP_MBUF_LINK_INFO block;
     ARP_MBUF_BuildTulLinkInfo(packet, link, &block, ctx);
@@ -535,7 +535,6 @@ uint32_t ARP_MBUF_BuildLinkInfo(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, 
         ARP_Debug_EventForLinkInfo(link->uiIfIndex, ARP_DEBUG_SENT, ctx);
     }
     ARP_MBUF_CreateLinkInfo(buffer, &block, ctx);
-    return 0;
 }
 
 void ARP_MBUF_BuildFwdLinkInfo(MBUF *buffer, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)

@@ -74,8 +74,8 @@ void ARP_MBUF_CreateLinkInfo(MBUF *buffer, ARP_MBUF_LINK_INFO *block, ARP_COMP_C
 
 /// Build and attach the whole block: of a packet of our own, of a relayed one, of one with two tags that is flooded in
 /// its VLAN, and of one for an access user. The first may set ARP_LINK_WORK_IF.
-uint32_t ARP_MBUF_BuildLinkInfo(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, MBUF *buffer, uint32_t ifType,
-                                ARP_COMP_CB *ctx);
+void ARP_MBUF_BuildLinkInfo(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, MBUF *buffer, uint32_t ifType,
+                            ARP_COMP_CB *ctx);
 void ARP_MBUF_BuildFwdLinkInfo(MBUF *buffer, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 void ARP_MBUF_BuildSNPTag2LinkInfo(MBUF *buffer, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 void ARP_MBUF_BuildBrasLinkInfo(const ARP_LINK_INFO *link, MBUF *buffer, ARP_COMP_CB *ctx);

@@ -132,20 +132,18 @@ uint32_t ARP_MISS_Amer_GetMissAmerceTimeSpec(ARP_IFNET *ifnet, uint32_t *step, u
     return vlanPairs;
 }
 
-uint32_t ARP_MISS_Amer_DelAmerceNode(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
+void ARP_MISS_Amer_DelAmerceNode(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     if (ARP_MISS_AMER_NODE *node = ARP_MISS_Amer_LookupNode(ifnet, ipAddr, ctx)) {
         ARP_MISS_Amer_DeleteNode(node, ifnet, ctx);
     }
-    return 0;
 }
 
-uint32_t ARP_MISS_Amer_DelAmerNodeByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_MISS_Amer_DelAmerNodeByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     while (ARP_MISS_AMER_NODE *node = Penalties::First(ifnet->penalties)) {
         ARP_MISS_Amer_DeleteNode(node, ifnet, ctx);
     }
-    return 0;
 }
 
 uint32_t ARP_MNT_GetMissAmerInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)

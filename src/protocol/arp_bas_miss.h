@@ -46,8 +46,8 @@ void ARP_MISS_Amer_TakeBack(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
 uint32_t ARP_MISS_Amer_GetMissAmerceTimeSpec(ARP_IFNET *ifnet, uint32_t *step, uint32_t *ceiling, ARP_COMP_CB *ctx);
 
 /// Forgets the penalty of an address, or all of an interface.
-uint32_t ARP_MISS_Amer_DelAmerceNode(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
-uint32_t ARP_MISS_Amer_DelAmerNodeByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_MISS_Amer_DelAmerceNode(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+void ARP_MISS_Amer_DelAmerNodeByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Display of the inner data.
 uint32_t ARP_MNT_GetMissAmerInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -411,7 +411,7 @@ uint32_t ARP_PKT_SND_AddPkt(uint32_t ifIndex, const ARP_PKT_HDR *packet, const A
     return result;
 }
 
-uint32_t ARP_PKT_SND_TimeOut(ARP_COMP_CB *ctx)
+void ARP_PKT_SND_TimeOut(ARP_COMP_CB *ctx)
 {
     constexpr uint32_t IDLE_MAX = 1200;
     ARP_PKT_SND_BLOCK &block = *ctx->sendQueue;
@@ -424,13 +424,12 @@ uint32_t ARP_PKT_SND_TimeOut(ARP_COMP_CB *ctx)
         if (++block.idleTicks > IDLE_MAX) {
             StopTimer(block);
         }
-        return ARP_RESULT_OK;
+        return;
     }
     if (const uint32_t total = BeginTick(ctx)) {
         const uint32_t left = SendRound(ARP_PKT_SND_UpdateExecuteTimes(block), total, frames, ctx);
         SendRound(ARP_PKT_SND_ANY, left, frames, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_PKT_SND_DelIfFromSndQueue(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

@@ -42,7 +42,7 @@ void ARP_PKT_SND_SetAddToQueueFlag(uint8_t type, uint32_t ifIndex, ARP_LINK_INFO
 uint32_t ARP_PKT_SND_AddPkt(uint32_t ifIndex, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
 /// Every 50 ms: sends what the budgets allow.
-uint32_t ARP_PKT_SND_TimeOut(ARP_COMP_CB *ctx);
+void ARP_PKT_SND_TimeOut(ARP_COMP_CB *ctx);
 
 /// Drops the interface's queue with all that waits in it.
 void ARP_PKT_SND_DelIfFromSndQueue(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

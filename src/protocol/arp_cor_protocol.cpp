@@ -512,11 +512,10 @@ uint32_t ARP_PROTOCOL_PUB_ProcArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *l
     return ifnet->pvs.count != 0 ? ARP_PROTOCOL_L2_ProcArpPkt(received, vlan) : ARP_PROTOCOL_L3_ProcArpPkt(received);
 }
 
-uint32_t ARP_PROTOCOL_PKT_SRV_ProcArpPkt(uint32_t ifIndex, uint32_t l2vpn, const ARP_PKT_HDR *packet,
-                                         ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+void ARP_PROTOCOL_PKT_SRV_ProcArpPkt(uint32_t ifIndex, uint32_t l2vpn, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
+                                     ARP_COMP_CB *ctx)
 {
     if (packet->usOpCode == ARP_OP_REPLY) {
         ARP_PKT_SRV_ProcArpPkt(ifIndex, l2vpn, packet, link, ctx);
     }
-    return 0;
 }

@@ -25,5 +25,5 @@ uint32_t ARP_PROTOCOL_PUB_DeInit(ARP_COMP_CB *ctx);
 uint32_t ARP_PROTOCOL_PUB_ProcArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
 /// Offers a reply to the applications that wait for one; `l2vpn` is 1 for a packet with L2VPN information.
-uint32_t ARP_PROTOCOL_PKT_SRV_ProcArpPkt(uint32_t ifIndex, uint32_t l2vpn, const ARP_PKT_HDR *packet,
-                                         ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_PKT_SRV_ProcArpPkt(uint32_t ifIndex, uint32_t l2vpn, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
+                                     ARP_COMP_CB *ctx);

@@ -119,7 +119,7 @@ uint32_t ARP_DupMac_DeInit(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_PROTOCOL_FUNC_DealDupMac(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+void ARP_PROTOCOL_FUNC_DealDupMac(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     const ARP_DUP_MAC_RECORD record{.vrId = link->uiVrId,
                                     .workIfIndex = link->uiWorkIfIndex,
@@ -135,18 +135,17 @@ uint32_t ARP_PROTOCOL_FUNC_DealDupMac(const ARP_PKT_HDR *packet, const ARP_LINK_
     if (isNew) {
         node = Create(record, ctx);
         if (!node) {
-            return ARP_RESULT_OK;
+            return;
         }
     } else if (node->record == record && node->remainingSeconds == ARP_DUP_MAC_SECONDS &&
                node->startSecond == ARP_TIMER_PUB_GetCurSecond()) {
-        return ARP_RESULT_OK;  // nothing that the standby board doesn't know: a flood of packets makes no messages
+        return;  // nothing that the standby board doesn't know: a flood of packets makes no messages
     }
     Renew(node, record, ARP_DUP_MAC_SECONDS);
     if (isNew) {
         ARP_CACHE_DispatchDupMac(node, ARP_BUFF_ADD, ctx);
     }
     ARP_HA_RealBackupDupMac(node, ARP_HA_DUP_MAC_KEPT, ctx);
-    return ARP_RESULT_OK;
 }
 
 ARP_DUP_MAC_NODE *ARP_DUP_GetNextTblByKey(const ARP_DUP_MAC_RECORD &record, ARP_COMP_CB *ctx)
@@ -177,14 +176,13 @@ void ARP_PROTOCOL_FUNC_ForgetDupMac(const ARP_DUP_MAC_RECORD &record, ARP_COMP_C
     }
 }
 
-uint32_t ARP_PROTOCOL_FUNC_DelVrDupItem(uint32_t vrId, ARP_COMP_CB *ctx)
+void ARP_PROTOCOL_FUNC_DelVrDupItem(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     for (ARP_DUP_MAC_NODE &node : DupMacs(ctx->dupMac->nodes)) {
         if (node.record.vrId == vrId) {
             ARP_PROTOCOL_FUNC_DeleteDupMac(&node, ctx);
         }
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_PROTOCOL_FUNC_ExprireDupMac(ARP_COMP_CB *ctx)

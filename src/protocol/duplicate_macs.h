@@ -45,7 +45,7 @@ uint32_t ARP_DupMac_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_DupMac_DeInit(ARP_COMP_CB *ctx);
 
 /// Records that the packet's sender uses an address of ours.
-uint32_t ARP_PROTOCOL_FUNC_DealDupMac(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_DealDupMac(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 ARP_DUP_MAC_NODE *ARP_PROTOCOL_FUNC_GetMacDupRecord(const ARP_DUP_MAC_RECORD *record, ARP_COMP_CB *ctx);
 
 /// The record behind this one in the order of their keys, whether this one still exists or not; null behind the last.
@@ -56,7 +56,7 @@ void ARP_PROTOCOL_FUNC_KeepDupMac(const ARP_DUP_MAC_RECORD &record, uint32_t rem
 void ARP_PROTOCOL_FUNC_ForgetDupMac(const ARP_DUP_MAC_RECORD &record, ARP_COMP_CB *ctx);
 
 /// Forgets those of a VR.
-uint32_t ARP_PROTOCOL_FUNC_DelVrDupItem(uint32_t vrId, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_FUNC_DelVrDupItem(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Every second on the primary board; and once when a board becomes primary.
 void ARP_PROTOCOL_FUNC_ExprireDupMac(ARP_COMP_CB *ctx);

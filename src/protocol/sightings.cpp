@@ -250,26 +250,25 @@ uint32_t ARP_PROTOCOL_ProcUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO 
     return 0;
 }
 
-uint32_t ARP_PROTOCOL_ProcUpdateArpSnpMsg(ARP_VLAN_NODE *vlan, const ARP_MAC_UPD_INFO *record, ARP_COMP_CB *ctx)
+void ARP_PROTOCOL_ProcUpdateArpSnpMsg(ARP_VLAN_NODE *vlan, const ARP_MAC_UPD_INFO *record, ARP_COMP_CB *ctx)
 {
     if (!vlan->snooping) {
-        return 0;
+        return;
     }
     if (!(vlan->VlanAttr & ARP_VLAN_EVN)) {
         ARP_Debug_ErrorText(0, vlan->VlanID, vlan->VrId, ctx,
                             "Mac update arp failed, because vlan:%d get evn attribute failed", vlan->VlanID);
-        return 0;
+        return;
     }
     ARP_SNP_MAC_NODE *mac = ARP_SNP_MAC_FindHost(vlan->snooping, record->mac);
     if (!mac) {
         ARP_Debug_ErrorText(0, vlan->VlanID, vlan->VrId, ctx,
                             "Mac update arp failed, because vlan:%d get mac host failed", vlan->VlanID);
-        return 0;
+        return;
     }
     for (uint32_t left = mac->hosts.count; left > 0; left--) {  // `mac` goes with its last host
         ARP_SNP_DeleteHost(ARP_LIST_First<&ARP_SNP_HOST::macLink>(mac->hosts), vlan, ctx);
     }
-    return 0;
 }
 
 uint32_t ARP_PROTOCOL_ProcBdUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO *record, ARP_COMP_CB *ctx)

@@ -16,7 +16,7 @@ uint32_t ARP_PROTOCOL_ProcUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO 
                                        uint32_t reason, ARP_COMP_CB *ctx);
 
 /// The same for the snooped hosts of a VLAN, for an entry of a bridge domain, and for all hosts with the MAC there.
-uint32_t ARP_PROTOCOL_ProcUpdateArpSnpMsg(ARP_VLAN_NODE *vlan, const ARP_MAC_UPD_INFO *record, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_ProcUpdateArpSnpMsg(ARP_VLAN_NODE *vlan, const ARP_MAC_UPD_INFO *record, ARP_COMP_CB *ctx);
 uint32_t ARP_PROTOCOL_ProcBdUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO *record, ARP_COMP_CB *ctx);
 uint32_t ARP_PROTOCOL_ProcBdRarpUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO *record, ARP_BD_NODE *bd,
                                              ARP_COMP_CB *ctx);

@@ -104,7 +104,7 @@ uint32_t ARP_USER_ProcAddBdUsrMsg(WireReader value, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_USER_ProcDelBdUsrMsg(WireReader value, ARP_COMP_CB *ctx)
+void ARP_USER_ProcDelBdUsrMsg(WireReader value, ARP_COMP_CB *ctx)
 {
     ARP_EUM_BD_USER_ITEM item;
     ARP_USER_BD_NODE *bd = item.Read(value) ? ARP_USER_FindBD(item.vrId, item.bdId, ctx) : nullptr;
@@ -114,7 +114,6 @@ uint32_t ARP_USER_ProcDelBdUsrMsg(WireReader value, ARP_COMP_CB *ctx)
         RemoveUser(*bd, user);
         DropIfEmpty(bd, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 ARP_USER_BD_NODE *ARP_USER_FindBD(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)

@@ -203,17 +203,17 @@ void ARP_ALARM_ConflictTimeout(uint8_t kind, uint32_t now, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_ALARM_MacMismatchAdd(const ARP_TBL_ENTRY *entry, const ARP_MAC &mac, ARP_COMP_CB *ctx)
+void ARP_ALARM_MacMismatchAdd(const ARP_TBL_ENTRY *entry, const ARP_MAC &mac, ARP_COMP_CB *ctx)
 {
     if (!ARP_HA_IsPrimaryState(ctx)) {
-        return ARP_RESULT_OK;
+        return;
     }
     const MismatchKey key = KeyOf(entry);
     DUX_RBT_TREE &mismatches = ctx->log->macMismatches;
     const uint32_t before = mismatches.count;
     auto *mismatch = ARP_RBT_FindOrNew<MismatchTree, &ARP_MAC_MISMATCH_NODE::key>(mismatches, key, ARP_MEM_ALARM, ctx);
     if (!mismatch) {
-        return ARP_RESULT_OK;
+        return;
     }
     mismatch->configuredMac = entry->MacAddr;
     mismatch->seenMac = mac;
@@ -221,7 +221,6 @@ uint32_t ARP_ALARM_MacMismatchAdd(const ARP_TBL_ENTRY *entry, const ARP_MAC &mac
     if (mismatches.count != before) {
         ReportMismatch(ARP_ALARM_RAISE, ARP_ALARM_RAISED, *mismatch, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_ALARM_MacMismatchDel(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)

@@ -75,7 +75,7 @@ bool ARP_ALARM_EndConflict(ARP_MAC_CONFLICT_NODE *conflict, uint32_t clearCause,
 void ARP_ALARM_BackupConflict(const ARP_MAC_CONFLICT_NODE *conflict, uint32_t operation, ARP_COMP_CB *ctx);
 
 /// A static entry's address was seen with another MAC; it is right again; it was configured anew.
-uint32_t ARP_ALARM_MacMismatchAdd(const ARP_TBL_ENTRY *entry, const ARP_MAC &mac, ARP_COMP_CB *ctx);
+void ARP_ALARM_MacMismatchAdd(const ARP_TBL_ENTRY *entry, const ARP_MAC &mac, ARP_COMP_CB *ctx);
 void ARP_ALARM_MacMismatchDel(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_ALARM_MacMismatchForStaticModify(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_ALARM_EndAllMismatches(ARP_COMP_CB *ctx);

@@ -272,11 +272,11 @@ uint32_t ARP_TABLE_LinkToIfnetAndPV(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_ReleaseFromIfnet(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_TABLE_ReleaseFromIfnet(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_IFNET *ifnet = entry->ifnet;
     if (!ifnet) {
-        return ARP_RESULT_OK;
+        return;
     }
     const uint8_t receivers = ReceiversOfRelease(ifnet);
     if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {
@@ -287,7 +287,6 @@ uint32_t ARP_TABLE_ReleaseFromIfnet(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, receivers | ARP_TO_PEERS, ifnet, ctx);
     ARP_ENTRY_UntieFromIf(entry, ctx);
     entry->IfIndex = 0;
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_ReleaseFromPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)

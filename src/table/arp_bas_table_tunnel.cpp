@@ -298,25 +298,24 @@ void ARP_TABLE_RecoverTbl(ARP_IFNET *ifnet, uint32_t ipAddr, uint32_t type, ARP_
     }
 }
 
-uint32_t ARP_TABLE_DelArpTableByHostIp(ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelArpTableByHostIp(ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
     if (!ifnet) {
-        return ARP_RESULT_OK;
+        return;
     }
     const ARP_TBL_KEY key = KeyOfHost(bd, ipAddr, ifnet);
     ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
     if (entry && entry->key.ArpType == ARP_TBL_TYPE_CTL && entry->ifnet == ifnet) {
         ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_CONTROLLER, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelArpTableByHostInfo(ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelArpTableByHostInfo(ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     ARP_TBL_ENTRY *entry = FindHost(bd, ipAddr, ctx);
     if (!entry || !IsOverlayHost(entry)) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (!IsRedirect(entry)) {
         BecomeLocal(entry, ctx);
@@ -328,34 +327,31 @@ uint32_t ARP_TABLE_DelArpTableByHostInfo(ARP_BD_NODE *bd, uint32_t ipAddr, ARP_C
         ARP_TABLE_SetTblDataByOldTbl(&data, entry, ctx);
         ARP_TABLE_UpdateBDArpEx(entry, entry->ifnet, &data, ARP_TBL_TYPE_DYNAMIC, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelArpTableByHostInfoNew(ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelArpTableByHostInfoNew(ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     ARP_TBL_ENTRY *entry = FindHost(bd, ipAddr, ctx);
     if (!entry || ARP_TABLE_LookupStaticTable(&entry->key, ctx)) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (!IsRedirect(entry)) {
         if (IsOverlayHost(entry)) {
             BecomeLocal(entry, ctx);
         }
-        return ARP_RESULT_OK;
+        return;
     }
     entry->reason = ARP_TBL_REASON_REDIRECT;
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
     if (ARP_ENTRY_AskSoon(entry, entry->ActiveMode == 1 ? 1 : 5, ARP_TBL_TIMEOUT_HOST_GONE, ctx)) {
         entry->key.CplxType &= ~ARP_TBL_CPLX_HEARD;
     }
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelArpRDTableByHostInfo(ARP_BD_NODE *bd, uint32_t ipAddr, uint32_t hostKind, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelArpRDTableByHostInfo(ARP_BD_NODE *bd, uint32_t ipAddr, uint32_t hostKind, ARP_COMP_CB *ctx)
 {
     ARP_TBL_ENTRY *entry = hostKind == ARP_HOST_REDIRECT ? FindHost(bd, ipAddr, ctx) : nullptr;
     if (entry && IsRedirect(entry) && IsOverlayHost(entry)) {
         ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_REDIRECT, ctx);
     }
-    return ARP_RESULT_OK;
 }

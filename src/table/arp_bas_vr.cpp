@@ -242,13 +242,12 @@ uint32_t ARP_VR_SetMaxArpEntrySpec(uint32_t vrId, uint32_t maximum, ARP_COMP_CB 
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_VR_ResetMaxArpEntrySpec(uint32_t vrId, ARP_COMP_CB *ctx)
+void ARP_VR_ResetMaxArpEntrySpec(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     if (ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx)) {
         vr->IsVrSpecConfig = 0;
         vr->MaxArpEntry = ARP_TABLE_GetMaxDynEntryNum(ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_VR_SetConvergeMode(uint32_t vrId, uint8_t mode, ARP_COMP_CB *ctx)

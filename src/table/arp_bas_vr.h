@@ -131,7 +131,7 @@ ARP_VR_NODE *ARP_VR_SearchOrCreateVrNode(uint32_t vrId, ARP_COMP_CB *ctx);
 void ARP_VR_Delete(uint32_t vrId, ARP_COMP_CB *ctx);
 void ARP_VR_DeleteDataByVrDown(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_SetMaxArpEntrySpec(uint32_t vrId, uint32_t maximum, ARP_COMP_CB *ctx);
-uint32_t ARP_VR_ResetMaxArpEntrySpec(uint32_t vrId, ARP_COMP_CB *ctx);
+void ARP_VR_ResetMaxArpEntrySpec(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_SetConvergeMode(uint32_t vrId, uint8_t mode, ARP_COMP_CB *ctx);
 
 /// Its switches, with a fixed answer for a VR that is not there.

@@ -143,7 +143,7 @@ uint32_t ARP_TABLE_TimeoutDynArpTableForL2TopoDetect(ARP_IFNET *port, ARP_COMP_C
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_ExpireTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_TABLE_ExpireTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const uint32_t ifIndex = entry->IfIndex;
     ARP_STAT_Trace_ArpTable(entry, nullptr, ctx);
@@ -166,7 +166,6 @@ uint32_t ARP_TABLE_ExpireTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
     ARP_STAT_DelTbl_Stat(ARP_STAT_DEL_EXPIRE, 1, ctx);
     ARP_STAT_DelTbl_IncStat(ifIndex, ARP_STAT_DEL_EXPIRE, 1, ctx);
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_IS_ExpireTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)

@@ -43,5 +43,5 @@ void ARP_TABLE_TimeoutDynArpByL3IfFlush(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_TimeoutDynArpTableForL2TopoDetect(ARP_IFNET *port, ARP_COMP_CB *ctx);
 
 /// Ages an entry out, when it may.
-uint32_t ARP_TABLE_ExpireTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_TABLE_ExpireTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_IS_ExpireTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);

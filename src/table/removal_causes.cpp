@@ -145,7 +145,7 @@ void ARP_TABLE_ForgetIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_TABLE_DelArpTableByVpnChange(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelArpTableByVpnChange(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     uint32_t number = 0;
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
@@ -163,10 +163,9 @@ uint32_t ARP_TABLE_DelArpTableByVpnChange(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "DelbyVpnChange Total num is %u", number);
     ARP_TABLE_DelArpPolicyTable(ifnet, ctx);
     ARP_POLICY_DelPolicyByIfnet(ifnet, ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelArpPolicyTable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelArpPolicyTable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const bool isAnnounced = ifnet->IfPhyType == ARP_IF_VBDIF && ifnet->DistriEnable != 1;
     for (ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet->policies)) {
@@ -183,7 +182,6 @@ uint32_t ARP_TABLE_DelArpPolicyTable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         }
         ARP_POLICY_DelPolicy(ifnet, &policy, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, std::span<const ARP_IF_IPADDR> removed, ARP_COMP_CB *ctx)
@@ -371,20 +369,19 @@ uint32_t ARP_TABLE_DelTableUnderPort(ARP_IFNET *port, ARP_COMP_CB *ctx)
 
 // ---- VLANs
 
-uint32_t ARP_TABLE_DelFakeTableByVlan(uint16_t vlanId, uint32_t vrId, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelFakeTableByVlan(uint16_t vlanId, uint32_t vrId, ARP_COMP_CB *ctx)
 {
     const ARP_VLAN_KEY key = {vlanId, vrId};
     if (ARP_IFNET *vlanIf = ARP_VLAN_GetVlanIfByVlan(&key, ctx)) {
         DeleteAllIncomplete(vlanIf, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelTblBySubVlan(ARP_VLAN_NODE *vlan, uint16_t subVlanId, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelTblBySubVlan(ARP_VLAN_NODE *vlan, uint16_t subVlanId, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *vlanIf = ARP_IFNET_GetIfByIfIndex(vlan->IfIndex, ctx);
     if (!vlanIf) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_TABLE_WalkIf(vlanIf, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (ARP_ENTRY_Vlan(entry) != subVlanId) {
@@ -396,7 +393,6 @@ uint32_t ARP_TABLE_DelTblBySubVlan(ARP_VLAN_NODE *vlan, uint16_t subVlanId, ARP_
             ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_SUB_VLAN_DEL, ctx);
         }
     });
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_DelTableByFlush(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx)
@@ -433,7 +429,7 @@ uint32_t ARP_TABLE_DelTblByDot1q(ARP_IFNET *ifnet, uint16_t first, uint16_t last
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelArpTableByVCDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelArpTableByVCDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (!ARP_IFNET_CheckVCDown(ifnet, entry->PeVid, ctx)) {
@@ -448,12 +444,11 @@ uint32_t ARP_TABLE_DelArpTableByVCDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, ARP_TO_USERS, ifnet, ctx);
         }
     });
-    return ARP_RESULT_OK;
 }
 
 // ---- virtual addresses
 
-uint32_t ARP_TABLE_DelArpTableByVMac(ARP_IFNET *ifnet, const std::bitset<256> &groups, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelArpTableByVMac(ARP_IFNET *ifnet, const std::bitset<256> &groups, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         const uint8_t group = entry->MacAddr.byte[5];
@@ -462,7 +457,6 @@ uint32_t ARP_TABLE_DelArpTableByVMac(ARP_IFNET *ifnet, const std::bitset<256> &g
             ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_VRRP, ctx);
         }
     });
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_DelTableByVrrpIp(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)

@@ -170,7 +170,7 @@ uint32_t ARP_TABLE_ResetBackupTblByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     return 0;
 }
 
-uint32_t ARP_TABLE_ProcResetShortStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_TABLE_ProcResetShortStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_VLINK_VIPDETCT_DelSuccAndWriteBuf(entry, ctx);
     if (entry->ifnet) {
@@ -181,10 +181,10 @@ uint32_t ARP_TABLE_ProcResetShortStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *
         entry->PeVid = 0;
         entry->TblControlFlag &= static_cast<uint8_t>(~ARP_TBL_CONTROL_MULTIPORT);
     }
-    return ARP_TABLE_ResetShortStaticTable(entry, ctx);
+    ARP_TABLE_ResetShortStaticTable(entry, ctx);
 }
 
-uint32_t ARP_TABLE_ResetShortStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_TABLE_ResetShortStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_RemoveTableTimer(entry, ctx);
     if (!(entry->FixFlag & ARP_TBL_FIX_VLAN)) {
@@ -192,7 +192,6 @@ uint32_t ARP_TABLE_ResetShortStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
     entry->CeVid = 0;
     entry->AskTimes = 0;
-    return 0;
 }
 
 void ARP_TABLE_RenewExpireTime(ARP_COMP_CB *ctx)

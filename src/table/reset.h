@@ -17,8 +17,8 @@ uint32_t ARP_TABLE_ResetTableByIf(ARP_IFNET *ifnet, uint32_t flowId, ARP_COMP_CB
 uint32_t ARP_TABLE_ResetBackupTblByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Takes an unbound static entry off the interface and port that it was found on.
-uint32_t ARP_TABLE_ProcResetShortStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_ResetShortStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_TABLE_ProcResetShortStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_TABLE_ResetShortStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// Gives entries their time anew: all when the board becomes primary, those of an interface after a backup batch or new
 /// settings.
