@@ -15,7 +15,9 @@
 #include "frame/wire.h"
 #include "host/device.h"
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_pv.h"
 #include "management/setting_classes.h"
+#include "mlag/arp_bas_dfs_common.h"
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_table_add.h"
 
@@ -206,6 +208,108 @@ void MeasureAddresses()
     });
 }
 
+/// What is set for many things at once, or told of them.
+void MeasureSettings()
+{
+    constexpr uint32_t MANY = 10'000;
+    Device device({ARP_COMP_TYPE_VSM});
+    device.Begin();
+    board::Advance(3000);
+    const uint32_t ifIndex = device.AddInterface({.address = "10.0.0.1/8"});
+    const std::string many = std::to_string(MANY) + " ";
+    const auto create = [&](const std::string &what, uint32_t classId, auto record) {
+        Measure(many + what, [&] {
+            for (uint32_t i = 0; i < MANY; i++) {
+                device.Management().Create(classId, record(i));
+            }
+        });
+    };
+    create("virtual addresses on an interface", ARP_SETTING_VRRP_ADDRESS,
+           [&](uint32_t i) { return Record(16).U32(0, ifIndex).U8(4, 1).U32(8, NET + 0x10000 + i); });
+    create("VLANs of an interface for the backup peer", ARP_SETTING_IF_VLAN_RANGE, [&](uint32_t i) {
+        return Record(16).U32(0, ifIndex).U16(4, 1 + i % VLANS).U16(6, 1 + i % VLANS + i / VLANS);
+    });
+    create("alarms for dropped packets", ARP_SETTING_IF_VLAN_DROP_ALARM,
+           [&](uint32_t i) { return Record(26).U16(4, 1 + i % VLANS).U32(6, 1 + i / VLANS).U32(14, 1).U32(18, 9); });
+    create("virtual routers", ARP_SETTING_VR_DOMAINS, [](uint32_t i) { return Record(20).U32(0, i); });
+
+    const auto tell = [&](uint8_t type, uint32_t number, const host::Wire &items = {}) {
+        const auto length = static_cast<uint16_t>(20 + items.size());
+        device.Peer(Device::Pid(ARP_COMP_TYPE_VSM))
+            .Send(ARP_MSG_IID(ARP_SUBINTF_ARPI),
+                  host::Wire().U16(length).U8(0).U8(type).U32(0).U32(0).U32(number).U32(0).Raw(items));
+        board::Run();
+    };
+    Measure(many + "ranges of NAT, each in a message", [&] {
+        constexpr uint8_t CHANGE = 14;
+        constexpr uint16_t ADD = 21;
+        for (uint32_t i = 0; i < MANY; i++) {
+            const uint32_t first = NET + 0x100000 + 16 * i;
+            tell(CHANGE, 0, host::Wire().U16(ADD).U16(16).U32(0).U32(0).U32(first).U32(first + 9));
+        }
+    });
+}
+
+/// Ports of a switch whose M-LAGs change together.
+void MeasureMlags()
+{
+    constexpr uint32_t MLAGS = 500, SERVED = 40, PEER_LINK = 90'000;
+    Device device({ARP_COMP_TYPE_DFS});
+    device.Begin();
+    board::Advance(3000);
+    for (uint32_t vlan = 1; vlan <= SERVED; vlan++) {
+        const uint32_t ifIndex =
+            device.AddInterface({.address = "10." + std::to_string(vlan) + ".0.1/16", .phyType = ARP_IF_VLANIF});
+        device.Management().Create(ARP_SETTING_VLANIF, Record(10).U32(0, ifIndex).U16(8, vlan));
+        for (uint32_t port = 0; port <= MLAGS; port++) {
+            device.interfaces.JoinVlan(port == 0 ? PEER_LINK : FIRST_PORT + port, vlan, ARP_PV_FORWARDING);
+        }
+        board::Advance(100);
+        ARP_TBL_DATA host = HostOn(ifIndex);
+        host.WorkIfIndex = PEER_LINK;
+        host.BridgeID = vlan;
+        device.Learn(HOSTS / SERVED, host, NET + (vlan << 16));
+    }
+    board::Endpoint &dfs = device.Peer(Device::Pid(ARP_COMP_TYPE_DFS));
+    const auto tell = [&](uint8_t type, const host::Wire &records, uint32_t number = 1) {
+        const auto length = static_cast<uint16_t>(ARP_DFS_HEAD + records.size());
+        dfs.Send(ARP_MSG_IID(ARP_SUBINTF_DFS),
+                 host::Wire().U16(length).U8(0).U8(type).U32(0).U32(0).U32(number).U32(0).Raw(records));
+    };
+    dfs.onMessage = [&](const board::Message &message) {  // it agrees to all, and tells what is asked for
+        WireReader told(message.bytes.data(), message.bytes.size());
+        if (told.U8(ARP_MSG_AT_FLAG) & ARP_MSG_FLAG_ACK) {
+            return;
+        }
+        board::Bytes answer = message.bytes;
+        answer[ARP_MSG_AT_FLAG] |= ARP_MSG_FLAG_ACK;
+        dfs.Send(ARP_MSG_IID(ARP_SUBINTF_DFS), answer);
+        const uint16_t wanted = told.U8(ARP_MSG_AT_TYPE) == ARP_DFS_MSG_SUBSCRIBE ? told.U16(ARP_DFS_HEAD) : 0xFFFF;
+        if (wanted == 0) {
+            tell(ARP_DFS_MSG_REAL, host::Wire().U16(0).U16(28).U32(0).U32(7).Raw(board::Bytes(20)));
+        } else if (wanted == 1) {
+            tell(ARP_DFS_MSG_BATCH_BEGIN, host::Wire().U16(2).U16(0));
+            tell(ARP_DFS_MSG_BATCH, host::Wire().U16(2).U16(0));
+            tell(ARP_DFS_MSG_BATCH_END, host::Wire().U16(2).U16(0), 2);
+        } else if (wanted == 2) {
+            tell(ARP_DFS_MSG_REAL,
+                 host::Wire().U16(4).U16(56).U32(0).U32(PEER_LINK).U32(9).U16(0).U8(1).U8(0).Raw(board::Bytes(40)));
+        }
+    };
+    tell(ARP_DFS_MSG_REGISTER, {});
+    board::Advance(10'000);
+    for (const bool up : {true, false}) {
+        host::Wire mlags;
+        for (uint32_t i = 1; i <= MLAGS; i++) {
+            mlags.U16(2).U16(20).U32(0).U32(FIRST_PORT + i).U32(i).U32(0).U8(0).U8(up).U8(0).U8(0);
+        }
+        Measure(std::to_string(MLAGS) + " M-LAGs " + (up ? "come up" : "go down") + " together", [&] {
+            tell(ARP_DFS_MSG_REAL, mlags);
+            board::Run();
+        });
+    }
+}
+
 // ---- who is told of hosts
 
 /// Takes all that it is sent, and acknowledges each table.
@@ -278,10 +382,9 @@ int main(int argc, char **argv)
     constexpr struct {
         const char *name;
         void (*measure)();
-    } PARTS[] = {{"construction", MeasureConstruction},
-                 {"interfaces", MeasureInterfaces},
-                 {"addresses", MeasureAddresses},
-                 {"engines", MeasureEngines}};
+    } PARTS[] = {
+        {"construction", MeasureConstruction}, {"interfaces", MeasureInterfaces}, {"addresses", MeasureAddresses},
+        {"settings", MeasureSettings},         {"mlags", MeasureMlags},           {"engines", MeasureEngines}};
     Watch();
     for (const auto &part : PARTS) {
         const auto isNamed = [&](const char *name) { return std::strcmp(name, part.name) == 0; };
