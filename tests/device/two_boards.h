@@ -432,6 +432,13 @@ protected:
         case ARP_COMP_TYPE_LSC:
         case ARP_COMP_TYPE_L2VPN:
             SetThere(type, process[type], true);
+            primary->Peer(pid).onMessage = [this, type](const board::Message &message) {
+                constexpr uint8_t GAP = 15;
+                if (message.bytes.at(ARP_MSG_AT_TYPE) == GAP) {
+                    Push(type, GAP, 0);
+                    PushAll(type);
+                }
+            };
             PushAll(type);
             break;
         }
