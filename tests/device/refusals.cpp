@@ -50,6 +50,11 @@ public:
 
     void LiveOn()
     {
+        for (int i = 0; i < 3; i++) {  // partners ask again for what wasn't answered
+            primary->distributor->Repeat();
+            primary->users->Repeat();
+            Device::Pass(5s);
+        }
         for (const auto pause : {12min, 12min, 1min}) {
             SpeakAll();
             Device::Pass(pause);
