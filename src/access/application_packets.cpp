@@ -349,17 +349,3 @@ void ARP_PKG_SRV_FreeCache(ARP_COMP_CB *ctx)
     ARP_LIST_FreeAll<&ARP_PKG_SRV_CACHE_NODE::link>(ctx->pktSrv->cache.nodes);
     ARP_TIMER_PUB_RemoveMsTimer(&ctx->pktSrv->cache.timer, ctx);
 }
-
-uint32_t ARP_MNT_GetPkgSrvInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *, ARP_COMP_CB *ctx)
-{
-    const auto &cache = ctx->pktSrv->cache;
-    page.Add("  Record number    = %u \r\n", cache.nodes.count)
-        .Add("  MallocErr        = %u \r\n", cache.mallocErr)
-        .Add("  Receive number   = %u \r\n", cache.received)
-        .Add("  Send number      = %u \r\n", cache.sent)
-        .Add("  Period number    = %u \r\n", cache.period)
-        .Add("  PeriodSend number= %u \r\n", cache.periodSent)
-        .Add("  TimerInvalid     = %u \r\n", cache.timerInvalid)
-        .Add("  List Record number= %u \r\n", cache.nodes.count);
-    return ARP_RESULT_OK;
-}

@@ -5,14 +5,9 @@
 #include "frame/types.h"
 #include "frame/wire.h"
 
-struct ARP_INNER_DATA_QRY;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 struct ARP_PKT_SRV_REQ;
-class ARP_TextWriter;
-
-/// Display of the inner data: the packets that wait.
-uint32_t ARP_MNT_GetPkgSrvInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 
 /// Sends a request's packets in their turn when it wants so and there is memory, otherwise at once: then anything but 0
 /// tells that one could not leave.

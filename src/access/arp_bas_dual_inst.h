@@ -5,9 +5,6 @@
 #include "access/arp_bas_dual.h"
 #include "frame/tree.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
-
 struct ARP_DUAL_INST_KEY {
     uint32_t vrId, instanceId;
 };
@@ -34,6 +31,3 @@ ARP_DUAL_INST *ARP_DUAL_INST_SearchOrCreate(const ARP_DUAL_INST_KEY &key, ARP_CO
 
 /// Frees it when it has neither pseudowires nor packets.
 void ARP_DUAL_INST_CheckDel(ARP_DUAL_INST *inst, ARP_COMP_CB *ctx);
-
-/// Display of the inner data: all pseudowires, or an instance with its packets.
-uint32_t ARP_MNT_Get_GetPwInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -4,7 +4,6 @@
 #include "access/arp_bas_pkt_srv.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_msg_arpi.h"
@@ -25,21 +24,7 @@ constexpr uint32_t MOST_PACKETS = 32'768;  // of an application
 constexpr uint32_t AGAIN_SECONDS = 5;
 constexpr size_t AT_INSTANCE = 4;  // in a packet's L2VPN information
 
-struct Key {
-    uint32_t vrId, ipAddr, instanceId;
-};
-
-/// The last gratuitous packet of a sender.
-struct ARP_L2VPN_PKT_NODE {
-    DUX_RBT_NODE node;
-    ARP_LINK listLink;
-    Key key;
-    ARP_PKT_HDR packet;
-    ARP_LINK_INFO link;
-    uint32_t NodeTranNo;  // that it was last told with
-};
-
-uint32_t CompareKey(const ARP_L2VPN_PKT_NODE &node, const Key &key)
+uint32_t CompareKey(const ARP_L2VPN_PKT_NODE &node, const ARP_L2VPN_PKT_KEY &key)
 {
     return ARP_RBT_Order(ARP_RBT_CompareValue(node.key.vrId, key.vrId),
                          ARP_RBT_CompareValue(node.key.ipAddr, key.ipAddr),
@@ -70,7 +55,7 @@ void Forget(ARP_L2VPN_PID_NODE &application, ARP_L2VPN_PKT_NODE *node)
     ARP_LIST_Free<&ARP_L2VPN_PKT_NODE::listLink>(application.packets, *node);
 }
 
-ARP_L2VPN_PKT_NODE *SearchOrCreate(ARP_L2VPN_PID_NODE &application, const Key &key, ARP_COMP_CB *ctx)
+ARP_L2VPN_PKT_NODE *SearchOrCreate(ARP_L2VPN_PID_NODE &application, const ARP_L2VPN_PKT_KEY &key, ARP_COMP_CB *ctx)
 {
     if (ARP_L2VPN_PKT_NODE *node = PacketTree::Find(application.packetTree, key)) {
         return node;
@@ -209,7 +194,7 @@ void ARP_L2VPN_RcvGratisPkt(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link
     if (ctx->l2vpn->applications.count == 0) {
         return;
     }
-    const Key key = {link->uiVrId, packet->uiSrcIp, InstanceOf(*link)};
+    const ARP_L2VPN_PKT_KEY key = {link->uiVrId, packet->uiSrcIp, InstanceOf(*link)};
     ARP_Debug_EventText(link->uiIfIndex, 0, link->uiVrId, ctx,
                         "ARP Rcv GratisPkt SrcIp=0x%x, IfIndex=0x%x, InstanceId=0x%x.", key.ipAddr, link->uiIfIndex,
                         key.instanceId);
@@ -235,7 +220,7 @@ uint32_t ARP_L2VPN_ProAckMsg(uint32_t pid, WireReader value, uint32_t transactio
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP PKT] ARP_L2VPN_ProAckMsg, msg length error.");
         return ARP_RESULT_FAIL;
     }
-    const Key key = {value.U32(0), value.U32(4), value.U32(16)};
+    const ARP_L2VPN_PKT_KEY key = {value.U32(0), value.U32(4), value.U32(16)};
     const uint8_t prune = value.U8(36);
     ARP_Debug_EventText(0, 0, key.vrId, ctx, "ARP Rcv AckMsg AppPid=0x%x, InstanceId=0x%x, SrcIp=0x%x, PruneRet=0x%x.",
                         pid, key.instanceId, key.ipAddr, prune);
@@ -252,40 +237,5 @@ uint32_t ARP_L2VPN_ProAckMsg(uint32_t pid, WireReader value, uint32_t transactio
         ARP_SH_TRANS_FwdPkt(ARP_FWD_L2VPN, nullptr, nullptr, &node->packet, &node->link, ctx);
     }
     Forget(*application, node);
-    return ARP_RESULT_OK;
-}
-
-uint32_t ARP_MNT_GetL2VpnInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    uint32_t pid = 0;  // 0: all
-    if (query->uiArgc > 1) {
-        page.Add("Info: Pls input correct para. (For example: display arp inner-data l2vpn [ <pid> ] )\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    if (query->uiArgc == 1 && DUX_StrToUint32(query->apcArgs[0], &pid) != 0) {
-        page.Add("Info: Input ifindex error.\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    uint32_t item = 0;  // each application has a page, and each of its packets
-    for (const ARP_L2VPN_PID_NODE &application : Applications(ctx->l2vpn->applications)) {
-        if (query->uiArgc == 1 && application.Pid != pid) {
-            continue;
-        }
-        if (item++ == query->uiIndex) {
-            page.Add("  Pid            = 0x%x \r\n", application.Pid)
-                .Add("  MsgTranNo      = 0x%x \r\n", application.MsgTranNo);
-        }
-        for (const auto &node : ARP_LIST_Each<&ARP_L2VPN_PKT_NODE::listLink>(application.packets)) {
-            if (item++ == query->uiIndex) {
-                page.Add("  SrcIp       = 0x%x \r\n", node.key.ipAddr)
-                    .Add("  IfIndex     = 0x%x \r\n", node.link.uiIfIndex)
-                    .Add("  NodeTranNo  = 0x%x \r\n\r\n", node.NodeTranNo);
-            }
-        }
-    }
-    if (item == 0) {
-        page.Add(query->uiArgc == 1 ? "Info: The L2VPN does not exist.\r\n\r\n" : "Info: No data.\r\n\r\n");
-    }
-    query->uiEnd = query->uiIndex + 1 >= item;
     return ARP_RESULT_OK;
 }

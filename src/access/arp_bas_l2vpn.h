@@ -5,11 +5,7 @@
 #include "dux.h"
 #include "frame/list.h"
 #include "frame/wire.h"
-
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
-struct ARP_LINK_INFO;
-struct ARP_PKT_HDR;
+#include "protocol/arp_bas_packet.h"
 
 /// Applications that want to see the gratuitous packets of pseudowires, and what each has still to answer for.
 struct ARP_L2VPN_BLOCK {
@@ -25,6 +21,20 @@ struct ARP_L2VPN_PID_NODE {
     ARP_LIST packets;         // the same, newest first
 };
 
+struct ARP_L2VPN_PKT_KEY {
+    uint32_t vrId, ipAddr, instanceId;
+};
+
+/// The last gratuitous packet of a sender.
+struct ARP_L2VPN_PKT_NODE {
+    DUX_RBT_NODE node;
+    ARP_LINK listLink;
+    ARP_L2VPN_PKT_KEY key;
+    ARP_PKT_HDR packet;
+    ARP_LINK_INFO link;
+    uint32_t NodeTranNo;  // that it was last told with
+};
+
 uint32_t ARP_L2VPN_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_L2VPN_DeInit(ARP_COMP_CB *ctx);
 
@@ -37,6 +47,3 @@ void ARP_L2VPN_RcvGratisPkt(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link
 
 /// The value of an application's answer: it may want the packet to be sent on.
 uint32_t ARP_L2VPN_ProAckMsg(uint32_t pid, WireReader value, uint32_t transaction, ARP_COMP_CB *ctx);
-
-/// Display of the inner data: the applications, or one of them, with what they have not answered.
-uint32_t ARP_MNT_GetL2VpnInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -5,8 +5,6 @@
 #include <utility>
 
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
-#include "diagnostics/show_text.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
@@ -335,56 +333,4 @@ void ARP_COR_NAT_ProcIfStateOrDel(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *
     if (vr && ARP_BAS_NAT_IsGraIf(vr, ifIndex)) {
         Stop(vr, ctx);
     }
-}
-
-uint32_t ARP_MNT_GetNatPool(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    uint32_t vrId = 0;
-    if (!ARP_MNT_ReadNumbers(page, query, "user-dhcp <vsid>", {{&vrId, "vsid"}})) {
-        return ARP_RESULT_OK;
-    }
-    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
-    if (!vr) {
-        page.Add("Info: The VS does not exsit.\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    constexpr size_t LONGEST_RANGE = 160;
-    uint32_t index = 0;
-    for (const ARP_NAT_NODE &node : Ranges(vr->natRanges)) {
-        if (index++ < query->uiIndex) {
-            continue;
-        }
-        if (page.Room() < LONGEST_RANGE) {
-            query->uiStep = index - 1 - query->uiIndex;  // the next page begins with this one
-            query->uiEnd = 0;
-            break;
-        }
-        page.Add("  VsId           = 0x%x \r\n  VrfId          = %u \r\n", vrId, node.range.group)
-            .Add("  StartAddr      = %u \r\n  EndAddr      = %u \r\n", node.range.first, node.range.last)
-            .Add("  Version      = %u \r\n", node.version);
-    }
-    return ARP_RESULT_OK;
-}
-
-uint32_t ARP_MNT_GetNatGra(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    uint32_t vrId = 0;
-    if (!ARP_MNT_ReadNumbers(page, query, "nat-gra <vrid>", {{&vrId, "vrid"}})) {
-        return ARP_RESULT_OK;
-    }
-    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
-    if (!vr) {
-        page.Add("Info: The VS does not exsit.\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    const ARP_NAT_GRA_STATE &state = vr->natGra;
-    page.Add("  VsId        = %u \r\n  TotalNum    = %u \r\n", vrId, state.totalNum)
-        .Add("  SendNum     = %u \r\n  SndErrNum   = %u \r\n", state.sendNum, state.sndErrNum)
-        .Add("  IfNodeNum   = %u \r\n", state.running ? 1U : 0U);
-    if (state.running) {
-        page.Add("    IfIndex     = 0x%x \r\n", state.running->ifIndex)
-            .Add("    RemainNum   = %u \r\n", state.running->count - state.running->next)
-            .Add("    SendNum     = %u \r\n    SndErrNum   = %u \r\n", state.sendNum, state.sndErrNum);
-    }
-    return ARP_RESULT_OK;
 }

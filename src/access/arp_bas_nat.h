@@ -6,9 +6,7 @@
 #include "frame/ranges.h"
 #include "frame/wire.h"
 
-class ARP_TextWriter;
 struct ARP_IFNET;
-struct ARP_INNER_DATA_QRY;
 struct ARP_PARTNER_ITEM;
 struct ARP_VR_NODE;
 
@@ -62,7 +60,3 @@ uint32_t ARP_BAS_NAT_IsGraIf(const ARP_VR_NODE *vr, uint32_t ifIndex);
 /// Ends the announcement of a VR; that of an interface which goes, or is not to announce them any more.
 void ARP_BAS_NAT_DeleteNatGraByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_COR_NAT_ProcIfStateOrDel(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *ctx);
-
-/// Displays of the inner data: the ranges of a VR, and how its announcement goes.
-uint32_t ARP_MNT_GetNatPool(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
-uint32_t ARP_MNT_GetNatGra(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -5,8 +5,6 @@
 #include "access/stack_announcements.h"
 #include "access/watched_gateways.h"
 #include "diagnostics/arp_bas_blackbox.h"
-#include "diagnostics/arp_bas_innerdata.h"
-#include "diagnostics/show_text.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_msg_arpi.h"
 #include "frame/memory.h"
@@ -471,14 +469,6 @@ uint32_t ARP_PKT_SRV_SendReplyMsg(const ARP_PKT_SRV_REQ &reply, const ARP_PKT_SR
     if (message.Send(to.Pid, ARP_SUBINTF_ARPI) != 0) {
         ARP_MNT_BB_DelBBoxNode(to.Pid, record, ctx);
         return ARP_RESULT_FAIL;
-    }
-    return ARP_RESULT_OK;
-}
-
-uint32_t ARP_MNT_ClearServiceRecord(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    if (ARP_MNT_ReadNumbers(page, query, "clear-record", {})) {
-        ARP_LIST_FreeAll<&ARP_PKT_SRV_RECORD::link>(ctx->pktSrv->records);
     }
     return ARP_RESULT_OK;
 }

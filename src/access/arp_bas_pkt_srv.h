@@ -7,9 +7,7 @@
 #include "frame/wire.h"
 #include "zel.h"
 
-class ARP_TextWriter;
 struct ARP_IFNET;
-struct ARP_INNER_DATA_QRY;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 
@@ -132,6 +130,3 @@ uint32_t ARP_PKT_SRV_CheckSrvNode(const ARP_IFNET *ifnet, const ARP_PKT_HDR *pac
 
 /// Tells an application what became of its request.
 uint32_t ARP_PKT_SRV_SendReplyMsg(const ARP_PKT_SRV_REQ &reply, const ARP_PKT_SRV_REQUESTER &to, ARP_COMP_CB *ctx);
-
-/// Display of the inner data: forgets the records.
-uint32_t ARP_MNT_ClearServiceRecord(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -29,13 +29,17 @@ const typename MemberOf<Node>::RecordType *RecordAt(const DUX_RBT_TREE &tree, ui
     return nullptr;
 }
 
-/// The same for displays that end with their last record: tells the query whether more follow.
-template <class Records>
-auto *TakeNext(const Records &records, ARP_INNER_DATA_QRY *query)
+/// The same for displays that end with their last record: tells the query whether more follow. May leave some out.
+template <class Records, class Wanted = bool (*)(const void *)>
+auto *TakeNext(
+    const Records &records, ARP_INNER_DATA_QRY *query, Wanted isWanted = [](const void *) { return true; })
 {
     uint32_t index = 0;
     decltype(&*records.begin()) mine = nullptr;
     for (auto &record : records) {
+        if (!isWanted(&record)) {
+            continue;
+        }
         if (index == query->uiIndex) {
             mine = &record;
         } else if (index > query->uiIndex) {

@@ -3,14 +3,26 @@
 #include <algorithm>
 #include <iterator>
 
+#include "access/arp_bas_dual.h"
+#include "access/arp_bas_dual_acif.h"
+#include "access/arp_bas_dual_inst.h"
+#include "access/arp_bas_dual_pw.h"
+#include "access/arp_bas_l2vpn.h"
+#include "access/arp_bas_nat.h"
+#include "access/arp_bas_pkt_srv.h"
 #include "access/arp_bras_if.h"
 #include "access/arp_bras_ifgroup.h"
 #include "access/arp_bras_partner.h"
 #include "access/arp_bras_trace.h"
 #include "access/arp_bras_user.h"
+#include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_innerdata.h"
 #include "diagnostics/show.h"
 #include "diagnostics/show_text.h"
+#include "frame/memory.h"
+#include "frame/text.h"
 #include "frame/tree.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -136,6 +148,31 @@ const ARP_BRAS_USER *ChooseUser(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query,
     return user;
 }
 
+void ShowCounters(ARP_TextWriter &page, const ARP_DUAL_CB &dual)
+{
+    page.Add("  InstCnt    = 0x%x \r\n  PwCnt      = 0x%x \r\n", dual.insts.count, dual.pws.count)
+        .Add("  PktRcvCnt  = 0x%x \r\n  PktSndCnt  = 0x%x \r\n", dual.PktRcvCnt, dual.PktSndCnt)
+        .Add("  PktNum     = 0x%x \r\n  PktRate    = 0x%x \r\n", dual.PktNum, dual.PktRate)
+        .Add("  PktRateLmt = 0x%x \r\n  \r\n", dual.PktRateLmt);
+}
+
+void ShowInstance(ARP_TextWriter &page, const ARP_DUAL_INST &inst)
+{
+    page.Add("  PwPktRcvCnt = 0x%x \r\n", inst.PwPktRcvCnt);
+    for (const ARP_DUAL_PW &pw : ARP_LIST_Each<&ARP_DUAL_PW::link>(inst.pws)) {
+        page.Add("  PWIndex     = 0x%x \r\n  PwPktSndCnt = 0x%x \r\n", pw.key.PWIndex, pw.PktSndCnt);
+    }
+}
+
+void ShowPacket(ARP_TextWriter &page, const ARP_DUAL_PKT &packet)
+{
+    page.Add("  IfIndex   = 0x%x \r\n", packet.acIf->ifIndex)
+        .Add("  SrcIP     = 0x%x \r\n  DstIP     = 0x%x \r\n", packet.key.SrcIP, packet.key.DstIP)
+        .Add("  SendTimes = 0x%x \r\n  SendFlag  = 0x%x \r\n", packet.SendTimes, packet.SendFlag)
+        .Add("  RecTime = 0x%x \r\n  AcExpireTime = 0x%x \r\n", packet.RecTime, packet.acIf->AcExpireTime)
+        .Add("  ArpDualEbl = 0x%x \r\n", packet.acIf->ArpDualEbl);
+}
+
 }  // namespace
 
 uint32_t ARP_MNT_GetBasIfInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
@@ -237,6 +274,151 @@ uint32_t ARP_MNT_GetTraceInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *, ARP_CO
             add("ucAccessMode", condition->ucAccessMode);
             page.Add("  %-19s = " ARP_MAC_FORMAT " \r\n", "MacAddr", ARP_MAC_BYTES(condition->MacAddr));
         }
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MNT_GetPkgSrvInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *, ARP_COMP_CB *ctx)
+{
+    const auto &cache = ctx->pktSrv->cache;
+    page.Add("  Record number    = %u \r\n", cache.nodes.count)
+        .Add("  MallocErr        = %u \r\n", cache.mallocErr)
+        .Add("  Receive number   = %u \r\n", cache.received)
+        .Add("  Send number      = %u \r\n", cache.sent)
+        .Add("  Period number    = %u \r\n", cache.period)
+        .Add("  PeriodSend number= %u \r\n", cache.periodSent)
+        .Add("  TimerInvalid     = %u \r\n", cache.timerInvalid)
+        .Add("  List Record number= %u \r\n", cache.nodes.count);
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MNT_Get_GetPwInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    ARP_DUAL_INST_KEY key = {};
+    const bool isForInstance = query->uiArgc != 0;
+    if (isForInstance &&
+        !ARP_MNT_ReadNumbers(page, query, "pwinfo [ <inst> <vs>] ", {{&key.instanceId, "inst"}, {&key.vrId, "vs"}})) {
+        return ARP_RESULT_OK;
+    }
+    const ARP_DUAL_CB *dual = ctx->dual->cb;
+    if (!dual) {
+        page.Add("Info: No pw data\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    if (!isForInstance) {
+        if (query->uiIndex == 0) {
+            ShowCounters(page, *dual);
+        }
+        if (const ARP_DUAL_PW *pw = TakeNext(ARP_RBT_Each<&ARP_DUAL_PW::node>(dual->pws), query)) {
+            ARP_DUAL_PW_Show(page, *pw);
+        }
+        return ARP_RESULT_OK;
+    }
+    const ARP_DUAL_INST *inst = ARP_DUAL_INST_TREE::Find(dual->insts, key);
+    if (!inst) {
+        page.Add("Info: No instance data\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    if (query->uiIndex == 0) {
+        ShowInstance(page, *inst);
+    }
+    if (const ARP_DUAL_PKT *packet = TakeNext(ARP_LIST_Each<&ARP_DUAL_PKT::link>(inst->pkts), query)) {
+        ShowPacket(page, *packet);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MNT_GetL2VpnInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    uint32_t pid = 0;  // 0: all
+    if (query->uiArgc > 1) {
+        page.Add("Info: Pls input correct para. (For example: display arp inner-data l2vpn [ <pid> ] )\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    if (query->uiArgc == 1 && DUX_StrToUint32(query->apcArgs[0], &pid) != 0) {
+        page.Add("Info: Input ifindex error.\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    uint32_t item = 0;  // each application has a page, and each of its packets
+    for (const ARP_L2VPN_PID_NODE &application : ARP_LIST_Each<&ARP_L2VPN_PID_NODE::link>(ctx->l2vpn->applications)) {
+        if (query->uiArgc == 1 && application.Pid != pid) {
+            continue;
+        }
+        if (item++ == query->uiIndex) {
+            page.Add("  Pid            = 0x%x \r\n", application.Pid)
+                .Add("  MsgTranNo      = 0x%x \r\n", application.MsgTranNo);
+        }
+        for (const auto &node : ARP_LIST_Each<&ARP_L2VPN_PKT_NODE::listLink>(application.packets)) {
+            if (item++ == query->uiIndex) {
+                page.Add("  SrcIp       = 0x%x \r\n", node.key.ipAddr)
+                    .Add("  IfIndex     = 0x%x \r\n", node.link.uiIfIndex)
+                    .Add("  NodeTranNo  = 0x%x \r\n\r\n", node.NodeTranNo);
+            }
+        }
+    }
+    if (item == 0) {
+        page.Add(query->uiArgc == 1 ? "Info: The L2VPN does not exist.\r\n\r\n" : "Info: No data.\r\n\r\n");
+    }
+    query->uiEnd = query->uiIndex + 1 >= item;
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MNT_GetNatPool(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    uint32_t vrId = 0;
+    if (!ARP_MNT_ReadNumbers(page, query, "user-dhcp <vsid>", {{&vrId, "vsid"}})) {
+        return ARP_RESULT_OK;
+    }
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (!vr) {
+        page.Add("Info: The VS does not exsit.\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    constexpr size_t LONGEST_RANGE = 160;
+    uint32_t index = 0;
+    for (const ARP_NAT_NODE &node : ARP_LIST_Each<&ARP_NAT_NODE::link>(vr->natRanges)) {
+        if (index++ < query->uiIndex) {
+            continue;
+        }
+        if (page.Room() < LONGEST_RANGE) {
+            query->uiStep = index - 1 - query->uiIndex;  // the next page begins with this one
+            query->uiEnd = 0;
+            break;
+        }
+        page.Add("  VsId           = 0x%x \r\n  VrfId          = %u \r\n", vrId, node.range.group)
+            .Add("  StartAddr      = %u \r\n  EndAddr      = %u \r\n", node.range.first, node.range.last)
+            .Add("  Version      = %u \r\n", node.version);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MNT_GetNatGra(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    uint32_t vrId = 0;
+    if (!ARP_MNT_ReadNumbers(page, query, "nat-gra <vrid>", {{&vrId, "vrid"}})) {
+        return ARP_RESULT_OK;
+    }
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (!vr) {
+        page.Add("Info: The VS does not exsit.\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    const ARP_NAT_GRA_STATE &state = vr->natGra;
+    page.Add("  VsId        = %u \r\n  TotalNum    = %u \r\n", vrId, state.totalNum)
+        .Add("  SendNum     = %u \r\n  SndErrNum   = %u \r\n", state.sendNum, state.sndErrNum)
+        .Add("  IfNodeNum   = %u \r\n", state.running ? 1U : 0U);
+    if (state.running) {
+        page.Add("    IfIndex     = 0x%x \r\n", state.running->ifIndex)
+            .Add("    RemainNum   = %u \r\n", state.running->count - state.running->next)
+            .Add("    SendNum     = %u \r\n    SndErrNum   = %u \r\n", state.sendNum, state.sndErrNum);
+    }
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MNT_ClearServiceRecord(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    if (ARP_MNT_ReadNumbers(page, query, "clear-record", {})) {
+        ARP_LIST_FreeAll<&ARP_PKT_SRV_RECORD::link>(ctx->pktSrv->records);
     }
     return ARP_RESULT_OK;
 }

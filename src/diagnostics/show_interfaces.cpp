@@ -1,13 +1,22 @@
 #include "diagnostics/show_interfaces.h"
 
+#include "diagnostics/arp_bas_debug.h"
+#include "diagnostics/arp_bas_innerdata.h"
 #include "diagnostics/show.h"
 #include "diagnostics/show_text.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_cfg.h"
 #include "interface/arp_bas_ifnet_msg.h"
+#include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_qinq_ifnet.h"
+#include "interface/arp_bas_vlan.h"
+#include "interface/arp_bas_vlink.h"
+#include "interface/arp_bas_vrrp.h"
 #include "interface/interface_limits.h"
 #include "protocol/arp_bas_miss.h"
+#include "table/arp_bas_policy.h"
+#include "table/arp_bas_vr.h"
+#include "table/walk.h"
 
 namespace {
 
@@ -208,4 +217,120 @@ uint32_t ARP_MNT_GetQinqMatchInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *quer
         ARP_MNT_GetQinqMainIf(page, query, ifIndex, ctx);
     }
     return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MNT_GetPVInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    uint32_t ifIndex, vlanId;
+    if (!ARP_MNT_ReadNumbers(page, query, "pv <portindex> <vlanid>", {{&ifIndex, "port index"}, {&vlanId, "vlanid"}})) {
+        return 0;
+    }
+    const ARP_PV_KEY key = {ifIndex, static_cast<uint16_t>(vlanId)};
+    const ARP_PV *pv = ARP_PV_GetPV(&key, ctx);
+    if (!pv) {
+        page.Add("Info: The PV does not exist.\r\n\r\n");
+        return 0;
+    }
+    page.Add("  PortIndex      = 0x%x \r\n", pv->key.ifIndex)
+        .Add("  VlanID         = 0x%x \r\n", pv->key.vlanId)
+        .Add("  State          = 0x%x \r\n", pv->state)
+        .Add("  PortServerType = 0x%x \r\n", pv->servType)
+        .Add("  ArpDynNum      = 0x%x \r\n", pv->dynamicCount)
+        .Add("  ArpStaNum      = 0x%x \r\n", pv->staticCount)
+        .Add("  ArpSuppNum     = 0x%x \r\n", pv->suppHosts.count)
+        .Add("\r\n");
+    return 0;
+}
+
+uint32_t ARP_MNT_GetVlanInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    uint32_t vlanId, vrId;
+    if (!ARP_MNT_ReadNumbers(page, query, "vlan <vlan-id> <vsid>", {{&vlanId, "vlanid"}, {&vrId, "vsid"}})) {
+        return 0;
+    }
+    const ARP_VLAN_KEY key = {static_cast<uint16_t>(vlanId), vrId};
+    const ARP_VLAN_NODE *vlan = vlanId > ARP_VLAN_MAX ? nullptr : ARP_VLAN_GetVlan(&key, ctx);
+    if (!vlan) {
+        page.Add("Info: The VLAN does not exist.\r\n\r\n");
+        return 0;
+    }
+    page.Add("  VlanID        = %u\r\n", vlan->VlanID)
+        .Add("  VrId          = %u\r\n", vlan->VrId)
+        .Add("  IfIndex       = %u\r\n", vlan->IfIndex)
+        .Add("  DbgFlag       = %u\r\n", vlan->DbgFlag)
+        .Add("  VlanAttr      = %u\r\n", vlan->VlanAttr)
+        .Add("  SuperVlanId   = %u\r\n", vlan->SuperVlanId)
+        .Add("  IpPoolAddrBeg = 0x%x\r\n", vlan->IpPoolAddrBeg)
+        .Add("  IpPoolAddrEnd = 0x%x\r\n", vlan->IpPoolAddrEnd)
+        .Add("  Msgflag       = %u\r\n", vlan->Msgflag)
+        .Add("  SubsStatus    = %u\r\n", vlan->SubsStatus)
+        .Add("  SubsNum       = %u\r\n", vlan->SubsNum)
+        .Add("  UnSubsNum     = %u\r\n", vlan->UnSubsNum)
+        .Add("  unSubflag     = %u\r\n", vlan->unSubflag)
+        .Add("  ProxyFlag     = %u\r\n", vlan->ProxyFlag)
+        .Add("  SpfFlag       = %u\r\n", vlan->SpfFlag)
+        .Add("  L2ProxyFlag   = %u\r\n", vlan->L2ProxyFlag)
+        .Add("  mLagPortCnt   = %u\r\n", vlan->mLagPortCnt)
+        .Add("  \r\n");
+    return 0;
+}
+
+uint32_t ARP_MNT_GetVlinkPolicy(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    uint32_t vrId;
+    if (!ARP_MNT_ReadNumbers(page, query, "vlink-policy <vsId>", {{&vrId, "vrId"}})) {
+        return 0;
+    }
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (!vr || vr->vlinkPolicies.count == 0) {
+        page.Add(vr ? "Info: No data.\r\n\r\n" : "Info: The VS does not exist.\r\n\r\n");
+        return 0;
+    }
+    if (const auto *policy = RecordAt<&ARP_VLINK_POLICY::link>(vr->vlinkPolicies, query->uiIndex)) {
+        page.Add("  PolicyId            = 0x%x \r\n", policy->policyId)
+            .Add("  ReferNum            = 0x%x \r\n", policy->references);
+        query->uiEnd = 0;
+    }
+    return 0;
+}
+
+uint32_t ARP_MNT_GetIfPolicy(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    uint32_t ifIndex;
+    if (query->uiArgc != 1) {
+        page.Add("Info: Pls input correct para. (For example: display arp inner-data if-policy <ifindex> )\r\n\r\n");
+        return 0;
+    }
+    if (DUX_StrToUint32(query->apcArgs[0], &ifIndex) != 0) {
+        page.Add("Info: Input ifindex error.\r\n\r\n");
+        return 0;
+    }
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (!ifnet) {
+        page.Add("Info: The ifnet does not exist.\r\n\r\n");
+        return 0;
+    }
+    if (ifnet->policies.count + ifnet->vips.count == 0) {
+        page.Add("Info: No data.\r\n\r\n");
+        return 0;
+    }
+    const uint32_t own = ifnet->policies.count;  // the virtual ones follow them
+    if (const auto *policy = RecordAt<&ARP_IF_POLICY::link>(ifnet->policies, query->uiIndex)) {
+        page.Add("  uiIpAddr       = 0x%x \r\n", policy->ipAddr)
+            .Add("  NetMask        = 0x%x \r\n", policy->ipMask)
+            .Add("  MacAddr        = " ARP_MAC_FORMAT " \r\n", ARP_MAC_BYTES(policy->mac))
+            .Add("  TblCnt         = 0x%x \r\n", policy->references)
+            .Add("  VrrpId         = 0x%x \r\n", policy->vrrpId)
+            .Add("  MatchType      = 0x%x \r\n", policy->matchType)
+            .Add("  PolicyType     = 0x%x \r\n", policy->policyType)
+            .Add("  ucPrimaryIP    = 0x%x \r\n", policy->primary)
+            .Add("  \r\n");
+        query->uiEnd = 0;
+    } else if (const auto *vip = RecordAt<&ARP_VRRP_VIP_NODE::link>(ifnet->vips, query->uiIndex - own)) {
+        page.Add("  VrrpIpAddr     = 0x%x \r\n", vip->ipAddr)
+            .Add("  VrrpId         = 0x%x \r\n", vip->vrrpId)
+            .Add("  \r\n");
+        query->uiEnd = 0;
+    }
+    return 0;
 }

@@ -7,8 +7,10 @@
 #include "dux.h"
 #include "frame/arp_common.h"
 #include "frame/text.h"
+#include "frame/tree.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
+#include "protocol/arp_bas_miss.h"
 #include "statistics/arp_bas_kpi.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_bas_stat.h"
@@ -304,4 +306,40 @@ uint32_t ARP_MNT_Get_GetTblInfoStat(ARP_TextWriter &page, ARP_INNER_DATA_QRY *qu
     }
     page.Add("  \r\n");
     return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MNT_GetMissAmerInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    uint32_t ipAddr, ifIndex;
+    if (query->uiArgc != 2) {
+        page.Add(
+            "Info: Pls input correct para. (For example: display arp inner-data missamer-info <ipaddr> <ifindex>)"
+            "\r\n\r\n");
+        return 0;
+    }
+    if (DUX_StrToIpAddr(query->apcArgs[0], &ipAddr) != 0) {
+        page.Add("Info: Input ipaddr error.\r\n\r\n");
+        return 0;
+    }
+    if (DUX_StrToUint32(query->apcArgs[1], &ifIndex) != 0) {
+        page.Add("Info: Input ifindex error.\r\n\r\n");
+        return 0;
+    }
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    if (!ifnet) {
+        page.Add("Info: The ifnet does not exist.\r\n\r\n");
+        return 0;
+    }
+    const ARP_MISS_AMER_NODE *node = ARP_MISS_Amer_LookupNode(ifnet, ipAddr, ctx);
+    if (!node) {
+        page.Add("Info: No data.\r\n\r\n");
+        return 0;
+    }
+    page.Add("  IpAddr     = 0x%x \r\n", node->IpAddr)
+        .Add("  IfIndex    = 0x%x \r\n", node->IfIndex)
+        .Add("  AmerceTime = %u \r\n", node->AmerceTime)
+        .Add("  AmerceCnt  = %u \r\n", node->AmerceCnt)
+        .Add("  ForceSendFlag  = %u \r\n", node->ForceSendFlag)
+        .Add("  \r\n");
+    return 0;
 }

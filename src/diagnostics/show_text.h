@@ -2,10 +2,13 @@
 
 // How displays write numbers, addresses and columns.
 
+#include <initializer_list>
+
 #include "frame/types.h"
 #include "security/vlan_hosts_query.h"
 
 class ARP_TextWriter;
+struct ARP_INNER_DATA_QRY;
 
 /// A number or address that a display command takes, and its name in the answer to a wrong one.
 struct ARP_MNT_NUMBER {

@@ -5,8 +5,6 @@
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
-#include "diagnostics/show_text.h"
 #include "frame/arp_sch_msg_arpi.h"
 #include "frame/memory.h"
 #include "frame/message.h"
@@ -335,27 +333,4 @@ void ARP_STAT_EntryPushStat(uint32_t senderCid, uint32_t index, ARP_COMP_CB *ctx
 void ARP_STAT_EntryPushStatDeInit(ARP_COMP_CB *ctx)
 {
     ARP_LIST_FreeAll<&ARP_ENTRY_PUSH_STAT::link>(ctx->dataAgent->stats);
-}
-
-uint32_t ARP_MNT_EntryPushStatInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    constexpr const char *NAMES[ARP_PUSH_COUNTS] = {"RCVMSG", "SNDACK",      "RCVALL",    "RCVADD",
-                                                    "RCVDEL", "CHECKFAILED", "ADDFAILED", "DELFAILED"};
-    if (!ARP_MNT_ReadNumbers(page, query, "entrypush-stat", {})) {
-        return ARP_RESULT_OK;
-    }
-    uint32_t index = 0;
-    for (const ARP_ENTRY_PUSH_STAT &stat : Stats(ctx->dataAgent->stats)) {
-        if (index++ != query->uiIndex) {
-            continue;
-        }
-        page.Add("  EntryPush PID: 0x%x\r\n", stat.senderCid);
-        for (uint32_t i = 0; i < ARP_PUSH_COUNTS; i++) {
-            page.Add("  %-18s = %u \r\n", NAMES[i], stat.count[i]);
-        }
-        query->uiEnd = 0;
-        return ARP_RESULT_OK;
-    }
-    page.Add("  \r\n");
-    return ARP_RESULT_OK;
 }

@@ -5,9 +5,6 @@
 #include "frame/list.h"
 #include "zel.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
-
 /// What a component that pushes entries did.
 enum ARP_ENTRY_PUSH_COUNT : uint32_t {
     ARP_PUSH_RECEIVED = 0,      // messages
@@ -39,6 +36,3 @@ void ARP_STAT_EntryPushStat(uint32_t senderCid, uint32_t index, ARP_COMP_CB *ctx
 
 /// Forgets these counts.
 void ARP_STAT_EntryPushStatDeInit(ARP_COMP_CB *ctx);
-
-/// Shows them, each component on a page.
-uint32_t ARP_MNT_EntryPushStatInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -4,8 +4,6 @@
 #include <string_view>
 
 #include "context.h"
-#include "diagnostics/arp_bas_innerdata.h"
-#include "dux.h"
 #include "forwarding/arp_bas_fei.h"
 #include "forwarding/arp_bas_fes.h"
 #include "frame/arp_bas_partner.h"
@@ -234,51 +232,5 @@ uint32_t ARP_FEI_ResetDhcpAlarmStat(ARP_COMP_CB *ctx, const uint8_t *record, con
         drop->DropCount = drop->AlarmCount = 0;
         ARP_BAS_FEI_BackUpDropCount(fields.U32(0), *drop, ctx);
     }
-    return ARP_RESULT_OK;
-}
-
-uint32_t ARP_MNT_GetDhcpAlarm(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    const std::string_view word = query->uiArgc == 2 ? query->apcArgs[1] : "";
-    const struct {
-        std::string_view word;
-        uint32_t kind;
-    } kinds[] = {{"if", ARP_FEI_IF}, {"vlan", ARP_FEI_VLAN}, {"if-vlan", ARP_FEI_IF_VLAN}};
-    uint32_t kind = 0;
-    for (const auto &row : kinds) {
-        kind = row.word == word ? row.kind : kind;
-    }
-    uint32_t vrId = 0;
-    if (kind == 0) {
-        page.Add(
-            "Info: Pls input correct para. (For example: display arp inner-data dhcp-alarm <vsId>{if | vlan | "
-            "if-vlan})\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    if (DUX_StrToUint32(query->apcArgs[0], &vrId) != 0) {
-        page.Add("Info: Input vsId error.\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    const ARP_FEI_VR_NODE *vr = ARP_FEI_GetVrNode(vrId, ctx);
-    if (!vr) {
-        page.Add("Info: Input vsId is not exist.\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    uint32_t index = 0;  // each has a page
-    for (const ARP_FEI_DROP_NODE &drop : ARP_LIST_Each<&ARP_FEI_DROP_NODE::link>(vr->drops)) {
-        if (drop.key.kind != kind || index++ != query->uiIndex) {
-            continue;
-        }
-        if (kind != ARP_FEI_VLAN) {
-            page.Add(kind == ARP_FEI_IF ? "IfIndex = %u  " : "IfIndex = %u ", drop.key.ifIndex);
-        }
-        if (kind != ARP_FEI_IF) {
-            page.Add(kind == ARP_FEI_VLAN ? "VlanId = %u  " : "VlanId = %u ", drop.key.vlanId);
-        }
-        page.Add("AlarmEn = %u  ArpChkFlag = %u\r\n", drop.AlarmEn, drop.ArpChkFlag)
-            .Add("AlarmThr = %u  DropCount = %u  AlarmCount = %u\r\n\r\n", drop.AlarmThr, drop.DropCount,
-                 drop.AlarmCount);
-    }
-    query->uiEnd = query->uiIndex + 1 >= index;
     return ARP_RESULT_OK;
 }

@@ -4,9 +4,6 @@
 
 #include "cmf.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
-
 /// From how many drops on the user is told, for the device, an interface, a VLAN, both, and a bridge domain.
 uint32_t ARP_FEI_Create_GlobalAlarm(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_FEI_Del_GlobalAlarm(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
@@ -25,4 +22,3 @@ void ARP_FEI_FollowIf(uint32_t ifIndex, uint32_t from, uint32_t to, ARP_COMP_CB 
 /// Shows the counted drops, and clears them.
 uint32_t ARP_FEI_ProcGetDhcpAlarm(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_FEI_ResetDhcpAlarmStat(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
-uint32_t ARP_MNT_GetDhcpAlarm(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

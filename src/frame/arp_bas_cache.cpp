@@ -9,7 +9,6 @@
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "forwarding/arp_bas_fes.h"
 #include "forwarding/arp_bas_svr_fes.h"
@@ -223,28 +222,6 @@ void MakeUpForLoss(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
     }
     cache->anewPause = std::min(2 * cache->anewPause, LONGEST_PAUSE);
     cache->anewSecond = now + cache->anewPause;
-}
-
-/// Shows one cache.
-void ARP_MNT_Pri_GetMsgCache(const ARP_MSG_CACHE &cache, ARP_TextWriter &page)
-{
-    page.Add("  DstPid         = 0x%x \r\n", cache.DstPid)
-        .Add("  FlowCtrlFlag   = %u \r\n", cache.FlowCtrlFlag)
-        .Add("  MsgCacheType   = %u \r\n", cache.MsgCacheType)
-        .Add("  TblType        = %u \r\n", cache.TblType)
-        .Add("  TransNo        = %u \r\n", cache.TransNo)
-        .Add("  FlowCtrlCnt    = %u \r\n", cache.FlowCtrlCnt)
-        .Add("  ReFlowCtrlCnt  = %u \r\n", cache.ReFlowCtrlCnt)
-        .Add("  SndSuccCnt     = %u \r\n", cache.SndSuccCnt)
-        .Add("  SndFailCnt     = %u \r\n", cache.SndFailCnt);
-    if (cache.retryTimer) {
-        page.Add("  The timer is running \r\n");
-    }
-    page.Add("  TblNodesCnt    = %u \r\n", cache.table.count)
-        .Add("  TnlNodesCnt    = %u \r\n", cache.tunnels.count)
-        .Add("  GMacNodesCnt   = %u \r\n", cache.gatewayMacs.count)
-        .Add("  stSessionTree  = %u \r\n", cache.sessions.count)
-        .Add("  \r\n");
 }
 
 }  // namespace
@@ -532,36 +509,4 @@ void ARP_CACHE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
         }
     }
     ARP_PADS_CheckCacheTree(ctx);
-}
-
-uint32_t ARP_MNT_GetMsgCache(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    if (query->uiArgc > 1) {
-        page.Add("Info: Pls input correct para. (For example: display arp inner-data msg-cashe [ <pid> ] )\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    if (query->uiArgc == 1) {
-        uint32_t pid = 0;
-        if (DUX_StrToUint32(query->apcArgs[0], &pid) != 0) {
-            page.Add("Info: Input pid error.\r\n\r\n");
-        } else if (const ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(pid, ctx)) {
-            ARP_MNT_Pri_GetMsgCache(*cache, page);
-        } else {
-            page.Add("Info: The msg-cashe does not exist.\r\n\r\n");
-        }
-        return ARP_RESULT_OK;
-    }
-    if (ctx->cache->caches.count == 0) {
-        page.Add("Info: No data.\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    uint32_t index = 0;
-    for (const ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
-        if (index++ == query->uiIndex) {
-            ARP_MNT_Pri_GetMsgCache(cache, page);
-            query->uiEnd = 0;
-            break;
-        }
-    }
-    return ARP_RESULT_OK;
 }

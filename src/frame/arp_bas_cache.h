@@ -8,8 +8,6 @@
 #include "frame/types.h"
 #include "zel.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
 struct ARP_BSUPP_NODE;
 struct ARP_TBL_ENTRY;
 
@@ -123,6 +121,3 @@ void ARP_CACHE_ProcTimeout(uintptr_t cache, uintptr_t, ARP_COMP_CB *ctx);
 
 /// The job that sends what waits.
 void ARP_CACHE_ProcJob(uintptr_t argument, ARP_COMP_CB *ctx);
-
-/// Shows one message cache a page, or that of the given destination.
-uint32_t ARP_MNT_GetMsgCache(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -4,8 +4,6 @@
 
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
-#include "diagnostics/arp_bas_innerdata.h"
-#include "dux.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/item_caches.h"
 #include "frame/memory.h"
@@ -72,34 +70,6 @@ uint32_t FindServing(ARP_COMP_CB *ctx, Test test)
             ctx, [&](const ARP_PARTNER_ITEM &item) { return item.CompStatus == ARP_PARTNER_AVAILABLE && test(item); });
     }
     return found ? found->Pid : 0;
-}
-
-void Show(const ARP_PARTNER_ITEM &item, ARP_TextWriter &page)
-{
-    const struct {
-        const char *label;
-        uint32_t value;
-    } fields[] = {
-        {"ComType", item.ComType},
-        {"Pid", item.Pid},
-        {"LrId", item.LrId},
-        {"VrId", item.VrId},
-        {"NodeId", item.NodeId},
-        {"CompStatus", item.CompStatus},
-        {"ServiceState", item.ServiceState},
-        {"PushState", item.PushState},
-        {"SeqErrAckState", item.SeqErrAckState},
-        {"BatchSeqNo", item.BatchSeqNo},
-        {"ItemVer", item.ItemVer},
-    };
-    constexpr char LINE[] = "  %-15s= 0x%x \r\n";
-    for (const auto &field : fields) {
-        page.Add(LINE, field.label, field.value);
-    }
-    for (const ARP_PARTNER_CID_NODE &node : Cids(item.cids)) {
-        page.Add(LINE, "Cid", node.Cid);
-    }
-    page.Add("  \r\n");
 }
 
 }  // namespace
@@ -301,33 +271,4 @@ void ARP_Partner_ProcPortGrp(uint32_t event, uint32_t portGroupId, ARP_COMP_CB *
     if (isFirst || wasLast) {
         ARP_CACHE_EventTbl_Dispatch(event, portGroupId, ctx);
     }
-}
-
-uint32_t ARP_MNT_GetPartner(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    if (query->uiArgc > 1) {
-        page.Add("Info: Pls input correct para. (For example: display arp inner-data partner [ <pid> ] )\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    if (query->uiArgc == 1) {
-        uint32_t pid = 0;
-        if (DUX_StrToUint32(query->apcArgs[0], &pid) != 0) {
-            page.Add("Info: Input pid index error.\r\n\r\n");
-        } else if (const ARP_PARTNER_ITEM *item = ARP_Partner_GetItemByPid(pid, ctx)) {
-            Show(*item, page);
-        } else {
-            page.Add("Info: The partner does not exist.\r\n\r\n");
-        }
-        return ARP_RESULT_OK;
-    }
-    if (ctx->partner->items.count == 0) {
-        page.Add("Info: No data.\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    uint32_t index = 0;
-    if (const ARP_PARTNER_ITEM *item = Find(ctx, [&](const ARP_PARTNER_ITEM &) { return index++ == query->uiIndex; })) {
-        Show(*item, page);
-        query->uiEnd = 0;
-    }
-    return ARP_RESULT_OK;
 }

@@ -6,9 +6,6 @@
 #include "frame/list.h"
 #include "frame/types.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
-
 /// What a partner is, also held in bits 16 to 27 of its pid.
 enum ARP_COMP_TYPE : uint32_t {
     ARP_COMP_TYPE_LSC = 24,   // TE next hops
@@ -117,6 +114,3 @@ uint32_t ARP_Partner_GetPortGrpList(uint32_t **portGroups, ARP_COMP_CB *ctx);
 
 /// An interface group was added (event 1) or removed (2): tells the forwarding plane when its port group came or went.
 void ARP_Partner_ProcPortGrp(uint32_t event, uint32_t portGroupId, ARP_COMP_CB *ctx);
-
-/// Shows one partner a page, or the one with the given pid.
-uint32_t ARP_MNT_GetPartner(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

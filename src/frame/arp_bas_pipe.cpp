@@ -2,7 +2,6 @@
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
@@ -328,59 +327,4 @@ void ARP_PIPE_CloseAllPipe(ARP_COMP_CB *ctx)
         ARP_PIPE_Close(node, ctx);
         ARP_LIST_Free<&ARP_PIPE_NODE::link>(ctx->pipe->nodes, node);
     }
-}
-
-uint32_t ARP_MNT_GetPipeStat(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    static constexpr const char *NAMES[ARP_PIPE_STAT_COUNT] = {
-        "LDMAVAI",          "LDMUNAVAI",           "LDMOPENFROMSUCCESS", "LDMOPENFROMFAIL", "LDMCLOSEFROM",
-        "LLAAVAI",          "LLAUNAVAI",           "LLAOPENTOSUCCESS",   "LLAOPENTOFAIL",   "LLACLOSETO",
-        "LLAREFUSEARPOPEN", "LLAACCEPTARPOPEN",    "TOKENSETFAIL",       "RCVCLOSEREQ",     "RCVCLOSERSP",
-        "RCVDECONGESTION",  "RCVOPENREQACCEPTRSP",
-    };
-    if (query->uiArgc != 0) {
-        page.Add("Info: Pls input correct para. (For example: display arp inner-data pipe-stat)\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    for (size_t i = 0; i < ARP_PIPE_STAT_COUNT; i++) {
-        page.Add("  %-20s = %u \r\n", NAMES[i], ctx->stat->pipe[i]);
-    }
-    page.Add("  \r\n");
-    return ARP_RESULT_OK;
-}
-
-uint32_t ARP_MNT_GetLlaPipeInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    if (query->uiArgc != 0) {
-        page.Add("Info: Pls input correct para. (For example: display arp inner-data pipe-info)\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    const ARP_PIPE_BLOCK &block = *ctx->pipe;
-    if (query->uiIndex == 0) {
-        page.Add("  LLA SendPipeId      = 0x%x \r\n", block.SendPipeId)
-            .Add("  LLA SendServiceId   = 0x%x \r\n", block.SendServiceId)
-            .Add("  LLA SendPipeStatus  = 0x%x \r\n", block.SendPipeStatus)
-            .Add("  LLA RevPipeId       = 0x0 \r\n")  // the adapter opens none towards us
-            .Add("  LLA RevServiceId    = 0x0 \r\n");
-        if (block.retryTimer) {
-            page.Add("  the LLA pipe timer is running \r\n")
-                .Add("  LLA PipeReopenCnt   = 0x%x \r\n", block.PipeReopenCnt);
-        }
-        page.Add("  \r\n");
-    }
-    uint32_t index = 0;
-    for (const ARP_PIPE_NODE &node : Nodes(block.nodes)) {
-        if (index++ == query->uiIndex) {
-            page.Add("  Pid                 = 0x%x \r\n", node.Pid)
-                .Add("  RevPipeId           = 0x%x \r\n", node.RevPipeId)
-                .Add("  RevServiceId        = 0x%x \r\n", node.RevServiceId)
-                .Add("  SendPipeId          = 0x0 \r\n")  // nothing is sent to these peers
-                .Add("  SendServiceId       = 0x0 \r\n")
-                .Add("  SendPipeStatus      = 0x0 \r\n")
-                .Add("  \r\n");
-            query->uiEnd = 0;
-            break;
-        }
-    }
-    return ARP_RESULT_OK;
 }

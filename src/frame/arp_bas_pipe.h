@@ -6,9 +6,6 @@
 #include "frame/wire.h"
 #include "mbuf.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
-
 constexpr uint32_t ARP_PIPE_NONE = 0xFFFFFFFF;
 constexpr size_t ARP_PIPE_WORK_AREA = 1080;
 constexpr uint32_t ARP_PIPE_BATCH = 100;  // buffers received at once
@@ -58,7 +55,3 @@ uint32_t ARP_PIPE_IS_LLAPipeOpened(ARP_COMP_CB *ctx);
 uint32_t ARP_PIPE_LDM_ClosePipe(uint32_t pid, ARP_COMP_CB *ctx);
 void ARP_PIPE_LDM_DeletePipe(uint32_t pid, ARP_COMP_CB *ctx);
 void ARP_PIPE_CloseAllPipe(ARP_COMP_CB *ctx);
-
-/// Show what was counted on pipes, and the pipes themselves.
-uint32_t ARP_MNT_GetPipeStat(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
-uint32_t ARP_MNT_GetLlaPipeInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

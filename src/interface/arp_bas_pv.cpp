@@ -1,8 +1,6 @@
 #include "interface/arp_bas_pv.h"
 
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
-#include "diagnostics/show_text.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
@@ -298,27 +296,4 @@ void ARP_PV_CountMLagPort(uint32_t vrId, uint32_t ifIndex, ARP_VLAN_NODE *vlan, 
     } else if (vlan->mLagPortCnt > 0) {
         vlan->mLagPortCnt--;
     }
-}
-
-uint32_t ARP_MNT_GetPVInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    uint32_t ifIndex, vlanId;
-    if (!ARP_MNT_ReadNumbers(page, query, "pv <portindex> <vlanid>", {{&ifIndex, "port index"}, {&vlanId, "vlanid"}})) {
-        return 0;
-    }
-    const ARP_PV_KEY key = {ifIndex, static_cast<uint16_t>(vlanId)};
-    const ARP_PV *pv = ARP_PV_GetPV(&key, ctx);
-    if (!pv) {
-        page.Add("Info: The PV does not exist.\r\n\r\n");
-        return 0;
-    }
-    page.Add("  PortIndex      = 0x%x \r\n", pv->key.ifIndex)
-        .Add("  VlanID         = 0x%x \r\n", pv->key.vlanId)
-        .Add("  State          = 0x%x \r\n", pv->state)
-        .Add("  PortServerType = 0x%x \r\n", pv->servType)
-        .Add("  ArpDynNum      = 0x%x \r\n", pv->dynamicCount)
-        .Add("  ArpStaNum      = 0x%x \r\n", pv->staticCount)
-        .Add("  ArpSuppNum     = 0x%x \r\n", pv->suppHosts.count)
-        .Add("\r\n");
-    return 0;
 }

@@ -7,9 +7,7 @@
 #include "frame/tree.h"
 #include "frame/types.h"
 
-class ARP_TextWriter;
 struct ARP_IFNET;
-struct ARP_INNER_DATA_QRY;
 struct ARP_VLAN_NODE;
 
 enum ARP_PV_STATE : uint8_t {
@@ -91,6 +89,3 @@ void ARP_PV_UpdateStaticArpTable(ARP_PV *pv, ARP_COMP_CB *ctx);
 
 /// Counts a port in or out of the VLAN's M-LAG ports, when it is one.
 void ARP_PV_CountMLagPort(uint32_t vrId, uint32_t ifIndex, ARP_VLAN_NODE *vlan, uint32_t add, ARP_COMP_CB *ctx);
-
-/// Display of the inner data.
-uint32_t ARP_MNT_GetPVInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

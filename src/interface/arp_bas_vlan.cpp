@@ -1,7 +1,5 @@
 #include "interface/arp_bas_vlan.h"
 
-#include "diagnostics/arp_bas_innerdata.h"
-#include "diagnostics/show_text.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
@@ -352,37 +350,4 @@ uint8_t ARP_VLAN_GetSpfFlag(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx)
 uint8_t ARP_VLAN_GetFastReplyFlag(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx)
 {
     return Setting(vrId, vlanId, &ARP_VLAN_NODE::L2ProxyFlag, ctx);
-}
-
-uint32_t ARP_MNT_GetVlanInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    uint32_t vlanId, vrId;
-    if (!ARP_MNT_ReadNumbers(page, query, "vlan <vlan-id> <vsid>", {{&vlanId, "vlanid"}, {&vrId, "vsid"}})) {
-        return 0;
-    }
-    const ARP_VLAN_KEY key = {static_cast<uint16_t>(vlanId), vrId};
-    const ARP_VLAN_NODE *vlan = vlanId > ARP_VLAN_MAX ? nullptr : ARP_VLAN_GetVlan(&key, ctx);
-    if (!vlan) {
-        page.Add("Info: The VLAN does not exist.\r\n\r\n");
-        return 0;
-    }
-    page.Add("  VlanID        = %u\r\n", vlan->VlanID)
-        .Add("  VrId          = %u\r\n", vlan->VrId)
-        .Add("  IfIndex       = %u\r\n", vlan->IfIndex)
-        .Add("  DbgFlag       = %u\r\n", vlan->DbgFlag)
-        .Add("  VlanAttr      = %u\r\n", vlan->VlanAttr)
-        .Add("  SuperVlanId   = %u\r\n", vlan->SuperVlanId)
-        .Add("  IpPoolAddrBeg = 0x%x\r\n", vlan->IpPoolAddrBeg)
-        .Add("  IpPoolAddrEnd = 0x%x\r\n", vlan->IpPoolAddrEnd)
-        .Add("  Msgflag       = %u\r\n", vlan->Msgflag)
-        .Add("  SubsStatus    = %u\r\n", vlan->SubsStatus)
-        .Add("  SubsNum       = %u\r\n", vlan->SubsNum)
-        .Add("  UnSubsNum     = %u\r\n", vlan->UnSubsNum)
-        .Add("  unSubflag     = %u\r\n", vlan->unSubflag)
-        .Add("  ProxyFlag     = %u\r\n", vlan->ProxyFlag)
-        .Add("  SpfFlag       = %u\r\n", vlan->SpfFlag)
-        .Add("  L2ProxyFlag   = %u\r\n", vlan->L2ProxyFlag)
-        .Add("  mLagPortCnt   = %u\r\n", vlan->mLagPortCnt)
-        .Add("  \r\n");
-    return 0;
 }

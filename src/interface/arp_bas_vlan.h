@@ -7,9 +7,7 @@
 #include "frame/tree.h"
 #include "frame/types.h"
 
-class ARP_TextWriter;
 struct ARP_IFNET;
-struct ARP_INNER_DATA_QRY;
 struct ARP_VR_NODE;
 struct ARP_FRPLY_VLAN_DATA;
 struct ARP_INSPECT_VLAN_DATA;
@@ -144,6 +142,3 @@ inline void ARP_VLAN_NoteIf(ARP_VLAN_NODE &vlan, bool isServed)
     vlan.VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_HAS_IF);
     vlan.VlanAttr |= vlan.IfIndex != 0 || isServed ? ARP_VLAN_HAS_IF : 0;
 }
-
-/// Display of the inner data.
-uint32_t ARP_MNT_GetVlanInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -2,8 +2,6 @@
 
 #include "acl.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
-#include "diagnostics/show_text.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_common.h"
 #include "frame/memory.h"
@@ -231,28 +229,6 @@ uint32_t ARP_SH_CFG_Delete_SysVlink(ARP_COMP_CB *ctx, const uint8_t *record, con
     const bool applies = ARP_Partner_IsMainboard(ctx) && fields.U32(4) == 1;
     if (ARP_VR_NODE *vr = applies ? ARP_VR_GetVrNode(fields.U32(0), ctx) : nullptr) {
         vr->VlinkFlag = 0;
-    }
-    return 0;
-}
-
-uint32_t ARP_MNT_GetVlinkPolicy(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    uint32_t vrId;
-    if (!ARP_MNT_ReadNumbers(page, query, "vlink-policy <vsId>", {{&vrId, "vrId"}})) {
-        return 0;
-    }
-    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
-    if (!vr || vr->vlinkPolicies.count == 0) {
-        page.Add(vr ? "Info: No data.\r\n\r\n" : "Info: The VS does not exist.\r\n\r\n");
-        return 0;
-    }
-    uint32_t index = 0;
-    for (const ARP_VLINK_POLICY &policy : Policies(vr->vlinkPolicies)) {
-        if (index++ == query->uiIndex) {
-            page.Add("  PolicyId            = 0x%x \r\n", policy.policyId)
-                .Add("  ReferNum            = 0x%x \r\n", policy.references);
-            query->uiEnd = 0;
-        }
     }
     return 0;
 }

@@ -7,8 +7,6 @@
 #include "frame/list.h"
 #include "frame/types.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
 struct ARP_VR_NODE;
 
 /// A route policy that describes the hosts behind interfaces.
@@ -39,6 +37,3 @@ uint32_t ARP_SH_CFG_Delete_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, cons
 uint32_t ARP_SH_CFG_Info_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Create_SysVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Delete_SysVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
-
-/// Display of the inner data.
-uint32_t ARP_MNT_GetVlinkPolicy(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

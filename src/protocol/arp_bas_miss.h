@@ -6,9 +6,7 @@
 #include "frame/list.h"
 #include "frame/types.h"
 
-class ARP_TextWriter;
 struct ARP_IFNET;
-struct ARP_INNER_DATA_QRY;
 
 constexpr uint16_t ARP_MISS_FIRST_PENALTY = 5;  // seconds
 
@@ -48,6 +46,3 @@ uint32_t ARP_MISS_Amer_GetMissAmerceTimeSpec(ARP_IFNET *ifnet, uint32_t *step, u
 /// Forgets the penalty of an address, or all of an interface.
 void ARP_MISS_Amer_DelAmerceNode(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 void ARP_MISS_Amer_DelAmerNodeByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-
-/// Display of the inner data.
-uint32_t ARP_MNT_GetMissAmerInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

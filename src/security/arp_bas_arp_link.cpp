@@ -2,8 +2,6 @@
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
-#include "diagnostics/show_text.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "frame/wire.h"
@@ -238,33 +236,5 @@ uint32_t ARP_SH_CFG_Delete_StatusDetect(ARP_COMP_CB *ctx, const uint8_t *record,
         ARP_IFM_LinkDetctSrv(link, 0, ctx);
         ARP_LINK_FreeData(link, ctx);
     }
-    return 0;
-}
-
-uint32_t ARP_MNT_GetLinkDetect(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    uint32_t ifIndex;
-    if (!ARP_MNT_ReadNumbers(page, query, "link-detect <ifindex> ", {{&ifIndex, "ifindex"}})) {
-        return 0;
-    }
-    const ARP_LINK_NODE *link = ARP_LINK_GetLinkDataByIfKey(ifIndex, ctx);
-    if (!link) {
-        page.Add("Info: The link-data does not exist.\r\n\r\n");
-        return 0;
-    }
-    ARP_MNT_AddLines(page,
-                     {{"IfIndex", link->IfIndex},
-                      {"DetectMode", link->DetectMode},
-                      {"DetectTimes", link->DetectTimes},
-                      {"DetectInterval", link->DetectInterval},
-                      {"DetectIpAddr", link->DetectIpAddr},
-                      {"CurrentTimes", link->CurrentTimes},
-                      {"LinkState", static_cast<uint32_t>(link->LinkState)},
-                      {"uiSrvAck", link->uiSrvAck},
-                      {"uiDetectSrcAddr", link->uiDetectSrcAddr},
-                      {"uiDetectTimerId", static_cast<uint32_t>(link->uiDetectTimerId)},
-                      {"uiSmthTransId", link->uiSmthTransId}},
-                     " \r\n");
-    page.Add("  \r\n");
     return 0;
 }

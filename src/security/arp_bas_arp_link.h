@@ -7,9 +7,7 @@
 #include "frame/tree.h"
 #include "frame/types.h"
 
-class ARP_TextWriter;
 struct ARP_IFNET;
-struct ARP_INNER_DATA_QRY;
 struct ARP_PKT_HDR;
 
 /// Link detection on one interface.
@@ -59,6 +57,3 @@ void ARP_LINK_ProcSrvAck(uint32_t ifIndex, uint32_t ack, ARP_COMP_CB *ctx);
 uint32_t ARP_SH_CFG_Create_StatusDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Set_StatusDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Delete_StatusDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
-
-/// Display of the inner data.
-uint32_t ARP_MNT_GetLinkDetect(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

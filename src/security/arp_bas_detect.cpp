@@ -4,7 +4,6 @@
 
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "frame/wire.h"
@@ -105,17 +104,6 @@ void ARP_DETECT_LookupTable(ARP_DETECT_NODE *node, ARP_COMP_CB *ctx)
     }
 }
 
-void ShowNode(ARP_TextWriter &page, const ARP_DETECT_NODE &node)
-{
-    page.Add("  IfIndex = %d    ", node.key.IfIndex)
-        .Add("  Detect IP = %x\r\n", node.key.IpAddr)
-        .Add("  Can Detect = %d\r\n", node.CanDetect)
-        .Add("  Backoff Interval = %d\r\n", node.BackoffInterval)
-        .Add("  Second Left = %d\r\n", node.SecondLeft)
-        .Add("  VrfIndex = %d\r\n", node.VrfIndex)
-        .Add("  VrID = %d\r\n\r\n", node.VrID);
-}
-
 }  // namespace
 
 uint32_t ARP_Detect_Init(ARP_COMP_CB *)
@@ -190,32 +178,6 @@ uint32_t ARP_SH_CFG_Delete_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record
     }
     if (block.nextHops.count == 0) {
         ARP_TIMER_PUB_RemoveTimer(&block.timer, ctx);
-    }
-    return 0;
-}
-
-uint32_t ARP_MNT_DetectInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    const ARP_DETECT_BLOCK &block = *ctx->detect;
-    ARP_DETECT_KEY key;
-    if (query->uiArgc == 0) {
-        page.Add("ARP detect info:\r\n")
-            .Add("  Timer      = %s\r\n", block.timer ? "Run" : "Stop")
-            .Add("  Nodes      = %d\r\n", block.nextHops.count)
-            .Add("  Current If = %d\r\n", block.current.IfIndex)
-            .Add("  Current IP = 0x%x\r\n", block.current.IpAddr);
-    } else if (query->uiArgc != 2) {
-        page.Add(
-            "Info: Pls input correct para. (For example: display arp inner-data arp-detect-info [ <ifIndex> "
-            "<ipaddr> ])\r\n\r\n");
-    } else if (DUX_StrToUint32(query->apcArgs[0], &key.IfIndex) != 0) {
-        page.Add("Info: Input ifindex error.\r\n\r\n");
-    } else if (DUX_StrToIpAddr(query->apcArgs[1], &key.IpAddr) != 0) {
-        page.Add("Info: Input ipaddr error.\r\n\r\n");
-    } else if (const ARP_DETECT_NODE *node = ARP_DETECT_TREE::Find(block.nextHops, key)) {
-        ShowNode(page, *node);
-    } else {
-        page.Add("Info: The record does not exist.\r\n\r\n");
     }
     return 0;
 }

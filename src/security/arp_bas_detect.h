@@ -5,9 +5,7 @@
 #include "cmf.h"
 #include "frame/tree.h"
 
-class ARP_TextWriter;
 struct ARP_IFNET;
-struct ARP_INNER_DATA_QRY;
 struct ARP_TBL_ENTRY;
 
 /// Where a next hop is: by interface, then address.
@@ -56,6 +54,3 @@ bool ARP_DETECT_IsAsked(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ct
 /// Configuration of the next hops that are kept resolved.
 uint32_t ARP_SH_CFG_Create_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Delete_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
-
-/// Display of the inner data.
-uint32_t ARP_MNT_DetectInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

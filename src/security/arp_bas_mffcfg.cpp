@@ -4,8 +4,6 @@
 #include <optional>
 
 #include "diagnostics/arp_bas_blackbox.h"
-#include "diagnostics/arp_bas_innerdata.h"
-#include "diagnostics/show_text.h"
 #include "frame/arp_bas_partner.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
@@ -123,40 +121,6 @@ void ShowHosts(CMF_QUERY *query, const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
             return HostRecord(host.ipAddr, staticGateway, host.mac, SNOOPED, host.portIfIndex);
         },
         ctx);
-}
-
-void AddGateway(ARP_TextWriter &page, const char *kind, const ARP_MFF_GW &gateway)
-{
-    page.Add("  %-17s= 0x%x\r\n", kind, gateway.GwayIp)
-        .Add("  MacAddr          = " ARP_MAC_FORMAT " \r\n", ARP_MAC_BYTES(gateway.MacAddr))
-        .Add("  DetectTime       = %u\r\n", gateway.DetectTime)
-        .Add("  UserCnt          = %u\r\n", gateway.UserCnt)
-        .Add("  Ifindex          = %u\r\n", gateway.Ifindex);
-}
-
-void AddTrace(ARP_TextWriter &page, const ARP_MFF_GMAC_TRACE &trace)
-{
-    page.Add("  GwTrace gwayIp = 0x%x\r\n", trace.GwayIp)
-        .Add("  OldGwayMac      = " ARP_MAC_FORMAT " \r\n", ARP_MAC_BYTES(trace.OldGwayMac))
-        .Add("  NewGwayMac      = " ARP_MAC_FORMAT " \r\n", ARP_MAC_BYTES(trace.NewGwayMac))
-        .Add("  ChangeNum       = %u\r\n", trace.ChangeNum)
-        .Add("  LastLogTime     = %u\r\n", trace.LastLogTime);
-}
-
-void AddSettings(ARP_TextWriter &page, const ARP_MFF_VLAN_DATA &data)
-{
-    ARP_MNT_AddLines(page, {{"MffEnable", data.MffEnable, true},
-                            {"GWayDetectEn", data.GWayDetectEn, true},
-                            {"UsrDetectTransEn", data.UsrDetectTransEn, true},
-                            {"LearnDynUsrDis", data.LearnDynUsrDis, true},
-                            {"MaxUserNum", data.MaxUserNum, true},
-                            {"StaticGateway", data.StaticGateway},
-                            {"GwayDetectTimer", ARP_TIMER_PUB_LocalTwl_GetNumber(&data.GwayDetectTimer)}});
-    for (const uint32_t server : data.ServerIp) {
-        if (server != 0) {
-            ARP_MNT_AddLines(page, {{"ServerIp", server}});
-        }
-    }
 }
 
 }  // namespace
@@ -324,42 +288,4 @@ uint32_t ARP_MFF_CFG_ProcGetMffVlan(ARP_COMP_CB *ctx, CMF_QUERY *query)
 uint32_t ARP_MFF_CFG_ResetUser(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
     return ARP_VLAN_ResetHosts(record, ctx);
-}
-
-uint32_t ARP_MNT_GetMffInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    uint32_t vlanId, vrId;
-    if (!ARP_MNT_ReadNumbers(page, query, "mff-info <vlan-id> <vsid>", {{&vlanId, "vlanid"}, {&vrId, "vsid"}})) {
-        return 0;
-    }
-    const ARP_VLAN_KEY key = {static_cast<uint16_t>(vlanId), vrId};
-    const ARP_VLAN_NODE *vlan = vlanId <= ARP_VLAN_MAX ? ARP_VLAN_GetVlan(&key, ctx) : nullptr;
-    if (!vlan || !vlan->mff) {
-        page.Add(vlan ? "Info: Have not enabled MAC-Forced Forwarding in specified VLAN.\r\n\r\n"
-                      : "Info: The VLAN does not exist.\r\n\r\n");
-        return 0;
-    }
-    const ARP_MFF_VLAN_DATA &data = *vlan->mff;
-    if (query->uiIndex == 0) {
-        AddSettings(page, data);
-    }
-    uint32_t item = 0;  // each has a page of its own
-    const auto isNext = [&] { return item++ == query->uiIndex; };
-    for (const ARP_MFF_GW &gateway : Gateways(data.staticGateways)) {
-        if (isNext()) {
-            AddGateway(page, "static GwayIp", gateway);
-        }
-    }
-    for (const ARP_MFF_GW &gateway : Gateways(data.dynamicGateways)) {
-        if (isNext()) {
-            AddGateway(page, "dynamic GwayIp", gateway);
-        }
-    }
-    for (const ARP_MFF_GMAC_TRACE &trace : ARP_LIST_Each<&ARP_MFF_GMAC_TRACE::link>(data.macTraces)) {
-        if (isNext()) {
-            AddTrace(page, trace);
-        }
-    }
-    query->uiEnd = query->uiIndex + 1 >= item;
-    return 0;
 }

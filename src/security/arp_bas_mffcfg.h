@@ -4,9 +4,6 @@
 
 #include "cmf.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
-
 uint32_t ARP_MFF_CFG_Create_MffVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_MFF_CFG_Delete_MffVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_MFF_CFG_Create_MffPort(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
@@ -18,6 +15,3 @@ uint32_t ARP_MFF_CFG_Delete_MffServer(ARP_COMP_CB *ctx, const uint8_t *record, c
 uint32_t ARP_MFF_CFG_ProcGetMffPort(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_MFF_CFG_ProcGetMffVlan(ARP_COMP_CB *ctx, CMF_QUERY *query);
 uint32_t ARP_MFF_CFG_ResetUser(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
-
-/// Display of the inner data.
-uint32_t ARP_MNT_GetMffInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -2,8 +2,6 @@
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
-#include "diagnostics/show_text.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/memory.h"
 #include "frame/wire.h"
@@ -136,28 +134,5 @@ uint32_t ARP_Port_Sec_Cfg_Delete(ARP_COMP_CB *ctx, const uint8_t *record, const 
     if (ARP_PORT_SEC_NODE *port = ARP_Port_Sec_GetCfgDataByIfNet(HostReader(record, 13).U32(0), ctx)) {
         Set(port, 0, 0, ctx);
     }
-    return 0;
-}
-
-uint32_t ARP_Port_Sec_MntGetPortSec(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    uint32_t ifIndex;
-    if (!ARP_MNT_ReadNumbers(page, query, "port-sec <ifindex> ", {{&ifIndex, "ifindex"}})) {
-        return 0;
-    }
-    const ARP_PORT_SEC_NODE *port = ARP_Port_Sec_GetCfgDataByIfNet(ifIndex, ctx);
-    if (!port) {
-        page.Add("Info: The data does not exist.\r\n\r\n");
-        return 0;
-    }
-    ARP_MNT_AddLines(page,
-                     {{"IfIndex", port->IfIndex},
-                      {"LearnUserEn", port->LearnUserEn},
-                      {"UserMax", port->UserMax},
-                      {"CurUserNum", port->CurUserNum},
-                      {"AddFailNum", port->AddFailNum},
-                      {"UpdFailNum", port->UpdFailNum}},
-                     " \r\n");
-    page.Add("  \r\n");
     return 0;
 }

@@ -5,10 +5,8 @@
 #include "cmf.h"
 #include "frame/tree.h"
 
-class ARP_TextWriter;
 struct ARP_BD_NODE;
 struct ARP_BSUPP_NODE;
-struct ARP_INNER_DATA_QRY;
 
 /// How many hosts of bridge domains an interface may hold, and holds.
 struct ARP_PORT_SEC_NODE {
@@ -48,6 +46,3 @@ void ARP_Port_Sec_DelSupNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB 
 /// Configuration of how many hosts a port may have.
 uint32_t ARP_Port_Sec_Cfg_Create(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_Port_Sec_Cfg_Delete(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
-
-/// Display of the inner data.
-uint32_t ARP_Port_Sec_MntGetPortSec(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -4,7 +4,6 @@
 
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
-#include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
@@ -154,17 +153,6 @@ void ARP_SEC_WaitAck_Timeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     }
 }
 
-void ARP_MNT_FillTblProbeCacheInfo(const ARP_SEC_REPLY_PKT_NODE &reply, ARP_TextWriter &page)
-{
-    page.Add("  IpAddr          = %s \r\n", ARP_IpText(reply.ipAddr).text)
-        .Add("  IfIndex         = 0x%x \r\n", reply.ifIndex)
-        .Add("  WorkIfIndex     = %u \r\n", reply.data.WorkIfIndex)
-        .Add("  MacAddr         = " ARP_MAC_FORMAT " \r\n", ARP_MAC_BYTES(reply.data.MacAddr))
-        .Add("  PeVid           = %u \r\n", reply.data.PeVid)
-        .Add("  CeVid           = %u \r\n", reply.data.CeVid)
-        .Add("  \r\n");
-}
-
 }  // namespace
 
 // ---- entries that hold on
@@ -306,23 +294,4 @@ void ARP_SEC_ReplyPkt_DeleteByUpdatingArpTbl(ARP_TBL_ENTRY *entry, ARP_IFNET *if
     if (ifnet->replyStrict) {
         ARP_SEC_ReplyPkt_SearchAndDelete(entry->IfIndex, entry->key.IpAddr, ctx);
     }
-}
-
-uint32_t ARP_MNT_tblProbeCacheInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    uint32_t ifIndex, ipAddr;
-    if (query->uiArgc != 2) {
-        page.Add(
-            "Info: Pls input correct para. (For example: display arp inner-data tbl-probe-cache <ifIndex> "
-            "<ipAddr>)\r\n\r\n");
-    } else if (DUX_StrToUint32(query->apcArgs[0], &ifIndex) != 0) {
-        page.Add("Info: Input ifIndex error.\r\n\r\n");
-    } else if (DUX_StrToIpAddr(query->apcArgs[1], &ipAddr) != 0) {
-        page.Add("Info: Input ipAddr error.\r\n\r\n");
-    } else if (const ARP_SEC_REPLY_PKT_NODE *reply = ARP_SEC_ReplyPkt_Search(ifIndex, ipAddr, ctx)) {
-        ARP_MNT_FillTblProbeCacheInfo(*reply, page);
-    } else {
-        page.Add("Info: No data.\r\n\r\n");
-    }
-    return 0;
 }

@@ -5,9 +5,6 @@
 
 #include "table/arp_bas_table.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
-
 /// A reply that strict learning holds back until the entry's probing ends.
 struct ARP_SEC_REPLY_PKT_NODE {
     DUX_RBT_NODE node;  // by interface, then address
@@ -63,6 +60,3 @@ void ARP_SEC_ReplyPkt_Delete(ARP_SEC_REPLY_PKT_NODE *reply, ARP_COMP_CB *ctx);
 /// Drops the reply that is kept for an address or entry.
 void ARP_SEC_ReplyPkt_SearchAndDelete(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
 void ARP_SEC_ReplyPkt_DeleteByUpdatingArpTbl(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-
-/// Display of a kept reply.
-uint32_t ARP_MNT_tblProbeCacheInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

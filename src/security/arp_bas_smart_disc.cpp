@@ -3,8 +3,6 @@
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
-#include "diagnostics/show_text.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "frame/wire.h"
@@ -370,41 +368,6 @@ void ARP_COR_SMARTDISC_SetIntfDisable(uint32_t vsId, uint32_t ifIndex, ARP_COMP_
     }
 }
 
-void AddPoint(ARP_TextWriter &page, const char *name, const ARP_SMARTDISC_POINT &point)
-{
-    page.Add("  %-15s = ifindex(%u) net(0x%x) mask(0x%x) ip(%s)\r\n", name, point.ifIndex, point.network, point.mask,
-             ARP_IpText(point.ipAddr).text);
-}
-
-void AddTime(ARP_TextWriter &page, const char *name, const ZEL_SYSTIME &time)
-{
-    page.Add("  %-15s = %04d-%02d-%02d %02d:%02d:%02d \r\n", name, time.year, time.month, time.day, time.hour,
-             time.minute, time.second);
-}
-
-void ARP_COR_SMARTDISC_PrintCbInfo(ARP_TextWriter &page, const ARP_SMARTDISC_CB &cb)
-{
-    constexpr uint32_t MAX_SHOWN = 50, IN_A_LINE = 5;
-    page.Add("  Interval        = %u \r\n", cb.Interval)
-        .Add("  Count           = %u \r\n", cb.Count)
-        .Add("  Timer ID        = 0x%x \r\n", static_cast<uint32_t>(cb.timer));
-    AddTime(page, "TimerStart", cb.TimerStart);
-    AddTime(page, "TimerEnd", cb.TimerEnd);
-    page.Add("  PktSendPeriod   = %u \r\n", cb.PktSendPeriod)
-        .Add("  PktSendTotal    = %u \r\n", cb.PktSendTotal)
-        .Add("  DiscToStart     = %u \r\n", cb.DiscToStart);
-    AddPoint(page, "StartSend", cb.StartSend);
-    AddPoint(page, "EndSend", cb.EndSend);
-    page.Add("  IntfNum         = %u", cb.interfaces.count);
-    uint32_t shown = 0;
-    for (const ARP_SMARTDISC_INTF &intf : ARP_RBT_Each<&ARP_SMARTDISC_INTF::node>(cb.interfaces)) {
-        if (shown == MAX_SHOWN) {
-            return;
-        }
-        page.Add("%s%04u  ", shown++ % IN_A_LINE == 0 ? "\r\n      " : "", intf.ifIndex);
-    }
-}
-
 }  // namespace
 
 uint32_t ARP_BAS_SMARTDISC_Init(ARP_COMP_CB *)
@@ -459,25 +422,6 @@ uint32_t ARP_COR_SMARTDISC_SetPara(uint32_t vsId, uint32_t interval, uint32_t co
     }
     if (DeleteUnneeded(cb, ctx)) {
         DISC_EVENT(vsId, "ARP smart discover vs%u: delete data for default state", vsId);
-    }
-    return 0;
-}
-
-uint32_t ARP_MNT_GetSmartDiscInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    uint32_t vsId;
-    if (query->uiArgc != 1) {
-        page.Add(
-            "Info: Please input correct para. (For example: display arp inner-data smart-discover <vsid>)\r\n\r\n");
-        return 0;
-    }
-    if (!ARP_MNT_ReadNumbers(page, query, "smart-discover <vsid>", {{&vsId, "vsid"}})) {
-        return 0;
-    }
-    if (const ARP_SMARTDISC_CB *cb = ARP_BAS_SMARTDISC_GetCb(vsId, ctx)) {
-        ARP_COR_SMARTDISC_PrintCbInfo(page, *cb);
-    } else {
-        page.Add("Info: The VS data does not exist.\r\n\r\n");
     }
     return 0;
 }

@@ -5,9 +5,6 @@
 #include "cmf.h"
 #include "frame/tree.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
-
 /// An address on a network of an interface; all zero: none.
 struct ARP_SMARTDISC_POINT {
     uint32_t ifIndex, network, mask, ipAddr;
@@ -67,6 +64,3 @@ uint32_t ARP_COR_SMARTDISC_DeleteIntf(ARP_COMP_CB *ctx, const uint8_t *record, c
 
 /// How often a VR looks for hosts, and how many it asks at a time.
 uint32_t ARP_COR_SMARTDISC_SetPara(uint32_t vsId, uint32_t interval, uint32_t count, ARP_COMP_CB *ctx);
-
-/// Display of the inner data.
-uint32_t ARP_MNT_GetSmartDiscInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -9,7 +9,6 @@
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
-#include "diagnostics/show.h"
 #include "frame/memory.h"
 #include "frame/tree.h"
 #include "interface/arp_bas_ifm.h"
@@ -270,45 +269,4 @@ void ARP_STAT_ReqPkt_DropStat(uint32_t index, const ARP_PKT_HDR *packet, const A
     if (uint32_t *drops = kpi ? CountersAt(kpi->requestDrops, ARP_KPI_DROP_SLOTS, ctx) : nullptr) {
         drops[slot]++;
     }
-}
-
-uint32_t ARP_MNT_GetKpiInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    const ARP_KPI_BLOCK &block = *ctx->kpi;
-    const auto &[physicalMax, vlanifMax, vbdifMax, trunkMax, veMax] = block.maxNum;
-    const auto &[physical, vlanif, vbdif, trunk, ve] = block.num;
-    if (query->uiArgc > 1) {
-        page.Add(
-            "Info: Pls input correct para. (For example: display arp inner-data kpi-info [kpi-interface])\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    if (query->uiArgc == 0) {
-        page.Add("  PhyIfKpiLmt = 0x%x, PhyIfKpiCount = 0x%x \r\n", physicalMax, physical)
-            .Add("  VlanIfKpiLmt = 0x%x, VlanIfKpiCount = 0x%x \r\n", vlanifMax, vlanif)
-            .Add("  VbdIfKpiLmt = 0x%x, VbdIfKpiCount = 0x%x  \r\n", vbdifMax, vbdif)
-            .Add("  TrunkIfKpiLmt = 0x%x, TrunkIfKpiCount = 0x%x \r\n", trunkMax, trunk)
-            .Add("  GlobalVEKpiLmt = 0x%x, GlobalVEKpiCount = 0x%x \r\n", veMax, ve)
-            .Add("  \r\n");
-        return ARP_RESULT_OK;
-    }
-    if (std::strcmp(query->apcArgs[0], "kpi-interface") != 0) {
-        page.Add("Info: Pls input correct para.(For example: display arp inner-data kpi-info kpi-interface)\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    if (query->uiIndex == 0) {
-        page.Add("  List of registered KPI interfaces(total %u): \r\n",
-                 std::accumulate(std::begin(block.num), std::end(block.num), 0u));
-    }
-    const ARP_KPI_IFNET *ifnet = RecordAt<&ARP_KPI_IFNET::node>(block.ifnets, query->uiIndex);
-    if (!ifnet) {
-        page.Add("  \r\n");
-        return ARP_RESULT_OK;
-    }
-    if (ifnet->ifName[0] != '\0') {
-        page.Add("  %s (%u) \r\n", ifnet->ifName, ifnet->ifIndex);
-    } else {
-        page.Add("  unsubscribe-ifname (%u)\r\n", ifnet->ifIndex);
-    }
-    query->uiEnd = 0;
-    return ARP_RESULT_OK;
 }

@@ -7,8 +7,6 @@
 #include "dux.h"
 #include "frame/ask_again.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 
@@ -67,6 +65,3 @@ void ARP_KPI_TABLE_CalIfArpTblNum(uint32_t ifIndex, uint32_t count, ARP_COMP_CB 
 
 /// Counts a dropped request under the packet counter it was dropped for.
 void ARP_STAT_ReqPkt_DropStat(uint32_t index, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
-
-/// Display: how many interfaces report metrics and may, or which ones do.
-uint32_t ARP_MNT_GetKpiInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

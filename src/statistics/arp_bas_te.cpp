@@ -6,7 +6,6 @@
 
 #include "backup/arp_bas_bim.h"
 #include "diagnostics/arp_bas_blackbox.h"
-#include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/memory.h"
 #include "frame/tellers.h"
@@ -200,52 +199,4 @@ void ARP_BAS_TE_DelTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB
     if (ARP_TE_NODE *nextHop = SearchChanged(*change, ctx)) {
         ARP_ALARM_ArpFailureAdd(nextHop, ctx);
     }
-}
-
-uint32_t ARP_MNT_GetTeInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    constexpr uint32_t SHOWN = 20;
-    uint32_t numbers[2] = {0, 1};  // the VR, and the next hop to begin with
-    if (query->uiArgc > std::size(numbers)) {
-        page.Add(
-            "Info: Pls input correct para. (For example: display arp inner-data te [ <vsid> <startpos> ])\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    for (uint32_t i = 0; i < query->uiArgc; i++) {
-        if (DUX_StrToUint32(query->apcArgs[i], &numbers[i]) != 0) {
-            page.Add("Info: Input vsid error.\r\n\r\n");
-            return ARP_RESULT_OK;
-        }
-    }
-    const auto [vrId, start] = numbers;
-    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
-    if (!vr) {
-        page.Add("Info: The VS does not exist.\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    const ARP_TE_BLOCK &counts = *ctx->te;
-    page.Add("  Total Alarm Num = %u  VrId = %u Te Node Num = %u\r\n", ctx->log->failures.count, vrId,
-             vr->teNodes.count)
-        .Add("  Batch Te [Add=%u  Del=%u] Real Te [Add=%u  Del=%u]\r\n", counts.batchAdds, counts.batchDeletes,
-             counts.realAdds, counts.realDeletes)
-        .Add("  Alarm Success [Add=%u  Del=%u] Alarm Fail [Add=%u  Del=%u]\r\n", counts.raised, counts.cleared,
-             counts.raiseFailed, counts.clearFailed);
-    const uint32_t first = start == 0 ? 1 : start;
-    uint32_t position = 0;
-    for (const ARP_TE_NODE &nextHop : ARP_RBT_Each<&ARP_TE_NODE::node>(vr->teNodes)) {
-        if (++position < first) {
-            continue;
-        }
-        if (position - first >= SHOWN) {
-            break;
-        }
-        const ARP_Text<160> line("  ARP Te Info (NextHop=%s Interface=%u VPNIndex=%u InstanceId=%u AlarmStatus=%u)\r\n",
-                                 ARP_IpText(nextHop.ipAddr).text, nextHop.ifIndex, nextHop.vrfIndex, nextHop.instanceId,
-                                 uint32_t{nextHop.IsAlarmed()});
-        if (std::strlen(line.text) > page.Room()) {
-            break;  // so one sees where to go on
-        }
-        page.Add("%s", line.text);
-    }
-    return ARP_RESULT_OK;
 }

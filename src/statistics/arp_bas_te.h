@@ -7,9 +7,7 @@
 #include "dux.h"
 #include "frame/list.h"
 
-class ARP_TextWriter;
 struct ARP_BUFF_TBL;
-struct ARP_INNER_DATA_QRY;
 struct ARP_PARTNER_ITEM;
 
 /// A next hop that must not be without an entry.
@@ -55,6 +53,3 @@ void ARP_COR_TE_Counter(uint32_t itemType, uint32_t pushKind, ARP_COMP_CB *ctx);
 /// An entry goes to the forwarding engines, or leaves them.
 void ARP_BAS_TE_AddTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx);
 void ARP_BAS_TE_DelTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx);
-
-/// The next hops of a VR: twenty, from the position that the command names.
-uint32_t ARP_MNT_GetTeInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -1,7 +1,5 @@
 #include "statistics/arp_bas_usertrace.h"
 
-#include "diagnostics/arp_bas_innerdata.h"
-#include "diagnostics/show_text.h"
 #include "frame/memory.h"
 #include "frame/text.h"
 #include "frame/tree.h"
@@ -11,30 +9,19 @@
 
 namespace {
 
-struct Key {
-    uint32_t ipAddr, ifIndex;
-};
-
-uint32_t ARP_USER_TRACE_RB_KeyCmp(const ARP_USER_TRACE &trace, const Key &key)
-{
-    return ARP_RBT_Order(ARP_RBT_CompareValue(trace.ipAddr, key.ipAddr),
-                         ARP_RBT_CompareValue(trace.ifIndex, key.ifIndex));
-}
-
-using TraceTree = ARP_RBT<&ARP_USER_TRACE::node, ARP_USER_TRACE_RB_KeyCmp>;
-
 void ARP_USER_TRACE_DeleteUserTrace(ARP_USER_TRACE *trace, ARP_COMP_CB *ctx)
 {
     if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(trace->ifIndex, ctx)) {
         ARP_LIST_Remove(ifnet->userTraces, trace->ifLink);
     }
-    TraceTree::Remove(ctx->userTrace->tree, *trace);
+    ARP_USER_TRACE_TREE::Remove(ctx->userTrace->tree, *trace);
     ARP_Free(trace);
 }
 
-ARP_USER_TRACE *ARP_USER_TRACE_SearchOrCreateUserTrace(const Key &key, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+ARP_USER_TRACE *ARP_USER_TRACE_SearchOrCreateUserTrace(const ARP_USER_TRACE_KEY &key, ARP_IFNET *ifnet,
+                                                       ARP_COMP_CB *ctx)
 {
-    return TraceTree::FindOrAdd(ctx->userTrace->tree, key, [&] {
+    return ARP_USER_TRACE_TREE::FindOrAdd(ctx->userTrace->tree, key, [&] {
         const ARP_MEM_HARMLESS harmless(ctx);
         auto *trace = ARP_New<ARP_USER_TRACE>(ARP_MEM_MAIN, ctx);
         if (trace) {
@@ -90,7 +77,7 @@ uint32_t ARP_USER_TRACE_AddUsrTrace(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx
 uint32_t ARP_USER_TRACE_SetLinkInfoByUsrTrace(uint32_t ipAddr, uint32_t ifIndex, ARP_LINK_INFO *link,
                                               const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    ARP_USER_TRACE *trace = TraceTree::Find(ctx->userTrace->tree, {ipAddr, ifIndex});
+    ARP_USER_TRACE *trace = ARP_USER_TRACE_TREE::Find(ctx->userTrace->tree, {ipAddr, ifIndex});
     if (!trace || !ARP_IFNET_IsUserTraceIf(ifnet, ctx)) {
         return ARP_RESULT_FAIL;
     }
@@ -107,7 +94,7 @@ uint32_t ARP_USER_TRACE_SetLinkInfoByUsrTrace(uint32_t ipAddr, uint32_t ifIndex,
 
 uint32_t ARP_USER_TRACE_DeleteUserTraceByKey(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
-    ARP_USER_TRACE *trace = TraceTree::Find(ctx->userTrace->tree, {ipAddr, ifIndex});
+    ARP_USER_TRACE *trace = ARP_USER_TRACE_TREE::Find(ctx->userTrace->tree, {ipAddr, ifIndex});
     if (!trace) {
         return ARP_RESULT_FAIL;
     }
@@ -128,7 +115,7 @@ void ARP_USER_TRACE_DelUsrTraceByIf(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_
 
 void ARP_USER_TRACE_DelRandUserTrace(ARP_COMP_CB *ctx)
 {
-    if (ARP_USER_TRACE *trace = TraceTree::First(ctx->userTrace->tree)) {
+    if (ARP_USER_TRACE *trace = ARP_USER_TRACE_TREE::First(ctx->userTrace->tree)) {
         ARP_USER_TRACE_DeleteUserTrace(trace, ctx);
     }
 }
@@ -138,25 +125,4 @@ void ARP_USER_TRACE_DelAllUserTrace(ARP_COMP_CB *ctx)
     while (ctx->userTrace->tree.count != 0) {
         ARP_USER_TRACE_DelRandUserTrace(ctx);
     }
-}
-
-uint32_t ARP_MNT_GetUsrTraceInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    Key key;
-    if (!ARP_MNT_ReadNumbers(page, query, "usrtrace-info <ipaddr> <ifindex>",
-                             {{&key.ipAddr, "ipaddr", true}, {&key.ifIndex, "ifindex"}})) {
-        return ARP_RESULT_OK;
-    }
-    const ARP_USER_TRACE *trace = TraceTree::Find(ctx->userTrace->tree, key);
-    if (!trace) {
-        page.Add("Info: No data.\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    ARP_MNT_AddColumn(page, 10,
-                      {{"IpAddr", trace->ipAddr},
-                       {"IfIndex", trace->ifIndex},
-                       {"BridgeID", trace->vlanOrBdId},
-                       {"Pevid", trace->peVid},
-                       {"Cevid", trace->ceVid}});
-    return ARP_RESULT_OK;
 }

@@ -5,10 +5,9 @@
 #include "context.h"
 #include "dux.h"
 #include "frame/list.h"
+#include "frame/tree.h"
 
-class ARP_TextWriter;
 struct ARP_IFNET;
-struct ARP_INNER_DATA_QRY;
 struct ARP_LINK_INFO;
 struct ARP_TBL_ENTRY;
 
@@ -21,6 +20,18 @@ struct ARP_USER_TRACE {
     uint32_t vlanOrBdId;
     uint16_t peVid, ceVid;
 };
+
+struct ARP_USER_TRACE_KEY {
+    uint32_t ipAddr, ifIndex;
+};
+
+inline uint32_t ARP_USER_TRACE_RB_KeyCmp(const ARP_USER_TRACE &trace, const ARP_USER_TRACE_KEY &key)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(trace.ipAddr, key.ipAddr),
+                         ARP_RBT_CompareValue(trace.ifIndex, key.ifIndex));
+}
+
+using ARP_USER_TRACE_TREE = ARP_RBT<&ARP_USER_TRACE::node, ARP_USER_TRACE_RB_KeyCmp>;
 
 struct ARP_USER_TRACE_BLOCK {
     DUX_RBT_TREE tree;
@@ -42,6 +53,3 @@ uint32_t ARP_USER_TRACE_DeleteUserTraceByKey(uint32_t ifIndex, uint32_t ipAddr, 
 void ARP_USER_TRACE_DelUsrTraceByIf(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 void ARP_USER_TRACE_DelRandUserTrace(ARP_COMP_CB *ctx);
 void ARP_USER_TRACE_DelAllUserTrace(ARP_COMP_CB *ctx);
-
-/// Shows the place that is kept of an address on an interface.
-uint32_t ARP_MNT_GetUsrTraceInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -2,8 +2,6 @@
 
 #include "backup/arp_svr_ha_swift.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
-#include "diagnostics/show_text.h"
 #include "frame/memory.h"
 #include "frame/text.h"
 #include "interface/arp_bas_ifnet.h"
@@ -107,35 +105,4 @@ void ARP_STAT_Swift_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_LIST_FreeAll<&ARP_STAT_SWIFT_NODE::ageLink>(ctx->swift->nodes);
     DUX_RBT_ClearTree(&ctx->swift->tree);
-}
-
-uint32_t ARP_MNT_GetSwiftInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    ARP_SWIFT_KEY key;
-    if (!ARP_MNT_ReadNumbers(page, query, "swift <ipAddr> <vrId> <vrfId>",
-                             {{&key.ipAddr, "ipAddr", true}, {&key.vrId, "vrId"}, {&key.vrfIndex, "vrfId"}})) {
-        return ARP_RESULT_OK;
-    }
-    const ARP_STAT_SWIFT_NODE *swift = ARP_SWIFT_TREE::Find(ctx->swift->tree, key);
-    if (!swift) {
-        page.Add("Info: No data.\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    const ARP_SWIFT_MOVE &first = swift->first, &last = swift->last;
-    ARP_MNT_AddColumn(page, 14,
-                      {{"totalCnt", ctx->swift->nodes.count},
-                       {"ipAddr", key.ipAddr},
-                       {"vrId", key.vrId},
-                       {"vrfId", key.vrfIndex},
-                       {"vlanId", swift->peVid},
-                       {"swiftCnt", swift->moveNum},
-                       {"fstOldIf", first.oldIfIndex},
-                       {"fstNewIf", first.newIfIndex},
-                       {"fstOldFlow", first.oldFlowId},
-                       {"fstNewFlow", first.newFlowId},
-                       {"lastOldIf", last.oldIfIndex},
-                       {"lastNewIf", last.newIfIndex},
-                       {"lastOldFlow", last.oldFlowId},
-                       {"lastNewFlow", last.newFlowId}});
-    return ARP_RESULT_OK;
 }

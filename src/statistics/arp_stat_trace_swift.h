@@ -7,8 +7,6 @@
 #include "frame/list.h"
 #include "frame/tree.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
 struct ARP_TBL_DATA;
 struct ARP_TBL_ENTRY;
 
@@ -59,6 +57,3 @@ uint32_t ARP_STAT_DelSwiftByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Releases all of them.
 void ARP_STAT_Swift_DeInit(ARP_COMP_CB *ctx);
-
-/// Shows the first and the last move of an entry.
-uint32_t ARP_MNT_GetSwiftInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -7,7 +7,6 @@
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
-#include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_common.h"
 #include "frame/item_caches.h"
@@ -622,52 +621,4 @@ uint32_t ARP_POLICY_SendAllVrrpIpToEum(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_CO
         }
     }
     return FindVrrp(ifnet, ipAddr) ? ARP_RESULT_FAIL : ARP_RESULT_OK;
-}
-
-uint32_t ARP_MNT_GetIfPolicy(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    uint32_t ifIndex;
-    if (query->uiArgc != 1) {
-        page.Add("Info: Pls input correct para. (For example: display arp inner-data if-policy <ifindex> )\r\n\r\n");
-        return 0;
-    }
-    if (DUX_StrToUint32(query->apcArgs[0], &ifIndex) != 0) {
-        page.Add("Info: Input ifindex error.\r\n\r\n");
-        return 0;
-    }
-    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    if (!ifnet) {
-        page.Add("Info: The ifnet does not exist.\r\n\r\n");
-        return 0;
-    }
-    if (ifnet->policies.count + ifnet->vips.count == 0) {
-        page.Add("Info: No data.\r\n\r\n");
-        return 0;
-    }
-    uint32_t index = 0;
-    for (const ARP_IF_POLICY &policy : Policies(ifnet->policies)) {
-        if (index++ == query->uiIndex) {
-            page.Add("  uiIpAddr       = 0x%x \r\n", policy.ipAddr)
-                .Add("  NetMask        = 0x%x \r\n", policy.ipMask)
-                .Add("  MacAddr        = " ARP_MAC_FORMAT " \r\n", ARP_MAC_BYTES(policy.mac))
-                .Add("  TblCnt         = 0x%x \r\n", policy.references)
-                .Add("  VrrpId         = 0x%x \r\n", policy.vrrpId)
-                .Add("  MatchType      = 0x%x \r\n", policy.matchType)
-                .Add("  PolicyType     = 0x%x \r\n", policy.policyType)
-                .Add("  ucPrimaryIP    = 0x%x \r\n", policy.primary)
-                .Add("  \r\n");
-            query->uiEnd = 0;
-            return 0;
-        }
-    }
-    for (const ARP_VRRP_VIP_NODE &vip : ARP_LIST_Each<&ARP_VRRP_VIP_NODE::link>(ifnet->vips)) {
-        if (index++ == query->uiIndex) {
-            page.Add("  VrrpIpAddr     = 0x%x \r\n", vip.ipAddr)
-                .Add("  VrrpId         = 0x%x \r\n", vip.vrrpId)
-                .Add("  \r\n");
-            query->uiEnd = 0;
-            return 0;
-        }
-    }
-    return 0;
 }

@@ -7,9 +7,7 @@
 #include "frame/list.h"
 #include "frame/types.h"
 
-class ARP_TextWriter;
 struct ARP_IFNET;
-struct ARP_INNER_DATA_QRY;
 
 enum ARP_POLICY_MATCH : uint32_t { ARP_POLICY_MATCH_ADDRESS = 1, ARP_POLICY_MATCH_NETWORK = 2 };
 enum ARP_POLICY_TYPE : uint32_t { ARP_POLICY_TYPE_IF = 1, ARP_POLICY_TYPE_VRRP = 4 };
@@ -130,6 +128,3 @@ uint32_t ARP_POLICY_CheckVMacByVrrpId(uint8_t vrrpId, const ARP_MAC &mac, ARP_CO
 
 /// Tells user management and the host-route service of every VRRP address; 0xFFFFFFFF when `ipAddr` is one of them.
 uint32_t ARP_POLICY_SendAllVrrpIpToEum(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
-
-/// Display of the inner data.
-uint32_t ARP_MNT_GetIfPolicy(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

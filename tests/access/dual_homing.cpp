@@ -7,6 +7,7 @@
 #include "access/arp_bas_pkt_srv.h"
 #include "backup/arp_bas_ha_msg.h"
 #include "chance.h"
+#include "diagnostics/show_access.h"
 #include "frame/message.h"
 #include "lab.h"
 #include "management/setting_classes.h"

@@ -1,6 +1,7 @@
 // Addresses that NAT uses are the device's own on the wire.
 
 #include "access/arp_bas_nat.h"
+#include "diagnostics/show_access.h"
 #include "frame/message.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"

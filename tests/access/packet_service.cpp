@@ -2,6 +2,7 @@
 
 #include "access/arp_bas_pkt_srv.h"
 
+#include "diagnostics/show_access.h"
 #include "frame/message.h"
 #include "interface/arp_bas_ifm.h"
 #include "lab.h"

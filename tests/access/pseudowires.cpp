@@ -1,6 +1,7 @@
 // Applications see the gratuitous packets of pseudowires, and say which are sent on.
 
 #include "access/arp_bas_l2vpn.h"
+#include "diagnostics/show_access.h"
 #include "frame/message.h"
 #include "lab.h"
 #include "protocol/arp_bas_packet.h"

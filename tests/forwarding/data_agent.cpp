@@ -1,3 +1,4 @@
+#include "diagnostics/show_forwarding.h"
 #include "forwarding/arp_bas_dataagt.h"
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"

@@ -1,3 +1,4 @@
+#include "diagnostics/show_forwarding.h"
 #include "forwarding/arp_bas_fei.h"
 #include "forwarding/arp_bas_fes.h"
 #include "forwarding/arp_fei_cfg.h"

@@ -1,3 +1,4 @@
+#include "diagnostics/show_partners.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/message.h"

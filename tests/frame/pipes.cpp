@@ -1,3 +1,4 @@
+#include "diagnostics/show_partners.h"
 #include "frame/arp_bas_pipe.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"

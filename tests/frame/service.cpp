@@ -5,6 +5,8 @@
 #include "access/arp_bas_dual_inst.h"
 #include "access/arp_bas_nat.h"
 #include "diagnostics/arp_bas_blackbox.h"
+#include "diagnostics/show_access.h"
+#include "diagnostics/show_statistics.h"
 #include "frame/message.h"
 #include "lab.h"
 #include "statistics/arp_bas_te.h"

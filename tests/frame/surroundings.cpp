@@ -1,6 +1,7 @@
 #include "cmf_board.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_innerdata.h"
+#include "diagnostics/show_partners.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_common.h"
 #include "frame/cpu.h"

@@ -1,3 +1,4 @@
+#include "diagnostics/show_security.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"

@@ -1,5 +1,6 @@
 // Users of a VLAN that reach each other through their gateway only.
 
+#include "diagnostics/show_security.h"
 #include "management/setting_classes.h"
 #include "security/arp_bas_mff.h"
 #include "security/arp_bas_mffcfg.h"

@@ -1,6 +1,7 @@
 #include <sstream>
 
 #include "../lab.h"
+#include "diagnostics/show_statistics.h"
 #include "diagnostics/show_table.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/setting_classes.h"

@@ -3,6 +3,7 @@
 #include "../lab.h"
 #include "backup/arp_cor_ha.h"
 #include "cmf_board.h"
+#include "diagnostics/show_statistics.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"

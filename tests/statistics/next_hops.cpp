@@ -1,6 +1,7 @@
 // Next hops that traffic engineering depends on, and their alarms.
 
 #include "backup/arp_bas_bim.h"
+#include "diagnostics/show_statistics.h"
 #include "engine.h"
 #include "frame/message.h"
 #include "lab.h"

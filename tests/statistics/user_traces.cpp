@@ -1,6 +1,7 @@
 // Where users were last seen, after their entries aged.
 
 #include "../lab.h"
+#include "diagnostics/show_statistics.h"
 #include "interface/arp_bas_ifnet.h"
 #include "statistics/arp_bas_usertrace.h"
 
