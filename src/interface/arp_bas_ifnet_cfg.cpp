@@ -1,5 +1,6 @@
 #include "interface/arp_bas_ifnet_cfg.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "access/arp_bas_nat.h"
@@ -254,6 +255,45 @@ void SetHwmc(HostReader record, uint8_t value, ARP_VR_NODE *vr, ARP_COMP_CB *ctx
     }
 }
 
+/// How an interface treats its hosts, as ARP_SETTING_IF_ARP says it.
+struct IfArp {
+    explicit IfArp(HostReader fields)
+    {
+        constexpr uint32_t SHORTEST_WAIT = 3, EARLIER = 2;  // seconds
+        const auto byte = [&](size_t offset) { return static_cast<uint8_t>(fields.U32(offset)); };
+        detect.ArpExpireTime = fields.U32(4);
+        detect.ArpFakeTime = static_cast<uint16_t>(std::max(fields.U32(8), SHORTEST_WAIT) - EARLIER);
+        detect.ArpProbeInterval = byte(12);
+        detect.ArpProbeTimes = byte(16);
+        detect.ArpProbeMode = byte(32);
+        constexpr struct {
+            size_t offset;
+            uint8_t proxy;
+        } PROXIES[] = {{28, 0x1}, {24, 0x2}, {20, 0x4}, {36, 0x8}, {57, 0x10}};
+        for (const auto &row : PROXIES) {
+            proxies |= fields.U32(row.offset) != 0 ? row.proxy : 0;
+        }
+        discoveryVrId = fields.U32(40);
+        gateway = byte(48);
+        controlEntries = fields.U8(56);
+        redirectEntries = fields.U32(61) != 0;
+        broadcastProbes = fields.U32(65) != 0;
+        broadcastTimes = byte(69);
+        broadcastInterval = byte(73);
+        missStep = byte(77);
+        packetRate = fields.U16(81);
+        discovery = fields.U8(83);
+        payload = fields.U32(84);
+    }
+
+    ARP_IF_DETECT_INFO detect{};
+    uint8_t proxies = 0;
+    uint32_t discoveryVrId, payload;
+    uint16_t packetRate;
+    uint8_t gateway, controlEntries, broadcastTimes, broadcastInterval, missStep, discovery;
+    bool redirectEntries, broadcastProbes;
+};
+
 }  // namespace
 
 uint32_t ARP_SH_CFG_Create_Interface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
@@ -346,38 +386,34 @@ uint32_t ARP_SH_CFG_Create_ArpBaseCfg(ARP_COMP_CB *ctx, const uint8_t *record, c
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
+    const IfArp wanted(fields);
     ARP_IF_DETECT_INFO previous;
     ARP_IFNET_GetIfDetectInfo(ifnet, &previous, ctx);
 
-    const auto fakeTime = static_cast<uint16_t>((fields.U32(8) > 3 ? fields.U32(8) : 3) - 2);
-    if (fakeTime != 3 && ifnet->detect.ArpFakeTime == 3) {
+    if (wanted.detect.ArpFakeTime != 3 && ifnet->detect.ArpFakeTime == 3) {
         ARP_MISS_Amer_DelAmerNodeByIf(ifnet, ctx);
         ARP_IFNET_DelSubIfInfoByMainIf(ifnet->IfIndex, ctx);
     }
-    ifnet->detect.ArpExpireTime = fields.U32(4);
-    ifnet->detect.ArpFakeTime = fakeTime;
-    ifnet->detect.ArpProbeInterval = static_cast<uint8_t>(fields.U32(12));
-    ifnet->detect.ArpProbeTimes = static_cast<uint8_t>(fields.U32(16));
-    ifnet->detect.ArpProbeMode = static_cast<uint8_t>(fields.U32(32));
-    ifnet->MissAmerStep = static_cast<uint8_t>(fields.U32(77));
-    ifnet->PktSndRate = fields.U16(81);
+    ifnet->detect.ArpExpireTime = wanted.detect.ArpExpireTime;
+    ifnet->detect.ArpFakeTime = wanted.detect.ArpFakeTime;
+    ifnet->detect.ArpProbeInterval = wanted.detect.ArpProbeInterval;
+    ifnet->detect.ArpProbeTimes = wanted.detect.ArpProbeTimes;
+    ifnet->detect.ArpProbeMode = wanted.detect.ArpProbeMode;
+    ifnet->MissAmerStep = wanted.missStep;
+    ifnet->PktSndRate = wanted.packetRate;
     RetimeEntries(ifnet, previous.ArpExpireTime, ctx);
 
     const uint8_t previousGateway = ifnet->DistriEnable;
-    SetGateway(ifnet, GATEWAY_BY_BASE, static_cast<uint8_t>(fields.U32(48)));
-    SwitchControlEntries(ifnet, fields.U8(56), ctx);
-    SwitchProxies(
-        ifnet,
-        static_cast<uint8_t>((fields.U32(28) ? 0x1 : 0) | (fields.U32(24) ? 0x2 : 0) | (fields.U32(20) ? 0x4 : 0) |
-                             (fields.U32(36) ? 0x8 : 0) | (fields.U32(57) ? 0x10 : 0)),
-        ctx);
+    SetGateway(ifnet, GATEWAY_BY_BASE, wanted.gateway);
+    SwitchControlEntries(ifnet, wanted.controlEntries, ctx);
+    SwitchProxies(ifnet, wanted.proxies, ctx);
     FollowGateway(ifnet, previousGateway, ctx);
-    SwitchRedirectEntries(ifnet, fields.U32(61) != 0, ctx);
-    ifnet->BrdcstDetEnable = fields.U32(65) != 0;
-    ifnet->BrdcstProbTimes = static_cast<uint8_t>(fields.U32(69));
-    ifnet->BrdcstProbInterval = static_cast<uint8_t>(fields.U32(73));
-    ARP_COR_SMARTDISC_SetIntf(fields.U32(40), ifnet->IfIndex, fields.U8(83), ctx);
-    ifnet->pktPayloadVal = fields.U32(84);
+    SwitchRedirectEntries(ifnet, wanted.redirectEntries, ctx);
+    ifnet->BrdcstDetEnable = wanted.broadcastProbes;
+    ifnet->BrdcstProbTimes = wanted.broadcastTimes;
+    ifnet->BrdcstProbInterval = wanted.broadcastInterval;
+    ARP_COR_SMARTDISC_SetIntf(wanted.discoveryVrId, ifnet->IfIndex, wanted.discovery, ctx);
+    ifnet->pktPayloadVal = wanted.payload;
     return 0;
 }
 
