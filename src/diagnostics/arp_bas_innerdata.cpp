@@ -20,6 +20,7 @@
 #include "diagnostics/show_table.h"
 #include "dux.h"
 #include "frame/wire.h"
+#include "management/query_classes.h"
 #include "overlay/show_host_routes.h"
 #include "overlay/show_tunnels.h"
 #include "protocol/arp_cor_constant_send.h"
@@ -30,7 +31,6 @@
 
 namespace {
 
-constexpr uint32_t INNER_DATA_CLASS = 0x08592124;
 constexpr uint32_t MORE_FOLLOWS = 2;  // return code
 constexpr size_t KEYWORD_ROOM = 48;
 
@@ -228,7 +228,7 @@ public:
 
     bool Add()
     {
-        const bool added = CMF_AddRec(answer_, record_, sizeof record_, INNER_DATA_CLASS) == 0;
+        const bool added = CMF_AddRec(answer_, record_, sizeof record_, ARP_QUERY_INNER_DATA) == 0;
         hasRecords_ = hasRecords_ || added;
         return added;
     }

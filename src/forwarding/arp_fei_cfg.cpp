@@ -10,6 +10,7 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_qry.h"
+#include "management/query_classes.h"
 #include "management/query_page.h"
 
 namespace {
@@ -206,7 +207,6 @@ uint32_t ARP_FEI_Del_AlarmByBd(ARP_COMP_CB *ctx, const uint8_t *record, const ZE
 
 uint32_t ARP_FEI_ProcGetDhcpAlarm(ARP_COMP_CB *ctx, CMF_QUERY *query)
 {
-    constexpr uint32_t CLASS = 0x08592127;
     uint32_t vrId = 0, ifIndex = 0, bdId = 0, kind = 0;
     uint16_t vlanId = 0;
     const ARP_QRY_CONDITION conditions[] = {{1, &vrId, sizeof vrId},
@@ -219,7 +219,7 @@ uint32_t ARP_FEI_ProcGetDhcpAlarm(ARP_COMP_CB *ctx, CMF_QUERY *query)
     if (const ARP_FEI_DROP_NODE *drop = ARP_FEI_GetDropNode(ARP_FEI_GetVrNode(vrId, ctx), key)) {
         ARP_QRY_Record<22> record;
         record.At(10).U32(drop->DropCount);
-        CMF_AddRec(query->answer, record.bytes.data(), record.bytes.size(), CLASS);
+        CMF_AddRec(query->answer, record.bytes.data(), record.bytes.size(), ARP_QUERY_ENGINE_DROPS);
     }
     return ARP_RESULT_OK;
 }

@@ -41,8 +41,3 @@ ARP_QRY_POSITION ARP_QRY_GetPosition(const CMF_QUERY *query)
     }
     return position;
 }
-
-void ARP_QRY_GoOnAt(CMF_QUERY *query, const ARP_QRY_POSITION &position)
-{
-    ARP_QRY_GoOnAt(query->answer, &position, sizeof position);
-}

@@ -31,8 +31,13 @@ struct ARP_QRY_POSITION {
     {
         return match < number || (match == number && again == 0);
     }
+
+    /// How many records a page takes so that there are `most` up to its end. Behind those each page takes one.
+    uint32_t RoomUpTo(uint32_t most) const
+    {
+        return number < most + again ? most + again - number : 1;
+    }
 };
 
-/// The position that the page before left, and that for the next page.
+/// The position that the page before left.
 ARP_QRY_POSITION ARP_QRY_GetPosition(const CMF_QUERY *query);
-void ARP_QRY_GoOnAt(CMF_QUERY *query, const ARP_QRY_POSITION &position);

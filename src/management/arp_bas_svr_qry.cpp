@@ -9,6 +9,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/interface_limits.h"
 #include "management/arp_bas_qry.h"
+#include "management/query_classes.h"
 #include "management/query_page.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_bas_packet.h"
@@ -20,10 +21,6 @@
 
 namespace {
 
-constexpr uint32_t ERR_PKT_CLASS = 0x08592120, LOCAL_CE_CLASS = 0x08592121, TRACE_CLASS = 0x08592122,
-                   SUPP_CLASS = 0x08592125, SWIFT_CLASS = 0x08592129, SWIFT_COUNT_CLASS = 0x08592130,
-                   SERVICE_CLASS = 0x08592131, DUAL_CLASS = 0x08592132, BD_PKT_CLASS = 0x0d572125,
-                   ANYWAY_PROXY_CLASS = 0x0859213c;
 constexpr uint32_t ANY_FLOW = 0xFFFFFFFF;
 
 /// Shows the records of a list that are wanted; a page goes on where the one before ended.
@@ -166,7 +163,7 @@ uint32_t ARP_SH_QRY_ProcGetErrPkt(ARP_COMP_CB *ctx, CMF_QUERY *query)
     uint32_t result = ARP_RESULT_OK;
     for (const ARP_STAT_ERR_PKT &packet : ARP_LIST_Each<&ARP_STAT_ERR_PKT::link>(ctx->stat->errPkts)) {
         const auto record = PackErrPkt(packet);
-        result = CMF_AddRec(query->answer, record.data(), record.size(), ERR_PKT_CLASS);
+        result = CMF_AddRec(query->answer, record.data(), record.size(), ARP_QUERY_ERROR_PACKETS);
     }
     return result;
 }
@@ -188,7 +185,7 @@ uint32_t ARP_SH_QRY_ProcGetArpSuppInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
         return record.bytes;
     };
     return ShowList<&ARP_STAT_SUPP_REC::link>(
-        kind == PACKETS ? ctx->stat->pktSupps : ctx->stat->missSupps, query, SUPP_CLASS,
+        kind == PACKETS ? ctx->stat->pktSupps : ctx->stat->missSupps, query, ARP_QUERY_SUPPRESSED,
         [&](const ARP_STAT_SUPP_REC &record) { return record.vrId == vrId; }, pack);
 }
 
@@ -217,7 +214,7 @@ uint32_t ARP_SH_QRY_ProcGetLocalCeMac(ARP_COMP_CB *ctx, CMF_QUERY *query)
         .Mac(entry->MacAddr)
         .U32((seconds + MINUTE - 1) / MINUTE)
         .U16(entry->PeVid);
-    CMF_AddRec(query->answer, record.bytes.data(), record.bytes.size(), LOCAL_CE_CLASS);
+    CMF_AddRec(query->answer, record.bytes.data(), record.bytes.size(), ARP_QUERY_LOCAL_CE);
     return ARP_RESULT_OK;
 }
 
@@ -229,7 +226,7 @@ uint32_t ARP_SH_QRY_ProcGetArpTraceInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
     struct Place {
         uint32_t list, position;
     };
-    ARP_QRY_Page<Place> page(query, TRACE_CLASS);
+    ARP_QRY_Page<Place> page(query, ARP_QUERY_TRACES);
     const struct {
         const ARP_LIST &traces;
         TraceKind kind;
@@ -258,7 +255,7 @@ uint32_t ARP_SH_QRY_GetArpSwift(ARP_COMP_CB *ctx, CMF_QUERY *query)
                                             {10, &wanted.ifIndex, sizeof wanted.ifIndex}};
     ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
     return ShowList<&ARP_STAT_SWIFT_NODE::ageLink>(
-        ctx->swift->nodes, query, SWIFT_CLASS, [&](const auto &entry) { return wanted.Takes(entry); },
+        ctx->swift->nodes, query, ARP_QUERY_MOVES, [&](const auto &entry) { return wanted.Takes(entry); },
         ARP_SH_QRY_PackSwiftTbl);
 }
 
@@ -271,7 +268,7 @@ uint32_t ARP_SH_QRY_GetCount(ARP_COMP_CB *ctx, CMF_QUERY *query)
     if (kind == MOVES) {
         ARP_QRY_Record<6> record;
         record.At(0).U32(MOVES).U16(static_cast<uint16_t>(ctx->swift->nodes.count));
-        CMF_AddRec(query->answer, record.bytes.data(), record.bytes.size(), SWIFT_COUNT_CLASS);
+        CMF_AddRec(query->answer, record.bytes.data(), record.bytes.size(), ARP_QUERY_MOVE_COUNT);
     }
     return ARP_RESULT_OK;
 }
@@ -280,7 +277,8 @@ uint32_t ARP_SH_QRY_GetSrvRecord(ARP_COMP_CB *ctx, CMF_QUERY *query)
 {
     constexpr uint32_t PAGE = 423;
     return ShowList<&ARP_PKT_SRV_RECORD::link>(
-        ctx->pktSrv->records, query, SERVICE_CLASS, [](const auto &) { return true; }, ARP_SH_QRY_PackSrvRecord, PAGE);
+        ctx->pktSrv->records, query, ARP_QUERY_SERVICE_RECORDS, [](const auto &) { return true; },
+        ARP_SH_QRY_PackSrvRecord, PAGE);
 }
 
 uint32_t ARP_SH_QRY_ProcGetQueryDualPkt(ARP_COMP_CB *ctx, CMF_QUERY *query)
@@ -296,7 +294,7 @@ uint32_t ARP_SH_QRY_ProcGetQueryDualPkt(ARP_COMP_CB *ctx, CMF_QUERY *query)
     struct Place {
         uint32_t spare, position, page, rest[6];
     };
-    ARP_QRY_Page<Place> page(query, DUAL_CLASS, PAGE);
+    ARP_QRY_Page<Place> page(query, ARP_QUERY_DUAL_PACKETS, PAGE);
     uint32_t position = 0;
     for (const ARP_DUAL_PKT &packet : ARP_RBT_Each<&ARP_DUAL_PKT::node>(acIf->pkts)) {
         const uint32_t at = position++;
@@ -334,7 +332,7 @@ uint32_t ARP_SH_QRY_GetBDPktInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
             .U32(bd->dynamicCount)
             .U32(bd->staticCount)
             .Bytes(&bd->pktStat, sizeof bd->pktStat);
-        CMF_AddRec(query->answer, record.bytes.data(), record.bytes.size(), BD_PKT_CLASS);
+        CMF_AddRec(query->answer, record.bytes.data(), record.bytes.size(), ARP_QUERY_DOMAIN_PACKETS);
     }
     return ARP_RESULT_OK;
 }
@@ -345,6 +343,6 @@ uint32_t ARP_SH_QRY_ProcGetArpAnywayProxyInfo(ARP_COMP_CB *ctx, CMF_QUERY *query
     const ARP_QRY_CONDITION conditions[] = {{2, &vrId, sizeof vrId}};
     ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
     return ShowList<&ARP_STAT_ANYWAY_PROXY::ageLink>(
-        ctx->anywayProxy->nodes, query, ANYWAY_PROXY_CLASS, [&](const auto &host) { return host.key.vrId == vrId; },
+        ctx->anywayProxy->nodes, query, ARP_QUERY_ANYWAY_PROXY, [&](const auto &host) { return host.key.vrId == vrId; },
         ARP_SH_QRY_FillArpAnywayProxyInfo);
 }

@@ -3,12 +3,11 @@
 #include <iterator>
 
 #include "management/arp_bas_qry.h"
+#include "management/query_classes.h"
 #include "management/query_page.h"
 #include "statistics/arp_stat_drop.h"
 
 namespace {
-
-constexpr uint32_t DROP_CLASS = 0x08592135;
 
 std::array<uint8_t, 143> ARP_SH_QRY_DropStatPackInfo(const ARP_STAT_DROP_NODE &drop)
 {
@@ -33,7 +32,7 @@ uint32_t ARP_SH_QRY_GetDropStatTotalNum(CMF_ANSWER *answer, uint32_t vrId, const
     }
     ARP_QRY_Record<143> record;
     record.At(0).U32(total);
-    return CMF_AddRec(answer, record.bytes.data(), record.bytes.size(), DROP_CLASS);
+    return CMF_AddRec(answer, record.bytes.data(), record.bytes.size(), ARP_QUERY_DROPS);
 }
 
 }  // namespace
@@ -51,7 +50,7 @@ uint32_t ARP_SH_QRY_GetDropStat(ARP_COMP_CB *ctx, CMF_QUERY *query)
     if (mode == TOTAL) {
         return ARP_SH_QRY_GetDropStatTotalNum(query->answer, vrId, drops);
     }
-    ARP_QRY_Page<ARP_QRY_POSITION> page(query, DROP_CLASS);
+    ARP_QRY_Page<ARP_QRY_POSITION> page(query, ARP_QUERY_DROPS);
     uint32_t number = 0;
     for (const ARP_STAT_DROP_NODE &drop : ARP_LIST_Each<&ARP_STAT_DROP_NODE::ageLink>(drops)) {
         if (drop.key.vrId == vrId && !page.from.IsPast(++number) &&

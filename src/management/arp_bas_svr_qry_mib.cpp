@@ -10,12 +10,12 @@
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_qry.h"
 #include "management/arp_sch_cfg.h"
+#include "management/query_classes.h"
 #include "management/query_page.h"
 #include "table/arp_bas_table.h"
 
 namespace {
 
-constexpr uint32_t MEDIA_CLASS = 0x0859210e, PHYSICAL_CLASS = 0x08592136;
 constexpr uint32_t IPV4 = 1;
 
 // Values of ipNetToMediaType, ipNetToPhysicalType and ipNetToPhysicalState.
@@ -47,7 +47,7 @@ public:
     bool Add(const ARP_TBL_ENTRY &entry)
     {
         const bool added =
-            classId_ == MEDIA_CLASS ? Add(ARP_SH_QRY_PackMibTbl(entry)) : Add(ARP_SH_QRY_PackPhyMibTbl(entry));
+            classId_ == ARP_QUERY_MEDIA_ROWS ? Add(ARP_SH_QRY_PackMibTbl(entry)) : Add(ARP_SH_QRY_PackPhyMibTbl(entry));
         count_ += added;
         return added;
     }
@@ -260,7 +260,7 @@ Wanted ReadConditions(const CMF_ATOM *condition, uint32_t classId)
     const ARP_QRY_CONDITION physical[] = {{1, &wanted.place.ifIndex, sizeof wanted.place.ifIndex},
                                           {8, &wanted.vrId, sizeof wanted.vrId},
                                           {2, &wanted.addressType, sizeof wanted.addressType}};
-    if (classId == MEDIA_CLASS) {
+    if (classId == ARP_QUERY_MEDIA_ROWS) {
         ARP_SH_QRY_DecodeCondition(condition, std::size(media), media);
     } else {
         ARP_SH_QRY_DecodeCondition(condition, std::size(physical), physical);

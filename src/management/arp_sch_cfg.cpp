@@ -21,6 +21,7 @@
 #include "management/arp_bas_svr_qry_mib.h"
 #include "management/counter_queries.h"
 #include "management/learning_query.h"
+#include "management/query_classes.h"
 #include "management/setting_classes.h"
 #include "management/table_query.h"
 #include "management/vr_settings.h"
@@ -217,38 +218,38 @@ constexpr ARP_SMP_REG<QMB_SMP_HANDLER> g_astArpSmpCfgRegMore[] = {
 };
 
 constexpr ARP_SMP_REG<QMB_SMP_QUERY_HANDLER> g_astArpSmpQryReg[] = {
-    {0x08592110, ARP_CFG_GET, 120, ARP_SH_QRY_ProcGetArpTable},
-    {0x08592111, ARP_CFG_GET, 208, ARP_SH_QRY_ProcGetArpStatistics},
-    {0x08592112, ARP_CFG_GET, 74, ARP_SH_QRY_ProcGetArpTblLimit},
-    {0x08592118, ARP_CFG_GET, 258, ARP_SH_QRY_ProcGetArpStatInfo},
-    {0x08592119, ARP_CFG_GET, 36, ARP_SH_QRY_ProcGetIfStat},
-    {0x08592120, ARP_CFG_GET, 343, ARP_SH_QRY_ProcGetErrPkt},
-    {0x08592115, ARP_CFG_GET, 153, ARP_SH_QRY_ProcGetArpTblCount},
-    {0x08592122, ARP_CFG_GET, 47, ARP_SH_QRY_ProcGetArpTraceInfo},
-    {0x08592136, ARP_CFG_GET, 84, ARP_SH_QRY_ProcGetMibTable},
-    {0x08592136, ARP_CFG_GET_NEXT, 84, ARP_SH_CFG_ProcGetNext},
-    {0x0859210e, ARP_CFG_GET, 22, ARP_SH_QRY_ProcGetMibTable},
-    {0x0859210e, ARP_CFG_GET_NEXT, 22, ARP_SH_CFG_ProcGetNext},
-    {0x08592121, ARP_CFG_GET, 20, ARP_SH_QRY_ProcGetLocalCeMac},
-    {0x0d572110, ARP_CFG_GET, 64, ARP_MFF_CFG_ProcGetMffPort},
-    {0x0d572111, ARP_CFG_GET, 104, ARP_MFF_CFG_ProcGetMffVlan},
-    {0x0d572121, ARP_CFG_GET, 126, ARP_FRPLY_CFG_ProcGetFastReplyVlan},
-    {0x08592125, ARP_CFG_GET, 95, ARP_SH_QRY_ProcGetArpSuppInfo},
-    {0x08592124, ARP_CFG_GET, 2148, ARP_MNT_GetInnerData},
-    {0x08592127, ARP_CFG_GET, 22, ARP_FEI_ProcGetDhcpAlarm},
-    {0x0d572122, ARP_CFG_GET, 132, ARP_EVN_CFG_ProcGetCacheInfo},
-    {0x08592132, ARP_CFG_GET, 126, ARP_SH_QRY_ProcGetQueryDualPkt},
-    {0x08592129, ARP_CFG_GET, 86, ARP_SH_QRY_GetArpSwift},
-    {0x08592130, ARP_CFG_GET, 6, ARP_SH_QRY_GetCount},
-    {0x08592131, ARP_CFG_GET, 117, ARP_SH_QRY_GetSrvRecord},
-    {0x08592135, ARP_CFG_GET, 143, ARP_SH_QRY_GetDropStat},
-    {0x0d572123, ARP_CFG_GET, 179, ARP_BD_CFG_ProcGetBdUser},
-    {0x08592137, ARP_CFG_GET, 179, ARP_IP_CONFLICT_GetTrackInfo},
-    {0x08592138, ARP_CFG_GET, 96, ARP_PROTOCOL_FUNC_GetDupMacInfo},
-    {0x08592139, ARP_CFG_GET, 145, ARP_STAT_GetHistoryInfo},
-    {0x0d572125, ARP_CFG_GET, 76, ARP_SH_QRY_GetBDPktInfo},
-    {0x0859213c, ARP_CFG_GET, 75, ARP_SH_QRY_ProcGetArpAnywayProxyInfo},
-    {0x0d572126, ARP_CFG_GET, 4460, ARP_SH_QRY_ProcGetArpPadsDiag},
+    {ARP_QUERY_TABLE, ARP_CFG_GET, 120, ARP_SH_QRY_ProcGetArpTable},
+    {ARP_QUERY_STATISTICS, ARP_CFG_GET, 208, ARP_SH_QRY_ProcGetArpStatistics},
+    {ARP_QUERY_LIMITS, ARP_CFG_GET, 74, ARP_SH_QRY_ProcGetArpTblLimit},
+    {ARP_QUERY_COUNTERS, ARP_CFG_GET, 258, ARP_SH_QRY_ProcGetArpStatInfo},
+    {ARP_QUERY_IF_COUNTERS, ARP_CFG_GET, 36, ARP_SH_QRY_ProcGetIfStat},
+    {ARP_QUERY_ERROR_PACKETS, ARP_CFG_GET, 343, ARP_SH_QRY_ProcGetErrPkt},
+    {ARP_QUERY_ENTRY_COUNTS, ARP_CFG_GET, 153, ARP_SH_QRY_ProcGetArpTblCount},
+    {ARP_QUERY_TRACES, ARP_CFG_GET, 47, ARP_SH_QRY_ProcGetArpTraceInfo},
+    {ARP_QUERY_PHYSICAL_ROWS, ARP_CFG_GET, 84, ARP_SH_QRY_ProcGetMibTable},
+    {ARP_QUERY_PHYSICAL_ROWS, ARP_CFG_GET_NEXT, 84, ARP_SH_CFG_ProcGetNext},
+    {ARP_QUERY_MEDIA_ROWS, ARP_CFG_GET, 22, ARP_SH_QRY_ProcGetMibTable},
+    {ARP_QUERY_MEDIA_ROWS, ARP_CFG_GET_NEXT, 22, ARP_SH_CFG_ProcGetNext},
+    {ARP_QUERY_LOCAL_CE, ARP_CFG_GET, 20, ARP_SH_QRY_ProcGetLocalCeMac},
+    {ARP_QUERY_FORCED_PORTS, ARP_CFG_GET, 64, ARP_MFF_CFG_ProcGetMffPort},
+    {ARP_QUERY_FORCED_VLANS, ARP_CFG_GET, 104, ARP_MFF_CFG_ProcGetMffVlan},
+    {ARP_QUERY_FAST_REPLY_VLANS, ARP_CFG_GET, 126, ARP_FRPLY_CFG_ProcGetFastReplyVlan},
+    {ARP_QUERY_SUPPRESSED, ARP_CFG_GET, 95, ARP_SH_QRY_ProcGetArpSuppInfo},
+    {ARP_QUERY_INNER_DATA, ARP_CFG_GET, 2148, ARP_MNT_GetInnerData},
+    {ARP_QUERY_ENGINE_DROPS, ARP_CFG_GET, 22, ARP_FEI_ProcGetDhcpAlarm},
+    {ARP_QUERY_SNOOPED_HOSTS, ARP_CFG_GET, 132, ARP_EVN_CFG_ProcGetCacheInfo},
+    {ARP_QUERY_DUAL_PACKETS, ARP_CFG_GET, 126, ARP_SH_QRY_ProcGetQueryDualPkt},
+    {ARP_QUERY_MOVES, ARP_CFG_GET, 86, ARP_SH_QRY_GetArpSwift},
+    {ARP_QUERY_MOVE_COUNT, ARP_CFG_GET, 6, ARP_SH_QRY_GetCount},
+    {ARP_QUERY_SERVICE_RECORDS, ARP_CFG_GET, 117, ARP_SH_QRY_GetSrvRecord},
+    {ARP_QUERY_DROPS, ARP_CFG_GET, 143, ARP_SH_QRY_GetDropStat},
+    {ARP_QUERY_DOMAIN_HOSTS, ARP_CFG_GET, 179, ARP_BD_CFG_ProcGetBdUser},
+    {ARP_QUERY_IP_CONFLICTS, ARP_CFG_GET, 179, ARP_IP_CONFLICT_GetTrackInfo},
+    {ARP_QUERY_DUPLICATE_MACS, ARP_CFG_GET, 96, ARP_PROTOCOL_FUNC_GetDupMacInfo},
+    {ARP_QUERY_HISTORY, ARP_CFG_GET, 145, ARP_STAT_GetHistoryInfo},
+    {ARP_QUERY_DOMAIN_PACKETS, ARP_CFG_GET, 76, ARP_SH_QRY_GetBDPktInfo},
+    {ARP_QUERY_ANYWAY_PROXY, ARP_CFG_GET, 75, ARP_SH_QRY_ProcGetArpAnywayProxyInfo},
+    {ARP_QUERY_LEARNING, ARP_CFG_GET, 4460, ARP_SH_QRY_ProcGetArpPadsDiag},
 };
 
 constexpr ARP_SMP_REG<QMB_SMP_HANDLER> g_astArpSmpActReg[] = {

@@ -11,6 +11,7 @@
 #include "interface/arp_bas_vlan.h"
 #include "interface/interface_limits.h"
 #include "management/arp_bas_qry.h"
+#include "management/query_classes.h"
 #include "management/query_page.h"
 #include "security/strict_learning.h"
 #include "statistics/arp_bas_stat.h"
@@ -19,9 +20,6 @@
 #include "table/arp_bas_vr.h"
 
 namespace {
-
-constexpr uint32_t STATISTICS_CLASS = 0x08592111, LIMIT_CLASS = 0x08592112, COUNT_CLASS = 0x08592115,
-                   STAT_INFO_CLASS = 0x08592118, IF_STAT_CLASS = 0x08592119;
 
 /// Where a walk over interfaces goes on.
 struct IfPlace {
@@ -79,13 +77,13 @@ uint32_t ARP_SH_QRY_GetArpStatisticsByIf(CMF_QUERY *query, uint32_t ifIndex, ARP
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
-    return HasOwnCounters(*ifnet) ? Answer<208>(query, {ARP_SH_QRY_PackIfnetPktStat(*ifnet, ctx)}, STATISTICS_CLASS)
+    return HasOwnCounters(*ifnet) ? Answer<208>(query, {ARP_SH_QRY_PackIfnetPktStat(*ifnet, ctx)}, ARP_QUERY_STATISTICS)
                                   : ARP_RESULT_OK;
 }
 
 uint32_t ARP_SH_QRY_GetArpAllIfStatistics(CMF_QUERY *query, uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    ARP_QRY_Page<IfPlace> page(query, STATISTICS_CLASS);
+    ARP_QRY_Page<IfPlace> page(query, ARP_QUERY_STATISTICS);
     const DUX_RBT_TREE &ifnets = ctx->ifnet->interfaces;
     uint32_t last = page.from.ifIndex;
     for (const ARP_IFNET *ifnet = ARP_IFNET_TREE::After(ifnets, last); ifnet;
@@ -117,7 +115,7 @@ uint32_t ARP_SH_QRY_ProcGetAllArpStatistics(CMF_QUERY *query, uint32_t vrId, ARP
         }
     }
     record.At(112).U32(ctx->CompCid);
-    return Answer(query, record, STATISTICS_CLASS);
+    return Answer(query, record, ARP_QUERY_STATISTICS);
 }
 
 // ---- limits
@@ -238,7 +236,7 @@ uint32_t ARP_SH_QRY_ProcGetArpTblLimit(ARP_COMP_CB *ctx, CMF_QUERY *query)
                                             {7, &wanted.vrId, sizeof wanted.vrId},
                                             {2, &wanted.vlanId, sizeof wanted.vlanId}};
     ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
-    ARP_QRY_Page<IfPlace> page(query, LIMIT_CLASS);
+    ARP_QRY_Page<IfPlace> page(query, ARP_QUERY_LIMITS);
     const DUX_RBT_TREE &ifnets = ctx->ifnet->interfaces;
     const uint32_t first = std::max(wanted.ifIndex, page.from.ifIndex);
     for (const ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(ifnets, first); ifnet;
@@ -275,7 +273,7 @@ uint32_t ARP_SH_QRY_ProcGetArpTblCount(ARP_COMP_CB *ctx, CMF_QUERY *query)
         write(vr->DynArpNum, vr->StaticArpNum, vr->BackupArpNum, vr->FakeArpNum, vr->OpenFlowArpNum,
               vr->RedirectArpNum);
     }
-    return Answer(query, record, COUNT_CLASS);
+    return Answer(query, record, ARP_QUERY_ENTRY_COUNTS);
 }
 
 uint32_t ARP_SH_QRY_ProcGetArpStatInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
@@ -286,11 +284,11 @@ uint32_t ARP_SH_QRY_ProcGetArpStatInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
         {1, &form, sizeof form}, {8, &ifIndex, sizeof ifIndex}, {6, &vlanId, sizeof vlanId}, {7, &vrId, sizeof vrId}};
     ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
     if (form == OF_ENTRIES) {
-        return Answer(query, ARP_SH_QRY_ProcGetTblInfoStat(ctx), STAT_INFO_CLASS);
+        return Answer(query, ARP_SH_QRY_ProcGetTblInfoStat(ctx), ARP_QUERY_COUNTERS);
     }
     const ARP_PKT_STAT *counters = nullptr;
     return FindCounters(ifIndex, vlanId, vrId, &counters, ctx)
-               ? Answer(query, ARP_SH_QRY_ProcGetPktInfoStat(counters), STAT_INFO_CLASS)
+               ? Answer(query, ARP_SH_QRY_ProcGetPktInfoStat(counters), ARP_QUERY_COUNTERS)
                : ARP_RESULT_OK;
 }
 
@@ -310,5 +308,5 @@ uint32_t ARP_SH_QRY_ProcGetIfStat(ARP_COMP_CB *ctx, CMF_QUERY *query)
         record.At(4).U64(requests).U64(replies);
         record.At(28).U64(requests + replies);
     }
-    return Answer(query, record, IF_STAT_CLASS);
+    return Answer(query, record, ARP_QUERY_IF_COUNTERS);
 }

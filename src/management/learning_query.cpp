@@ -8,11 +8,11 @@
 #include "frame/message.h"
 #include "frame/text.h"
 #include "management/arp_bas_qry.h"
+#include "management/query_classes.h"
 #include "management/query_page.h"
 
 namespace {
 
-constexpr uint32_t CLASS = 0x0d572126;
 constexpr uint32_t NEXT_POSITION = 5;
 constexpr uint32_t CAPTURE_START = 2;
 
@@ -28,7 +28,7 @@ constexpr const char *LABELS[ARP_DIAG_LISTS] = {
 /// What is asked for, and what is answered.
 class Diagnosis {
 public:
-    Diagnosis(CMF_QUERY *query, ARP_COMP_CB *ctx) : page_(query, CLASS, 1), query_(query), ctx_(ctx)
+    Diagnosis(CMF_QUERY *query, ARP_COMP_CB *ctx) : page_(query, ARP_QUERY_LEARNING, 1), query_(query), ctx_(ctx)
     {
         const ARP_QRY_CONDITION conditions[] = {{1, &ipAddr_, sizeof ipAddr_}, {3, &ifIndex_, sizeof ifIndex_}};
         ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
@@ -60,7 +60,7 @@ private:
     /// The last record of an answer.
     void End()
     {
-        CMF_AddRec(query_->answer, record_.bytes.data(), record_.bytes.size(), CLASS);
+        CMF_AddRec(query_->answer, record_.bytes.data(), record_.bytes.size(), ARP_QUERY_LEARNING);
     }
 
     ARP_QRY_Page<uint32_t> page_;

@@ -7,6 +7,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "management/arp_bas_qry.h"
+#include "management/query_classes.h"
 #include "management/table_record.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
@@ -17,7 +18,6 @@
 
 namespace {
 
-constexpr uint32_t TABLE_CLASS = 0x08592110;
 constexpr uint32_t RECORDS_MAX = 412;  // in one answer
 constexpr uint32_t ANY = 0xFFFFFFFF;
 
@@ -91,7 +91,7 @@ public:
     bool Add(const ARP_QRY_TBL_REC &shown)
     {
         const auto record = ARP_SH_QRY_WriteRecord(shown);
-        if (CMF_AddRec(query_->answer, record.data(), record.size(), TABLE_CLASS) != 0) {
+        if (CMF_AddRec(query_->answer, record.data(), record.size(), ARP_QUERY_TABLE) != 0) {
             return false;
         }
         count_++;

@@ -6,6 +6,7 @@
 #include "frame/arp_common.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_qry.h"
+#include "management/query_classes.h"
 #include "management/query_page.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3.h"
@@ -17,7 +18,6 @@
 
 namespace {
 
-constexpr uint32_t BD_USERS = 0x0D572123;
 constexpr uint32_t PAGE_FULL = 0xA0016, WALK_ENDED = 0xA0017;
 constexpr uint32_t TOTAL_ONLY = 0xFFFFFFFF;  // count mode
 constexpr uint32_t NEVER = 0xFFFFFFFF;       // seconds left
@@ -65,7 +65,7 @@ Record Pack(const User &user)
 
 class Page : public ARP_QRY_Page<Place> {
 public:
-    explicit Page(CMF_QUERY *query) : ARP_QRY_Page(query, BD_USERS, ANY_NUMBER), last_(from) {}
+    explicit Page(CMF_QUERY *query) : ARP_QRY_Page(query, ARP_QUERY_DOMAIN_HOSTS, ANY_NUMBER), last_(from) {}
 
     /// Shows a user; false when the page is full.
     bool Show(const User &user)

@@ -10,6 +10,8 @@
 #include "frame/tree.h"
 #include "management/arp_bas_cfg.h"
 #include "management/arp_bas_qry.h"
+#include "management/query_classes.h"
+#include "management/query_page.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol_func.h"
 
@@ -67,26 +69,21 @@ uint8_t BridgeKind(const ARP_LINK_INFO *link)
 
 // ---- the query
 
-constexpr uint32_t DUP_MAC_CLASS = 0x08592138;
-constexpr size_t ANSWER_LENGTH = 96;
 constexpr uint32_t PAGE = 512;  // records
 
-void ARP_PROTOCOL_FUNC_SetDupMacInfo(const ARP_DUP_MAC_NODE &node, uint8_t (&answer)[ANSWER_LENGTH])
+std::array<uint8_t, 96> ARP_PROTOCOL_FUNC_SetDupMacInfo(const ARP_DUP_MAC_NODE &node)
 {
     const ARP_DUP_MAC_RECORD &record = node.record;
-    HostWriter(answer, sizeof answer)
-        .At(50)
+    ARP_QRY_Record<96> answer;
+    answer.At(50)
         .U32(record.vrId)
         .U32(record.ipAddr)
         .Mac(record.mac)
         .U32(record.vlanOrBdId)
         .U32(record.bridgeKind)
-        .U32(node.remainingSeconds)
-        .At(80)
-        .U32(record.workIfIndex)
-        .U32(record.encapId)
-        .U32(record.tunnelSrcIp)
-        .U32(record.tunnelDstIp);
+        .U32(node.remainingSeconds);
+    answer.At(80).U32(record.workIfIndex).U32(record.encapId).U32(record.tunnelSrcIp).U32(record.tunnelDstIp);
+    return answer.bytes;
 }
 
 /// What a query asks for; 0 stands for any but in the VR.
@@ -229,20 +226,12 @@ uint32_t ARP_PROTOCOL_FUNC_GetDupMacInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
     };
     ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
 
-    const ARP_QRY_POSITION from = ARP_QRY_GetPosition(query);
+    ARP_QRY_Page<ARP_QRY_POSITION> page(query, ARP_QUERY_DUPLICATE_MACS, ARP_QRY_GetPosition(query).RoomUpTo(PAGE));
+    const ARP_QRY_POSITION &from = page.from;
     uint32_t number = 0;
     for (const ARP_DUP_MAC_NODE &node : DupMacs(ctx->dupMac->nodes)) {
-        if (!wanted.Has(node.record) || from.IsPast(++number)) {
-            continue;
-        }
-        uint8_t answer[ANSWER_LENGTH] = {};
-        ARP_PROTOCOL_FUNC_SetDupMacInfo(node, answer);
-        if (CMF_AddRec(query->answer, answer, sizeof answer, DUP_MAC_CLASS) != 0) {
-            ARP_QRY_GoOnAt(query, {number - 1, 1, from.kept});
-            break;
-        }
-        if (number >= PAGE) {
-            ARP_QRY_GoOnAt(query, {number, 0, from.kept});
+        if (wanted.Has(node.record) && !from.IsPast(++number) &&
+            !page.Show(ARP_PROTOCOL_FUNC_SetDupMacInfo(node), {number - 1, 1, from.kept}, {number, 0, from.kept})) {
             break;
         }
     }

@@ -5,6 +5,7 @@
 #include "frame/arp_bas_partner.h"
 #include "interface/arp_bas_vlan.h"
 #include "management/arp_bas_qry.h"
+#include "management/query_classes.h"
 #include "management/query_page.h"
 #include "security/arp_bas_evn.h"
 #include "security/arp_bas_snp.h"
@@ -13,7 +14,6 @@
 namespace {
 
 constexpr uint32_t DEFAULT_EXPIRE_TIME = 240;  // seconds
-constexpr uint32_t CACHE_CLASS = 0x0d572122;
 constexpr size_t CACHE_RECORD = 132;
 
 struct CacheSettings {
@@ -132,12 +132,12 @@ uint32_t ARP_EVN_CFG_ProcGetCacheInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
     if (kind == COUNT) {
         ARP_QRY_Record<CACHE_RECORD> record;
         record.At(24).U32(vlan ? ARP_EVN_GetCacheNumByVlan(vlan) : evn ? ARP_EVN_GetCacheNumByEvn(evn) : 0);
-        return CMF_AddRec(query->answer, record.bytes.data(), record.bytes.size(), CACHE_CLASS);
+        return CMF_AddRec(query->answer, record.bytes.data(), record.bytes.size(), ARP_QUERY_SNOOPED_HOSTS);
     }
     if (kind != HOSTS) {
         return ARP_RESULT_OK;
     }
-    ARP_QRY_Page<HostPlace> page(query, CACHE_CLASS);
+    ARP_QRY_Page<HostPlace> page(query, ARP_QUERY_SNOOPED_HOSTS);
     if (vlan) {
         ShowHosts(*vlan, page);
     } else if (evn) {

@@ -5,12 +5,11 @@
 #include "frame/arp_bas_partner.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_qry.h"
+#include "management/query_classes.h"
 #include "security/arp_bas_fastreply.h"
 #include "security/vlan_hosts_query.h"
 
 namespace {
-
-constexpr uint32_t VLAN_CLASS = 0x0D572121;
 
 using Record = ARP_QRY_Record<126>;
 
@@ -127,7 +126,7 @@ uint32_t ARP_FRPLY_CFG_ProcGetFastReplyVlan(ARP_COMP_CB *ctx, CMF_QUERY *query)
         return 0;
     }
     const auto showOne = [&](const std::array<uint8_t, 126> &record) {
-        CMF_AddRec(query->answer, record.data(), record.size(), VLAN_CLASS);
+        CMF_AddRec(query->answer, record.data(), record.size(), ARP_QUERY_FAST_REPLY_VLANS);
         return 0;
     };
     if (ipAddr != 0) {
@@ -142,7 +141,7 @@ uint32_t ARP_FRPLY_CFG_ProcGetFastReplyVlan(ARP_COMP_CB *ctx, CMF_QUERY *query)
     }
     using Shown = std::optional<std::array<uint8_t, 126>>;
     ARP_VLAN_ShowHosts<HostsPlace>(
-        query, VLAN_CLASS, vlan, ARP_SNP_FAST_REPLY,
+        query, ARP_QUERY_FAST_REPLY_VLANS, vlan, ARP_SNP_FAST_REPLY,
         [&](const ARP_USER_DYN_L2_USR &user) { return kind == HOSTS ? Shown(UserRecord(user)) : Shown(); },
         [&](const ARP_SNP_HOST &host) {
             return kind == HOSTS || (kind == CONFLICTS && host.conflict) ? Shown(HostRecord(host)) : Shown();

@@ -8,6 +8,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "management/arp_bas_qry.h"
+#include "management/query_classes.h"
 #include "management/restore.h"
 #include "management/setting_classes.h"
 #include "security/arp_bas_mff.h"
@@ -17,7 +18,6 @@
 namespace {
 
 constexpr uint8_t SERVER_VLAN_FIELD = 1;  // of the stored servers
-constexpr uint32_t PORT_CLASS = 0x0D572110, VLAN_CLASS = 0x0D572111;
 
 using VlanRecord = std::array<uint8_t, 104>;
 using Gateways = ARP_MFF_GATEWAYS;
@@ -48,7 +48,7 @@ void ShowSettings(CMF_QUERY *query, const ARP_VLAN_NODE *vlan)
     if (count == 0) {
         servers[count++] = 0;
     }
-    ARP_QRY_Page<uint32_t> page(query, VLAN_CLASS);
+    ARP_QRY_Page<uint32_t> page(query, ARP_QUERY_FORCED_VLANS);
     for (uint32_t i = page.from; i < count; i++) {
         ARP_QRY_Record<104> record;
         record.At(4).U32(vlan->VlanID).U32(servers[i]).U32(data.StaticGateway);
@@ -67,7 +67,7 @@ void ShowGateways(CMF_QUERY *query, const ARP_MFF_VLAN_DATA &data)
     struct Place {
         uint32_t ipAddr, isDynamic;
     };
-    ARP_QRY_Page<Place> page(query, VLAN_CLASS);
+    ARP_QRY_Page<Place> page(query, ARP_QUERY_FORCED_VLANS);
     Place last = page.from;
     for (const uint32_t isDynamic : {0u, 1u}) {
         for (const ARP_MFF_GW &gateway : Gateways(isDynamic ? data.dynamicGateways : data.staticGateways)) {
@@ -112,7 +112,7 @@ void ShowHosts(CMF_QUERY *query, const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     const uint32_t staticGateway = vlan->mff->StaticGateway;
     ARP_VLAN_ShowHosts<HostsPlace>(
-        query, VLAN_CLASS, vlan, ARP_SNP_MFF,
+        query, ARP_QUERY_FORCED_VLANS, vlan, ARP_SNP_MFF,
         [&](const ARP_USER_DYN_L2_USR &user) {
             return HostRecord(user.ipAddr, user.activeGateway ? user.activeGateway : staticGateway, user.outer.mac,
                               DHCP_USER, user.outer.portIfIndex);
@@ -237,7 +237,7 @@ uint32_t ARP_MFF_CFG_ProcGetMffPort(ARP_COMP_CB *ctx, CMF_QUERY *query)
     if (!vr) {
         return 0;
     }
-    ARP_QRY_Page<Place> page(query, PORT_CLASS);
+    ARP_QRY_Page<Place> page(query, ARP_QUERY_FORCED_PORTS);
     Place last = page.from;
     for (ARP_VLAN_NODE *vlan = ARP_VLAN_TREE::AtOrAfter(vr->vlans, last.vlanId); vlan;
          vlan = ARP_VLAN_TREE::Next(vr->vlans, *vlan)) {

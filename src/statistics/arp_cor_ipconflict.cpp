@@ -9,6 +9,7 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_qry.h"
+#include "management/query_classes.h"
 #include "management/query_page.h"
 #include "protocol/arp_bas_packet.h"
 #include "ssp.h"
@@ -22,7 +23,7 @@ constexpr uint32_t WINDOW_SECONDS = 600;
 constexpr uint32_t FORGET_SECONDS = 900;  // without a sighting
 constexpr uint32_t TRAP_MAX = 10;         // of a type in a window
 constexpr uint32_t TRACK_MAX = 200;
-constexpr uint32_t TRAP_LOG = 0x8591021, TRACK_CLASS = 0x08592137;
+constexpr uint32_t TRAP_LOG = 0x8591021;
 
 constexpr const char *g_apcArpIPConflictType[] = {"", "Local IP conflict", "Remote IP conflict", "Local-ce IP conflict",
                                                   "Probe IP conflict"};
@@ -242,18 +243,15 @@ uint32_t ARP_IP_CONFLICT_Check(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet
 
 uint32_t ARP_IP_CONFLICT_GetTrackInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
 {
+    constexpr uint32_t ANY_NUMBER = 0xFFFFFFFF;
     uint32_t ipAddr = 0;
     const ARP_QRY_CONDITION conditions[] = {{3, &ipAddr, sizeof ipAddr}};
     ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
-    const ARP_QRY_POSITION from = ARP_QRY_GetPosition(query);
+    ARP_QRY_Page<ARP_QRY_POSITION> page(query, ARP_QUERY_IP_CONFLICTS, ANY_NUMBER);
     uint32_t number = 0;
     for (const ARP_IP_CONFLICT_TRACK &track : Tracks(ctx->ipConflict->tracks)) {
-        if ((ipAddr != 0 && track.ipAddr != ipAddr) || from.IsPast(++number)) {
-            continue;
-        }
-        const auto record = ARP_IP_CONFLICT_SetDispTrackInfo(track);
-        if (CMF_AddRec(query->answer, record.data(), record.size(), TRACK_CLASS) != 0) {
-            ARP_QRY_GoOnAt(query, {number, 1, 0});
+        if ((ipAddr == 0 || track.ipAddr == ipAddr) && !page.from.IsPast(++number) &&
+            !page.Show(ARP_IP_CONFLICT_SetDispTrackInfo(track), {number, 1, 0}, {number, 0, 0})) {
             break;
         }
     }

@@ -9,6 +9,8 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_qry.h"
+#include "management/query_classes.h"
+#include "management/query_page.h"
 #include "protocol/arp_bas_packet.h"
 #include "statistics/arp_bas_kpi.h"
 #include "statistics/arp_bas_log.h"
@@ -19,9 +21,7 @@
 namespace {
 
 constexpr uint32_t HISTORY_MAX = 2048;
-constexpr uint32_t CLASS_ID = 0x08592139;
-constexpr uint32_t ANSWER_LENGTH = 145;
-constexpr uint32_t ANSWER_MAX = 342;  // after this record's number an answer ends
+constexpr uint32_t PAGE = 343;  // records
 
 /// What the metrics count deletions under, by ARP_STAT_DEL_IDX; NONE: they don't.
 constexpr uint8_t NONE = 0xFF;
@@ -45,27 +45,21 @@ void ARP_STAT_HistroyFill(const ARP_TBL_ENTRY *entry, ARP_STAT_HISTORY *change, 
     ZEL_SystimeGet(&change->time);
 }
 
-void ARP_STAT_History_SetInfo(const ARP_STAT_HISTORY &change, uint8_t (&answer)[ANSWER_LENGTH])
+std::array<uint8_t, 145> ARP_STAT_History_SetInfo(const ARP_STAT_HISTORY &change)
 {
-    HostWriter(answer, sizeof answer)
+    ARP_QRY_Record<145> answer;
+    answer.At(0)
         .U32(change.vrId)
         .U32(change.kind)
         .U32(change.reason)
         .U32(change.ipAddr)
         .U16(change.peVid)
         .U16(change.ceVid)
-        .U32(change.ifIndex)
-        .At(74)
-        .Mac(change.mac)
-        .At(130)
-        .U16(change.time.year)
-        .U8(change.time.month)
-        .U8(change.time.day)
-        .U8(change.time.hour)
-        .U8(change.time.minute)
-        .U8(change.time.second)
-        .U32(change.vlanOrBdId)
-        .U8(change.location);
+        .U32(change.ifIndex);
+    answer.At(74).Mac(change.mac);
+    answer.Time(130, change.time);
+    answer.At(137).U32(change.vlanOrBdId).U8(change.location);
+    return answer.bytes;
 }
 
 }  // namespace
@@ -103,26 +97,13 @@ uint32_t ARP_STAT_GetHistoryInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)
     const ARP_QRY_CONDITION conditions[] = {{1, &vrId, sizeof vrId}};
     ARP_SH_QRY_DecodeCondition(query->condition, std::size(conditions), conditions);
 
-    const ARP_QRY_POSITION from = ARP_QRY_GetPosition(query);
+    ARP_QRY_Page<ARP_QRY_POSITION> page(query, ARP_QUERY_HISTORY, ARP_QRY_GetPosition(query).RoomUpTo(PAGE));
     uint32_t number = 0;
     const ARP_LIST &records = ctx->history->records;
     for (const ARP_LINK *link = records.head.previous; link && link != &records.head; link = link->previous) {
         const ARP_STAT_HISTORY *change = RecordOf<&ARP_STAT_HISTORY::link>(link);
-        if (change->vrId != vrId) {
-            continue;
-        }
-        number++;
-        if (from.IsPast(number)) {
-            continue;
-        }
-        uint8_t answer[ANSWER_LENGTH] = {};
-        ARP_STAT_History_SetInfo(*change, answer);
-        if (CMF_AddRec(query->answer, answer, sizeof answer, CLASS_ID) != 0) {
-            ARP_QRY_GoOnAt(query, {number, 1, 0});
-            break;
-        }
-        if (number > ANSWER_MAX) {
-            ARP_QRY_GoOnAt(query, {number, 0, 0});
+        if (change->vrId == vrId && !page.from.IsPast(++number) &&
+            !page.Show(ARP_STAT_History_SetInfo(*change), {number, 1, 0}, {number, 0, 0})) {
             break;
         }
     }
