@@ -62,7 +62,7 @@ void ProcOnInterface(const ARP_PKT_HDR &packet, ARP_LINK_INFO &link, uint32_t l2
         ARP_PROTOCOL_PKT_SRV_ProcArpPkt(link.uiIfIndex, l2vpn, &packet, &link, ctx);
         ARP_NVO3_ReceiveArpPkt(&packet, &link, ctx);
     }
-    if (const uint32_t code = ARP_PKT_PUB_CheckMbufInfo(link.uiIfIndex, link.uiVlanOrBdId, ctx)) {
+    if (const uint32_t code = ARP_PKT_PUB_CheckMbufInfo(&link, ctx)) {
         Drop(code, packet, link, ifnet, ctx);
     } else {
         ARP_PROTOCOL_PUB_ProcArpPkt(&packet, &link, ctx);

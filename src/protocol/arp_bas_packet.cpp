@@ -189,7 +189,7 @@ void ARP_PKT_PUB_FillLinkInfo(ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
     if (link->uiIfIndex != 0) {
         return;
     }
-    const ARP_BD_NODE *bd = ARP_BD_GetBD(link->uiVrId, link->uiVlanOrBdId, ctx);
+    const ARP_BD_NODE *bd = ARP_BD_GetBD(link->uiVrId, ARP_LINK_Domain(link), ctx);
     if (bd && bd->uiFlag == 1) {
         link->uiIfIndex = link->uiPortIfIndex;
         if (link->uiIfIndex == 0 || ARP_IFNET_GetIfByIfIndex(link->uiIfIndex, ctx)) {

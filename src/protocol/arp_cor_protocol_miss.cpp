@@ -201,7 +201,7 @@ const ARP_USER_DYN_L2_USR *FindUser(const Miss &miss)
 {
     const ARP_VLAN_KEY key{static_cast<uint16_t>(miss.ifnet->IfVlanID), miss.ifnet->VrIndex};
     const ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, miss.ctx);
-    if (!vlan || !(vlan->VlanAttr & ARP_VLAN_HAS_IF)) {
+    if (miss.ifnet->IfPhyType == ARP_IF_VBDIF || !vlan || !(vlan->VlanAttr & ARP_VLAN_HAS_IF)) {
         return nullptr;
     }
     if (!(vlan->VlanAttr & ARP_VLAN_SUPER)) {

@@ -443,9 +443,9 @@ uint32_t ARP_PKT_PUB_MacValidateChk(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
 
 // ---- the interface
 
-uint32_t ARP_PKT_PUB_CheckMbufInfo(uint32_t ifIndex, uint32_t vlanOrBdId, ARP_COMP_CB *ctx)
+uint32_t ARP_PKT_PUB_CheckMbufInfo(const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
-    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(link->uiIfIndex, ctx);
     if (!ifnet) {
         return ARP_DROP_NO_IF;
     }
@@ -455,15 +455,15 @@ uint32_t ARP_PKT_PUB_CheckMbufInfo(uint32_t ifIndex, uint32_t vlanOrBdId, ARP_CO
     if (ARP_QINQ_IsPktDiscardForTrm(ifnet, ctx)) {
         return ARP_DROP_AUTH;
     }
-    const ARP_BD_NODE *bd = vlanOrBdId != 0 ? ARP_BD_GetBD(ifnet->VrIndex, vlanOrBdId, ctx) : nullptr;
+    const ARP_BD_NODE *bd = ARP_BD_GetBD(ifnet->VrIndex, ARP_LINK_Domain(link), ctx);
     if (bd && ((bd->BdAttr & ARP_BD_L2_PROXY) || bd->uiFlag == 1)) {
         return 0;
     }
-    const uint16_t vlanId = static_cast<uint16_t>(vlanOrBdId);
+    const uint16_t vlanId = ARP_LINK_Vlan(link);
     if (ifnet->pvs.count == 0) {
         return ARP_PKT_PUB_DealUNSwitchToPort(ifnet, vlanId, ctx);
     }
-    const ARP_PV_KEY port{ifIndex, vlanId};
+    const ARP_PV_KEY port{link->uiIfIndex, vlanId};
     return ARP_PV_CheckPV(&port, ctx);
 }
 

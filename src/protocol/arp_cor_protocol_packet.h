@@ -16,7 +16,7 @@ uint32_t ARP_PKT_PUB_CheckArpPktType(const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx
 uint32_t ARP_PKT_PUB_CheckArpPktBasic(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
 
 /// Whether the interface takes packets with this VLAN or bridge domain at all.
-uint32_t ARP_PKT_PUB_CheckMbufInfo(uint32_t ifIndex, uint32_t vlanOrBdId, ARP_COMP_CB *ctx);
+uint32_t ARP_PKT_PUB_CheckMbufInfo(const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
 /// The MACs in the packet and in its Ethernet frame, where the interface wants them equal.
 uint32_t ARP_PKT_PUB_MacValidateChk(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,

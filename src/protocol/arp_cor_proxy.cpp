@@ -38,7 +38,7 @@ struct Question {
 
     ARP_VLAN_KEY Vlan() const
     {
-        return {static_cast<uint16_t>(link->uiVlanOrBdId), ifnet->VrIndex};
+        return {ARP_LINK_Vlan(link), ifnet->VrIndex};
     }
 };
 

@@ -459,7 +459,7 @@ uint32_t ARP_USER_GetVlanUsrCnt(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx
 
 ARP_USER_DYN_L2_USR *ARP_USER_FindDynL2UsrByIp(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
-    if (!ARP_Common_IsUkt(ctx)) {
+    if (!ARP_Common_IsUkt(ctx) || ifnet->IfPhyType == ARP_IF_VBDIF) {
         return nullptr;
     }
     const ARP_VLAN_KEY key{static_cast<uint16_t>(ifnet->IfVlanID), ifnet->VrIndex};

@@ -300,6 +300,20 @@ TEST_F(SameNumber, HostsOfADomainStayWhenTheirPortLeavesTheVlan)
     EXPECT_TRUE(bridge.Entry(ASKER.ip));
 }
 
+TEST_F(SameNumber, PortsThatAreBlockedInTheVlanBringNothingIntoIt)
+{
+    bridge.Set({.suppress = true});  // its own packets are wanted from every port
+    bridge.Management().Set(ARP_SETTING_FAST_REPLY_VLAN, board::Record(24).U16(4, BD).U32(16, 900));
+    bridge.interfaces.JoinVlan(OTHER_PORT, BD, ARP_PV_DOWN);
+    Device::Pass(1s);
+    for (const uint32_t port : {PORT, OTHER_PORT}) {
+        bridge.Heard();
+        Port(bridge, port).Queue(Request(inVlan, "198.51.100.9")).Common().vlanOrBdId = BD;
+        board::Run();
+        EXPECT_EQ(bridge.Heard().size(), port == PORT) << port;
+    }
+}
+
 TEST_F(SameNumber, TheRateOfADomainLeavesTheVlanAlone)
 {
     constexpr uint32_t LIMIT = 2, REQUESTS = 5;

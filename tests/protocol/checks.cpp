@@ -43,7 +43,7 @@ lab::Packet InFrame(lab::Packet packet, const std::string &from, const std::stri
 /// The first check of a routed interface that a packet fails.
 uint32_t Judge(const ARP_PKT_HDR &packet, ARP_LINK_INFO &link, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    uint32_t code = ARP_PKT_PUB_CheckMbufInfo(link.uiIfIndex, link.uiVlanOrBdId, ctx);
+    uint32_t code = ARP_PKT_PUB_CheckMbufInfo(&link, ctx);
     code = code ? code : ARP_PKT_PUB_CheckArpPktBasic(ifnet, &packet, ctx);
     code = code ? code : ARP_PKT_PUB_MacValidateChk(ifnet, &packet, &link, ctx);
     code = code ? code : ARP_PKT_PUB_L3_CheckEthDstMac(ifnet, &packet, &link, ctx);

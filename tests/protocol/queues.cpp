@@ -6,7 +6,6 @@
 #include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq_ifnet.h"
-#include "management/arp_bas_cfg.h"
 #include "protocol/arp_cor_constant_send.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/show_send_queue.h"
@@ -36,13 +35,15 @@ size_t Count(const std::string &text, const std::vector<std::string> &pages)
 struct Queues : testing::Test {
     Sender device;
 
-    Queues()
+    explicit Queues(bool saysVlansAPacket = true)
     {
         device.AddInterface({.address = "198.51.100.1/24", .ifIndex = OTHER_IF});
         device.Pass(30s);  // until the interfaces have announced themselves
-        device.Management().Set(
-            ARP_SETTING_PRODUCT_ITEM,
-            lab::settings::ProductItem{.item = lab::settings::ProductItem::CARRIED_VLANS, .value = 128});
+        if (saysVlansAPacket) {
+            device.Management().Set(
+                ARP_SETTING_PRODUCT_ITEM,
+                lab::settings::ProductItem{.item = lab::settings::ProductItem::CARRIED_VLANS, .value = 128});
+        }
         device.Run([](ARP_COMP_CB *ctx) {
             ARP_VR_SearchOrCreateVrNode(0, ctx)->BcstSndMax = 20;  // one in a tick
             for (const uint32_t ifIndex : {IF, OTHER_IF}) {
@@ -104,8 +105,6 @@ TEST_F(Queues, HoldPacketsThatWouldBeCopiedManyTimesOrMeetALoadedCpu)
              ARP_VR_GetVrNode(0, &ctx)->BcstSndMax = 0;
              ifnet.PktSndRate = 1;
          }},
-        {"a product that says nothing of VLANs", false, 65, 100,  // the last: no setting leads back
-         [](auto &, auto &ctx) { ctx.spec->CarriedVlanMaxNum = 0; }},
     };
     for (const auto &test : cases) {
         device.Run([&](ARP_COMP_CB *ctx) {
@@ -128,6 +127,19 @@ TEST_F(Queues, HoldPacketsThatWouldBeCopiedManyTimesOrMeetALoadedCpu)
             ARP_QINQ_DeleteQinqMatch(ifnet, *ARP_QINQ_MATCH_TREE::First(ifnet->matches), ctx);
         });
     }
+}
+
+/// The product doesn't say to how many VLANs a packet can go at once.
+struct PlainProduct : Queues {
+    PlainProduct() : Queues(false) {}
+};
+
+TEST_F(PlainProduct, HoldsNoPackets)
+{
+    AddVlans({.peFirst = 10, .peLast = 10, .ceFirst = 1, .ceLast = 65});
+    device.place.cpuLoad = 100;
+    EXPECT_EQ(Ask(), 0u);
+    EXPECT_EQ(TakeSent().size(), 1u);
 }
 
 TEST_F(Queues, SendToEveryVlanOfTheInterfaceInAsFewPacketsAsPossible)
