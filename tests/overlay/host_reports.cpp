@@ -4,6 +4,7 @@
 #include "frame/arp_bas_cache.h"
 #include "frame/text.h"
 #include "host_collector.h"
+#include "host_distributor.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq.h"
 #include "overlay/arp_bas_vstm_msg.h"
@@ -902,7 +903,7 @@ struct ProxyLife : Chance {
         } events[] = {
             {"speaks", 20,
              [&] { bridge.Say(port, Request(host, "192.0.2.1"), gateway && Below(4) ? gateway->ifIndex : 0); }},
-            {"is announced", 2, [&] { bridge.Announce(host); }},
+            {"is announced", 2, [&] { others->Tell(host.ip, {.mac = host.mac}); }},
             {"time", 5, [&] { Device::Pass(std::chrono::seconds(Below(30))); }},
             {"long time", 2, [&] { Device::Pass(std::chrono::seconds(Below(1500))); }},
             {"hosts", 2, [&] { bridge.SetHosts(900, isOn); }},
@@ -953,6 +954,7 @@ struct ProxyLife : Chance {
 
     Bridge bridge;
     HostCollector service{bridge};
+    std::unique_ptr<HostDistributor> others = DistributeToo(service, bridge);  // hosts of other devices
     std::optional<Port> gateway;
     std::string story;
 };

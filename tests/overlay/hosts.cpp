@@ -2,10 +2,8 @@
 
 #include <algorithm>
 
-#include "bridge_domain.h"
+#include "host_distributor.h"
 #include "interface/arp_bas_pv.h"
-#include "overlay/arp_bas_nvo3.h"
-#include "overlay/host_changes.h"
 #include "settings.h"
 
 namespace {
@@ -15,6 +13,16 @@ using Texts = std::vector<std::string>;
 
 const Host HOST{"192.0.2.7", "02:00:00:00:00:07"}, OTHER{"192.0.2.8", "02:00:00:00:00:08"};
 constexpr uint32_t PORT = 101, OTHER_PORT = 102, ASKING_PRODUCT = 1;
+
+/// The host-route service, once a device listens to it.
+struct Elsewhere : HostDistributor {
+    explicit Elsewhere(Device &device) : HostDistributor(device)
+    {
+        Crash();
+        Start();
+        Device::Pass(1s);
+    }
+};
 
 struct Proxy : Bridge {
     explicit Proxy(uint32_t productType = 0) : Bridge(productType)
@@ -120,20 +128,25 @@ TEST(BridgeDomainHosts, GoWithTheirPort)
 TEST(BridgeDomainHosts, GoWithTheirVlanUnlessTheyMoved)
 {
     constexpr uint16_t VLAN = 20;
-    for (const uint8_t mode : {0, 1, 2}) {
-        Proxy bridge;
+    const struct {
+        uint32_t product;
+        bool moves;
+    } cases[] = {{0, false}, {0, true}, {ASKING_PRODUCT, true}};
+    for (const auto &[product, moves] : cases) {
+        Proxy bridge(product);
+        Elsewhere service(bridge);
         bridge.BindVlan(VLAN);
         bridge.interfaces.JoinVlan(PORT, VLAN, ARP_PV_FORWARDING);
         Device::Pass(1s);
         Packet tagged = Request(HOST, "192.0.2.99");
         tagged.outerVlan = VLAN;
         bridge.Say(PORT, tagged);
-        if (mode != 0) {
-            bridge.Announce(HOST, "198.51.100.2", [&](ARP_BSUPP_NODE &image) { image.ucEvpnMode = mode; });
+        if (moves) {
+            service.Tell(HOST.ip, {.mac = HOST.mac});
         }
         bridge.interfaces.LeaveVlan(PORT, VLAN);
         Device::Pass(1s);
-        EXPECT_EQ(bridge.Knows(), mode != 0);
+        EXPECT_EQ(bridge.Knows(), moves) << product;
         bridge.ExpectCleanEnd();
     }
 }
@@ -169,8 +182,8 @@ TEST(BridgeDomainHosts, AreAskedByTheirGateway)
 TEST(BridgeDomainHosts, MoveToOtherDevicesAndBack)
 {
     Proxy bridge;
-    const Host moved{HOST.ip, "02:00:00:00:00:77"};
-    bridge.Announce(moved);
+    Elsewhere service(bridge);
+    service.Tell(HOST.ip, {.mac = "02:00:00:00:00:77"});
     ASSERT_TRUE(bridge.Knows());
     EXPECT_EQ(bridge.Host(HOST.ip)->ucHostType, ARP_HOST_REMOTE);
     bridge.Say(OTHER_PORT, Request(OTHER, HOST.ip));
@@ -188,16 +201,14 @@ TEST(BridgeDomainHosts, MoveToOtherDevicesAndBack)
 /// Where the product can ask, it asks at the old place, in case the host is still there.
 TEST(BridgeDomainHosts, AnnouncedElsewhereAreAskedWhereTheyWere)
 {
-    for (const uint8_t mode : {1, 2}) {
-        Proxy bridge(ASKING_PRODUCT);
-        bridge.Announce({HOST.ip, "02:00:00:00:00:77"}, "198.51.100.2",
-                        [&](ARP_BSUPP_NODE &image) { image.ucEvpnMode = mode; });
-        EXPECT_EQ(bridge.Heard(), Texts{"who has .7, to 07"});
-        EXPECT_EQ(bridge.Host(HOST.ip)->ucHostType, ARP_HOST_REMOTE);
-        bridge.Say(PORT, Reply(HOST, {"0.0.0.0", "02:00:00:00:01:00"}));
-        EXPECT_EQ(bridge.Host(HOST.ip)->ucHostType, ARP_HOST_LOCAL);
-        EXPECT_EQ(bridge.Host(HOST.ip)->MacAddr, Mac(HOST.mac));
-    }
+    Proxy bridge(ASKING_PRODUCT);
+    Elsewhere service(bridge);
+    service.Tell(HOST.ip, {.mac = "02:00:00:00:00:77"});
+    EXPECT_EQ(bridge.Heard(), Texts{"who has .7, to 07"});
+    EXPECT_EQ(bridge.Host(HOST.ip)->ucHostType, ARP_HOST_REMOTE);
+    bridge.Say(PORT, Reply(HOST, {"0.0.0.0", "02:00:00:00:01:00"}));
+    EXPECT_EQ(bridge.Host(HOST.ip)->ucHostType, ARP_HOST_LOCAL);
+    EXPECT_EQ(bridge.Host(HOST.ip)->MacAddr, Mac(HOST.mac));
 }
 
 /// The gateway reaches a host behind another device by the entry that its announcement gives.
@@ -209,27 +220,29 @@ TEST(BridgeDomainHosts, OfOtherDevicesGetEntries)
         bridge.Set(settings);
         bridge.BindVni();
         bridge.AddGateway();
-        const auto redirect = [](ARP_BSUPP_NODE &image) { image.ArpType = 3; };
+        Elsewhere service(bridge);
+        const auto redirect = [&](const std::string &vtep) {
+            service.Tell(HOST.ip,
+                         {.mac = HOST.mac, .vtep = vtep, .behind = HostDistributor::OutPath(ARP_HOST_REDIRECT)});
+        };
         const auto type = [&] { return bridge.Entry(HOST.ip) ? bridge.Entry(HOST.ip)->key.ArpType : 0; };
 
-        bridge.Announce(HOST, "198.51.100.1", redirect);  // our own end
+        redirect("198.51.100.1");  // our own end
         EXPECT_EQ(type(), 0);
-        bridge.Announce(HOST, "198.51.100.2", redirect);
+        redirect("198.51.100.2");
         ASSERT_EQ(type(), ARP_TBL_TYPE_RD);
         EXPECT_EQ(bridge.Entry(HOST.ip)->tunnel->TunnellDstIp, Ip("198.51.100.2"));
         EXPECT_EQ(bridge.Find()->redirectCount, 1u);
 
-        bridge.Announce(HOST);
+        service.Tell(HOST.ip, {.mac = HOST.mac});
         EXPECT_EQ(type(), 0);
         EXPECT_EQ(bridge.Find()->redirectCount, 0u);
         EXPECT_EQ(bridge.Find()->dynamicCount, 1u);
 
-        bridge.Announce(HOST, "198.51.100.2", redirect);
-        const auto withdraw = [&](uint8_t hostType) {
-            ARP_BSUPP_NODE image{};
-            image.uiHostIp = Ip(HOST.ip);
-            image.ucHostType = hostType;
-            bridge.Run([&](ARP_COMP_CB *ctx) { ARP_NVO3_BSUPP_ProcDel(ARP_BD_GetBD(0, BD, ctx), &image, ctx); });
+        redirect("198.51.100.2");
+        const auto withdraw = [&](uint8_t kind) {
+            service.hosts[HOST.ip] = {.mac = HOST.mac, .kind = kind};
+            service.Withdraw(HOST.ip);
         };
         withdraw(ARP_HOST_LOCAL);  // another one
         EXPECT_EQ(type(), ARP_TBL_TYPE_RD);
@@ -277,7 +290,8 @@ TEST(BridgeDomainHosts, AreShown)
 {
     constexpr uint32_t USERS = 0x0D572123, HOSTS = 1, REDIRECTS = 3, TOTAL = 0xFFFFFFFF;
     Proxy bridge;
-    bridge.Announce(OTHER);
+    Elsewhere service(bridge);
+    service.Tell(OTHER.ip, {.mac = OTHER.mac});
     bridge.AddGateway();
     const auto addresses = [&](uint32_t view, size_t records) {
         Texts shown;

@@ -3,8 +3,8 @@
 #include <random>
 
 #include "bookkeeping.h"
-#include "bridge_domain.h"
 #include "chance.h"
+#include "host_distributor.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_l2proxy.h"
 #include "settings.h"
@@ -14,6 +14,8 @@
 namespace {
 
 using namespace lab;
+
+const std::string IPV6_END = "20010db800000000000000000000000";  // all but the last digit
 
 /// Counts the hosts of a bridge domain anew. Tells the first thing that is wrong, or nothing.
 std::string CheckHosts(ARP_COMP_CB *ctx)
@@ -53,6 +55,7 @@ TEST(BridgeDomains, KeepTheirBooksThroughAnyTrouble)
     for (const uint32_t product : {0u, 1u, 5u}) {
         Bridge bridge(product, {ARP_COMP_TYPE_VSTM, ARP_COMP_TYPE_NVO3});
         TunnelService service(bridge);
+        HostDistributor elsewhere(bridge);
         bridge.Management().Create(
             ARP_SETTING_TUNNEL_SOURCE,
             settings::TunnelSource{.ip = Ip("198.51.100.1"),
@@ -94,18 +97,12 @@ TEST(BridgeDomains, KeepTheirBooksThroughAnyTrouble)
             [&] { bridge.interfaces.SetState(gateway.ifIndex, below(3) != 0); },
             [&] { Device::Pass(std::chrono::seconds(below(400))); },
             [&] {
-                if (bridge.Find()) {
-                    const uint8_t mode = static_cast<uint8_t>(1 + below(2)), kind = below(2) ? 3 : 0;
-                    const Tunnel through = tunnel();
-                    bridge.Announce(host(), "198.51.100.2", [&](ARP_BSUPP_NODE &image) {
-                        image.ucEvpnMode = mode;
-                        image.ArpType = kind;
-                        if (through.to.isIpv6) {
-                            image.uiVtepIpLen = 16;
-                            std::copy(through.to.bytes.begin(), through.to.bytes.end(), image.vtepIpv6);
-                        }
-                    });
-                }
+                const Host told = host();
+                const Tunnel through = tunnel();
+                elsewhere.Tell(told.ip, {.mac = told.mac,
+                                         .vtep = through.to.isIpv6 ? IPV6_END + std::to_string(through.to.bytes[15])
+                                                                   : "198.51.100.2",
+                                         .behind = below(2) ? HostDistributor::OutPath(ARP_HOST_REDIRECT) : Wire()});
             },
             [&] { service.Add(tunnel()); },
             [&] { service.Add(tunnel()); },

@@ -306,7 +306,7 @@ TEST_F(SameNumber, PortsThatAreBlockedInTheVlanBringNothingIntoIt)
     bridge.Management().Set(ARP_SETTING_FAST_REPLY_VLAN, board::Record(24).U16(4, BD).U32(16, 900));
     bridge.interfaces.JoinVlan(OTHER_PORT, BD, ARP_PV_DOWN);
     Device::Pass(1s);
-    for (const uint32_t port : {PORT, OTHER_PORT}) {
+    for (const uint32_t port : {OTHER_PORT, PORT}) {
         bridge.Heard();
         Port(bridge, port).Queue(Request(inVlan, "198.51.100.9")).Common().vlanOrBdId = BD;
         board::Run();
