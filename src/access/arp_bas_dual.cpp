@@ -16,7 +16,7 @@
 #include "frame/memory.h"
 #include "frame/tellers.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "management/restore.h"
 #include "management/setting_classes.h"
 #include "protocol/arp_bas_mbuf.h"

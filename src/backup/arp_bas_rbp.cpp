@@ -9,7 +9,7 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_msg.h"
+#include "interface/interface_state.h"
 #include "management/arp_bas_cfg.h"
 #include "management/restore.h"
 #include "management/setting_classes.h"

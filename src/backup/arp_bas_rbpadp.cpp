@@ -1,16 +1,13 @@
 #include "backup/arp_bas_rbpadp.h"
 #include "backup/remote_requests.h"
 
-#include <algorithm>
-#include <iterator>
-
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_bas_rbpbuffer.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_partner.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_msg.h"
+#include "interface/interface_state.h"
 #include "statistics/arp_bas_log.h"
 #include "table/arp_bas_policy.h"
 

@@ -7,7 +7,7 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_msg.h"
+#include "interface/interface_state.h"
 #include "table/arp_bas_table.h"
 
 namespace {

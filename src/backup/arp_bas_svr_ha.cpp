@@ -15,6 +15,7 @@
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "statistics/limit_alarms.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"

@@ -12,7 +12,7 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
-#include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "management/arp_bas_cfg.h"
 #include "overlay/arp_bas_table_vxlan.h"
 #include "protocol/arp_bas_packet.h"

@@ -10,7 +10,7 @@
 #include "frame/arp_common.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_msg.h"
+#include "interface/interface_state.h"
 #include "management/arp_bas_cfg.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_msg.h"
+#include "interface/interface_state.h"
 #include "statistics/limit_alarms.h"
 #include "table/arp_bas_table_update.h"
 #include "table/entry_timers.h"

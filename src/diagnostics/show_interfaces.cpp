@@ -13,6 +13,7 @@
 #include "interface/arp_bas_vlink.h"
 #include "interface/arp_bas_vrrp.h"
 #include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "protocol/arp_bas_miss.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"

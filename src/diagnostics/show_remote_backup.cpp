@@ -11,7 +11,7 @@
 #include "dux.h"
 #include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_msg.h"
+#include "interface/interface_state.h"
 
 namespace {
 

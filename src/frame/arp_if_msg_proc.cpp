@@ -18,7 +18,7 @@
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
 #include "interface/arp_bas_vrrp.h"
-#include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "management/arp_bas_cfg.h"
 #include "mlag/arp_dfs_active_base.h"
 #include "overlay/arp_bas_table_nvo3.h"

@@ -8,7 +8,7 @@
 #include "frame/arp_bas_partner.h"
 #include "frame/pushed_data.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_msg.h"
+#include "interface/interface_state.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "security/arp_bas_dgntl.h"
 #include "statistics/arp_bas_alarm.h"

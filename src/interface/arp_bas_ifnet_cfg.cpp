@@ -16,6 +16,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "management/arp_bas_cfg.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_table_nvo3.h"

@@ -1,6 +1,7 @@
 #include "interface/arp_bas_ifnet_msg.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "access/arp_bas_nat.h"
 #include "backup/arp_bas_svr_ha.h"
@@ -13,21 +14,14 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_common.h"
 #include "frame/memory.h"
-#include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/gateway_users.h"
-#include "interface/interface_limits.h"
-#include "overlay/arp_bas_bd.h"
-#include "overlay/domain_members.h"
-#include "protocol/arp_bas_miss.h"
-#include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/arp_cor_protocol_func.h"
 #include "protocol/own_packets.h"
 #include "security/arp_bas_sec_suppresser.h"
 #include "statistics/arp_bas_stat.h"
 #include "table/arp_bas_policy.h"
-#include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
 
@@ -307,6 +301,32 @@ bool IsAnnouncedByVr(const ARP_IFNET *ifnet, const ARP_VR_NODE *vr, ARP_COMP_CB 
     return !settings || (settings->GraFlag != GRA_ON && settings->GraFlag != GRA_OFF);
 }
 
+void StopRounds(ARP_IFNET_GRA_CFG &settings, ARP_COMP_CB *ctx)
+{
+    ARP_TIMER_PUB_RemoveTimer(&settings.TimerId, ctx);
+    settings.IpAddress = 0;
+    settings.isPaused = false;
+}
+
+/// Starts, stops or removes the periodic packets as the settings and the interface's state say.
+uint32_t Follow(ARP_IFNET_GRA_CFG *settings, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(settings->ifIndex, ctx);
+    if (!ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    if (settings->GraFlag != GRA_ON && settings->GraFlag != GRA_OFF) {
+        ARP_IFNET_RemoveIfGraCfg(ifnet, ctx);
+    } else if (settings->GraFlag == GRA_OFF || settings->GraInterval == 0 || !ARP_IFNET_IsUp(ifnet, ctx) ||
+               (ifnet->IfStatus & ARP_IF_SWITCHED_OFF)) {
+        StopRounds(*settings, ctx);
+    } else {
+        ARP_TIMER_PUB_SetTimer(settings->GraInterval, ARP_IFNET_GraSend_TimeOut, reinterpret_cast<uintptr_t>(settings),
+                               0, ARP_TIMER_PERIODIC, &settings->TimerId, ctx);
+    }
+    return 0;
+}
+
 }  // namespace
 
 uint32_t ARP_IFNET_RealUpdateMAC_Init(ARP_COMP_CB *ctx)
@@ -508,100 +528,56 @@ uint32_t ARP_IFNET_CheckIfGraSendFlag(uint32_t ifIndex, uint32_t ipAddr, ARP_COM
     return ARP_RESULT_FAIL;
 }
 
-uint32_t ARP_IFNET_VCStateDown(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx)
+uint32_t ARP_IFNET_SetIfGraCfg(ARP_IFNET *ifnet, uint32_t flag, uint32_t interval, ARP_COMP_CB *ctx)
 {
-    if (vlanId / 8 >= sizeof(ARP_IF_VC_BITMAP)) {
-        return 0;
-    }
-    if (!ifnet->vcDown) {
-        ifnet->vcDown = ARP_New<ARP_IF_VC_BITMAP>(ARP_MEM_IFNET, ctx);
-        if (!ifnet->vcDown) {
-            return ARP_RESULT_FAIL;
+    ARP_IFNET_GRA_CFG *&settings = ifnet->announcements;
+    if (!settings) {
+        ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(ifnet->VrIndex, ctx);
+        settings = vr ? ARP_New<ARP_IFNET_GRA_CFG>(ARP_MEM_IFNET, ctx) : nullptr;
+        if (!settings) {
+            return 0;
         }
+        settings->ifIndex = ifnet->IfIndex;
+        settings->vr = vr;
+        ARP_LIST_AddFirst(vr->ifGraCfgs, settings->link);
     }
-    ifnet->vcDown->bit[vlanId / 8] |= static_cast<uint8_t>(1 << (vlanId % 8));
-    return 0;
+    settings->GraFlag = flag;
+    settings->GraInterval = interval;
+    return Follow(settings, ctx);
 }
 
-uint32_t ARP_IFNET_VCStateUp(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *)
+uint32_t ARP_IFNET_Update_IfGraTimer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (ifnet->vcDown && vlanId / 8 < sizeof(ARP_IF_VC_BITMAP)) {
-        ifnet->vcDown->bit[vlanId / 8] &= static_cast<uint8_t>(~(1 << (vlanId % 8)));
+    return ifnet->announcements ? Follow(ifnet->announcements, ctx) : ARP_RESULT_FAIL;
+}
+
+void ARP_IFNET_SetIfGraTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET_GRA_CFG &settings : ARP_LIST_Each<&ARP_IFNET_GRA_CFG::link>(vr->ifGraCfgs)) {
+        Follow(&settings, ctx);
     }
-    return 0;
 }
 
-uint32_t ARP_IFNET_CheckVCDown(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *)
+void ARP_IFNET_StopIfGraTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
-    return ifnet->vcDown && vlanId / 8 < sizeof(ARP_IF_VC_BITMAP) &&
-           ((ifnet->vcDown->bit[vlanId / 8] >> (vlanId % 8)) & 1);
+    for (ARP_IFNET_GRA_CFG &settings : ARP_LIST_Each<&ARP_IFNET_GRA_CFG::link>(vr->ifGraCfgs)) {
+        StopRounds(settings, ctx);
+    }
 }
 
-uint32_t ARP_IFNET_CreateRbpCb(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_IFNET_RemoveIfGraCfg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (!ifnet->rbpCb) {
-        ifnet->rbpCb = ARP_New<ARP_IF_RBP_CB>(ARP_MEM_IFNET, ctx);
-        if (!ifnet->rbpCb) {
-            return ARP_RESULT_FAIL;
+    if (ARP_IFNET_GRA_CFG *settings = std::exchange(ifnet->announcements, nullptr)) {
+        ARP_TIMER_PUB_RemoveTimer(&settings->TimerId, ctx);
+        ARP_LIST_Free<&ARP_IFNET_GRA_CFG::link>(settings->vr->ifGraCfgs, *settings);
+    }
+}
+
+void ARP_IFNET_DestoryIfGraCfg(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+{
+    for (ARP_IFNET_GRA_CFG &settings : ARP_LIST_Each<&ARP_IFNET_GRA_CFG::link>(vr->ifGraCfgs)) {
+        if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(settings.ifIndex, ctx)) {
+            ARP_IFNET_RemoveIfGraCfg(ifnet, ctx);
         }
-    }
-    ARP_IF_RBP_CB &backup = *ifnet->rbpCb;
-    backup.sendState = backup.receiveState = ARP_SMOOTH_IDLE;
-    backup.itemVersion = 1;
-    backup.sequence = backup.receivedNum = backup.mismatches = 0;
-    return 0;
-}
-
-void ARP_IFNET_SetAuthFlag(uint32_t ifIndex, uint32_t flag, ARP_COMP_CB *ctx)
-{
-    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    if (!ifnet && flag != 0) {
-        ifnet = ARP_IFNET_CreateIfnet(&ifIndex, ctx);
-        if (ifnet) {
-            ifnet->IfExtFlag |= ARP_IF_EXT_AUTHENTICATION;
-        }
-    }
-    if (ifnet) {
-        ifnet->AuthFlag = static_cast<uint8_t>(flag);
-    }
-}
-
-uint32_t ARP_IFNET_DelIfTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
-{
-    const ARP_TBL_KEY key = {ipAddr, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_IF, 0};
-    if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableByIfNew(&key, ifnet)) {
-        ARP_TABLE_DelArpTable(entry, ctx);
-    }
-    return 0;
-}
-
-void ARP_IFNET_SetIfBridgeId(ARP_IFNET *ifnet, uint32_t bridgeId, ARP_COMP_CB *)
-{
-    ifnet->IfVlanID = bridgeId;
-    for (ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet->entries)) {
-        if (entry.key.ArpType == ARP_TBL_TYPE_IF) {
-            entry.BridgeID = bridgeId;
-            entry.BridgeType = ifnet->IfPhyType == ARP_IF_VBDIF ? ARP_LINK_KIND_BD : 0;
-        }
-    }
-}
-
-uint32_t ARP_IFNET_BDMemStateChk(const ARP_IFNET *ifnet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
-{
-    const ARP_BD_NODE *bd =
-        ifnet->IfPhyType == ARP_IF_VBDIF ? ARP_BD_GetBD(ifnet->VrIndex, ifnet->IfVlanID, ctx) : nullptr;
-    const ARP_IFNET *member = bd ? ARP_IFNET_GetIfByIfIndex(link->uiWorkIfIndex, ctx) : nullptr;
-    if (!member || (member->IfStatus & ARP_IF_LINK_UP) || !ARP_BD_IsBdMember(bd, member->IfIndex)) {
-        return 0;
-    }
-    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "BD member phy state down. vbdif = %u, BD member if = %u.", ifnet->IfIndex,
-                       member->IfIndex);
-    return ARP_RESULT_FAIL;
-}
-
-void ARP_IFNET_DelSubIfInfoByMainIf(uint32_t mainIfIndex, ARP_COMP_CB *ctx)
-{
-    for (ARP_IFNET *sub = ARP_IFNET_FirstSub(mainIfIndex, ctx); sub; sub = ARP_IFNET_NextSub(sub, ctx)) {
-        ARP_MISS_Amer_DelAmerNodeByIf(sub, ctx);
     }
 }

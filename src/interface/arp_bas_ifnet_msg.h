@@ -1,32 +1,24 @@
 #pragma once
 
-// Gratuitous packets by which an interface announces its addresses, and what else follows when its state changes.
+// Announcements: the gratuitous packets of an interface that comes up, gets another MAC, or is to repeat them at times.
 
 #include "frame/list.h"
 #include "frame/types.h"
 #include "zel.h"
 
 struct ARP_IFNET;
-struct ARP_LINK_INFO;
+struct ARP_VR_NODE;
 
-constexpr uint8_t ARP_SMOOTH_BEGIN_PENDING = 0x1, ARP_SMOOTH_END_PENDING = 0x2;
-constexpr uint8_t ARP_SMOOTH_RUNNING = 1, ARP_SMOOTH_IDLE = 2;
-
-/// An interface's dealings with the peer device's backup. Where both devices are equal, a full transfer may run in
-/// either direction at once.
-struct ARP_IF_RBP_CB {
-    uint8_t smoothFlags;              // what is still to be told of the own transfer
-    uint8_t sendState, receiveState;  // ARP_SMOOTH_RUNNING while a full transfer is sent, or received
-    uint8_t isAlarmed;                // its transfers keep failing
-    uint16_t beginsSent, endsSent, beginsReceived, endsReceived;
-    uint32_t DelBackupEntryByVerNum;     // entries of an old version that were deleted
-    uint32_t sequence;                   // of the last message sent in a transfer
-    uint32_t receivedNum;                // messages that came in the peer's
-    uint32_t mismatches;                 // transfers in a row of which messages were missing
-    uint32_t itemVersion;                // stamped on entries received for the interface
-    uint32_t lastMismatches;             // before the last good transfer
-    uint32_t failedSequence, failedNum;  // how many messages the last bad one had, and how many came
-    ZEL_SYSTIME beginTime, endTime;      // of the last transfer
+/// Periodic gratuitous packets of one interface.
+struct ARP_IFNET_GRA_CFG {
+    ARP_VR_NODE *vr;
+    ARP_LINK link;  // of that, newest first
+    uint32_t ifIndex;
+    uint32_t GraInterval;
+    uint32_t GraFlag;    // 1 on, 3 off
+    uint32_t IpAddress;  // where an interrupted round goes on
+    bool isPaused;       // the timer waits for less than the interval
+    uintptr_t TimerId;
 };
 
 uint32_t ARP_IFNET_RealUpdateMAC_Init(ARP_COMP_CB *ctx);
@@ -59,23 +51,14 @@ void ARP_IFNET_WaitSndGrat_TimeOut(uintptr_t vr, uintptr_t unused, ARP_COMP_CB *
 /// 0 when the interface may announce the address: a virtual one only where that isn't switched off.
 uint32_t ARP_IFNET_CheckIfGraSendFlag(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
-/// The virtual circuit of a VLAN on the interface came up or went down.
-uint32_t ARP_IFNET_VCStateUp(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
-uint32_t ARP_IFNET_VCStateDown(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
-uint32_t ARP_IFNET_CheckVCDown(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
+/// The interface's periodic gratuitous packets (ARP_IFNET::announcements): its settings, their timer, their end.
+uint32_t ARP_IFNET_SetIfGraCfg(ARP_IFNET *ifnet, uint32_t flag, uint32_t interval, ARP_COMP_CB *ctx);
+void ARP_IFNET_RemoveIfGraCfg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_IFNET_DestoryIfGraCfg(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 
-/// Makes or resets the interface's backup block.
-uint32_t ARP_IFNET_CreateRbpCb(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-void ARP_IFNET_SetAuthFlag(uint32_t ifIndex, uint32_t flag, ARP_COMP_CB *ctx);
+/// The timer runs while they are on and the interface is up and not switched off: called when one of these changed.
+uint32_t ARP_IFNET_Update_IfGraTimer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// Deletes the interface's own entry of an address.
-uint32_t ARP_IFNET_DelIfTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
-
-/// The interface serves this VLAN or bridge domain now.
-void ARP_IFNET_SetIfBridgeId(ARP_IFNET *ifnet, uint32_t bridgeId, ARP_COMP_CB *ctx);
-
-/// 0 unless a packet came through a member port of the interface's bridge domain that is down.
-uint32_t ARP_IFNET_BDMemStateChk(const ARP_IFNET *ifnet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
-
-/// A main interface has another time for missing hosts: what its sub-interfaces counted is void.
-void ARP_IFNET_DelSubIfInfoByMainIf(uint32_t mainIfIndex, ARP_COMP_CB *ctx);
+/// The same for all interfaces of a VR when the board becomes primary, and their end when it steps down.
+void ARP_IFNET_SetIfGraTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+void ARP_IFNET_StopIfGraTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);

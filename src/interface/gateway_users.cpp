@@ -9,7 +9,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
 #include "interface/arp_bas_vlink.h"
-#include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol_packet.h"

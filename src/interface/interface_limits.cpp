@@ -1,27 +1,18 @@
 #include "interface/interface_limits.h"
 
-#include <utility>
-
 #include "backup/arp_bas_svr_ha.h"
-#include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_ifnet_msg.h"
 #include "mlag/arp_dfs_active_base.h"
-#include "protocol/arp_bas_rm_tbl.h"
-#include "protocol/arp_cor_proxy.h"
 #include "security/entry_limits.h"
 #include "statistics/arp_bas_log.h"
-#include "statistics/arp_stat_anyway_proxy.h"
 #include "statistics/limit_alarms.h"
 #include "table/arp_bas_table.h"
-#include "table/arp_bas_vr.h"
 
 namespace {
 
 constexpr uint32_t NO_MEMORY = 0x30003;
 constexpr uint32_t LIMIT_GONE = 2;  // why an alarm is cleared
-constexpr uint32_t GRATUITOUS_ON = 1, GRATUITOUS_OFF = 3;
 
 using Limits = ARP_LIST_Each<&ARP_IF_TBL_LIMIT::link>;
 
@@ -90,37 +81,6 @@ uint32_t AddLimit(ARP_IFNET *ifnet, uint16_t vlanId, uint32_t learnt, uint32_t l
     LimitTree::Add(ifnet->limitTree, *rule, vlanId);
     if (HasAlarm(ifnet, percent)) {
         ARP_IFNET_TouchAlarm(rule, rule->learntNum, ifnet, ctx);
-    }
-    return 0;
-}
-
-bool IsProxyKind(uint8_t kind)
-{
-    return kind == 1 || kind == 2 || kind == 4 || kind == 8 || kind == 16;
-}
-
-void StopRounds(ARP_IFNET_GRA_CFG &settings, ARP_COMP_CB *ctx)
-{
-    ARP_TIMER_PUB_RemoveTimer(&settings.TimerId, ctx);
-    settings.IpAddress = 0;
-    settings.isPaused = false;
-}
-
-/// Starts, stops or removes the periodic packets as the settings and the interface's state say.
-uint32_t Follow(ARP_IFNET_GRA_CFG *settings, ARP_COMP_CB *ctx)
-{
-    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(settings->ifIndex, ctx);
-    if (!ifnet) {
-        return ARP_RESULT_FAIL;
-    }
-    if (settings->GraFlag != GRATUITOUS_ON && settings->GraFlag != GRATUITOUS_OFF) {
-        ARP_IFNET_RemoveIfGraCfg(ifnet, ctx);
-    } else if (settings->GraFlag == GRATUITOUS_OFF || settings->GraInterval == 0 || !ARP_IFNET_IsUp(ifnet, ctx) ||
-               (ifnet->IfStatus & ARP_IF_SWITCHED_OFF)) {
-        StopRounds(*settings, ctx);
-    } else {
-        ARP_TIMER_PUB_SetTimer(settings->GraInterval, ARP_IFNET_GraSend_TimeOut, reinterpret_cast<uintptr_t>(settings),
-                               0, ARP_TIMER_PERIODIC, &settings->TimerId, ctx);
     }
     return 0;
 }
@@ -200,121 +160,4 @@ void ARP_IFNET_AddAlarmNode(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         ListAlarm(ifnet, limit->limit, ARP_SEC_GetArpLimitAlarmValue(limit->alarmPercent, limit->limit, ctx),
                   limit->alarmPercent, ctx);
     }
-}
-
-uint32_t ARP_SH_CFG_SetArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COMP_CB *ctx)
-{
-    if (!ifIndex || !IsProxyKind(kind)) {
-        return ARP_RESULT_FAIL;
-    }
-    const uint32_t result = ARP_PROXY_PUB_SetProxyType(*ifIndex, kind, ctx);
-    if (result == ARP_PROXY_IS_SET) {
-        return 0;
-    }
-    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(*ifIndex, ctx);
-    if (result != 0 || !ifnet) {
-        return ARP_RESULT_FAIL;
-    }
-    if (kind != ARP_PROXY_ROUTED) {
-        return 0;
-    }
-    const ARP_RM_SER_KEY key = {ifnet->VrfIndex, ifnet->VrIndex};
-    if (ARP_RM_APP_SER_NODE *service = ARP_RM_FindAppSerNode(&key, ctx)) {
-        service->ifCount++;
-        return 0;
-    }
-    if (!ARP_RM_AddAppSerNode(&key, ctx)) {
-        ARP_PROXY_PUB_ResetProxyType(*ifIndex, kind, ctx);
-        return ARP_RESULT_FAIL;
-    }
-    return 0;
-}
-
-uint32_t ARP_SH_CFG_ClearArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COMP_CB *ctx)
-{
-    ARP_IFNET *ifnet = ARP_IFNET_GetIfnetByIfKey(ifIndex, ctx);
-    if (!ifnet || !IsProxyKind(kind)) {
-        return ARP_RESULT_FAIL;
-    }
-    if ((ifnet->ArpProxyFlag & kind) && kind == ARP_PROXY_ANYWAY) {
-        ARP_STAT_AnywayProxyStatFreeByIfIndex(*ifIndex, ctx);
-    }
-    if ((ifnet->ArpProxyFlag & kind) && kind == ARP_PROXY_ROUTED) {
-        const ARP_RM_SER_KEY key = {ifnet->VrfIndex, ifnet->VrIndex};
-        ARP_RM_APP_SER_NODE *service = ARP_RM_FindAppSerNode(&key, ctx);
-        if (service && service->ifCount > 1) {
-            service->ifCount--;
-        } else if (service) {
-            ARP_RM_DeleteAppSerNode(service, ctx);
-        }
-    }
-    const uint32_t result = ARP_PROXY_PUB_ResetProxyType(*ifIndex, kind, ctx);
-    return result == 0 || result == ARP_PROXY_NOT_SET ? 0 : ARP_RESULT_FAIL;
-}
-
-uint32_t ARP_IFNET_SetIfGraCfg(ARP_IFNET *ifnet, uint32_t flag, uint32_t interval, ARP_COMP_CB *ctx)
-{
-    ARP_IFNET_GRA_CFG *&settings = ifnet->announcements;
-    if (!settings) {
-        ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(ifnet->VrIndex, ctx);
-        settings = vr ? ARP_New<ARP_IFNET_GRA_CFG>(ARP_MEM_IFNET, ctx) : nullptr;
-        if (!settings) {
-            return 0;
-        }
-        settings->ifIndex = ifnet->IfIndex;
-        settings->vr = vr;
-        ARP_LIST_AddFirst(vr->ifGraCfgs, settings->link);
-    }
-    settings->GraFlag = flag;
-    settings->GraInterval = interval;
-    return Follow(settings, ctx);
-}
-
-uint32_t ARP_IFNET_Update_IfGraTimer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    return ifnet->announcements ? Follow(ifnet->announcements, ctx) : ARP_RESULT_FAIL;
-}
-
-void ARP_IFNET_SetIfGraTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
-{
-    for (ARP_IFNET_GRA_CFG &settings : ARP_LIST_Each<&ARP_IFNET_GRA_CFG::link>(vr->ifGraCfgs)) {
-        Follow(&settings, ctx);
-    }
-}
-
-void ARP_IFNET_StopIfGraTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
-{
-    for (ARP_IFNET_GRA_CFG &settings : ARP_LIST_Each<&ARP_IFNET_GRA_CFG::link>(vr->ifGraCfgs)) {
-        StopRounds(settings, ctx);
-    }
-}
-
-void ARP_IFNET_RemoveIfGraCfg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    if (ARP_IFNET_GRA_CFG *settings = std::exchange(ifnet->announcements, nullptr)) {
-        ARP_TIMER_PUB_RemoveTimer(&settings->TimerId, ctx);
-        ARP_LIST_Free<&ARP_IFNET_GRA_CFG::link>(settings->vr->ifGraCfgs, *settings);
-    }
-}
-
-void ARP_IFNET_DestoryIfGraCfg(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
-{
-    for (ARP_IFNET_GRA_CFG &settings : ARP_LIST_Each<&ARP_IFNET_GRA_CFG::link>(vr->ifGraCfgs)) {
-        if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(settings.ifIndex, ctx)) {
-            ARP_IFNET_RemoveIfGraCfg(ifnet, ctx);
-        }
-    }
-}
-
-ARP_IF_CE_LOCAL *ARP_IFNET_GetOrCreateCeLocal(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    if (!ifnet->ceLocal) {
-        ifnet->ceLocal = ARP_New<ARP_IF_CE_LOCAL>(ARP_MEM_MAIN, ctx);
-    }
-    return ifnet->ceLocal;
-}
-
-void ARP_IFNET_DeleteCeLocal(ARP_IFNET *ifnet, ARP_COMP_CB *)
-{
-    ARP_Free(ifnet->ceLocal);
 }

@@ -10,7 +10,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_pv.h"
-#include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/own_packets.h"

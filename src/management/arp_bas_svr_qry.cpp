@@ -8,6 +8,7 @@
 #include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "management/arp_bas_qry.h"
 #include "management/query_classes.h"
 #include "management/query_page.h"

@@ -13,7 +13,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "interface/arp_bas_vlan.h"
-#include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "overlay/arp_bas_table_nvo3.h"
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_bas_msg_snd.h"

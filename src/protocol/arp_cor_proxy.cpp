@@ -204,6 +204,11 @@ uint32_t AnswerAnyway(const Question &question, const ARP_MAC &mac)
     return ARP_PROTOCOL_PUB_SendReplyPkt(ifnet, packet, link, &source, ctx);
 }
 
+bool IsProxyKind(uint8_t kind)
+{
+    return kind == 1 || kind == 2 || kind == 4 || kind == 8 || kind == 16;
+}
+
 }  // namespace
 
 uint32_t ARP_PROXY_PUB_CheckARPTbl(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
@@ -293,4 +298,54 @@ uint32_t ARP_PROXY_PUB_ResetProxyType(uint32_t ifIndex, uint8_t kinds, ARP_COMP_
     }
     ifnet->ArpProxyFlag &= static_cast<uint8_t>(~kinds);
     return ARP_RESULT_OK;
+}
+
+uint32_t ARP_SH_CFG_SetArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COMP_CB *ctx)
+{
+    if (!ifIndex || !IsProxyKind(kind)) {
+        return ARP_RESULT_FAIL;
+    }
+    const uint32_t result = ARP_PROXY_PUB_SetProxyType(*ifIndex, kind, ctx);
+    if (result == ARP_PROXY_IS_SET) {
+        return 0;
+    }
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(*ifIndex, ctx);
+    if (result != 0 || !ifnet) {
+        return ARP_RESULT_FAIL;
+    }
+    if (kind != ARP_PROXY_ROUTED) {
+        return 0;
+    }
+    const ARP_RM_SER_KEY key = {ifnet->VrfIndex, ifnet->VrIndex};
+    if (ARP_RM_APP_SER_NODE *service = ARP_RM_FindAppSerNode(&key, ctx)) {
+        service->ifCount++;
+        return 0;
+    }
+    if (!ARP_RM_AddAppSerNode(&key, ctx)) {
+        ARP_PROXY_PUB_ResetProxyType(*ifIndex, kind, ctx);
+        return ARP_RESULT_FAIL;
+    }
+    return 0;
+}
+
+uint32_t ARP_SH_CFG_ClearArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfnetByIfKey(ifIndex, ctx);
+    if (!ifnet || !IsProxyKind(kind)) {
+        return ARP_RESULT_FAIL;
+    }
+    if ((ifnet->ArpProxyFlag & kind) && kind == ARP_PROXY_ANYWAY) {
+        ARP_STAT_AnywayProxyStatFreeByIfIndex(*ifIndex, ctx);
+    }
+    if ((ifnet->ArpProxyFlag & kind) && kind == ARP_PROXY_ROUTED) {
+        const ARP_RM_SER_KEY key = {ifnet->VrfIndex, ifnet->VrIndex};
+        ARP_RM_APP_SER_NODE *service = ARP_RM_FindAppSerNode(&key, ctx);
+        if (service && service->ifCount > 1) {
+            service->ifCount--;
+        } else if (service) {
+            ARP_RM_DeleteAppSerNode(service, ctx);
+        }
+    }
+    const uint32_t result = ARP_PROXY_PUB_ResetProxyType(*ifIndex, kind, ctx);
+    return result == 0 || result == ARP_PROXY_NOT_SET ? 0 : ARP_RESULT_FAIL;
 }

@@ -37,3 +37,7 @@ uint32_t ARP_PROXY_PUB_ResetProxyType(uint32_t ifIndex, uint8_t kinds, ARP_COMP_
 
 /// The first virtual address that was configured in a network of the interface, whoever holds it; null: in any network.
 const ARP_VRRP_VIP_NODE *ARP_PROXY_PUB_FindVip(const ARP_IFNET *ifnet, const ARP_IF_POLICY *network);
+
+/// Proxy kinds of an interface switched on and off.
+uint32_t ARP_SH_CFG_SetArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COMP_CB *ctx);
+uint32_t ARP_SH_CFG_ClearArpProxy(const uint32_t *ifIndex, uint8_t kind, ARP_COMP_CB *ctx);

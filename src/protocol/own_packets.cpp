@@ -7,7 +7,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_vrrp.h"
-#include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"

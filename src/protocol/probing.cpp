@@ -12,7 +12,7 @@
 #include "frame/cpu.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/gateway_users.h"
-#include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "management/arp_bas_cfg.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "protocol/arp_bas_miss.h"

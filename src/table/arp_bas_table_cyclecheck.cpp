@@ -6,7 +6,7 @@
 #include "frame/arp_common.h"
 #include "frame/arp_if_msg_proc.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "statistics/arp_bas_usertrace.h"
 #include "statistics/arp_stat_trace.h"
 #include "table/arp_bas_table_delete.h"

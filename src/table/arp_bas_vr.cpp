@@ -11,7 +11,6 @@
 #include "interface/arp_bas_vlan.h"
 #include "interface/arp_bas_vlan_mac.h"
 #include "interface/arp_bas_vlink.h"
-#include "interface/interface_limits.h"
 #include "management/arp_bas_cfg.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "overlay/arp_bas_bd.h"

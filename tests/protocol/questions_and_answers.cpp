@@ -1,6 +1,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vrrp.h"
-#include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "protocol/arp_cor_protocol.h"
 #include "protocol/own_packets.h"
 #include "security/arp_bas_sec_suppresser.h"

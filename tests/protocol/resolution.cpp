@@ -2,7 +2,7 @@
 
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "lab.h"
 #include "management/setting_classes.h"
 #include "protocol/arp_bas_miss.h"

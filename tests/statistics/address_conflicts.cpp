@@ -1,7 +1,7 @@
 // Two hosts that use one address: what is reported and what is kept of it.
 
 #include "interface/arp_bas_ifnet.h"
-#include "interface/interface_limits.h"
+#include "interface/interface_state.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
 #include "settings.h"
