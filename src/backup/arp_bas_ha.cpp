@@ -46,7 +46,6 @@ constexpr uint32_t HEAD_LENGTH = 24, REPORT_LENGTH = 32;
 constexpr uint16_t CONTROL_BODY = 8;
 constexpr uint32_t MOST_RECORDS = 212;  // in one message
 constexpr uint32_t RETRY_SECONDS = 5, MOST_RETRIES = 6;
-constexpr uint32_t LONGEST_RUN = 99;  // milliseconds
 
 void ARP_HA_BuildCtlMsg(const ARP_OutMessage &message, uint16_t code, uint16_t recordLength)
 {
@@ -522,12 +521,12 @@ void ARP_HA_BeginAnew(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 
 void ARP_HA_FlushSendArpTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
-    const uint32_t start = ARP_TIMER_PUB_GetCurMillisecond();
+    const ARP_JOB_CLOCK clock;
     while (cache->table.count != 0) {
         if (!SendRecords(cache, ctx)) {
             return;
         }
-        if (ARP_TIMER_PUB_GetCurMillisecond() - start > LONGEST_RUN) {
+        if (clock.IsOver()) {
             ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
             return;
         }

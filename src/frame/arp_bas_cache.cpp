@@ -72,7 +72,7 @@ constexpr auto CALL = [](auto... arguments) { Function(arguments...); };
 
 struct Consumer {
     uint8_t type;          // ARP_RECEIVER
-    uint8_t flowCtrlKind;  // in the log of refused messages; 0: neither logged nor tried again
+    uint8_t flowCtrlKind;  // ARP_FLOWCTRL_KIND in the log of refused messages; 0: neither logged nor tried again
     ARP_RBT_COMPARE order;
     bool sendsAsTheyCame;  // not in the order of the tree
     bool holdsHosts;       // must hear when a host goes before the next one comes under its address
@@ -82,22 +82,24 @@ struct Consumer {
 };
 
 constexpr Consumer CONSUMERS[] = {
-    {ARP_TO_STANDBY, 2, TABLE_ORDER<CompareEntry>, false, false, CALL<ARP_HA_FlushTbl>, CALL<ARP_HA_FlushSendArpTree>,
+    {ARP_TO_STANDBY, ARP_FLOWCTRL_SLAVE, TABLE_ORDER<CompareEntry>, false, false, CALL<ARP_HA_FlushTbl>,
+     CALL<ARP_HA_FlushSendArpTree>,
      [](ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx) {
          ARP_HA_BeginAnew(cache, ctx);
          return true;
      }},
-    {ARP_TO_FES, 8, TABLE_ORDER<CompareEntry>, true, false, CALL<ARP_FES_FlushArpTbl>, CALL<ARP_FES_FlushTblSendTree>,
+    {ARP_TO_FES, ARP_FLOWCTRL_FES, TABLE_ORDER<CompareEntry>, true, false, CALL<ARP_FES_FlushArpTbl>,
+     CALL<ARP_FES_FlushTblSendTree>,
      [](ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx) {
          ARP_FES_BeginTables(cache->DstPid, ctx);
          return true;
      }},
-    {ARP_TO_EUM, 7, TABLE_ORDER<CompareUser>, true, true, CALL<ARP_QINQ_FlushTbl>, CALL<ARP_QINQ_FlushSendTree>,
-     [](ARP_MSG_CACHE *, ARP_COMP_CB *ctx) { return ARP_EUM_BeginVerification(ctx); }},
+    {ARP_TO_EUM, ARP_FLOWCTRL_EUM, TABLE_ORDER<CompareUser>, true, true, CALL<ARP_QINQ_FlushTbl>,
+     CALL<ARP_QINQ_FlushSendTree>, [](ARP_MSG_CACHE *, ARP_COMP_CB *ctx) { return ARP_EUM_BeginVerification(ctx); }},
     {ARP_TO_TELEMETRY, 0, TABLE_ORDER<CompareEntry>, false, false, CALL<ARP_TLMT_FlushArpTbl>,
      CALL<ARP_TLMT_FlushTblSendTree>},
-    {ARP_TO_VSTM, 6, TABLE_ORDER<CompareRoute>, false, true, CALL<ARP_P_VSTM_FlushArpTbl>, CALL<ARP_ProcVstmJobMsg>,
-     ARP_P_Vstm_BeginAnew},
+    {ARP_TO_VSTM, ARP_FLOWCTRL_VSTM, TABLE_ORDER<CompareRoute>, false, true, CALL<ARP_P_VSTM_FlushArpTbl>,
+     CALL<ARP_ProcVstmJobMsg>, ARP_P_Vstm_BeginAnew},
 };
 
 const Consumer *FindConsumer(uint8_t type)

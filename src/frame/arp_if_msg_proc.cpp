@@ -611,15 +611,14 @@ void ARP_TABLE_ChgArpTblToProbeDfChg(ARP_COMP_CB *ctx)
 
 void ARP_IFNET_ProcSpreadJob(uintptr_t, ARP_COMP_CB *ctx)
 {
-    constexpr uint64_t LONGEST_RUN = 99;  // milliseconds
-    const uint64_t start = ZEL_GetUptimeMillSec();
+    const ARP_JOB_CLOCK clock;
     while (const uint32_t ifIndex = ARP_IFNET_GetFirstSpreadIf(ctx)) {
         ARP_IFNET_DelSpreadIf(ifIndex, ctx);
         if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
             TakeDown(ifnet, ctx);
             ARP_Debug_EventText(ifIndex, 0, ifnet->VrIndex, ctx, "Deal spread if : %u", ifIndex);
         }
-        if (ZEL_GetUptimeMillSec() - start > LONGEST_RUN) {
+        if (clock.IsOver()) {
             ARP_COR_JOB_Create(ARP_JOB_SPREAD, 0, ctx);
             return;
         }

@@ -2,7 +2,7 @@
 
 // Long work that runs between messages, at most one job of each type at a time.
 
-#include "frame/types.h"
+#include "frame/arp_bas_timer.h"
 
 enum ARP_JOB_TYPE : uint32_t {
     ARP_JOB_CACHE = 0,   // sends what waits in the message caches
@@ -11,6 +11,19 @@ enum ARP_JOB_TYPE : uint32_t {
     ARP_JOB_DFS = 3,     // M-LAG
     ARP_JOB_SPREAD = 4,  // takes sub-interfaces down with their main interface
     ARP_JOB_COUNT = 5,
+};
+
+/// Runs from where it is made: a job that is over its time leaves the rest to the next one.
+class ARP_JOB_CLOCK {
+public:
+    bool IsOver() const
+    {
+        constexpr uint32_t LONGEST_RUN = 99;  // milliseconds
+        return ARP_TIMER_PUB_GetCurMillisecond() - start_ > LONGEST_RUN;
+    }
+
+private:
+    uint32_t start_ = ARP_TIMER_PUB_GetCurMillisecond();
 };
 
 struct ARP_JOB_BLOCK {

@@ -24,7 +24,6 @@ namespace {
 
 constexpr uint32_t MESSAGE_LENGTH = 24'640, HEAD = 12, FULL = 24'504;
 constexpr uint32_t LONGEST_ITEM = 100;
-constexpr uint64_t LONGEST_RUN = 99;   // milliseconds
 constexpr uint32_t ANSWER_WITHIN = 5;  // seconds
 
 enum NOTIFY : uint16_t { ASSOCIATE = 1, DEASSOCIATE = 2 };
@@ -309,7 +308,7 @@ void ARP_QINQ_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
         ARP_EUM_EndReport(ctx);
         return;
     }
-    const uint64_t start = ZEL_GetUptimeMillSec();
+    const ARP_JOB_CLOCK clock;
     cache->TransNo++;
     ARP_TBL_CACHE_NODE *next = FirstUnsent(cache);
     const bool sends = next;
@@ -317,7 +316,7 @@ void ARP_QINQ_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
         if (!SendMessage(cache, &next, ctx)) {
             return;
         }
-        if (next && ZEL_GetUptimeMillSec() - start > LONGEST_RUN) {
+        if (next && clock.IsOver()) {
             ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
             return;
         }

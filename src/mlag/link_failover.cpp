@@ -203,7 +203,7 @@ void ARP_MLAG_ForEntries(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx,
     });
 }
 
-void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t peerLinkToo, ARP_COMP_CB *ctx)
+void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t probesPeerLink, ARP_COMP_CB *ctx)
 {
     dfs->periodSync.LastFullSyncTime = ARP_TIMER_PUB_GetCurSecond();
     if (!(dfs->syncType & ARP_DFS_SYNC_PERIODIC)) {
@@ -213,7 +213,7 @@ void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t peerLinkToo, ARP_COM
         if (!IsEligible(entry) && entry->key.ArpType != ARP_TBL_TYPE_IF) {
             return;
         }
-        if (!peerLinkToo || !IsOnPeerLink(dfs, entry) || !ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_DFS, ctx)) {
+        if (!probesPeerLink || !IsOnPeerLink(dfs, entry) || !ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_DFS, ctx)) {
             Push(ifnet, entry, ctx);
         }
     });

@@ -12,8 +12,8 @@ struct ARP_MLAG_ENTRY;
 struct ARP_PV;
 struct ARP_TBL_ENTRY;
 
-/// Pushes the whole table of a VR; with `peerLinkToo` 1 entries on the peer link expire soon instead.
-void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t peerLinkToo, ARP_COMP_CB *ctx);
+/// Pushes the whole table of a VR; with `probesPeerLink` 1 the hosts behind the peer link are probed instead.
+void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t probesPeerLink, ARP_COMP_CB *ctx);
 
 /// Lets everything on the peer link expire soon; and the same when the pair is no more.
 void ARP_MLAG_FsmExpireAllPeerLinkTblInfo(const ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);

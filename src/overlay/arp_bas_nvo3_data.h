@@ -18,7 +18,8 @@ constexpr uint8_t ARP_HOST_LEARNT_FAR = 2, ARP_HOST_REDIRECTED_FAR = 3;  // ucRe
 constexpr uint8_t ARP_HOST_HAS_GATEWAY_MAC = 0x1;                        // flags: that of the bridge domain's interface
 constexpr uint8_t ARP_VTEP_IPV4 = 4, ARP_VTEP_IPV6 = 16;                 // uiVtepIpLen
 
-/// What the gateway makes of a host (`ArpType`): its own kind of entry, or none.
+/// A domain host's `ArpType`, which counts otherwise than an entry's (ARP_TBL_TYPE): what the gateway makes of the
+/// host, its own kind of entry or none.
 enum ARP_HOST_USE : uint8_t { ARP_HOST_DYNAMIC = 0, ARP_HOST_CONTROL = 1, ARP_HOST_REDIRECT = 3 };
 
 /// A host of a bridge domain that ARP is answered or suppressed for. Producers fill a zeroed image of one and hand it
@@ -42,7 +43,7 @@ struct ARP_BSUPP_NODE {
     uint32_t uiVtepIp;
     uint32_t uiOutIfIndex;
     uint16_t PeVid, CeVid;
-    uint8_t ArpType;  // ARP_HOST_USE
+    uint8_t ArpType;  // ARP_HOST_USE, not ARP_TBL_TYPE
     uint8_t spare;
     uint8_t deleteMark;  // its next handling on the wait list deletes it
     uint8_t ucHostType;  // ARP_HOST_LOCAL, ARP_HOST_REMOTE

@@ -27,7 +27,6 @@
 
 namespace {
 
-constexpr uint32_t LONGEST_RUN = 99;  // milliseconds
 constexpr uint8_t REDIRECT_REBUILD = 1, REDIRECT_REMOVE = 2;
 
 void ARP_TABLE_ProcRdHostTbl(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
@@ -384,7 +383,7 @@ void ARP_TABLE_RemoveSupp2WaitList(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 uint32_t ARP_TABLE_ProcSuppTbl(uintptr_t, ARP_COMP_CB *ctx)
 {
     const ARP_LIST &waiting = ctx->suppHosts->waitList;
-    const uint32_t start = ARP_TIMER_PUB_GetCurMillisecond();
+    const ARP_JOB_CLOCK clock;
     for (uint32_t left = waiting.count; left > 0; left--) {
         ARP_BSUPP_NODE *host = ARP_LIST_First<&ARP_BSUPP_NODE::waitLink>(waiting);
         if (!host) {
@@ -397,7 +396,7 @@ uint32_t ARP_TABLE_ProcSuppTbl(uintptr_t, ARP_COMP_CB *ctx)
         } else {
             ARP_TABLE_ProcUpdateSuppTbl(host, bd, ctx);
         }
-        if (ARP_TIMER_PUB_GetCurMillisecond() - start > LONGEST_RUN) {
+        if (clock.IsOver()) {
             break;
         }
     }

@@ -6,6 +6,7 @@
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "frame/arp_common.h"
+#include "frame/jobs.h"
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_evpn_vstm.h"
@@ -263,8 +264,7 @@ void ARP_VSTM_AgingUsrByVersion(ARP_BD_NODE *bd, uint32_t version, ARP_COMP_CB *
 
 void ARP_EVPN_VSTM_RdUntblTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t LONGEST_RUN = 99;  // milliseconds
-    const uint32_t start = ARP_TIMER_PUB_GetCurMillisecond();
+    const ARP_JOB_CLOCK clock;
     while (ARP_BSUPP_NODE *host = ARP_BSUPP_RD_TREE::First(ctx->suppHosts->waiting)) {
         const uint32_t hostIp = host->uiHostIp, bdId = host->uiBdId, vrId = host->uiVrId;
         ARP_NVO3_RD_DelUntblNode(host, ctx);
@@ -273,7 +273,7 @@ void ARP_EVPN_VSTM_RdUntblTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
             ARP_TABLE_CheckAndAddRdTable(bd, host, ctx);
         }
         const bool isFull = ARP_NVO3_RD_SearchUntblNode_ByDetail(hostIp, bdId, vrId, ctx) != nullptr;  // it waits again
-        if (isFull || ARP_TIMER_PUB_GetCurMillisecond() - start > LONGEST_RUN) {
+        if (isFull || clock.IsOver()) {
             return;
         }
     }

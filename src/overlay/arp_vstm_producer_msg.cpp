@@ -7,6 +7,7 @@
 #include "diagnostics/arp_bas_pads.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_common.h"
+#include "frame/jobs.h"
 #include "frame/memory.h"
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
@@ -18,7 +19,6 @@
 namespace {
 
 constexpr uint32_t UPDATE_LENGTH = 32'768, UPDATE_FULL = UPDATE_LENGTH - 2 * ARP_VSTM_HOST_ITEM;
-constexpr uint32_t LONGEST_RUN = 99;  // milliseconds
 
 // ---- messages of the exchange
 
@@ -268,9 +268,9 @@ uint32_t ARP_P_Vstm_SendBatchUpdateEndMsg(uint32_t verifyFlag, ARP_COMP_CB *ctx)
 
 ARP_VSTM_P_FLUSH ARP_P_Vstm_FlushSendTree(ARP_MSG_CACHE *cache, uint32_t batchFlag, ARP_COMP_CB *ctx)
 {
-    const uint32_t start = ARP_TIMER_PUB_GetCurMillisecond();
+    const ARP_JOB_CLOCK clock;
     while (cache->table.count != 0) {
-        if (ARP_TIMER_PUB_GetCurMillisecond() - start > LONGEST_RUN) {
+        if (clock.IsOver()) {
             return ARP_VSTM_P_OUT_OF_TIME;
         }
         ARP_OutMessage message(Allocate(cache->DstPid, UPDATE_LENGTH, ctx));

@@ -30,7 +30,6 @@
 namespace {
 
 constexpr uint32_t ENTRY_MISSING = 0x10001;
-constexpr uint32_t LONGEST_RUN = 99;  // of the job, milliseconds
 
 /// Fewer entries: the alarms of too many may end.
 void FreeAndReview(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -235,7 +234,7 @@ void ARP_TABLE_DelLeftEntries(uint32_t ifIndex, ARP_COMP_CB *ctx)
 uint32_t ARP_TABLE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
 {
     const ARP_LIST &waiting = ctx->table->waitList;
-    const uint32_t start = ARP_TIMER_PUB_GetCurMillisecond();
+    const ARP_JOB_CLOCK clock;
     for (uint32_t left = waiting.count; left > 0; left--) {
         ARP_TBL_ENTRY *entry = ARP_LIST_First<&ARP_TBL_ENTRY::waitLink>(waiting);
         if (!entry) {
@@ -247,7 +246,7 @@ uint32_t ARP_TABLE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
         } else if (!StaysForRemote(entry, ctx)) {
             DeleteQueued(entry, ctx);
         }
-        if (ARP_TIMER_PUB_GetCurMillisecond() - start > LONGEST_RUN) {
+        if (clock.IsOver()) {
             break;
         }
     }

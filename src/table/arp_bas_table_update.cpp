@@ -46,7 +46,6 @@
 namespace {
 
 constexpr uint32_t CONFIRM_SECONDS = 60;
-constexpr uint8_t FROM_PEER_DEVICE = 0x2;                                          // Source
 constexpr uint8_t SYNC_FLAGS = 0x07, SYNC_RENEWS = 0x02, SYNC_CLEARS_MARK = 0x10;  // syncFlags
 
 // How long changes of a flapping entry are held back: longer after every five quick ones.
@@ -60,7 +59,7 @@ uint32_t PacketReason(const ARP_COMP_CB *ctx)
 
 uint16_t ChangeReason(uint32_t targetType, const ARP_TBL_DATA *data, const ARP_COMP_CB *ctx)
 {
-    if (data->Source & FROM_PEER_DEVICE) {
+    if (data->Source & ARP_TBL_SOURCE_PEER) {
         return ARP_TBL_REASON_DFS;
     }
     switch (targetType) {
@@ -237,10 +236,10 @@ void Change(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_TBL_DATA &data, ARP_COMP
 
 void ClearPeerMark(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (!(data.syncFlags & SYNC_CLEARS_MARK) || !(entry->Source & FROM_PEER_DEVICE)) {
+    if (!(data.syncFlags & SYNC_CLEARS_MARK) || !(entry->Source & ARP_TBL_SOURCE_PEER)) {
         return;
     }
-    entry->Source &= ~FROM_PEER_DEVICE;
+    entry->Source &= ~ARP_TBL_SOURCE_PEER;
     if (ARP_Debug_IsDgbOpen(nullptr, nullptr, nullptr, ARP_DEBUG_PROCESS, entry->key.VrIndex, ctx)) {
         const ARP_Text<96> text("DFS clear source flag.if:%u ip:0x%x arpType:0x%x", ifnet->IfIndex, entry->key.IpAddr,
                                 entry->key.ArpType);

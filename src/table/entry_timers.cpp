@@ -20,7 +20,6 @@
 namespace {
 
 constexpr uint32_t PORT_MISSING = 0x30001;
-constexpr uint8_t HOST_REDIRECTED = 3;
 
 /// Entries that live as long as something else wants them to.
 bool IsTimed(const ARP_TBL_ENTRY *entry)
@@ -175,7 +174,7 @@ uint32_t ARP_TABLE_IS_ExpireTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
     const ARP_BD_NODE *bd = ARP_BD_GetBD(entry->key.VrIndex, ARP_ENTRY_Domain(entry), ctx);
     const ARP_BSUPP_NODE *host = bd ? ARP_NVO3_BSUPP_GetNode(bd, entry->key.IpAddr, ctx) : nullptr;
-    if (!host || host->ArpType != HOST_REDIRECTED || !ARP_TABLE_IsBuildRdTable(bd, host, ctx)) {
+    if (!host || host->ArpType != ARP_HOST_REDIRECT || !ARP_TABLE_IsBuildRdTable(bd, host, ctx)) {
         return 1;
     }
     constexpr char KEPT[] = "ARP_TABLE_IS_ExpireTable, arp[0x%x] doesn't need to age";
