@@ -24,7 +24,13 @@ struct ARP_VSTM_HOSTNOCHG_NODE {
     uint32_t sceneCount;  // how often it was due while the device itself has the address
 };
 
+// ---- no caller in the component
+
 /// Tells the service, until it answers, that a host did not move. Nothing asks for it yet: the host's entry is
 /// announced anew instead (ARP_TABLE_NotifyVstmHostNoChange).
 uint32_t ARP_VSTM_HostNoChangeNotifyVstm(const ARP_VSTM_HOST_KEY *key, uint32_t ifIndex, ARP_COMP_CB *ctx);
+
+// ---- called
+
+/// Forgets all such hosts.
 void ARP_VSTM_DelAllHostNoChangeNode(ARP_COMP_CB *ctx);
