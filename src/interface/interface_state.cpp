@@ -53,7 +53,7 @@ uint32_t ARP_IFNET_CreateRbpCb(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     return 0;
 }
 
-uint32_t ARP_IFNET_SetAuthFlag(uint32_t ifIndex, uint32_t flag, ARP_COMP_CB *ctx)
+void ARP_IFNET_SetAuthFlag(uint32_t ifIndex, uint32_t flag, ARP_COMP_CB *ctx)
 {
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     if (!ifnet && flag != 0) {
@@ -65,7 +65,6 @@ uint32_t ARP_IFNET_SetAuthFlag(uint32_t ifIndex, uint32_t flag, ARP_COMP_CB *ctx
     if (ifnet) {
         ifnet->AuthFlag = static_cast<uint8_t>(flag);
     }
-    return 0;
 }
 
 uint32_t ARP_IFNET_DelIfTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
