@@ -52,6 +52,17 @@ void Destroy(ARP_VR_NODE *vr, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
     ARP_Free(vlan);
 }
 
+/// True while a configured host sits behind one of its ports.
+bool HasStaticHosts(const ARP_VLAN_NODE &vlan)
+{
+    for (const ARP_PV &pv : Memberships(vlan.pvs)) {
+        if (pv.staticCount != 0) {
+            return true;
+        }
+    }
+    return false;
+}
+
 /// The VLAN whose layer-3 interface serves this one.
 const ARP_VLAN_NODE *Server(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
@@ -154,7 +165,7 @@ void ARP_VLAN_DelVlanIfVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
 uint32_t ARP_VLAN_CheckAndDelVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     const bool used = vlan->VlanAttr != 0 || vlan->ProxyFlag != 0 || vlan->SpfFlag != 0 || vlan->L2ProxyFlag != 0 ||
-                      vlan->bdId != 0 || vlan->subVlans.count != 0;
+                      vlan->bdId != 0 || vlan->subVlans.count != 0 || HasStaticHosts(*vlan);
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(vlan->VrId, ctx);
     if (used || vlan->leaving || !vr) {
         return ARP_RESULT_FAIL;

@@ -641,6 +641,22 @@ const struct {
      [](World &, board::Management &management) {
          management.Delete(ARP_SETTING_VLANIF, Record(10).U32(0, VLANIF).U16(8, VLAN));
      }},
+    {"a static host of a bridge domain that gave up the host's VLAN",
+     [](World &world, board::Management &management) {
+         const Record proxy = Record(31).U32(4, 10).U32(8, 1);
+         management.Delete(ARP_SETTING_DOMAIN_GATEWAY, Record(12).U32(0, GATEWAY).U32(4, 10));
+         management.Create(ARP_SETTING_DOMAIN, proxy);
+         management.Create(ARP_SETTING_DOMAIN_VLAN, Record(14).U32(4, 10).U16(8, DOMAIN_VLAN));
+         world.device.interfaces.JoinVlan(MlagDevice::OWN_PORT, DOMAIN_VLAN, ARP_PV_FORWARDING);
+         management.Create(ARP_SETTING_STATIC_HOST, Record(40)
+                                                        .U32(0, Ip(IpOn(GATEWAY, 40)))
+                                                        .Raw(12, {2, 0, 0, 0, 0, 0x40})
+                                                        .U32(18, GATEWAY)
+                                                        .U32(22, MlagDevice::OWN_PORT)
+                                                        .U16(26, DOMAIN_VLAN)
+                                                        .U32(32, ~0U));
+         management.Delete(ARP_SETTING_DOMAIN, proxy);
+     }},
     {"a bridge domain whose gateway went, and whose hosts live as long as all others",
      [](World &, board::Management &management) {
          management.Create(ARP_SETTING_DOMAIN_HOSTS, Record(13).U32(4, 10).U32(8, 900));
