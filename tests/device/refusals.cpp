@@ -205,7 +205,7 @@ TEST(Refusals, LeaveNoTrace)
         uint32_t every;    // so many places lie between those that are tried
         bool onStandby = false;
     } rows[] = {
-        {"ZEL_Malloc_F", 50},           {"ZEL_SimpleAlloc_F", 40}, {"ZEL_JOB_Create", 12},     {"ZEL_MsgAlloc_F", 20},
+        {"ZEL_Malloc_F", 30},           {"ZEL_SimpleAlloc_F", 40}, {"ZEL_JOB_Create", 12},     {"ZEL_MsgAlloc_F", 20},
         {"ZEL_MsgFlowCtrlAlloc_F", 50}, {"ZEL_SEND_MSG", 60},      {"ZEL_Malloc_F", 30, true}, {nullptr, 60},
     };
     Story story;
