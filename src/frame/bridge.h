@@ -1,11 +1,11 @@
 #pragma once
 
-#include "frame/types.h"
-
 // Entries, packets and interfaces lie in a VLAN or in a bridge domain, and one field holds the number of either. VLAN
 // 100 and domain 100 have nothing to do with each other: who compares or looks up such a number asks for the kind that
 // is meant, by ARP_ENTRY_Vlan, ARP_LINK_Domain and so on, which give 0 for the other. The bare field is for those who
 // pass it on.
+
+#include "frame/types.h"
 
 constexpr uint8_t ARP_LINK_KIND_BD = 4, ARP_LINK_KIND_DUAL = 5;
 

@@ -319,6 +319,7 @@ using ARP_IF_SCAN_PROC = uint32_t (*)(ARP_IFNET *ifnet, uintptr_t argument1, uin
 /// Hands every interface that matches to the handler, which may delete it.
 uint32_t ARP_IFNET_ProcIfByCond(const ARP_IF_SCAN_COND *condition, ARP_IF_SCAN_PROC handler, uintptr_t argument1,
                                 uintptr_t argument2, ARP_COMP_CB *ctx);
+
 /// Main interfaces whose sub-interfaces the spreading job still has to take down. 0: none.
 void ARP_IFNET_AddSpreadIf(uint32_t ifIndex, ARP_COMP_CB *ctx);
 uint32_t ARP_IFNET_GetFirstSpreadIf(const ARP_COMP_CB *ctx);

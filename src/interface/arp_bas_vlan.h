@@ -111,11 +111,13 @@ uint32_t ARP_VLAN_IterVlanToProc(ARP_VLAN_KEY *cursor, ARP_VLAN_PROC handler, ui
 
 /// What the interface manager made of the VLAN's subscription (`SubsStatus`).
 uint32_t ARP_VLAN_SetSubIfmStatus(const ARP_VLAN_KEY *key, uint8_t status, ARP_COMP_CB *ctx);
+
 /// The interface manager has gone, and all subscriptions with it.
 void ARP_VLAN_ForgetSubscriptions(ARP_COMP_CB *ctx);
 uint32_t ARP_VLAN_IsNeedSubIfm(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_VLAN_SubIfm(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_VLAN_UnSubIfm(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+
 /// Nobody tells any more which ports belong to the VLAN, so none does. A trusted one is remembered as that.
 void ARP_VLAN_EndMemberships(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 

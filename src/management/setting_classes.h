@@ -1,9 +1,10 @@
+#pragma once
+
 // The classes of configuration that the component takes, and what their records say.
 //
 // [8] is the field that begins at byte 8. It is a number of four bytes in the machine's order, unless its width stands
 // behind it; bytes that aren't named here are not read. A switch is on at 1. Interfaces and ports go by their index,
 // virtual routers (VR) and the routing tables in them (VRF) by number. arp_sch_cfg.cpp names the handler of each class.
-#pragma once
 
 #include <cstdint>
 

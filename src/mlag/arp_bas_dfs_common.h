@@ -7,6 +7,8 @@
 #include "frame/message.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 
+struct ARP_PARTNER_ITEM;
+
 constexpr size_t ARP_DFS_HEAD = 20;       // of every message; records follow
 constexpr size_t ARP_DFS_DATA_HEAD = 32;  // of a message for the peer device
 constexpr size_t ARP_DFS_RECORD_HEAD = 4;

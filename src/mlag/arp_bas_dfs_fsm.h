@@ -9,8 +9,6 @@
 #include "frame/wire.h"
 #include "zel.h"
 
-struct ARP_PARTNER_ITEM;
-
 /// One step of a state machine.
 struct ARP_FSM_RECORD {
     uint8_t oldState, newState, event;

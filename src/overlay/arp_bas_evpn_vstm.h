@@ -7,6 +7,7 @@
 #include "zel.h"
 
 struct ARP_VR_NODE;
+
 /// How far a VR has come in the exchange of hosts with the host-route service.
 enum ARP_EVPN_SUB_STATE : uint8_t {
     ARP_EVPN_INIT = 0,
