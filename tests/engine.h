@@ -16,7 +16,7 @@ struct Numbers : board::Bytes {
     Numbers &Raw(const board::Bytes &bytes);
 };
 
-/// A forwarding-entry service: it subscribes to tables and keeps its copy of them as a careful one would. A message out
+/// A forwarding engine: it subscribes to tables and keeps its copy of them as a careful one would. A message out
 /// of sequence is not used but reported, and then the tables are asked for anew.
 class Engine {
 public:

@@ -5,7 +5,7 @@
 #include "frame/types.h"
 #include "frame/wire.h"
 
-/// What the user manager tells of a user, as its items carry it. Each `Read` takes the item's value and answers false
+/// What user management tells of a user, as its items carry it. Each `Read` takes the item's value and answers false
 /// when that is too short.
 struct ARP_EUM_USER_ITEM {
     uint32_t vrId;

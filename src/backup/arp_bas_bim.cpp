@@ -25,7 +25,7 @@ void WriteKey(uint8_t *key, uint32_t ifIndex, uint32_t ipAddr)
     WireWriter(key, sizeof QMB_BIM_RECORD::key).U32(ifIndex).U32(ipAddr);
 }
 
-/// `Place` tells where the host is: a change on its way to the forwarding plane, or the data of an entry.
+/// `Place` tells where the host is: a change on its way to the forwarding engine, or the data of an entry.
 template <class Place>
 QMB_BIM_RECORD BuildRecord(uint32_t ipAddr, uint8_t type, const Place &place)
 {

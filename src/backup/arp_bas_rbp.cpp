@@ -27,7 +27,7 @@ ARP_RBP_CB *FindCovering(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     return main && main->rbpThroughMain ? main->rbp : nullptr;
 }
 
-/// Ends the exchange with the peer device, of which nothing is left then.
+/// Ends the exchange with the backup peer, of which nothing is left then.
 void Disconnect(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
 {
     ARP_RBP_SubAllService(profile, ARP_RBP_UNREGISTER, ctx);
@@ -57,7 +57,7 @@ void ARP_RBP_ReleaseIfBackupInfo(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ifnet->backupState = ifnet->rbpIsOwn = ifnet->rbpThroughMain = ifnet->rbpRequestPending = 0;
 }
 
-/// The same while the device goes on: without the peer, it has to look after the peer's hosts itself.
+/// The same while the device goes on: without the backup peer, it has to look after the peer's hosts itself.
 void Release(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_RBP_ReleaseIfBackupInfo(ifnet, ctx);

@@ -18,7 +18,7 @@ struct ARP_IFNET;
 enum ARP_RBP_STATE : uint8_t {
     ARP_RBP_DEASSERTED = 1,
     ARP_RBP_BACKUP = 2,   // sends its entries
-    ARP_RBP_RECEIVE = 3,  // takes the peer's
+    ARP_RBP_RECEIVE = 3,  // takes the backup peer's
     ARP_RBP_EQUAL = 4,    // both
 };
 
@@ -93,7 +93,7 @@ struct ARP_RBP_CB : ARP_RBP_HISTORY {
     uint32_t BackupId;     // both devices know the profile by it; 0: no backup
     uint8_t BackupState;   // ARP_RBP_STATE
     uint8_t Version;       // ARP_RBP_VERSION
-    uint8_t ChannelState;  // to the peer device
+    uint8_t ChannelState;  // to the backup peer
     ARP_LIST interfaces;   // ARP_IFNET::rbpLink, newest first
     ARP_LIST requests;     // ARP_RBP_REQ_NODE, oldest first
 };
@@ -114,7 +114,7 @@ struct ARP_RBP_SESSION {
     uintptr_t backupTimer, autoBackupTimer;
     uint32_t serviceSeqNo;        // of the next message about services
     uint32_t rcvSeqNo, sndSeqNo;  // of the next messages with data
-    uint32_t expireTime;          // of the peer's entries, seconds
+    uint32_t expireTime;          // of the backup peer's entries, seconds
     uint32_t autoBackupTime;      // between two full transfers, seconds; 0: none by itself
     ARP_RBP_CB *current;          // whose message is being handled
     uint32_t backupTickNum, flowCtrlNum, flowCtrlReleaseNum, errorNotifyNum;
@@ -133,7 +133,7 @@ struct ARP_RBP_BLOCK : ARP_RBP_SESSION {
     ARP_LIST unregistrations;
 };
 
-/// The transfer of an interface that displays show: its own while the device only sends, otherwise the peer's.
+/// The transfer of an interface that displays show: its own while the device only sends, otherwise the backup peer's.
 uint8_t ARP_RBP_GetSmoothState(const ARP_IFNET *ifnet);
 uint32_t ARP_RBP_GetSmoothNum(const ARP_IFNET *ifnet);
 

@@ -123,7 +123,7 @@ constexpr ARP_MSG_PROC<void (*)(ARP_RBP_CB *profile, uint8_t value, ARP_COMP_CB 
     {ARP_RBP_SERVICE_VERSION, ARP_RBP_ParseNegVersion},
 };
 
-/// The peer wants everything of a profile.
+/// The backup peer wants everything of a profile.
 void ARP_RBP_ParseBackupNotify(WireReader item, uint32_t pid, ARP_COMP_CB *ctx)
 {
     constexpr size_t SHORTEST = 8;
@@ -147,7 +147,7 @@ bool AsksForItself(const ARP_IFNET *ifnet)
 
 void ARP_RBP_AddReqNodeTimeOut(uintptr_t ifIndex, uintptr_t, ARP_COMP_CB *ctx);
 
-/// When the peer can't be asked, it is told what was held back for its answer.
+/// When the backup peer can't be asked, it is told what was held back for its answer.
 void AskLater(ARP_IFNET *ifnet, uint32_t seconds, ARP_COMP_CB *ctx)
 {
     ARP_TIMER_PUB_SetTimer(seconds, ARP_RBP_AddReqNodeTimeOut, ifnet->IfIndex, 0, ARP_TIMER_ONCE,

@@ -27,7 +27,7 @@ void ARP_RBP_ProcFlowctrlNotifyMsg(ARP_COMP_CB *ctx);
 /// Once a second: the counters of the present second start anew.
 void ARP_RBP_RefreshBackupRate(ARP_COMP_CB *ctx);
 
-/// An interface came up: asks the peer for its entries where both devices are equal.
+/// An interface came up: asks the backup peer for its entries where both devices are equal.
 void ARP_RBP_AddReqNodeByEqualType(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Counts what was received for the profile whose message is being handled, and what is sent for a profile.

@@ -72,7 +72,7 @@ struct BlockMessage : ARP_RBP_DATA_MSG {
     static constexpr uint16_t BLOCK_AT = 44;
 };
 
-/// Tells the peer that a full transfer begins or ends, when that is still to be told.
+/// Tells the backup peer that a full transfer begins or ends, when that is still to be told.
 uint32_t ARP_RBPADP_NewVer_SndSmoothCtrlMsg(ARP_RBP_CB *profile, ARP_IFNET *ifnet, uint8_t mark, uint32_t pid,
                                             ARP_COMP_CB *ctx)
 {
@@ -145,7 +145,7 @@ bool HasRoomForVerQ(const ARP_COMP_CB *ctx)
     return ctx->rbp->sentEntryNum < MOST_ENTRIES && ctx->rbp->sentMessageNum < MOST_MESSAGES;
 }
 
-/// A VerQ message about an interface. The peer compares how many it got in a full transfer with their numbers.
+/// A VerQ message about an interface. The backup peer compares how many it got in a full transfer with their numbers.
 struct VerQMessage : ARP_RBP_DATA_MSG {
     VerQMessage(const ARP_RBP_CB *profile, const ARP_IFNET *ifnet, uint32_t pid, ARP_COMP_CB *ctx)
         : ARP_RBP_DATA_MSG(profile, ARP_RBP_DATA_VERQ, ARP_RBP_LONGEST_MSG, pid, ctx)

@@ -30,7 +30,8 @@ bool IsOwn(const ARP_TBL_ENTRY *entry)
            type != ARP_TBL_TYPE_IF;
 }
 
-/// The peer gave this host up, and it is being asked for here. Told back, it would go to and fro between the two.
+/// The backup peer gave this host up, and it is being asked for here. Told back, it would go to and fro between the
+/// two.
 bool IsDoubtful(const ARP_TBL_ENTRY &entry, const ARP_IFNET &ifnet)
 {
     return ifnet.backupState == ARP_RBP_EQUAL && entry.reason == ARP_TBL_REASON_REMOTE &&
@@ -68,7 +69,7 @@ void ARP_RBPADP_ClearBufferSpecProcByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
 }
 
-/// True for versions that tell the peer when a full transfer begins and ends.
+/// True for versions that tell the backup peer when a full transfer begins and ends.
 bool HasMarks(uint8_t version)
 {
     return version == ARP_RBP_V2 || version == ARP_RBP_VERQ || version == ARP_RBP_VERQ_COUNTED;

@@ -16,7 +16,7 @@ struct ARP_RBP_BUFFER_KEY {
 
 constexpr uint16_t ARP_RBP_UPDATE = 1, ARP_RBP_DELETE = 2;
 
-/// The latest change of an entry that the peer device has to learn.
+/// The latest change of an entry that the backup peer has to learn.
 struct ARP_RBP_BUFFER_NODE {
     DUX_RBT_NODE node;
     ARP_RBP_BUFFER_KEY key;
@@ -27,7 +27,7 @@ struct ARP_RBP_BUFFER_NODE {
     ARP_LIST *list;  // ARP_IFNET::rbpBuffer that holds it
 };
 
-/// Notes an entry change for the peer device: operation 0 new or changed, 1 gone.
+/// Notes an entry change for the backup peer: operation 0 new or changed, 1 gone.
 uint32_t ARP_RBPBUFFER_WriteTbl(ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, uint32_t operation, ARP_COMP_CB *ctx);
 void ARP_RBPBUFFER_DelNode(ARP_RBP_BUFFER_NODE *node, ARP_COMP_CB *ctx);
 
@@ -36,12 +36,12 @@ void ARP_RBPADP_SetIfSmoothFlag(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_RBPADP_SetSmoothFlagByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
 
 /// Send the entries of an interface, or of a whole profile, once more from the start. Where both devices are equal,
-/// deletions still wait to be sent: there, the peer doesn't take what a transfer leaves out for gone.
+/// deletions still wait to be sent: there, the backup peer doesn't take what a transfer leaves out for gone.
 void ARP_RBP_SmoothByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_RBP_SmoothByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
 
 /// Notes all entries of an interface whose full transfer is to begin. It must not begin when there is no memory for
-/// all: the peer would take the others for gone.
+/// all: the backup peer would take the others for gone.
 uint32_t ARP_RBPADP_AddBuff(const ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Drop the changes of an interface; the changes and transfers of a profile, and of all.

@@ -9,7 +9,7 @@ struct ARP_BSUPP_NODE;
 struct ARP_HOST_ALARM_NODE;
 struct QMB_HA_USER;
 
-/// A suppression host, and the alarm on one that moves.
+/// A domain host, and the alarm on one that moves.
 void ARP_HA_RealBackupBdSupp(const ARP_BSUPP_NODE *host, uint32_t operation, ARP_COMP_CB *ctx);
 void ARP_HA_RealBackupHostChgAlarm(const ARP_HOST_ALARM_NODE *alarm, uint32_t operation, ARP_COMP_CB *ctx);
 
@@ -33,6 +33,6 @@ void ARP_HA_ProcHostAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
 /// Drops alarms that the primary has no more.
 void ARP_HA_DropGoneHostAlarms(ARP_COMP_CB *ctx);
 
-/// What the platform's backup middleware asks of suppression hosts: the order of two keys, and to take over one host.
+/// What the platform's backup middleware asks of domain hosts: the order of two keys, and to take over one host.
 uint32_t ARP_HA_BdSuppTlvCmp_(const void *element, const void *value);
 uint32_t ARP_HA_BdSuppTlvBackup_(QMB_HA_USER *user, const uint8_t *tlv);

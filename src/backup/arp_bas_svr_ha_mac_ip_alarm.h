@@ -12,7 +12,7 @@ struct ARP_VR_NODE;
 void ARP_HA_RealBackupMacConflictAlarm(const ARP_MAC_CONFLICT_NODE *record, uint32_t operation, ARP_COMP_CB *ctx);
 void ARP_HA_RealBackupMacIpConflictAlarm(const ARP_MAC_CONFLICT_NODE *record, uint32_t operation, ARP_COMP_CB *ctx);
 
-/// Whether a VR has an alarm raised on its number of entries, and of suppression hosts.
+/// Whether a VR has an alarm raised on its number of entries, and of domain hosts.
 void ARP_HA_RealBackupVrDynEntryExSpecAlarm(const ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_HA_RealBackupVrSuppEntryExSpecAlarm(const ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 
@@ -25,7 +25,7 @@ void ARP_HA_ProcMacIpAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);
 /// Drops conflicts that the primary has no more.
 void ARP_HA_DropGoneConflicts(ARP_COMP_CB *ctx);
 
-/// Which VRs have an alarm raised on their number of entries, or of suppression hosts.
+/// Which VRs have an alarm raised on their number of entries, or of domain hosts.
 bool ARP_HA_BatchBackupVrDynEntryExSpecAlarm(ARP_COMP_CB *ctx);
 bool ARP_HA_BatchBackupVrSuppEntryExSpecAlarm(ARP_COMP_CB *ctx);
 void ARP_HA_ProcVrDynEntryExSpecAlarmBackUpMsg(WireReader body, ARP_COMP_CB *ctx);

@@ -37,7 +37,7 @@ void Count(ARP_RBP_STAT index, ARP_COMP_CB *ctx)
     ARP_RBP_RCV_MSG_Stat(index, 1, ctx);
 }
 
-/// The interface that the peer knows by these VLANs, or null.
+/// The interface that the backup peer knows by these VLANs, or null.
 ARP_IFNET *ARP_RBP_Trans2If(uint16_t peVid, uint16_t ceVid, const DataMessage &message)
 {
     if (peVid == 0) {
@@ -130,7 +130,7 @@ void ARP_RBP_UpdateBackupEntry(const PeerEntry &told, ARP_DEBUG_RB_KIND kind, AR
     ARP_TABLE_AddOrUpdateBackupTbl(&key, ifnet, &data, ctx);
 }
 
-/// The peer lost a host. Where both devices are equal, the host is asked for here before it is given up.
+/// The backup peer lost a host. Where both devices are equal, the host is asked for here before it is given up.
 void ARP_RBP_DeleteBackupEntry(uint32_t ipAddr, ARP_DEBUG_RB_KIND kind, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     Count(ARP_RBP_RCV_DELETE, ctx);
@@ -250,7 +250,7 @@ void ARP_RBP_ParseBackupReq(WireReader item, DataMessage &message)
     }
 }
 
-/// Acknowledges requests with a copy, then answers them. The peer repeats what is not acknowledged.
+/// Acknowledges requests with a copy, then answers them. The backup peer repeats what is not acknowledged.
 void ProcRequests(DataMessage &message)
 {
     constexpr uint32_t HEAD = 20;
@@ -264,7 +264,7 @@ void ProcRequests(DataMessage &message)
         return;
     }
     ForEachItem<ARP_RBP_ParseBackupReq>(message);
-    ARP_RBP_BackupTimeOut(0, 0, ctx);  // the peer waits
+    ARP_RBP_BackupTimeOut(0, 0, ctx);  // the backup peer waits
 }
 
 void ARP_RBP_ParseBackupAck(WireReader item, DataMessage &message)
@@ -305,7 +305,7 @@ void ARP_RBP_ParseBackupRenewEntry(uint16_t type, WireReader value, ARP_IFNET *i
     }
 }
 
-/// Entries of an interface, or a mark: what the peer did not tell between begin and end is gone.
+/// Entries of an interface, or a mark: what the backup peer did not tell between begin and end is gone.
 void ARP_RBP_ParseBackupEntry(WireReader item, DataMessage &message)
 {
     constexpr size_t ENTRIES_AT = 12;
@@ -334,7 +334,7 @@ void ARP_RBP_ParseBackupEntry(WireReader item, DataMessage &message)
 
 // ---- VerQ: one block in a message
 
-/// The interface that the peer means with a VLAN. There are backups of a single interface, too.
+/// The interface that the backup peer means with a VLAN. There are backups of a single interface, too.
 ARP_IFNET *ARP_RBP_VerqTrans2IfByBackupType(uint8_t backupType, uint16_t vlanId, const DataMessage &message)
 {
     constexpr uint8_t SINGLE = 240;
@@ -451,7 +451,7 @@ void ARP_RBP_ParseVerQBackupEntry(DataMessage &message)
     backup->receiveState = ARP_SMOOTH_IDLE;
     ARP_TABLE_ExpireBackupEntry(ifnet, backup->itemVersion, ctx);
     if (ifnet->backupState == ARP_RBP_EQUAL) {
-        ARP_TABLE_RenewBackupEntry(ifnet, ctx);  // the peer told all: now it learns what was kept back for that
+        ARP_TABLE_RenewBackupEntry(ifnet, ctx);  // the backup peer told all: now it learns what was kept back for that
     }
     if (head.version >= COUNTS && message.profile->Version == ARP_RBP_VERQ_COUNTED) {
         ARP_RBP_CmpSeqByIf(head.sequence, ifnet, ctx);

@@ -1,9 +1,9 @@
 #pragma once
 
-// Messages with data of the peer device: its entries, its requests for ours, and its answers to our requests.
+// Messages with data of the backup peer: its entries, its requests for ours, and its answers to our requests.
 
 #include "frame/types.h"
 #include "zel.h"
 
-/// Data of the peer device.
+/// Data of the backup peer.
 void ARP_RBP_BackupDataMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);

@@ -77,7 +77,7 @@ ARP_RBP_REQ_NODE *FindDue(const ARP_RBP_CB *profile, ARP_RBP_REQ_NODE *request)
     return request;
 }
 
-/// The longer the peer doesn't acknowledge a request, the longer it waits.
+/// The longer the backup peer doesn't acknowledge a request, the longer it waits.
 void WaitForAck(ARP_RBP_REQ_NODE &request)
 {
     constexpr uint8_t WAITS[] = {6, 6, 6, 11, 16, 21, 26, 31};
@@ -86,7 +86,7 @@ void WaitForAck(ARP_RBP_REQ_NODE &request)
     request.sendCount = std::min<uint8_t>(request.sendCount + 1, LAST);
 }
 
-/// V2 requests stay until the peer acknowledges them.
+/// V2 requests stay until the backup peer acknowledges them.
 uint32_t ARP_RBPADP_NewVer_SndReqMsg(ARP_RBP_CB *profile, uint32_t pid, ARP_COMP_CB *ctx)
 {
     constexpr uint16_t ITEMS_AT = 44, ITEM = 16;

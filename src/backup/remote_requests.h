@@ -15,10 +15,10 @@ constexpr uint8_t ARP_RBP_REQ_PROFILE = 4, ARP_RBP_REQ_IF = 5;
 
 struct ARP_RBP_REQ_KEY {
     uint32_t backupId;
-    uint16_t peVid, ceVid;  // by which the peer knows the interface
+    uint16_t peVid, ceVid;  // by which the backup peer knows the interface
 };
 
-/// A request for entries that the peer did not acknowledge yet.
+/// A request for entries that the backup peer did not acknowledge yet.
 struct ARP_RBP_REQ_NODE {
     DUX_RBT_NODE node;
     ARP_LINK link;

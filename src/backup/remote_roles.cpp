@@ -19,9 +19,9 @@ namespace {
 
 using Interfaces = ARP_LIST_Each<&ARP_IFNET::rbpLink>;
 
-// ---- entries of the peer become own ones
+// ---- entries of the backup peer become own ones
 
-/// `mark` stays on them until the peer told all that it has.
+/// `mark` stays on them until the backup peer told all that it has.
 void TakeOverEntries(ARP_IFNET *ifnet, uint8_t mark, ARP_COMP_CB *ctx)
 {
     const bool isUp = ARP_IFNET_IsUp(ifnet, ctx);
@@ -46,7 +46,7 @@ void ARP_RBP_UpdateRBEntryAttrByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
     ARP_RBP_ClearAlarmByRbp(profile, ctx);
 }
 
-/// Without the mark, the peer would get its own entries back.
+/// Without the mark, the backup peer would get its own entries back.
 void ARP_RBP_UpdateRBEntryByRbpForChannelDown(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
 {
     for (ARP_IFNET &ifnet : Interfaces(profile->interfaces)) {
@@ -145,7 +145,7 @@ void ARP_RBP_TakeOverEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, bool lives, A
     if (lives) {
         ARP_ENTRY_StartLife(entry, ifnet, ctx);
     } else {
-        entry->AskTimes = 0;  // what the peer's entry was asked doesn't count
+        entry->AskTimes = 0;  // what the backup peer's entry was asked doesn't count
         ARP_ENTRY_AskSoon(entry, 1, ARP_TBL_TIMEOUT_AGING, ctx);
     }
     ARP_BIM_UpdataData(ARP_BIM_TABLE, entry, ctx);

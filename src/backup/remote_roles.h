@@ -1,6 +1,6 @@
 #pragma once
 
-// What the device does for a backup profile, and what becomes of the peer's entries when that changes.
+// What the device does for a backup profile, and what becomes of the backup peer's entries when that changes.
 
 #include "frame/types.h"
 
@@ -14,13 +14,14 @@ uint32_t ARP_RBP_NotifyBackupData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
 uint32_t ARP_RBP_NotifyReceiveData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
 uint32_t ARP_RBP_NotifyEqualMode(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
 
-/// The channel to the peer device came up, or went down (ARP_RBP_CHANNEL_UP, ARP_RBP_CHANNEL_DOWN).
+/// The channel to the backup peer came up, or went down (ARP_RBP_CHANNEL_UP, ARP_RBP_CHANNEL_DOWN).
 void ARP_RBP_NotifyTcpState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx);
 
-/// An entry of the peer becomes one of our own. It gets the time of its interface, or its host is asked in a second.
+/// An entry of the backup peer becomes one of our own. It gets the time of its interface, or its host is asked in a
+/// second.
 void ARP_RBP_TakeOverEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, bool lives, ARP_COMP_CB *ctx);
 
-/// The same for all of the peer's entries on an interface, with the times that the interface gives its hosts.
+/// The same for all of the backup peer's entries on an interface, with the times that the interface gives its hosts.
 void ARP_RBP_UpdateRBEntryAttrByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Clears the alarms of failing transfers: of one interface, of those of a profile, and all.

@@ -1,6 +1,6 @@
 #pragma once
 
-// The forwarding-entry services that subscribe to tables, and how far each table has come there. What they are sent is
+// The forwarding engines that subscribe to tables, and how far each table has come there. What they are sent is
 // in arp_bas_svr_fes.
 
 #include "forwarding/arp_bas_fei.h"
@@ -11,7 +11,7 @@
 struct ARP_PARTNER_ITEM;
 struct HAF_PARTNER;
 
-/// The tables that a forwarding-entry service can subscribe to.
+/// The tables that a forwarding engine can subscribe to.
 enum ARP_FES_DATA_ID : uint16_t {
     ARP_FES_DATA_ARP = 7,
     ARP_FES_DATA_SESSION = 17,
@@ -41,7 +41,7 @@ struct ARP_FES_TBL_NODE {
     uint8_t InSmooth;  // ARP_FES_SMOOTH_STATE
 };
 
-/// An instance of the forwarding-entry service that takes tables from us.
+/// A forwarding engine that takes tables from us.
 struct ARP_FES_SUB_NODE {
     ARP_LINK link;
     uint32_t CommPid;
@@ -77,10 +77,10 @@ uint32_t ARP_FES_Init(ARP_COMP_CB *ctx);
 /// Stops the wait for acknowledgements and forgets every subscriber.
 uint32_t ARP_FES_DeInit(ARP_COMP_CB *ctx);
 
-/// A forwarding-entry service came (status 0) or went (1); ignored off the primary board.
+/// A forwarding engine came (status 0) or went (1); ignored off the primary board.
 uint32_t ARP_FES_ProcFESStatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx);
 
-/// The control messages of a forwarding-entry service. `body` starts at offset 16, its items are in host order.
+/// The control messages of a forwarding engine. `body` starts at offset 16, its items are in host order.
 void ARP_FES_ProcFesSubMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx);
 void ARP_FES_ProcFesUnsubMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx);
 uint32_t ARP_FES_ProcFesSmoothReqMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx);

@@ -1,6 +1,6 @@
 #pragma once
 
-// What subscribed forwarding-entry services are sent: whole tables, and every change.
+// What subscribed forwarding engines are sent: whole tables, and every change.
 
 #include "frame/types.h"
 
@@ -31,7 +31,7 @@ uint32_t ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *cache, const ARP_DUP_MAC_NODE *r
 uint32_t ARP_FES_SendEventTblToFes(ARP_MSG_CACHE *cache, uint32_t operation, const uint32_t *portGroups, uint32_t count,
                                    ARP_COMP_CB *ctx);
 
-/// Moves on to the next session that the forwarding plane is to have, from a zeroed key to the first; false behind the
+/// Moves on to the next session that the forwarding engine is to have, from a zeroed key to the first; false behind the
 /// last one.
 bool ARP_STB_GetNextTblByKey(ARP_SESSION_KEY *session, ARP_COMP_CB *ctx);
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Messages for a forwarding-entry service, filled item by item and sent when full.
+// Messages for a forwarding engine, filled item by item and sent when full.
 
 #include <optional>
 #include <utility>

@@ -17,7 +17,7 @@ enum ARP_RECEIVER : uint8_t {
     ARP_TO_TELEMETRY = 0x08,
     ARP_TO_VSTM = 0x10,
     ARP_TO_ALL = 0x1F,     // of this device, for which changes wait in message caches
-    ARP_TO_TABLES = 0x0B,  // standby, forwarding plane and telemetry
+    ARP_TO_TABLES = 0x0B,  // standby, forwarding engine and telemetry
     ARP_TO_USERS = 0x14,   // user management and the host-route service
     ARP_TO_BACKUP_PEER = 0x20,
     ARP_TO_MLAG_PEER = 0x40,
@@ -35,14 +35,14 @@ struct ARP_BUFF_TBL {
     uint8_t ArpType;
     uint8_t receivers;  // ARP_RECEIVER
     uint8_t TblControlFlag;
-    uint8_t hostKind;  // 0 an entry, 1 a suppression host of a bridge domain
+    uint8_t hostKind;  // 0 an entry, 1 a domain host
     ARP_MAC MacAddr;
     uint32_t VrIndex;
     uint32_t VrfIndex;
     uint32_t WorkIfIndex;
     uint32_t uiWorkMainIfIndex;
     uint16_t CplxType;
-    uint8_t moveFlag;  // 1: the address is also a suppression host there
+    uint8_t moveFlag;  // 1: the address is also a domain host there
     uint8_t ActiveMode;
     uint32_t BridgeID;
     uint16_t PeVid;
@@ -96,7 +96,7 @@ void ARP_BUFFER_WriteVrrpTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t rece
 
 constexpr uint32_t ARP_BSUPP_CHANGE_DELETE = 0x01, ARP_BSUPP_CHANGE_MOVED = 0x08;
 
-/// The same for a suppression host of a bridge domain, for the host-route service.
+/// The same for a domain host, for the host-route service.
 void ARP_BUFFER_WriteBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, ARP_COMP_CB *ctx);
 
 /// Hands the noted changes to the caches of their receivers.

@@ -123,7 +123,7 @@ bool TakesEntries(const ARP_MSG_CACHE &cache)
     return cache.MsgCacheType != ARP_TO_FES || (cache.TblType & ARP_CACHE_ARP);
 }
 
-/// What the forwarding plane shall know is kept over a restart, whether it hears of it now or not. An entry that only
+/// What the forwarding engine shall know is kept over a restart, whether it hears of it now or not. An entry that only
 /// the engines are told is no news: one of them wants its table anew.
 void KeepForRestart(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx)
 {

@@ -11,7 +11,7 @@
 struct ARP_BSUPP_NODE;
 struct ARP_TBL_ENTRY;
 
-/// Tables that a forwarding-entry subscriber takes.
+/// Tables that a forwarding engine takes.
 enum ARP_CACHE_TABLE : uint8_t {
     ARP_CACHE_ARP = 0x1,
     ARP_CACHE_GATEWAY_MAC = 0x2,
@@ -25,7 +25,7 @@ struct ARP_MSG_CACHE {
     uint32_t DstPid;
     uint8_t FlowCtrlFlag;  // 1 while the platform refuses messages for it
     uint8_t MsgCacheType;  // one ARP_RECEIVER bit
-    uint8_t TblType;       // ARP_CACHE_TABLE bits, of a forwarding-entry subscriber
+    uint8_t TblType;       // ARP_CACHE_TABLE bits, of a forwarding engine
     uint8_t hasLost;       // 1: there was no memory for something that it should have
     uint32_t TransNo;
     uint32_t FlowCtrlCnt, ReFlowCtrlCnt, SndSuccCnt, SndFailCnt;
@@ -113,7 +113,7 @@ void ARP_TBL_CACHE_RemoveFromCacheNode(ARP_TBL_CACHE_NODE *node, ARP_MSG_CACHE *
 /// 1 when nothing waits for the destination, here or on the tables' wait lists. Ask before ending a batch.
 uint32_t ARP_TBL_CACHE_IsCacheEmpty(uint32_t destination, ARP_COMP_CB *ctx);
 
-/// Queues a suppression host for the host-route service.
+/// Queues a domain host for the host-route service.
 void ARP_BSUPP_CACHE_DispatchToSendCache(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 
 /// The retry timer of a cache (the cache, unused).

@@ -10,7 +10,7 @@
 enum ARP_COMP_TYPE : uint32_t {
     ARP_COMP_TYPE_LSC = 24,   // TE next hops
     ARP_COMP_TYPE_LLA = 36,   // link-layer adapter: takes what is sent
-    ARP_COMP_TYPE_FES = 106,  // forwarding-entry service
+    ARP_COMP_TYPE_FES = 106,  // forwarding engine
     ARP_COMP_TYPE_RM = 113,   // route management
     ARP_COMP_TYPE_ARP = 119,  // this component
     ARP_COMP_TYPE_LDM = 120,  // delivers received frames
@@ -38,7 +38,7 @@ struct ARP_PARTNER_INFO {
     uint32_t VrId;
     uint32_t NodeId;
     uint32_t CompStatus;     // ARP_PARTNER_GONE until the platform reports it
-    uint32_t ServiceState;   // not 0: a forwarding-entry service that has not been granted yet
+    uint32_t ServiceState;   // not 0: a forwarding engine that has not been granted yet
     uint8_t PushState;       // 1: pushes data to us
     uint8_t SeqErrAckState;  // 1: was told of a sequence error and has not answered
     uint32_t BatchSeqNo;     // what its next batch must carry
@@ -112,5 +112,5 @@ uint32_t ARP_Partner_IsMainboard(ARP_COMP_CB *ctx);
 /// The number of port groups in the deployment, each once, in an array that the caller frees with ARP_MEM_Free.
 uint32_t ARP_Partner_GetPortGrpList(uint32_t **portGroups, ARP_COMP_CB *ctx);
 
-/// An interface group was added (event 1) or removed (2): tells the forwarding plane when its port group came or went.
+/// An interface group was added (event 1) or removed (2): tells the forwarding engine when its port group came or went.
 void ARP_Partner_ProcPortGrp(uint32_t event, uint32_t portGroupId, ARP_COMP_CB *ctx);

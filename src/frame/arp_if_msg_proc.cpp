@@ -318,7 +318,7 @@ uint32_t ARP_MSG_PUB_ProcVrrpState(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-// ---- name, MAC and port/VLAN membership
+// ---- name, MAC and port/VLAN
 
 uint32_t ARP_MSG_PUB_ProcIfName(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
 {

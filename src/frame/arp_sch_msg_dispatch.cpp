@@ -79,7 +79,7 @@ const Row *FindRow(const Row (&table)[Rows], uint32_t code)
     return nullptr;
 }
 
-// ---- forwarding-entry service (14)
+// ---- forwarding engine (14)
 
 struct FesMessage {
     const ZEL_MSG *whole;

@@ -4,7 +4,7 @@
 
 #include "frame/message.h"
 
-/// A packet of the forwarding plane found no usable entry.
+/// A packet of the forwarding engine found no usable entry.
 struct ARP_MISS_MSG_INFO {
     uint32_t uiDstIp;  // the address that is missing
     uint32_t uiSrcIp;
@@ -13,7 +13,7 @@ struct ARP_MISS_MSG_INFO {
 
 constexpr uint32_t ARP_MAC_UPD_ALL_HOSTS = 0xFFFFFFFF;  // as the address: all that have the MAC
 
-/// A MAC that the forwarding plane sees elsewhere now.
+/// A MAC that the forwarding engine sees elsewhere now.
 struct ARP_MAC_UPD_INFO {
     uint32_t IpAddr;
     ARP_MAC mac;

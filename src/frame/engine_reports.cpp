@@ -150,7 +150,7 @@ void ARP_SH_DISPATCH_ProcBdMacUpdateArp(const ARP_MAC_UPD_INFO &moved, ARP_COMP_
     }
 }
 
-/// The forwarding plane forgot the MAC of an address: its host is probed.
+/// The forwarding engine forgot the MAC of an address: its host is probed.
 void ARP_SH_DISPATCH_ProcMacNotifyArpExpire(const ARP_MAC_UPD_INFO &aged, ARP_COMP_CB *ctx)
 {
     const uint32_t ifIndex = aged.uiWorkIfindex;

@@ -50,7 +50,7 @@ Node *SearchOrCreate(DUX_RBT_TREE *tree, const Key &key, ARP_COMP_CB *ctx)
     return Tree::FindOrAdd(*tree, key, [&] { return ARP_New<Node>(ARP_MEM_CACHE, ctx); });
 }
 
-/// Calls `send(cache)` for every forwarding-entry subscriber that takes one of the tables.
+/// Calls `send(cache)` for every forwarding engine that takes one of the tables.
 template <class Send>
 void ForSubscribers(uint8_t tables, ARP_COMP_CB *ctx, Send send)
 {

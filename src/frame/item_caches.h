@@ -27,7 +27,7 @@ struct ARP_IFBACKUP_CACHE_NODE {
 
 enum ARP_SESSION_KIND : uint8_t { ARP_SESSION_BD = 1, ARP_SESSION_IF = 2 };
 
-/// A bridge domain or interface whose packets the forwarding plane is to bring up.
+/// A bridge domain or interface whose packets the forwarding engine is to bring up.
 struct ARP_SESSION_KEY {
     uint8_t kind;  // ARP_SESSION_KIND
     uint32_t VrId;
@@ -60,7 +60,7 @@ ARP_DUPMAC_CACHE_NODE *ARP_CACHE_DupMacInsertNode(DUX_RBT_TREE *tree, const ARP_
 ARP_IFBACKUP_CACHE_NODE *ARP_CACHE_IFBACKUP_AddOrRenewNode(uint32_t ifIndex, uint32_t types, DUX_RBT_TREE *tree,
                                                            ARP_COMP_CB *ctx);
 
-/// Tell every forwarding-entry subscriber that takes such items that one came (ARP_BUFF_ADD) or went (ARP_BUFF_DELETE).
+/// Tell every forwarding engine that takes such items that one came (ARP_BUFF_ADD) or went (ARP_BUFF_DELETE).
 void ARP_MFF_CACHE_DispatchGMac(const ARP_GMAC_ITEM *item, uint8_t operation, ARP_COMP_CB *ctx);
 void ARP_SESSION_CACHE_Dispatch(const ARP_SESSION_KEY *session, uint8_t operation, ARP_COMP_CB *ctx);
 void ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint8_t operation, ARP_COMP_CB *ctx);

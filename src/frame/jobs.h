@@ -7,7 +7,7 @@
 enum ARP_JOB_TYPE : uint32_t {
     ARP_JOB_CACHE = 0,   // sends what waits in the message caches
     ARP_JOB_TABLE = 1,   // announces and deletes queued entries
-    ARP_JOB_SUPP = 2,    // the same for suppression hosts
+    ARP_JOB_SUPP = 2,    // the same for domain hosts
     ARP_JOB_DFS = 3,     // M-LAG
     ARP_JOB_SPREAD = 4,  // takes sub-interfaces down with their main interface
     ARP_JOB_COUNT = 5,

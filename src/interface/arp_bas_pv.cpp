@@ -21,7 +21,7 @@
 namespace {
 
 constexpr uint32_t PV_NULL = 0x110001;
-constexpr uint8_t PV_GONE = 254;  // no membership has this state: never taken for a repeated report
+constexpr uint8_t PV_GONE = 254;  // no port/VLAN has this state: never taken for a repeated report
 constexpr uint32_t MLAG_BY_DELETION = 4, MLAG_BY_DISCARD = 10, MLAG_BY_DOWN = 20;
 
 using Entries = ARP_LIST_Each<&ARP_TBL_ENTRY::pvLink>;
@@ -50,7 +50,7 @@ void DropIncomplete(ARP_PV *pv, uint32_t vrId, ARP_COMP_CB *ctx)
     ARP_NVO3_L2Proxy_DelSuppTableUnderPV(pv, ctx);
 }
 
-/// The M-LAG service compares the membership's state with the new one, so it is asked before that is stored.
+/// The M-LAG service compares the port/VLAN's state with the new one, so it is asked before that is stored.
 void FollowState(ARP_PV *pv, const ARP_PV_MEMBER &member, ARP_COMP_CB *ctx)
 {
     switch (member.state) {

@@ -21,9 +21,9 @@ struct ARP_PV_KEY {
     uint16_t vlanId;
 };
 
-/// A port's membership in a VLAN.
+/// A port/VLAN: a port as a member of a VLAN.
 struct ARP_PV {
-    DUX_RBT_NODE node;  // the port's memberships, by VLAN
+    DUX_RBT_NODE node;  // those of the port, by VLAN
     ARP_PV_KEY key;
     uint8_t state;     // ARP_PV_STATE
     uint8_t servType;  // 0x8: trusted for DHCP snooping
@@ -33,10 +33,10 @@ struct ARP_PV {
     ARP_LIST entries;    // ARP_TBL_ENTRY: static ones first
     ARP_LIST suppHosts;  // ARP_BSUPP_NODE
     ARP_VLAN_NODE *vlan;
-    ARP_LINK vlanLink;  // the VLAN's memberships, by port
+    ARP_LINK vlanLink;  // those of the VLAN, by port
 };
 
-/// Finds and walks the memberships of a port, by VLAN.
+/// Finds and walks the VLANs of a port.
 inline uint32_t ARP_PV_RB_KeyCmp(const ARP_PV &pv, const uint16_t &vlanId)
 {
     return ARP_RBT_CompareValue(pv.key.vlanId, vlanId);
@@ -44,11 +44,11 @@ inline uint32_t ARP_PV_RB_KeyCmp(const ARP_PV &pv, const uint16_t &vlanId)
 
 using ARP_PV_TREE = ARP_RBT<&ARP_PV::node, ARP_PV_RB_KeyCmp>;
 
-/// A port's membership in a VLAN, or null.
+/// The port/VLAN, or null.
 ARP_PV *ARP_PV_GetPV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx);
 ARP_PV *ARP_PV_SearchOrCreatePV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx);
 
-/// Deletes a membership with its entries' ties to it.
+/// Deletes a port/VLAN with its entries' ties to it.
 uint32_t ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx);
 
 /// The port left the VLAN, or a setting for it there ended: the record goes unless the other still needs it.
@@ -60,10 +60,10 @@ uint32_t ARP_PV_SetState(ARP_PV *pv, uint8_t state, ARP_COMP_CB *ctx);
 /// 0 when the port forwards in the VLAN, else the drop code.
 uint32_t ARP_PV_CheckPV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx);
 
-/// Makes every entry of the membership time out.
+/// Makes every entry of the port/VLAN time out.
 uint32_t ARP_PV_TimeoutDynArpTable(ARP_PV *pv, uint32_t mode, ARP_COMP_CB *ctx);
 
-/// One membership as the interface manager tells it.
+/// One port/VLAN as the interface manager tells it.
 struct ARP_PV_MEMBER {
     uint8_t add;    // 0 removed
     uint8_t state;  // ARP_PV_STATE
@@ -81,7 +81,7 @@ void ARP_PV_SetPVByBitmap(ARP_IFNET *port, const uint8_t *members, const uint8_t
 /// The port went down: its entries go at once where the interface wants it so.
 void ARP_PV_FastDelUnderPVDown(ARP_PV *pv, ARP_COMP_CB *ctx);
 
-/// Lets go of all entries of the membership; they stay in the table.
+/// Lets go of all entries of the port/VLAN; they stay in the table.
 uint32_t ARP_PV_ClearAllArpTableFromPV(ARP_PV *pv, ARP_COMP_CB *ctx);
 
 /// Static entries of a bridge domain hold only while their port forwards: announces or withdraws them.

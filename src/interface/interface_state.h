@@ -12,7 +12,7 @@ struct ARP_LINK_INFO;
 constexpr uint8_t ARP_SMOOTH_BEGIN_PENDING = 0x1, ARP_SMOOTH_END_PENDING = 0x2;
 constexpr uint8_t ARP_SMOOTH_RUNNING = 1, ARP_SMOOTH_IDLE = 2;
 
-/// An interface's dealings with the peer device's backup. Where both devices are equal, a full transfer may run in
+/// An interface's dealings with the backup peer. Where both devices are equal, a full transfer may run in
 /// either direction at once.
 struct ARP_IF_RBP_CB {
     uint8_t smoothFlags;              // what is still to be told of the own transfer

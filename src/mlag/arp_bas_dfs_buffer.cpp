@@ -27,9 +27,9 @@ constexpr uint32_t TICKS = 10;  // in a second
 #define WriteDebug(entry, ifnet, ctx, ...) \
     ARP_Debug_ProcessText(ifnet, (entry)->key.IpAddr, "DFS_WriteTbl", ctx, __VA_ARGS__)
 
-// ---- which changes the peer must know
+// ---- which changes the M-LAG peer must know
 
-/// While the table is pushed anew, hosts that may be gone stay out; else what the peer itself told.
+/// While the table is pushed anew, hosts that may be gone stay out; else what the M-LAG peer itself told.
 bool ARP_DFS_CheckSyncScene(const ARP_DFS_CB *dfs, const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (entry->key.ArpType == ARP_TBL_TYPE_IF && !ARP_IFNET_IsUp(ifnet, ctx)) {
@@ -174,8 +174,8 @@ uint32_t ARP_DFS_BUFFER_GetSendRate(const ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     return rate / TICKS + (isNewSecond ? rate % TICKS : 0);
 }
 
-/// Changes that the peer did not acknowledge in time are sent again. The first and the last of those that had left
-/// together are logged.
+/// Changes that the M-LAG peer did not acknowledge in time are sent again. The first and the last of those that had
+/// left together are logged.
 void ARP_DFS_BUFFER_UpdWaitAck(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t SHORTEST = 2, LONGEST = 60;
@@ -238,7 +238,7 @@ void Write(WireWriter &out, const ARP_DFS_BUFFER_NODE &node)
     }
 }
 
-/// A message for the peer that fills up with records.
+/// A message for the M-LAG peer that fills up with records.
 struct DataMessage {
     ARP_DFS_CB *dfs;
     ARP_COMP_CB *ctx;

@@ -1,6 +1,6 @@
 #pragma once
 
-// Entry changes on their way to the peer device: the latest one of each entry, at a limited rate. Each is sent again
+// Entry changes on their way to the M-LAG peer: the latest one of each entry, at a limited rate. Each is sent again
 // until the peer has acknowledged it.
 
 #include "frame/list.h"
@@ -24,7 +24,7 @@ struct ARP_DFS_BUFFER_KEY {
     uint32_t IpAddr;
 };
 
-/// The latest change of an entry on its way to the peer device. It stays until the peer has acknowledged it.
+/// The latest change of an entry on its way to the M-LAG peer. It stays until the peer has acknowledged it.
 struct ARP_DFS_BUFFER_NODE {
     DUX_RBT_NODE node;
     ARP_LINK link;  // of SendList or WaitAckList
@@ -54,7 +54,7 @@ inline uint32_t ARP_DFS_BUFFER_KeyCmp(const ARP_DFS_BUFFER_NODE &node, const ARP
 /// Finds and walks the changes of a channel.
 using ARP_DFS_BUFFER_TREE = ARP_RBT<&ARP_DFS_BUFFER_NODE::node, ARP_DFS_BUFFER_KeyCmp>;
 
-/// Notes an entry change for the peer device. `previousPort` is the port that a moving entry leaves, else 0.
+/// Notes an entry change for the M-LAG peer. `previousPort` is the port that a moving entry leaves, else 0.
 void ARP_DFS_BUFFER_WriteTbl(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, uint32_t previousPort,
                              uint32_t deleteFlag, ARP_COMP_CB *ctx);
 
@@ -63,10 +63,10 @@ void ARP_DFS_BUFFER_SendTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
 void ARP_DFS_BUFFER_ReleaseDfsBuffer(ARP_DFS_CB *dfs);
 
-/// The peer acknowledged a change that came with this message. A newer one stays.
+/// The M-LAG peer acknowledged a change that came with this message. A newer one stays.
 void ARP_DFS_BUFFER_DelTblByTransNum(ARP_DFS_CB *dfs, const ARP_DFS_BUFFER_KEY &key, uint32_t transNum);
 
-/// Records a second that the peer device may be sent.
+/// Records a second that the M-LAG peer may be sent.
 uint32_t ARP_DFS_GetBackupRateLimit(const ARP_DFS_CB *dfs, const ARP_COMP_CB *ctx);
 
 /// 1 for the interfaces whose entries the devices share: those of VLANs and bridge domains.

@@ -10,7 +10,7 @@
 struct ARP_PARTNER_ITEM;
 
 constexpr size_t ARP_DFS_HEAD = 20;       // of every message; records follow
-constexpr size_t ARP_DFS_DATA_HEAD = 32;  // of a message for the peer device
+constexpr size_t ARP_DFS_DATA_HEAD = 32;  // of a message for the M-LAG peer
 constexpr size_t ARP_DFS_RECORD_HEAD = 4;
 constexpr size_t ARP_DFS_CONTROL_RECORD = 12;  // steps of a batch, CPU levels and requests
 
@@ -23,7 +23,7 @@ enum ARP_DFS_MSG_TYPE : uint8_t {
     ARP_DFS_MSG_BATCH = 106,
     ARP_DFS_MSG_BATCH_END = 107,
     ARP_DFS_MSG_SEQ_ERR = 108,
-    ARP_DFS_MSG_DATA = 109,  // for the peer device, and from it
+    ARP_DFS_MSG_DATA = 109,  // for the M-LAG peer, and from it
 };
 
 /// Records that the two devices exchange in messages of type ARP_DFS_MSG_DATA. Their length counts the head.

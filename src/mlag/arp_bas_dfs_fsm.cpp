@@ -97,7 +97,7 @@ void ARP_DFS_UpdatePeerLinkInfo(ARP_DFS_CB &dfs, WireReader link, ARP_COMP_CB *c
     ARP_DFS_Ha_NotifyDfsState(&dfs, ARP_DFS_HA_UPDATE, ctx);
 }
 
-/// Frees what the channel holds: all, or what waits for the peer alone.
+/// Frees what the channel holds: all, or what waits for the M-LAG peer alone.
 void Stop(ARP_DFS_CB &dfs, ARP_COMP_CB *ctx)
 {
     ARP_DFS_BUFFER_ReleaseDfsBuffer(&dfs);
@@ -239,7 +239,7 @@ uint32_t ARP_DFS_FsmProcDfsUpdate(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &record,
     return ARP_DFS_FSM_STAY;
 }
 
-/// The last step of the build-up, but for one product that has the peer's interfaces told too.
+/// The last step of the build-up, but for one product that has the M-LAG peer's interfaces told too.
 uint32_t ARP_DFS_FsmProcDfsNotify(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &record, ARP_COMP_CB *ctx)
 {
     ARP_DFS_FsmProcDfsUpdate(dfs, record, ctx);
@@ -505,7 +505,7 @@ void ARP_DFS_StepUp(ARP_COMP_CB *ctx)
 {
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         vr.dfs.ReqSyncFlag = 1;
-        vr.dfs.CpuLevelWaitAck = 1;  // the peer knows the other board's
+        vr.dfs.CpuLevelWaitAck = 1;  // the M-LAG peer knows the other board's
     }
 }
 

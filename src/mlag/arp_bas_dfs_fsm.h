@@ -83,7 +83,7 @@ enum ARP_DFS_SUB_STATUS : uint8_t {
     ARP_DFS_SYNC_SUBSCRIBED = 0x20,
 };
 
-/// Why an entry is sent to the peer device once more: in the channel's `syncType` while it is done, then in the record.
+/// Why an entry is sent to the M-LAG peer once more: in the channel's `syncType` while it is done, then in the record.
 enum ARP_DFS_SYNC : uint8_t {
     ARP_DFS_SYNC_PERIODIC = 0x01,
     ARP_DFS_SYNC_PUSH = 0x02,
@@ -142,7 +142,7 @@ struct ARP_DFS_PERIOD_SYNC {
     uint8_t type;
 };
 
-/// What the peer device is asked for until it has answered.
+/// What the M-LAG peer is asked for until it has answered.
 struct ARP_DFS_ACTIVE {
     DUX_RBT_TREE requests;  // ARP_DFS_ACTIVE_NODE
     ARP_LIST sendOrder;
@@ -151,7 +151,7 @@ struct ARP_DFS_ACTIVE {
     uint32_t sent, receivedAcks, received;
 };
 
-/// The channel of a VR to the DFS component, which speaks for the peer device, and what both devices keep in step. Lies
+/// The channel of a VR to the DFS component, which speaks for the M-LAG peer, and what both devices keep in step. Lies
 /// in the VR's record.
 struct ARP_DFS_CB {
     uint32_t DfsPid;  // 0: none
@@ -159,7 +159,7 @@ struct ARP_DFS_CB {
     uint8_t SubStatus;       // ARP_DFS_SUB_STATUS
     uint8_t BackupRateFlag;  // a full push fills the buffer
     uint8_t InUse;
-    uint32_t CpuLevelSendTime;  // the level of this device, as long as the peer has not acknowledged it
+    uint32_t CpuLevelSendTime;  // the level of this device, as long as the M-LAG peer has not acknowledged it
     uint32_t CpuLevelTransNum;
     uint8_t CpuLevelWaitAck;
     uint8_t PeerCpuLevel;
@@ -167,7 +167,7 @@ struct ARP_DFS_CB {
     uint32_t MlagBatchSeqNum;
     uint32_t DfsGroupId;
     uint16_t DfsStatus;     // 1 while the devices are a pair
-    uint16_t DfsTunnelMtu;  // longest message to the peer, as told
+    uint16_t DfsTunnelMtu;  // longest message to the M-LAG peer, as told
     uint32_t PeerLinkIfIndex;
     uint32_t PeerLinkID;
     uint8_t PeerLinkState;   // 1 up
@@ -192,12 +192,12 @@ struct ARP_DFS_CB {
     ARP_LIST SendList, WaitAckList;
     uint32_t SendSyncTblCnt, RcvSyncTblAckCnt, RcvSyncTblCnt, SendSyncTblFailCnt;
     uint32_t TickCount;    // seconds
-    uint32_t CurTransNum;  // of the next message to the peer
+    uint32_t CurTransNum;  // of the next message to the M-LAG peer
     uint32_t FlowRelCnt;
     uint8_t RetransmitFlag, RetransmitTimerCnt, RetransmitTimes;
     uint8_t syncType;          // ARP_DFS_SYNC
     uint32_t WaitAckTransNum;  // of the last request for the whole table
-    uint8_t ReqSyncFlag;       // the peer's whole table is wanted
+    uint8_t ReqSyncFlag;       // the M-LAG peer's whole table is wanted
     uint8_t ReqSyncTimes;
     ARP_DFS_PERIOD_SYNC periodSync;
     uint32_t lastDiagLogTime;  // second
@@ -224,12 +224,12 @@ ARP_DFS_CB *ARP_DFS_FindDfsEntry(uint32_t dfsPid, ARP_COMP_CB *ctx);
 /// Runs one event (ARP_DFS_EVENT) of the channel's state machine.
 void ARP_DFS_FsmStatusHandle(ARP_DFS_CB *dfs, uint32_t event, const ARP_DFS_RECORD &record, ARP_COMP_CB *ctx);
 
-/// The board has become primary, and the peer devices are asked for what only they know; or it isn't primary any more:
+/// The board has become primary, and the M-LAG peers are asked for what only they know; or it isn't primary any more:
 /// the component opens its channels to the new one.
 void ARP_DFS_StepUp(ARP_COMP_CB *ctx);
 void ARP_DFS_StepDown(ARP_COMP_CB *ctx);
 
-/// 1 when the VR and its peer device keep their tables in step.
+/// 1 when the VR and its M-LAG peer keep their tables in step.
 uint32_t ARP_DFS_CheckDfsIsAvailable(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_DFS_CheckIsPeerlinkIf(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx);
 
@@ -240,12 +240,12 @@ uint32_t ARP_DFS_CheckTableIsNeedToSendPkt(uint32_t vrId, uint32_t source, uint3
 /// The longest message that the channel carries.
 uint32_t ARP_DFS_GetMaxMsgLen(const ARP_DFS_CB *dfs);
 
-/// Keeps the buffer flowing to the peer until it is empty.
+/// Keeps the buffer flowing to the M-LAG peer until it is empty.
 void ARP_DFS_StartBackupTimer(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
 /// The job of the channels, and their work once a second on the primary board.
 void ARP_DFS_ProcJob(uintptr_t argument, ARP_COMP_CB *ctx);
 void ARP_DFS_ScheduledTasks(ARP_COMP_CB *ctx);
 
-/// How many table records a second a VR sends its peer device; 0: as the product has it.
+/// How many table records a second a VR sends its M-LAG peer; 0: as the product has it.
 void ARP_DFS_SetBackupRateLimit(uint32_t vrId, uint32_t limit, ARP_COMP_CB *ctx);

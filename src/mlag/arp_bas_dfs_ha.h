@@ -11,7 +11,7 @@ struct ARP_MLAG_ENTRY;
 
 constexpr uint8_t ARP_DFS_HA_UPDATE = 0, ARP_DFS_HA_DELETE = 1;
 
-/// What the standby board has yet to be told of the channels to peer devices.
+/// What the standby board has yet to be told of the channels to M-LAG peers.
 struct ARP_DFS_HA_BLOCK {
     DUX_RBT_TREE channels;  // ARP_DFS_HA_NODE
     DUX_RBT_TREE mlags;     // ARP_MLAG_HA_NODE

@@ -45,7 +45,7 @@ using PortTree = ARP_RBT<&ARP_MLAG_ENTRY::portNode, ComparePort>;
 
 // ---- links go up and down
 
-/// Both devices, or this one alone, have the M-LAG up: the peer gets its entries anew.
+/// Both devices, or this one alone, have the M-LAG up: the M-LAG peer gets its entries anew.
 void ARP_MLAG_FsmBeginBackupByMlag(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(entry->VrIndex, ctx);
@@ -73,7 +73,7 @@ void ARP_MLAG_FsmARPByMlagAllDown(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx)
     ARP_MLAG_ExpireEntries(entry, ctx);
 }
 
-/// The hosts behind the M-LAG are reached through the peer device now.
+/// The hosts behind the M-LAG are reached through the M-LAG peer now.
 void ARP_MLAG_UpdateARPToPeerlink(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(entry->VrIndex, ctx);
@@ -91,8 +91,8 @@ using Action = void (*)(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
 constexpr Action STAY = nullptr, PUSH = ARP_MLAG_FsmBeginBackupByMlag, EXPIRE = ARP_MLAG_FsmARPByMlagAllDown,
                  MOVE = ARP_MLAG_UpdateARPToPeerlink;
 
-/// What happens in a state when the links are, from left to right: both down, the peer's up, ours up, both up. The next
-/// state tells the links alone.
+/// What happens in a state when the links are, from left to right: both down, the M-LAG peer's up, ours up, both up.
+/// The next state tells the links alone.
 constexpr Action g_astArpMlagFsmStateTrans[][4] = {
     /* new       */ {STAY, STAY, STAY, PUSH},
     /* all down  */ {STAY, STAY, STAY, PUSH},
@@ -178,9 +178,9 @@ void Free(ARP_DFS_CB *dfs, ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx)
     ARP_Free(entry);
 }
 
-// ---- batches to the peer device
+// ---- batches to the M-LAG peer
 
-/// True when the peer has to be told that the batch of an M-LAG begins or ends.
+/// True when the M-LAG peer has to be told that the batch of an M-LAG begins or ends.
 bool IsDue(const ARP_DFS_CB &dfs, ARP_MLAG_ENTRY &entry)
 {
     if (entry.WaitBatchAckTimes >= FAST_TRIES && dfs.TickCount % MINUTE != 0) {
@@ -201,7 +201,7 @@ void SendControls(ARP_DFS_CB *dfs, ARP_OutMessage &message, size_t length, ARP_C
                             "Send batch backup info. Trans:%u Result:%u ", number, result);
 }
 
-// ---- where an entry of the peer is reached from here
+// ---- where an entry of the M-LAG peer is reached from here
 
 bool Forwards(uint32_t port, uint32_t vlanId, ARP_COMP_CB *ctx)
 {

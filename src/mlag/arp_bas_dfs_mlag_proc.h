@@ -1,6 +1,6 @@
 #pragma once
 
-// The M-LAGs of a VR: which of their links are up, here and at the peer, and what follows from a change.
+// The M-LAGs of a VR: which of their links are up, here and at the M-LAG peer, and what follows from a change.
 
 #include "mlag/arp_bas_dfs_fsm.h"
 
@@ -15,11 +15,11 @@ enum ARP_MLAG_STATE : uint8_t {
     ARP_MLAG_ALL_UP = 4,
 };
 
-/// How far the entries of an M-LAG have been pushed to the peer device as a batch.
+/// How far the entries of an M-LAG have been pushed to the M-LAG peer as a batch.
 enum ARP_MLAG_BATCH : uint16_t {
     ARP_MLAG_BATCH_NONE = 0,
     ARP_MLAG_BATCH_BEGIN = 1,    // to be announced
-    ARP_MLAG_BATCH_RUNNING = 2,  // the peer knows, the entries are on their way
+    ARP_MLAG_BATCH_RUNNING = 2,  // the M-LAG peer knows, the entries are on their way
     ARP_MLAG_BATCH_END = 3,      // to be announced
 };
 
@@ -87,14 +87,14 @@ uint32_t ARP_DFS_GetMlagIdByMlagIfindex(const ARP_DFS_CB *dfs, uint32_t ifIndex)
 uint8_t ARP_DFS_Mlag_DueOfPort(const ARP_DFS_CB *dfs, uint32_t ifIndex);
 uint32_t ARP_DFS_GetMlagIdByVrAndMlagIfindex(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx);
 
-/// Announces begins and ends of batches to the peer device, every second.
+/// Announces begins and ends of batches to the M-LAG peer, every second.
 void ARP_MLAG_FsmBatchBackupTimeOut(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
 /// The pair is no more: no batch goes on.
 void ARP_MLAG_FsmStopBackupByMlag(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// Pushes the entries behind an M-LAG's port to the peer device. Those in bridge domains follow.
+/// Pushes the entries behind an M-LAG's port to the M-LAG peer. Those in bridge domains follow.
 void ARP_MLAG_FsmBackupAllTblInfoByMlag(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// The port through which an entry of the peer device is reached from here; 0 when there is none.
+/// The port through which an entry of the M-LAG peer is reached from here; 0 when there is none.
 uint32_t ARP_DFS_GetWorkIfIndex(uint32_t vrId, const ARP_DFS_RCV_TBL *received, ARP_COMP_CB *ctx);

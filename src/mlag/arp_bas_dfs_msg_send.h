@@ -16,11 +16,11 @@ uint32_t ARP_DFS_SendSubPeerLinkMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 uint32_t ARP_DFS_SendSubSyncDataMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 uint32_t ARP_DFS_SendSeqenceErrMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
-/// A message for the peer device, or null while the component refuses it.
+/// A message for the M-LAG peer, or null while the component refuses it.
 ZEL_MSG *ARP_DFS_FlowCtrlMalloc(ARP_DFS_CB *dfs, uint32_t length, ARP_COMP_CB *ctx);
 
 /// Completes the heads of such a message and sends its first `length` bytes; it takes the next transaction number.
 uint32_t ARP_DFS_SendData(ARP_DFS_CB *dfs, ARP_OutMessage &message, size_t length, ARP_COMP_CB *ctx);
 
-/// Returns a message of the peer device to it as acknowledged.
+/// Returns a message of the M-LAG peer to it as acknowledged.
 uint32_t ARP_DFS_SendPeerAckMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);

@@ -34,9 +34,9 @@
 namespace {
 
 constexpr uint8_t FROM_SYNC = ARP_DFS_SYNC_PERIODIC | ARP_DFS_SYNC_ACTION;  // older than any change of its own
-constexpr uint8_t TIMEOUT_WITHDRAWN = 30;                                   // the peer has no such entry any more
+constexpr uint8_t TIMEOUT_WITHDRAWN = 30;                                   // the M-LAG peer has no such entry any more
 
-// ---- an entry of the peer
+// ---- an entry of the M-LAG peer
 
 uint32_t DecodeSyncType(uint8_t type)
 {
@@ -45,7 +45,7 @@ uint32_t DecodeSyncType(uint8_t type)
            (type & ARP_DFS_TYPE_FROM_PEER ? ARP_DFS_SYNC_FROM_PEER : 0);
 }
 
-/// The interface here on which an entry of the peer belongs, with the bridge domain as it is known here; or null.
+/// The interface here on which an entry of the M-LAG peer belongs, with the bridge domain as it is known here; or null.
 ARP_IFNET *FindPlace(const ARP_DFS_TOLD &told, ARP_DFS_RCV_TBL *received, const char *tag)
 {
     const uint32_t vrId = told.dfs->VrIndex;
@@ -108,8 +108,8 @@ bool ARP_DFS_FillArpTblData(const ARP_DFS_TOLD &told, const ARP_IFNET *ifnet, co
     return true;
 }
 
-/// True when what the peer tells without a change of its own is older than what we know: a change of ours is on its way
-/// there, or the host is being asked.
+/// True when what the M-LAG peer tells without a change of its own is older than what we know: a change of ours is on
+/// its way there, or the host is being asked.
 bool IsOutdated(const ARP_DFS_TOLD &told, const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry,
                 const ARP_DFS_RCV_TBL *received, uint8_t syncFlags)
 {
@@ -185,7 +185,7 @@ void ARP_DFS_DealAlarm(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data, ARP
 
 // ---- into the table
 
-/// True when the entry and what the peer tells don't agree on the host, who has to be asked then.
+/// True when the entry and what the M-LAG peer tells don't agree on the host, who has to be asked then.
 bool ARP_DFS_NeedDetect(const ARP_DFS_CB *dfs, const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data)
 {
     if (ARP_ENTRY_IsIncomplete(entry)) {
@@ -296,7 +296,7 @@ bool ARP_DFS_UpdBackupData(const ARP_DFS_TOLD &told)
     return true;
 }
 
-// ---- an entry that the peer has no more
+// ---- an entry that the M-LAG peer has no more
 
 void ARP_DFS_DelArpTable(const ARP_DFS_TOLD &told, ARP_IFNET *ifnet, const ARP_DFS_RCV_TBL &received)
 {
@@ -306,7 +306,7 @@ void ARP_DFS_DelArpTable(const ARP_DFS_TOLD &told, ARP_IFNET *ifnet, const ARP_D
     if (!entry) {
         return;
     }
-    if (entry->key.ArpType == ARP_TBL_TYPE_IF) {  // it is ours: the peer must not forget that
+    if (entry->key.ArpType == ARP_TBL_TYPE_IF) {  // it is ours: the M-LAG peer must not forget that
         if (ifnet->IfStatus & ARP_IF_PROTOCOL_UP) {
             ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);
             ARP_IFNET_SendGratisPktByIf(ifnet, ctx);
@@ -337,7 +337,7 @@ bool ARP_DFS_DelBackupData(const ARP_DFS_TOLD &told)
     return true;
 }
 
-// ---- a batch of the peer: what it doesn't tell again is asked for
+// ---- a batch of the M-LAG peer: what it doesn't tell again is asked for
 
 void MarkEntries(ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx)
 {

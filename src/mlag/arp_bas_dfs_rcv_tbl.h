@@ -5,11 +5,11 @@
 #include "mlag/arp_bas_dfs_buffer.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 
-/// An entry as the peer device tells it.
+/// An entry as the M-LAG peer tells it.
 struct ARP_DFS_RCV_TBL {
     uint32_t MlagId;
     uint32_t DfsGroupId;
-    uint32_t IfIndex;  // the peer's
+    uint32_t IfIndex;  // the M-LAG peer's
     uint32_t IpAddr;
     uint16_t CeVid, PeVid;
     uint32_t BdId;  // VLAN, bridge domain or VNI
@@ -25,5 +25,5 @@ uint32_t ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_
 /// The devices may know each other's bridge domains by VNI. False when there is none here for it.
 bool ARP_DFS_GetBridgeIdInVniMode(uint32_t vrId, uint8_t bdType, uint32_t *bdId, ARP_COMP_CB *ctx);
 
-/// The interface of a VLAN, bridge domain or VNI that the peer device named; null when it has none here.
+/// The interface of a VLAN, bridge domain or VNI that the M-LAG peer named; null when it has none here.
 ARP_IFNET *ARP_DFS_GetIfFromBackupData(uint32_t vrId, uint8_t bdType, uint32_t bdId, ARP_COMP_CB *ctx);

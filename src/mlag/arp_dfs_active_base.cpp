@@ -24,7 +24,7 @@ void ARP_DFS_ActiveFree(ARP_DFS_CB *dfs, ARP_DFS_ACTIVE_NODE &node)
     ARP_LIST_Free<&ARP_DFS_ACTIVE_NODE::link>(dfs->active.sendOrder, node);
 }
 
-/// What the peer knows the interface's VLAN or bridge domain by. A bridge id of 0: nothing.
+/// What the M-LAG peer knows the interface's VLAN or bridge domain by. A bridge id of 0: nothing.
 ARP_DFS_ACTIVE_KEY KeyOf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const bool isDomain = ifnet->IfPhyType == ARP_IF_VBDIF;
@@ -73,7 +73,7 @@ void ARP_DFS_ActiveDelAnswered(ARP_DFS_CB *dfs, ARP_DFS_ACTIVE_KEY key)
     key.vrfIndex = 0;
     for (ARP_DFS_ACTIVE_NODE *node = RequestTree::AtOrAfter(requests, key), *next; node; node = next) {
         next = RequestTree::Next(requests, *node);
-        key.vrfIndex = node->key.vrfIndex;  // the peer is not told the tunnel's VPN
+        key.vrfIndex = node->key.vrfIndex;  // the M-LAG peer is not told the tunnel's VPN
         if (node->key != key) {
             return;
         }

@@ -56,7 +56,7 @@ void ShowRequest(const ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &key, size_t le
                 ARP_DFS_TunnelEnd(tunnelType, key.source).text, ARP_DFS_TunnelEnd(tunnelType, key.destination).text);
 }
 
-/// The peer wants to know our own addresses in a VLAN or bridge domain.
+/// The M-LAG peer wants to know our own addresses in a VLAN or bridge domain.
 void ARP_DFS_ActiveRcvIfReqTblPush(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &key, ARP_COMP_CB *ctx)
 {
     uint32_t bdId = key.bridgeId;
@@ -74,7 +74,7 @@ void ARP_DFS_ActiveRcvIfReqTblPush(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &ke
     }
 }
 
-/// The peer wants to know what lies on a tunnel.
+/// The M-LAG peer wants to know what lies on a tunnel.
 void ARP_DFS_ActiveRcvVxlanTblPush(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &key, ARP_COMP_CB *ctx)
 {
     ARP_VXLAN_BASE_INFO info{};

@@ -7,5 +7,5 @@
 
 struct ARP_DFS_CB;
 
-/// Requests of the peer device, or with `isAck` our own that it returns. `record` is the whole one.
+/// Requests of the M-LAG peer, or with `isAck` our own that it returns. `record` is the whole one.
 void ARP_DFS_ActiveRcvMsg(ARP_DFS_CB *dfs, WireReader record, bool isAck, ARP_COMP_CB *ctx);

@@ -144,7 +144,7 @@ void Apply(const PartProc &part, ARP_DFS_CB *dfs, WireReader value, ARP_COMP_CB 
     DeleteWhenEmpty(dfs, vif, ctx);
 }
 
-/// The peer's interface in the VLAN or bridge domain of one of ours, or null.
+/// The M-LAG peer's interface in the VLAN or bridge domain of one of ours, or null.
 const ARP_DFS_PEER_VIF *ARP_DFS_GetPeerVifByLocalIfnet(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const ARP_DFS_CB *dfs =

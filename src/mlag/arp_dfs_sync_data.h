@@ -1,6 +1,6 @@
 #pragma once
 
-// The peer device's interfaces in VLANs and bridge domains. Packets for them may arrive here, and are answered in the
+// The M-LAG peer's interfaces in VLANs and bridge domains. Packets for them may arrive here, and are answered in the
 // peer's name.
 
 #include "mlag/arp_bas_dfs_fsm.h"
@@ -39,7 +39,7 @@ struct ARP_DFS_PEER_VIF_IP {
     uint8_t ageFlag;
 };
 
-/// The peer device's interface in a VLAN or bridge domain. It exists while it has an address, a MAC or a state. The age
+/// The M-LAG peer's interface in a VLAN or bridge domain. It exists while it has an address, a MAC or a state. The age
 /// flags are set while a batch has not told of the record, or of that part, again.
 struct ARP_DFS_PEER_VIF {
     DUX_RBT_NODE node;
@@ -61,11 +61,11 @@ inline uint32_t ARP_DFS_PeerVifIpKeyCmp(const ARP_DFS_PEER_VIF_IP &ip, const ARP
     return ARP_RBT_CompareValue(ip.key, key);
 }
 
-/// Find and walk the peer's interfaces, and the addresses of one.
+/// Find and walk the M-LAG peer's interfaces, and the addresses of one.
 using ARP_DFS_PEER_VIF_TREE = ARP_RBT<&ARP_DFS_PEER_VIF::node, ARP_DFS_PeerVifKeyCmp>;
 using ARP_DFS_PEER_VIF_IP_TREE = ARP_RBT<&ARP_DFS_PEER_VIF_IP::node, ARP_DFS_PeerVifIpKeyCmp>;
 
-/// Applies what the DFS component tells of the peer's interfaces.
+/// Applies what the DFS component tells of the M-LAG peer's interfaces.
 void ARP_DFS_ProcSyncData(ARP_DFS_CB *dfs, const ARP_DFS_RECORD &record, ARP_COMP_CB *ctx);
 
 /// The same from the primary board, whose numbers for the parts are others.
@@ -79,11 +79,11 @@ ARP_DFS_PEER_VIF_KEY ARP_DFS_GetPeerVifKeyByIfKey(WireReader value);
 void ARP_DFS_SetPeerInfoAgeFlag(ARP_DFS_CB *dfs);
 void ARP_DFS_AgePeerInfoByFlag(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
-/// Forgets one of the peer's interfaces, or all.
+/// Forgets one of the M-LAG peer's interfaces, or all.
 void ARP_DFS_PeerVifDelete(ARP_DFS_CB *dfs, ARP_DFS_PEER_VIF *vif, ARP_COMP_CB *ctx);
 void ARP_DFS_PeerInfoDeInit(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
-/// 1 when a packet asks for the address or MAC that the peer device has on the same interface.
+/// 1 when a packet asks for the address or MAC that the M-LAG peer has on the same interface.
 uint32_t ARP_DFS_CheckIsPeerVifIpAndMac(const ARP_IFNET *ifnet, uint32_t operation, uint32_t ipAddr, const ARP_MAC &mac,
                                         ARP_COMP_CB *ctx);
 uint32_t ARP_DFS_CheckIsPeerVifMac(const ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *ctx);

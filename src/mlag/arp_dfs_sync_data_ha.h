@@ -1,6 +1,7 @@
 #pragma once
 
-// The peer's interfaces on the standby board. What changed is noted by interface and part, and sent as it is then.
+// The M-LAG peer's interfaces on the standby board. What changed is noted by interface and part, and sent as it is
+// then.
 
 #include "mlag/arp_dfs_sync_data.h"
 

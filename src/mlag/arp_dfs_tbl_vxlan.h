@@ -1,7 +1,7 @@
 #pragma once
 
 // Entries on VXLAN tunnels, which a centralised gateway shares with its peer. Each record carries the tunnel's ends;
-// the peer finds its own tunnel between them.
+// the M-LAG peer finds its own tunnel between them.
 
 #include "mlag/arp_bas_dfs_buffer.h"
 #include "mlag/arp_bas_dfs_rcv_tbl.h"
@@ -10,7 +10,7 @@ struct ARP_TBL_DATA;
 
 constexpr size_t ARP_DFS_ADD_LENGTH = 36;  // of a record without a tunnel
 
-/// 1 when the peer device may know an entry in spite of its tunnel: on a centralised gateway alone.
+/// 1 when the M-LAG peer may know an entry in spite of its tunnel: on a centralised gateway alone.
 uint32_t ARP_DFS_VxlanTblNeedBackup(const ARP_TBL_ENTRY *entry, const ARP_COMP_CB *ctx);
 
 /// An end of a tunnel of this type as text, empty for other types: ARP_DFS_TunnelEnd(type, address).text
@@ -25,7 +25,7 @@ void ARP_DFS_BuildBufferTnlInfo(ARP_DFS_TUNNEL *tunnel, const ARP_TBL_ENTRY *ent
 size_t ARP_DFS_GetBufferExtLen(uint8_t tunnelType);
 void ARP_DFS_BuildArpTnlInfo(WireWriter &out, const ARP_DFS_TUNNEL &tunnel);
 
-/// Whether the length of a received record, of an entry that the peer added, fits what it carries.
+/// Whether the length of a received record, of an entry that the M-LAG peer added, fits what it carries.
 enum ARP_DFS_LENGTH_CHECK { ARP_DFS_LENGTH_GOOD = 0, ARP_DFS_LENGTH_WRONG = 1, ARP_DFS_LENGTH_SKIP = 2 };
 ARP_DFS_LENGTH_CHECK ARP_DFS_RcvTblLenCheck(uint32_t vrId, WireReader record, ARP_COMP_CB *ctx);
 

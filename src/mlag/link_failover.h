@@ -1,7 +1,7 @@
 #pragma once
 
-// Entries that follow the links. A host behind an M-LAG stays reachable when the link here goes down: through the peer
-// link, where its entry moves. What uses the peer link is asked for anew when the links change.
+// Entries that follow the links. A host behind an M-LAG stays reachable when the link here goes down: through the M-LAG
+// peer link, where its entry moves. What uses the peer link is asked for anew when the links change.
 
 #include "frame/types.h"
 
@@ -30,7 +30,8 @@ void ARP_MLAG_FollowLinks(const ARP_DFS_CB *dfs, uint8_t due, ARP_COMP_CB *ctx);
 void ARP_MLAG_PushPort(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_MLAG_PushDomains(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx);
 
-/// Hands every host behind the chosen M-LAGs to a step that moves and deletes none: behind a port, or told by the peer.
+/// Hands every host behind the chosen M-LAGs to a step that moves and deletes none: behind a port, or told by the M-LAG
+/// peer.
 void ARP_MLAG_ForEntries(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx,
                          void (*step)(ARP_TBL_ENTRY *, ARP_COMP_CB *));
 

@@ -1,7 +1,7 @@
 #pragma once
 
 // The records of a message between the M-LAG devices: the walk over them, and how an entry is read. What they mean is
-// in arp_bas_dfs_rcv_tbl for those of the peer, in returned_records for ours that it returns.
+// in arp_bas_dfs_rcv_tbl for those of the M-LAG peer, in returned_records for ours that it returns.
 
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/wire.h"
@@ -19,7 +19,7 @@ struct ARP_DFS_ROW {
     uint32_t vrId;
 };
 
-/// A record of the peer, or one of ours that it returns.
+/// A record of the M-LAG peer, or one of ours that it returns.
 struct ARP_DFS_TOLD {
     ARP_DFS_CB *dfs;
     WireReader record;

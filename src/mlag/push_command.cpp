@@ -12,7 +12,7 @@ namespace {
 
 #define Refuse(vrId, ctx, ...) ARP_Debug_ProcessVrText(nullptr, vrId, 0, "DFS_DfsSyncAct", ctx, __VA_ARGS__)
 
-/// Why an entry can't be sent to the peer device now, or null.
+/// Why an entry can't be sent to the M-LAG peer now, or null.
 const char *ARP_SH_ACT_DfsSyncTblConditonCheck(const ARP_DFS_CB *dfs, const ARP_TBL_ENTRY *entry)
 {
     const uint8_t type = entry->key.ArpType;

@@ -64,7 +64,8 @@ bool ARP_DFS_ProcBatchEndAck(const ARP_DFS_TOLD &told)
     return true;
 }
 
-/// The peer took over a host that it had told us of itself, or that we reach through it. Who is right, the host tells.
+/// The M-LAG peer took over a host that it had told us of itself, or that we reach through it. Who is right, the host
+/// tells.
 bool ARP_DFS_ProcAddTblAck(const ARP_DFS_TOLD &told)
 {
     constexpr char TAG[] = "DFS_ParseBackupAck";

@@ -58,7 +58,7 @@ struct ARP_BD_NODE {
     uint32_t uiVerNo;
     ARP_VR_NODE *vr;
     uint32_t dynamicCount, staticCount, redirectCount;
-    DUX_RBT_TREE stBSuppTree;  // its suppression hosts, by address
+    DUX_RBT_TREE stBSuppTree;  // its domain hosts, by address
     uint8_t ucVniRegisState;
     uint8_t ucVniSeqErrAckState;
     uint32_t uiVniBatchSeqNo, uiVniRealSeqNo;

@@ -125,7 +125,7 @@ inline bool ARP_NVO3_BSUPP_IsL2Local(const ARP_BSUPP_NODE &host)
 }
 
 struct ARP_BD_SUPP_BLOCK {
-    DUX_RBT_TREE hosts;      // every suppression host
+    DUX_RBT_TREE hosts;      // every domain host
     DUX_RBT_TREE waiting;    // those without room for their redirect entry
     DUX_RBT_TREE byVtep;     // those behind tunnels
     DUX_RBT_TREE byPort;     // those behind ports
@@ -175,7 +175,7 @@ void ARP_NVO3_ForLocalHostsBehind(uint32_t ifIndex, const ARP_BD_SUPP_BLOCK &blo
     }
 }
 
-/// How many suppression hosts all bridge domains have.
+/// How many domain hosts all bridge domains have.
 uint32_t ARP_NVO3_BSUPP_GetNum(const ARP_COMP_CB *ctx);
 
 /// 1 when hosts may be made and changed: on the primary board only while the host-route service is there.

@@ -1,6 +1,6 @@
 #pragma once
 
-// The indexes of IPv6 tunnels, by which the forwarding plane knows them. The tunnels themselves are in arp_bas_vxlan.
+// The indexes of IPv6 tunnels, by which the forwarding engine knows them. The tunnels themselves are in arp_bas_vxlan.
 
 #include "overlay/arp_bas_vxlan.h"
 
@@ -18,6 +18,6 @@ ARP_VXLAN_TNL *ARP_VXLAN_SearchSipDipEntry(const ARP_VXLAN_KEY *key, ARP_COMP_CB
 /// primary chose.
 void ARP_VXLAN_Number(ARP_VXLAN_TNL *tunnel, uint32_t chosen, ARP_COMP_CB *ctx);
 
-/// Changes a tunnel's index, of which the forwarding plane learns; 0 takes it away. Another tunnel that has it loses
+/// Changes a tunnel's index, of which the forwarding engine learns; 0 takes it away. Another tunnel that has it loses
 /// it.
 void ARP_VXLAN_SetIndex(ARP_VXLAN_TNL *tunnel, uint32_t index, ARP_COMP_CB *ctx);

@@ -46,7 +46,7 @@ struct ARP_VXLAN_TNL {
     uint8_t status;      // 1 up
     uint8_t deleteMark;  // the running batch has not told of it yet
     uint8_t reported;    // as that of a VNI
-    uint32_t index;      // by which the forwarding plane knows an IPv6 tunnel; 0: none was free
+    uint32_t index;      // by which the forwarding engine knows an IPv6 tunnel; 0: none was free
     DUX_RBT_TREE vnis;   // ARP_VXLAN_TNL_VNI
     ARP_LIST redirects;  // redirect entries
 };

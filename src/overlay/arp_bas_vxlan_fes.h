@@ -1,13 +1,13 @@
 #pragma once
 
-// Changes of IPv6 tunnels on their way to the forwarding-entry services.
+// Changes of IPv6 tunnels on their way to the forwarding engines.
 
 #include "overlay/arp_bas_tunnel.h"
 
 struct ARP_BUFF_TBL;
 struct ARP_MSG_CACHE;
 
-/// A change of an IPv6 tunnel that waits for a forwarding-entry service.
+/// A change of an IPv6 tunnel that waits for a forwarding engine.
 struct ARP_TNL_CACHE_ITEM {
     uint32_t operation;  // ARP_BUFF_ADD or ARP_BUFF_DELETE
     uint32_t vrId, vrfIndex;

@@ -57,7 +57,7 @@ void ARP_TABLE_DelTableBDMemDown(ARP_COMP_CB *ctx)
         }
         entry->reason = ARP_ENTRY_ReasonUnlessQueued(entry, ARP_TBL_REASON_BD_MEMBER_DOWN);
         ARP_MLAG_UpdateARPToPeerlinkByEVC(ifnet, entry, ctx);
-        if (IsBehind(entry, changes)) {  // else the peer device reaches it now
+        if (IsBehind(entry, changes)) {  // else the M-LAG peer reaches it now
             MemberDown(ifnet, entry, ctx);
         }
     });

@@ -28,5 +28,5 @@ void ARP_NVO3_HostInfo_ProcDetect(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, 
 /// 1 when a host must be probed again because another device announced it.
 uint32_t ARP_NVO3_BSUPP_IsProcDetect(const ARP_TBL_ENTRY *entry, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
 
-/// Deletes the suppression host of a local entry or address.
+/// Deletes the domain host of a local entry or address.
 void ARP_NVO3_DeleBdSuppNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);

@@ -65,7 +65,7 @@ uint32_t SendRequest(uint32_t ipAddr, const Miss &miss)
     return result;
 }
 
-/// The forwarding plane lost the entry: it gets it again.
+/// The forwarding engine lost the entry: it gets it again.
 void Announce(ARP_TBL_ENTRY *entry, const Miss &miss)
 {
     entry->VeriFlag = 0;

@@ -10,7 +10,7 @@ struct ARP_MISS_MSG_INFO;
 
 constexpr uint32_t ARP_MISS_OWN_ADDRESS = 0x40003;
 
-/// The forwarding plane has traffic for an address without a usable entry.
+/// The forwarding engine has traffic for an address without a usable entry.
 uint32_t ARP_PROTOCOL_PUB_ProcArpMiss(const ARP_MISS_MSG_INFO *miss, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
 /// Prepares the link of a request for a missed address.

@@ -1,6 +1,6 @@
 #pragma once
 
-// The MACs of hosts that claim an address of ours, for the forwarding plane to act on.
+// The MACs of hosts that claim an address of ours, for the forwarding engine to act on.
 
 #include "dux.h"
 #include "frame/list.h"

@@ -5,7 +5,7 @@
 
 #include "frame/types.h"
 
-/// Alarms of too many entries, and of their end: in the component, dynamic ones, suppression hosts.
+/// Alarms of too many entries, and of their end: in the component, dynamic ones, domain hosts.
 void ARP_PROTOCOL_FUNC_AlarmExceedEntries(ARP_COMP_CB *ctx);
 void ARP_PROTOCOL_FUNC_AlarmExceedEntriesResume(ARP_COMP_CB *ctx);
 void ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntries(uint32_t vrId, ARP_COMP_CB *ctx);

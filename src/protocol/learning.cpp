@@ -300,7 +300,7 @@ bool FollowPacket(ARP_TBL_ENTRY *entry, const Received &received, uint32_t *resu
 
 // ---- decisions
 
-/// 1 when a reply goes to a host that the peer device reaches for us.
+/// 1 when a reply goes to a host that the M-LAG peer reaches for us.
 uint32_t ARP_PROTOCOL_CheckDfsPeerIp(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
 {
     if (packet->usOpCode != ARP_OP_REPLY || !IsSwitchedIf(ifnet) || !ARP_DFS_CheckDfsIsAvailable(ifnet->VrIndex, ctx)) {

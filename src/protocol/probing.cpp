@@ -284,7 +284,7 @@ bool SendProbe(const Timeout &timeout)
     return result != ARP_SEND_NO_WAY;
 }
 
-/// The peer device has the host's traffic and would have noticed.
+/// The M-LAG peer has the host's traffic and would have noticed.
 bool ARP_PROTOCOL_PUB_IsNeedToSendPkt(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const bool mayRest =
@@ -303,7 +303,7 @@ void ARP_PROTOCOL_PUB_SendPktAndFlushTable(const Timeout &timeout)
         return;
     }
     if (!ARP_DFS_CheckTableCanSendPkt(ifnet->VrIndex, entry->Source, ctx)) {
-        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);  // the peer device asks
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);  // the M-LAG peer asks
         entry->AskTimes++;
     } else if (IsProbeListed(entry, ctx)) {
         RetrySoon(timeout);

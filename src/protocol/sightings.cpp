@@ -108,7 +108,7 @@ void NoteMove(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, uint32_t reason, ARP_COMP_
 
 constexpr uint32_t MAX_HOSTS_ASKED = 100;  // for one message
 
-/// Asks for a suppression host unless it has an entry: true when a request left.
+/// Asks for a domain host unless it has an entry: true when a request left.
 bool ARP_PROTOCOL_PUB_ProcDetectByBSupp(const ARP_BSUPP_NODE *host, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const ARP_TBL_KEY key{host->uiHostIp, host->uiVrId, ifnet->VrfIndex, ARP_TBL_TYPE_DYNAMIC};

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the forwarding plane tells of known hosts: their MAC sits elsewhere now, or they were heard of.
+// What the forwarding engine tells of known hosts: their MAC sits elsewhere now, or they were heard of.
 
 #include "frame/types.h"
 

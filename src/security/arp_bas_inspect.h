@@ -36,7 +36,7 @@ inline bool ARP_INSPECT_IsBDItemCheckEn(const ARP_BD_NODE *bd, ARP_INSPECT_ITEM 
     return ((bd->uiCheckType ? bd->uiCheckType : uint32_t{ARP_INSPECT_ALL}) & item) != 0;
 }
 
-constexpr uint8_t ARP_PORT_TRUSTED = 0x8;  // role of a port, or of its membership in one VLAN
+constexpr uint8_t ARP_PORT_TRUSTED = 0x8;  // role of a port, or of a port/VLAN
 
 /// 1 when packets from the port are not inspected in the VLAN.
 uint32_t ARP_INSPECT_IsPVTrust(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx);

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Whether any of these memberships, of a VLAN or of a port, is trusted.
+/// Whether any of these port/VLANs, of a VLAN or of a port, is trusted.
 template <class Memberships>
 bool HasTrusted(const Memberships &memberships)
 {

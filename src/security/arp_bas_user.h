@@ -80,7 +80,7 @@ enum ARP_USER_TYPE : uint8_t {
     ARP_USER_FROM_STATIC = 1,
 };
 
-/// A user that DHCP or the user manager told us of in a VLAN.
+/// A user that DHCP or user management told us of in a VLAN.
 struct ARP_USER_DYN_L2_USR {
     DUX_RBT_NODE node;  // the VLAN's users, by address
     uint32_t vrId;
@@ -90,7 +90,7 @@ struct ARP_USER_DYN_L2_USR {
     uint32_t ipAddr;
     uint32_t version;
     uint32_t flowId;         // all ones: none
-    ARP_USER_BINDING inner;  // as the user manager told it
+    ARP_USER_BINDING inner;  // as user management told it
     ARP_USER_BINDING outer;  // as last seen in packets
     uint32_t activeGateway;
     uint32_t *gateways;        // ARP_USER_GATEWAYS of them, or null
@@ -118,7 +118,7 @@ struct ARP_USER_VLAN_NODE {
     ARP_LIST gateways;   // ARP_USER_GW_NODE, by address
 };
 
-/// Keep a user of the user manager, and one of the accounting service, in place of any with the same address.
+/// Keep a user of user management, and one of the accounting service, in place of any with the same address.
 uint32_t ARP_USER_AddOrRenewDynL2Usr(const ARP_EUM_USER_ITEM *item, uint32_t version, ARP_COMP_CB *ctx);
 uint32_t ARP_USER_AddOrRenewDynUsr(const ARP_EUM_ACC_USER_ITEM *item, uint32_t version, ARP_COMP_CB *ctx);
 

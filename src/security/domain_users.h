@@ -16,7 +16,7 @@ struct ARP_USER_BD_USR {
     DUX_RBT_NODE ipNode;  // the same, by address and then MAC
     ARP_MAC mac;
     uint32_t vrId, bdId;
-    uint16_t word;  // as the user manager told it
+    uint16_t word;  // as user management told it
     uint32_t hostIfIndex;
     uint32_t hostIp;
     uint32_t vni;  // the tunnel that it sits behind
@@ -31,7 +31,7 @@ struct ARP_USER_BD_NODE {
     DUX_RBT_TREE usersByIp;
 };
 
-/// The user manager's items: their values.
+/// User management's items: their values.
 uint32_t ARP_USER_ProcAddBdUsrMsg(WireReader value, ARP_COMP_CB *ctx);
 void ARP_USER_ProcDelBdUsrMsg(WireReader value, ARP_COMP_CB *ctx);
 

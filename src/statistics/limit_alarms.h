@@ -27,7 +27,7 @@ struct ARP_IF_LIMIT_ALARM {
     uint32_t vrId;
 };
 
-/// The platform alarms of too many entries, raised and cleared: in all, dynamic ones of a VR, suppression hosts of a
+/// The platform alarms of too many entries, raised and cleared: in all, dynamic ones of a VR, domain hosts of a
 /// VR.
 void ARP_ALARM_ExceedEntries(ARP_COMP_CB *ctx);
 void ARP_ALARM_ExceedEntriesResolved(ARP_COMP_CB *ctx);

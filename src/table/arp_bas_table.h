@@ -19,8 +19,8 @@ enum ARP_TBL_TYPE : uint8_t {
     ARP_TBL_TYPE_BACKUP = 3,   // from the backup peer
     ARP_TBL_TYPE_IF = 4,       // an interface's own address
     ARP_TBL_TYPE_FAKE = 6,     // no entry has it: counts the incomplete ones
-    ARP_TBL_TYPE_CTL = 7,      // a flow towards an overlay host
-    ARP_TBL_TYPE_RD = 8,       // redirects to a remote overlay host
+    ARP_TBL_TYPE_CTL = 7,      // a flow towards a domain host
+    ARP_TBL_TYPE_RD = 8,       // redirects to a remote domain host
 };
 
 enum ARP_TBL_STATUS : uint8_t {
@@ -78,7 +78,7 @@ enum ARP_TBL_FIX : uint8_t {
     ARP_TBL_FIX_INTERFACE = 0x01,  // bound to a configured interface
     ARP_TBL_FIX_VLAN = 0x02,       // configured with a VLAN, which it keeps
     ARP_TBL_FIX_FLOW = 0x04,
-    ARP_TBL_FIX_BD_VLAN = 0x08,  // VLAN, port and membership are made for it
+    ARP_TBL_FIX_BD_VLAN = 0x08,  // VLAN, port and port/VLAN are made for it
 };
 
 enum ARP_TBL_CONTROL : uint8_t {
@@ -91,7 +91,7 @@ enum ARP_TBL_CONTROL : uint8_t {
 
 enum ARP_TBL_CPLX : uint16_t {
     ARP_TBL_CPLX_HEARD = 0x02,      // from a packet of its own
-    ARP_TBL_CPLX_SUPP_HOST = 0x80,  // an overlay host too
+    ARP_TBL_CPLX_SUPP_HOST = 0x80,  // a domain host too
 };
 
 enum ARP_TBL_SUB_TYPE : uint8_t {
@@ -258,7 +258,7 @@ struct ARP_TBL_DATA {
     uint32_t WorkIfIndex;
     uint32_t uiWorkMainIfIndex;
     uint32_t BridgeID;
-    uint8_t syncFlags;  // 0x07 from the peer device, 0x10 clears the entry's peer mark
+    uint8_t syncFlags;  // 0x07 from the M-LAG peer, 0x10 clears the entry's peer mark
     uint16_t PeVid, CeVid;
     uint16_t EgressNickName;
     uint8_t NetRole, UnAgeing, TimeoutType;

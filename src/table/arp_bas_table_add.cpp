@@ -158,7 +158,7 @@ ARP_TBL_ENTRY *ARP_TABLE_AddFakeTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, 
     dynamicKey.ArpType = ARP_TBL_TYPE_DYNAMIC;
     ARP_TBL_ENTRY *entry = ARP_TABLE_SearchOrCreateIfTable(ifnet, &dynamicKey, ctx);
     if (!entry || entry->ArpStatusFlag == ARP_TBL_STATUS_RESOLVED) {
-        return entry;  // what the forwarding plane knows can't be taken back by a question
+        return entry;  // what the forwarding engine knows can't be taken back by a question
     }
     const uint32_t fakeTime = ARP_PROTOCOL_PRI_GetArpFakeExpireTime(ifnet, key->IpAddr, 0, ctx);
     entry->ArpStatusFlag = ARP_TBL_STATUS_FAKE;

@@ -139,7 +139,7 @@ ARP_PV_KEY MembershipOf(const ARP_TBL_ENTRY &entry)
     return {entry.WorkIfIndex, isInDomain ? entry.PeVid : ARP_ENTRY_Vlan(&entry)};
 }
 
-/// What was there for static entries alone goes with the last one: the membership, its port and its VLAN.
+/// What was there for static entries alone goes with the last one: the port/VLAN, its port and its VLAN.
 void ReleasePort(const ARP_PV_KEY &membership, uint32_t vrId, ARP_COMP_CB *ctx)
 {
     if (ARP_PV *pv = ARP_PV_GetPV(&membership, ctx)) {
@@ -156,7 +156,7 @@ void ReleasePort(const ARP_PV_KEY &membership, uint32_t vrId, ARP_COMP_CB *ctx)
     }
 }
 
-/// The port and the membership that the entry will hang from are made for it.
+/// The port and the port/VLAN that the entry will hang from are made for it.
 void MakePort(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (entry->WorkIfIndex == 0 || !ARP_IFNET_SearchOrCreatePort(&entry->WorkIfIndex, entry->key.VrIndex, ctx)) {

@@ -47,7 +47,7 @@ void Withdraw(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     ARP_TABLE_ReleaseFromIfAndPV(entry, ctx);
 }
 
-/// Makes the entry of an overlay host lead to the device that still announces it; false when none does.
+/// Makes the entry of a domain host lead to the device that still announces it; false when none does.
 bool Redirect(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const ARP_TBL_PLACE place = {entry, entry->key, entry->owner->IfIndex};

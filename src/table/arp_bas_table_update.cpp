@@ -142,7 +142,7 @@ void RenewInfo(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data, ARP_COMP_CB *ctx)
     }
 }
 
-/// An entry that the forwarding plane knows already becomes one of another type.
+/// An entry that the forwarding engine knows already becomes one of another type.
 void ChangeType(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA &data, ARP_COMP_CB *ctx)
 {
     const uint8_t oldType = entry->key.ArpType, newType = data.targetType;
@@ -412,7 +412,7 @@ uint32_t ARP_TABLE_UpdateBDArp(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP
     ARP_MISS_Amer_DelAmerceNode(ifnet, entry->key.IpAddr, ctx);
     entry->ItermVer = data.ItermVer;
 
-    // What the peer device only confirms keeps its time; an entry of another type may have had none.
+    // What the M-LAG peer only confirms keeps its time; an entry of another type may have had none.
     const bool isFromPeer = data.syncFlags & SYNC_FLAGS;
     if (!isFromPeer || isNew || entry->key.ArpType != previousType || (data.syncFlags & SYNC_RENEWS)) {
         ARP_ENTRY_StartLife(entry, ifnet, ctx);

@@ -30,7 +30,7 @@ uint32_t ARP_TABLE_UpdateTableWithPVKey(ARP_TBL_ENTRY *entry, const ARP_PV_KEY *
 void ARP_TABLE_UpdateShortStaticTblWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *data,
                                           ARP_COMP_CB *ctx);
 
-/// 1 when the interface's rules let an entry follow its MAC to where the forwarding plane sees it.
+/// 1 when the interface's rules let an entry follow its MAC to where the forwarding engine sees it.
 uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// An entry of the backup peer; fails for an address that no host of the interface can have.

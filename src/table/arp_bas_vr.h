@@ -42,7 +42,7 @@ struct ARP_VR_NODE {
     uint8_t passive;
     uint8_t VlinkFlag;
     uint8_t HWMCEnable;
-    uint8_t suppAlarm;  // the alarm on its suppression hosts is raised
+    uint8_t suppAlarm;  // the alarm on its domain hosts is raised
     uint32_t EvnExpireTime;
     uint8_t EvnCacheDis;
     uint8_t EvnCacheVrrpFilterEn;
@@ -105,7 +105,7 @@ struct ARP_VR_NODE {
     uintptr_t hostAlarmTimer;
     uint32_t lastSpecAlarm, lastSuppAlarm;  // when these were last raised
     uint32_t PktPayloadVal;                 // all ones: not set
-    ARP_DFS_CB dfs;                         // the channel to the peer device
+    ARP_DFS_CB dfs;                         // the channel to the M-LAG peer
     ARP_VR_VLANS ifmVlans[2];               // as the interface manager's updates set and clear them
     uint32_t ifmVlanKinds;
     ZEL_SYSTIME ifmVlanTime[4];

@@ -31,7 +31,7 @@ void ARP_TABLE_AddTbl2TnlSrvList(ARP_TBL_ENTRY *entry, ARP_LIST *tunnelEntries);
 void ARP_TABLE_RemoveTbl2TnlSrvList(ARP_TBL_ENTRY *entry);
 
 /// How much of an entry data are compared with: all; all but the tunnel's id, which control entries choose themselves;
-/// only what other devices tell of an overlay host, not its place here.
+/// only what other devices tell of a domain host, not its place here.
 enum ARP_ENTRY_COMPARE { ARP_ENTRY_COMPARE_ALL, ARP_ENTRY_COMPARE_FLOW, ARP_ENTRY_COMPARE_HOST };
 
 bool ARP_ENTRY_Differs(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_ENTRY_COMPARE compare);

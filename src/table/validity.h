@@ -31,7 +31,7 @@ uint32_t ARP_TABLE_IsMultiPTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_
 
 constexpr uint32_t ARP_TBL_HEARD_BIT = 2;  // ARP_TBL_CPLX_HEARD, as the next function counts the bits
 
-/// Clears one bit of an overlay host's entry and updates it.
+/// Clears one bit of a domain host's entry and updates it.
 uint32_t ARP_TABLE_UpdateTableAndFlag(ARP_TBL_ENTRY *entry, uint32_t bit, uint32_t newType, ARP_COMP_CB *ctx);
 void ARP_TABLE_SetTblDataByOldTbl(ARP_TBL_DATA *data, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 

@@ -53,7 +53,7 @@ struct Member : Device {
         Management().Create(ARP_SETTING_IF_FIRST_QINQ, board::Record(16).U32(0, ifIndex).U16(8, vlanId));
     }
 
-    /// Hosts that it found out itself, or that it knows from the peer.
+    /// Hosts that it found out itself, or that it knows from the backup peer.
     Hosts HostsOf(uint8_t type)
     {
         Hosts hosts;

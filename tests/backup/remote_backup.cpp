@@ -202,7 +202,7 @@ struct PlayedPeer : testing::Test {
             .Raw(board::Bytes(10));
     }
 
-    /// A message of the peer, in hexadecimal digits from its kind on.
+    /// A message of the backup peer, in hexadecimal digits from its kind on.
     void Send(const std::string &text)
     {
         Wire body;
@@ -239,7 +239,7 @@ struct PlayedPeer : testing::Test {
     Device device{{.partners = {ARP_COMP_TYPE_RBS, ARP_COMP_TYPE_RGM}}};
     Port port{device, 0};
     BackupService service{device};
-    uint32_t number = 1;  // of the peer's next message
+    uint32_t number = 1;  // of the backup peer's next message
 };
 
 std::string Digits(std::string text)
@@ -445,7 +445,7 @@ TEST_F(PlayedPeer, RequestsInOneMessageAreAnsweredTogether)
     EXPECT_EQ(TakeData().size(), 3u) << "an answer, a beginning and an end";
 }
 
-/// Otherwise a host that is gone would come back to the peer each time the device tells it everything.
+/// Otherwise a host that is gone would come back to the backup peer each time the device tells it everything.
 TEST_F(PlayedPeer, AHostThatThePeerGaveUpIsToldAgainOnlyWhenItAnswered)
 {
     const auto tell = [&](const std::string &code) {
@@ -465,7 +465,7 @@ TEST_F(PlayedPeer, AHostThatThePeerGaveUpIsToldAgainOnlyWhenItAnswered)
     EXPECT_EQ(TakeData().size(), 1u);
 }
 
-/// Every message that the peer may send, whole and cut anywhere, with wrong lengths inside.
+/// Every message that the backup peer may send, whole and cut anywhere, with wrong lengths inside.
 TEST_F(PlayedPeer, MessagesThatAreShorterThanTheyTellDoNoHarm)
 {
     const std::string entry = "0a000007 0064 00c8 020000000007 0000";

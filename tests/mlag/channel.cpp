@@ -153,7 +153,7 @@ TEST_F(Channel, IsShownWithWhatItKnows)
 {
     device.Open();
     Device::Pass(10s);
-    Wire vif;  // VLANIF 10 of the peer: an address, its MAC, and that it is up
+    Wire vif;  // VLANIF 10 of the M-LAG peer: an address, its MAC, and that it is up
     vif.U16(8).U16(64);
     vif.U16(1).U16(20).U32(0).U8(1).U8(0).U16(0).U32(10).U32(Ip("192.0.2.2")).U8(24).U8(1).U16(0);
     vif.U16(3).U16(20).U32(0).U8(1).U8(0).U16(0).U32(10).Raw({2, 0, 0, 0, 0, 2, 0, 0});

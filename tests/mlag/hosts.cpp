@@ -53,7 +53,7 @@ TEST_F(Pair, AHostIsGoneWhenItsDeviceLostIt)
     left.interfaces.LeaveVlan(MlagDevice::OWN_PORT, MlagDevice::VLAN);
     board::Run();
     Device::Pass(std::chrono::seconds(EXPIRE));
-    EXPECT_EQ(Places(left, right, lone), "none, none");  // the peer asked and got no answer
+    EXPECT_EQ(Places(left, right, lone), "none, none");  // the M-LAG peer asked and got no answer
     ExpectCleanEnd();
 }
 

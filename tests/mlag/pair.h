@@ -193,7 +193,7 @@ struct MlagDevice : Device {
     bool answers = true, localUp = true, peerUp = true, peerLinkUp = true, isPair = true;
     uint16_t mtu = 1500;
     uint32_t skips = 0;  // numbers left out in the next batch
-    int loses = 0;       // so many messages to the peer get lost
+    int loses = 0;       // so many messages to the M-LAG peer get lost
     int relayed = 0;
     uint32_t sequence = 0;
 

@@ -1,4 +1,4 @@
-// The peer device's own interfaces: packets for them are answered in its name, by whichever board is at work.
+// The M-LAG peer's own interfaces: packets for them are answered in its name, by whichever board is at work.
 
 #include "diagnostics/show_mlag.h"
 #include "mlag/pair.h"
@@ -7,7 +7,7 @@ namespace {
 
 using namespace lab;
 
-/// What the component between the devices tells of the peer's interface in a VLAN.
+/// What the component between the devices tells of the M-LAG peer's interface in a VLAN.
 struct PeerInterface {
     std::vector<std::string> ips = {"192.0.2.2"};
     std::string mac = "02:00:00:00:00:02";

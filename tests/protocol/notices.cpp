@@ -1,4 +1,4 @@
-// What the forwarding plane tells of hosts behind the ports of a VLAN.
+// What the forwarding engine tells of hosts behind the ports of a VLAN.
 
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"

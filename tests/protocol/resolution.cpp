@@ -45,7 +45,7 @@ struct Resolution : testing::Test {
         port.TakeSent();
     }
 
-    /// The forwarding plane noticed something.
+    /// The forwarding engine noticed something.
     void Notice(uint16_t type, const Wire &value)
     {
         device.Notice(type, value);

@@ -1,4 +1,4 @@
-// The users that the user manager tells of: which binding of an address holds, and for how long.
+// The users that user management tells of: which binding of an address holds, and for how long.
 
 #include "access/arp_bas_eum.h"
 #include "access/user_items.h"
