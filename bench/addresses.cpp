@@ -55,7 +55,7 @@ int main()
     }
     for (uint32_t i = 0; i < ARP_IF_MAX_IP; i++) {
         const ARP_IF_IPADDR address = {.ipAddr = NET | i << 8 | 1, .ipMask = 0xFFFFFF00};
-        ARP_POLICY_AddPolicyByAddIpAddr(ifnet, &address, ctx);
+        static_cast<void>(ARP_POLICY_AddPolicyByAddIpAddr(ifnet, &address, ctx));
         if (i == 0 || i == 9) {
             MeasureAll(ifnet, ctx);
         }

@@ -87,7 +87,7 @@ ARP_IFNET *AddInterface(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *ctx)
     ifnet->MacAddr = OWN_MAC;
     ifnet->IfStatus = ARP_IF_PROTOCOL_UP;
     const ARP_IF_IPADDR address{.ipAddr = OWN_IP, .ipMask = MASK};
-    ARP_POLICY_AddPolicyByAddIpAddr(ifnet, &address, ctx);
+    static_cast<void>(ARP_POLICY_AddPolicyByAddIpAddr(ifnet, &address, ctx));
     return ifnet;
 }
 

@@ -56,7 +56,7 @@ int main()
     ifnet->IfStatus = ARP_IF_PROTOCOL_UP;
     ifnet->ArpProxyFlag = ARP_PROXY_WITHIN_VLAN | ARP_PROXY_ROUTED;
     const ARP_IF_IPADDR address{.ipAddr = OWN_IP, .ipMask = MASK};
-    ARP_POLICY_AddPolicyByAddIpAddr(ifnet, &address, ctx);
+    static_cast<void>(ARP_POLICY_AddPolicyByAddIpAddr(ifnet, &address, ctx));
     const ARP_TBL_KEY key{.IpAddr = NEIGHBOUR, .ArpType = ARP_TBL_TYPE_DYNAMIC, .CplxType = ARP_TBL_CPLX_HEARD};
     const ARP_TBL_DATA data{
         .IfIndex = IF, .WorkIfIndex = IF, .MacAddr = HOST_MAC, .ArpStatusFlag = ARP_TBL_STATUS_RESOLVED};
@@ -85,7 +85,7 @@ int main()
     }
     for (uint32_t i = 0; i < ARP_IF_MAX_VRRP_IP; i++) {
         const ARP_IF_IPADDR vrrp{.ipAddr = OWN_IP + 1000 + i, .ipMask = MASK, .vrrpId = 7};
-        ARP_POLICY_AddPolicyByAddVrrpIpAddr(ifnet, &vrrp, ctx);
+        static_cast<void>(ARP_POLICY_AddPolicyByAddVrrpIpAddr(ifnet, &vrrp, ctx));
     }
     std::printf("with %u virtual addresses: for a neighbour %.0f ns, behind a route %.0f ns\n", ARP_IF_MAX_VRRP_IP,
                 Measure(answerNeighbour), Measure(answerRouted));

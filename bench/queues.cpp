@@ -50,7 +50,7 @@ void AddInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
     ifnet->IfStatus = ARP_IF_PROTOCOL_UP;
     ifnet->SubIfVlanType = 2;
     const ARP_IF_IPADDR address{.ipAddr = OWN_IP, .ipMask = MASK};
-    ARP_POLICY_AddPolicyByAddIpAddr(ifnet, &address, ctx);
+    static_cast<void>(ARP_POLICY_AddPolicyByAddIpAddr(ifnet, &address, ctx));
     ARP_QINQ_AddQinqMatch(ifIndex, 0, {.peFirst = 10, .peLast = 10, .ceFirst = 1, .ceLast = 100}, ctx);
 }
 

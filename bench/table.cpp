@@ -154,7 +154,7 @@ int main()
     ARP_IFNET *ifnet = ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx);
     ifnet->IfStatus = ARP_IF_PROTOCOL_UP;
     const ARP_IF_IPADDR address{.ipAddr = OWN_IP, .ipMask = MASK};
-    ARP_POLICY_AddPolicyByAddIpAddr(ifnet, &address, ctx);
+    static_cast<void>(ARP_POLICY_AddPolicyByAddIpAddr(ifnet, &address, ctx));
     for (const uint32_t count : {1'000, 10'000, 100'000}) {
         Measure(count, ifnet, ctx);
     }

@@ -163,7 +163,7 @@ void DeleteAll(Goes goes, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-uint32_t ARP_DUAL_PW_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+void ARP_DUAL_PW_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     const Told told(record);
     const ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(told.key.VrId, ctx);  // whose socket the packets leave by
@@ -179,16 +179,12 @@ uint32_t ARP_DUAL_PW_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partn
             ARP_DUAL_INST_CheckDel(inst, ctx);
             ARP_DUAL_CheckDel(ctx);
         }
-        return ARP_RESULT_FAIL;
+        return;
     }
     pw->Version = partner->ItemVer;
-    if (!ARP_TELLER_Add(pw->tellers, partner, ctx)) {
-        if (pw->tellers.count == 0) {
-            ARP_DUAL_PW_Del(pw, ctx);
-        }
-        return ARP_RESULT_FAIL;
+    if (!ARP_TELLER_Add(pw->tellers, partner, ctx) && pw->tellers.count == 0) {
+        ARP_DUAL_PW_Del(pw, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_DUAL_PW_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)

@@ -40,7 +40,7 @@ inline uint32_t ARP_DUAL_PW_Cmp(const ARP_DUAL_PW &pw, const ARP_DUAL_PW_KEY &ke
 using ARP_DUAL_PW_TREE = ARP_RBT<&ARP_DUAL_PW::node, ARP_DUAL_PW_Cmp>;
 
 /// Pseudowires that L2VPN pushes. `record` is the value of one item; a push's end drops those that it didn't tell.
-uint32_t ARP_DUAL_PW_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+void ARP_DUAL_PW_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 void ARP_DUAL_PW_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 void ARP_DUAL_PW_AgingByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 

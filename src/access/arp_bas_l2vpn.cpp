@@ -87,7 +87,7 @@ void ARP_L2VPN_BuildMsg(WireWriter &out, ARP_L2VPN_PKT_NODE &node, const ARP_L2V
 void ARP_L2VPN_SndMsg(ARP_OutMessage &message, uint32_t length, const ARP_L2VPN_PID_NODE &application)
 {
     message.Write().U16(static_cast<uint16_t>(length)).U8(0).U8(ARP_PKT_SRV_MESSAGE).U32(application.MsgTranNo);
-    message.Send(application.Pid, ARP_SUBINTF_ARPI, length);
+    static_cast<void>(message.Send(application.Pid, ARP_SUBINTF_ARPI, length));  // told again until it is answered
 }
 
 void ARP_L2VPN_RealSnd(ARP_L2VPN_PID_NODE &application, ARP_L2VPN_PKT_NODE &node, ARP_COMP_CB *ctx)

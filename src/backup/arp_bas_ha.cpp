@@ -285,7 +285,7 @@ void SendReport(uint16_t gap, ARP_COMP_CB *ctx)
     if (message) {
         ARP_HA_BuildCtlMsg(message, ARP_HA_SEQ_ERR, 0);
         message.Write().At(AT_GAP).U16(gap);
-        ARP_HA_NewSendMsg(ctx->MastCompCid, message, REPORT_LENGTH, 0, ctx);
+        static_cast<void>(ARP_HA_NewSendMsg(ctx->MastCompCid, message, REPORT_LENGTH, 0, ctx));  // it is repeated
     }
 }
 

@@ -42,7 +42,7 @@ uint32_t ARP_HA_NewSendMsg(uint32_t destination, ARP_OutMessage &message, uint32
 uint8_t *ARP_HA_Records::Add(size_t length)
 {
     if (message_ && next_ + length > kind_.longest) {
-        Send();
+        static_cast<void>(Send());  // the last one tells of all
     }
     if (!message_) {
         message_.emplace(kind_.isFlowControlled

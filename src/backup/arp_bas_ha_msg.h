@@ -35,16 +35,16 @@ void ARP_HA_BuildMsgTypeLen(const ARP_OutMessage &message, uint16_t type, uint16
 
 /// Writes the head of a message of records and sends its first `length` bytes to the standby. 0: sent. It gets no
 /// number: nothing makes up for it when it is lost.
-uint32_t ARP_HA_SendMsg(uint32_t destination, ARP_OutMessage &message, uint32_t length, ARP_COMP_CB *ctx);
+[[nodiscard]] uint32_t ARP_HA_SendMsg(uint32_t destination, ARP_OutMessage &message, uint32_t length, ARP_COMP_CB *ctx);
 
 /// The same for the numbered stream of entries.
-uint32_t ARP_HA_NewSendMsg(uint32_t destination, ARP_OutMessage &message, uint32_t length, uint32_t number,
-                           ARP_COMP_CB *ctx);
+[[nodiscard]] uint32_t ARP_HA_NewSendMsg(uint32_t destination, ARP_OutMessage &message, uint32_t length,
+                                         uint32_t number, ARP_COMP_CB *ctx);
 
 /// Packs records for the standby into messages, each sent when the next record doesn't fit:
 ///     ARP_HA_Records records({ARP_HA_TYPE_DUP_MAC, 48}, ctx);
 ///     if (uint8_t *place = records.Add(48)) ...
-///     records.Send();
+///     return records.Send() == 0;
 class ARP_HA_Records {
 public:
     static constexpr uint32_t FIRST = ARP_HA_AT_TYPE + 4;  // where records stand in most messages
@@ -69,7 +69,7 @@ public:
     uint8_t *Add(size_t length);
 
     /// Sends what is packed. 0: this and all earlier messages left.
-    uint32_t Send();
+    [[nodiscard]] uint32_t Send();
 
     /// The same for a single change. When it can't leave, all that there is will be told instead.
     void SendChange();

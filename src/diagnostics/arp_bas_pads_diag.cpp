@@ -410,11 +410,11 @@ void ARP_PADS_SetDiagSimpleDesp(char *text, size_t size, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_SH_DISPATCH_LDMProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_LDMProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
     WireReader result = ARP_MSG_Read(message, AT_RECORDS);
     if (result.Length() == 0 || !ARP_MSG_IsFromPartner(message, ctx)) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (!IsForUs(message, ctx)) {
         ARP_Debug_EventText(0, 0, 0, ctx, "recieved ldm msg, not to mine, pid=%u", DMS_MsgRecvCidGet(message));
@@ -423,18 +423,17 @@ uint32_t ARP_SH_DISPATCH_LDMProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     } else {
         ARP_PADS_ProcLdmLlaDiagMsg(result, ARP_DIAG_BY_LDM, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_SH_DISPATCH_LLAProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_LLAProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
     WireReader result = ARP_MSG_Read(message, AT_RECORDS);
     if (result.Length() == 0 || !ARP_MSG_IsFromPartner(message, ctx)) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (!IsForUs(message, ctx)) {
         ARP_Debug_EventText(0, 0, 0, ctx, "recieved lla msg, not to mine.");
-        return ARP_RESULT_OK;
+        return;
     }
     const uint8_t type = result.U8(ARP_MSG_AT_TYPE);
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_SH_DISPATCH_LLAProcMsg usMsgType=%x, uiPid=%x", type, ctx->CompPid);
@@ -443,5 +442,4 @@ uint32_t ARP_SH_DISPATCH_LLAProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     } else {
         ARP_PADS_ProcLdmLlaDiagMsg(result, ARP_DIAG_BY_LLA, ctx);
     }
-    return ARP_RESULT_OK;
 }

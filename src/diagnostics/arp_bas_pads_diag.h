@@ -154,5 +154,5 @@ void ARP_PADS_CatchPktTimeProc(ARP_COMP_CB *ctx);
 void ARP_PADS_SetDiagSimpleDesp(char *text, size_t size, ARP_COMP_CB *ctx);
 
 /// The results of their captures, from the line cards and from the link-layer adapter.
-uint32_t ARP_SH_DISPATCH_LDMProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
-uint32_t ARP_SH_DISPATCH_LLAProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_SH_DISPATCH_LDMProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_SH_DISPATCH_LLAProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);

@@ -58,7 +58,7 @@ void ARP_BAS_FEI_RealBackUpDropCount(uint32_t vrId, const ARP_FEI_DROP_NODE &dro
     if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
         ARP_HA_Records records({ARP_HA_TYPE_SNOOPING_DROPS, VALUE, AT_ITEMS + ITEM, true, AT_ITEMS}, ctx);
         Write(records, vrId, drop, bdId);
-        records.Send();
+        static_cast<void>(records.Send());  // only a counter
     }
 }
 

@@ -403,20 +403,20 @@ uint32_t ARP_FES_ProcFesSmoothReqMsg(HostReader body, uint32_t sender, ARP_COMP_
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_FES_ProcFesSeqErrMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)
+void ARP_FES_ProcFesSeqErrMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)
 {
     const uint32_t reported = body.U32(4);
     const uint16_t dataType = body.U16(8);
     ARP_MNT_BB_AddBBoxNode(ARP_BB_FES_SEQ_ERR, sender, body.Data(), 10, nullptr, 0, ctx);
     if (body.U16(0) != SEQUENCE_ITEM) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_FES_SUB_NODE *subscriber = ARP_FES_LookUpSubNode(sender, ctx);
     if (!subscriber) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (dataType != ARP_FES_ENTRY_DATA && dataType != ARP_FES_VERIFICATION_DATA) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     const uint32_t next = dataType == ARP_FES_ENTRY_DATA ? subscriber->RealSeqNo : subscriber->BatchSeqNo;
     AckSequenceError(*subscriber, dataType, next, ctx);
@@ -428,7 +428,6 @@ uint32_t ARP_FES_ProcFesSeqErrMsg(HostReader body, uint32_t sender, ARP_COMP_CB 
         ARP_DIAGLOG_SmthSeqErr(SEQUENCE_ERROR, next, reported, ARP_COMP_TYPE_FES, sender, ctx);
         ARP_PADS_BuildExcpNode(ARP_EXCP_MSG_ERR_SEQ, ARP_PADS_START, {sender}, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_FES_ProcServiceNotifyMsg(const ZEL_MSG *message, ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)

@@ -304,7 +304,8 @@ void ARP_MSG_PUB_AddVrrpIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, ARP_COMP_C
     ARP_TABLE_DelArpTableByVMac(ifnet, groups, ctx);
     for (const ARP_IF_IPADDR &address : All(added)) {
         DeleteSuppressionHosts(ifnet, address, ctx);
-        ARP_POLICY_AddPolicyByAddVrrpIpAddr(ifnet, &address, ctx);
+        // Without memory the interface manager is asked for the addresses again.
+        static_cast<void>(ARP_POLICY_AddPolicyByAddVrrpIpAddr(ifnet, &address, ctx));
     }
 }
 

@@ -140,21 +140,16 @@ uint32_t ARP_SCH_JOB_DeInit(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_COR_JOB_Create(uint32_t type, uintptr_t argument, ARP_COMP_CB *ctx)
+void ARP_COR_JOB_Create(uint32_t type, uintptr_t argument, ARP_COMP_CB *ctx)
 {
     ARP_JOB_BLOCK &block = *ctx->job;
-    if (type >= ARP_JOB_COUNT || !block.library) {
-        return ARP_RESULT_FAIL;
+    if (type >= ARP_JOB_COUNT || !block.library || block.job[type]) {
+        return;
     }
-    if (block.job[type]) {
-        return ARP_RESULT_OK;
-    }
-    if (ZEL_JOB_Create(block.library, g_astARPJobProcTbl[type].name, type, argument, &block.job[type]) != 0) {
+    block.refused[type] =
+        ZEL_JOB_Create(block.library, g_astARPJobProcTbl[type].name, type, argument, &block.job[type]) != 0;
+    if (block.refused[type]) {
         block.job[type] = 0;
         block.createFailures++;
-        block.refused[type] = true;
-        return ARP_RESULT_FAIL;
     }
-    block.refused[type] = false;
-    return ARP_RESULT_OK;
 }

@@ -38,5 +38,5 @@ uint32_t ARP_SCH_JOB_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_SCH_JOB_DeInit(ARP_COMP_CB *ctx);
 
 /// Schedules a job unless one of the type is pending. Keep the work in lists and pass 0: a pending job's argument
-/// stays.
-uint32_t ARP_COR_JOB_Create(uint32_t type, uintptr_t argument, ARP_COMP_CB *ctx);
+/// stays. One that the platform refuses is created within 5 seconds.
+void ARP_COR_JOB_Create(uint32_t type, uintptr_t argument, ARP_COMP_CB *ctx);

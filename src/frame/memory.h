@@ -11,7 +11,7 @@
 
 /// Zeroed memory from one of the component's handles; null when refused. That is counted in ARP_COMP_CB::memRefused:
 /// when the number has grown, some of what was done in between is missing, whatever the functions answered.
-void *ARP_MEM_Alloc(ARP_MEM handle, size_t size, ARP_COMP_CB *ctx);
+[[nodiscard]] void *ARP_MEM_Alloc(ARP_MEM handle, size_t size, ARP_COMP_CB *ctx);
 
 void ARP_MEM_Free(void *memory);
 
@@ -45,7 +45,7 @@ private:
 
 /// A zeroed record, or null: ARP_New<ARP_PV>(ARP_MEM_IFNET, ctx).
 template <class Record>
-Record *ARP_New(ARP_MEM handle, ARP_COMP_CB *ctx)
+[[nodiscard]] Record *ARP_New(ARP_MEM handle, ARP_COMP_CB *ctx)
 {
     static_assert(std::is_trivially_destructible_v<Record>);
     void *memory = ARP_MEM_Alloc(handle, sizeof(Record), ctx);

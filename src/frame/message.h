@@ -79,8 +79,8 @@ private:
 bool ARP_MSG_IsFromPartner(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
 /// Sends the first `length` bytes of a message. It is gone, whatever comes back.
-uint32_t ARP_MSG_Send(ZEL_MSG *message, uint32_t destination, uint8_t subInterface, uint32_t length,
-                      uint32_t kind = ZEL_SEND_USUAL);
+[[nodiscard]] uint32_t ARP_MSG_Send(ZEL_MSG *message, uint32_t destination, uint8_t subInterface, uint32_t length,
+                                    uint32_t kind = ZEL_SEND_USUAL);
 
 /// A message on its way out: zeroed, then written, then sent. Given back when it isn't sent.
 ///     ARP_OutMessage message(ZEL_MsgAlloc_F(ctx->CompPid, 24));
@@ -110,7 +110,8 @@ public:
     }
 
     /// Sends the first `length` bytes, all with 0. The message is gone, whatever comes back.
-    uint32_t Send(uint32_t destination, uint8_t subInterface, uint32_t length = 0, uint32_t kind = ZEL_SEND_USUAL);
+    [[nodiscard]] uint32_t Send(uint32_t destination, uint8_t subInterface, uint32_t length = 0,
+                                uint32_t kind = ZEL_SEND_USUAL);
 
 private:
     ZEL_MSG *message_;

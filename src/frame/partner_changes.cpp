@@ -514,13 +514,13 @@ bool ARP_Partner_IsHeard(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
     return partner->serves || !OtherServing(*partner, ctx);
 }
 
-uint32_t ARP_MSG_PUB_ProcCompStatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_ProcCompStatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx)
 {
     if (!partner || !notice) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (!ARP_HA_IsPrimaryState(ctx)) {
-        return ARP_RESULT_OK;
+        return;
     }
     CountNotice(*partner, notice->status, ctx);
     if (notice->status == ARP_PARTNER_GONE) {
@@ -528,7 +528,6 @@ uint32_t ARP_MSG_PUB_ProcCompStatusChange(ARP_PARTNER_ITEM *partner, const HAF_P
     } else if (notice->status == ARP_PARTNER_AVAILABLE) {
         ARP_Partner_Join(partner, notice->reason, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_MSG_PUB_HAF_Subscribe(const HAF_LIST_HEAD *head, uint32_t count, const uint32_t *pids, ARP_COMP_CB *ctx)

@@ -61,7 +61,7 @@ bool ARP_Partner_IsIdleStandIn(uint32_t pid, ARP_COMP_CB *ctx);
 bool ARP_Partner_IsHeard(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 
 /// A partner came or went.
-uint32_t ARP_MSG_PUB_ProcCompStatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx);
+void ARP_MSG_PUB_ProcCompStatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx);
 
 /// Subscribe to the status of partners, and end it. What the platform refuses is tried again every 5 seconds.
 uint32_t ARP_MSG_PUB_HAF_Subscribe(const HAF_LIST_HEAD *head, uint32_t count, const uint32_t *pids, ARP_COMP_CB *ctx);

@@ -146,12 +146,12 @@ void FetchSenders(const MBUF *buffer, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-uint32_t ARP_SH_DISPATCH_PipeDataProc(uint32_t pipe, ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_PipeDataProc(uint32_t pipe, ARP_COMP_CB *ctx)
 {
     MBUF *next = nullptr;
     uint32_t count = ARP_PIPE_BATCH, discard = 0;
     if (MBUF_MultiRecv_fl(pipe, &next, &count, &discard, ctx->pipe->receiveTable) != 0) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     for (; next && count > 0; count--) {
         MBUF *buffer = next;
@@ -167,5 +167,4 @@ uint32_t ARP_SH_DISPATCH_PipeDataProc(uint32_t pipe, ARP_COMP_CB *ctx)
         ctx->packet->current = {};  // nobody sees the freed data, or its link
         ctx->stat->current = {};
     }
-    return ARP_RESULT_OK;
 }

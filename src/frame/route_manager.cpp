@@ -182,14 +182,11 @@ constexpr ARP_MSG_PROC<BlockProc> g_astArpRmMsg[] = {
 
 }  // namespace
 
-uint32_t ARP_MSG_PUB_ProcRmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_ProcRmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
     constexpr size_t SHORTEST = 8;
-    if (!message) {
-        return ARP_MSG_NULL;
-    }
-    if (!ARP_MSG_IsFromPartner(message, ctx)) {
-        return ARP_RESULT_FAIL;
+    if (!message || !ARP_MSG_IsFromPartner(message, ctx)) {
+        return;
     }
     const uint32_t sender = DMS_MsgSendCidGet(message);
     RM_EVENT("[ARP]ARP_MSG_PUB_ProcRmMsg:parse data. ARPCid=0x%x, SendId=0x%x, MsgType=0x%x", ctx->CompCid, sender,
@@ -197,7 +194,7 @@ uint32_t ARP_MSG_PUB_ProcRmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     if (ARP_MSG_Read(message, SHORTEST).Length() == 0) {
         RM_EVENT("[ARP]ARP_MSG_PUB_ProcRmMsg:msg length error. ARPCid=0x%x, SendId=0x%x, uiMsgLen=0x%x", ctx->CompCid,
                  sender, DMS_MsgLenGet(message));
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_PADS_CountMsg(ARP_MSG_FROM_RM, ctx);
     ARP_BlockWalk blocks(message);
@@ -210,9 +207,7 @@ uint32_t ARP_MSG_PUB_ProcRmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     if (blocks.Broken()) {
         RM_EVENT("[ARP]ARP_MSG_PUB_ProcRmMsg:Invalid ZEL TLV, Length is 0. ARPCid=0x%x, SendId=0x%x", ctx->CompCid,
                  sender);
-        return ARP_RESULT_FAIL;
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_MSG_PUB_ApplyServiceRm(const ARP_RM_SER_KEY *key, ARP_COMP_CB *ctx)

@@ -10,7 +10,7 @@ struct ARP_RM_LOCAL_RT_ENTRY;
 struct ARP_RM_SER_KEY;
 
 /// Messages of the route manager.
-uint32_t ARP_MSG_PUB_ProcRmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_MSG_PUB_ProcRmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
 /// Apply for a route service, give it back, and subscribe (kind 2) to the route of one address or end it.
 uint32_t ARP_MSG_PUB_ApplyServiceRm(const ARP_RM_SER_KEY *key, ARP_COMP_CB *ctx);

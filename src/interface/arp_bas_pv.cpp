@@ -20,7 +20,6 @@
 
 namespace {
 
-constexpr uint32_t PV_NULL = 0x110001;
 constexpr uint8_t PV_GONE = 254;  // no port/VLAN has this state: never taken for a repeated report
 constexpr uint32_t MLAG_BY_DELETION = 4, MLAG_BY_DISCARD = 10, MLAG_BY_DOWN = 20;
 
@@ -111,10 +110,10 @@ ARP_PV *ARP_PV_SearchOrCreatePV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx)
     return pv;
 }
 
-uint32_t ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx)
+void ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx)
 {
     if (!pv) {
-        return PV_NULL;
+        return;
     }
     ForgetHosts(pv, ctx);
     ARP_PV_ClearAllArpTableFromPV(pv, ctx);
@@ -124,7 +123,6 @@ uint32_t ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx)
         ARP_PV_TREE::Remove(port->pvs, *pv);
     }
     ARP_Free(pv);
-    return 0;
 }
 
 void ARP_PV_Leave(ARP_PV *pv, ARP_COMP_CB *ctx)
@@ -152,13 +150,12 @@ void ARP_PV_DelAllPVFromPortIfnet(ARP_IFNET *port, ARP_COMP_CB *ctx)
     ARP_PV_TREE::Walk(port->pvs, VlanOf, [&](ARP_PV &pv) { ARP_PV_Destory(&pv, ctx); });
 }
 
-uint32_t ARP_PV_SetState(ARP_PV *pv, uint8_t state, ARP_COMP_CB *)
+void ARP_PV_SetState(ARP_PV *pv, uint8_t state, ARP_COMP_CB *)
 {
     if (!pv) {
-        return PV_NULL;
+        return;
     }
     pv->state = state;
-    return 0;
 }
 
 uint32_t ARP_PV_CheckPV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx)
@@ -170,13 +167,12 @@ uint32_t ARP_PV_CheckPV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx)
     return pv->state == ARP_PV_FORWARDING ? 0U : ARP_DROP_PV_DOWN;
 }
 
-uint32_t ARP_PV_TimeoutDynArpTable(ARP_PV *pv, uint32_t mode, ARP_COMP_CB *ctx)
+void ARP_PV_TimeoutDynArpTable(ARP_PV *pv, uint32_t mode, ARP_COMP_CB *ctx)
 {
     if (!pv) {
-        return PV_NULL;
+        return;
     }
     ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) { ARP_TABLE_TimeoutDynArpTable(entry, mode, ctx); });
-    return 0;
 }
 
 uint32_t ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, ARP_COMP_CB *ctx)
@@ -260,15 +256,14 @@ void ARP_PV_FastDelUnderPVDown(ARP_PV *pv, ARP_COMP_CB *ctx)
     });
 }
 
-uint32_t ARP_PV_ClearAllArpTableFromPV(ARP_PV *pv, ARP_COMP_CB *ctx)
+void ARP_PV_ClearAllArpTableFromPV(ARP_PV *pv, ARP_COMP_CB *ctx)
 {
     if (!pv) {
-        return PV_NULL;
+        return;
     }
     for (ARP_TBL_ENTRY &entry : Entries(pv->entries)) {
         ARP_ENTRY_UntieFromPV(&entry, ctx);
     }
-    return 0;
 }
 
 void ARP_PV_UpdateStaticArpTable(ARP_PV *pv, ARP_COMP_CB *ctx)

@@ -49,19 +49,19 @@ ARP_PV *ARP_PV_GetPV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx);
 ARP_PV *ARP_PV_SearchOrCreatePV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx);
 
 /// Deletes a port/VLAN with its entries' ties to it.
-uint32_t ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx);
+void ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx);
 
 /// The port left the VLAN, or a setting for it there ended: the record goes unless the other still needs it.
 void ARP_PV_Leave(ARP_PV *pv, ARP_COMP_CB *ctx);
 void ARP_PV_ReleaseSetting(ARP_PV *pv, ARP_COMP_CB *ctx);
 void ARP_PV_DelAllPVFromPortIfnet(ARP_IFNET *port, ARP_COMP_CB *ctx);
-uint32_t ARP_PV_SetState(ARP_PV *pv, uint8_t state, ARP_COMP_CB *ctx);
+void ARP_PV_SetState(ARP_PV *pv, uint8_t state, ARP_COMP_CB *ctx);
 
 /// 0 when the port forwards in the VLAN, else the drop code.
 uint32_t ARP_PV_CheckPV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx);
 
 /// Makes every entry of the port/VLAN time out.
-uint32_t ARP_PV_TimeoutDynArpTable(ARP_PV *pv, uint32_t mode, ARP_COMP_CB *ctx);
+void ARP_PV_TimeoutDynArpTable(ARP_PV *pv, uint32_t mode, ARP_COMP_CB *ctx);
 
 /// One port/VLAN as the interface manager tells it.
 struct ARP_PV_MEMBER {
@@ -82,7 +82,7 @@ void ARP_PV_SetPVByBitmap(ARP_IFNET *port, const uint8_t *members, const uint8_t
 void ARP_PV_FastDelUnderPVDown(ARP_PV *pv, ARP_COMP_CB *ctx);
 
 /// Lets go of all entries of the port/VLAN; they stay in the table.
-uint32_t ARP_PV_ClearAllArpTableFromPV(ARP_PV *pv, ARP_COMP_CB *ctx);
+void ARP_PV_ClearAllArpTableFromPV(ARP_PV *pv, ARP_COMP_CB *ctx);
 
 /// Static entries of a bridge domain hold only while their port forwards: announces or withdraws them.
 void ARP_PV_UpdateStaticArpTable(ARP_PV *pv, ARP_COMP_CB *ctx);

@@ -162,16 +162,15 @@ void ARP_VLAN_DelVlanIfVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
     ARP_VLAN_CheckAndDelVlan(vlan, ctx);
 }
 
-uint32_t ARP_VLAN_CheckAndDelVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+void ARP_VLAN_CheckAndDelVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     const bool used = vlan->VlanAttr != 0 || vlan->ProxyFlag != 0 || vlan->SpfFlag != 0 || vlan->L2ProxyFlag != 0 ||
                       vlan->bdId != 0 || vlan->subVlans.count != 0 || HasStaticHosts(*vlan);
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(vlan->VrId, ctx);
     if (used || vlan->leaving || !vr) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     Destroy(vr, vlan, ctx);
-    return 0;
 }
 
 void ARP_VLAN_DestoryVlanByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)

@@ -97,7 +97,7 @@ ARP_VLAN_NODE *ARP_VLAN_AddVlanIfVlan(const ARP_VLAN_KEY *key, uint32_t ifIndex,
 void ARP_VLAN_DelVlanIfVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 
 /// Deletes the VLAN when nothing needs it: 0 gone.
-uint32_t ARP_VLAN_CheckAndDelVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+void ARP_VLAN_CheckAndDelVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_VLAN_DestoryVlanByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_VLAN_DestoryVlanByVrDown(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_VLAN_DestoryAllPVForVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);

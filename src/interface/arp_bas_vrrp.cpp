@@ -69,25 +69,23 @@ const ARP_VRRP_VIP_NODE *ARP_IFNET_FindVip(const ARP_IFNET *ifnet, uint32_t ipAd
     return VipTree::Find(ifnet->vipTree, ipAddr);
 }
 
-uint32_t ARP_IFNET_DestoryVipCfg(ARP_IFNET *ifnet, ARP_COMP_CB *)
+void ARP_IFNET_DestoryVipCfg(ARP_IFNET *ifnet, ARP_COMP_CB *)
 {
     if (!ifnet) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_LIST_FreeAll<&ARP_VRRP_VIP_NODE::link>(ifnet->vips);
     ifnet->vipTree = {};
-    return 0;
 }
 
-uint32_t ARP_IFNET_DestoryLbrgEntry(ARP_IFNET *ifnet, ARP_COMP_CB *)
+void ARP_IFNET_DestoryLbrgEntry(ARP_IFNET *ifnet, ARP_COMP_CB *)
 {
     if (!ifnet) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     for (ARP_LBRG_ENTRY &group : Groups(ifnet->lbrgs)) {
         FreeGroup(ifnet, group);
     }
-    return 0;
 }
 
 ARP_LBRG_ENTRY *ARP_IFNET_LookUpLbrgNode(const ARP_IFNET *ifnet, uint8_t groupId, ARP_COMP_CB *)

@@ -34,8 +34,8 @@ struct ARP_LBRG_MEMBER {
 
 /// The virtual address that was configured on the interface, or null.
 const ARP_VRRP_VIP_NODE *ARP_IFNET_FindVip(const ARP_IFNET *ifnet, uint32_t ipAddr);
-uint32_t ARP_IFNET_DestoryVipCfg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-uint32_t ARP_IFNET_DestoryLbrgEntry(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_IFNET_DestoryVipCfg(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_IFNET_DestoryLbrgEntry(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 ARP_LBRG_ENTRY *ARP_IFNET_LookUpLbrgNode(const ARP_IFNET *ifnet, uint8_t groupId, ARP_COMP_CB *ctx);
 
 /// The n-th member, counted from 1; null beyond the last one.

@@ -276,17 +276,16 @@ constexpr ARP_MSG_PROC<Handler> g_astArpIfmMsg[] = {
 
 }  // namespace
 
-uint32_t ARP_SH_DISPATCH_IfmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_IfmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
     if (!message) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     WireReader head = ARP_MSG_Read(message, HEAD);
     if (head.Length() == 0 || !ARP_MSG_IsFromPartner(message, ctx)) {
-        return 0;
+        return;
     }
     if (const Handler handler = ARP_FindProc(g_astArpIfmMsg, head.U8(ARP_MSG_AT_TYPE))) {
         handler(message, ctx);
     }
-    return 0;
 }

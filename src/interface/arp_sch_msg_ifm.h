@@ -4,4 +4,4 @@
 
 #include "frame/wire.h"
 
-uint32_t ARP_SH_DISPATCH_IfmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_SH_DISPATCH_IfmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);

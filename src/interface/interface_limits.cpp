@@ -135,22 +135,21 @@ void ARP_IFNET_DelTblLimitAllRule(ARP_IFNET *ifnet, ARP_COMP_CB *)
     ifnet->limitTree = {};
 }
 
-uint32_t ARP_IFNET_TouchAlarm(ARP_IF_TBL_LIMIT *limit, uint32_t count, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_IFNET_TouchAlarm(ARP_IF_TBL_LIMIT *limit, uint32_t count, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (ARP_SEC_GetArpLimitAlarmValue(limit->alarmPercent, limit->limit, ctx) > count ||
         IsAlarmListed(ifnet->IfIndex, ctx)) {
-        return 0;
+        return;
     }
     ARP_IF_LIMIT_ALARM *alarm = ListAlarm(ifnet, limit->limit, count, limit->alarmPercent, ctx);
     if (!alarm) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (!(ifnet->IfExtFlag & ARP_IF_EXT_LIMIT_ALARM)) {
         ifnet->IfExtFlag |= ARP_IF_EXT_LIMIT_ALARM;
         ARP_HA_IF_RealBackup(ifnet, 0, 0, nullptr, ctx);
     }
     ARP_ALARM_ArpLimitThreshold(alarm, ctx);
-    return 0;
 }
 
 void ARP_IFNET_AddAlarmNode(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

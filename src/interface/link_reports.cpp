@@ -387,7 +387,7 @@ uint32_t ARP_IFM_Register(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     }
     answer.Write().Bytes(request.Data(), request.Length());
     answer.Get()[ARP_MSG_AT_FLAG] |= ARP_MSG_FLAG_ACK;
-    answer.Send(manager, ARP_SUBINTF_IFM);
+    static_cast<void>(answer.Send(manager, ARP_SUBINTF_IFM));  // who gets no answer registers again
     ARP_IFM_FsmChangeState(ARP_IFM_EVT_REGISTER, ctx);
     return 0;
 }

@@ -448,13 +448,13 @@ ARP_IFNET *ARP_DFS_GetIfFromBackupData(uint32_t vrId, uint8_t bdType, uint32_t b
     return ARP_VLAN_GetVlanIfByVlan(&key, ctx);
 }
 
-uint32_t ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
+void ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     constexpr size_t AT_CONTROL = 24, CONTROL_HEAD = 8;
     WireReader told = ARP_MSG_Read(message);
     if (told.Length() < ARP_DFS_DATA_HEAD) {
         ARP_Debug_ErrorText(0, 0, dfs->VrIndex, ctx, "Backup head len err. %zu", told.Length());
-        return ARP_RESULT_FAIL;
+        return;
     }
     const uint16_t control = told.U16(AT_CONTROL);
     const uint8_t peerAck = told.U8(AT_CONTROL + 2);
@@ -464,11 +464,11 @@ uint32_t ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_
                                 number, peerAck);
     };
     if (control < CONTROL_HEAD) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (told.U8(ARP_MSG_AT_FLAG) & ARP_MSG_FLAG_ACK) {
         debug("Receive dfs ack");
-        return ARP_RESULT_OK;
+        return;
     }
     if (ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx) != 0) {
         ARP_Debug_ErrorText(0, 0, dfs->VrIndex, ctx, "Fail to send backup data ack to dfs. trans:%u ack:%u", number,
@@ -484,7 +484,7 @@ uint32_t ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_
     }
     if (told.Length() < AT_CONTROL + control) {
         ARP_Debug_ErrorText(0, 0, dfs->VrIndex, ctx, "Backup msg len err.(%zu)", told.Length());
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_DFS_ROW row{};
     const ARP_DFS_TOLD received = {dfs, told.Part(ARP_DFS_DATA_HEAD, control - CONTROL_HEAD), number, ctx, &row};
@@ -497,5 +497,4 @@ uint32_t ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_
         debug("Proc backup data");
     }
     ARP_DFS_FinishRow(received);
-    return ARP_RESULT_OK;
 }

@@ -19,8 +19,8 @@ struct ARP_DFS_RCV_TBL {
     ARP_DFS_TUNNEL tunnel;
 };
 
-/// A message that the DFS component relays between the devices. 0: it could be read.
-uint32_t ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+/// A message that the DFS component relays between the devices.
+void ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
 /// The devices may know each other's bridge domains by VNI. False when there is none here for it.
 bool ARP_DFS_GetBridgeIdInVniMode(uint32_t vrId, uint8_t bdType, uint32_t *bdId, ARP_COMP_CB *ctx);

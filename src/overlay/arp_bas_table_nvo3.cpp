@@ -365,14 +365,14 @@ void ARP_TABLE_LeaveBd(ARP_IFNET *gateway, ARP_COMP_CB *ctx)
 
 // ---- hosts that wait for the suppression job
 
-uint32_t ARP_TABLE_LinkSuppTbl2WaitList(ARP_BSUPP_NODE *host, uint32_t deleteFlag, ARP_COMP_CB *ctx)
+void ARP_TABLE_LinkSuppTbl2WaitList(ARP_BSUPP_NODE *host, uint32_t deleteFlag, ARP_COMP_CB *ctx)
 {
     if (deleteFlag) {
         host->deleteMark = 1;
     }
     ARP_TABLE_RemoveSupp2WaitList(host, ctx);
     ARP_LIST_Add(ctx->suppHosts->waitList, host->waitLink);
-    return ARP_COR_JOB_Create(ARP_JOB_SUPP, 0, ctx);
+    ARP_COR_JOB_Create(ARP_JOB_SUPP, 0, ctx);
 }
 
 void ARP_TABLE_RemoveSupp2WaitList(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
@@ -380,7 +380,7 @@ void ARP_TABLE_RemoveSupp2WaitList(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
     ARP_LIST_Remove(ctx->suppHosts->waitList, host->waitLink);
 }
 
-uint32_t ARP_TABLE_ProcSuppTbl(uintptr_t, ARP_COMP_CB *ctx)
+void ARP_TABLE_ProcSuppTbl(uintptr_t, ARP_COMP_CB *ctx)
 {
     const ARP_LIST &waiting = ctx->suppHosts->waitList;
     const ARP_JOB_CLOCK clock;
@@ -400,5 +400,7 @@ uint32_t ARP_TABLE_ProcSuppTbl(uintptr_t, ARP_COMP_CB *ctx)
             break;
         }
     }
-    return waiting.count != 0 ? ARP_COR_JOB_Create(ARP_JOB_SUPP, 0, ctx) : ARP_RESULT_OK;
+    if (waiting.count != 0) {
+        ARP_COR_JOB_Create(ARP_JOB_SUPP, 0, ctx);
+    }
 }

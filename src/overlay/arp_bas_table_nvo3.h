@@ -39,11 +39,11 @@ void ARP_TABLE_BuildBSuppVtepByTbl(const ARP_TBL_ENTRY *entry, ARP_BSUPP_NODE *i
 void ARP_TABLE_DelBdSuppByTbl(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Puts a host on the suppression wait list and has the job handle it soon.
-uint32_t ARP_TABLE_LinkSuppTbl2WaitList(ARP_BSUPP_NODE *host, uint32_t deleteFlag, ARP_COMP_CB *ctx);
+void ARP_TABLE_LinkSuppTbl2WaitList(ARP_BSUPP_NODE *host, uint32_t deleteFlag, ARP_COMP_CB *ctx);
 void ARP_TABLE_RemoveSupp2WaitList(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 
 /// The job that empties the suppression wait list.
-uint32_t ARP_TABLE_ProcSuppTbl(uintptr_t argument, ARP_COMP_CB *ctx);
+void ARP_TABLE_ProcSuppTbl(uintptr_t argument, ARP_COMP_CB *ctx);
 void ARP_TABLE_ProcHostConflictByUpd(const ARP_TBL_ENTRY *entry, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 
 /// An entry was added or changed: the local host that stands for it follows.

@@ -129,47 +129,45 @@ void Withdraw(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
     ARP_EVPN_VSTM_UpdataUserStatic(ARP_VSTM_HOST_DELETED, bd->VrId, ctx);
 }
 
-uint32_t ARP_VSTM_UpdateUserItem(WireReader host, const WireItems &rest, ARP_COMP_CB *ctx)
+void ARP_VSTM_UpdateUserItem(WireReader host, const WireItems &rest, ARP_COMP_CB *ctx)
 {
     ARP_BSUPP_NODE image = ARP_VSTM_NTOH_GetMsgPara(host, rest, ctx);
     ARP_MNT_BB_AddText(ctx->senderCid, ctx, "ARP receive Vstm Update Msg, Host TLV length:%u, %u, uiVrId=%u, uiBdId=%u",
                        static_cast<uint32_t>(host.Length()), ARP_VSTM_HOST_VALUE, image.uiVrId, image.uiBdId);
     ARP_BD_NODE *bd = ARP_BD_GetBD(image.uiVrId, image.uiBdId, ctx);
     if (!bd) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (!(bd->BdAttr & ARP_BD_ENABLED)) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (IsRedirected(*bd, image, ctx)) {
         image.ArpType = ARP_HOST_REDIRECT;
     }
     if (image.ucHostType == ARP_HOST_LOCAL) {
-        return ARP_RESULT_FAIL;  // our own, told back to us
+        return;  // our own, told back to us
     }
     if (bd->BdAttr & ARP_BD_L2_PROXY) {
         image.uiOutIfIndex = 0;
     }
     NoteHost("Update", *bd, image, ctx);
     Apply(bd, &image, ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_VSTM_DelUserItem(WireReader host, const WireItems &rest, ARP_COMP_CB *ctx)
+void ARP_VSTM_DelUserItem(WireReader host, const WireItems &rest, ARP_COMP_CB *ctx)
 {
     ARP_BSUPP_NODE image = ARP_VSTM_NTOH_GetMsgPara(host, rest, ctx);
     ARP_MNT_BB_AddText(ctx->senderCid, ctx, "ARP receive Vstm Del Msg, uiVrId=%u, uiBdId=%u", image.uiVrId,
                        image.uiBdId);
     ARP_BD_NODE *bd = ARP_BD_GetBD(image.uiVrId, image.uiBdId, ctx);
     if (!bd) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (IsRedirected(*bd, image, ctx)) {
         image.ArpType = ARP_HOST_REDIRECT;
     }
     NoteHost("Del", *bd, image, ctx);
     Withdraw(bd, &image, ctx);
-    return ARP_RESULT_OK;
 }
 
 /// The bridge domain that a host given by hand is for.
@@ -189,11 +187,11 @@ bool ARP_VSTM_isNeedtoAging(const ARP_VR_NODE &vr, ARP_BSUPP_NODE &host)
 
 }  // namespace
 
-uint32_t ARP_VSTM_ParseDataMsg(WireReader block, ARP_COMP_CB *ctx)
+void ARP_VSTM_ParseDataMsg(WireReader block, ARP_COMP_CB *ctx)
 {
     constexpr size_t FIRST_ITEM = 40;
     if (ARP_VSTM_GetPid(ctx) == 0) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     for (WireItems items(block.From(FIRST_ITEM)); items.Next();) {
         if (items.value.Length() < ARP_VSTM_HOST_VALUE) {
@@ -205,14 +203,13 @@ uint32_t ARP_VSTM_ParseDataMsg(WireReader block, ARP_COMP_CB *ctx)
             ARP_VSTM_DelUserItem(items.value, items, ctx);
         }
     }
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_VSTM_UpdateUserItemTest(const ARP_VNI_KEY *key, ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
+void ARP_VSTM_UpdateUserItemTest(const ARP_VNI_KEY *key, ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
 {
     ARP_BD_NODE *bd = ARP_BD_GetBdByVniOrBdId(key, image, ctx);
     if (!bd) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (IsRedirected(*bd, *image, ctx)) {
         image->ArpType = ARP_HOST_REDIRECT;
@@ -220,17 +217,15 @@ uint32_t ARP_VSTM_UpdateUserItemTest(const ARP_VNI_KEY *key, ARP_BSUPP_NODE *ima
     }
     image->uiBdId = bd->BdId;
     Apply(bd, image, ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_VSTM_DelUserItemTest(const ARP_VNI_KEY *key, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
+void ARP_VSTM_DelUserItemTest(const ARP_VNI_KEY *key, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
 {
     ARP_BD_NODE *bd = ARP_BD_GetBdByVniOrBdId(key, image, ctx);
     if (!bd) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     Withdraw(bd, image, ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_VSTM_AgingUsrByVersion(ARP_BD_NODE *bd, uint32_t version, ARP_COMP_CB *ctx)

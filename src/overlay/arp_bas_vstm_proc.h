@@ -10,11 +10,11 @@ struct ARP_BSUPP_NODE;
 struct ARP_VNI_KEY;
 
 /// Applies the hosts of a data message. The first item stands behind the extended head.
-uint32_t ARP_VSTM_ParseDataMsg(WireReader block, ARP_COMP_CB *ctx);
+void ARP_VSTM_ParseDataMsg(WireReader block, ARP_COMP_CB *ctx);
 
 /// The same for a host that somebody gives by hand, and takes away again.
-uint32_t ARP_VSTM_UpdateUserItemTest(const ARP_VNI_KEY *key, ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
-uint32_t ARP_VSTM_DelUserItemTest(const ARP_VNI_KEY *key, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
+void ARP_VSTM_UpdateUserItemTest(const ARP_VNI_KEY *key, ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
+void ARP_VSTM_DelUserItemTest(const ARP_VNI_KEY *key, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
 
 /// Deletes the hosts of a bridge domain that the service has not told again since it began to tell this version.
 void ARP_VSTM_AgingUsrByVersion(ARP_BD_NODE *bd, uint32_t version, ARP_COMP_CB *ctx);

@@ -369,19 +369,19 @@ const char *ARP_VXLAN_GetInnerEventStr(uint32_t event)
     return g_arpVxlanInnerEventStr[std::min<size_t>(event, std::size(g_arpVxlanInnerEventStr) - 1)];
 }
 
-uint32_t ARP_VXLAN_FsmHandle(uint32_t event, ARP_PARTNER_ITEM *partner, const ARP_VXLAN_RECEIVED &received,
-                             ARP_COMP_CB *ctx)
+void ARP_VXLAN_FsmHandle(uint32_t event, ARP_PARTNER_ITEM *partner, const ARP_VXLAN_RECEIVED &received,
+                         ARP_COMP_CB *ctx)
 {
     ARP_VXLAN_FSM_NODE *node = ARP_Vxlan_GetPartnerExtraInfo(partner, ctx);
     if (!node) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP_VXLAN], FsmHandle, vxlanNode is null");
-        return ARP_RESULT_FAIL;
+        return;
     }
     const State before = node->state;
     if (event >= ARP_VXLAN_NO_EVENT || !IsWhole(event, received)) {
         ARP_MNT_BB_AddText(partner->Pid, ctx, "[ARP_VXLAN], FsmHandle, state: %s, event: %s",
                            ARP_VXLAN_GetStateStr(before), ARP_VXLAN_GetInnerEventStr(event));
-        return ARP_RESULT_FAIL;
+        return;
     }
     WireReader block = received.block;
     const Call call = {*partner, *node, received, block.U32(AT_SEQUENCE), ctx};
@@ -396,5 +396,4 @@ uint32_t ARP_VXLAN_FsmHandle(uint32_t event, ARP_PARTNER_ITEM *partner, const AR
     ARP_MNT_BB_AddText(partner->Pid, ctx, "    StateChg:[%s]->[%s], RealSqNum:[%u], BatchSqNum:[%u]",
                        ARP_VXLAN_GetStateStr(before), ARP_VXLAN_GetStateStr(node->state), node->RealSqNum,
                        node->BatchSqNum);
-    return ARP_RESULT_OK;
 }

@@ -28,5 +28,5 @@ uint32_t ARP_VXLAN_GetInnerEvt(uint32_t messageType, ARP_COMP_CB *ctx);
 const char *ARP_VXLAN_GetInnerEventStr(uint32_t event);
 
 /// Runs one event of a partner's tunnel service.
-uint32_t ARP_VXLAN_FsmHandle(uint32_t event, ARP_PARTNER_ITEM *partner, const ARP_VXLAN_RECEIVED &received,
-                             ARP_COMP_CB *ctx);
+void ARP_VXLAN_FsmHandle(uint32_t event, ARP_PARTNER_ITEM *partner, const ARP_VXLAN_RECEIVED &received,
+                         ARP_COMP_CB *ctx);

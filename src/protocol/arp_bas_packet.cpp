@@ -238,19 +238,19 @@ NextHeader Classify(uint8_t protocol)
     }
 }
 
-uint32_t ARP_PKT_PUB_GetSRv6InfoFromMBuf(const MBUF *buffer, ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+void ARP_PKT_PUB_GetSRv6InfoFromMBuf(const MBUF *buffer, ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     constexpr size_t HEAD = 4, PROTOCOL = 13, EXTENSIONS = 47;
     constexpr uint32_t MAX_EXTENSIONS = 20;
     const uint8_t *tlv = MBUF_GetControlTlvInfo(buffer, TLV_GROUP, TLV_SRV6);
     if (!tlv) {
-        return 0;
+        return;
     }
     const uint32_t length = HostReader(tlv, HEAD).U16(2);
     if (length < EXTENSIONS - HEAD) {
         ARP_Debug_EventText(link->uiIfIndex, link->uiVlanOrBdId, link->uiVrId, ctx,
                             "ARP_PKT_PUB_GetSRv6InfoFromMBuf,check tlv len:%u failed", length);
-        return ARP_RESULT_FAIL;
+        return;
     }
     HostReader value(tlv, HEAD + length);
     uint8_t protocol = value.U8(PROTOCOL);
@@ -262,12 +262,12 @@ uint32_t ARP_PKT_PUB_GetSRv6InfoFromMBuf(const MBUF *buffer, ARP_LINK_INFO *link
 
     for (uint32_t step = 0; Classify(protocol) == NextHeader::Extension; step++) {
         if (step == MAX_EXTENSIONS) {
-            return 0;
+            return;
         }
         protocol = rest.U8(0);
         const size_t size = (rest.U8(1) + size_t{1}) * 8;
         if (size > rest.Length()) {
-            return ARP_RESULT_FAIL;
+            return;
         }
         rest = rest.From(size);
     }
@@ -276,7 +276,6 @@ uint32_t ARP_PKT_PUB_GetSRv6InfoFromMBuf(const MBUF *buffer, ARP_LINK_INFO *link
     }
     ARP_Debug_EventText(link->uiIfIndex, link->uiVlanOrBdId, link->uiVrId, ctx,
                         "ARP_PKT_PUB_GetSRv6InfoFromMBuf,get info ok. Protocol:%u", protocol);
-    return 0;
 }
 
 }  // namespace

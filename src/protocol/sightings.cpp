@@ -213,8 +213,8 @@ void ARP_PROTOCOL_UpdateTableTimeStamp(const Sighting &seen, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-uint32_t ARP_PROTOCOL_ProcUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO *record, uint32_t bridgeType,
-                                       uint32_t reason, ARP_COMP_CB *ctx)
+void ARP_PROTOCOL_ProcUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO *record, uint32_t bridgeType,
+                                   uint32_t reason, ARP_COMP_CB *ctx)
 {
     const ARP_PV_KEY port{record->uiWorkIfindex,
                           bridgeType == 0 ? static_cast<uint16_t>(record->VlanOrBdId) : record->PeVid};
@@ -222,20 +222,20 @@ uint32_t ARP_PROTOCOL_ProcUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO 
     if (portState == ARP_DROP_NO_PV) {
         ARP_Debug_ErrorText(ifnet->IfIndex, port.vlanId, ifnet->VrIndex, ctx,
                             "Mac update arp failed, because PV(P %u, V %u) check failed", port.ifIndex, port.vlanId);
-        return ARP_RESULT_FAIL;
+        return;
     }
     const ARP_TBL_KEY key{.IpAddr = record->IpAddr, .VrIndex = record->VrIndex, .VrfIndex = ifnet->VrfIndex};
     ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
     if (!entry) {
-        return 0;
+        return;
     }
     if (!CanMove(entry) || (entry->TblControlFlag & ARP_TBL_CONTROL_MULTIPORT) ||
         !ARP_TABLE_CanMacUpdateArp(record, entry, ctx)) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_STAT_Pkt_Stat(nullptr, ARP_PKT_STAT_MACARP_SUCCCNT, ctx);
     if (entry->DelFlag == 1) {
-        return 0;
+        return;
     }
     const uint32_t previousPort = entry->WorkIfIndex;
     MoveEntry(entry, ifnet, record, port, ctx);
@@ -247,7 +247,6 @@ uint32_t ARP_PROTOCOL_ProcUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO 
     if (ARP_PROTOCOL_CheckDetectCond(reason, portState, entry, ctx)) {
         ARP_TABLE_UpdateTableTimer(entry, WITHIN_A_SECOND, ARP_TIMER_PUB_GetCurSecond(), ctx);
     }
-    return 0;
 }
 
 void ARP_PROTOCOL_ProcUpdateArpSnpMsg(ARP_VLAN_NODE *vlan, const ARP_MAC_UPD_INFO *record, ARP_COMP_CB *ctx)
@@ -271,53 +270,52 @@ void ARP_PROTOCOL_ProcUpdateArpSnpMsg(ARP_VLAN_NODE *vlan, const ARP_MAC_UPD_INF
     }
 }
 
-uint32_t ARP_PROTOCOL_ProcBdUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO *record, ARP_COMP_CB *ctx)
+void ARP_PROTOCOL_ProcBdUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO *record, ARP_COMP_CB *ctx)
 {
     const ARP_TBL_KEY key{.IpAddr = record->IpAddr, .VrIndex = record->VrIndex, .VrfIndex = ifnet->VrfIndex};
     ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
     if (!entry) {
-        return 0;
+        return;
     }
     if (!CanMove(entry)) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_SH_DISPATCH_ProcBdMacUpdateArp:Get Ifnet failed");
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (entry->DelFlag == 1) {
-        return 0;
+        return;
     }
     const bool isAsked = entry->AskTimes != 0 || entry->key.ArpType == ARP_TBL_TYPE_RD;
     if (isAsked && entry->timer.Running()) {
         constexpr const char *PROBING = "ARP_SH_DISPATCH_ProcBdMacUpdateArp: arpTable ip 0x%x is probing";
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, PROBING, record->IpAddr);
         ARP_Debug_EventText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx, PROBING, record->IpAddr);
-        return 0;
+        return;
     }
     if (entry->TimeoutType == ARP_TBL_TIMEOUT_HOST_UPDATE) {
         ARP_PROTOCOL_TimeOutNow(entry, ctx);
-        return 0;
+        return;
     }
     entry->reason = ARP_TBL_REASON_MAC_MSG;
     if (ifnet->DistriEnable == 1 && record->ucNvo3 == 1) {
         ARP_PROTOCOL_ProbeOnce(entry, ifnet, ARP_TBL_TIMEOUT_HOST_UPDATE, ifnet->detect.ArpProbeTimes, ctx);
-        return 0;
+        return;
     }
     entry->TimeoutType = ARP_TBL_TIMEOUT_MAC_MOVED;
     entry->AskTimes = 0;
     ARP_PROTOCOL_TimeOutNow(entry, ctx);
-    return 0;
 }
 
-uint32_t ARP_PROTOCOL_ProcBdRarpUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO *record, ARP_BD_NODE *bd,
-                                             ARP_COMP_CB *ctx)
+void ARP_PROTOCOL_ProcBdRarpUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INFO *record, ARP_BD_NODE *bd,
+                                         ARP_COMP_CB *ctx)
 {
     if (bd->VniId == 0) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "MAC Rarp update,but vni is error.");
-        return ARP_RESULT_FAIL;
+        return;
     }
     const ARP_BSUPP_MAC_NODE *mac = ARP_NVO3_RARP_FindHostNode(bd, record->mac);
     if (!mac) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "MAC Rarp user is zero.");
-        return 0;
+        return;
     }
     uint32_t asked = 0;
     for (const ARP_BSUPP_NODE &host : ARP_LIST_Each<&ARP_BSUPP_NODE::macLink>(mac->hosts)) {
@@ -326,7 +324,6 @@ uint32_t ARP_PROTOCOL_ProcBdRarpUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD
             break;
         }
     }
-    return 0;
 }
 
 uint32_t ARP_PROTOCOL_ProcTimeUpdateMsg(const MBUF *buffer, ARP_COMP_CB *ctx)

@@ -99,7 +99,7 @@ void Finish(ARP_DGNTL_SLA_REQ *request, RESULT result, const ARP_MAC &mac, ARP_C
         .U32(question.ipAddr)
         .U32(result)
         .Mac(mac);
-    answer.Send(question.askerCid, ARP_SUBINTF_ARPI);
+    static_cast<void>(answer.Send(question.askerCid, ARP_SUBINTF_ARPI));  // who gets no answer probes again
 }
 
 void ARP_DGNTL_ProcTimeoutForSla(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)

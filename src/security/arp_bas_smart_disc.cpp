@@ -407,12 +407,12 @@ uint32_t ARP_COR_SMARTDISC_DeleteIntf(ARP_COMP_CB *ctx, const uint8_t *record, c
     return 0;
 }
 
-uint32_t ARP_COR_SMARTDISC_SetPara(uint32_t vsId, uint32_t interval, uint32_t count, ARP_COMP_CB *ctx)
+void ARP_COR_SMARTDISC_SetPara(uint32_t vsId, uint32_t interval, uint32_t count, ARP_COMP_CB *ctx)
 {
     DISC_EVENT(vsId, "ARP smart discover vs%u: set interval=%u count=%u", vsId, interval, count);
     ARP_SMARTDISC_CB *cb = ARP_BAS_SMARTDISC_GetAndCreatCb(vsId, ctx);
     if (!cb) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     const bool hasNewInterval = cb->Interval != interval;
     cb->Interval = static_cast<uint16_t>(interval);
@@ -423,5 +423,4 @@ uint32_t ARP_COR_SMARTDISC_SetPara(uint32_t vsId, uint32_t interval, uint32_t co
     if (DeleteUnneeded(cb, ctx)) {
         DISC_EVENT(vsId, "ARP smart discover vs%u: delete data for default state", vsId);
     }
-    return 0;
 }

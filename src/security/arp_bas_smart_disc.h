@@ -63,4 +63,4 @@ uint32_t ARP_COR_SMARTDISC_DeleteGlobal(ARP_COMP_CB *ctx, const uint8_t *record,
 uint32_t ARP_COR_SMARTDISC_DeleteIntf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 
 /// How often a VR looks for hosts, and how many it asks at a time.
-uint32_t ARP_COR_SMARTDISC_SetPara(uint32_t vsId, uint32_t interval, uint32_t count, ARP_COMP_CB *ctx);
+void ARP_COR_SMARTDISC_SetPara(uint32_t vsId, uint32_t interval, uint32_t count, ARP_COMP_CB *ctx);

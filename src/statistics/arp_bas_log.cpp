@@ -275,13 +275,12 @@ void ARP_DIAGLOG_SmthSeqErr(uint32_t msgType, uint32_t expectedNo, uint32_t repo
     SSP_DiagLog(ctx->CompCid, 0x8591002, "%u%u%u%u%u", msgType, expectedNo, reportedNo, compType, pid);
 }
 
-uint32_t ARP_DIAGLOG_LinkChg(uint32_t ifIndex, uint32_t state, ARP_COMP_CB *ctx)
+void ARP_DIAGLOG_LinkChg(uint32_t ifIndex, uint32_t state, ARP_COMP_CB *ctx)
 {
     if (state > 1) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     SSP_DiagLog(ctx->CompCid, 0x8591047, "%_T_4%s", &ifIndex, state == 1 ? "UP" : "DOWN");
-    return ARP_RESULT_OK;
 }
 
 void ARP_AddVmacEntryLog(const ARP_STAT_HISTORY *change, ARP_COMP_CB *ctx)

@@ -108,7 +108,7 @@ void ARP_DIAGLOG_ResendMsgOvertime(uint32_t msgType, uint32_t compType, uint32_t
                                    ARP_COMP_CB *ctx);
 void ARP_DIAGLOG_SmthSeqErr(uint32_t msgType, uint32_t expectedNo, uint32_t reportedNo, uint32_t compType, uint32_t pid,
                             ARP_COMP_CB *ctx);
-uint32_t ARP_DIAGLOG_LinkChg(uint32_t ifIndex, uint32_t state, ARP_COMP_CB *ctx);
+void ARP_DIAGLOG_LinkChg(uint32_t ifIndex, uint32_t state, ARP_COMP_CB *ctx);
 
 /// Logs the change of an entry whose MAC is a virtual one.
 void ARP_AddVmacEntryLog(const ARP_STAT_HISTORY *change, ARP_COMP_CB *ctx);

@@ -138,16 +138,15 @@ void ARP_COR_TE_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx)
     DeleteUntold([&](ARP_TE_NODE &nextHop) { return ARP_TELLER_Forget(nextHop.tellers, pid); }, ctx);
 }
 
-uint32_t ARP_COR_TE_DeleteAll(uint32_t vrId, ARP_COMP_CB *ctx)
+void ARP_COR_TE_DeleteAll(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
     if (!vr) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     while (ARP_TE_NODE *nextHop = NextHops::First(vr->teNodes)) {
         ARP_COR_TE_ProcMsgDelWithoutSearch(nextHop, vr, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_COR_TE_CheckAll(ARP_COMP_CB *ctx)

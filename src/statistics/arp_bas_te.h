@@ -39,7 +39,7 @@ void ARP_COR_TE_ProcMsgDel(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM *pa
 /// The partner told all its next hops; it has gone. Those that nobody else tells are monitored no longer.
 void ARP_COR_TE_CheckByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 void ARP_COR_TE_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx);
-uint32_t ARP_COR_TE_DeleteAll(uint32_t vrId, ARP_COMP_CB *ctx);
+void ARP_COR_TE_DeleteAll(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// The warm restart is over: raises the alarms that had to wait for it.
 void ARP_COR_TE_CheckAll(ARP_COMP_CB *ctx);

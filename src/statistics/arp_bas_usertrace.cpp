@@ -92,14 +92,13 @@ uint32_t ARP_USER_TRACE_SetLinkInfoByUsrTrace(uint32_t ipAddr, uint32_t ifIndex,
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_USER_TRACE_DeleteUserTraceByKey(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx)
+void ARP_USER_TRACE_DeleteUserTraceByKey(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     ARP_USER_TRACE *trace = ARP_USER_TRACE_TREE::Find(ctx->userTrace->tree, {ipAddr, ifIndex});
     if (!trace) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_USER_TRACE_DeleteUserTrace(trace, ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_USER_TRACE_DelUsrTraceByIf(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)

@@ -49,7 +49,7 @@ uint32_t ARP_USER_TRACE_SetLinkInfoByUsrTrace(uint32_t ipAddr, uint32_t ifIndex,
                                               const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Forget one place, those of an interface (address 0: all), any one, and all.
-uint32_t ARP_USER_TRACE_DeleteUserTraceByKey(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
+void ARP_USER_TRACE_DeleteUserTraceByKey(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
 void ARP_USER_TRACE_DelUsrTraceByIf(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 void ARP_USER_TRACE_DelRandUserTrace(ARP_COMP_CB *ctx);
 void ARP_USER_TRACE_DelAllUserTrace(ARP_COMP_CB *ctx);

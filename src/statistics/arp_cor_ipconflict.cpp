@@ -223,12 +223,12 @@ void ARP_IP_CONFLICT_Report(ARP_IP_CONFLICT_TRACK *track, uint32_t vrfIndex, ARP
     ARP_IP_CONFLICT_TrackInsert(track, ctx);
 }
 
-uint32_t ARP_IP_CONFLICT_Check(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                               const ARP_TBL_ENTRY *entry, uint32_t fromL2vpn, ARP_COMP_CB *ctx)
+void ARP_IP_CONFLICT_Check(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                           const ARP_TBL_ENTRY *entry, uint32_t fromL2vpn, ARP_COMP_CB *ctx)
 {
     if (fromL2vpn || !ifnet || !IsRemoteConflict(packet, entry) ||
         !ARP_IP_CONFLICT_IsRemoteChecked(ifnet->VrIndex, ctx)) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_IP_CONFLICT_TRACK track{};
     ARP_IP_CONFLICT_TrackSet(&track, packet, link, ARP_IP_CONFLICT_REMOTE, ctx);
@@ -238,7 +238,6 @@ uint32_t ARP_IP_CONFLICT_Check(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet
     track.oldIfIndex = entry->IfIndex;
     track.oldMac = entry->MacAddr;
     ARP_IP_CONFLICT_Report(&track, ifnet->VrfIndex, ctx);
-    return ARP_RESULT_FAIL;
 }
 
 uint32_t ARP_IP_CONFLICT_GetTrackInfo(ARP_COMP_CB *ctx, CMF_QUERY *query)

@@ -235,7 +235,7 @@ uint32_t ARP_STAT_PKT_DROP_SendBatchNotify(uint16_t type, ARP_COMP_CB *ctx)
             items.U16(type).U16(ARP_STAT_DROP_VALUE_LENGTH);
             ARP_STAT_PKT_DROP_HA_Code(*record, items);
         }
-        ARP_HA_SendMsg(ctx->SlaveCompCid, message, items.Length(), ctx);
+        static_cast<void>(ARP_HA_SendMsg(ctx->SlaveCompCid, message, items.Length(), ctx));  // only counters
     }
     return ARP_RESULT_OK;
 }

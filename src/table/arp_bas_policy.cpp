@@ -386,16 +386,15 @@ uint32_t ARP_POLICY_DelPolicyByIPAddrForVrrp(ARP_IFNET *ifnet, const ARP_IF_IPAD
     return result;
 }
 
-uint32_t ARP_POLICY_DelPolicyByIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_POLICY_DelPolicyByIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!ifnet) {
-        return ARP_POLICY_NULL;
+        return;
     }
     for (ARP_IF_POLICY &policy : Policies(ifnet->policies)) {
         ARP_POLICY_DelPolicy(ifnet, &policy, ctx);
     }
     ifnet->IpUnnumber = 0;
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_POLICY_GetPolicyByIPAddr(uint32_t ifIndex, ARP_IF_POLICY *policy, ARP_COMP_CB *ctx)

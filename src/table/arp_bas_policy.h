@@ -47,19 +47,21 @@ uint32_t ARP_POLICY_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_POLICY_DeInit(ARP_COMP_CB *ctx);
 
 /// An interface gets an own address or a VRRP address, and loses one. An address that is there already is no failure.
-uint32_t ARP_POLICY_AddPolicyByAddIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
+[[nodiscard]] uint32_t ARP_POLICY_AddPolicyByAddIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address,
+                                                       ARP_COMP_CB *ctx);
 
 /// A known own address becomes the primary one, or ceases to be; false when it was so already.
 bool ARP_POLICY_SetPrimary(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address);
 uint32_t ARP_POLICY_DelPolicyByIPAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
-uint32_t ARP_POLICY_AddPolicyByAddVrrpIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
+[[nodiscard]] uint32_t ARP_POLICY_AddPolicyByAddVrrpIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address,
+                                                           ARP_COMP_CB *ctx);
 uint32_t ARP_POLICY_DelPolicyByIPAddrForVrrp(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx);
 
 /// Forgets one record of an interface.
 void ARP_POLICY_DelPolicy(ARP_IFNET *ifnet, ARP_IF_POLICY *policy, ARP_COMP_CB *ctx);
 
 /// Forgets every address of an interface.
-uint32_t ARP_POLICY_DelPolicyByIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_POLICY_DelPolicyByIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// What decides about `policy->ipAddr` on an interface: a VRRP address, an own one, or the network it lies in, which
 /// has matchType ARP_POLICY_MATCH_NETWORK. ARP_POLICY_NO_IF, ARP_POLICY_NOT_FOUND: nothing does.

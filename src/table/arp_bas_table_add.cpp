@@ -37,7 +37,7 @@
 
 namespace {
 
-constexpr uint32_t ENTRY_MISSING = 0x10001, PV_MISSING = 0x30001;
+constexpr uint32_t ENTRY_MISSING = 0x10001;
 constexpr uint32_t CONFIRM_SECONDS = 60;
 
 ARP_TBL_ENTRY *Create(const ARP_TBL_KEY &key, ARP_IFNET *owner, ARP_COMP_CB *ctx)
@@ -232,7 +232,7 @@ uint32_t ARP_TABLE_AddBDTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, const AR
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_LinkToIfnet(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_TABLE_LinkToIfnet(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!entry->ifnet) {
         entry->IfIndex = ifnet->IfIndex;
@@ -241,14 +241,13 @@ uint32_t ARP_TABLE_LinkToIfnet(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_
     ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ReceiversOfLink(entry, ifnet, ctx) | ARP_TO_PEERS, ifnet, ctx);
     if (entry->ifnet) {
         ARP_ENTRY_FollowLimits(entry, ctx);
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (!ARP_ENTRY_TieToIf(entry, ifnet, ctx)) {
         ARP_EVPN_VSTM_UpdataUserStatic(ARP_VSTM_HOST_WITHOUT_PLACE, entry->key.VrIndex, ctx);
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_PADS_AddDiagInfo(ifnet->IfIndex, entry->key.IpAddr, entry->WorkIfIndex, ARP_DIAG_OK, ctx);
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_LinkToPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -262,14 +261,13 @@ uint32_t ARP_TABLE_LinkToPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     return ARP_ENTRY_FollowPV(entry, ctx);
 }
 
-uint32_t ARP_TABLE_LinkToIfnetAndPV(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_TABLE_LinkToIfnetAndPV(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!entry || !ifnet) {
-        return ENTRY_MISSING;
+        return;
     }
     ARP_TABLE_LinkToIfnet(entry, ifnet, ctx);
     ARP_TABLE_LinkToPV(entry, ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_TABLE_ReleaseFromIfnet(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -289,13 +287,13 @@ void ARP_TABLE_ReleaseFromIfnet(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     entry->IfIndex = 0;
 }
 
-uint32_t ARP_TABLE_ReleaseFromPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_TABLE_ReleaseFromPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (!entry) {
-        return PV_MISSING;
+        return;
     }
     if (!entry->pv) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_ENTRY_UntieFromPV(entry, ctx);
     entry->WorkIfIndex = 0;
@@ -303,7 +301,6 @@ uint32_t ARP_TABLE_ReleaseFromPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
         entry->BridgeID = 0;
         entry->PeVid = 0;
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_ReleaseFromIfnetAndPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -325,17 +322,16 @@ uint32_t ARP_TABLE_ReleaseFromIfAndPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     return ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
 }
 
-uint32_t ARP_TABLE_ReleaseFromIfnetAndPVByDel(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_TABLE_ReleaseFromIfnetAndPVByDel(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (!entry) {
-        return ENTRY_MISSING;
+        return;
     }
     if (entry->ifnet && entry->ifnet->AuthFlag == ARP_IF_AUTH_VLINK) {
         ARP_VLINK_VIPDETCT_ProcTblDel(entry->ifnet, entry, ctx);
     }
     ARP_ENTRY_UntieFromIf(entry, ctx);
     ARP_TABLE_ReleaseFromPV(entry, ctx);
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_LinkToFakeList(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -356,13 +352,13 @@ void ARP_TABLE_ReleaseFromFakeList(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     ARP_VR_DecArpEntryCnt(entry->key.VrIndex, ARP_TBL_TYPE_FAKE, ctx);
 }
 
-uint32_t ARP_TABLE_LinkTbl2WaitList(ARP_TBL_ENTRY *entry, uint32_t deleteFlag, ARP_COMP_CB *ctx)
+void ARP_TABLE_LinkTbl2WaitList(ARP_TBL_ENTRY *entry, uint32_t deleteFlag, ARP_COMP_CB *ctx)
 {
     entry->DelFlag = deleteFlag != 0;
     ARP_TABLE_RemoveTbl2WaitList(entry, ctx);
     ARP_LIST_Add(ctx->table->waitList, entry->waitLink);
     ctx->table->leftEntries |= entry->DelFlag && !entry->ifnet;
-    return ARP_COR_JOB_Create(ARP_JOB_TABLE, 0, ctx);
+    ARP_COR_JOB_Create(ARP_JOB_TABLE, 0, ctx);
 }
 
 void ARP_TABLE_RemoveTbl2WaitList(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)

@@ -231,7 +231,7 @@ void ARP_TABLE_DelLeftEntries(uint32_t ifIndex, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_TABLE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
+void ARP_TABLE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
 {
     const ARP_LIST &waiting = ctx->table->waitList;
     const ARP_JOB_CLOCK clock;
@@ -250,7 +250,9 @@ uint32_t ARP_TABLE_ProcJob(uintptr_t, ARP_COMP_CB *ctx)
             break;
         }
     }
-    return waiting.count != 0 ? ARP_COR_JOB_Create(ARP_JOB_TABLE, 0, ctx) : ARP_RESULT_OK;
+    if (waiting.count != 0) {
+        ARP_COR_JOB_Create(ARP_JOB_TABLE, 0, ctx);
+    }
 }
 
 // ---- the ways in which events let entries go

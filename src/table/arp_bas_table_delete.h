@@ -53,7 +53,7 @@ void ARP_TABLE_FreeTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_TABLE_SetSendFlagByIfAndTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// The table job: works off the wait list, 100 ms at a time.
-uint32_t ARP_TABLE_ProcJob(uintptr_t argument, ARP_COMP_CB *ctx);
+void ARP_TABLE_ProcJob(uintptr_t argument, ARP_COMP_CB *ctx);
 
 /// An interface comes back while entries from its last life still wait for their end: they go now, so that their end
 /// isn't taken for that of new ones.

@@ -444,13 +444,13 @@ bool ARP_TABLE_LiveOn(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     return true;
 }
 
-uint32_t ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (entry->key.ArpType == newType) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (!ARP_ENTRY_IsType(newType)) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_IFNET *linkedTo = entry->ifnet;
     ARP_IFNET *owner = linkedTo ? linkedTo : ifnet;
@@ -484,7 +484,6 @@ uint32_t ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP
     if (linkedTo && TunnelIdOf(entry) != tunnelId) {  // its tunnel came with it
         ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_TABLES, linkedTo, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_UpdateTableWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

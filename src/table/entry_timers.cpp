@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr uint32_t PORT_MISSING = 0x30001;
-
 /// Entries that live as long as something else wants them to.
 bool IsTimed(const ARP_TBL_ENTRY *entry)
 {
@@ -94,29 +92,28 @@ void ARP_TABLE_SwitchTableTimer(ARP_TBL_ENTRY *entry, uint32_t interval, uint32_
     }
 }
 
-uint32_t ARP_TABLE_TimeoutDynArpTable(ARP_TBL_ENTRY *entry, uint32_t cause, ARP_COMP_CB *ctx)
+void ARP_TABLE_TimeoutDynArpTable(ARP_TBL_ENTRY *entry, uint32_t cause, ARP_COMP_CB *ctx)
 {
     const bool mayAge = entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC || ARP_ENTRY_IsUnboundStatic(entry);
     if (!mayAge || (entry->TblControlFlag & ARP_TBL_CONTROL_MULTIPORT)) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (entry->AskTimes != 0) {
         ARP_Debug_EventText(entry->IfIndex, 0, entry->key.VrIndex, ctx, "ARP Timeout probing, IpAddr = %u.",
                             entry->key.IpAddr);
-        return ARP_RESULT_OK;
+        return;
     }
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
     entry->reason = ReasonOf(cause);
     entry->TimeoutType = static_cast<uint8_t>(cause);
     if (ctx->table->FlushProbeNum >= ARP_TABLE_FLUSH_PROBES) {
         ARP_TABLE_UpdateTableTimer(entry, 1, now, ctx);
-        return ARP_RESULT_OK;
+        return;
     }
     ctx->table->FlushProbeNum++;
     entry->ExpireTime = now;
     ARP_TABLE_RemoveTableTimer(entry, ctx);
     ARP_PROTOCOL_PUB_ProcTimeout(reinterpret_cast<uintptr_t>(entry), 0, ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_TABLE_TimeoutDynArpByL3IfFlush(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -129,17 +126,16 @@ void ARP_TABLE_TimeoutDynArpByL3IfFlush(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ctx->table->FlushProbeNum = 0;
 }
 
-uint32_t ARP_TABLE_TimeoutDynArpTableForL2TopoDetect(ARP_IFNET *port, ARP_COMP_CB *ctx)
+void ARP_TABLE_TimeoutDynArpTableForL2TopoDetect(ARP_IFNET *port, ARP_COMP_CB *ctx)
 {
     if (!port) {
-        return PORT_MISSING;
+        return;
     }
     for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
         const ARP_VLAN_KEY vlan = {pv.key.vlanId, port->VrIndex};
         ARP_VLAN_TimeoutDynArpTable(&vlan, ARP_TBL_TIMEOUT_TOPOLOGY, ctx);
     }
     ctx->table->FlushProbeNum = 0;
-    return ARP_RESULT_OK;
 }
 
 void ARP_TABLE_ExpireTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)

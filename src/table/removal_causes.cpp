@@ -274,10 +274,10 @@ uint32_t ARP_TABLE_DelTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 // ---- ports in VLANs
 
-uint32_t ARP_TABLE_DelArpTableUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelArpTableUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx)
 {
     if (!pv) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     Note("UnderPv Entry", ctx);
     ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) {
@@ -290,7 +290,6 @@ uint32_t ARP_TABLE_DelArpTableUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx)
             ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_PV_DEL, ctx);
         }
     });
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_ChooseDelArpTableModeUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx)
@@ -482,13 +481,13 @@ uint32_t ARP_TABLE_DelByEumMsg(ARP_IFNET *ifnet, uint32_t flowId, ARP_COMP_CB *c
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelTableBySpoofing(const ARP_VLAN_KEY *vlan, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelTableBySpoofing(const ARP_VLAN_KEY *vlan, ARP_COMP_CB *ctx)
 {
     constexpr uint8_t FROM_STATIC_USER = 1;
     const ARP_USER_VLAN_NODE *users = ARP_USER_FindVlan(vlan->vrId, vlan->vlanId, ctx);
     const ARP_IFNET *vlanIf = users ? ARP_VLAN_GetVlanIfByVlan(vlan, ctx) : nullptr;
     if (!vlanIf) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     for (const ARP_USER_DYN_L2_USR &user : ARP_RBT_Each<&ARP_USER_DYN_L2_USR::node>(users->users)) {
         const ARP_TBL_KEY key = {user.ipAddr, vlanIf->VrIndex, vlanIf->VrfIndex};
@@ -503,5 +502,4 @@ uint32_t ARP_TABLE_DelTableBySpoofing(const ARP_VLAN_KEY *vlan, ARP_COMP_CB *ctx
             ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_OTHER, ctx);
         }
     }
-    return ARP_RESULT_OK;
 }

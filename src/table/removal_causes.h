@@ -24,7 +24,7 @@ uint32_t ARP_TABLE_DelTableByIfnetAndType(ARP_IFNET *ifnet, uint32_t type, ARP_C
 uint32_t ARP_TABLE_DelTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// What goes when a port leaves a VLAN or goes down in it.
-uint32_t ARP_TABLE_DelArpTableUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx);
+void ARP_TABLE_DelArpTableUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_ChooseDelArpTableModeUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelArpTableUnderPVSlowly(ARP_PV *pv, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelArpTableUnderPVFast(ARP_PV *pv, ARP_COMP_CB *ctx);
@@ -46,4 +46,4 @@ uint32_t ARP_TABLE_DelTableByVrrpIp(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_
 
 /// What user management and anti-spoofing remove.
 uint32_t ARP_TABLE_DelByEumMsg(ARP_IFNET *ifnet, uint32_t flowId, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_DelTableBySpoofing(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+void ARP_TABLE_DelTableBySpoofing(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);

@@ -49,29 +49,28 @@ TEST(Jobs, RunOnceForAllWhoAskAndSurviveALostWakeUp)
 {
     Device device;
     const ARP_COMP_CB &ctx = *device.Context();
-    const auto ask = [&] { return device.Run([](ARP_COMP_CB *c) { return ARP_COR_JOB_Create(ARP_JOB_TABLE, 0, c); }); };
+    const auto ask = [&] { return device.Run([](ARP_COMP_CB *c) { ARP_COR_JOB_Create(ARP_JOB_TABLE, 0, c); }); };
 
-    EXPECT_EQ(ask(), 0u);
+    ask();
     const uint32_t job = ctx.job->job[ARP_JOB_TABLE];
     EXPECT_NE(job, 0u);
-    EXPECT_EQ(ask(), 0u);
+    ask();
     EXPECT_EQ(ctx.job->job[ARP_JOB_TABLE], job);
     board::Run();
     EXPECT_EQ(ctx.job->job[ARP_JOB_TABLE], 0u);
 
     device.Refuse({.call = "DMS_MsgAllocWithCategory"});
-    EXPECT_EQ(ask(), 0u);
+    ask();
     board::Run();
     EXPECT_NE(ctx.job->job[ARP_JOB_TABLE], 0u);
     board::Advance(5000);
     EXPECT_EQ(ctx.job->job[ARP_JOB_TABLE], 0u);
 
     device.Refuse({.call = "ZEL_JOB_Create"});
-    EXPECT_EQ(ask(), 0xFFFFFFFF);
+    ask();
     EXPECT_TRUE(ctx.job->refused[ARP_JOB_TABLE]);
     board::Advance(5000);
     EXPECT_FALSE(ctx.job->refused[ARP_JOB_TABLE]) << "it is asked for again";
-    EXPECT_EQ(ask(), 0u);
 }
 
 /// Who applies a message can tell from the count that something is missing.

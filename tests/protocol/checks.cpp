@@ -58,7 +58,7 @@ uint32_t Judge(const Case &test)
         ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(0, ctx);
         ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx);
         const ARP_IF_IPADDR virtualIp{.ipAddr = lab::Ip("192.0.2.100"), .ipMask = 0xFFFFFF00, .vrrpId = 7};
-        ARP_POLICY_AddPolicyByAddVrrpIpAddr(ifnet, &virtualIp, ctx);
+        EXPECT_EQ(ARP_POLICY_AddPolicyByAddVrrpIpAddr(ifnet, &virtualIp, ctx), 0u);
         if (test.settings) {
             test.settings(*ifnet, *vr, *ctx);
         }

@@ -92,7 +92,7 @@ TEST_F(Conflicts, DoNotBeginWhenAHostAsksWhetherTheAddressIsFree)
     EXPECT_EQ(port.TakeSent(), std::vector<Packet>{}) << "while another router holds it";
     device.Run([&](ARP_COMP_CB *ctx) {
         const ARP_IF_IPADDR address{.ipAddr = Ip(virtualHost.ip), .ipMask = 0xFFFFFF00, .vrrpId = 7};
-        ARP_POLICY_AddPolicyByAddVrrpIpAddr(ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx), &address, ctx);
+        EXPECT_EQ(ARP_POLICY_AddPolicyByAddVrrpIpAddr(ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx), &address, ctx), 0u);
     });
     port.Receive(Request(asker, virtualHost.ip));
     EXPECT_EQ(port.TakeSent(), std::vector{Reply(virtualHost, asker)});
@@ -145,7 +145,8 @@ TEST_F(Conflicts, OverAMacAreReportedWhileTheyLast)
     const std::string vrrpMac = "00:00:5e:00:01:07";
     device.Run([&](ARP_COMP_CB *ctx) {
         const ARP_IF_IPADDR virtualIp{.ipAddr = Ip("192.0.2.100"), .ipMask = 0xFFFFFF00, .vrrpId = 7};
-        ARP_POLICY_AddPolicyByAddVrrpIpAddr(ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx), &virtualIp, ctx);
+        EXPECT_EQ(ARP_POLICY_AddPolicyByAddVrrpIpAddr(ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx), &virtualIp, ctx),
+                  0u);
     });
     Claim("192.0.2.100", vrrpMac);  // the group's other router announces it
     EXPECT_EQ(Alarms(MAC_ALARM, 2), "");
