@@ -139,7 +139,7 @@ int main(int argc, char *argv[])
         faults += ARP_PKT_PUB_GetPolicyInfoFromMBuf(buffer, &list, ctx) == 0;
     });
     MeasureStep("its checks", [&](uint32_t) {
-        faults += ARP_PKT_PUB_CheckMbufInfo(link.uiIfIndex, link.uiVlanOrBdId, ctx);
+        faults += ARP_PKT_PUB_CheckMbufInfo(&link, ctx);
         faults += ARP_PKT_PUB_Probe_CheckIPAddrConflict(ifnet, nullptr, &request, &link, ctx);
         faults += ARP_PKT_PUB_CheckArpPktBasic(ifnet, &request, ctx);
         faults += ARP_PKT_PUB_CheckForBdBindVlan(ifnet, nullptr, &link, ctx);
