@@ -3,7 +3,6 @@
 // Users of VLANs and bridge domains, and the hosts that were snooped there.
 
 #include "frame/types.h"
-#include "security/vlan_hosts_query.h"
 
 struct ARP_INNER_DATA_QRY;
 class ARP_TextWriter;

@@ -3,7 +3,6 @@
 // Commands that change what the component records and how it works.
 
 #include "frame/types.h"
-#include "security/vlan_hosts_query.h"
 
 struct ARP_INNER_DATA_QRY;
 class ARP_TextWriter;

@@ -3,7 +3,6 @@
 // Displays bridge domains, their VNIs and hosts.
 
 #include "frame/types.h"
-#include "security/vlan_hosts_query.h"
 
 struct ARP_INNER_DATA_QRY;
 class ARP_TextWriter;

@@ -3,7 +3,6 @@
 // Displays the channels to M-LAG peers, M-LAGs and the peers' interfaces.
 
 #include "frame/types.h"
-#include "security/vlan_hosts_query.h"
 
 struct ARP_INNER_DATA_QRY;
 class ARP_TextWriter;

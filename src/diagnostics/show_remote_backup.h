@@ -3,7 +3,6 @@
 // Displays what remote backup does with the second device. Commands change it.
 
 #include "frame/types.h"
-#include "security/vlan_hosts_query.h"
 
 struct ARP_INNER_DATA_QRY;
 class ARP_TextWriter;

@@ -3,7 +3,6 @@
 // Displays the services around the component, and what it noted of troubles.
 
 #include "frame/types.h"
-#include "security/vlan_hosts_query.h"
 
 struct ARP_INNER_DATA_QRY;
 class ARP_TextWriter;

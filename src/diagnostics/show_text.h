@@ -5,7 +5,6 @@
 #include <initializer_list>
 
 #include "frame/types.h"
-#include "security/vlan_hosts_query.h"
 
 class ARP_TextWriter;
 struct ARP_INNER_DATA_QRY;
