@@ -16,7 +16,9 @@
 #include <stdexcept>
 
 #include "cable.h"
+#include "management/query_classes.h"
 #include "ssp_board.h"
+#include "statistics/alarms.h"
 
 namespace {
 
@@ -88,10 +90,10 @@ void Print(const uint8_t *arp, bool goesOut)
 /// The component's table, as management reads it.
 void PrintTable(host::Device &device, const host::Cables &cables)
 {
-    constexpr uint32_t TABLE = 0x08592110, INTERFACE = 4;
+    constexpr uint32_t INTERFACE = 4;
     constexpr size_t OWN_IF = 75;
     std::printf("  %-16s %-18s %-10s %-11s %s\n", "address", "MAC", "type", "expires", "interface");
-    for (const board::Record &entry : device.Management().Read(TABLE)) {
+    for (const board::Record &entry : device.Management().Read(ARP_QUERY_TABLE)) {
         const in_addr address{htonl(entry.U32(0))};
         const bool isOwn = entry.U32(24) == INTERFACE, isIncomplete = entry.U32(52) != 0;
         const std::string minutes = entry.U32(20) ? std::to_string(entry.U32(20)) : "< 1";
@@ -128,8 +130,7 @@ void Claim(const std::string &interface, const std::string &address)
 /// Tells when another host claims an address of the device, and when that is over.
 void PrintConflict(const board::Report &report)
 {
-    constexpr uint32_t ADDRESS_CONFLICT = 0x08592010;
-    if (report.id == ADDRESS_CONFLICT) {
+    if (report.id == ARP_ALARM_ADDRESS_CLAIMED) {
         const bool isOver = report.kind == board::Report::ALARM_CLEARED;
         std::string mac;  // "0200-0000-0007" as in the table
         for (const char digit : report.arguments[2]) {

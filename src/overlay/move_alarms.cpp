@@ -21,10 +21,9 @@
 
 namespace {
 
-constexpr uint32_t HOST_CHANGE = 0x0859201F;  // the alarm
-constexpr uint32_t MOST_ALARMS = 100;         // of a VR
-constexpr uint32_t REVIEW_SECONDS = 600;      // after an alarm was raised
-constexpr uint8_t PERSISTENT = 0x1;           // flags of an alarm
+constexpr uint32_t MOST_ALARMS = 100;     // of a VR
+constexpr uint32_t REVIEW_SECONDS = 600;  // after an alarm was raised
+constexpr uint8_t PERSISTENT = 0x1;       // flags of an alarm
 
 ARP_HOST_ALARM_KEY KeyOf(const ARP_HOST_ALARM_NODE &alarm)
 {
@@ -44,9 +43,10 @@ uint32_t Report(uint32_t action, uint32_t cause, const ARP_HOST_ALARM_NODE &alar
         .Bytes(alarm.peerIpv6, sizeof alarm.peerIpv6)
         .U8(alarm.peerFamily == ARP_VTEP_IPV6);
     const ARP_HOST_ALARM_KEY &key = alarm.key;
-    return ARP_ALARM_Report(action, cause, HOST_CHANGE, ctx, "%_ipv4%u%_T_6%_ipv4%u%_T_6%_VSID%_T_4%_T_4%_T_21",
-                            key.hostIp, key.bdId, &alarm.firstMac, key.hostIp, key.bdId, &alarm.secondMac, key.vrId,
-                            &alarm.firstIfIndex, &alarm.secondIfIndex, &peer);
+    return ARP_ALARM_Report(action, cause, ARP_ALARM_HOST_MOVES, ctx,
+                            "%_ipv4%u%_T_6%_ipv4%u%_T_6%_VSID%_T_4%_T_4%_T_21", key.hostIp, key.bdId, &alarm.firstMac,
+                            key.hostIp, key.bdId, &alarm.secondMac, key.vrId, &alarm.firstIfIndex, &alarm.secondIfIndex,
+                            &peer);
 }
 
 void ARP_NVO3_HostChgTrap(ARP_HOST_ALARM_NODE *alarm, ARP_COMP_CB *ctx)

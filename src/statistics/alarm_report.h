@@ -4,6 +4,7 @@
 
 #include "context.h"
 #include "fm.h"
+#include "statistics/alarms.h"
 
 enum ARP_ALARM_ACTION : uint32_t { ARP_ALARM_RAISE = 1, ARP_ALARM_CLEAR = 2 };
 constexpr uint32_t ARP_ALARM_RAISED = 255, ARP_ALARM_RESOLVED = 1;  // the cause

@@ -40,21 +40,21 @@ constexpr struct {
 void ExceedEntries(uint32_t action, uint32_t cause, uint32_t percent, ARP_COMP_CB *ctx)
 {
     const ARP_TABLE_BLOCK &table = *ctx->table;
-    ARP_ALARM_Report(action, cause, 0x859200b, ctx, "%u%s%u%u%u", ctx->spec->slot, ctx->spec->slotName,
+    ARP_ALARM_Report(action, cause, ARP_ALARM_TABLE_FULL, ctx, "%u%s%u%u%u", ctx->spec->slot, ctx->spec->slotName,
                      (table.maxDynamic + table.maxStatic) * percent / 100,
                      table.dynamicCount + table.backupCount + table.redirectCount, table.staticCount);
 }
 
 void ExceedSpecs(uint32_t action, uint32_t cause, uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    ARP_ALARM_Report(action, cause, 0x859202b, ctx, "%u%s%u%u%_VSID", ctx->spec->slot, ctx->spec->slotName,
+    ARP_ALARM_Report(action, cause, ARP_ALARM_LEARNT_FULL, ctx, "%u%s%u%u%_VSID", ctx->spec->slot, ctx->spec->slotName,
                      ctx->table->maxDynamic, ARP_TABLE_GetLearntEntryNum(ctx), vrId);
 }
 
 void ExceedSupp(uint32_t action, uint32_t cause, uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    ARP_ALARM_Report(action, cause, 0x859202d, ctx, "%u%s%u%u%_VSID", ctx->spec->slot, ctx->spec->slotName,
-                     ctx->table->maxDynamic, ARP_NVO3_BSUPP_GetNum(ctx), vrId);
+    ARP_ALARM_Report(action, cause, ARP_ALARM_DOMAIN_HOSTS_FULL, ctx, "%u%s%u%u%_VSID", ctx->spec->slot,
+                     ctx->spec->slotName, ctx->table->maxDynamic, ARP_NVO3_BSUPP_GetNum(ctx), vrId);
 }
 
 /// True when a lasting alarm is to be raised again; from then on its time counts anew.
@@ -120,7 +120,7 @@ uint32_t LimitAlarm(uint32_t action, uint32_t cause, const ARP_IF_LIMIT_ALARM &a
 {
     const ZEL_SYSTIME now = ARP_ALARM_Now();
     const auto &reason = g_apLimitAlarmReason[alarm.clearReason];
-    return FM_Alarm(ctx->CompCid, action, cause, 4, &now, 0x859201c, reason.code, 0, "%_T_4%u%u%s%_VSID",
+    return FM_Alarm(ctx->CompCid, action, cause, 4, &now, ARP_ALARM_INTERFACE_FULL, reason.code, 0, "%_T_4%u%u%s%_VSID",
                     &alarm.ifIndex, alarm.limit, alarm.learntNum, reason.text, alarm.vrId);
 }
 
@@ -176,12 +176,12 @@ void ARP_ALARM_ExceedSuppEntriesResolved(uint32_t vrId, ARP_COMP_CB *ctx)
 
 void ARP_ALARM_BatchFail(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    ARP_ALARM_Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, 0x859200d, ctx, "%_T_4", &ifIndex);
+    ARP_ALARM_Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, ARP_ALARM_BACKUP_FAILS, ctx, "%_T_4", &ifIndex);
 }
 
 void ARP_ALARM_BatchFailResv(uint32_t ifIndex, uint32_t clearCause, ARP_COMP_CB *ctx)
 {
-    ARP_ALARM_Report(ARP_ALARM_CLEAR, clearCause, 0x859200d, ctx, "%_T_4", &ifIndex);
+    ARP_ALARM_Report(ARP_ALARM_CLEAR, clearCause, ARP_ALARM_BACKUP_FAILS, ctx, "%_T_4", &ifIndex);
 }
 
 uint32_t ARP_ALARM_ArpLimitThreshold(ARP_IF_LIMIT_ALARM *alarm, ARP_COMP_CB *ctx)
@@ -232,8 +232,8 @@ void ARP_ALARM_ArpConfilct(uint32_t ipAddr, uint32_t ifIndex, uint32_t vrId, con
 {
     ARP_Debug_EventText(ifIndex, 0, vrId, ctx, "IP conflict. IfIndex = %u, SrcIp = %s, SrcMac = " ARP_MAC_FORMAT,
                         ifIndex, ARP_IpText(ipAddr).text, ARP_MAC_BYTES(mac));
-    ARP_ALARM_Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, 0x8592010, ctx, "%_T_4%_ipv4%_T_6%u%u%_VSID", &ifIndex, ipAddr,
-                     &mac, uint32_t{peVid}, uint32_t{ceVid}, vrId);
+    ARP_ALARM_Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, ARP_ALARM_ADDRESS_CLAIMED, ctx, "%_T_4%_ipv4%_T_6%u%u%_VSID",
+                     &ifIndex, ipAddr, &mac, uint32_t{peVid}, uint32_t{ceVid}, vrId);
     SSP_EventLog(ctx->CompCid, 0x8590003, "%_T_4%_ipv4%_T_6%u%u%_VSID", &ifIndex, ipAddr, &mac, uint32_t{peVid},
                  uint32_t{ceVid}, vrId);
 }
@@ -241,8 +241,8 @@ void ARP_ALARM_ArpConfilct(uint32_t ipAddr, uint32_t ifIndex, uint32_t vrId, con
 void ARP_ALARM_ArpConfilctResolved(uint32_t ipAddr, uint32_t ifIndex, uint32_t vrId, const ARP_MAC &mac, uint16_t peVid,
                                    uint16_t ceVid, ARP_COMP_CB *ctx)
 {
-    ARP_ALARM_Report(ARP_ALARM_CLEAR, ARP_ALARM_RESOLVED, 0x8592010, ctx, "%_T_4%_ipv4%_T_6%u%u%_VSID", &ifIndex,
-                     ipAddr, &mac, uint32_t{peVid}, uint32_t{ceVid}, vrId);
+    ARP_ALARM_Report(ARP_ALARM_CLEAR, ARP_ALARM_RESOLVED, ARP_ALARM_ADDRESS_CLAIMED, ctx, "%_T_4%_ipv4%_T_6%u%u%_VSID",
+                     &ifIndex, ipAddr, &mac, uint32_t{peVid}, uint32_t{ceVid}, vrId);
 }
 
 void ARP_ALARM_Timeout(ARP_COMP_CB *ctx)

@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr uint32_t MAC_CONFLICT = 0x859202c, MAC_IP_CONFLICT = 0x8590002, MAC_MISMATCH = 0x8592008;
 constexpr uint32_t MISMATCH_SECONDS = 1800;
 
 ARP_LIST &ListOf(const ARP_CONFLICT_KEY &key, ARP_COMP_CB *ctx)
@@ -59,16 +58,18 @@ uint32_t ReportMac(uint32_t action, uint32_t cause, const ARP_MAC_CONFLICT_NODE 
 {
     const ARP_CONFLICT_KEY &key = conflict.key;
     const ARP_CONFLICT_SIGHTING &seen = conflict.seen;
-    return ARP_ALARM_Report(action, cause, MAC_CONFLICT, ctx, "%_T_4%_T_6%_ipv4%u%u%_T_4%_VSID", &key.ifIndex, &key.mac,
-                            key.srcIp, uint32_t{seen.peVid}, uint32_t{seen.ceVid}, &seen.workIfIndex, seen.vrId);
+    return ARP_ALARM_Report(action, cause, ARP_ALARM_MAC_USED, ctx, "%_T_4%_T_6%_ipv4%u%u%_T_4%_VSID", &key.ifIndex,
+                            &key.mac, key.srcIp, uint32_t{seen.peVid}, uint32_t{seen.ceVid}, &seen.workIfIndex,
+                            seen.vrId);
 }
 
 uint32_t ReportMacIp(uint32_t action, uint32_t cause, const ARP_CONFLICT_KEY &key, const ARP_CONFLICT_SIGHTING &seen,
                      ARP_COMP_CB *ctx)
 {
-    return ARP_ALARM_Report(action, cause, MAC_IP_CONFLICT, ctx, "%_T_4%_T_6%_ipv4%_T_6%_ipv4%u%u%_T_4%_VSID",
-                            &key.ifIndex, &key.mac, key.srcIp, &seen.dstMac, seen.dstIp, uint32_t{seen.peVid},
-                            uint32_t{seen.ceVid}, &seen.workIfIndex, seen.vrId);
+    return ARP_ALARM_Report(action, cause, ARP_ALARM_MAC_AND_ADDRESS_USED, ctx,
+                            "%_T_4%_T_6%_ipv4%_T_6%_ipv4%u%u%_T_4%_VSID", &key.ifIndex, &key.mac, key.srcIp,
+                            &seen.dstMac, seen.dstIp, uint32_t{seen.peVid}, uint32_t{seen.ceVid}, &seen.workIfIndex,
+                            seen.vrId);
 }
 
 uint32_t ClearConflict(const ARP_MAC_CONFLICT_NODE &conflict, uint32_t cause, ARP_COMP_CB *ctx)
@@ -113,8 +114,9 @@ MismatchKey KeyOf(const ARP_TBL_ENTRY *entry)
 
 void ReportMismatch(uint32_t action, uint32_t cause, const ARP_MAC_MISMATCH_NODE &mismatch, ARP_COMP_CB *ctx)
 {
-    ARP_ALARM_Report(action, cause, MAC_MISMATCH, ctx, "%_ipv4%_T_4%_T_6%_T_6%_VSID", mismatch.key.ipAddr,
-                     &mismatch.key.vrfIndex, &mismatch.configuredMac, &mismatch.seenMac, mismatch.key.vrId);
+    ARP_ALARM_Report(action, cause, ARP_ALARM_STATIC_MAC_DIFFERS, ctx, "%_ipv4%_T_4%_T_6%_T_6%_VSID",
+                     mismatch.key.ipAddr, &mismatch.key.vrfIndex, &mismatch.configuredMac, &mismatch.seenMac,
+                     mismatch.key.vrId);
 }
 
 void EndMismatch(ARP_MAC_MISMATCH_NODE *mismatch, ARP_COMP_CB *ctx)
