@@ -19,6 +19,7 @@
 #include "management/arp_bas_svr_qry.h"
 #include "management/arp_bas_svr_qry_dropstat.h"
 #include "management/arp_bas_svr_qry_mib.h"
+#include "management/command_classes.h"
 #include "management/counter_queries.h"
 #include "management/learning_query.h"
 #include "management/query_classes.h"
@@ -253,27 +254,27 @@ constexpr ARP_SMP_REG<QMB_SMP_QUERY_HANDLER> g_astArpSmpQryReg[] = {
 };
 
 constexpr ARP_SMP_REG<QMB_SMP_HANDLER> g_astArpSmpActReg[] = {
-    {0x08596201, ARP_CFG_ACTION, 120, ARP_SH_ACT_DbgAction},
-    {0x08596200, ARP_CFG_ACTION, 124, ARP_SH_ACT_ResetArp},
-    {0x08596207, ARP_CFG_ACTION, 106, ARP_SH_ACT_ResetArpinfoStat},
-    {0x09576188, ARP_CFG_ACTION, 10, ARP_SH_ACT_DbgAll},
-    {0x09576194, ARP_CFG_ACTION, 12, ARP_SH_ACT_ClosedDbgSwID},
-    {0x0d166100, ARP_CFG_ACTION, 780, ARP_SH_ACT_PatchActionHandler},
-    {0x08546166, ARP_CFG_ACTION, 268, ARP_SH_ACT_ResetArpByLocalCe},
-    {0x0d576208, ARP_CFG_ACTION, 68, ARP_FRPLY_CFG_ResetUser},
-    {0x0d576209, ARP_CFG_ACTION, 68, ARP_MFF_CFG_ResetUser},
-    {0x08596208, ARP_CFG_ACTION, 4, ARP_SH_ACT_ResetSuppInfo},
-    {0x08596210, ARP_CFG_ACTION, 18, ARP_FEI_ResetDhcpAlarmStat},
-    {0x08596213, ARP_CFG_ACTION, 86, ARP_SH_ACT_SndDetectPkt},
-    {0x0d576210, ARP_CFG_ACTION, 42, ARP_EVN_CFG_ResetEvnUser},
-    {0x08596215, ARP_CFG_ACTION, 76, ARP_SH_ACT_ResetDualPkt},
-    {0x08596214, ARP_CFG_ACTION, 4, ARP_SH_ACT_ResetArpSwift},
-    {0x08596216, ARP_CFG_ACTION, 4, ARP_SH_ACT_ResetDropStat},
-    {0x09556179, ARP_CFG_ACTION, 8, ARP_SH_ACT_SndGratisPktMangeIf},
-    {0x08596218, ARP_CFG_ACTION, 4, ARP_SH_ACT_ResetArpHistory},
-    {0x0d576211, ARP_CFG_ACTION, 8, ARP_SH_ACT_ResetBDPkgInfo},
-    {0x0859621b, ARP_CFG_ACTION, 8, ARP_SH_ACT_SndNatGra},
-    {0x0859621c, ARP_CFG_ACTION, 12, ARP_SH_ACT_DfsSync},
+    {ARP_COMMAND_DEBUG, ARP_CFG_ACTION, 120, ARP_SH_ACT_DbgAction},
+    {ARP_COMMAND_RESET, ARP_CFG_ACTION, 124, ARP_SH_ACT_ResetArp},
+    {ARP_COMMAND_RESET_STATISTICS, ARP_CFG_ACTION, 106, ARP_SH_ACT_ResetArpinfoStat},
+    {ARP_COMMAND_DEBUG_OFF, ARP_CFG_ACTION, 10, ARP_SH_ACT_DbgAll},
+    {ARP_COMMAND_DEBUG_SWITCH, ARP_CFG_ACTION, 12, ARP_SH_ACT_ClosedDbgSwID},
+    {ARP_COMMAND_PATCH, ARP_CFG_ACTION, 780, ARP_SH_ACT_PatchActionHandler},
+    {ARP_COMMAND_RESET_L2VPN, ARP_CFG_ACTION, 268, ARP_SH_ACT_ResetArpByLocalCe},
+    {ARP_COMMAND_RESET_FAST_REPLY, ARP_CFG_ACTION, 68, ARP_FRPLY_CFG_ResetUser},
+    {ARP_COMMAND_RESET_FORCED, ARP_CFG_ACTION, 68, ARP_MFF_CFG_ResetUser},
+    {ARP_COMMAND_RESET_SUPPRESSED, ARP_CFG_ACTION, 4, ARP_SH_ACT_ResetSuppInfo},
+    {ARP_COMMAND_RESET_ENGINE_DROPS, ARP_CFG_ACTION, 18, ARP_FEI_ResetDhcpAlarmStat},
+    {ARP_COMMAND_ASK, ARP_CFG_ACTION, 86, ARP_SH_ACT_SndDetectPkt},
+    {ARP_COMMAND_RESET_SNOOPED, ARP_CFG_ACTION, 42, ARP_EVN_CFG_ResetEvnUser},
+    {ARP_COMMAND_RESET_DUAL_PACKETS, ARP_CFG_ACTION, 76, ARP_SH_ACT_ResetDualPkt},
+    {ARP_COMMAND_RESET_MOVES, ARP_CFG_ACTION, 4, ARP_SH_ACT_ResetArpSwift},
+    {ARP_COMMAND_RESET_DROPS, ARP_CFG_ACTION, 4, ARP_SH_ACT_ResetDropStat},
+    {ARP_COMMAND_UPGRADE, ARP_CFG_ACTION, 8, ARP_SH_ACT_SndGratisPktMangeIf},
+    {ARP_COMMAND_RESET_HISTORY, ARP_CFG_ACTION, 4, ARP_SH_ACT_ResetArpHistory},
+    {ARP_COMMAND_RESET_DOMAIN_PACKETS, ARP_CFG_ACTION, 8, ARP_SH_ACT_ResetBDPkgInfo},
+    {ARP_COMMAND_ANNOUNCE_NAT, ARP_CFG_ACTION, 8, ARP_SH_ACT_SndNatGra},
+    {ARP_COMMAND_TELL_PEER, ARP_CFG_ACTION, 12, ARP_SH_ACT_DfsSync},
 };
 
 uint32_t RegisterClass(const ARP_SMP_CLASS &row, ARP_COMP_CB *ctx)

@@ -1,12 +1,19 @@
-// The classes of queries that the component answers. arp_sch_cfg.cpp names the handler and the record's length of each.
 #pragma once
+
+// The classes of queries that the component answers. arp_sch_cfg.cpp names the handler and the record's length of each;
+// the handler writes the record. Fields are written as in setting_classes.h.
 
 #include <cstdint>
 
 enum ARP_QUERY : uint32_t {
     // ---- hosts
 
-    /// The entries: of an interface, a VR, an address and so on.
+    /// The entries. Conditions, by number: 13 address, 14 its mask, 4 interface, 12 VR, 5 VRF, 7 type, 8 VLAN (u16),
+    /// 9 inner VLAN (u16), 18 flow. Each record: [0] address, [4] MAC, [12] interface or port, [16] VRF, [20] minutes
+    /// left, [24] type: 1 static, 2 learnt, 3 the second device's, 4 an own address, 7 and 8 the way to an overlay
+    /// host;
+    /// [28] VLAN (u16), [30] inner VLAN (u16), [40] VR, [52] 1 until the host has answered, [59] flow, [75] interface,
+    /// [79] bridge domain, [116] seconds since it was learnt.
     ARP_QUERY_TABLE = 0x08592110,
     /// The entries as rows of the older management table, and of the newer one.
     ARP_QUERY_MEDIA_ROWS = 0x0859210e,
