@@ -21,13 +21,10 @@
 #include "dux.h"
 #include "frame/wire.h"
 #include "management/query_classes.h"
-#include "overlay/show_host_routes.h"
-#include "overlay/show_tunnels.h"
-#include "protocol/arp_cor_constant_send.h"
-#include "protocol/show_send_queue.h"
-#include "security/arp_whitelist_base.h"
-#include "statistics/next_hop_alarms.h"
-#include "table/show_vrs.h"
+#include "diagnostics/show_host_routes.h"
+#include "diagnostics/show_tunnels.h"
+#include "diagnostics/show_sending.h"
+#include "diagnostics/show_vrs.h"
 
 namespace {
 

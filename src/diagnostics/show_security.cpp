@@ -10,6 +10,7 @@
 #include "security/arp_bas_port_sec.h"
 #include "security/arp_bas_sec_table.h"
 #include "security/arp_bas_smart_disc.h"
+#include "security/arp_whitelist_base.h"
 #include "security/vlan_hosts_query.h"
 
 namespace {
@@ -250,5 +251,32 @@ uint32_t ARP_MNT_GetSmartDiscInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *quer
     } else {
         page.Add("Info: The VS data does not exist.\r\n\r\n");
     }
+    return 0;
+}
+
+uint32_t ARP_MNT_WhitelistInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t ROWS = 20;
+    constexpr char RULE[] = "-------------------------------------------------\n";
+    if (query->uiArgc != 0) {
+        return 0;
+    }
+    if (query->uiIndex == 0) {
+        page.Add("%s  IP Address                 VrId       PeerIndex\n%s", RULE, RULE);
+    }
+    uint32_t row = 0;
+    const uint32_t first = query->uiIndex * ROWS;
+    for (const ARP_PEER_ADDR &address : ARP_RBT_Each<&ARP_PEER_ADDR::node>(ctx->whitelist->addresses)) {
+        for (const ARP_PEER_INDEX &peer : ARP_RBT_Each<&ARP_PEER_INDEX::node>(address.peers)) {
+            if (row == first + ROWS) {
+                query->uiEnd = 0;
+                return 0;
+            }
+            if (row++ >= first) {
+                page.Add("  %-26s %-10u %u\n", ARP_IpText(address.ipAddr).text, peer.key.vrId, peer.key.peerIndex);
+            }
+        }
+    }
+    page.Add("\r\n");
     return 0;
 }

@@ -20,5 +20,8 @@ uint32_t ARP_Port_Sec_MntGetPortSec(ARP_TextWriter &page, ARP_INNER_DATA_QRY *qu
 /// A reply that is kept until its entry was probed.
 uint32_t ARP_MNT_tblProbeCacheInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 
+/// The addresses whose entries don't expire, with the peers that named them.
+uint32_t ARP_MNT_WhitelistInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+
 /// How the hosts around a VR are looked for.
 uint32_t ARP_MNT_GetSmartDiscInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -9,12 +9,134 @@
 #include "diagnostics/show_text.h"
 #include "frame/text.h"
 #include "frame/tree.h"
+#include "frame/arp_bas_partner.h"
+#include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_kpi.h"
 #include "statistics/arp_bas_log.h"
-#include "statistics/arp_bas_te.h"
 #include "statistics/arp_bas_usertrace.h"
 #include "statistics/arp_stat_trace_swift.h"
+#include "statistics/next_hop_alarms.h"
+#include "statistics/notices.h"
 #include "table/arp_bas_vr.h"
+
+namespace {
+
+void ShowNotice(ARP_TextWriter &page, uint32_t type, const ARP_NOTICE &notice)
+{
+    WireReader value = notice.value.Read();
+    if (type == ARP_ALARM_SWIFT) {
+        ARP_MNT_AddColumn(page, 14,
+                          {{"ipAddr", value.U32(24)},
+                           {"vrId", value.U32(16)},
+                           {"vrfId", value.U32(20)},
+                           {"oldIf", value.U32(0)},
+                           {"newIf", value.U32(4)},
+                           {"oldFlow", value.U32(8)},
+                           {"newFlow", value.U32(12)},
+                           {"transNo", notice.number}});
+        return;
+    }
+    ARP_MNT_AddColumn(page, 14,
+                      {{"ipAddr", value.U32(4)},
+                       {"flowId", value.U32(8)},
+                       {"portIf", value.U32(0)},
+                       {"vlanId", value.U16(18)},
+                       {"state", notice.isAcknowledged ? 2u : 1u},
+                       {"rcvScnd", notice.createSecond},
+                       {"logSnd", notice.ackSecond},
+                       {"tansNo", notice.number}});
+    ARP_MNT_AddColumn(page, 14, "MacAddr", value.Mac(12));
+}
+
+/// The notices that a subscriber was sent about an address: "<pid> <ipaddr> swift" or "ipconf".
+uint32_t ARP_MNT_ShowSubscriber(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    uint32_t pid = 0, ipAddr = 0;
+    if (DUX_StrToUint32(query->apcArgs[0], &pid) != 0) {
+        page.Add("Info: Input pid error.\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    if (!ARP_Partner_GetItemByPid(pid, ctx)) {
+        page.Add("Info: The partner does not exist.\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    if (DUX_StrToIpAddr(query->apcArgs[1], &ipAddr) != 0) {
+        page.Add("Info: Input ipAddr error.\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    const bool isSwift = std::strcmp(query->apcArgs[2], "swift") == 0;
+    if (!isSwift && std::strcmp(query->apcArgs[2], "ipconf") != 0) {
+        page.Add(
+            "Info: Pls input correct para. (For example: display arp inner-data alarm <pid> <ipaddr> {swift | "
+            "ipconf})\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    const uint32_t type = isSwift ? ARP_ALARM_SWIFT : ARP_ALARM_IP_CONFLICT;
+    const ARP_ALARM_TYPE_NODE *subscription = ARP_ALARM_SearchNode(ARP_ALARM_SearchPidNode(pid, ctx), type);
+    if (!subscription) {
+        page.Add("Info: The partner does not reg alarm srv.\r\n\r\n");
+        return ARP_RESULT_OK;
+    }
+    ARP_MNT_AddColumn(
+        page, 14,
+        {{"nodeCnt", subscription->notices.count}, {"timerId", static_cast<uint32_t>(subscription->remindTimer)}});
+    uint32_t index = query->uiIndex;
+    for (const ARP_NOTICE &notice : ARP_LIST_Each<&ARP_NOTICE::link>(subscription->notices)) {
+        if (notice.value.Read().U32(isSwift ? 24 : 4) == ipAddr && index-- == 0) {
+            ShowNotice(page, type, notice);
+            query->uiEnd = 0;
+            return ARP_RESULT_OK;
+        }
+    }
+    if (query->uiIndex == 0) {
+        page.Add("Info: No data.\r\n\r\n");
+    }
+    return ARP_RESULT_OK;
+}
+
+void ARP_MNT_PrintArpFailtrueAlarm(ARP_TextWriter &page, const ARP_TE_NODE &nextHop)
+{
+    page.Add("  ARP Fail (NextHop=%s Interface=%u vsId=%u VPNIndex=%u InstanceId=%u)\r\n",
+             ARP_IpText(nextHop.ipAddr).text, nextHop.ifIndex, nextHop.vrId, nextHop.vrfIndex, 0U);
+}
+
+/// One alarm, or the first ones when neither VR, VPN nor address is told.
+void ARP_MNT_GetArpFailtrueAlarm(ARP_TextWriter &page, const char *const *arguments, const DUX_RBT_TREE &failures)
+{
+    constexpr uint32_t SHOWN = 20;
+    ARP_TE_NODE key{};
+    const struct {
+        uint32_t (*read)(const char *text, uint32_t *value);
+        uint32_t *value;
+        const char *name;
+    } parameters[] = {
+        {DUX_StrToUint32, &key.vrId, "vsid"},
+        {DUX_StrToUint32, &key.vrfIndex, "vrfIndex"},
+        {DUX_StrToIpAddr, &key.ipAddr, "ipAddr"},
+        {DUX_StrToUint32, &key.ifIndex, "ifIndex"},
+    };
+    for (const auto &[read, value, name] : parameters) {
+        if (read(*arguments++, value) != 0) {
+            page.Add("Info: Input %s error.\r\n\r\n", name);
+            return;
+        }
+    }
+    if (key.vrId != 0 || key.vrfIndex != 0 || key.ipAddr != 0) {
+        if (const ARP_TE_NODE *failure = ARP_FAILURE_TREE::Find(failures, key)) {
+            ARP_MNT_PrintArpFailtrueAlarm(page, *failure);
+        }
+        return;
+    }
+    uint32_t count = 0;
+    for (const ARP_TE_NODE &failure : ARP_RBT_Each<&ARP_TE_NODE::alarmNode>(failures)) {
+        if (count++ == SHOWN) {
+            return;
+        }
+        ARP_MNT_PrintArpFailtrueAlarm(page, failure);
+    }
+}
+
+}  // namespace
 
 uint32_t ARP_MNT_GetKpiInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
 {
@@ -154,5 +276,20 @@ uint32_t ARP_MNT_GetUsrTraceInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query
                        {"BridgeID", trace->vlanOrBdId},
                        {"Pevid", trace->peVid},
                        {"Cevid", trace->ceVid}});
+    return ARP_RESULT_OK;
+}
+
+uint32_t ARP_MNT_GetAlarmInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    const bool isNextHop = query->uiArgc != 0 && std::strcmp(query->apcArgs[0], "te") == 0;
+    if (query->uiArgc != (isNextHop ? 5 : 3)) {
+        page.Add(
+            "Info: Pls input correct para. (For example: display arp inner-data alarm {<te> <vsid> <vrfIndex> "
+            "<ipaddr> <ifIndex>} | {<pid> <ipaddr> {swift | ipconf}})\r\n\r\n");
+    } else if (isNextHop) {
+        ARP_MNT_GetArpFailtrueAlarm(page, query->apcArgs + 1, ctx->log->failures);
+    } else {
+        return ARP_MNT_ShowSubscriber(page, query, ctx);
+    }
     return ARP_RESULT_OK;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Displays metrics, next hops without entries, and where hosts moved.
+// Displays metrics, next hops without entries, alarms, and where hosts moved.
 
 #include "frame/types.h"
 
@@ -18,3 +18,6 @@ uint32_t ARP_MNT_GetSwiftInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, A
 
 /// The place that is kept of an address on an interface.
 uint32_t ARP_MNT_GetUsrTraceInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
+
+/// The raised alarms of next hops, and the notices that a subscriber was sent about an address.
+uint32_t ARP_MNT_GetAlarmInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

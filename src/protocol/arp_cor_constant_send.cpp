@@ -4,7 +4,6 @@
 #include <iterator>
 
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "diagnostics/drop_codes.h"
 #include "dux.h"
@@ -17,6 +16,7 @@
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_pkt_send.h"
+#include "protocol/constant_send.h"
 #include "protocol/probing.h"
 #include "qmb.h"
 #include "ssp.h"
@@ -29,44 +29,9 @@ namespace {
 constexpr uint32_t TICK_MILLISECONDS = 10, TICK_KIND = 1;
 constexpr uint32_t MISS_QUEUE_LENGTH = 2000, AGE_QUEUE_LENGTH = 2560;
 constexpr uint32_t QUEUE_SPEED = 65500;
-constexpr uint32_t COMBINED_MAX = 20;
-constexpr uint32_t HISTORY_MAX = 100;
 constexpr uint16_t GROWING_RATE = 5;  // with short-lived entries this rate follows the number of requests
 
 enum Failure : uint8_t { NONE = 0, NO_MEMORY = 1, NO_TIMER = 2, NO_QUEUES = 3 };
-
-/// A packet as it waits.
-struct Request {
-    ARP_PKT_HDR packet;
-    ARP_LINK_INFO link;
-};
-
-/// What a tick sent, for the display.
-struct History {
-    uint32_t time;  // milliseconds, low word
-    uint32_t sent;
-};
-
-}  // namespace
-
-struct ARP_CONSTANT_SEND_CB {
-    uint32_t timer;
-    uint32_t missQueue, ageQueue;  // of the platform's rate smoothing
-    uint32_t requestKey;
-    uint32_t missErrors, ageErrors;  // refused by the queues
-    uint32_t inserted, released;
-    uint16_t releasedInSecond, releasedLastSecond;
-    uint8_t releasedInTick, releasedLastTick;
-    uint8_t agingLeft;  // probes that this tick still releases
-    uint8_t adjustedRate;
-    uint64_t lastTickTime, lastLogTime;  // milliseconds; 0: never
-    History *history;
-    uint8_t historySize, historyIndex;
-    uint8_t combinedCount;
-    Request combined[COMBINED_MAX];  // probes that leave in one buffer
-};
-
-namespace {
 
 // ---- on and off
 
@@ -191,7 +156,7 @@ void ARP_ConstantSend_ExceedSndRateDiagLogProc(const ARP_VR_NODE *vr, uint32_t w
 // ---- sending
 
 /// The probe for an entry is no longer on its way here. `result` tells whether it left.
-void ClearMark(const Request &request, uint32_t result, ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+void ClearMark(const ARP_CONSTANT_SEND_REQUEST &request, uint32_t result, ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(request.link.uiIfIndex, ctx)) {
         ARP_TABLE_ResetConstantSndFlag(vr, ifnet, request.packet.uiDstIp, ctx);
@@ -222,7 +187,7 @@ uint32_t ARP_SH_TRANS_PUB_SendArpPacketByCombine(ARP_VR_NODE *vr, ARP_COMP_CB *c
 {
     ARP_CONSTANT_SEND_CB *block = vr->constSend;
     const uint32_t count = block->combinedCount;
-    const Request &first = block->combined[0], &last = block->combined[count - 1];
+    const ARP_CONSTANT_SEND_REQUEST &first = block->combined[0], &last = block->combined[count - 1];
     const uint32_t pipe = ARP_PIPE_GetLLAPipeId(ctx);
     if (pipe == ARP_PIPE_NONE) {
         ARP_SH_TRANS_PUB_DebugPipeInfo(&last.link, &last.packet, ARP_IFNET_GetIfByIfIndex(last.link.uiIfIndex, ctx),
@@ -265,7 +230,7 @@ void ARP_ConstantSend_SendPkgCallback(const void *message, ARP_COMP_CB *ctx)
     if (!message || !ctx) {
         return;
     }
-    Request request;
+    ARP_CONSTANT_SEND_REQUEST request;
     std::memcpy(&request, message, sizeof request);
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(request.link.uiVrId, ctx);
     ARP_CONSTANT_SEND_CB *block = vr ? vr->constSend : nullptr;
@@ -281,90 +246,13 @@ void ARP_ConstantSend_SendPkgCallback(const void *message, ARP_COMP_CB *ctx)
     request.link.ucSendFlags &= static_cast<uint8_t>(~ARP_SEND_CONSTANT);
     if ((request.link.ucSendFlags & ARP_SEND_PAYLOAD) && ctx->pads->simulation.ucCombinePktFlag == 0) {
         block->combined[block->combinedCount++] = request;
-        if (block->combinedCount == COMBINED_MAX || block->agingLeft == 0) {
+        if (block->combinedCount == ARP_CONSTANT_SEND_CB::COMBINED_MAX || block->agingLeft == 0) {
             SendCombined(vr, ctx);
         }
         return;
     }
     const uint32_t result = ARP_SH_TRANS_PUB_SendArpPacket(&request.packet, &request.link, ctx);
     ClearMark(request, result, vr, ctx);
-}
-
-// ---- display
-
-/// The state of a VR, and then a line for each tick of the history.
-void ARP_MNT_GetConstantSendInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const ARP_VR_NODE *vr)
-{
-    constexpr size_t LINE = 80;
-    const ARP_CONSTANT_SEND_CB *block = vr->constSend;
-    if (query->uiIndex == 0) {
-        page.Add("  VrID            = %u\r\n", vr->vrId)
-            .Add("  Flag-Speed-Code = %d-%d-%d\r\n", vr->constSendEnable, vr->constSendRate, vr->constSendFailure)
-            .Add("  Timer Exp&Empty = %u-%u\r\n", vr->constSendTicks, vr->constSendStaleTicks);
-        if (!block) {
-            return;
-        }
-        page.Add("  InErr Miss-Age  = %u-%u\r\n", block->missErrors, block->ageErrors)
-            .Add("  Num Insert&Send = %u-%u\r\n", block->inserted, block->released)
-            .Add("  Miss&Age Num/Spd= %u-%u-%u-%u\r\n", Qmb_SmoothSpeed_GetCurReqNum(block->missQueue),
-                 Qmb_SmoothSpeed_GetCurReqNum(block->ageQueue), Qmb_SmoothSpeed_GetCurSpeed(block->missQueue),
-                 Qmb_SmoothSpeed_GetCurSpeed(block->ageQueue))
-            .Add("  ConSndRate(s)   = %u\r\n", block->releasedLastSecond)
-            .Add("  ConSndRate(10ms)= %u\r\n", block->releasedLastTick)
-            .Add("  AdjSndRate(10ms)= %u\r\n", block->adjustedRate)
-            .Add("  LastLogTime     = %llu\r\n", static_cast<unsigned long long>(block->lastLogTime))
-            .Add("  scheduleNum     = %u\r\n", block->historySize)
-            .Add("  scheduleIndex   = %u\r\n", block->historyIndex);
-        if (block->history) {
-            page.Add("  ------------------------------------------------------\r\n");
-        }
-    }
-    if (!block || !block->history) {
-        return;
-    }
-    uint32_t next = query->uiIndex;
-    for (; next < block->historySize && page.Room() >= LINE; next++) {
-        page.Add("  index: %-3u Schedule-time: %-10u ConSnd-num: %-4u\r\n", next, block->history[next].time,
-                 block->history[next].sent);
-    }
-    if (next < block->historySize) {
-        query->uiStep = next - query->uiIndex;
-        query->uiEnd = 0;
-    } else {
-        page.Add(" \r\n");
-    }
-}
-
-/// Begins to keep the last ticks, or ends it; gives the answer.
-const char *ARP_MNT_SetConstantSendScheduleBuffer(ARP_CONSTANT_SEND_CB *block, const char *word, const char *number,
-                                                  ARP_COMP_CB *ctx)
-{
-    if (!block) {
-        return "Info: Pls enable constant send.\r\n\r\n";
-    }
-    if (std::strcmp(word, "schedule") != 0) {
-        return "Info: Pls input correct para. (For example: display arp inner-data constant-send <vsid> "
-               "[schedule <num>])\r\n\r\n";
-    }
-    uint32_t size;
-    if (DUX_StrToUint32(number, &size) != 0 || size > HISTORY_MAX) {
-        return "Info: Input schedule num <0, 100> error.\r\n\r\n";
-    }
-    if (size == 0) {
-        ARP_Free(block->history);
-        block->historySize = block->historyIndex = 0;
-        return "Info: Free memory success.\r\n\r\n";
-    }
-    if (block->history) {
-        return "Info: Pls input [schedule 0] to free memory first).\r\n\r\n";
-    }
-    block->history = static_cast<History *>(ARP_MEM_Alloc(ARP_MEM_MAIN, size * sizeof(History), ctx));
-    if (!block->history) {
-        return "Info: Malloc memory error.\r\n\r\n";
-    }
-    block->historySize = static_cast<uint8_t>(size);
-    block->historyIndex = 0;
-    return "Info: Malloc memory success.\r\n\r\n";
 }
 
 }  // namespace
@@ -415,7 +303,7 @@ uint32_t ARP_ConstantSend_AddMsgIntoList(const ARP_PKT_HDR *packet, const ARP_LI
         return ARP_RESULT_FAIL;
     }
     block->inserted++;
-    const Request message{*packet, *link};
+    const ARP_CONSTANT_SEND_REQUEST message{*packet, *link};
     const QMB_SMOOTH_REQUEST request{.key = ++block->requestKey,
                                      .message = &message,
                                      .length = sizeof message,
@@ -464,30 +352,6 @@ void ARP_ConstantSend_TimeoutProc(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     if (vr->constSendEnable == 0 && misses + ages == 0) {
         ARP_ConstantSend_Disable(vr, ctx);
     }
-}
-
-uint32_t ARP_MNT_GetConSendInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    if (query->uiArgc != 1 && query->uiArgc != 3) {
-        page.Add(
-            "Info: Pls input correct para. (For example: display arp inner-data constant-send <vsId> "
-            "[schedule <num>])\r\n\r\n");
-        return 0;
-    }
-    uint32_t vrId;
-    if (DUX_StrToUint32(query->apcArgs[0], &vrId) != 0) {
-        page.Add("Info: Input vsId error.\r\n\r\n");
-        return 0;
-    }
-    ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
-    if (!vr) {
-        page.Add("Info: The VS does not exist.\r\n\r\n");
-    } else if (query->uiArgc == 1) {
-        ARP_MNT_GetConstantSendInfo(page, query, vr);
-    } else {
-        page.Add("%s", ARP_MNT_SetConstantSendScheduleBuffer(vr->constSend, query->apcArgs[1], query->apcArgs[2], ctx));
-    }
-    return 0;
 }
 
 void ARP_ConstantSend_NextSecond(ARP_VR_NODE *vr)

@@ -4,8 +4,6 @@
 
 #include "frame/types.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
 struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 struct ARP_VR_NODE;
@@ -22,9 +20,6 @@ uint32_t ARP_ConstantSend_AddMsgIntoList(const ARP_PKT_HDR *packet, const ARP_LI
 
 /// Every 10 ms, for each VR that has it on.
 void ARP_ConstantSend_TimeoutProc(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
-
-/// Display of the inner data.
-uint32_t ARP_MNT_GetConSendInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);
 
 /// A second passed: what was sent in it becomes the count of the last second.
 void ARP_ConstantSend_NextSecond(ARP_VR_NODE *vr);

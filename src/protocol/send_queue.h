@@ -1,6 +1,7 @@
 #pragma once
 
-// What waits on an interface to be sent, by kinds. arp_cor_pkt_send decides when it leaves, show_send_queue shows it.
+// What waits on an interface to be sent, by kinds. arp_cor_pkt_send decides when it leaves, diagnostics/show_sending
+// shows it.
 
 #include <iterator>
 

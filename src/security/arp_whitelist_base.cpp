@@ -1,7 +1,6 @@
 #include "security/arp_whitelist_base.h"
 
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "frame/tree.h"
@@ -12,28 +11,12 @@
 
 namespace {
 
-struct PeerKey {
-    uint32_t vrId, peerIndex;
-};
-
-/// A peer that named an address.
-struct ARP_PEER_INDEX {
-    DUX_RBT_NODE node;
-    PeerKey key;
-};
-
-struct ARP_PEER_ADDR {
-    DUX_RBT_NODE node;
-    uint32_t ipAddr;
-    DUX_RBT_TREE peers;  // never empty
-};
-
 uint32_t ARP_PeerAddr_KeyCmp(const ARP_PEER_ADDR &address, const uint32_t &ipAddr)
 {
     return ARP_RBT_CompareValue(address.ipAddr, ipAddr);
 }
 
-uint32_t ARP_PeerIndex_KeyCmp(const ARP_PEER_INDEX &peer, const PeerKey &key)
+uint32_t ARP_PeerIndex_KeyCmp(const ARP_PEER_INDEX &peer, const ARP_PEER_KEY &key)
 {
     return ARP_RBT_Order(ARP_RBT_CompareValue(peer.key.vrId, key.vrId),
                          ARP_RBT_CompareValue(peer.key.peerIndex, key.peerIndex));
@@ -55,7 +38,7 @@ bool ARP_IsAddrInWhitelist(uint32_t ipAddr, const ARP_COMP_CB *ctx)
 }
 
 struct Told {
-    PeerKey peer;
+    ARP_PEER_KEY peer;
     uint32_t ipAddr;
 
     explicit Told(const uint8_t *record)
@@ -137,31 +120,4 @@ uint32_t ARP_Whitelist_CMF_Del(ARP_COMP_CB *ctx, const uint8_t *record, const ZE
         ARP_PeerAddr_Free(address, ctx);
     }
     return ARP_RESULT_OK;
-}
-
-uint32_t ARP_MNT_WhitelistInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    constexpr uint32_t ROWS = 20;
-    constexpr char RULE[] = "-------------------------------------------------\n";
-    if (query->uiArgc != 0) {
-        return 0;
-    }
-    if (query->uiIndex == 0) {
-        page.Add("%s  IP Address                 VrId       PeerIndex\n%s", RULE, RULE);
-    }
-    uint32_t row = 0;
-    const uint32_t first = query->uiIndex * ROWS;
-    for (const ARP_PEER_ADDR &address : ARP_RBT_Each<&ARP_PEER_ADDR::node>(ctx->whitelist->addresses)) {
-        for (const ARP_PEER_INDEX &peer : ARP_RBT_Each<&ARP_PEER_INDEX::node>(address.peers)) {
-            if (row == first + ROWS) {
-                query->uiEnd = 0;
-                return 0;
-            }
-            if (row++ >= first) {
-                page.Add("  %-26s %-10u %u\n", ARP_IpText(address.ipAddr).text, peer.key.vrId, peer.key.peerIndex);
-            }
-        }
-    }
-    page.Add("\r\n");
-    return 0;
 }

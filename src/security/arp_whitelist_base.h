@@ -6,14 +6,28 @@
 #include "dux.h"
 #include "frame/types.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
 struct ARP_IF_DETECT_INFO;
 struct ARP_TBL_ENTRY;
 
-/// Addresses whose entries must survive, each with the peers that named it.
+struct ARP_PEER_KEY {
+    uint32_t vrId, peerIndex;
+};
+
+/// A peer that named an address.
+struct ARP_PEER_INDEX {
+    DUX_RBT_NODE node;
+    ARP_PEER_KEY key;
+};
+
+/// An address whose entries must survive.
+struct ARP_PEER_ADDR {
+    DUX_RBT_NODE node;
+    uint32_t ipAddr;
+    DUX_RBT_TREE peers;  // ARP_PEER_INDEX; never empty
+};
+
 struct ARP_WHITELIST_BLOCK {
-    DUX_RBT_TREE addresses;
+    DUX_RBT_TREE addresses;  // ARP_PEER_ADDR
 };
 
 uint32_t ARP_Whitelist_Init(ARP_COMP_CB *ctx);
@@ -28,6 +42,3 @@ uint32_t ARP_WhiteList_CanAdd(uint32_t ipAddr, uint32_t ifIndex, ARP_COMP_CB *ct
 /// Configuration of the addresses whose entries don't expire.
 uint32_t ARP_Whitelist_CMF_Set(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_Whitelist_CMF_Del(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
-
-/// Display of the addresses.
-uint32_t ARP_MNT_WhitelistInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -6,9 +6,6 @@
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
-#include "diagnostics/arp_bas_innerdata.h"
-#include "diagnostics/show_text.h"
-#include "frame/arp_bas_partner.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_msg_arpi.h"
 #include "frame/memory.h"
@@ -18,6 +15,7 @@
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_trace_swift.h"
+#include "statistics/notices.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 
@@ -26,65 +24,26 @@ namespace {
 constexpr uint8_t ALARM_SERVICE = 8;  // message type
 constexpr uint32_t LONGEST_MESSAGE = 24'640;
 constexpr size_t ITEM_HEAD = 4, LONGEST_VALUE = 32;
-constexpr uint32_t KEPT_SECONDS = 600;   // also how long an acknowledged alarm is not repeated
+constexpr uint32_t KEPT_SECONDS = 600;   // also how long an acknowledged notice is not repeated
 constexpr uint32_t MOST_PENDING = 1024;  // of a subscription
 constexpr uint32_t MOST_REMINDED = 129;  // in one go
 constexpr uint32_t FIRST_REMINDER = 1;   // seconds
 constexpr uint32_t BACK_OFF[] = {5, 10, 15, 20, 25, 30};
 
-/// An alarm as it travels.
-struct Value {
-    uint8_t bytes[LONGEST_VALUE];
-
-    WireReader Read() const
-    {
-        return {bytes, sizeof bytes};
-    }
-};
-
-/// An alarm that a subscriber was sent.
-struct Alarm {
-    ARP_LINK link;
-    uint32_t number;  // of the message that carried it last
-    Value value;
-    bool isAcknowledged;
-    uint32_t createSecond, ackSecond;
-    uint32_t expireSecond;
-};
-
-struct ARP_ALARM_TYPE_NODE {
-    ARP_LINK link;
-    uint32_t pid;
-    uint32_t type;          // ARP_ALARM_TYPE
-    uintptr_t remindTimer;  // while something is not acknowledged
-    uintptr_t ageTimer;     // for the alarm that expires next
-    uint32_t reminders;
-    uint32_t nodeTranNo;  // of the next message
-    uint32_t pending;     // alarms that are not acknowledged
-    uint32_t lastSwift;   // second in which a moved entry was last told; 0: never
-    ARP_LIST alarms;      // newest first
-};
-
-struct ARP_ALARM_PID_NODE {
-    ARP_LINK link;
-    uint32_t pid;
-    ARP_LIST subscriptions;  // ARP_ALARM_TYPE_NODE
-};
-
 using Pids = ARP_LIST_Each<&ARP_ALARM_PID_NODE::link>;
 using Subscriptions = ARP_LIST_Each<&ARP_ALARM_TYPE_NODE::link>;
-using Alarms = ARP_LIST_Each<&Alarm::link>;
+using Notices = ARP_LIST_Each<&ARP_NOTICE::link>;
 
-void NoteSwift(uint32_t pid, const Alarm &alarm, bool isReminder, ARP_COMP_CB *ctx)
+void NoteSwift(uint32_t pid, const ARP_NOTICE &notice, bool isReminder, ARP_COMP_CB *ctx)
 {
-    WireReader value = alarm.value.Read();
+    WireReader value = notice.value.Read();
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP send %s swift alarm msg, pid=0x%x, VrId=%u, VrfId=%u, VlanId=%u",
                        isReminder ? "batch" : "real", pid, value.U32(16), value.U32(20), value.U16(28));
 }
 
-void NoteIpConflict(uint32_t pid, const Alarm &alarm, bool isReminder, ARP_COMP_CB *ctx)
+void NoteIpConflict(uint32_t pid, const ARP_NOTICE &notice, bool isReminder, ARP_COMP_CB *ctx)
 {
-    WireReader value = alarm.value.Read();
+    WireReader value = notice.value.Read();
     if (isReminder) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP send batch IpConf alarm msg, pid=0x%x, PortIndex=%u, VlanId=%u", pid,
                            value.U32(0), value.U16(18));
@@ -96,27 +55,27 @@ void NoteIpConflict(uint32_t pid, const Alarm &alarm, bool isReminder, ARP_COMP_
                        pid, value.U32(0), value.U16(18), value.U32(4), value.U32(20), ARP_MAC_BYTES(value.Mac(12)));
 }
 
-void NoteDynExceed(uint32_t pid, const Alarm &alarm, bool isReminder, ARP_COMP_CB *ctx)
+void NoteDynExceed(uint32_t pid, const ARP_NOTICE &notice, bool isReminder, ARP_COMP_CB *ctx)
 {
-    WireReader value = alarm.value.Read();
+    WireReader value = notice.value.Read();
     ARP_MNT_BB_AddText(ctx->CompCid, ctx,
                        "ARP send %s DynEntryExceed alarm msg, pid=0x%x, vrId=%u, slotId=%u, specs=%u, dynEntries=%u, "
                        "nodeTranNo=%u%s",
                        isReminder ? "batch" : "real", pid, value.U32(0), value.U16(12), value.U32(4), value.U32(8),
-                       alarm.number, isReminder ? "" : " \r\n");
+                       notice.number, isReminder ? "" : " \r\n");
 }
 
-void NoteThresholdExceed(uint32_t pid, const Alarm &alarm, bool isReminder, ARP_COMP_CB *ctx)
+void NoteThresholdExceed(uint32_t pid, const ARP_NOTICE &notice, bool isReminder, ARP_COMP_CB *ctx)
 {
-    WireReader value = alarm.value.Read();
+    WireReader value = notice.value.Read();
     ARP_MNT_BB_AddText(ctx->CompCid, ctx,
                        "ARP send %s ThresholdExceed alarm msg, pid=0x%x, slotId=%u, %s=%u, dynEntries=%u, "
                        "statEntries=%u, nodeTranNo=%u%s",
                        isReminder ? "batch" : "real", pid, value.U16(16), isReminder ? "threshold" : "specs",
-                       value.U32(4), value.U32(8), value.U32(12), alarm.number, isReminder ? "" : " \r\n");
+                       value.U32(4), value.U32(8), value.U32(12), notice.number, isReminder ? "" : " \r\n");
 }
 
-/// Two alarms are the same when these parts of their values are.
+/// Two notices are the same when these parts of their values are.
 struct Part {
     uint8_t at, length;
 };
@@ -127,7 +86,7 @@ struct Kind {
     uint16_t length;  // of the value
     Part key[2];
     const char *name;  // in the debug text of a reminder
-    void (*note)(uint32_t pid, const Alarm &alarm, bool isReminder, ARP_COMP_CB *ctx);
+    void (*note)(uint32_t pid, const ARP_NOTICE &notice, bool isReminder, ARP_COMP_CB *ctx);
 };
 
 constexpr Kind KINDS[] = {
@@ -142,18 +101,18 @@ const Kind *KindOf(uint32_t type)
     return std::find_if(std::begin(KINDS), std::end(KINDS), [&](const Kind &kind) { return kind.type == type; });
 }
 
-bool IsSame(const Kind &kind, const Value &a, const Value &b)
+bool IsSame(const Kind &kind, const ARP_NOTICE_VALUE &a, const ARP_NOTICE_VALUE &b)
 {
     return std::all_of(std::begin(kind.key), std::end(kind.key), [&](const Part &part) {
         return std::memcmp(a.bytes + part.at, b.bytes + part.at, part.length) == 0;
     });
 }
 
-Alarm *Find(const ARP_ALARM_TYPE_NODE &subscription, const Kind &kind, const Value &value)
+ARP_NOTICE *Find(const ARP_ALARM_TYPE_NODE &subscription, const Kind &kind, const ARP_NOTICE_VALUE &value)
 {
-    for (Alarm &alarm : Alarms(subscription.alarms)) {
-        if (IsSame(kind, alarm.value, value)) {
-            return &alarm;
+    for (ARP_NOTICE &notice : Notices(subscription.notices)) {
+        if (IsSame(kind, notice.value, value)) {
+            return &notice;
         }
     }
     return nullptr;
@@ -161,33 +120,11 @@ Alarm *Find(const ARP_ALARM_TYPE_NODE &subscription, const Kind &kind, const Val
 
 // ---- subscriptions
 
-ARP_ALARM_PID_NODE *ARP_ALARM_SearchPidNode(uint32_t pid, ARP_COMP_CB *ctx)
-{
-    for (ARP_ALARM_PID_NODE &subscriber : Pids(ctx->alarm->pids)) {
-        if (subscriber.pid == pid) {
-            return &subscriber;
-        }
-    }
-    return nullptr;
-}
-
-ARP_ALARM_TYPE_NODE *ARP_ALARM_SearchNode(const ARP_ALARM_PID_NODE *subscriber, uint32_t type)
-{
-    if (subscriber) {
-        for (ARP_ALARM_TYPE_NODE &subscription : Subscriptions(subscriber->subscriptions)) {
-            if (subscription.type == type) {
-                return &subscription;
-            }
-        }
-    }
-    return nullptr;
-}
-
 void Free(ARP_ALARM_PID_NODE *subscriber, ARP_ALARM_TYPE_NODE &subscription, ARP_COMP_CB *ctx)
 {
     ARP_TIMER_PUB_RemoveTimer(&subscription.remindTimer, ctx);
     ARP_TIMER_PUB_RemoveTimer(&subscription.ageTimer, ctx);
-    ARP_LIST_FreeAll<&Alarm::link>(subscription.alarms);
+    ARP_LIST_FreeAll<&ARP_NOTICE::link>(subscription.notices);
     ARP_LIST_Free<&ARP_ALARM_TYPE_NODE::link>(subscriber->subscriptions, subscription);
 }
 
@@ -201,7 +138,7 @@ void Free(ARP_ALARM_PID_NODE *subscriber, ARP_COMP_CB *ctx)
 
 // ---- what is no longer of interest
 
-/// One alarm less to be acknowledged; without any, nobody has to be reminded.
+/// One notice less to be acknowledged; without any, nobody has to be reminded.
 void Settle(ARP_ALARM_TYPE_NODE *subscription, ARP_COMP_CB *ctx)
 {
     if (--subscription->pending == 0) {
@@ -210,25 +147,25 @@ void Settle(ARP_ALARM_TYPE_NODE *subscription, ARP_COMP_CB *ctx)
     }
 }
 
-void Drop(ARP_ALARM_TYPE_NODE *subscription, Alarm &alarm, ARP_COMP_CB *ctx)
+void Drop(ARP_ALARM_TYPE_NODE *subscription, ARP_NOTICE &notice, ARP_COMP_CB *ctx)
 {
-    if (!alarm.isAcknowledged) {
+    if (!notice.isAcknowledged) {
         Settle(subscription, ctx);
     }
-    ARP_LIST_Free<&Alarm::link>(subscription->alarms, alarm);
+    ARP_LIST_Free<&ARP_NOTICE::link>(subscription->notices, notice);
 }
 
 void ARP_ALARM_Node_TimeOut(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx);
 
-/// Waits for the alarm that expires next.
+/// Waits for the notice that expires next.
 void StartAgeTimer(ARP_ALARM_TYPE_NODE *subscription, ARP_COMP_CB *ctx)
 {
-    if (subscription->ageTimer || subscription->alarms.count == 0) {
+    if (subscription->ageTimer || subscription->notices.count == 0) {
         return;
     }
     uint32_t next = UINT32_MAX;
-    for (const Alarm &alarm : Alarms(subscription->alarms)) {
-        next = std::min(next, alarm.expireSecond);
+    for (const ARP_NOTICE &notice : Notices(subscription->notices)) {
+        next = std::min(next, notice.expireSecond);
     }
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
     ARP_TIMER_PUB_SetTimer(next > now ? next - now : 1, ARP_ALARM_Node_TimeOut,
@@ -240,9 +177,9 @@ void ARP_ALARM_Node_TimeOut(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
     auto *subscription = reinterpret_cast<ARP_ALARM_TYPE_NODE *>(argument);
     subscription->ageTimer = 0;
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
-    for (Alarm &alarm : Alarms(subscription->alarms)) {
-        if (alarm.expireSecond <= now) {
-            Drop(subscription, alarm, ctx);
+    for (ARP_NOTICE &notice : Notices(subscription->notices)) {
+        if (notice.expireSecond <= now) {
+            Drop(subscription, notice, ctx);
         }
     }
     StartAgeTimer(subscription, ctx);
@@ -256,10 +193,10 @@ uint32_t ARP_ALARM_SndMsg(ARP_OutMessage &message, size_t length, const ARP_ALAR
     return message.Send(subscription.pid, ARP_SUBINTF_ARPI, static_cast<uint32_t>(length));
 }
 
-void Append(WireWriter &out, const Kind &kind, const ARP_ALARM_TYPE_NODE &subscription, Alarm *alarm)
+void Append(WireWriter &out, const Kind &kind, const ARP_ALARM_TYPE_NODE &subscription, ARP_NOTICE *notice)
 {
-    alarm->number = subscription.nodeTranNo;
-    out.U16(kind.item).U16(kind.length).Bytes(alarm->value.bytes, kind.length);
+    notice->number = subscription.nodeTranNo;
+    out.U16(kind.item).U16(kind.length).Bytes(notice->value.bytes, kind.length);
 }
 
 /// Reminds of all that is not acknowledged, as far as the subscriber takes messages.
@@ -269,8 +206,8 @@ void ARP_ALARM_BatchSnd(ARP_ALARM_TYPE_NODE *subscription, ARP_COMP_CB *ctx)
     const size_t itemLength = ITEM_HEAD + kind.length;
     const bool isSwift = subscription->type == ARP_ALARM_SWIFT;
     uint32_t left = isSwift ? UINT32_MAX : MOST_REMINDED;
-    Alarm *alarm = ARP_LIST_First<&Alarm::link>(subscription->alarms);
-    while (alarm && left > 0) {
+    ARP_NOTICE *notice = ARP_LIST_First<&ARP_NOTICE::link>(subscription->notices);
+    while (notice && left > 0) {
         ARP_OutMessage message(ZEL_MsgFlowCtrlAlloc_F(ctx->CompPid, subscription->pid, LONGEST_MESSAGE));
         if (!message) {
             ARP_LOG_MsgFlowCtrl(subscription->pid, ARP_FLOWCTRL_L2VPN, ctx);
@@ -280,15 +217,15 @@ void ARP_ALARM_BatchSnd(ARP_ALARM_TYPE_NODE *subscription, ARP_COMP_CB *ctx)
         ARP_Debug_EventText(0, 0, 0, ctx, "ARP Send BatchSnd %sMsg AppPid=0x%x.", kind.name, subscription->pid);
         WireWriter out = message.Write();
         out.At(ARP_SERVICE_HEAD);
-        for (; alarm && left > 0 && out.Room() >= itemLength;
-             alarm = ARP_LIST_Next<&Alarm::link>(subscription->alarms, alarm)) {
-            if (alarm->isAcknowledged) {
+        for (; notice && left > 0 && out.Room() >= itemLength;
+             notice = ARP_LIST_Next<&ARP_NOTICE::link>(subscription->notices, notice)) {
+            if (notice->isAcknowledged) {
                 continue;
             }
             if (!isSwift || out.Length() == ARP_SERVICE_HEAD) {  // one note a message of moved entries
-                kind.note(subscription->pid, *alarm, true, ctx);
+                kind.note(subscription->pid, *notice, true, ctx);
             }
-            Append(out, kind, *subscription, alarm);
+            Append(out, kind, *subscription, notice);
             left--;
         }
         if (out.Length() > ARP_SERVICE_HEAD) {
@@ -315,19 +252,19 @@ void ARP_ALARM_SendTimeOut(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
     StartRemindTimer(subscription, BACK_OFF[std::min<size_t>(subscription->reminders, std::size(BACK_OFF) - 1)], ctx);
 }
 
-/// Sends one alarm at once.
-void ARP_ALARM_RealSnd(ARP_ALARM_TYPE_NODE *subscription, const Kind &kind, Alarm *alarm, ARP_COMP_CB *ctx)
+/// Sends one notice at once.
+void ARP_ALARM_RealSnd(ARP_ALARM_TYPE_NODE *subscription, const Kind &kind, ARP_NOTICE *notice, ARP_COMP_CB *ctx)
 {
     const size_t length = ARP_SERVICE_HEAD + ITEM_HEAD + kind.length;
-    if (alarm->isAcknowledged) {
-        alarm->isAcknowledged = false;
+    if (notice->isAcknowledged) {
+        notice->isAcknowledged = false;
         subscription->pending++;
     }
     ARP_OutMessage message(ZEL_MsgAlloc_F(ctx->CompPid, static_cast<uint32_t>(length)));
     if (message) {
         WireWriter out = message.Write();
-        Append(out.At(ARP_SERVICE_HEAD), kind, *subscription, alarm);
-        kind.note(subscription->pid, *alarm, false, ctx);
+        Append(out.At(ARP_SERVICE_HEAD), kind, *subscription, notice);
+        kind.note(subscription->pid, *notice, false, ctx);
         ARP_ALARM_SndMsg(message, length, *subscription);
         subscription->nodeTranNo++;
     }
@@ -336,28 +273,28 @@ void ARP_ALARM_RealSnd(ARP_ALARM_TYPE_NODE *subscription, const Kind &kind, Alar
     }
 }
 
-/// The record of an alarm, with what is true now; a new one is made. Null without memory, or when too many wait.
-Alarm *SearchOrCreate(ARP_ALARM_TYPE_NODE *subscription, const Kind &kind, const Value &value, uint32_t lifetime,
-                      ARP_COMP_CB *ctx)
+/// The record of a notice, with what is true now; a new one is made. Null without memory, or when too many wait.
+ARP_NOTICE *SearchOrCreate(ARP_ALARM_TYPE_NODE *subscription, const Kind &kind, const ARP_NOTICE_VALUE &value,
+                           uint32_t lifetime, ARP_COMP_CB *ctx)
 {
-    Alarm *alarm = Find(*subscription, kind, value);
-    if (!alarm) {
+    ARP_NOTICE *notice = Find(*subscription, kind, value);
+    if (!notice) {
         const bool isFull = kind.type != ARP_ALARM_SWIFT && subscription->pending >= MOST_PENDING;
-        alarm = isFull ? nullptr : ARP_New<Alarm>(ARP_MEM_ALARM, ctx);
-        if (!alarm) {
+        notice = isFull ? nullptr : ARP_New<ARP_NOTICE>(ARP_MEM_ALARM, ctx);
+        if (!notice) {
             return nullptr;
         }
-        alarm->createSecond = ARP_TIMER_PUB_GetCurSecond();
-        alarm->expireSecond = alarm->createSecond + lifetime;
-        ARP_LIST_AddFirst(subscription->alarms, alarm->link);
+        notice->createSecond = ARP_TIMER_PUB_GetCurSecond();
+        notice->expireSecond = notice->createSecond + lifetime;
+        ARP_LIST_AddFirst(subscription->notices, notice->link);
         subscription->pending++;
         if (kind.type == ARP_ALARM_SWIFT) {  // this one may be the next to expire: each VR has a time of its own
             ARP_TIMER_PUB_RemoveTimer(&subscription->ageTimer, ctx);
         }
         StartAgeTimer(subscription, ctx);
     }
-    alarm->value = value;
-    return alarm;
+    notice->value = value;
+    return notice;
 }
 
 /// True when that was at most so many seconds ago.
@@ -366,67 +303,62 @@ bool IsRecent(uint32_t second, uint32_t seconds)
     return second != 0 && ARP_TIMER_PUB_GetCurSecond() - second <= seconds;
 }
 
-/// Tells every subscriber of an alarm that has not heard of it lately.
-void Raise(ARP_ALARM_TYPE type, const Value &value, ARP_COMP_CB *ctx)
+/// Tells every subscriber of a notice that has not heard of it lately.
+void Raise(ARP_ALARM_TYPE type, const ARP_NOTICE_VALUE &value, ARP_COMP_CB *ctx)
 {
     const Kind &kind = *KindOf(type);
     for (const ARP_ALARM_PID_NODE &subscriber : Pids(ctx->alarm->pids)) {
         ARP_ALARM_TYPE_NODE *subscription = ARP_ALARM_SearchNode(&subscriber, type);
-        Alarm *alarm = subscription ? SearchOrCreate(subscription, kind, value, KEPT_SECONDS, ctx) : nullptr;
-        if (alarm && !IsRecent(alarm->ackSecond, KEPT_SECONDS)) {
-            ARP_ALARM_RealSnd(subscription, kind, alarm, ctx);
+        ARP_NOTICE *notice = subscription ? SearchOrCreate(subscription, kind, value, KEPT_SECONDS, ctx) : nullptr;
+        if (notice && !IsRecent(notice->ackSecond, KEPT_SECONDS)) {
+            ARP_ALARM_RealSnd(subscription, kind, notice, ctx);
         }
     }
 }
 
-bool Acknowledge(ARP_ALARM_TYPE_NODE *subscription, const Kind &kind, const Value &value, uint32_t number,
+bool Acknowledge(ARP_ALARM_TYPE_NODE *subscription, const Kind &kind, const ARP_NOTICE_VALUE &value, uint32_t number,
                  ARP_COMP_CB *ctx)
 {
     if (!subscription) {
         return false;
     }
-    Alarm *alarm = Find(*subscription, kind, value);
-    if (!alarm || alarm->number != number || alarm->isAcknowledged) {
+    ARP_NOTICE *notice = Find(*subscription, kind, value);
+    if (!notice || notice->number != number || notice->isAcknowledged) {
         return true;  // it has been sent again since, or was answered already
     }
     if (kind.type == ARP_ALARM_SWIFT) {
-        Drop(subscription, *alarm, ctx);
+        Drop(subscription, *notice, ctx);
     } else {
-        alarm->isAcknowledged = true;
-        alarm->ackSecond = ARP_TIMER_PUB_GetCurSecond();
+        notice->isAcknowledged = true;
+        notice->ackSecond = ARP_TIMER_PUB_GetCurSecond();
         Settle(subscription, ctx);
     }
     return true;
 }
 
-void ShowAlarm(ARP_TextWriter &page, uint32_t type, const Alarm &alarm)
+}  // namespace
+
+ARP_ALARM_PID_NODE *ARP_ALARM_SearchPidNode(uint32_t pid, ARP_COMP_CB *ctx)
 {
-    WireReader value = alarm.value.Read();
-    if (type == ARP_ALARM_SWIFT) {
-        ARP_MNT_AddColumn(page, 14,
-                          {{"ipAddr", value.U32(24)},
-                           {"vrId", value.U32(16)},
-                           {"vrfId", value.U32(20)},
-                           {"oldIf", value.U32(0)},
-                           {"newIf", value.U32(4)},
-                           {"oldFlow", value.U32(8)},
-                           {"newFlow", value.U32(12)},
-                           {"transNo", alarm.number}});
-        return;
+    for (ARP_ALARM_PID_NODE &subscriber : Pids(ctx->alarm->pids)) {
+        if (subscriber.pid == pid) {
+            return &subscriber;
+        }
     }
-    ARP_MNT_AddColumn(page, 14,
-                      {{"ipAddr", value.U32(4)},
-                       {"flowId", value.U32(8)},
-                       {"portIf", value.U32(0)},
-                       {"vlanId", value.U16(18)},
-                       {"state", alarm.isAcknowledged ? 2u : 1u},
-                       {"rcvScnd", alarm.createSecond},
-                       {"logSnd", alarm.ackSecond},
-                       {"tansNo", alarm.number}});
-    ARP_MNT_AddColumn(page, 14, "MacAddr", value.Mac(12));
+    return nullptr;
 }
 
-}  // namespace
+ARP_ALARM_TYPE_NODE *ARP_ALARM_SearchNode(const ARP_ALARM_PID_NODE *subscriber, uint32_t type)
+{
+    if (subscriber) {
+        for (ARP_ALARM_TYPE_NODE &subscription : Subscriptions(subscriber->subscriptions)) {
+            if (subscription.type == type) {
+                return &subscription;
+            }
+        }
+    }
+    return nullptr;
+}
 
 uint32_t ARP_ALARM_Init(ARP_COMP_CB *)
 {
@@ -505,7 +437,7 @@ uint32_t ARP_ALARM_RcvAckMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     while (items.Next()) {
         for (const Kind &kind : KINDS) {
             if (kind.item == items.type && items.value.Length() >= kind.length) {
-                Value value{};
+                ARP_NOTICE_VALUE value{};
                 items.value.Copy(0, value.bytes, kind.length);
                 isKnown &= Acknowledge(ARP_ALARM_SearchNode(subscriber, kind.type), kind, value, number, ctx);
             }
@@ -521,7 +453,7 @@ void ARP_ALARM_AddSwiftInfo(const ARP_STAT_SWIFT_NODE *swift, ARP_COMP_CB *ctx)
 {
     const Kind &kind = *KindOf(ARP_ALARM_SWIFT);
     const uint32_t silence = ARP_VR_GetSuppTime(swift->key.vrId, ctx);
-    Value value{};
+    ARP_NOTICE_VALUE value{};
     WireWriter(value.bytes, sizeof value.bytes)
         .U32(swift->last.oldIfIndex)
         .U32(swift->last.newIfIndex)
@@ -536,8 +468,8 @@ void ARP_ALARM_AddSwiftInfo(const ARP_STAT_SWIFT_NODE *swift, ARP_COMP_CB *ctx)
         if (!subscription || IsRecent(subscription->lastSwift, silence)) {
             continue;
         }
-        if (Alarm *alarm = SearchOrCreate(subscription, kind, value, silence, ctx)) {
-            ARP_ALARM_RealSnd(subscription, kind, alarm, ctx);
+        if (ARP_NOTICE *notice = SearchOrCreate(subscription, kind, value, silence, ctx)) {
+            ARP_ALARM_RealSnd(subscription, kind, notice, ctx);
             subscription->lastSwift = ARP_TIMER_PUB_GetCurSecond();
         }
     }
@@ -549,7 +481,7 @@ void ARP_ALARM_AddIpConflict(const ARP_IP_CONFLICT_NODE *conflict, uint32_t flow
     if (!ifnet) {
         return;
     }
-    Value value{};
+    ARP_NOTICE_VALUE value{};
     WireWriter(value.bytes, sizeof value.bytes)
         .U32(conflict->workIfIndex)
         .U32(conflict->ipAddr)
@@ -562,7 +494,7 @@ void ARP_ALARM_AddIpConflict(const ARP_IP_CONFLICT_NODE *conflict, uint32_t flow
 
 void ARP_ALARM_AddDynEntryExceed(uint32_t vrId, uint32_t specification, ARP_COMP_CB *ctx)
 {
-    Value value{};
+    ARP_NOTICE_VALUE value{};
     WireWriter(value.bytes, sizeof value.bytes)
         .U32(vrId)
         .U32(specification)
@@ -576,7 +508,7 @@ void ARP_ALARM_AddThresholdExceed(uint32_t threshold, ARP_COMP_CB *ctx)
 {
     const ARP_TABLE_BLOCK &table = *ctx->table;
     const uint64_t limit = (uint64_t{table.maxDynamic} + table.maxStatic) * 80 / 100;
-    Value value{};
+    ARP_NOTICE_VALUE value{};
     WireWriter(value.bytes, sizeof value.bytes)
         .U32(0)
         .U32(threshold)
@@ -585,49 +517,4 @@ void ARP_ALARM_AddThresholdExceed(uint32_t threshold, ARP_COMP_CB *ctx)
         .U16(static_cast<uint16_t>(ctx->spec->slot))
         .U8(threshold == limit);
     Raise(ARP_ALARM_THRESHOLD_EXCEED, value, ctx);
-}
-
-uint32_t ARP_MNT_ShowSubscriber(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
-{
-    uint32_t pid = 0, ipAddr = 0;
-    if (DUX_StrToUint32(query->apcArgs[0], &pid) != 0) {
-        page.Add("Info: Input pid error.\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    if (!ARP_Partner_GetItemByPid(pid, ctx)) {
-        page.Add("Info: The partner does not exist.\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    if (DUX_StrToIpAddr(query->apcArgs[1], &ipAddr) != 0) {
-        page.Add("Info: Input ipAddr error.\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    const bool isSwift = std::strcmp(query->apcArgs[2], "swift") == 0;
-    if (!isSwift && std::strcmp(query->apcArgs[2], "ipconf") != 0) {
-        page.Add(
-            "Info: Pls input correct para. (For example: display arp inner-data alarm <pid> <ipaddr> {swift | "
-            "ipconf})\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    const uint32_t type = isSwift ? ARP_ALARM_SWIFT : ARP_ALARM_IP_CONFLICT;
-    const ARP_ALARM_TYPE_NODE *subscription = ARP_ALARM_SearchNode(ARP_ALARM_SearchPidNode(pid, ctx), type);
-    if (!subscription) {
-        page.Add("Info: The partner does not reg alarm srv.\r\n\r\n");
-        return ARP_RESULT_OK;
-    }
-    ARP_MNT_AddColumn(
-        page, 14,
-        {{"nodeCnt", subscription->alarms.count}, {"timerId", static_cast<uint32_t>(subscription->remindTimer)}});
-    uint32_t index = query->uiIndex;
-    for (const Alarm &alarm : Alarms(subscription->alarms)) {
-        if (alarm.value.Read().U32(isSwift ? 24 : 4) == ipAddr && index-- == 0) {
-            ShowAlarm(page, type, alarm);
-            query->uiEnd = 0;
-            return ARP_RESULT_OK;
-        }
-    }
-    if (query->uiIndex == 0) {
-        page.Add("Info: No data.\r\n\r\n");
-    }
-    return ARP_RESULT_OK;
 }

@@ -1,13 +1,11 @@
 #pragma once
 
-// Alarms for applications that subscribed to them. Each gets every alarm in a message of its own, has to acknowledge
+// Notices for applications that subscribed to them. Each gets every notice in a message of its own, has to acknowledge
 // it, and is reminded at growing intervals until it does.
 
 #include "context.h"
 #include "frame/list.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
 struct ARP_IP_CONFLICT_NODE;
 struct ARP_STAT_SWIFT_NODE;
 
@@ -26,7 +24,7 @@ struct ARP_ALARM_BLOCK {
 uint32_t ARP_ALARM_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_ALARM_DeInit(ARP_COMP_CB *ctx);
 
-/// An application subscribes to an alarm type, gives it up, acknowledges alarms, or is gone.
+/// An application subscribes to a type of notice, gives it up, acknowledges notices, or is gone.
 uint32_t ARP_Alarm_ReqSrv(uint32_t pid, uint32_t type, ARP_COMP_CB *ctx);
 uint32_t ARP_Alarm_UnReqSrv(uint32_t pid, uint32_t type, ARP_COMP_CB *ctx);
 uint32_t ARP_ALARM_RcvAckMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
@@ -37,6 +35,3 @@ void ARP_ALARM_AddSwiftInfo(const ARP_STAT_SWIFT_NODE *swift, ARP_COMP_CB *ctx);
 void ARP_ALARM_AddIpConflict(const ARP_IP_CONFLICT_NODE *conflict, uint32_t flowId, ARP_COMP_CB *ctx);
 void ARP_ALARM_AddDynEntryExceed(uint32_t vrId, uint32_t specification, ARP_COMP_CB *ctx);
 void ARP_ALARM_AddThresholdExceed(uint32_t threshold, ARP_COMP_CB *ctx);
-
-/// Shows the alarms that a subscriber was sent about an address: "<pid> <ipaddr> swift" or "ipconf".
-uint32_t ARP_MNT_ShowSubscriber(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

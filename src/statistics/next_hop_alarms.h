@@ -2,11 +2,12 @@
 
 // Alarms of monitored next hops that have no entry. Which ones are monitored is kept in arp_bas_te.
 
-#include "frame/types.h"
+#include "frame/tree.h"
+#include "statistics/arp_bas_te.h"
 
-class ARP_TextWriter;
-struct ARP_INNER_DATA_QRY;
-struct ARP_TE_NODE;
+/// The raised alarms: ARP_LOG_BLOCK::failures.
+uint32_t ARP_ALARM_ArpFailure_CmpNodeKey(const ARP_TE_NODE &nextHop, const ARP_TE_NODE &key);
+using ARP_FAILURE_TREE = ARP_RBT<&ARP_TE_NODE::alarmNode, ARP_ALARM_ArpFailure_CmpNodeKey>;
 
 /// Raises the alarm of a monitored next hop without an entry, on the primary board, unless it is raised.
 void ARP_ALARM_ArpFailureAdd(ARP_TE_NODE *nextHop, ARP_COMP_CB *ctx);
@@ -19,6 +20,3 @@ void ARP_ALARM_ArpFailureTimeout(ARP_COMP_CB *ctx);
 
 /// Forgets them, but clears none.
 void ARP_ALARM_ForgetAllFailures(ARP_COMP_CB *ctx);
-
-/// The raised alarms of next hops, and those that an application subscribed to.
-uint32_t ARP_MNT_GetAlarmInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx);

@@ -2,7 +2,7 @@
 
 #include "frame/message.h"
 #include "overlay/arp_bas_vxlan.h"
-#include "overlay/show_tunnels.h"
+#include "diagnostics/show_tunnels.h"
 #include "tunnel_service.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "protocol/arp_cor_constant_send.h"
 #include "protocol/arp_cor_pkt_send.h"
-#include "protocol/show_send_queue.h"
+#include "diagnostics/show_sending.h"
 #include "sender.h"
 #include "settings.h"
 #include "table/arp_bas_vr.h"

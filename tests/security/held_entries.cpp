@@ -5,7 +5,6 @@
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_sec_table.h"
-#include "security/arp_whitelist_base.h"
 #include "security/guards.h"
 #include "security/strict_learning.h"
 #include "settings.h"

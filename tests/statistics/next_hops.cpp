@@ -7,7 +7,6 @@
 #include "lab.h"
 #include "settings.h"
 #include "statistics/arp_bas_te.h"
-#include "statistics/next_hop_alarms.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

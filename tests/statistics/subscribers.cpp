@@ -6,7 +6,7 @@
 #include "management/arp_bas_cfg.h"
 #include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_stat_trace_swift.h"
-#include "statistics/next_hop_alarms.h"
+#include "diagnostics/show_statistics.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "management/setting_classes.h"
 #include "overlay/move_alarms.h"
 #include "table/arp_bas_vr.h"
-#include "table/show_vrs.h"
+#include "diagnostics/show_vrs.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "overlay/show_host_routes.h"
+#include "diagnostics/show_host_routes.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,4 +1,4 @@
-#include "overlay/show_tunnels.h"
+#include "diagnostics/show_tunnels.h"
 
 #include "diagnostics/arp_bas_innerdata.h"
 #include "frame/arp_common.h"

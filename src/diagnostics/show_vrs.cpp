@@ -1,4 +1,4 @@
-#include "table/show_vrs.h"
+#include "diagnostics/show_vrs.h"
 
 #include <initializer_list>
 

@@ -1,4 +1,4 @@
-#include "protocol/show_send_queue.h"
+#include "diagnostics/show_sending.h"
 
 #include <algorithm>
 #include <cstring>
@@ -6,8 +6,12 @@
 #include "diagnostics/arp_bas_innerdata.h"
 #include "dux.h"
 #include "frame/arp_common.h"
+#include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
+#include "protocol/constant_send.h"
 #include "protocol/send_queue.h"
+#include "qmb.h"
+#include "table/arp_bas_vr.h"
 
 namespace {
 
@@ -133,6 +137,85 @@ bool IsClear(const char *argument)
     return std::strcmp(argument, "CLEAR") == 0;
 }
 
+// ---- sending at a constant rate
+
+/// The state of a VR, and then a line for each tick of the history.
+void ARP_MNT_GetConstantSendInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, const ARP_VR_NODE *vr)
+{
+    constexpr size_t LINE = 80;
+    const ARP_CONSTANT_SEND_CB *block = vr->constSend;
+    if (query->uiIndex == 0) {
+        page.Add("  VrID            = %u\r\n", vr->vrId)
+            .Add("  Flag-Speed-Code = %d-%d-%d\r\n", vr->constSendEnable, vr->constSendRate, vr->constSendFailure)
+            .Add("  Timer Exp&Empty = %u-%u\r\n", vr->constSendTicks, vr->constSendStaleTicks);
+        if (!block) {
+            return;
+        }
+        page.Add("  InErr Miss-Age  = %u-%u\r\n", block->missErrors, block->ageErrors)
+            .Add("  Num Insert&Send = %u-%u\r\n", block->inserted, block->released)
+            .Add("  Miss&Age Num/Spd= %u-%u-%u-%u\r\n", Qmb_SmoothSpeed_GetCurReqNum(block->missQueue),
+                 Qmb_SmoothSpeed_GetCurReqNum(block->ageQueue), Qmb_SmoothSpeed_GetCurSpeed(block->missQueue),
+                 Qmb_SmoothSpeed_GetCurSpeed(block->ageQueue))
+            .Add("  ConSndRate(s)   = %u\r\n", block->releasedLastSecond)
+            .Add("  ConSndRate(10ms)= %u\r\n", block->releasedLastTick)
+            .Add("  AdjSndRate(10ms)= %u\r\n", block->adjustedRate)
+            .Add("  LastLogTime     = %llu\r\n", static_cast<unsigned long long>(block->lastLogTime))
+            .Add("  scheduleNum     = %u\r\n", block->historySize)
+            .Add("  scheduleIndex   = %u\r\n", block->historyIndex);
+        if (block->history) {
+            page.Add("  ------------------------------------------------------\r\n");
+        }
+    }
+    if (!block || !block->history) {
+        return;
+    }
+    uint32_t next = query->uiIndex;
+    for (; next < block->historySize && page.Room() >= LINE; next++) {
+        page.Add("  index: %-3u Schedule-time: %-10u ConSnd-num: %-4u\r\n", next, block->history[next].time,
+                 block->history[next].sent);
+    }
+    if (next < block->historySize) {
+        query->uiStep = next - query->uiIndex;
+        query->uiEnd = 0;
+    } else {
+        page.Add(" \r\n");
+    }
+}
+
+/// Begins to keep the last ticks, or ends it; gives the answer.
+const char *ARP_MNT_SetConstantSendScheduleBuffer(ARP_CONSTANT_SEND_CB *block, const char *word, const char *number,
+                                                  ARP_COMP_CB *ctx)
+{
+    if (!block) {
+        return "Info: Pls enable constant send.\r\n\r\n";
+    }
+    if (std::strcmp(word, "schedule") != 0) {
+        return "Info: Pls input correct para. (For example: display arp inner-data constant-send <vsid> "
+               "[schedule <num>])\r\n\r\n";
+    }
+    constexpr uint32_t HISTORY_MAX = 100;
+    uint32_t size;
+    if (DUX_StrToUint32(number, &size) != 0 || size > HISTORY_MAX) {
+        return "Info: Input schedule num <0, 100> error.\r\n\r\n";
+    }
+    if (size == 0) {
+        ARP_Free(block->history);
+        block->historySize = block->historyIndex = 0;
+        return "Info: Free memory success.\r\n\r\n";
+    }
+    if (block->history) {
+        return "Info: Pls input [schedule 0] to free memory first).\r\n\r\n";
+    }
+    block->history = static_cast<ARP_CONSTANT_SEND_HISTORY *>(
+        ARP_MEM_Alloc(ARP_MEM_MAIN, size * sizeof(ARP_CONSTANT_SEND_HISTORY), ctx));
+    if (!block->history) {
+        return "Info: Malloc memory error.\r\n\r\n";
+    }
+    block->historySize = static_cast<uint8_t>(size);
+    block->historyIndex = 0;
+    return "Info: Malloc memory success.\r\n\r\n";
+}
+
 }  // namespace
 
 uint32_t ARP_MNT_SendQueueInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
@@ -165,6 +248,30 @@ uint32_t ARP_MNT_SendQueueInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, 
         ARP_PKT_SND_ClearStatistic(ifnet->sndQueue);
     } else if (ifnet->sndQueue) {
         ARP_MNT_SendQueueInfoTwoPara(page, query, ifnet->sndQueue->kinds[kind - g_astArpPktSndQueueAttr]);
+    }
+    return 0;
+}
+
+uint32_t ARP_MNT_GetConSendInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_COMP_CB *ctx)
+{
+    if (query->uiArgc != 1 && query->uiArgc != 3) {
+        page.Add(
+            "Info: Pls input correct para. (For example: display arp inner-data constant-send <vsId> "
+            "[schedule <num>])\r\n\r\n");
+        return 0;
+    }
+    uint32_t vrId;
+    if (DUX_StrToUint32(query->apcArgs[0], &vrId) != 0) {
+        page.Add("Info: Input vsId error.\r\n\r\n");
+        return 0;
+    }
+    ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
+    if (!vr) {
+        page.Add("Info: The VS does not exist.\r\n\r\n");
+    } else if (query->uiArgc == 1) {
+        ARP_MNT_GetConstantSendInfo(page, query, vr);
+    } else {
+        page.Add("%s", ARP_MNT_SetConstantSendScheduleBuffer(vr->constSend, query->apcArgs[1], query->apcArgs[2], ctx));
     }
     return 0;
 }
