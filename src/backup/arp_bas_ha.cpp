@@ -216,7 +216,7 @@ void ARP_HA_ProcSendKeepAliveMsg(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
         }
         return;
     }
-    if (ctx->backup->missing.IsDue()) {
+    if (ctx->backup->missing.IsDue(IsAllTold(cache, ctx))) {
         BeginToTellAll(ctx);
     }
     ARP_HA_IF_FlushSendTree(cache, ctx);  // no flow control ends for what found no memory
@@ -372,17 +372,18 @@ void ProcRealRecords(EntryMessage &told)
     }
 }
 
-/// Once the standby has all that there is beside the entries, it drops what the primary has no more.
-void CompareNumbers(uint16_t lastBits, uint32_t toldSince, ARP_COMP_CB *ctx)
+/// Once the standby has all that there is beside the entries, it drops what the primary has no more. False: it lacks
+/// some.
+bool CompareNumbers(uint16_t lastBits, uint32_t toldSince, ARP_COMP_CB *ctx)
 {
     ARP_HA_BLOCK &ha = *ctx->backup;
     if (ha.numbers.Lacks(toldSince, lastBits)) {
         ha.missing.NoteMissing();
-        return;
+        return false;
     }
     ha.numbers.missedUntil = 0;
     if (std::exchange(ha.numbers.toldSince, toldSince) == toldSince) {
-        return;
+        return true;
     }
     ARP_HA_IF_DropGone(ctx);
     for (const FeatureBatch &batch : BATCHES) {
@@ -390,6 +391,7 @@ void CompareNumbers(uint16_t lastBits, uint32_t toldSince, ARP_COMP_CB *ctx)
             batch.dropGone(ctx);
         }
     }
+    return true;
 }
 
 void ProcKeepAlive(EntryMessage &told)
@@ -401,10 +403,10 @@ void ProcKeepAlive(EntryMessage &told)
     if (std::exchange(ha.isAsked, false)) {
         ha.missing.NoteMissing();  // the question was lost
     }
-    if (const uint32_t toldSince = told.body.U32(AT_TOLD_SINCE - ARP_HA_AT_TYPE)) {
-        CompareNumbers(told.body.U16(AT_LAST_BITS - ARP_HA_AT_TYPE), toldSince, told.ctx);
-    }
-    if (ha.missing.IsDue()) {  // no gap, though: what comes until the batch begins is taken
+    const uint32_t toldSince = told.body.U32(AT_TOLD_SINCE - ARP_HA_AT_TYPE);
+    const bool hasAll = toldSince ? CompareNumbers(told.body.U16(AT_LAST_BITS - ARP_HA_AT_TYPE), toldSince, told.ctx)
+                                  : ha.numbers.last == 0;  // an older version doesn't tell
+    if (ha.missing.IsDue(hasAll)) {                        // no gap, though: what comes until the batch begins is taken
         ha.isAsked = true;
         SendReport(ARP_HA_REAL_RECORDS, told.ctx);
     }

@@ -13,10 +13,10 @@ void ARP_ASK_AGAIN::NoteMissing(uint32_t shortestWait)
     }
 }
 
-bool ARP_ASK_AGAIN::IsDue()
+bool ARP_ASK_AGAIN::IsDue(bool isAnswered)
 {
     if (second == 0) {
-        wait = 0;
+        wait = isAnswered ? 0 : wait;
         return false;
     }
     if (ARP_TIMER_PUB_GetCurSecond() < second) {

@@ -18,8 +18,8 @@ struct ARP_ASK_AGAIN {
     }
 
     /// True when it is time to ask, which it is once. Call it every few seconds: when nothing went missing since the
-    /// last question, the next shortage begins with the shortest interval.
-    bool IsDue();
+    /// last question, and that has its whole answer, the next shortage begins with the shortest interval.
+    bool IsDue(bool isAnswered = true);
 };
 
 /// For a partner that tells all it has between a begin and an end: it is asked until one such push was taken whole.

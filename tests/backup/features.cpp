@@ -601,6 +601,25 @@ TEST(StandbyFeatures, AreForgottenWhenThePrimaryHasThemNoMore)
     }
 }
 
+/// All is told again at growing intervals, however long that takes: here longer than the shortest interval.
+TEST(StandbyFeatures, ThatFindNoMemoryForLongAreNotToldOverAndOver)
+{
+    Boards boards;
+    boards.primary.Announce(1, 8000);
+    boards.Join();
+    lab::Device::Pass(30s);
+    boards.standby.Refuse({.call = "ZEL_SimpleAlloc_F",
+                           .subject = boards.standby.MemoryHandle(0x08590000 + ARP_MEM_HOST_ROUTE),
+                           .times = board::ALWAYS});
+    boards.primary.Announce(8001, 1);
+    boards.messages = 0;
+    lab::Device::Pass(30min);
+    EXPECT_LT(boards.messages, 360 + 8 * 30);  // signs of life, and what comes with all
+    boards.standby.Allow();
+    lab::Device::Pass(20min);
+    boards.ExpectSame();
+}
+
 TEST(StandbyFeatures, StayWhenTheBoardsChangeTheirRoles)
 {
     Boards boards;

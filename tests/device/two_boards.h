@@ -639,10 +639,11 @@ protected:
     } right;
 };
 
-/// Who works where; hosts of M-LAGs, which user management hears of when they move, whoever cares for them; and what a
-/// standby keeps of its time as the primary board, until it is told anew.
-inline const std::vector<std::string> LEFT_OUT = {"partner",         "Pid = ",       "users: 198.51.100.",
-                                                  "standby: dfs",    "standby: rbp", "standby: if-data 14: Auth",
-                                                  "standby: pw-info"};
+/// Who works where; hosts of M-LAGs, which user management hears of when they move, whoever cares for them; what a
+/// standby keeps of its time as the primary board, until it is told anew; and the record of a port that was asked for
+/// room, whether the host came or not.
+inline const std::vector<std::string> LEFT_OUT = {"partner",          "Pid = ",       "users: 198.51.100.",
+                                                  "standby: dfs",     "standby: rbp", "standby: if-data 14: Auth",
+                                                  "standby: pw-info", "port-sec 201"};
 
 }  // namespace lab
