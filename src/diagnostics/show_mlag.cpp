@@ -60,7 +60,7 @@ const ARP_VR_NODE *FindVr(ARP_TextWriter &page, uint32_t vrId, ARP_COMP_CB *ctx)
 
 const ARP_MLAG_ENTRY *FindMlag(ARP_TextWriter &page, const ARP_VR_NODE &vr, uint32_t mlagId)
 {
-    const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(vr.dfs.MlagTree, mlagId);
+    const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(vr.dfs.pair.MlagTree, mlagId);
     if (!mlag) {
         page.Add("Info: The mlag does not exist.\r\n\r\n");
     }
@@ -82,51 +82,51 @@ void ARP_MNT_Pri_DfsData(ARP_TextWriter &page, const ARP_DFS_CB &dfs, ARP_COMP_C
 {
     const ARP_PARTNER_ITEM *partner = ARP_Partner_GetItemByPid(dfs.DfsPid, ctx);
     const bool isStale = partner && partner->CompStatus != 0 && ctx->CompWorkMode != ARP_HA_STANDBY;
-    const auto has = [&](uint8_t bit) -> uint32_t { return (dfs.SubStatus & bit) != 0; };
+    const auto has = [&](uint8_t bit) -> uint32_t { return (dfs.channel.SubStatus & bit) != 0; };
     page.Add("  Dfs Group Info\r\n");
     ARP_MNT_AddColumn(page, NAME_WIDTH,
                       {{"DfsPid", dfs.DfsPid},
                        {"VrIndex", dfs.VrIndex},
-                       {"PeerCpuLevel", dfs.PeerCpuLevel},
-                       {"PeerCpuUsage", dfs.PeerCpuUsage},
-                       {"MlagBatchSeqNum", dfs.MlagBatchSeqNum},
-                       {"CompFsmState", dfs.CompFsmState},
-                       {"RecordPos", dfs.FsmRecord.RecordPos},
-                       {"FlowCtrlState", dfs.FlowCtrlState},
-                       {"FlowCtlStartTime", dfs.FlowCtlStartTime},
-                       {"FlowCtlEndTime", dfs.FlowCtlEndTime},
-                       {"FlowCnt", dfs.FlowCnt},
-                       {"Sequence", dfs.Sequence}});
+                       {"PeerCpuLevel", dfs.pair.PeerCpuLevel},
+                       {"PeerCpuUsage", dfs.pair.PeerCpuUsage},
+                       {"MlagBatchSeqNum", dfs.channel.MlagBatchSeqNum},
+                       {"CompFsmState", dfs.channel.FsmState},
+                       {"RecordPos", dfs.channel.FsmRecord.RecordPos},
+                       {"FlowCtrlState", dfs.channel.FlowCtrlState},
+                       {"FlowCtlStartTime", dfs.channel.FlowCtlStartTime},
+                       {"FlowCtlEndTime", dfs.channel.FlowCtlEndTime},
+                       {"FlowCnt", dfs.channel.FlowCnt},
+                       {"Sequence", dfs.channel.Sequence}});
     page.Add("  SecNow(s.ms)        = %u.%u\r\n", dfs.SecNow, dfs.MilliSecNow);
     ARP_MNT_AddColumn(page, NAME_WIDTH,
-                      {{"LastSendRegTime", dfs.LastSendRegTime},
-                       {"LastSendSeqErrTime", dfs.LastSendSeqErrTime},
-                       {"LastSendSubDfsTime", dfs.LastSendSubDfsTime},
-                       {"LastSendSubMlagTime", dfs.LastSendSubMlagTime},
-                       {"LastSendSubSyncTime", dfs.LastSendSubSyncTime},
+                      {{"LastSendRegTime", dfs.channel.LastSendRegTime},
+                       {"LastSendSeqErrTime", dfs.channel.LastSendSeqErrTime},
+                       {"LastSendSubDfsTime", dfs.channel.LastSendSubDfsTime},
+                       {"LastSendSubMlagTime", dfs.channel.LastSendSubMlagTime},
+                       {"LastSendSubSyncTime", dfs.channel.LastSendSubSyncTime},
                        {"CustomerStatus", has(ARP_DFS_CUSTOMER)},
                        {"ProducerStatus", has(ARP_DFS_PRODUCER)},
                        {"DfsSubStatus", has(ARP_DFS_GROUP_SUBSCRIBED)},
                        {"PeerLinkSubStatus", has(ARP_DFS_PEERLINK_SUBSCRIBED)},
                        {"MlagSubStatus", has(ARP_DFS_MLAG_SUBSCRIBED)},
                        {"SyncSubStatus", has(ARP_DFS_SYNC_SUBSCRIBED)},
-                       {"DfsGroupId", dfs.DfsGroupId},
-                       {"DfsStatus", isStale ? 0u : dfs.DfsStatus},
-                       {"DfsTunnelMtu", dfs.DfsTunnelMtu},
-                       {"PeerLinkIfIndex", dfs.PeerLinkIfIndex},
-                       {"PeerLinkID", dfs.PeerLinkID},
-                       {"PeerLinkState", isStale ? 0u : dfs.PeerLinkState},
-                       {"MlagNum", dfs.MlagTree.count},
+                       {"DfsGroupId", dfs.pair.GroupId},
+                       {"DfsStatus", isStale ? 0u : dfs.pair.Status},
+                       {"DfsTunnelMtu", dfs.pair.TunnelMtu},
+                       {"PeerLinkIfIndex", dfs.pair.PeerLinkIfIndex},
+                       {"PeerLinkID", dfs.pair.PeerLinkID},
+                       {"PeerLinkState", isStale ? 0u : dfs.pair.PeerLinkState},
+                       {"MlagNum", dfs.pair.MlagTree.count},
                        {"SendTimer", Low(dfs.SendTimer)},
-                       {"BackupTimer", Low(dfs.BackupTimer)},
-                       {"BackupTimerCnt", dfs.BackupTimerCnt},
-                       {"CurTransNum", dfs.CurTransNum},
-                       {"BackupTreeCnt", dfs.BackupTree.count},
-                       {"BackupRateFlag", dfs.BackupRateFlag},
-                       {"BackupRateLimit", dfs.BackupRateLimit},
-                       {"RetransmitFlag", dfs.RetransmitFlag},
-                       {"RetransmitTimerCnt", dfs.RetransmitTimerCnt},
-                       {"RetransmitTimes", dfs.RetransmitTimes}});
+                       {"BackupTimer", Low(dfs.buffer.Timer)},
+                       {"BackupTimerCnt", dfs.buffer.TimerCnt},
+                       {"CurTransNum", dfs.channel.CurTransNum},
+                       {"BackupTreeCnt", dfs.buffer.Tree.count},
+                       {"BackupRateFlag", dfs.buffer.RateFlag},
+                       {"BackupRateLimit", dfs.buffer.RateLimit},
+                       {"RetransmitFlag", dfs.buffer.RetransmitFlag},
+                       {"RetransmitTimerCnt", dfs.buffer.RetransmitTimerCnt},
+                       {"RetransmitTimes", dfs.buffer.RetransmitTimes}});
     const ARP_DFS_PERIOD_SYNC &sync = dfs.periodSync;
     ARP_MNT_AddColumn(page, NAME_WIDTH, {{"FullSyncTimes", sync.FullSyncTimes}});
     page.Add("  LastFullSyncTime    = 0x%x (0x%x)\r\n", sync.LastFullSyncTime, ARP_TIMER_PUB_GetCurSecond())
@@ -137,7 +137,7 @@ void ARP_MNT_Pri_DfsData(ARP_TextWriter &page, const ARP_DFS_CB &dfs, ARP_COMP_C
     page.Add("  PeriodSync.if       = %u\r\n", sync.ifIndex)
         .Add("  PeriodSync.ip       = %s\r\n", ARP_IpText(sync.ipAddr).text)
         .Add("  PeriodSync.type     = %u\r\n", sync.type);
-    ARP_MNT_AddColumn(page, NAME_WIDTH, {{"lastDiagLogTime", Since(dfs.lastDiagLogTime)}});
+    ARP_MNT_AddColumn(page, NAME_WIDTH, {{"lastDiagLogTime", Since(dfs.buffer.lastDiagLogTime)}});
     page.Add("  \r\n");
 }
 
@@ -178,20 +178,21 @@ void ShowPeerVifs(ARP_TextWriter &page, const ARP_DFS_CB &dfs, ARP_INNER_DATA_QR
 {
     if (query->uiIndex == 0) {
         uint32_t ips = 0;
-        for (const ARP_DFS_PEER_VIF &vif : ARP_RBT_Each<&ARP_DFS_PEER_VIF::node>(dfs.peerVifs)) {
+        for (const ARP_DFS_PEER_VIF &vif : ARP_RBT_Each<&ARP_DFS_PEER_VIF::node>(dfs.pair.peerVifs)) {
             ips += vif.ips.count;
         }
-        page.Add("  Peer vIf count   = %u\r\n  Peer vIfIp count = %u\r\n", dfs.peerVifs.count, ips)
+        page.Add("  Peer vIf count   = %u\r\n  Peer vIfIp count = %u\r\n", dfs.pair.peerVifs.count, ips)
             .Add(
                 "  ---------------------------------------------------------\r\n"
                 "  index     bdType   bdId     ipCnt   mac            status\r\n"
                 "  ---------------------------------------------------------\r\n");
     }
-    ShowTable<&ARP_DFS_PEER_VIF::node>(page, dfs.peerVifs, query, [](const ARP_DFS_PEER_VIF &vif, uint32_t number) {
-        return ARP_Text<96>("  %-9u %-8s %-8u %-7u %02X%02X-%02X%02X-%02X%02X %s\r\n", number,
-                            vif.key.ifType == ARP_DFS_PEER_VLANIF ? "VLAN" : "BD", vif.key.ifId, vif.ips.count,
-                            ARP_MAC_BYTES(vif.mac), vif.status == 1 ? "UP" : "DOWN");
-    });
+    ShowTable<&ARP_DFS_PEER_VIF::node>(
+        page, dfs.pair.peerVifs, query, [](const ARP_DFS_PEER_VIF &vif, uint32_t number) {
+            return ARP_Text<96>("  %-9u %-8s %-8u %-7u %02X%02X-%02X%02X-%02X%02X %s\r\n", number,
+                                vif.key.ifType == ARP_DFS_PEER_VLANIF ? "VLAN" : "BD", vif.key.ifId, vif.ips.count,
+                                ARP_MAC_BYTES(vif.mac), vif.status == 1 ? "UP" : "DOWN");
+        });
 }
 
 void ShowPeerVif(ARP_TextWriter &page, const ARP_DFS_PEER_VIF &vif, ARP_INNER_DATA_QRY *query)
@@ -244,9 +245,9 @@ uint32_t ARP_MNT_GetMlagInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, AR
     ARP_MNT_AddColumn(page, NAME_WIDTH,
                       {{"DfsPid", mlag->DfsPid},
                        {"VrIndex", mlag->VrIndex},
-                       {"DfsGroupId", vr->dfs.DfsGroupId},
-                       {"DfsStatus", vr->dfs.DfsStatus},
-                       {"DfsTunnelMtu", vr->dfs.DfsTunnelMtu}});
+                       {"DfsGroupId", vr->dfs.pair.GroupId},
+                       {"DfsStatus", vr->dfs.pair.Status},
+                       {"DfsTunnelMtu", vr->dfs.pair.TunnelMtu}});
     page.Add(" Mlag info                   \r\n");
     ARP_MNT_AddColumn(page, NAME_WIDTH,
                       {{"IfIndex", mlag->IfIndex},
@@ -279,19 +280,19 @@ uint32_t ARP_MNT_GetDFSStatisticInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *q
     if (query->uiIndex == 0) {
         page.Add("  Dfs Statistics \r\n");
         for (uint32_t i = 0; i < ARP_DFS_COUNTS; i++) {
-            page.Add("  %-30s = 0x%x \r\n", MESSAGE_COUNTS[i], dfs.MsgStat[i]);
+            page.Add("  %-30s = 0x%x \r\n", MESSAGE_COUNTS[i], dfs.channel.MsgStat[i]);
         }
         query->uiEnd = 0;
         return ARP_RESULT_OK;
     }
-    const ARP_MNT_LINE counts[] = {{"Send Sync Tbl", dfs.SendSyncTblCnt},
-                                   {"Send Sync Tbl fail", dfs.SendSyncTblFailCnt},
-                                   {"Receive Sync Tbl Ack", dfs.RcvSyncTblAckCnt},
-                                   {"Receive Sync Tbl", dfs.RcvSyncTblCnt},
+    const ARP_MNT_LINE counts[] = {{"Send Sync Tbl", dfs.buffer.SendSyncTblCnt},
+                                   {"Send Sync Tbl fail", dfs.buffer.SendSyncTblFailCnt},
+                                   {"Receive Sync Tbl Ack", dfs.buffer.RcvSyncTblAckCnt},
+                                   {"Receive Sync Tbl", dfs.buffer.RcvSyncTblCnt},
                                    {"Send last period Sync", dfs.periodSync.lastSent},
                                    {"Send current period Sync", dfs.periodSync.currentSent},
-                                   {"Send Tnl Add Tbl", dfs.SendTnlAddTblCnt},
-                                   {"Receive Tnl Add Tbl", dfs.RcvTnlAddTblCnt},
+                                   {"Send Tnl Add Tbl", dfs.buffer.SendTnlAddTblCnt},
+                                   {"Receive Tnl Add Tbl", dfs.buffer.RcvTnlAddTblCnt},
                                    {"Active Request Count", dfs.active.requests.count},
                                    {"Send active request", dfs.active.sent},
                                    {"Receive active request ack", dfs.active.receivedAcks},
@@ -313,7 +314,7 @@ uint32_t ARP_MNT_GetDFSFsmInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, 
     const ARP_VR_NODE *vr = isRead ? FindVr(page, vrId, ctx) : nullptr;
     if (vr && !hasMlag) {
         page.Add("  Dfs Group FSM Info          \r\n");
-        ShowHistory(page, vr->dfs.FsmRecord);
+        ShowHistory(page, vr->dfs.channel.FsmRecord);
     } else if (const ARP_MLAG_ENTRY *mlag = vr ? FindMlag(page, *vr, mlagId) : nullptr) {
         page.Add("  Mlag FSM Info          \r\n");
         ShowHistory(page, mlag->FsmRecord);
@@ -347,7 +348,7 @@ uint32_t ARP_MNT_GetDfsPeerInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query,
     } else if (DUX_StrToUint32(query->apcArgs[2], &id) != 0) {
         page.Add("Info: Input bdId error.\r\n\r\n");
     } else if (const auto *vif =
-                   ARP_DFS_PEER_VIF_TREE::Find(vr->dfs.peerVifs, {vrId, static_cast<uint8_t>(type), id})) {
+                   ARP_DFS_PEER_VIF_TREE::Find(vr->dfs.pair.peerVifs, {vrId, static_cast<uint8_t>(type), id})) {
         ShowPeerVif(page, *vif, query);
     } else {
         page.Add("Info: The peer instance to be queried does not exist.\r\n\r\n");

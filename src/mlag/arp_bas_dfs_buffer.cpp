@@ -35,8 +35,8 @@ bool ARP_DFS_CheckSyncScene(const ARP_DFS_CB *dfs, const ARP_IFNET *ifnet, const
     if (entry->key.ArpType == ARP_TBL_TYPE_IF && !ARP_IFNET_IsUp(ifnet, ctx)) {
         return false;
     }
-    return dfs->syncType & ARP_DFS_SYNC_SCENES ? entry->AskTimes == 0 && entry->DelFlag != 1
-                                               : !(entry->Source & ARP_TBL_SOURCE_PEER);
+    return dfs->buffer.syncType & ARP_DFS_SYNC_SCENES ? entry->AskTimes == 0 && entry->DelFlag != 1
+                                                      : !(entry->Source & ARP_TBL_SOURCE_PEER);
 }
 
 bool ARP_DFS_BUBBER_BackupConditonCheck(const ARP_DFS_CB *dfs, const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry,
@@ -124,8 +124,8 @@ void ARP_DFS_BUFFER_BuildDataByTbl(ARP_DFS_BUFFER_NODE *node, const ARP_IFNET *i
 /// Puts a change at the end of one of the two lists.
 void MoveTo(ARP_DFS_CB *dfs, ARP_DFS_BUFFER_NODE *node, bool isWaiting)
 {
-    ARP_LIST_Remove(node->isWaiting ? dfs->WaitAckList : dfs->SendList, node->link);
-    ARP_LIST_Add(isWaiting ? dfs->WaitAckList : dfs->SendList, node->link);
+    ARP_LIST_Remove(node->isWaiting ? dfs->buffer.WaitAckList : dfs->buffer.SendList, node->link);
+    ARP_LIST_Add(isWaiting ? dfs->buffer.WaitAckList : dfs->buffer.SendList, node->link);
     node->isWaiting = isWaiting;
 }
 
@@ -133,7 +133,7 @@ void MoveTo(ARP_DFS_CB *dfs, ARP_DFS_BUFFER_NODE *node, bool isWaiting)
 ARP_DFS_BUFFER_NODE *ARP_DFS_BUFFER_PorcAddOrUpd(ARP_DFS_CB *dfs, const ARP_DFS_BUFFER_KEY &key, ARP_COMP_CB *ctx)
 {
     bool isNew = false;
-    ARP_DFS_BUFFER_NODE *node = ARP_DFS_BUFFER_TREE::FindOrAdd(dfs->BackupTree, key, [&] {
+    ARP_DFS_BUFFER_NODE *node = ARP_DFS_BUFFER_TREE::FindOrAdd(dfs->buffer.Tree, key, [&] {
         auto *created = ARP_New<ARP_DFS_BUFFER_NODE>(ARP_MEM_DFS, ctx);
         if (created) {
             created->key = key;
@@ -144,7 +144,7 @@ ARP_DFS_BUFFER_NODE *ARP_DFS_BUFFER_PorcAddOrUpd(ARP_DFS_CB *dfs, const ARP_DFS_
     if (!node) {
         return nullptr;
     }
-    node->SyncType = isNew ? dfs->syncType : MergeScenes(node->SyncType, dfs->syncType);
+    node->SyncType = isNew ? dfs->buffer.syncType : MergeScenes(node->SyncType, dfs->buffer.syncType);
     if (isNew || node->isWaiting) {
         MoveTo(dfs, node, false);
     }
@@ -154,8 +154,8 @@ ARP_DFS_BUFFER_NODE *ARP_DFS_BUFFER_PorcAddOrUpd(ARP_DFS_CB *dfs, const ARP_DFS_
 
 void ARP_DFS_BUFFER_DelNode(ARP_DFS_CB *dfs, ARP_DFS_BUFFER_NODE *node)
 {
-    ARP_LIST_Remove(node->isWaiting ? dfs->WaitAckList : dfs->SendList, node->link);
-    ARP_DFS_BUFFER_TREE::Remove(dfs->BackupTree, *node);
+    ARP_LIST_Remove(node->isWaiting ? dfs->buffer.WaitAckList : dfs->buffer.SendList, node->link);
+    ARP_DFS_BUFFER_TREE::Remove(dfs->buffer.Tree, *node);
     ARP_Free(node);
 }
 
@@ -165,9 +165,9 @@ void ARP_DFS_BUFFER_DelNode(ARP_DFS_CB *dfs, ARP_DFS_BUFFER_NODE *node)
 uint32_t ARP_DFS_BUFFER_GetSendRate(const ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     constexpr uint8_t RAISED = 1, HIGH = 2;
-    const uint8_t load = std::max(ctx->cpu->Leverl, dfs->PeerCpuLevel);
+    const uint8_t load = std::max(ctx->cpu->Leverl, dfs->pair.PeerCpuLevel);
     const uint32_t rate = ARP_DFS_GetBackupRateLimit(dfs, ctx) / (load == RAISED ? 2 : load == HIGH ? 4 : 1);
-    const bool isNewSecond = dfs->BackupTimerCnt % TICKS == 0;
+    const bool isNewSecond = dfs->buffer.TimerCnt % TICKS == 0;
     if (rate == 0) {
         return isNewSecond;
     }
@@ -185,7 +185,7 @@ void ARP_DFS_BUFFER_UpdWaitAck(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
             first = last = nullptr;
         }
     };
-    for (ARP_DFS_BUFFER_NODE &node : ARP_LIST_Each<&ARP_DFS_BUFFER_NODE::link>(dfs->WaitAckList)) {
+    for (ARP_DFS_BUFFER_NODE &node : ARP_LIST_Each<&ARP_DFS_BUFFER_NODE::link>(dfs->buffer.WaitAckList)) {
         const uint32_t allowed = std::clamp(2u * node.SendCnt, SHORTEST, LONGEST);
         if (!ARP_COMMON_TimeCmp(node.SendSecond, dfs->SecNow, allowed)) {
             continue;
@@ -275,13 +275,13 @@ struct DataMessage {
         if (records == 0) {
             return;
         }
-        const uint32_t number = dfs->CurTransNum;
+        const uint32_t number = dfs->channel.CurTransNum;
         const uint32_t result = ARP_DFS_SendData(dfs, *message, length, ctx);
         if (result == 0) {
-            dfs->SendSyncTblCnt += records;
-            dfs->SendTnlAddTblCnt += tunnelRecords;
+            dfs->buffer.SendSyncTblCnt += records;
+            dfs->buffer.SendTnlAddTblCnt += tunnelRecords;
         } else {
-            dfs->SendSyncTblFailCnt += records;
+            dfs->buffer.SendSyncTblFailCnt += records;
         }
         ARP_Debug_ProcessVrText(nullptr, dfs->VrIndex, 0, "DFS_SendBackupData", ctx,
                                 "Send backup data to dfs. Trans:%u Result:%u num:%u, tnlNum:%u", number, result,
@@ -296,12 +296,12 @@ void ARP_DFS_BUFFER_SendBackupData(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     DataMessage message{dfs, ctx};
     for (uint32_t left = ARP_DFS_BUFFER_GetSendRate(dfs, ctx); left > 0; left--) {
-        ARP_DFS_BUFFER_NODE *node = ARP_LIST_First<&ARP_DFS_BUFFER_NODE::link>(dfs->SendList);
+        ARP_DFS_BUFFER_NODE *node = ARP_LIST_First<&ARP_DFS_BUFFER_NODE::link>(dfs->buffer.SendList);
         if (!node || !message.Add(*node)) {
             break;
         }
         MoveTo(dfs, node, true);
-        node->TransNum = dfs->CurTransNum;
+        node->TransNum = dfs->channel.CurTransNum;
         node->SendSecond = dfs->SecNow;
         node->SendMilliSec = dfs->MilliSecNow;
         node->SendCnt++;
@@ -332,13 +332,13 @@ void ARP_DFS_BUFFER_WriteTbl(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry,
                              uint32_t deleteFlag, ARP_COMP_CB *ctx)
 {
     ARP_DFS_CB *dfs = ifnet && entry ? ARP_DFS_GetDfsCbByVrId(entry->key.VrIndex, ctx) : nullptr;
-    if (!dfs || dfs->DfsStatus != 1 || !ARP_HA_IsPrimaryState(ctx)) {
+    if (!dfs || dfs->pair.Status != 1 || !ARP_HA_IsPrimaryState(ctx)) {
         return;
     }
     const bool isDeletion = deleteFlag == 1;
-    WriteDebug(entry, ifnet, ctx, "dfsCb.syncType[%u], source[%u]", dfs->syncType, entry->Source);
+    WriteDebug(entry, ifnet, ctx, "dfsCb.buffer.syncType[%u], source[%u]", dfs->buffer.syncType, entry->Source);
     if (!ARP_DFS_BUBBER_BackupConditonCheck(dfs, ifnet, entry, isDeletion, ctx)) {
-        WriteDebug(entry, ifnet, ctx, "doesn't need to backup, syncType:%u", dfs->syncType);
+        WriteDebug(entry, ifnet, ctx, "doesn't need to backup, syncType:%u", dfs->buffer.syncType);
         return;
     }
     ARP_DFS_BUFFER_NODE *node = ARP_DFS_BUFFER_PorcAddOrUpd(dfs, {entry->IfIndex, entry->key.IpAddr}, ctx);
@@ -357,7 +357,7 @@ void ARP_DFS_BUFFER_WriteTbl(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry,
     }
     ARP_DFS_BUFFER_BuildDataByTbl(node, ifnet, entry, ctx);
     node->SyncType = ARP_DFS_BUFFER_UpdateSyncType(isDeletion ? 0 : node->SyncType, entry, isDeletion);
-    node->DfsGroupId = dfs->DfsGroupId;
+    node->DfsGroupId = dfs->pair.GroupId;
     node->OpType = isDeletion || hasLeft ? ARP_DFS_OP_DELETE : ARP_DFS_OP_ADD;
     node->MlagId = !isDeletion && hasLeft ? ids.previous : ids.current;
     ARP_DFS_StartBackupTimer(dfs, ctx);
@@ -375,7 +375,7 @@ void ARP_DFS_BUFFER_WriteTbl(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry,
 
 void ARP_DFS_BUFFER_SendTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
-    if (dfs->DfsStatus != 1) {
+    if (dfs->pair.Status != 1) {
         ARP_DFS_BUFFER_ReleaseDfsBuffer(dfs);
     } else if (dfs->DfsPid != 0) {
         ARP_DFS_BUFFER_UpdWaitAck(dfs, ctx);
@@ -385,14 +385,14 @@ void ARP_DFS_BUFFER_SendTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 
 void ARP_DFS_BUFFER_ReleaseDfsBuffer(ARP_DFS_CB *dfs)
 {
-    while (ARP_DFS_BUFFER_NODE *node = ARP_DFS_BUFFER_TREE::First(dfs->BackupTree)) {
+    while (ARP_DFS_BUFFER_NODE *node = ARP_DFS_BUFFER_TREE::First(dfs->buffer.Tree)) {
         ARP_DFS_BUFFER_DelNode(dfs, node);
     }
 }
 
 void ARP_DFS_BUFFER_DelTblByTransNum(ARP_DFS_CB *dfs, const ARP_DFS_BUFFER_KEY &key, uint32_t transNum)
 {
-    ARP_DFS_BUFFER_NODE *node = ARP_DFS_BUFFER_TREE::Find(dfs->BackupTree, key);
+    ARP_DFS_BUFFER_NODE *node = ARP_DFS_BUFFER_TREE::Find(dfs->buffer.Tree, key);
     if (node && node->SendCnt != 0 && node->TransNum == transNum) {
         ARP_DFS_BUFFER_DelNode(dfs, node);
     }
@@ -400,6 +400,6 @@ void ARP_DFS_BUFFER_DelTblByTransNum(ARP_DFS_CB *dfs, const ARP_DFS_BUFFER_KEY &
 
 uint32_t ARP_DFS_GetBackupRateLimit(const ARP_DFS_CB *dfs, const ARP_COMP_CB *ctx)
 {
-    const uint32_t asked = dfs->BackupRateLimit != 0 ? dfs->BackupRateLimit : ctx->spec->backupRatePaf;
+    const uint32_t asked = dfs->buffer.RateLimit != 0 ? dfs->buffer.RateLimit : ctx->spec->backupRatePaf;
     return std::min(asked, ctx->spec->backupRateMaxPaf);
 }

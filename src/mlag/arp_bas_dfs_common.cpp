@@ -88,7 +88,7 @@ void RaiseRecords(const Received &received, const RecordEvent (&events)[Rows], c
         }
         for (const RecordEvent &row : events) {
             if (row.type == records.type) {
-                received.dfs->SubStatus |= row.subscribed;
+                received.dfs->channel.SubStatus |= row.subscribed;
                 received.Raise(row.event, {records.type, records.value});
             }
         }
@@ -103,7 +103,7 @@ void ARP_DFS_RecvRegisterMsg(const Received &received)
     ARP_DFS_CB *dfs = received.dfs;
     if (received.IsAck()) {
         ARP_DFS_MsgStatistic(dfs, ARP_DFS_RCV_REGISTER_ACK);
-        dfs->SubStatus |= ARP_DFS_PRODUCER;
+        dfs->channel.SubStatus |= ARP_DFS_PRODUCER;
         ARP_DFS_Note(dfs->VrIndex, received.ctx, "ARP recevice dfs register ack, dfspid=0x%x", dfs->DfsPid);
         received.Raise(ARP_DFS_EVENT_REGISTER_ACK);
         return;
@@ -152,7 +152,7 @@ void ARP_DFS_RecvBatchBegin(const Received &received)
 {
     ARP_DFS_MsgStatistic(received.dfs, ARP_DFS_RCV_BATCH_BEGIN);
     received.Acknowledge(ARP_DFS_SND_BATCH_BEGIN_ACK);
-    received.dfs->Sequence = received.Sequence();
+    received.dfs->channel.Sequence = received.Sequence();
     RaiseRecords(received, BATCH_BEGINS, "batch begin, type");
 }
 
@@ -161,12 +161,12 @@ bool IsNext(const Received &received)
 {
     ARP_DFS_CB *dfs = received.dfs;
     const uint32_t told = received.Sequence();
-    if (told == dfs->Sequence) {
+    if (told == dfs->channel.Sequence) {
         return true;
     }
     received.Raise(ARP_DFS_EVENT_SEQ_ERR);
     ARP_DFS_Note(dfs->VrIndex, received.ctx, "ARP recevice dfs batch notify, loc seq=%u, msg seq=%u, dfspid=0x%x.",
-                 dfs->Sequence, told, dfs->DfsPid);
+                 dfs->channel.Sequence, told, dfs->DfsPid);
     return false;
 }
 
@@ -174,7 +174,7 @@ void ARP_DFS_RecvBatchNotify(const Received &received)
 {
     if (IsNext(received)) {
         ARP_DFS_MsgStatistic(received.dfs, ARP_DFS_RCV_BATCH);
-        received.dfs->Sequence++;
+        received.dfs->channel.Sequence++;
         RaiseRecords(received, BATCH_RECORDS, "batch notify, tlvType");
         ARP_DFS_Ha_StartTimer(received.dfs, received.ctx);
     }
@@ -266,8 +266,8 @@ void ARP_DFS_ProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 void ARP_DFS_FlowCtrlRelease(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     if (ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(partner->VrId, ctx)) {
-        dfs->FlowCtrlState = 0;
-        dfs->FlowCtlEndTime = ZEL_GetSystemTime();
-        dfs->FlowRelCnt++;
+        dfs->channel.FlowCtrlState = 0;
+        dfs->channel.FlowCtlEndTime = ZEL_GetSystemTime();
+        dfs->channel.FlowRelCnt++;
     }
 }

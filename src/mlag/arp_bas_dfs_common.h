@@ -53,13 +53,13 @@ void ARP_DFS_FlowCtrlRelease(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 
 inline void ARP_DFS_MsgStatistic(ARP_DFS_CB *dfs, ARP_DFS_COUNT index)
 {
-    dfs->MsgStat[index]++;
+    dfs->channel.MsgStat[index]++;
 }
 
 /// The port leads to the M-LAG peer.
 inline bool ARP_DFS_IsPeerLink(const ARP_DFS_CB *dfs, uint32_t port)
 {
-    return port != 0 && port == dfs->PeerLinkIfIndex;
+    return port != 0 && port == dfs->pair.PeerLinkIfIndex;
 }
 
 /// Writes a text for those who debug the VR and into the black box.

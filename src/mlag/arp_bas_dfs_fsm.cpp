@@ -36,30 +36,30 @@ constexpr size_t GROUP_LENGTH = 28, PEERLINK_LENGTH = 56;
 
 void StartRetransmit(ARP_DFS_CB &dfs)
 {
-    dfs.RetransmitFlag = 1;
-    dfs.RetransmitTimerCnt = dfs.RetransmitTimes = 0;
+    dfs.buffer.RetransmitFlag = 1;
+    dfs.buffer.RetransmitTimerCnt = dfs.buffer.RetransmitTimes = 0;
 }
 
 void ARP_DFS_UpdateDfsInfo(ARP_DFS_CB &dfs, WireReader group, ARP_COMP_CB *ctx)
 {
-    const uint16_t before = dfs.DfsStatus;
-    dfs.DfsGroupId = group.U32(4);
-    dfs.DfsStatus = group.U16(14);
-    dfs.DfsTunnelMtu = group.U16(24);
+    const uint16_t before = dfs.pair.Status;
+    dfs.pair.GroupId = group.U32(4);
+    dfs.pair.Status = group.U16(14);
+    dfs.pair.TunnelMtu = group.U16(24);
     ARP_DFS_StartPeriodSyncTimer(&dfs, ctx);
     ARP_DFS_Ha_NotifyDfsState(&dfs, ARP_DFS_HA_UPDATE, ctx);
     ARP_MNT_BB_AddText(ctx->CompCid, ctx,
                        "ARP update dfs status success, vr=%u, dfsState=%u. dfsTunnelMtu]:%udfsGroupId :%u", dfs.VrIndex,
-                       dfs.DfsStatus, dfs.DfsTunnelMtu, dfs.DfsGroupId);
-    if (before != 1 && dfs.DfsStatus == 1) {
+                       dfs.pair.Status, dfs.pair.TunnelMtu, dfs.pair.GroupId);
+    if (before != 1 && dfs.pair.Status == 1) {
         ARP_MLAG_FsmBackupAllTblInfo(&dfs, 1, ctx);
         StartRetransmit(dfs);
-        dfs.ReqSyncFlag = 1;
+        dfs.requests.ReqSyncFlag = 1;
         ARP_DFS_SendCpuLevelMsg(&dfs, ctx);
-    } else if (before == 1 && dfs.DfsStatus != 1) {
+    } else if (before == 1 && dfs.pair.Status != 1) {
         ARP_MLAG_FsmDeleteAllBackupInfo(&dfs, ctx);
         ARP_DFS_StopPeriodSyncTimer(&dfs, ctx);
-        dfs.ReqSyncFlag = 0;
+        dfs.requests.ReqSyncFlag = 0;
         ARP_DFS_ActiveDeInit(&dfs);
         ARP_DFS_PeerInfoDeInit(&dfs, ctx);
     }
@@ -69,29 +69,29 @@ void ARP_DFS_UpdatePeerLinkInfo(ARP_DFS_CB &dfs, WireReader link, ARP_COMP_CB *c
 {
     if (link.Length() != PEERLINK_LENGTH) {
         ARP_DFS_Note(dfs.VrIndex, ctx, "ARP update peerlink info failed, tlvlen=%zu, ifIndex=%u.", link.Length(),
-                     dfs.PeerLinkIfIndex);
+                     dfs.pair.PeerLinkIfIndex);
         return;
     }
     const uint32_t ifIndex = link.U32(4);
-    if (dfs.PeerLinkIfIndex != 0 && dfs.PeerLinkIfIndex != ifIndex) {
+    if (dfs.pair.PeerLinkIfIndex != 0 && dfs.pair.PeerLinkIfIndex != ifIndex) {
         ARP_MLAG_FsmExpireAllPeerLinkTblInfo(&dfs, ctx);
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP update peerlink ifIndex.");
     }
-    const uint8_t before = dfs.PeerLinkState;
-    dfs.PeerLinkIfIndex = ifIndex;
-    dfs.PeerLinkID = link.U32(8);
-    dfs.PeerLinkState = link.U8(14);
+    const uint8_t before = dfs.pair.PeerLinkState;
+    dfs.pair.PeerLinkIfIndex = ifIndex;
+    dfs.pair.PeerLinkID = link.U32(8);
+    dfs.pair.PeerLinkState = link.U8(14);
     ARP_DFS_Note(dfs.VrIndex, ctx, "ARP update peerlink info success, ifIndex=%u, linkState=%u.", ifIndex,
-                 dfs.PeerLinkState);
-    if (dfs.PeerLinkState == 1) {
+                 dfs.pair.PeerLinkState);
+    if (dfs.pair.PeerLinkState == 1) {
         const bool isNew = before != 1;
         if (isNew) {
-            dfs.ReqSyncFlag = 1;
+            dfs.requests.ReqSyncFlag = 1;
         }
         ARP_MLAG_FsmBackupAllTblInfo(&dfs, isNew, ctx);
     } else {
         ARP_MLAG_FsmExpireAllPeerLinkTblInfo(&dfs, ctx);
-        dfs.ReqSyncFlag = 0;
+        dfs.requests.ReqSyncFlag = 0;
         ARP_DFS_PeerInfoDeInit(&dfs, ctx);
     }
     ARP_DFS_Ha_NotifyDfsState(&dfs, ARP_DFS_HA_UPDATE, ctx);
@@ -110,7 +110,7 @@ void Release(ARP_DFS_CB &dfs, ARP_COMP_CB *ctx)
     Stop(dfs, ctx);
     ARP_DFS_Mlag_DeleteAll(&dfs, ctx);
     ARP_DFS_PeerInfoDeInit(&dfs, ctx);
-    ARP_TIMER_PUB_RemoveMsTimer(&dfs.BackupTimer, ctx);
+    ARP_TIMER_PUB_RemoveMsTimer(&dfs.buffer.Timer, ctx);
     ARP_TIMER_PUB_RemoveTimer(&dfs.SendTimer, ctx);
 }
 
@@ -122,11 +122,11 @@ void ARP_DFS_CreateDfsJob(ARP_COMP_CB *ctx)
 }
 
 /// Sends a message unless it was sent a moment ago, whether it got through or not.
-template <auto Send, uint32_t ARP_DFS_CB::*LastTime>
+template <auto Send, uint32_t ARP_DFS_CHANNEL::*LastTime>
 void SendPeriodically(ARP_DFS_CB &dfs, ARP_COMP_CB *ctx)
 {
-    if (dfs.SecNow - AGAIN_SECONDS >= dfs.*LastTime) {
-        dfs.*LastTime = dfs.SecNow;
+    if (dfs.SecNow - AGAIN_SECONDS >= dfs.channel.*LastTime) {
+        dfs.channel.*LastTime = dfs.SecNow;
         Send(&dfs, ctx);
     }
 }
@@ -142,13 +142,13 @@ uint32_t ARP_DFS_FsmProcRegister(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &, ARP_CO
 
 uint32_t ARP_DFS_FsmRegisterAck(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &, ARP_COMP_CB *ctx)
 {
-    dfs.SubStatus |= ARP_DFS_CUSTOMER;
+    dfs.channel.SubStatus |= ARP_DFS_CUSTOMER;
     ARP_DFS_CreateDfsJob(ctx);
     return ARP_DFS_SUB_MLAG;
 }
 
 /// Asks for something until it is acknowledged.
-template <auto Send, uint32_t ARP_DFS_CB::*LastTime, ARP_DFS_STATE Next>
+template <auto Send, uint32_t ARP_DFS_CHANNEL::*LastTime, ARP_DFS_STATE Next>
 uint32_t Ask(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &, ARP_COMP_CB *ctx)
 {
     SendPeriodically<Send, LastTime>(dfs, ctx);
@@ -156,15 +156,15 @@ uint32_t Ask(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &, ARP_COMP_CB *ctx)
 }
 
 constexpr Action ARP_DFS_FsmSendRegister =
-    Ask<ARP_DFS_SendRegisterMsg, &ARP_DFS_CB::LastSendRegTime, ARP_DFS_REGISTERING>;
+    Ask<ARP_DFS_SendRegisterMsg, &ARP_DFS_CHANNEL::LastSendRegTime, ARP_DFS_REGISTERING>;
 constexpr Action ARP_DFS_FsmSubMlagState =
-    Ask<ARP_DFS_SendSubMlagMsg, &ARP_DFS_CB::LastSendSubMlagTime, ARP_DFS_SUB_MLAG>;
+    Ask<ARP_DFS_SendSubMlagMsg, &ARP_DFS_CHANNEL::LastSendSubMlagTime, ARP_DFS_SUB_MLAG>;
 constexpr Action ARP_DFS_FsmSubPeerlink =
-    Ask<ARP_DFS_SendSubPeerLinkMsg, &ARP_DFS_CB::LastSendSubPeerLinkTime, ARP_DFS_SUB_PEERLINK>;
+    Ask<ARP_DFS_SendSubPeerLinkMsg, &ARP_DFS_CHANNEL::LastSendSubPeerLinkTime, ARP_DFS_SUB_PEERLINK>;
 constexpr Action ARP_DFS_FsmSubDfsState =
-    Ask<ARP_DFS_SendSubDfsMsg, &ARP_DFS_CB::LastSendSubDfsTime, ARP_DFS_SUB_GROUP>;
+    Ask<ARP_DFS_SendSubDfsMsg, &ARP_DFS_CHANNEL::LastSendSubDfsTime, ARP_DFS_SUB_GROUP>;
 constexpr Action ARP_DFS_FsmSubSyncData =
-    Ask<ARP_DFS_SendSubSyncDataMsg, &ARP_DFS_CB::LastSendSubSyncTime, ARP_DFS_SUB_SYNC>;
+    Ask<ARP_DFS_SendSubSyncDataMsg, &ARP_DFS_CHANNEL::LastSendSubSyncTime, ARP_DFS_SUB_SYNC>;
 
 template <ARP_DFS_COUNT Count, ARP_DFS_STATE Next>
 uint32_t Acknowledged(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &, ARP_COMP_CB *)
@@ -205,14 +205,14 @@ uint32_t ARP_DFS_FsmProcMlagUpdate(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &record
 
 uint32_t ARP_DFS_FsmSendSeqErr(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &, ARP_COMP_CB *ctx)
 {
-    const bool isMlag = dfs.CompFsmState <= ARP_DFS_MLAG_SEQ_ERR;
-    SendPeriodically<ARP_DFS_SendSeqenceErrMsg, &ARP_DFS_CB::LastSendSeqErrTime>(dfs, ctx);
+    const bool isMlag = dfs.channel.FsmState <= ARP_DFS_MLAG_SEQ_ERR;
+    SendPeriodically<ARP_DFS_SendSeqenceErrMsg, &ARP_DFS_CHANNEL::LastSendSeqErrTime>(dfs, ctx);
     return isMlag ? ARP_DFS_MLAG_SEQ_ERR : ARP_DFS_SYNC_SEQ_ERR;
 }
 
 uint32_t ARP_DFS_ProSeqErrAck(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &, ARP_COMP_CB *)
 {
-    return dfs.CompFsmState == ARP_DFS_MLAG_SEQ_ERR ? ARP_DFS_WAIT_MLAG : ARP_DFS_WAIT_SYNC;
+    return dfs.channel.FsmState == ARP_DFS_MLAG_SEQ_ERR ? ARP_DFS_WAIT_MLAG : ARP_DFS_WAIT_SYNC;
 }
 
 uint32_t ARP_DFS_FsmProcPeerlinkNotify(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &record, ARP_COMP_CB *ctx)
@@ -289,8 +289,8 @@ uint32_t ARP_DFS_FsmProcUnregister(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &, ARP_
         return ARP_DFS_FSM_STAY;
     }
     ARP_DFS_Note(dfs.VrIndex, ctx, "ARP process un register,dfspid=0x%x, vrid=%u.", dfs.DfsPid, dfs.VrIndex);
-    dfs.DfsGroupId = 0;
-    dfs.DfsStatus = 0;
+    dfs.pair.GroupId = 0;
+    dfs.pair.Status = 0;
     ARP_MLAG_FsmExpireAllPeerLinkTblInfo(&dfs, ctx);
     Stop(dfs, ctx);
     ARP_DFS_Ha_NotifyDfsState(&dfs, ARP_DFS_HA_UPDATE, ctx);
@@ -377,51 +377,52 @@ Action FindAction(uint32_t event, uint32_t state)
 /// True while records wait, or the channel is being built up.
 bool HasWork(const ARP_DFS_CB &dfs)
 {
-    return dfs.BackupTree.count != 0 || (dfs.CompFsmState != ARP_DFS_RUNNING && dfs.CompFsmState != ARP_DFS_IDLE);
+    return dfs.buffer.Tree.count != 0 ||
+           (dfs.channel.FsmState != ARP_DFS_RUNNING && dfs.channel.FsmState != ARP_DFS_IDLE);
 }
 
 void ARP_DFS_TimeoutBackupTimer(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
 {
     ARP_DFS_CB *dfs = reinterpret_cast<ARP_DFS_CB *>(argument);
-    dfs->BackupTimerCnt++;
+    dfs->buffer.TimerCnt++;
     DUX_SecondNow(&dfs->SecNow, &dfs->MilliSecNow);
     ARP_DFS_BUFFER_SendTimeout(dfs, ctx);
     ARP_DFS_FsmStatusHandle(dfs, ARP_DFS_EVENT_TIMER, {}, ctx);
     if (!HasWork(*dfs)) {
-        ARP_TIMER_PUB_RemoveMsTimer(&dfs->BackupTimer, ctx);
-        dfs->BackupRateFlag = 0;
+        ARP_TIMER_PUB_RemoveMsTimer(&dfs->buffer.Timer, ctx);
+        dfs->buffer.RateFlag = 0;
     }
 }
 
 void PushAgain(ARP_DFS_CB &dfs, ARP_COMP_CB *ctx)
 {
-    dfs.BackupRateFlag = 1;
+    dfs.buffer.RateFlag = 1;
     ARP_MLAG_FsmBackupAllTblInfo(&dfs, 0, ctx);
 }
 
 /// The first push may have met a peer that was not ready: a second one follows.
 void ARP_DFS_ReliabilityRetransmit(ARP_DFS_CB &dfs, ARP_COMP_CB *ctx)
 {
-    if (!dfs.RetransmitFlag) {
+    if (!dfs.buffer.RetransmitFlag) {
         return;
     }
-    if (dfs.RetransmitTimerCnt < REPUSH_TICKS) {
-        dfs.RetransmitTimerCnt++;
+    if (dfs.buffer.RetransmitTimerCnt < REPUSH_TICKS) {
+        dfs.buffer.RetransmitTimerCnt++;
         return;
     }
     PushAgain(dfs, ctx);
-    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP dfs reliability retransmit..., times=%u", dfs.RetransmitTimes);
-    dfs.RetransmitFlag = dfs.RetransmitTimerCnt = dfs.RetransmitTimes = 0;
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP dfs reliability retransmit..., times=%u", dfs.buffer.RetransmitTimes);
+    dfs.buffer.RetransmitFlag = dfs.buffer.RetransmitTimerCnt = dfs.buffer.RetransmitTimes = 0;
 }
 
 /// An empty channel of the VR. Its rate limit is a setting and stays.
 void Reset(ARP_DFS_CB &dfs, uint32_t vrId)
 {
-    const uint32_t rateLimit = dfs.BackupRateLimit;
+    const uint32_t rateLimit = dfs.buffer.RateLimit;
     dfs = {};
     dfs.VrIndex = vrId;
-    dfs.BackupRateLimit = rateLimit;
-    ARP_FSM_InitHistory(dfs.FsmRecord, ARP_DFS_FSM_STAY, ARP_DFS_EVENT_UNREGISTER);
+    dfs.buffer.RateLimit = rateLimit;
+    ARP_FSM_InitHistory(dfs.channel.FsmRecord, ARP_DFS_FSM_STAY, ARP_DFS_EVENT_UNREGISTER);
 }
 
 }  // namespace
@@ -492,20 +493,20 @@ ARP_DFS_CB *ARP_DFS_FindDfsEntry(uint32_t dfsPid, ARP_COMP_CB *ctx)
 
 void ARP_DFS_FsmStatusHandle(ARP_DFS_CB *dfs, uint32_t event, const ARP_DFS_RECORD &record, ARP_COMP_CB *ctx)
 {
-    const uint32_t state = dfs->CompFsmState;
+    const uint32_t state = dfs->channel.FsmState;
     const Action action = FindAction(event, state);
     const uint32_t next = action ? action(*dfs, record, ctx) : uint32_t{ARP_DFS_FSM_STAY};
     if (next != ARP_DFS_FSM_STAY) {
-        dfs->CompFsmState = next;
-        ARP_FSM_AddRecord(dfs->FsmRecord, state, next, event);
+        dfs->channel.FsmState = next;
+        ARP_FSM_AddRecord(dfs->channel.FsmRecord, state, next, event);
     }
 }
 
 void ARP_DFS_StepUp(ARP_COMP_CB *ctx)
 {
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
-        vr.dfs.ReqSyncFlag = 1;
-        vr.dfs.CpuLevelWaitAck = 1;  // the M-LAG peer knows the other board's
+        vr.dfs.requests.ReqSyncFlag = 1;
+        vr.dfs.requests.CpuLevelWaitAck = 1;  // the M-LAG peer knows the other board's
     }
 }
 
@@ -515,7 +516,7 @@ void ARP_DFS_StepDown(ARP_COMP_CB *ctx)
         ARP_DFS_FsmStatusHandle(&vr.dfs, ARP_DFS_EVENT_GONE, {}, ctx);
         Stop(vr.dfs, ctx);                     // changes may wait though the channel was never opened
         ARP_DFS_PeerInfoDeInit(&vr.dfs, ctx);  // the new primary tells all that it knows
-        ARP_TIMER_PUB_RemoveMsTimer(&vr.dfs.BackupTimer, ctx);
+        ARP_TIMER_PUB_RemoveMsTimer(&vr.dfs.buffer.Timer, ctx);
         ARP_TIMER_PUB_RemoveTimer(&vr.dfs.SendTimer, ctx);
     }
 }
@@ -523,13 +524,13 @@ void ARP_DFS_StepDown(ARP_COMP_CB *ctx)
 uint32_t ARP_DFS_CheckDfsIsAvailable(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(vrId, ctx);
-    return dfs && dfs->CompFsmState == ARP_DFS_RUNNING && dfs->DfsGroupId != 0 && dfs->DfsStatus == 1;
+    return dfs && dfs->channel.FsmState == ARP_DFS_RUNNING && dfs->pair.GroupId != 0 && dfs->pair.Status == 1;
 }
 
 uint32_t ARP_DFS_CheckIsPeerlinkIf(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
     const ARP_DFS_CB *dfs = ifIndex == 0 ? nullptr : ARP_DFS_GetDfsCbByVrId(vrId, ctx);
-    return dfs && dfs->PeerLinkIfIndex == ifIndex;
+    return dfs && dfs->pair.PeerLinkIfIndex == ifIndex;
 }
 
 uint32_t ARP_DFS_CheckTableCanSendPkt(uint32_t vrId, uint32_t source, ARP_COMP_CB *ctx)
@@ -547,14 +548,14 @@ uint32_t ARP_DFS_CheckTableIsNeedToSendPkt(uint32_t vrId, uint32_t source, uint3
 
 uint32_t ARP_DFS_GetMaxMsgLen(const ARP_DFS_CB *dfs)
 {
-    return dfs->DfsTunnelMtu == 0 || dfs->DfsTunnelMtu > LONGEST_MESSAGE ? LONGEST_MESSAGE : dfs->DfsTunnelMtu;
+    return dfs->pair.TunnelMtu == 0 || dfs->pair.TunnelMtu > LONGEST_MESSAGE ? LONGEST_MESSAGE : dfs->pair.TunnelMtu;
 }
 
 void ARP_DFS_StartBackupTimer(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
-    if (!dfs->BackupTimer) {
+    if (!dfs->buffer.Timer) {
         ARP_TIMER_PUB_SetMsTimer(BACKUP_PERIOD, ARP_DFS_TimeoutBackupTimer, reinterpret_cast<uintptr_t>(dfs), 0,
-                                 ARP_TIMER_PERIODIC, &dfs->BackupTimer, ctx);
+                                 ARP_TIMER_PERIODIC, &dfs->buffer.Timer, ctx);
     }
 }
 
@@ -570,13 +571,13 @@ void ARP_DFS_ScheduledTasks(ARP_COMP_CB *ctx)
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         ARP_DFS_CB &dfs = vr.dfs;
         dfs.TickCount++;
-        if (dfs.DfsPid == 0 && dfs.CompFsmState == ARP_DFS_IDLE) {
+        if (dfs.DfsPid == 0 && dfs.channel.FsmState == ARP_DFS_IDLE) {
             continue;  // nobody to share M-LAGs with
         }
         if (HasWork(dfs)) {
             ARP_DFS_StartBackupTimer(&dfs, ctx);  // there was no memory for it
         }
-        if (dfs.TickCount % DAY == 0 && dfs.DfsStatus == 1) {
+        if (dfs.TickCount % DAY == 0 && dfs.pair.Status == 1) {
             PushAgain(dfs, ctx);
         }
         ARP_DFS_RequestSynTimeout(&dfs, ctx);
@@ -590,6 +591,6 @@ void ARP_DFS_ScheduledTasks(ARP_COMP_CB *ctx)
 void ARP_DFS_SetBackupRateLimit(uint32_t vrId, uint32_t limit, ARP_COMP_CB *ctx)
 {
     if (ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(vrId, ctx)) {
-        dfs->BackupRateLimit = limit;
+        dfs->buffer.RateLimit = limit;
     }
 }

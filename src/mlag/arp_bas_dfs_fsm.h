@@ -151,59 +151,78 @@ struct ARP_DFS_ACTIVE {
     uint32_t sent, receivedAcks, received;
 };
 
+/// How far the channel to the DFS component is built up, and how messages flow through it.
+struct ARP_DFS_CHANNEL {
+    uint32_t FsmState;  // ARP_DFS_STATE
+    ARP_FSM_HISTORY FsmRecord;
+    uint8_t SubStatus;  // ARP_DFS_SUB_STATUS
+    uint32_t LastSendRegTime, LastSendSubDfsTime, LastSendSubMlagTime, LastSendSubPeerLinkTime, LastSendSeqErrTime,
+        LastSendSubSyncTime;
+    uint32_t MlagBatchSeqNum;
+    uint32_t Sequence;       // of the next batch message
+    uint32_t CurTransNum;    // of the next message to the M-LAG peer
+    uint32_t FlowCtrlState;  // 1 while the component refuses messages
+    uint32_t FlowCtlStartTime, FlowCtlEndTime;
+    uint32_t FlowCnt, FlowRelCnt;
+    uint32_t MsgStat[ARP_DFS_COUNTS];
+};
+
+/// What is known of the two devices and of the links between them.
+struct ARP_DFS_PAIR {
+    uint32_t GroupId;
+    uint16_t Status;     // 1 while the devices are a pair
+    uint16_t TunnelMtu;  // longest message to the M-LAG peer, as told
+    uint32_t PeerLinkIfIndex;
+    uint32_t PeerLinkID;
+    uint8_t PeerLinkState;  // 1 up
+    uint8_t PeerCpuLevel;
+    uint32_t PeerCpuUsage;
+    DUX_RBT_TREE MlagTree;   // ARP_MLAG_ENTRY
+    DUX_RBT_TREE mlagPorts;  // the same, by port
+    bool portsChanged;       // entries behind them lack their M-LAG's number
+    DUX_RBT_TREE peerVifs;   // ARP_DFS_PEER_VIF
+};
+
+/// Changes of entries on their way to the M-LAG peer.
+struct ARP_DFS_BUFFER {
+    DUX_RBT_TREE Tree;  // ARP_DFS_BUFFER_NODE; each also in one of the lists
+    ARP_LIST SendList, WaitAckList;
+    uint8_t syncType;  // ARP_DFS_SYNC, for what is noted now
+    uintptr_t Timer;   // every 100 ms, while the channel is built up or records wait
+    uint32_t TimerCnt;
+    uint8_t RateFlag;                                             // a full push fills the buffer
+    uint32_t RateLimit;                                           // records a second; 0: as the product has it
+    uint8_t RetransmitFlag, RetransmitTimerCnt, RetransmitTimes;  // of the second push to a new M-LAG peer
+    uint32_t SendSyncTblCnt, RcvSyncTblAckCnt, RcvSyncTblCnt, SendSyncTblFailCnt;
+    uint32_t SendTnlAddTblCnt, RcvTnlAddTblCnt;
+    uint32_t lastDiagLogTime;  // second
+};
+
+/// What the M-LAG peer is told or asked again until it has answered: our CPU level, and the wish for its whole table.
+struct ARP_DFS_REQUESTS {
+    uint32_t CpuLevelSendTime;
+    uint32_t CpuLevelTransNum;
+    uint8_t CpuLevelWaitAck;
+    uint8_t ReqSyncFlag;  // the whole table is wanted
+    uint8_t ReqSyncTimes;
+    uint32_t WaitAckTransNum;  // of the last request for it
+};
+
 /// The channel of a VR to the DFS component, which speaks for the M-LAG peer, and what both devices keep in step. Lies
 /// in the VR's record.
 struct ARP_DFS_CB {
     uint32_t DfsPid;  // 0: none
     uint32_t VrIndex;
-    uint8_t SubStatus;       // ARP_DFS_SUB_STATUS
-    uint8_t BackupRateFlag;  // a full push fills the buffer
     uint8_t InUse;
-    uint32_t CpuLevelSendTime;  // the level of this device, as long as the M-LAG peer has not acknowledged it
-    uint32_t CpuLevelTransNum;
-    uint8_t CpuLevelWaitAck;
-    uint8_t PeerCpuLevel;
-    uint32_t PeerCpuUsage;
-    uint32_t MlagBatchSeqNum;
-    uint32_t DfsGroupId;
-    uint16_t DfsStatus;     // 1 while the devices are a pair
-    uint16_t DfsTunnelMtu;  // longest message to the M-LAG peer, as told
-    uint32_t PeerLinkIfIndex;
-    uint32_t PeerLinkID;
-    uint8_t PeerLinkState;   // 1 up
-    uintptr_t SendTimer;     // tells the standby what waits
-    DUX_RBT_TREE MlagTree;   // ARP_MLAG_ENTRY
-    DUX_RBT_TREE mlagPorts;  // the same, by port
-    bool portsChanged;       // entries behind them lack their M-LAG's number
-    uintptr_t BackupTimer;   // every 100 ms, while the channel is built up or records wait
-    uint32_t BackupTimerCnt;
-    uint32_t BackupRateLimit;  // records a second; 0: as the product has it
-    uint32_t MsgStat[ARP_DFS_COUNTS];
-    uint32_t FlowCtrlState;  // 1 while the component refuses messages
-    uint32_t FlowCtlStartTime, FlowCtlEndTime;
-    uint32_t FlowCnt;
-    uint32_t Sequence;  // of the next batch message
     uint32_t SecNow, MilliSecNow;
-    uint32_t LastSendRegTime, LastSendSubDfsTime, LastSendSubMlagTime, LastSendSubPeerLinkTime, LastSendSeqErrTime,
-        LastSendSubSyncTime;
-    uint32_t CompFsmState;  // ARP_DFS_STATE
-    ARP_FSM_HISTORY FsmRecord;
-    DUX_RBT_TREE BackupTree;  // ARP_DFS_BUFFER_NODE; each also in one of the lists
-    ARP_LIST SendList, WaitAckList;
-    uint32_t SendSyncTblCnt, RcvSyncTblAckCnt, RcvSyncTblCnt, SendSyncTblFailCnt;
-    uint32_t TickCount;    // seconds
-    uint32_t CurTransNum;  // of the next message to the M-LAG peer
-    uint32_t FlowRelCnt;
-    uint8_t RetransmitFlag, RetransmitTimerCnt, RetransmitTimes;
-    uint8_t syncType;          // ARP_DFS_SYNC
-    uint32_t WaitAckTransNum;  // of the last request for the whole table
-    uint8_t ReqSyncFlag;       // the M-LAG peer's whole table is wanted
-    uint8_t ReqSyncTimes;
+    uint32_t TickCount;   // seconds
+    uintptr_t SendTimer;  // tells the standby what waits
+    ARP_DFS_CHANNEL channel;
+    ARP_DFS_PAIR pair;
+    ARP_DFS_BUFFER buffer;
+    ARP_DFS_REQUESTS requests;
     ARP_DFS_PERIOD_SYNC periodSync;
-    uint32_t lastDiagLogTime;  // second
-    uint32_t SendTnlAddTblCnt, RcvTnlAddTblCnt;
     ARP_DFS_ACTIVE active;
-    DUX_RBT_TREE peerVifs;  // ARP_DFS_PEER_VIF
 };
 
 /// A record of the DFS component that an event brings.

@@ -84,18 +84,18 @@ uint32_t NoteChannel(const ARP_DFS_CB &dfs, uint8_t operation, ARP_COMP_CB *ctx)
         .Zeros(4)
         .U32(dfs.DfsPid)
         .U32(dfs.VrIndex)
-        .U32(dfs.DfsGroupId)
-        .U16(dfs.DfsStatus)
-        .U16(dfs.DfsTunnelMtu)
-        .U32(dfs.PeerLinkIfIndex)
-        .U32(dfs.PeerLinkID)
-        .U8(dfs.PeerLinkState)
+        .U32(dfs.pair.GroupId)
+        .U16(dfs.pair.Status)
+        .U16(dfs.pair.TunnelMtu)
+        .U32(dfs.pair.PeerLinkIfIndex)
+        .U32(dfs.pair.PeerLinkID)
+        .U8(dfs.pair.PeerLinkState)
         .U8(operation);
     ARP_Debug_ProcessVrText(nullptr, dfs.VrIndex, 0, "DFS_DfsRealUpdate", ctx,
                             "Dfs ha build data:vr:%u pId:%u gId:%u status:%u Mtu:%u peerLink(id:%u if:%u, state:%u) "
                             "op:%u",
-                            dfs.VrIndex, dfs.DfsPid, dfs.DfsGroupId, dfs.DfsStatus, dfs.DfsTunnelMtu, dfs.PeerLinkID,
-                            dfs.PeerLinkIfIndex, dfs.PeerLinkState, operation);
+                            dfs.VrIndex, dfs.DfsPid, dfs.pair.GroupId, dfs.pair.Status, dfs.pair.TunnelMtu,
+                            dfs.pair.PeerLinkID, dfs.pair.PeerLinkIfIndex, dfs.pair.PeerLinkState, operation);
     return ARP_RESULT_OK;
 }
 
@@ -210,7 +210,7 @@ bool ARP_DFS_Ha_SendBatchUpdate(ARP_COMP_CB *ctx)
 bool ARP_DFS_Mlag_Ha_SendBatchUpdate(ARP_COMP_CB *ctx)
 {
     for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
-        for (const ARP_MLAG_ENTRY &entry : ARP_RBT_Each<&ARP_MLAG_ENTRY::node>(vr.dfs.MlagTree)) {
+        for (const ARP_MLAG_ENTRY &entry : ARP_RBT_Each<&ARP_MLAG_ENTRY::node>(vr.dfs.pair.MlagTree)) {
             NoteMlag(entry, ARP_DFS_HA_UPDATE, ctx);
         }
     }
@@ -229,16 +229,16 @@ void ARP_DFS_HA_ProcDFSBackUpMsg(WireReader body, ARP_COMP_CB *ctx)
         ARP_DFS_CB &dfs = vr->dfs;
         dfs.DfsPid = record.U32(4);
         dfs.VrIndex = vrId;
-        dfs.DfsGroupId = record.U32(12);
-        dfs.DfsStatus = record.U16(16);
-        dfs.DfsTunnelMtu = record.U16(18);
-        dfs.PeerLinkIfIndex = record.U32(20);
-        dfs.PeerLinkID = record.U32(24);
-        dfs.PeerLinkState = record.U8(28);
+        dfs.pair.GroupId = record.U32(12);
+        dfs.pair.Status = record.U16(16);
+        dfs.pair.TunnelMtu = record.U16(18);
+        dfs.pair.PeerLinkIfIndex = record.U32(20);
+        dfs.pair.PeerLinkID = record.U32(24);
+        dfs.pair.PeerLinkState = record.U8(28);
         ARP_Debug_ProcessVrText(nullptr, vrId, 0, "DFS_ProcDFSBackUpMsg", ctx,
                                 "Dfs ha rcv:vr:%u pId:%u gId:%u status:%u Mtu:%u peerLink(id:%u if:%u, state:%u)", vrId,
-                                dfs.DfsPid, dfs.DfsGroupId, dfs.DfsStatus, dfs.DfsTunnelMtu, dfs.PeerLinkID,
-                                dfs.PeerLinkIfIndex, dfs.PeerLinkState);
+                                dfs.DfsPid, dfs.pair.GroupId, dfs.pair.Status, dfs.pair.TunnelMtu, dfs.pair.PeerLinkID,
+                                dfs.pair.PeerLinkIfIndex, dfs.pair.PeerLinkState);
         return true;
     });
 }
@@ -279,7 +279,7 @@ void ARP_DFS_Mlag_Ha_DropGone(ARP_COMP_CB *ctx)
 {
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         const auto keyOf = [](const ARP_MLAG_ENTRY &entry) { return entry.MlagId; };
-        ARP_MLAG_TREE::Walk(vr.dfs.MlagTree, keyOf, [&](const ARP_MLAG_ENTRY &entry) {
+        ARP_MLAG_TREE::Walk(vr.dfs.pair.MlagTree, keyOf, [&](const ARP_MLAG_ENTRY &entry) {
             if (ctx->backup->numbers.IsGone(entry.toldBy)) {
                 ARP_DFS_Mlag_DeleteEntry(&vr.dfs, entry.MlagId, ctx);
             }

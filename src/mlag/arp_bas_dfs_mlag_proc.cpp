@@ -50,7 +50,7 @@ void ARP_MLAG_FsmBeginBackupByMlag(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(entry->VrIndex, ctx);
     const bool isBoth = entry->LocalLinkState == 1 && entry->PeerLinkState == 1;
-    const bool isPair = dfs && dfs->DfsStatus == 1;
+    const bool isPair = dfs && dfs->pair.Status == 1;
     ARP_Debug_ProcessVrText(
         nullptr, entry->VrIndex, 0, "MLAG_FsmBackupBegin", ctx, "Mlag %s.mlag:%u, batchFlag:%u.",
         isBoth ? "local/peer interface all up, begin to batch" : "peer interface down, begin to batch", entry->MlagId,
@@ -77,12 +77,12 @@ void ARP_MLAG_FsmARPByMlagAllDown(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx)
 void ARP_MLAG_UpdateARPToPeerlink(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(entry->VrIndex, ctx);
-    if (dfs && dfs->PeerLinkState == 1) {
+    if (dfs && dfs->pair.PeerLinkState == 1) {
         ARP_MLAG_MoveEntries(entry, ctx);
         return;
     }
     ARP_Debug_ProcessVrText(nullptr, entry->VrIndex, 0, "DFS_UpdateARPToPeerLink", ctx,
-                            "Peer link down,ready to expire arp,peerlinkState:%u.", dfs ? dfs->PeerLinkState : 0);
+                            "Peer link down,ready to expire arp,peerlinkState:%u.", dfs ? dfs->pair.PeerLinkState : 0);
     ARP_MLAG_ExpireEntries(entry, ctx);
 }
 
@@ -151,7 +151,7 @@ void ARP_DFS_DeleteMlagEntry(ARP_DFS_CB *dfs, WireReader told, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t BOTH_DOWN = 0;
     const uint32_t mlagId = told.U32(8);
-    ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::Find(dfs->MlagTree, mlagId);
+    ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::Find(dfs->pair.MlagTree, mlagId);
     if (entry && !(entry->due & ARP_MLAG_DELETE)) {
         ARP_MLAG_FsmStatusHandle(entry, BOTH_DOWN, ctx);
         ARP_DFS_Mlag_Ha_Notify(entry, ARP_DFS_HA_DELETE, ctx);
@@ -174,7 +174,7 @@ void ARP_DFS_CountMLagPort(const ARP_MLAG_ENTRY *entry, uint32_t isMember, ARP_C
 void Free(ARP_DFS_CB *dfs, ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_DFS_Mlag_SetIf(dfs, entry, 0, ctx);
-    ARP_MLAG_TREE::Remove(dfs->MlagTree, *entry);
+    ARP_MLAG_TREE::Remove(dfs->pair.MlagTree, *entry);
     ARP_Free(entry);
 }
 
@@ -186,7 +186,7 @@ bool IsDue(const ARP_DFS_CB &dfs, ARP_MLAG_ENTRY &entry)
     if (entry.WaitBatchAckTimes >= FAST_TRIES && dfs.TickCount % MINUTE != 0) {
         return false;
     }
-    if (entry.BatchBackupStatus == ARP_MLAG_BATCH_RUNNING && dfs.BackupTree.count == 0) {
+    if (entry.BatchBackupStatus == ARP_MLAG_BATCH_RUNNING && dfs.buffer.Tree.count == 0) {
         entry.BatchBackupStatus = ARP_MLAG_BATCH_END;
         entry.WaitBatchAckTimes = 0;
     }
@@ -195,7 +195,7 @@ bool IsDue(const ARP_DFS_CB &dfs, ARP_MLAG_ENTRY &entry)
 
 void SendControls(ARP_DFS_CB *dfs, ARP_OutMessage &message, size_t length, ARP_COMP_CB *ctx)
 {
-    const uint32_t number = dfs->CurTransNum;
+    const uint32_t number = dfs->channel.CurTransNum;
     const uint32_t result = ARP_DFS_SendData(dfs, message, length, ctx);
     ARP_Debug_ProcessVrText(nullptr, dfs->VrIndex, 0, "DFS_SendBatchBackupCtlInfo", ctx,
                             "Send batch backup info. Trans:%u Result:%u ", number, result);
@@ -227,11 +227,12 @@ uint32_t ARP_DFS_GetWorkIfIndexForVbdIf(uint32_t vrId, uint32_t port, const ARP_
 
 uint32_t ARP_DFS_GetValidPeerlinkPort(const ARP_DFS_CB *dfs, const ARP_DFS_RCV_TBL *received, ARP_COMP_CB *ctx)
 {
-    if (dfs->PeerLinkState != 1) {
+    if (dfs->pair.PeerLinkState != 1) {
         return 0;
     }
-    const bool carries = received->BdType == ARP_LINK_KIND_BD || Forwards(dfs->PeerLinkIfIndex, received->BdId, ctx);
-    return carries ? dfs->PeerLinkIfIndex : 0;
+    const bool carries =
+        received->BdType == ARP_LINK_KIND_BD || Forwards(dfs->pair.PeerLinkIfIndex, received->BdId, ctx);
+    return carries ? dfs->pair.PeerLinkIfIndex : 0;
 }
 
 }  // namespace
@@ -250,15 +251,15 @@ void ARP_DFS_ProMlagEntry(ARP_DFS_CB *dfs, const ARP_DFS_RECORD &record, ARP_COM
 void ARP_DFS_FinishMlags(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     uint8_t due = 0;
-    for (const ARP_MLAG_ENTRY &entry : Mlags(dfs->MlagTree)) {
+    for (const ARP_MLAG_ENTRY &entry : Mlags(dfs->pair.MlagTree)) {
         due |= entry.due;
     }
     if (due == 0) {
         return;
     }
     ARP_MLAG_FollowLinks(dfs, due, ctx);
-    for (ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::First(dfs->MlagTree), *next; entry; entry = next) {
-        next = ARP_MLAG_TREE::Next(dfs->MlagTree, *entry);
+    for (ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::First(dfs->pair.MlagTree), *next; entry; entry = next) {
+        next = ARP_MLAG_TREE::Next(dfs->pair.MlagTree, *entry);
         if (std::exchange(entry->due, uint8_t{0}) & ARP_MLAG_DELETE) {
             Free(dfs, entry, ctx);
         }
@@ -267,7 +268,7 @@ void ARP_DFS_FinishMlags(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 
 ARP_MLAG_ENTRY *ARP_DFS_Mlag_SearchOrCreateEntry(ARP_DFS_CB *dfs, uint32_t mlagId, ARP_COMP_CB *ctx)
 {
-    return ARP_MLAG_TREE::FindOrAdd(dfs->MlagTree, mlagId, [&] {
+    return ARP_MLAG_TREE::FindOrAdd(dfs->pair.MlagTree, mlagId, [&] {
         auto *created = ARP_New<ARP_MLAG_ENTRY>(ARP_MEM_DFS, ctx);
         if (created) {
             created->DfsPid = dfs->DfsPid;
@@ -281,14 +282,14 @@ ARP_MLAG_ENTRY *ARP_DFS_Mlag_SearchOrCreateEntry(ARP_DFS_CB *dfs, uint32_t mlagI
 
 void ARP_DFS_Mlag_DeleteEntry(ARP_DFS_CB *dfs, uint32_t mlagId, ARP_COMP_CB *ctx)
 {
-    if (ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::Find(dfs->MlagTree, mlagId)) {
+    if (ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::Find(dfs->pair.MlagTree, mlagId)) {
         Free(dfs, entry, ctx);
     }
 }
 
 void ARP_DFS_Mlag_DeleteAll(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
-    while (ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::First(dfs->MlagTree)) {
+    while (ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::First(dfs->pair.MlagTree)) {
         Free(dfs, entry, ctx);
     }
 }
@@ -299,26 +300,26 @@ void ARP_DFS_Mlag_SetIf(ARP_DFS_CB *dfs, ARP_MLAG_ENTRY *entry, uint32_t ifIndex
         return;
     }
     ARP_DFS_CountMLagPort(entry, 0, ctx);
-    PortTree::Remove(dfs->mlagPorts, *entry);
+    PortTree::Remove(dfs->pair.mlagPorts, *entry);
     entry->IfIndex = ifIndex;
-    dfs->portsChanged = true;
+    dfs->pair.portsChanged = true;
     if (ifIndex != 0) {
-        PortTree::Add(dfs->mlagPorts, *entry, {ifIndex, entry->MlagId});
+        PortTree::Add(dfs->pair.mlagPorts, *entry, {ifIndex, entry->MlagId});
         ARP_DFS_CountMLagPort(entry, 1, ctx);
     }
 }
 
 void ARP_DFS_Mlag_HaUpdateDeleteFlag(ARP_DFS_CB *dfs)
 {
-    for (ARP_MLAG_ENTRY &entry : Mlags(dfs->MlagTree)) {
+    for (ARP_MLAG_ENTRY &entry : Mlags(dfs->pair.MlagTree)) {
         entry.DeleteFlag = 1;
     }
 }
 
 void ARP_DFS_Mlag_HaDeleteEntryByFlag(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
-    for (ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::First(dfs->MlagTree), *next; entry; entry = next) {
-        next = ARP_MLAG_TREE::Next(dfs->MlagTree, *entry);
+    for (ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::First(dfs->pair.MlagTree), *next; entry; entry = next) {
+        next = ARP_MLAG_TREE::Next(dfs->pair.MlagTree, *entry);
         if (entry->DeleteFlag) {
             ARP_DFS_Mlag_Ha_DeleteEntry(entry->MlagId, entry->VrIndex, ctx);
             Free(dfs, entry, ctx);
@@ -328,15 +329,15 @@ void ARP_DFS_Mlag_HaDeleteEntryByFlag(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 
 ARP_MLAG_ENTRY *ARP_DFS_Mlag_FindEntryByIfIndex(const ARP_DFS_CB *dfs, uint32_t ifIndex)
 {
-    ARP_MLAG_ENTRY *entry = PortTree::AtOrAfter(dfs->mlagPorts, {ifIndex, 0});
+    ARP_MLAG_ENTRY *entry = PortTree::AtOrAfter(dfs->pair.mlagPorts, {ifIndex, 0});
     return entry && entry->IfIndex == ifIndex ? entry : nullptr;
 }
 
 uint8_t ARP_DFS_Mlag_DueOfPort(const ARP_DFS_CB *dfs, uint32_t ifIndex)
 {
     uint8_t due = 0;
-    for (const ARP_MLAG_ENTRY *entry = PortTree::AtOrAfter(dfs->mlagPorts, {ifIndex, 0});
-         entry && entry->IfIndex == ifIndex; entry = PortTree::Next(dfs->mlagPorts, *entry)) {
+    for (const ARP_MLAG_ENTRY *entry = PortTree::AtOrAfter(dfs->pair.mlagPorts, {ifIndex, 0});
+         entry && entry->IfIndex == ifIndex; entry = PortTree::Next(dfs->pair.mlagPorts, *entry)) {
         due |= entry->due;
     }
     return due;
@@ -362,7 +363,7 @@ void ARP_MLAG_FsmBatchBackupTimeOut(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     }
     std::optional<ARP_OutMessage> message;
     size_t length = ARP_DFS_DATA_HEAD;
-    for (ARP_MLAG_ENTRY &entry : Mlags(dfs->MlagTree)) {
+    for (ARP_MLAG_ENTRY &entry : Mlags(dfs->pair.MlagTree)) {
         if (!IsDue(*dfs, entry)) {
             continue;
         }
@@ -382,7 +383,7 @@ void ARP_MLAG_FsmBatchBackupTimeOut(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
         ARP_DFS_MsgStatistic(dfs, isBegin ? ARP_DFS_SND_PUSH_BEGIN : ARP_DFS_SND_PUSH_END);
         WireWriter out = message->Write();
         out.At(length).U16(isBegin ? ARP_DFS_DATA_BATCH_BEGIN : ARP_DFS_DATA_BATCH_END).U16(ARP_DFS_CONTROL_RECORD);
-        out.U32(dfs->DfsGroupId).U32(entry.MlagId);
+        out.U32(dfs->pair.GroupId).U32(entry.MlagId);
         length = out.Length();
     }
     if (message) {
@@ -414,7 +415,7 @@ uint32_t ARP_DFS_GetWorkIfIndex(uint32_t vrId, const ARP_DFS_RCV_TBL *received, 
     if (!dfs) {
         return 0;
     }
-    const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(dfs->MlagTree, received->MlagId);
+    const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(dfs->pair.MlagTree, received->MlagId);
     uint32_t port = mlag && !(received->type & ARP_TBL_TYPE_IF) ? mlag->IfIndex : 0;
     if (port != 0 && received->BdType == ARP_LINK_KIND_BD) {
         port = ARP_DFS_GetWorkIfIndexForVbdIf(vrId, port, received, ctx);

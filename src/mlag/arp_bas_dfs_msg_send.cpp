@@ -11,11 +11,11 @@ ZEL_MSG *Allocate(ARP_DFS_CB *dfs, uint32_t length, ARP_COMP_CB *ctx)
 {
     ZEL_MSG *message = ZEL_MsgFlowCtrlAlloc_F(ctx->CompPid, dfs->DfsPid, length);
     if (!message) {
-        if (!dfs->FlowCtrlState) {
-            dfs->FlowCtrlState = 1;
-            dfs->FlowCtlStartTime = ZEL_GetSystemTime();
+        if (!dfs->channel.FlowCtrlState) {
+            dfs->channel.FlowCtrlState = 1;
+            dfs->channel.FlowCtlStartTime = ZEL_GetSystemTime();
         }
-        dfs->FlowCnt++;
+        dfs->channel.FlowCnt++;
     }
     return message;
 }
@@ -101,14 +101,14 @@ uint32_t ARP_DFS_SendSeqenceErrMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
         return ARP_RESULT_FAIL;
     }
     ARP_DFS_MsgStatistic(dfs, ARP_DFS_SND_SEQ_ERR);
-    const bool isMlag = dfs->CompFsmState <= ARP_DFS_MLAG_SEQ_ERR;
+    const bool isMlag = dfs->channel.FsmState <= ARP_DFS_MLAG_SEQ_ERR;
     message.Write()
         .At(12)
-        .U32(dfs->Sequence)
+        .U32(dfs->channel.Sequence)
         .Zeros(4)
         .U16(isMlag ? MLAG_BATCH : SYNC_DATA_BATCH)
         .U16(8)
-        .U32(dfs->DfsGroupId);
+        .U32(dfs->pair.GroupId);
     return ARP_DFS_SendMsg(dfs, message, ARP_DFS_MSG_SEQ_ERR, LENGTH, ctx);
 }
 
@@ -125,7 +125,7 @@ uint32_t ARP_DFS_SendData(ARP_DFS_CB *dfs, ARP_OutMessage &message, size_t lengt
 {
     constexpr size_t OUTER_HEADS = 24;
     const uint16_t inner = static_cast<uint16_t>(length - OUTER_HEADS);
-    message.Write().At(ARP_DFS_HEAD).U16(0).U16(inner).U16(inner).U8(0).U8(0).U32(dfs->CurTransNum++);
+    message.Write().At(ARP_DFS_HEAD).U16(0).U16(inner).U16(inner).U8(0).U8(0).U32(dfs->channel.CurTransNum++);
     ARP_DFS_MsgStatistic(dfs, ARP_DFS_SND_DATA);
     return ARP_DFS_SendMsg(dfs, message, ARP_DFS_MSG_DATA, length, ctx);
 }

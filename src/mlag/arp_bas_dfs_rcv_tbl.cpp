@@ -83,7 +83,7 @@ bool ARP_DFS_FillArpTblData(const ARP_DFS_TOLD &told, const ARP_IFNET *ifnet, co
         data->Source |= ARP_TBL_SOURCE_PEER_IF;
     }
     if (received->tunnel.type != 0) {
-        dfs->RcvTnlAddTblCnt++;
+        dfs->buffer.RcvTnlAddTblCnt++;
         return ARP_DFS_FillArpTblTnlData(dfs, data, received, ctx) == ARP_RESULT_OK;
     }
     const uint32_t port = ARP_DFS_GetWorkIfIndex(dfs->VrIndex, received, ctx);
@@ -93,8 +93,8 @@ bool ARP_DFS_FillArpTblData(const ARP_DFS_TOLD &told, const ARP_IFNET *ifnet, co
     }
     data->WorkIfIndex = data->uiWorkMainIfIndex = port;
     if (ARP_DFS_IsPeerLink(dfs, port)) {
-        const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(dfs->MlagTree, received->MlagId);
-        if (dfs->DfsStatus != 1 || (mlag && mlag->LocalLinkState != 1 && mlag->PeerLinkState != 1)) {
+        const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(dfs->pair.MlagTree, received->MlagId);
+        if (dfs->pair.Status != 1 || (mlag && mlag->LocalLinkState != 1 && mlag->PeerLinkState != 1)) {
             ARP_DFS_DebugRecord(told, TAG, "Can not set peerlink because all down.");
             return false;
         }
@@ -115,7 +115,7 @@ bool IsOutdated(const ARP_DFS_TOLD &told, const ARP_IFNET *ifnet, const ARP_TBL_
 {
     constexpr char TAG[] = "DFS_UpdBackupData";
     const ARP_DFS_BUFFER_NODE *pending =
-        ARP_DFS_BUFFER_TREE::Find(told.dfs->BackupTree, {ifnet->IfIndex, received->IpAddr});
+        ARP_DFS_BUFFER_TREE::Find(told.dfs->buffer.Tree, {ifnet->IfIndex, received->IpAddr});
     if (!entry) {
         if (pending) {
             ARP_DFS_DebugRecord(told, TAG, "Proc add backup tbl, nothing to do, syncType[%u], oper[%u]", syncFlags,
@@ -363,7 +363,7 @@ bool ARP_DFS_UpdateLocalTblInfoByBatchBegin(const ARP_DFS_TOLD &told)
     ARP_DFS_DebugRecord(told, "DFS_UpdateLocalTblInfoByBatchBegin",
                         "ARP recevice batch backup begin. vrId:%u mLagId:%u ", told.dfs->VrIndex, mlagId);
     ARP_DFS_MsgStatistic(told.dfs, ARP_DFS_RCV_PUSH_BEGIN);
-    if (ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->MlagTree, mlagId)) {
+    if (ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->pair.MlagTree, mlagId)) {
         ARP_DFS_AddToRow(told, mlag, MarkEntries);
     }
     return true;
@@ -378,7 +378,7 @@ bool ARP_DFS_UpdateLocalTblInfoByBatchEnd(const ARP_DFS_TOLD &told)
     ARP_DFS_DebugRecord(told, "DFS_UpdateLocalTblInfoByBatchEnd", "ARP recevice batch backup end. vrId:%u mLagId:%u ",
                         told.dfs->VrIndex, mlagId);
     ARP_DFS_MsgStatistic(told.dfs, ARP_DFS_RCV_PUSH_END);
-    if (ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->MlagTree, mlagId)) {
+    if (ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->pair.MlagTree, mlagId)) {
         ARP_DFS_AddToRow(told, mlag, ExpireMarked);
     }
     return true;
@@ -391,10 +391,10 @@ bool ARP_DFS_UpdCpuLevel(const ARP_DFS_TOLD &told)
     if (!ARP_DFS_CheckChannelTlvLen(told, ARP_DFS_CONTROL_RECORD)) {
         return false;
     }
-    told.dfs->PeerCpuUsage = told.U32(4);
-    told.dfs->PeerCpuLevel = WireReader(told.record).U8(8);
-    ARP_DFS_DebugRecord(told, "DFS_UpdCpuLevel", "Proc upd cpu level. level:%u usage:%u", told.dfs->PeerCpuLevel,
-                        told.dfs->PeerCpuUsage);
+    told.dfs->pair.PeerCpuUsage = told.U32(4);
+    told.dfs->pair.PeerCpuLevel = WireReader(told.record).U8(8);
+    ARP_DFS_DebugRecord(told, "DFS_UpdCpuLevel", "Proc upd cpu level. level:%u usage:%u", told.dfs->pair.PeerCpuLevel,
+                        told.dfs->pair.PeerCpuUsage);
     return true;
 }
 
@@ -490,10 +490,10 @@ void ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_COMP
     const ARP_DFS_TOLD received = {dfs, told.Part(ARP_DFS_DATA_HEAD, control - CONTROL_HEAD), number, ctx, &row};
     if (isAck) {
         debug("Receive arp ack");
-        dfs->RcvSyncTblAckCnt += ARP_DFS_WalkRecords(received, ARP_DFS_RETURNED, true);
+        dfs->buffer.RcvSyncTblAckCnt += ARP_DFS_WalkRecords(received, ARP_DFS_RETURNED, true);
         ARP_DFS_MsgStatistic(dfs, ARP_DFS_RCV_DATA_ACK);
     } else {
-        dfs->RcvSyncTblCnt += ARP_DFS_WalkRecords(received, TOLD, false);
+        dfs->buffer.RcvSyncTblCnt += ARP_DFS_WalkRecords(received, TOLD, false);
         debug("Proc backup data");
     }
     ARP_DFS_FinishRow(received);

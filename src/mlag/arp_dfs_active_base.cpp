@@ -97,10 +97,11 @@ uint32_t ARP_DFS_ActiveSndIfReq(uint32_t ifIndex, ARP_COMP_CB *ctx)
         return ARP_RESULT_OK;
     }
     ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(ifnet->VrIndex, ctx);
-    const char *refusal = !ARP_IFNET_IsUp(ifnet, ctx)                      ? "[ARP_DFS]Interface is down"
-                          : !dfs                                           ? "[ARP_DFS]Failed to get dfsInfo"
-                          : dfs->PeerLinkState != 1 || dfs->DfsStatus == 0 ? "[ARP_DFS]Peer-link down or dfs down"
-                                                                           : nullptr;
+    const char *refusal = !ARP_IFNET_IsUp(ifnet, ctx) ? "[ARP_DFS]Interface is down"
+                          : !dfs                      ? "[ARP_DFS]Failed to get dfsInfo"
+                          : dfs->pair.PeerLinkState != 1 || dfs->pair.Status == 0
+                              ? "[ARP_DFS]Peer-link down or dfs down"
+                              : nullptr;
     if (refusal) {
         ARP_Debug_ProcessVrText(nullptr, ifnet->VrIndex, 0, "DFS_Active", ctx, "%s", refusal);
         return ARP_RESULT_FAIL;

@@ -86,13 +86,13 @@ void ARP_DFS_ActiveRcvVxlanTblPush(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &ke
     if (!tunnel) {
         return;
     }
-    dfs->syncType |= ARP_DFS_SYNC_PUSH;
+    dfs->buffer.syncType |= ARP_DFS_SYNC_PUSH;
     for (const ARP_VXLAN_TNL_VNI &vni : ARP_RBT_Each<&ARP_VXLAN_TNL_VNI::node>(tunnel->vnis)) {
         for (const ARP_TBL_TNL_INFO &tie : ARP_LIST_Each<&ARP_TBL_TNL_INFO::link>(vni.entries)) {
             ARP_ENTRY_Tell(tie.entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, tie.entry->ifnet, ctx);
         }
     }
-    dfs->syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
+    dfs->buffer.syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
 }
 
 }  // namespace

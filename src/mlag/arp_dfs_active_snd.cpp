@@ -79,7 +79,7 @@ bool ARP_DFS_ActiveSndMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     const uint32_t result = ARP_DFS_SendData(dfs, message, length, ctx);
     dfs->active.sent += result == 0;
     ActiveDebug(dfs, ctx, "[ARP DFS]Active send msg, vrId = %u Result = %u Trans = %u", dfs->VrIndex, result,
-                dfs->CurTransNum);
+                dfs->channel.CurTransNum);
     return result == 0;
 }
 

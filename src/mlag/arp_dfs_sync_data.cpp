@@ -32,7 +32,7 @@ void DeleteWhenEmpty(ARP_DFS_CB *dfs, ARP_DFS_PEER_VIF *vif, ARP_COMP_CB *ctx)
 
 ARP_DFS_PEER_VIF *ARP_DFS_PeerVifSearchOrCreate(ARP_DFS_CB *dfs, const ARP_DFS_PEER_VIF_KEY &key, ARP_COMP_CB *ctx)
 {
-    ARP_DFS_PEER_VIF *vif = ARP_DFS_PEER_VIF_TREE::FindOrAdd(dfs->peerVifs, key, [&] {
+    ARP_DFS_PEER_VIF *vif = ARP_DFS_PEER_VIF_TREE::FindOrAdd(dfs->pair.peerVifs, key, [&] {
         auto *created = ARP_New<ARP_DFS_PEER_VIF>(ARP_MEM_DFS, ctx);
         if (created) {
             created->key = key;
@@ -134,7 +134,7 @@ void Apply(const PartProc &part, ARP_DFS_CB *dfs, WireReader value, ARP_COMP_CB 
     }
     const ARP_DFS_PEER_VIF_KEY key = ARP_DFS_GetPeerVifKeyByIfKey(value);
     ARP_DFS_PEER_VIF *vif =
-        isGone ? ARP_DFS_PEER_VIF_TREE::Find(dfs->peerVifs, key) : ARP_DFS_PeerVifSearchOrCreate(dfs, key, ctx);
+        isGone ? ARP_DFS_PEER_VIF_TREE::Find(dfs->pair.peerVifs, key) : ARP_DFS_PeerVifSearchOrCreate(dfs, key, ctx);
     if (!vif) {
         return;
     }
@@ -149,11 +149,11 @@ const ARP_DFS_PEER_VIF *ARP_DFS_GetPeerVifByLocalIfnet(const ARP_IFNET *ifnet, A
 {
     const ARP_DFS_CB *dfs =
         ARP_DFS_CheckDfsSupportIfType(ifnet) ? ARP_DFS_GetDfsCbByVrId(ifnet->VrIndex, ctx) : nullptr;
-    if (!dfs || dfs->peerVifs.count == 0) {
+    if (!dfs || dfs->pair.peerVifs.count == 0) {
         return nullptr;
     }
     const uint8_t type = ifnet->IfPhyType == ARP_IF_VLANIF ? ARP_DFS_PEER_VLANIF : ARP_DFS_PEER_VBDIF;
-    return ARP_DFS_PEER_VIF_TREE::Find(dfs->peerVifs, {ifnet->VrIndex, type, ifnet->IfVlanID});
+    return ARP_DFS_PEER_VIF_TREE::Find(dfs->pair.peerVifs, {ifnet->VrIndex, type, ifnet->IfVlanID});
 }
 
 bool HasIp(const ARP_DFS_PEER_VIF &vif, uint32_t ipAddr)
@@ -193,7 +193,7 @@ void ARP_DFS_ProcSyncData(ARP_DFS_CB *dfs, const ARP_DFS_RECORD &record, ARP_COM
 void ARP_DFS_PeerVifDelete(ARP_DFS_CB *dfs, ARP_DFS_PEER_VIF *vif, ARP_COMP_CB *ctx)
 {
     FreeIps(vif);
-    ARP_DFS_PEER_VIF_TREE::Remove(dfs->peerVifs, *vif);
+    ARP_DFS_PEER_VIF_TREE::Remove(dfs->pair.peerVifs, *vif);
     ARP_DFS_SYNCDATA_HA_RealBackup(vif->key, ARP_DFS_PART_ALL, ctx);
     ARP_Free(vif);
 }
@@ -214,7 +214,7 @@ ARP_DFS_PEER_VIF_KEY ARP_DFS_GetPeerVifKeyByIfKey(WireReader value)
 
 void ARP_DFS_SetPeerInfoAgeFlag(ARP_DFS_CB *dfs)
 {
-    for (ARP_DFS_PEER_VIF &vif : Vifs(dfs->peerVifs)) {
+    for (ARP_DFS_PEER_VIF &vif : Vifs(dfs->pair.peerVifs)) {
         vif.macAge = vif.ifAge = vif.statAge = 1;
         for (ARP_DFS_PEER_VIF_IP &ip : Ips(vif.ips)) {
             ip.ageFlag = 1;
@@ -224,8 +224,8 @@ void ARP_DFS_SetPeerInfoAgeFlag(ARP_DFS_CB *dfs)
 
 void ARP_DFS_AgePeerInfoByFlag(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
-    for (ARP_DFS_PEER_VIF *vif = ARP_DFS_PEER_VIF_TREE::First(dfs->peerVifs), *next; vif; vif = next) {
-        next = ARP_DFS_PEER_VIF_TREE::Next(dfs->peerVifs, *vif);
+    for (ARP_DFS_PEER_VIF *vif = ARP_DFS_PEER_VIF_TREE::First(dfs->pair.peerVifs), *next; vif; vif = next) {
+        next = ARP_DFS_PEER_VIF_TREE::Next(dfs->pair.peerVifs, *vif);
         if (vif->ifAge) {
             ARP_DFS_PeerVifDelete(dfs, vif, ctx);
             continue;
@@ -256,7 +256,7 @@ void ARP_DFS_AgePeerInfoByFlag(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 
 void ARP_DFS_PeerInfoDeInit(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
-    while (ARP_DFS_PEER_VIF *vif = ARP_DFS_PEER_VIF_TREE::First(dfs->peerVifs)) {
+    while (ARP_DFS_PEER_VIF *vif = ARP_DFS_PEER_VIF_TREE::First(dfs->pair.peerVifs)) {
         ARP_DFS_PeerVifDelete(dfs, vif, ctx);
     }
 }

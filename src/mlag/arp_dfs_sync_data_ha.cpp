@@ -156,7 +156,7 @@ bool ARP_DFS_SYNCDATA_HA_SendRealUpdate(ARP_COMP_CB *ctx)
     while (ARP_DFS_SYNCDATA_HA_NODE *pending = PendingTree::First(tree)) {
         // A VR that is gone takes its interfaces along on the standby too.
         if (const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(pending->key.vrId, ctx)) {
-            const Items items(*pending, ARP_DFS_PEER_VIF_TREE::Find(dfs->peerVifs, pending->key));
+            const Items items(*pending, ARP_DFS_PEER_VIF_TREE::Find(dfs->pair.peerVifs, pending->key));
             ARP_Debug_ProcessVrText(nullptr, pending->key.vrId, 0, "DFS_SYNCDATA_HA", ctx,
                                     "ARP encap current if, vrId=%u, ifId=%u, ifType=%u, backupType=%u",
                                     pending->key.vrId, pending->key.ifId, pending->key.ifType, pending->parts);
@@ -181,7 +181,7 @@ bool ARP_DFS_SYNCDATA_HA_SendRealUpdate(ARP_COMP_CB *ctx)
 bool ARP_DFS_SYNCDATA_HA_SendBatchUpdate(ARP_COMP_CB *ctx)
 {
     for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
-        for (const ARP_DFS_PEER_VIF &vif : ARP_RBT_Each<&ARP_DFS_PEER_VIF::node>(vr.dfs.peerVifs)) {
+        for (const ARP_DFS_PEER_VIF &vif : ARP_RBT_Each<&ARP_DFS_PEER_VIF::node>(vr.dfs.pair.peerVifs)) {
             ARP_DFS_SYNCDATA_HA_RealBackup(vif.key, ARP_DFS_PART_ALL, ctx);
         }
     }
@@ -213,7 +213,7 @@ void ARP_DFS_SYNCDATA_HA_ProcSyncDataBackUpMsg(WireReader body, ARP_COMP_CB *ctx
         Note(items.type, items.value, ctx);
         ARP_DFS_ProcPeerVifPart(dfs, static_cast<ARP_DFS_PEER_PART>(items.type), items.value, ctx);
         if (ARP_DFS_PEER_VIF *vif =
-                ARP_DFS_PEER_VIF_TREE::Find(dfs->peerVifs, ARP_DFS_GetPeerVifKeyByIfKey(items.value))) {
+                ARP_DFS_PEER_VIF_TREE::Find(dfs->pair.peerVifs, ARP_DFS_GetPeerVifKeyByIfKey(items.value))) {
             vif->toldBy = ctx->backup->numbers.last;
         }
     }
@@ -226,7 +226,7 @@ void ARP_DFS_SYNCDATA_HA_DropGone(ARP_COMP_CB *ctx)
 {
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         const auto keyOf = [](const ARP_DFS_PEER_VIF &vif) { return vif.key; };
-        ARP_DFS_PEER_VIF_TREE::Walk(vr.dfs.peerVifs, keyOf, [&](ARP_DFS_PEER_VIF &vif) {
+        ARP_DFS_PEER_VIF_TREE::Walk(vr.dfs.pair.peerVifs, keyOf, [&](ARP_DFS_PEER_VIF &vif) {
             if (ctx->backup->numbers.IsGone(vif.toldBy)) {
                 ARP_DFS_PeerVifDelete(&vr.dfs, &vif, ctx);
             }

@@ -82,8 +82,8 @@ void MoveByMac(const ARP_DFS_CB *dfs, ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ui
                                      .mac = entry->MacAddr,
                                      .VlanOrBdId = entry->BridgeID,
                                      .VrIndex = entry->key.VrIndex,
-                                     .uiWorkIfindex = dfs->PeerLinkIfIndex,
-                                     .WorkMain = dfs->PeerLinkIfIndex,
+                                     .uiWorkIfindex = dfs->pair.PeerLinkIfIndex,
+                                     .WorkMain = dfs->pair.PeerLinkIfIndex,
                                      .PeVid = entry->PeVid,
                                      .CeVid = entry->CeVid};
     ARP_PROTOCOL_ProcUpdateArpMsg(ifnet, &update, entry->BridgeType, reason, ctx);
@@ -97,7 +97,7 @@ void ARP_MLAG_UpdateARPToPeerlinkByTbl(const ARP_DFS_CB *dfs, ARP_IFNET *ifnet, 
         entry->TableSubType &= static_cast<uint8_t>(~ARP_TBL_SUB_PV_BY_PE_VID);
     }
     entry->PeVid = entry->CeVid = 0;
-    entry->WorkIfIndex = dfs->PeerLinkIfIndex;
+    entry->WorkIfIndex = dfs->pair.PeerLinkIfIndex;
     ARP_ENTRY_FollowLimits(entry, ctx);
     ARP_ENTRY_StartLife(entry, ifnet, ctx);
     ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_ALL, ifnet, ctx);
@@ -107,9 +107,9 @@ void ARP_MLAG_UpdateARPToPeerlinkByTbl(const ARP_DFS_CB *dfs, ARP_IFNET *ifnet, 
 const ARP_DFS_CB *ChannelFor(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(vrId, ctx);
-    if (dfs && dfs->PeerLinkState == 0) {
+    if (dfs && dfs->pair.PeerLinkState == 0) {
         ARP_Debug_ProcessVrText(nullptr, vrId, 0, MOVING, ctx, "Peer link down,ready to expire arp,peerlinkState:%u.",
-                                dfs->PeerLinkState);
+                                dfs->pair.PeerLinkState);
         return nullptr;
     }
     return dfs;
@@ -159,7 +159,7 @@ void ExpireInVlan(const ARP_VLAN_KEY &key, ARP_COMP_CB *ctx)
 void ExpireInVlansOfMlags(const ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     std::bitset<0x10000> seen;
-    for (const ARP_MLAG_ENTRY &mlag : ARP_RBT_Each<&ARP_MLAG_ENTRY::node>(dfs->MlagTree)) {
+    for (const ARP_MLAG_ENTRY &mlag : ARP_RBT_Each<&ARP_MLAG_ENTRY::node>(dfs->pair.MlagTree)) {
         const ARP_IFNET *port = mlag.due & ARP_MLAG_CAME_UP ? ARP_IFNET_GetIfByIfIndex(mlag.IfIndex, ctx) : nullptr;
         if (!port) {
             continue;
@@ -175,7 +175,7 @@ void ExpireInVlansOfMlags(const ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 
 uint8_t DueOf(const ARP_DFS_CB *dfs, uint32_t mlagId)
 {
-    const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(dfs->MlagTree, mlagId);
+    const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(dfs->pair.MlagTree, mlagId);
     return mlag ? mlag->due : uint8_t{0};
 }
 
@@ -197,7 +197,7 @@ void ARP_MLAG_ForEntries(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx,
     ForEntriesOfVr(vrId, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
         if (IsEligible(entry) &&
             (IsPortChosen(dfs, entry->WorkIfIndex) || IsPortChosen(dfs, entry->uiWorkMainIfIndex) ||
-             IsChosen(ARP_MLAG_TREE::Find(dfs->MlagTree, entry->MlagId)))) {
+             IsChosen(ARP_MLAG_TREE::Find(dfs->pair.MlagTree, entry->MlagId)))) {
             step(entry, ctx);
         }
     });
@@ -206,8 +206,8 @@ void ARP_MLAG_ForEntries(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx,
 void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t probesPeerLink, ARP_COMP_CB *ctx)
 {
     dfs->periodSync.LastFullSyncTime = ARP_TIMER_PUB_GetCurSecond();
-    if (!(dfs->syncType & ARP_DFS_SYNC_PERIODIC)) {
-        dfs->syncType |= ARP_DFS_SYNC_PUSH;
+    if (!(dfs->buffer.syncType & ARP_DFS_SYNC_PERIODIC)) {
+        dfs->buffer.syncType |= ARP_DFS_SYNC_PUSH;
     }
     ForEntriesOfVr(dfs->VrIndex, ctx, [&](ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
         if (!IsEligible(entry) && entry->key.ArpType != ARP_TBL_TYPE_IF) {
@@ -217,7 +217,7 @@ void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t probesPeerLink, ARP_
             Push(ifnet, entry, ctx);
         }
     });
-    dfs->syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
+    dfs->buffer.syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
 }
 
 void ARP_MLAG_FsmExpireAllPeerLinkTblInfo(const ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
@@ -231,7 +231,7 @@ void ARP_MLAG_FsmExpireAllPeerLinkTblInfo(const ARP_DFS_CB *dfs, ARP_COMP_CB *ct
 
 void ARP_MLAG_FsmDeleteAllBackupInfo(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
-    for (ARP_MLAG_ENTRY &mlag : ARP_RBT_Each<&ARP_MLAG_ENTRY::node>(dfs->MlagTree)) {
+    for (ARP_MLAG_ENTRY &mlag : ARP_RBT_Each<&ARP_MLAG_ENTRY::node>(dfs->pair.MlagTree)) {
         ARP_MLAG_FsmStopBackupByMlag(&mlag, ctx);
     }
     ForEntriesOfVr(dfs->VrIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
@@ -287,7 +287,7 @@ void ARP_MLAG_FollowLinks(const ARP_DFS_CB *dfs, uint8_t due, ARP_COMP_CB *ctx)
         ExpireInVlansOfMlags(dfs, ctx);
     }
     if (due & ARP_MLAG_EXPIRE) {
-        ForEntriesOfPort(dfs->PeerLinkIfIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
+        ForEntriesOfPort(dfs->pair.PeerLinkIfIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
             if (DueOf(dfs, entry->MlagId) & ARP_MLAG_EXPIRE) {
                 ForgetSource(entry);
                 ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_DFS, ctx);
@@ -314,7 +314,7 @@ void ARP_MLAG_FollowLinks(const ARP_DFS_CB *dfs, uint8_t due, ARP_COMP_CB *ctx)
 
 void ARP_MLAG_NumberEntries(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
-    if (!std::exchange(dfs->portsChanged, false)) {
+    if (!std::exchange(dfs->pair.portsChanged, false)) {
         return;
     }
     ForEntriesOfVr(dfs->VrIndex, ctx, [&](const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
@@ -338,7 +338,7 @@ void ARP_MLAG_EndOfCall(ARP_COMP_CB *ctx)
 
 void ARP_MLAG_ExpirePeerLinkARPTblByEvcMlag(ARP_DFS_CB *dfs, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    if (dfs->PeerLinkState != 0 && entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && IsOnPeerLink(dfs, entry)) {
+    if (dfs->pair.PeerLinkState != 0 && entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && IsOnPeerLink(dfs, entry)) {
         ARP_ENTRY_AskSoon(entry, VERY_SOON, ARP_TBL_TIMEOUT_AGING, ctx);
     }
 }
@@ -348,7 +348,7 @@ void ARP_MLAG_ExpirePeerLinkARPTblByPvMlag(const ARP_PV *pv, uint32_t newState, 
     constexpr char TAG[] = "DFS_ExpirePeerLink";
     const ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(pv->key.ifIndex, ctx);
     const ARP_DFS_CB *dfs = port ? ARP_DFS_GetDfsCbByVrId(port->VrIndex, ctx) : nullptr;
-    if (!dfs || dfs->PeerLinkIfIndex == 0 || dfs->PeerLinkState == 0) {
+    if (!dfs || dfs->pair.PeerLinkIfIndex == 0 || dfs->pair.PeerLinkState == 0) {
         return;
     }
     if (pv->state == newState) {
@@ -365,7 +365,7 @@ void ARP_MLAG_ExpirePeerLinkARPTblByPvMlag(const ARP_PV *pv, uint32_t newState, 
 
 void ARP_MLAG_ExpirePeerLinkARPTblByMlag(const ARP_DFS_CB *dfs, ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *)
 {
-    if (dfs->PeerLinkState != 0) {
+    if (dfs->pair.PeerLinkState != 0) {
         mlag->due |= ARP_MLAG_CAME_UP;
     }
 }
@@ -384,9 +384,9 @@ void ARP_MLAG_UpdateARPToPeerlinkByPV(const ARP_PV *pv, uint32_t newState, uint3
                               vlanId);
         return;
     }
-    if (dfs->PeerLinkState == 0) {
+    if (dfs->pair.PeerLinkState == 0) {
         ARP_Debug_ProcessText(port, 0, MOVING, ctx, "PV:Peer link down, ready to expire, peerlinkState:%u.",
-                              dfs->PeerLinkState);
+                              dfs->pair.PeerLinkState);
         return;
     }
     if (mlag->CompFsmState == ARP_MLAG_ALL_DOWN) {

@@ -39,7 +39,7 @@ void ARP_DFS_FinishRow(const ARP_DFS_TOLD &told)
         return;
     }
     told.row->finish(told.dfs, told.row->vrId, told.ctx);
-    for (ARP_MLAG_ENTRY &mlag : ARP_RBT_Each<&ARP_MLAG_ENTRY::node>(told.dfs->MlagTree)) {
+    for (ARP_MLAG_ENTRY &mlag : ARP_RBT_Each<&ARP_MLAG_ENTRY::node>(told.dfs->pair.MlagTree)) {
         mlag.isChosen = false;
     }
     *told.row = {};

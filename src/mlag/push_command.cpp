@@ -40,17 +40,17 @@ void ARP_SH_ACT_DfsSyncProc(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB 
         return;
     }
     if (!ARP_DFS_CheckDfsIsAvailable(vrId, ctx)) {
-        Refuse(vrId, ctx, "[DFS] [SYNC ERR] Dfs status isn't available, fsmState=%u, dfsStatus=%u", dfs->CompFsmState,
-               dfs->DfsStatus);
+        Refuse(vrId, ctx, "[DFS] [SYNC ERR] Dfs status isn't available, fsmState=%u, dfsStatus=%u",
+               dfs->channel.FsmState, dfs->pair.Status);
         return;
     }
     if (const char *refusal = ARP_SH_ACT_DfsSyncTblConditonCheck(dfs, entry)) {
         Refuse(vrId, ctx, "[DFS] [SYNC ERR] %s", refusal);
         return;
     }
-    dfs->syncType |= ARP_DFS_SYNC_ACTION;
+    dfs->buffer.syncType |= ARP_DFS_SYNC_ACTION;
     ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);
-    dfs->syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_ACTION);
+    dfs->buffer.syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_ACTION);
 }
 
 }  // namespace

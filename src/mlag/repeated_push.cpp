@@ -29,19 +29,19 @@ bool HasPassed(uint32_t then, uint32_t now, uint32_t seconds)
 void ARP_DFS_FullSyncProc(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     constexpr char TAG[] = "DFS_FullSync";
-    if (dfs->BackupTree.count >= ARP_DFS_GetBackupRateLimit(dfs, ctx)) {
+    if (dfs->buffer.Tree.count >= ARP_DFS_GetBackupRateLimit(dfs, ctx)) {
         Debug(dfs, TAG, ctx, "The number(%u) of table which waiting to send is bigger than the backupRateLmt",
-              dfs->BackupTree.count);
+              dfs->buffer.Tree.count);
         return;
     }
     if (!HasPassed(dfs->periodSync.LastFullSyncTime, dfs->SecNow, FULL_SYNC_SPACING)) {
         Debug(dfs, TAG, ctx, "The time-interval between two full-backup is lower than %u(s)", FULL_SYNC_SPACING);
         return;
     }
-    dfs->BackupRateFlag = 1;
-    dfs->syncType |= ARP_DFS_SYNC_PERIODIC;
+    dfs->buffer.RateFlag = 1;
+    dfs->buffer.syncType |= ARP_DFS_SYNC_PERIODIC;
     ARP_MLAG_FsmBackupAllTblInfo(dfs, 0, ctx);
-    dfs->syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PERIODIC);
+    dfs->buffer.syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PERIODIC);
     dfs->periodSync.FullSyncTimes++;
 }
 
@@ -86,7 +86,7 @@ bool ARP_DFS_PeriodSyncTblConditonCheck(const ARP_DFS_CB *dfs, const ARP_TBL_ENT
     const uint8_t type = entry->key.ArpType;
     return !ARP_ENTRY_IsIncomplete(entry) && (type == ARP_TBL_TYPE_DYNAMIC || type == ARP_TBL_TYPE_IF) &&
            entry->DelFlag != 1 && entry->AskTimes == 0 &&
-           (entry->WorkIfIndex == 0 || entry->WorkIfIndex != dfs->PeerLinkIfIndex) &&
+           (entry->WorkIfIndex == 0 || entry->WorkIfIndex != dfs->pair.PeerLinkIfIndex) &&
            ARP_DFS_VxlanTblNeedBackup(entry, ctx);
 }
 
@@ -146,25 +146,25 @@ void ARP_DFS_PeriodSyncPushTblToBuffer(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 void ARP_DFS_PeriodSyncProc(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     constexpr char TAG[] = "DFS_PeriodSync";
-    if (dfs->BackupTree.count != 0) {
+    if (dfs->buffer.Tree.count != 0) {
         Debug(dfs, TAG, ctx, "The number of table which waiting to send is %u, delay to period sync",
-              dfs->BackupTree.count);
+              dfs->buffer.Tree.count);
         return;
     }
     if (dfs->periodSync.ifIndex == 0 && !ARP_DFS_PeriodSyncStartNextRound(dfs, ctx)) {
         Debug(dfs, TAG, ctx, "Delay to start next round period sync");
         return;
     }
-    dfs->syncType |= ARP_DFS_SYNC_PERIODIC;
+    dfs->buffer.syncType |= ARP_DFS_SYNC_PERIODIC;
     ARP_DFS_PeriodSyncPushTblToBuffer(dfs, ctx);
-    dfs->syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PERIODIC);
+    dfs->buffer.syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PERIODIC);
 }
 
 void ARP_DFS_PeriodSyncTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
 {
     ARP_DFS_CB *dfs = reinterpret_cast<ARP_DFS_CB *>(argument);
     DUX_SecondNow(&dfs->SecNow, &dfs->MilliSecNow);
-    if (dfs->DfsStatus != 1) {
+    if (dfs->pair.Status != 1) {
         ARP_DFS_StopPeriodSyncTimer(dfs, ctx);
     } else if (!ARP_DFS_CheckDfsIsAvailable(dfs->VrIndex, ctx)) {
         Debug(dfs, "DFS_PeriodBackup", ctx, "Dfs status isn't available");
@@ -186,7 +186,7 @@ void ARP_DFS_SyncTimeoutWriteDiagLog(const ARP_DFS_CB *dfs, const ARP_DFS_BUFFER
 
 void ARP_DFS_StartPeriodSyncTimer(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
-    if (dfs->DfsStatus == 1 && !dfs->periodSync.PeriodSyncTimer) {
+    if (dfs->pair.Status == 1 && !dfs->periodSync.PeriodSyncTimer) {
         ARP_TIMER_PUB_SetTimer(PERIOD, ARP_DFS_PeriodSyncTimeout, reinterpret_cast<uintptr_t>(dfs), 0,
                                ARP_TIMER_PERIODIC, &dfs->periodSync.PeriodSyncTimer, ctx);
     }
@@ -201,15 +201,15 @@ void ARP_DFS_StopPeriodSyncTimer(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 bool ARP_DFS_SyncTimeoutDiagLogProc(ARP_DFS_CB *dfs, const ARP_DFS_BUFFER_NODE *first, const ARP_DFS_BUFFER_NODE *last,
                                     ARP_COMP_CB *ctx)
 {
-    if (!HasPassed(dfs->lastDiagLogTime, dfs->SecNow, LOG_SPACING)) {
+    if (!HasPassed(dfs->buffer.lastDiagLogTime, dfs->SecNow, LOG_SPACING)) {
         Debug(dfs, "DFS_SyncTimeoutLog", ctx, "The time-interval between two write-log is lower than %u(s), %u-%u",
-              LOG_SPACING, dfs->lastDiagLogTime, dfs->SecNow);
+              LOG_SPACING, dfs->buffer.lastDiagLogTime, dfs->SecNow);
         return false;
     }
     ARP_DFS_SyncTimeoutWriteDiagLog(dfs, first, ctx);
     if (last != first) {
         ARP_DFS_SyncTimeoutWriteDiagLog(dfs, last, ctx);
     }
-    dfs->lastDiagLogTime = dfs->SecNow;
+    dfs->buffer.lastDiagLogTime = dfs->SecNow;
     return true;
 }

@@ -28,11 +28,11 @@ bool SendControl(ARP_DFS_CB *dfs, ARP_DFS_DATA_TYPE type, Fill fill, uint32_t *r
 
 void ARP_DFS_SendRequestSynMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
-    const uint32_t number = dfs->CurTransNum;
+    const uint32_t number = dfs->channel.CurTransNum;
     uint32_t result = 0;
     if (SendControl(
             dfs, ARP_DFS_DATA_REQUEST, [](WireWriter &) {}, &result, ctx)) {
-        dfs->WaitAckTransNum = number;
+        dfs->requests.WaitAckTransNum = number;
         ARP_Debug_ProcessVrText(nullptr, dfs->VrIndex, 0, "DFS_SendReqSyncMsg", ctx,
                                 "Send request syn. Trans:%u Result:%u ", number, result);
     }
@@ -53,14 +53,14 @@ void ARP_DFS_SendCpuLevel(ARP_COMP_CB *ctx)
 void ARP_DFS_SendCpuLevelMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     const ARP_CPU_BLOCK &cpu = *ctx->cpu;
-    const uint32_t number = dfs->CurTransNum;
+    const uint32_t number = dfs->channel.CurTransNum;
     uint32_t result = 0;
-    if (dfs->DfsStatus != 1) {
+    if (dfs->pair.Status != 1) {
         return;
     }
-    dfs->CpuLevelSendTime = ARP_TIMER_PUB_GetCurSecond();
-    dfs->CpuLevelTransNum = number;
-    dfs->CpuLevelWaitAck = 1;  // also when it can't be sent now
+    dfs->requests.CpuLevelSendTime = ARP_TIMER_PUB_GetCurSecond();
+    dfs->requests.CpuLevelTransNum = number;
+    dfs->requests.CpuLevelWaitAck = 1;  // also when it can't be sent now
     if (SendControl(
             dfs, ARP_DFS_DATA_CPU_LEVEL, [&](WireWriter &out) { out.U32(cpu.Usage).U8(cpu.Leverl); }, &result, ctx)) {
         ARP_Debug_ProcessVrText(nullptr, dfs->VrIndex, 0, "DFS_SendCpuLevelMsg", ctx,
@@ -72,7 +72,7 @@ void ARP_DFS_SendCpuLevelMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 void ARP_DFS_CheckCpuLevelAck(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t PATIENCE = 2;  // seconds
-    if (dfs->CpuLevelWaitAck && ARP_TIMER_PUB_GetCurSecond() - dfs->CpuLevelSendTime > PATIENCE) {
+    if (dfs->requests.CpuLevelWaitAck && ARP_TIMER_PUB_GetCurSecond() - dfs->requests.CpuLevelSendTime > PATIENCE) {
         ARP_DFS_SendCpuLevelMsg(dfs, ctx);
     }
 }
@@ -80,17 +80,19 @@ void ARP_DFS_CheckCpuLevelAck(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 void ARP_DFS_RequestSynTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t SECOND_TRY = 5, LATER_TRIES = 60, MOST_TRIES = 9;
-    if (!dfs->ReqSyncFlag || dfs->DfsStatus != 1) {
-        dfs->ReqSyncFlag = dfs->ReqSyncTimes = 0;
+    if (!dfs->requests.ReqSyncFlag || dfs->pair.Status != 1) {
+        dfs->requests.ReqSyncFlag = dfs->requests.ReqSyncTimes = 0;
         return;
     }
-    const uint32_t interval = dfs->ReqSyncTimes == 0 ? 1 : dfs->ReqSyncTimes == 1 ? SECOND_TRY : LATER_TRIES;
+    const uint32_t interval = dfs->requests.ReqSyncTimes == 0   ? 1
+                              : dfs->requests.ReqSyncTimes == 1 ? SECOND_TRY
+                                                                : LATER_TRIES;
     if (dfs->TickCount % interval != 0) {
         return;
     }
     ARP_DFS_SendRequestSynMsg(dfs, ctx);
-    if (++dfs->ReqSyncTimes > MOST_TRIES) {
-        dfs->ReqSyncFlag = dfs->ReqSyncTimes = 0;
+    if (++dfs->requests.ReqSyncTimes > MOST_TRIES) {
+        dfs->requests.ReqSyncFlag = dfs->requests.ReqSyncTimes = 0;
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP dfs request sync doesn't receive ack, vr=%u", dfs->VrIndex);
     }
 }

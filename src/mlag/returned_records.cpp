@@ -16,7 +16,7 @@ namespace {
 /// The M-LAG of a returned batch control, when its batch stands at that step.
 ARP_MLAG_ENTRY *FindBatch(const ARP_DFS_TOLD &told, uint16_t step)
 {
-    ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->MlagTree, told.U32(8));
+    ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(told.dfs->pair.MlagTree, told.U32(8));
     if (!mlag) {
         return nullptr;
     }
@@ -27,9 +27,9 @@ ARP_MLAG_ENTRY *FindBatch(const ARP_DFS_TOLD &told, uint16_t step)
 
 void PushDomains(ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    dfs->syncType |= ARP_DFS_SYNC_PUSH;
+    dfs->buffer.syncType |= ARP_DFS_SYNC_PUSH;
     ARP_MLAG_PushDomains(dfs, vrId, ctx);
-    dfs->syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
+    dfs->buffer.syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
 }
 
 bool ARP_DFS_ProcBatchBeginAck(const ARP_DFS_TOLD &told)
@@ -41,9 +41,9 @@ bool ARP_DFS_ProcBatchBeginAck(const ARP_DFS_TOLD &told)
     if (ARP_MLAG_ENTRY *mlag = FindBatch(told, ARP_MLAG_BATCH_BEGIN)) {
         mlag->WaitBatchAckTimes = 0;
         mlag->BatchBackupStatus = ARP_MLAG_BATCH_RUNNING;
-        told.dfs->syncType |= ARP_DFS_SYNC_PUSH;
+        told.dfs->buffer.syncType |= ARP_DFS_SYNC_PUSH;
         ARP_MLAG_FsmBackupAllTblInfoByMlag(mlag, told.ctx);
-        told.dfs->syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
+        told.dfs->buffer.syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
         if (ARP_QINQ_IFNET_IsMainIf(mlag->IfIndex, told.ctx)) {
             ARP_DFS_AddToRow(told, mlag, PushDomains);
         }
@@ -121,9 +121,9 @@ bool ARP_DFS_DealCpuLevelAck(const ARP_DFS_TOLD &told)
         return false;
     }
     ARP_DFS_DebugRecord(told, "DFS_DealCpuLevelAck", "Proc upd cpu ack. trans:%u ", told.number);
-    if (told.number == told.dfs->CpuLevelTransNum) {
-        told.dfs->CpuLevelSendTime = told.dfs->CpuLevelTransNum = 0;
-        told.dfs->CpuLevelWaitAck = 0;
+    if (told.number == told.dfs->requests.CpuLevelTransNum) {
+        told.dfs->requests.CpuLevelSendTime = told.dfs->requests.CpuLevelTransNum = 0;
+        told.dfs->requests.CpuLevelWaitAck = 0;
     }
     return true;
 }
@@ -135,8 +135,8 @@ bool ARP_DFS_DealRequestSynAck(const ARP_DFS_TOLD &told)
         return true;
     }
     ARP_DFS_DebugRecord(told, "DFS_DealRequestSynAck", "Proc request sync ack. trans:%u ", told.number);
-    if (told.number == told.dfs->WaitAckTransNum) {
-        told.dfs->ReqSyncFlag = told.dfs->ReqSyncTimes = 0;
+    if (told.number == told.dfs->requests.WaitAckTransNum) {
+        told.dfs->requests.ReqSyncFlag = told.dfs->requests.ReqSyncTimes = 0;
     }
     return true;
 }

@@ -566,8 +566,8 @@ TEST(StandbyFeatures, AreForgottenWhenThePrimaryHasThemNoMore)
                                              standby.Alarms().size(),
                                              ctx->swift->nodes.count,
                                              ctx->dual->cb ? ctx->dual->cb->PktNum : 0,
-                                             dfs.MlagTree.count,
-                                             dfs.peerVifs.count};
+                                             dfs.pair.MlagTree.count,
+                                             dfs.pair.peerVifs.count};
             });
         };
         const auto none = count();

@@ -57,10 +57,10 @@ TEST_F(Boards, TheNewPrimaryGoesOnWhereTheOldOneStopped)
     first.SetLinks(true, false);
     Device::Pass(2s);
     const ARP_DFS_CB &known = second.Channel();
-    EXPECT_EQ(known.DfsStatus, 1u);
-    EXPECT_EQ(known.DfsGroupId, MlagDevice::GROUP);
-    EXPECT_EQ(known.PeerLinkIfIndex, MlagDevice::PEER_LINK);
-    const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(known.MlagTree, MlagDevice::MLAG);
+    EXPECT_EQ(known.pair.Status, 1u);
+    EXPECT_EQ(known.pair.GroupId, MlagDevice::GROUP);
+    EXPECT_EQ(known.pair.PeerLinkIfIndex, MlagDevice::PEER_LINK);
+    const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(known.pair.MlagTree, MlagDevice::MLAG);
     ASSERT_NE(mlag, nullptr);
     EXPECT_EQ(mlag->IfIndex, MlagDevice::MLAG_PORT);
     EXPECT_EQ(mlag->LocalLinkState, 1);
@@ -84,11 +84,11 @@ TEST_F(Boards, TheirLoadIsKnownToThePeerOnlyWhileTheyAreAtWork)
     first.Board().NewStandby(second.place.cid);
     first.place.cpuLoad = 60;
     Device::Pass(10s);
-    EXPECT_NE(peer.Channel().PeerCpuLevel, 0);
+    EXPECT_NE(peer.Channel().pair.PeerCpuLevel, 0);
     TakeOver();
     second.Open();
     Device::Pass(10s);
-    EXPECT_EQ(peer.Channel().PeerCpuLevel, 0);
+    EXPECT_EQ(peer.Channel().pair.PeerCpuLevel, 0);
 }
 
 TEST_F(Boards, ChangesThatABoardDidNotGetAcrossEndWithItsTurn)
@@ -97,10 +97,10 @@ TEST_F(Boards, ChangesThatABoardDidNotGetAcrossEndWithItsTurn)
     Device::Pass(2s);
     TakeOver();
     second.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.1"));  // before the DFS component is back
-    EXPECT_NE(second.Channel().BackupTree.count, 0u);
+    EXPECT_NE(second.Channel().buffer.Tree.count, 0u);
     second.Board().StopPrimary();
     board::Run();
-    EXPECT_EQ(second.Channel().BackupTree.count, 0u);
+    EXPECT_EQ(second.Channel().buffer.Tree.count, 0u);
 }
 
 TEST_F(Boards, WhatComesTooLateForTheOldPrimaryIsToldToTheNewOne)
@@ -112,7 +112,7 @@ TEST_F(Boards, WhatComesTooLateForTheOldPrimaryIsToldToTheNewOne)
     first.Open();
     peer.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.2"));
     Device::Pass(1s);
-    EXPECT_EQ(first.Channel().CompFsmState, ARP_DFS_IDLE);
+    EXPECT_EQ(first.Channel().channel.FsmState, ARP_DFS_IDLE);
     second.Board().BecomePrimary();
     second.other = &peer;
     peer.other = &second;
@@ -127,7 +127,7 @@ TEST_F(Boards, TheStandbyHearsOfMlagsThatComeAndGoWhateverIsLost)
 {
     const auto mlags = [](MlagDevice &board) {
         std::string all;
-        for (const ARP_MLAG_ENTRY &entry : ARP_RBT_Each<&ARP_MLAG_ENTRY::node>(board.Channel().MlagTree)) {
+        for (const ARP_MLAG_ENTRY &entry : ARP_RBT_Each<&ARP_MLAG_ENTRY::node>(board.Channel().pair.MlagTree)) {
             all += std::to_string(entry.MlagId) + (entry.LocalLinkState ? " up " : " down ");
         }
         return all;
@@ -191,7 +191,7 @@ TEST_F(Boards, TheStandbyIsToldOfManyMlagsInFewMessages)
     const uint32_t number = WireReader(told[0].data(), told[0].size()).U32(8) + 1;
     EXPECT_EQ(told[1], Wire().U16(56).U8(0).U8(3).U32(0).U32(number).U16(17).U16(40).Raw(
                            board::Record(40).U32(4, first.Dfs().Id()).U32(12, MLAGS).U32(16, 1000 + MLAGS).U8(20, 1)));
-    EXPECT_EQ(second.Channel().MlagTree.count, MLAGS);
+    EXPECT_EQ(second.Channel().pair.MlagTree.count, MLAGS);
 }
 
 }  // namespace

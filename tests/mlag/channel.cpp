@@ -26,7 +26,7 @@ struct Channel : testing::Test {
 
     uint32_t State()
     {
-        return device.Channel().CompFsmState;
+        return device.Channel().channel.FsmState;
     }
 };
 
@@ -35,9 +35,9 @@ TEST_F(Channel, IsBuiltUpStepByStep)
     device.Open();
     Device::Pass(10s);
     EXPECT_EQ(State(), ARP_DFS_RUNNING);
-    EXPECT_EQ(device.Channel().DfsGroupId, MlagDevice::GROUP);
-    EXPECT_EQ(device.Channel().PeerLinkIfIndex, MlagDevice::PEER_LINK);
-    EXPECT_EQ(device.Channel().MlagTree.count, 1u);
+    EXPECT_EQ(device.Channel().pair.GroupId, MlagDevice::GROUP);
+    EXPECT_EQ(device.Channel().pair.PeerLinkIfIndex, MlagDevice::PEER_LINK);
+    EXPECT_EQ(device.Channel().pair.MlagTree.count, 1u);
     EXPECT_EQ(Asked(), (std::vector<int>{100, 102, 102, 102}));
     device.Dfs().Leave();
     board::Run();
@@ -49,7 +49,7 @@ TEST_F(Channel, IsBuiltUpStepByStep)
     device.Tell(MlagDevice::Message(ARP_DFS_MSG_UNREGISTER));
     board::Run();
     EXPECT_EQ(State(), ARP_DFS_IDLE);
-    EXPECT_EQ(device.Channel().MlagTree.count, 0u);
+    EXPECT_EQ(device.Channel().pair.MlagTree.count, 0u);
     device.ExpectCleanEnd();
 }
 
@@ -101,7 +101,7 @@ TEST_F(Channel, SpeaksAsTheOthersExpectIt)
     const Host host{"192.0.2.7", "02:00:00:00:00:07"};
     const auto data = [&](const Wire &record) {
         const auto length = static_cast<uint16_t>(8 + record.size());
-        const uint32_t number = device.Channel().CurTransNum - 1;
+        const uint32_t number = device.Channel().channel.CurTransNum - 1;
         return message(109, Wire().U16(0).U16(length).U16(length).U16(0).U32(number).Raw(record));
     };
     const auto key = [&](uint16_t type, uint16_t length, uint32_t mlag) {
@@ -137,12 +137,12 @@ TEST_F(Channel, EndsWithItsVrOrItsDeployment)
         Device::Pass(1s);
         device.Peer(pid).Send(ARP_MSG_IID(ARP_SUBINTF_DFS), MlagDevice::Message(ARP_DFS_MSG_REGISTER));
         Device::Pass(1s);
-        EXPECT_EQ(channel->CompFsmState, ARP_DFS_REGISTERING);
+        EXPECT_EQ(channel->channel.FsmState, ARP_DFS_REGISTERING);
         if (isVrDeleted) {
             device.Run([](ARP_COMP_CB *ctx) { ARP_VR_Delete(1, ctx); });
         } else {
             device.Management().Delete(ARP_SETTING_VR_PARTNER, deployment);
-            EXPECT_EQ(channel->CompFsmState, ARP_DFS_IDLE);
+            EXPECT_EQ(channel->channel.FsmState, ARP_DFS_IDLE);
         }
         Device::Pass(5s);  // no timer may find what isn't there
     }

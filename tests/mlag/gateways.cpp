@@ -113,7 +113,7 @@ TEST(Gateways, ShareWhatLiesBehindTheirTunnels)
         left.Management().Set(ARP_SETTING_PRODUCT_ITEM,
                               settings::ProductItem{.item = settings::ProductItem::CENTRAL_GATEWAY, .value = 0});
         Device::Pass(2s);
-        EXPECT_EQ(left.Channel().BackupTree.count, 0u);  // what was under way has arrived
+        EXPECT_EQ(left.Channel().buffer.Tree.count, 0u);  // what was under way has arrived
         left.ExpectCleanEnd();
         right.ExpectCleanEnd();
     }

@@ -16,7 +16,7 @@ TEST_F(Pair, ASharedHostIsKnownToBothBehindTheirOwnLinks)
     Device::Pass(1s);
     EXPECT_EQ(right.Place(host), "101");
     EXPECT_EQ(right.Place(lone), "peer link");
-    EXPECT_EQ(left.Channel().BackupTree.count, 0u);  // all acknowledged
+    EXPECT_EQ(left.Channel().buffer.Tree.count, 0u);  // all acknowledged
     ExpectCleanEnd();
 }
 
@@ -80,9 +80,9 @@ TEST_F(Pair, WhatGetsLostIsSentAgain)
     right.loses = 1;  // an acknowledgement
     left.Hear(MlagDevice::MLAG_PORT, Request(lone, "192.0.2.1"));
     Device::Pass(1s);
-    EXPECT_EQ(left.Channel().BackupTree.count, 1u);
+    EXPECT_EQ(left.Channel().buffer.Tree.count, 1u);
     Device::Pass(3s);
-    EXPECT_EQ(left.Channel().BackupTree.count, 0u);
+    EXPECT_EQ(left.Channel().buffer.Tree.count, 0u);
     left.Dfs().SetFlowControl(true);
     const Host late{"192.0.2.9", "02:00:00:00:00:09"};
     left.Hear(MlagDevice::MLAG_PORT, Request(late, "192.0.2.1"));
@@ -210,7 +210,7 @@ TEST(Links, OfSeveralMlagsChangeInOneMessage)
     Device::Pass(30s);  // the port of the second is back: who is behind it is asked, and doesn't answer
     EXPECT_EQ(device.Place(second), "none");
     tell({mlag(MlagDevice::MLAG, false, false, GONE), mlag(SECOND, false, false, GONE)});
-    EXPECT_EQ(device.Channel().MlagTree.count, 0u);
+    EXPECT_EQ(device.Channel().pair.MlagTree.count, 0u);
     device.ExpectCleanEnd();
 }
 

@@ -207,16 +207,16 @@ struct PairLife : Chance {
     {
         const ARP_DFS_CB &dfs = device.Channel();
         uint32_t waiting = 0;
-        for (const ARP_DFS_BUFFER_NODE &node : ARP_RBT_Each<&ARP_DFS_BUFFER_NODE::node>(dfs.BackupTree)) {
+        for (const ARP_DFS_BUFFER_NODE &node : ARP_RBT_Each<&ARP_DFS_BUFFER_NODE::node>(dfs.buffer.Tree)) {
             waiting += node.isWaiting;
         }
-        if (waiting != dfs.WaitAckList.count || dfs.BackupTree.count != dfs.SendList.count + waiting) {
+        if (waiting != dfs.buffer.WaitAckList.count || dfs.buffer.Tree.count != dfs.buffer.SendList.count + waiting) {
             return "changes stand in the wrong list";
         }
-        for (int second = 0; second < 5 && dfs.BackupTree.count != 0 && !dfs.BackupTimer; second++) {
+        for (int second = 0; second < 5 && dfs.buffer.Tree.count != 0 && !dfs.buffer.Timer; second++) {
             Device::Pass(1s);  // there may have been no memory for the timer
         }
-        if (dfs.BackupTree.count != 0 && !dfs.BackupTimer) {
+        if (dfs.buffer.Tree.count != 0 && !dfs.buffer.Timer) {
             return "changes wait and nobody sends them";
         }
         return isShortOfMemory ? "" : device.Run(CheckBookkeeping);  // entries may have found none for their timers
