@@ -1,6 +1,5 @@
 #include "management/arp_bas_svr_qry_mib.h"
 
-#include <array>
 #include <cstring>
 #include <iterator>
 
@@ -26,6 +25,8 @@ enum : uint32_t { STATE_REACHABLE = 1, STATE_PROBE = 4, STATE_INCOMPLETE = 7 };
 struct Place {
     uint32_t ifIndex;
     uint32_t ipAddr;
+    uint32_t one;
+    uint32_t unused[6];
 };
 
 bool IsBound(const ARP_TBL_ENTRY &entry)
@@ -38,96 +39,71 @@ bool IsValid(const ARP_TBL_ENTRY &entry)
     return !(entry.TblControlFlag & ARP_TBL_CONTROL_INVALID);
 }
 
-/// The answer to one request.
-class Answer {
-public:
-    Answer(CMF_ANSWER *answer, uint32_t classId, uint32_t room) : answer_(answer), classId_(classId), room_(room) {}
+/// Static entries that are bound to no interface stand under 0, wherever their host was found.
+uint32_t IfIndexOf(const ARP_TBL_ENTRY &entry)
+{
+    return entry.key.ArpType == ARP_TBL_TYPE_STATIC && !IsBound(entry) ? 0 : entry.IfIndex;
+}
 
-    /// False when it doesn't take the row.
+ARP_QRY_Record<22> ARP_SH_QRY_PackMibTbl(const ARP_TBL_ENTRY &entry)
+{
+    uint32_t type = TYPE_DYNAMIC;
+    if (entry.key.ArpType == ARP_TBL_TYPE_STATIC) {
+        type = TYPE_STATIC;
+    } else if (entry.key.ArpType == ARP_TBL_TYPE_IF) {
+        type = TYPE_OTHER;
+    } else if (entry.key.ArpType == ARP_TBL_TYPE_DYNAMIC && entry.ArpStatusFlag == ARP_TBL_STATUS_FAKE) {
+        type = TYPE_INVALID;
+    }
+    ARP_QRY_Record<22> record;
+    record.At(0).U32(IfIndexOf(entry)).Mac(entry.MacAddr).U32(entry.key.IpAddr).U32(type).U32(entry.key.VrIndex);
+    return record;
+}
+
+ARP_QRY_Record<84> ARP_SH_QRY_PackPhyMibTbl(const ARP_TBL_ENTRY &entry)
+{
+    uint32_t type = TYPE_DYNAMIC, state = entry.AskTimes != 0 ? STATE_PROBE : STATE_REACHABLE, ticks = 0;
+    if (entry.key.ArpType == ARP_TBL_TYPE_STATIC || entry.key.ArpType == ARP_TBL_TYPE_IF) {
+        type = entry.key.ArpType == ARP_TBL_TYPE_STATIC ? TYPE_STATIC : TYPE_LOCAL;
+        state = STATE_REACHABLE;
+    } else {
+        uint32_t high = 0, low = 0;
+        DUX_TickGet(&high, &low);
+        ticks = low - entry.LastUpdateTick;
+        if (entry.ArpStatusFlag == ARP_TBL_STATUS_FAKE) {
+            type = TYPE_INVALID;
+            state = STATE_INCOMPLETE;
+        }
+    }
+    ARP_QRY_Record<84> record;
+    record.At(0).U32(IfIndexOf(entry)).U32(IPV4).U32(sizeof entry.key.IpAddr);
+    WireWriter(&record.bytes[12], sizeof entry.key.IpAddr).U32(entry.key.IpAddr);
+    record.At(62).Mac(entry.MacAddr).U32(ticks).U32(type).U32(state).U32(entry.key.VrIndex);
+    return record;
+}
+
+/// A page of rows, in the form of the table that was asked for.
+class Rows : public ARP_QRY_Page<Place> {
+public:
+    Rows(CMF_QUERY *query, uint32_t classId) : ARP_QRY_Page(query, classId), isMedia_(classId == ARP_QUERY_MEDIA_ROWS)
+    {
+    }
+
     bool Add(const ARP_TBL_ENTRY &entry)
     {
-        const bool added =
-            classId_ == ARP_QUERY_MEDIA_ROWS ? Add(ARP_SH_QRY_PackMibTbl(entry)) : Add(ARP_SH_QRY_PackPhyMibTbl(entry));
-        count_ += added;
-        return added;
+        return isMedia_ ? ARP_QRY_Page::Add(ARP_SH_QRY_PackMibTbl(entry).bytes)
+                        : ARP_QRY_Page::Add(ARP_SH_QRY_PackPhyMibTbl(entry).bytes);
     }
 
-    bool IsFull() const
+    bool Show(const ARP_TBL_ENTRY &entry, uint32_t ifIndex)
     {
-        return count_ >= room_;
-    }
-
-    /// One row asked for brings ten of an interface.
-    void BeginInterfaces()
-    {
-        constexpr uint32_t AT_ONCE = 10;
-        if (room_ - count_ == 1) {
-            room_ = count_ + AT_ONCE;
-        }
-    }
-
-    /// Nothing follows an answer that took no row: it would only be asked for again.
-    void GoOnBehind(const Place &place)
-    {
-        const uint32_t resume[9] = {place.ifIndex, place.ipAddr, 1};
-        if (count_ != 0) {
-            ARP_QRY_GoOnAt(answer_, resume, sizeof resume);
-        }
+        const Place again = {ifIndex, entry.key.IpAddr - 1, 1}, next = {ifIndex, entry.key.IpAddr, 1};
+        return isMedia_ ? ARP_QRY_Page::Show(ARP_SH_QRY_PackMibTbl(entry).bytes, again, next)
+                        : ARP_QRY_Page::Show(ARP_SH_QRY_PackPhyMibTbl(entry).bytes, again, next);
     }
 
 private:
-    /// Static entries that are bound to no interface stand under 0, wherever their host was found.
-    static uint32_t IfIndexOf(const ARP_TBL_ENTRY &entry)
-    {
-        return entry.key.ArpType == ARP_TBL_TYPE_STATIC && !IsBound(entry) ? 0 : entry.IfIndex;
-    }
-
-    static std::array<uint8_t, 22> ARP_SH_QRY_PackMibTbl(const ARP_TBL_ENTRY &entry)
-    {
-        uint32_t type = TYPE_DYNAMIC;
-        if (entry.key.ArpType == ARP_TBL_TYPE_STATIC) {
-            type = TYPE_STATIC;
-        } else if (entry.key.ArpType == ARP_TBL_TYPE_IF) {
-            type = TYPE_OTHER;
-        } else if (entry.key.ArpType == ARP_TBL_TYPE_DYNAMIC && entry.ArpStatusFlag == ARP_TBL_STATUS_FAKE) {
-            type = TYPE_INVALID;
-        }
-        ARP_QRY_Record<22> record;
-        record.At(0).U32(IfIndexOf(entry)).Mac(entry.MacAddr).U32(entry.key.IpAddr).U32(type).U32(entry.key.VrIndex);
-        return record.bytes;
-    }
-
-    static std::array<uint8_t, 84> ARP_SH_QRY_PackPhyMibTbl(const ARP_TBL_ENTRY &entry)
-    {
-        uint32_t type = TYPE_DYNAMIC, state = entry.AskTimes != 0 ? STATE_PROBE : STATE_REACHABLE, ticks = 0;
-        if (entry.key.ArpType == ARP_TBL_TYPE_STATIC || entry.key.ArpType == ARP_TBL_TYPE_IF) {
-            type = entry.key.ArpType == ARP_TBL_TYPE_STATIC ? TYPE_STATIC : TYPE_LOCAL;
-            state = STATE_REACHABLE;
-        } else {
-            uint32_t high = 0, low = 0;
-            DUX_TickGet(&high, &low);
-            ticks = low - entry.LastUpdateTick;
-            if (entry.ArpStatusFlag == ARP_TBL_STATUS_FAKE) {
-                type = TYPE_INVALID;
-                state = STATE_INCOMPLETE;
-            }
-        }
-        ARP_QRY_Record<84> record;
-        record.At(0).U32(IfIndexOf(entry)).U32(IPV4).U32(sizeof entry.key.IpAddr);
-        WireWriter(&record.bytes[12], sizeof entry.key.IpAddr).U32(entry.key.IpAddr);
-        record.At(62).Mac(entry.MacAddr).U32(ticks).U32(type).U32(state).U32(entry.key.VrIndex);
-        return record.bytes;
-    }
-
-    template <size_t Size>
-    bool Add(const std::array<uint8_t, Size> &record)
-    {
-        return CMF_AddRec(answer_, record.data(), Size, classId_) == 0;
-    }
-
-    CMF_ANSWER *answer_;
-    uint32_t classId_;
-    uint32_t room_, count_ = 0;
+    bool isMedia_;
 };
 
 // ---- rows of an interface
@@ -145,12 +121,12 @@ bool IsShown(const ARP_TBL_ENTRY &entry)
     }
 }
 
-void ARP_SH_QRY_GetArpMibTable(const ARP_IFNET &ifnet, uint32_t ipAddr, Answer *answer, ARP_COMP_CB *ctx)
+void ARP_SH_QRY_GetArpMibTable(const ARP_IFNET &ifnet, uint32_t ipAddr, Rows *rows, ARP_COMP_CB *ctx)
 {
     const ARP_TBL_KEY key = {ipAddr, ifnet.VrIndex, ifnet.VrfIndex};
     const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutType(&ifnet, &key, ctx);
     if (entry && entry->IfIndex == ifnet.IfIndex && IsShown(*entry)) {
-        answer->Add(*entry);
+        rows->Add(*entry);
     }
 }
 
@@ -174,9 +150,12 @@ const ARP_TBL_ENTRY *FirstBehind(const Entries &entries, uint32_t ipAddr)
     return ipAddr == 0 ? Tree::First(entries) : Tree::AtOrAfter(entries, {.IpAddr = ipAddr + 1});
 }
 
-void ARP_SH_QRY_GetNextArpMibTable(const ARP_IFNET *ifnet, uint32_t ipAddr, Answer *answer, ARP_COMP_CB *ctx)
+void ARP_SH_QRY_GetNextArpMibTable(const ARP_IFNET *ifnet, uint32_t ipAddr, Rows *rows, ARP_COMP_CB *ctx)
 {
-    answer->BeginInterfaces();
+    constexpr uint32_t AT_ONCE = 10;
+    if (rows->room == 1) {
+        rows->room = AT_ONCE;  // one row asked for brings ten of an interface
+    }
     for (; ifnet; ifnet = ARP_IFNET_GetNextIfByIfIndex(ifnet->IfIndex, ifnet->VrIndex, ctx)) {
         const ARP_IF_ENTRIES &entries = ifnet->entries;
         for (const ARP_TBL_ENTRY *entry = FirstBehind<ARP_TBL_IF_TREE>(entries, ipAddr); entry;
@@ -185,12 +164,7 @@ void ARP_SH_QRY_GetNextArpMibTable(const ARP_IFNET *ifnet, uint32_t ipAddr, Answ
                 continue;
             }
             ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Pack if=%u, ip=%x", entry->IfIndex, entry->key.IpAddr);
-            if (!answer->Add(*entry)) {
-                answer->GoOnBehind({ifnet->IfIndex, entry->key.IpAddr - 1});
-                return;
-            }
-            if (answer->IsFull()) {
-                answer->GoOnBehind({ifnet->IfIndex, entry->key.IpAddr});
+            if (!rows->Show(*entry, ifnet->IfIndex)) {
                 return;
             }
         }
@@ -200,19 +174,19 @@ void ARP_SH_QRY_GetNextArpMibTable(const ARP_IFNET *ifnet, uint32_t ipAddr, Answ
 
 // ---- static entries that are bound to no interface, which come before those of all interfaces
 
-void ARP_SH_QRY_GetShortArpMibTable(uint32_t vrId, uint32_t ipAddr, Answer *answer, ARP_COMP_CB *ctx)
+void ARP_SH_QRY_GetShortArpMibTable(uint32_t vrId, uint32_t ipAddr, Rows *rows, ARP_COMP_CB *ctx)
 {
     const DUX_RBT_TREE &entries = ctx->table->staticEntries;
     for (const ARP_TBL_ENTRY *entry = ARP_TBL_TREE::AtOrAfter(entries, {.IpAddr = ipAddr});
          entry && entry->key.IpAddr == ipAddr; entry = ARP_TBL_TREE::Next(entries, *entry)) {
         if (entry->key.VrIndex == vrId && !IsBound(*entry)) {
-            answer->Add(*entry);
+            rows->Add(*entry);
             return;
         }
     }
 }
 
-void ARP_SH_QRY_GetNextShortArpMibTable(uint32_t vrId, uint32_t ipAddr, Answer *answer, ARP_COMP_CB *ctx)
+void ARP_SH_QRY_GetNextShortArpMibTable(uint32_t vrId, uint32_t ipAddr, Rows *rows, ARP_COMP_CB *ctx)
 {
     const DUX_RBT_TREE &entries = ctx->table->staticEntries;
     for (const ARP_TBL_ENTRY *entry = FirstBehind<ARP_TBL_TREE>(entries, ipAddr); entry;
@@ -221,11 +195,11 @@ void ARP_SH_QRY_GetNextShortArpMibTable(uint32_t vrId, uint32_t ipAddr, Answer *
             continue;
         }
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Pack ip=%x", entry->key.IpAddr);
-        if (!answer->Add(*entry) || answer->IsFull()) {
+        if (!rows->Add(*entry) || rows->room == 0) {
             return;  // the next request names the last row
         }
     }
-    ARP_SH_QRY_GetNextArpMibTable(ARP_IFNET_GetNextIfByIfIndex(0, vrId, ctx), 0, answer, ctx);
+    ARP_SH_QRY_GetNextArpMibTable(ARP_IFNET_GetNextIfByIfIndex(0, vrId, ctx), 0, rows, ctx);
 }
 
 // ---- requests
@@ -270,14 +244,11 @@ Wanted ReadConditions(const CMF_ATOM *condition, uint32_t classId)
 }
 
 /// True when the page before left a place to go on from.
-bool ARP_SH_QRY_GetOptionData(const ZEL_MSG *request, Place *place, ARP_COMP_CB *ctx)
+bool ARP_SH_QRY_GetOptionData(const ZEL_MSG *request, const Place &left, Place *place, ARP_COMP_CB *ctx)
 {
-    constexpr size_t RESUME_LENGTH = 36;
-    if (CMF_GetOptionSize(request) != RESUME_LENGTH) {
+    if (CMF_GetOptionSize(request) != sizeof left) {
         return false;
     }
-    HostReader resume(static_cast<const uint8_t *>(CMF_GetOptionData(request)), RESUME_LENGTH);
-    const Place left = {resume.U32(0), resume.U32(4)};
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Get Option Data if=%x, ip=%x", left.ifIndex, left.ipAddr);
     if (left.ifIndex == 0 || left.ipAddr == 0) {
         return false;
@@ -314,16 +285,15 @@ uint32_t ARP_SH_QRY_GetMibTable(CMF_QUERY *query, uint32_t classId, uint32_t ope
     if (!isNext && wanted.place.ipAddr == 0) {
         return ARP_RESULT_OK;
     }
-    uint32_t room = 0;
-    if (CMF_GetQueryNum(query->condition, &room) != 0 || room == 0) {
+    Rows rows(query, classId);
+    if (rows.Result() != 0 || rows.room == 0) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Fail to get query number.");
         return ARP_RESULT_FAIL;
     }
-    Answer answer(query->answer, classId, room);
-    const bool isResumed = isNext && ARP_SH_QRY_GetOptionData(query->request, &wanted.place, ctx);
+    const bool isResumed = isNext && ARP_SH_QRY_GetOptionData(query->request, rows.from, &wanted.place, ctx);
     if (wanted.place.ifIndex == 0 && ARP_Partner_IsMainboard(ctx)) {
         const auto show = isNext ? ARP_SH_QRY_GetNextShortArpMibTable : ARP_SH_QRY_GetShortArpMibTable;
-        show(wanted.vrId, wanted.place.ipAddr, &answer, ctx);
+        show(wanted.vrId, wanted.place.ipAddr, &rows, ctx);
         return ARP_RESULT_OK;
     }
     const bool isBehindIpv4 = isNext && !isResumed && wanted.addressType > IPV4;
@@ -332,9 +302,9 @@ uint32_t ARP_SH_QRY_GetMibTable(CMF_QUERY *query, uint32_t classId, uint32_t ope
         return ARP_RESULT_FAIL;
     }
     if (isNext) {
-        ARP_SH_QRY_GetNextArpMibTable(ifnet, wanted.place.ipAddr, &answer, ctx);
+        ARP_SH_QRY_GetNextArpMibTable(ifnet, wanted.place.ipAddr, &rows, ctx);
     } else {
-        ARP_SH_QRY_GetArpMibTable(*ifnet, wanted.place.ipAddr, &answer, ctx);
+        ARP_SH_QRY_GetArpMibTable(*ifnet, wanted.place.ipAddr, &rows, ctx);
     }
     return ARP_RESULT_OK;
 }

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstring>
+#include <span>
 #include <type_traits>
 
 #include "cmf.h"
@@ -22,11 +23,11 @@
 template <class Place>
 class ARP_QRY_Page {
 public:
-    /// `room`: how many records it takes; 0: as many as the query asks for.
-    ARP_QRY_Page(CMF_QUERY *query, uint32_t classId, uint32_t room = 0) : query_(query), classId_(classId), room_(room)
+    /// `most`: how many records it takes; 0: as many as the query asks for.
+    ARP_QRY_Page(CMF_QUERY *query, uint32_t classId, uint32_t most = 0) : room(most), query_(query), classId_(classId)
     {
         static_assert(std::is_trivially_copyable_v<Place>);
-        result_ = room != 0 ? 0 : CMF_GetQueryNum(query->condition, &room_);
+        result_ = room != 0 ? 0 : CMF_GetQueryNum(query->condition, &room);
         if (CMF_GetOptionSize(query->request) == sizeof from) {
             std::memcpy(&from, CMF_GetOptionData(query->request), sizeof from);
         }
@@ -40,32 +41,50 @@ public:
 
     /// Shows a record. False when the page ends: the next one goes on at `again` when the answer refused the record, or
     /// at `next` when there is no room for another one.
-    template <size_t Size>
-    bool Show(const std::array<uint8_t, Size> &record, const Place &again, const Place &next)
+    bool Show(std::span<const uint8_t> record, const Place &again, const Place &next)
     {
-        if (room_ == 0) {
+        if (room == 0) {
             return false;
         }
-        if (CMF_AddRec(query_->answer, record.data(), Size, classId_) != 0) {
-            if (count_ != 0) {  // one that takes not even the first never will
+        if (!Add(record)) {
+            isRefused_ = isEmpty_;
+            if (!isEmpty_) {
                 ARP_QRY_GoOnAt(query_->answer, &again, sizeof again);
             }
             return false;
         }
-        if (++count_ < room_) {
+        if (room != 0) {
             return true;
         }
         ARP_QRY_GoOnAt(query_->answer, &next, sizeof next);
         return false;
     }
 
+    /// The same where no page follows. False when the answer refused the record.
+    bool Add(std::span<const uint8_t> record)
+    {
+        if (CMF_AddRec(query_->answer, record.data(), static_cast<uint32_t>(record.size()), classId_) != 0) {
+            return false;
+        }
+        isEmpty_ = false;
+        room--;
+        return true;
+    }
+
+    /// True when the answer took not even the first record. Nothing follows then: it never will.
+    bool IsRefused() const
+    {
+        return isRefused_;
+    }
+
     Place from{};
+    uint32_t room;  // for so many more records
 
 private:
     CMF_QUERY *query_;
     uint32_t classId_;
-    uint32_t room_, count_ = 0;
     uint32_t result_;
+    bool isEmpty_ = true, isRefused_ = false;
 };
 
 /// A record of an answer, written field by field at the offsets that management knows; the rest is zero.

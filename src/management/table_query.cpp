@@ -6,8 +6,8 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
-#include "management/arp_bas_qry.h"
 #include "management/query_classes.h"
+#include "management/query_page.h"
 #include "management/table_record.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
@@ -60,91 +60,43 @@ uint32_t ARP_SH_QRY_GetQryArpTableCondition(const CMF_QUERY *query, ARP_QRY_WANT
 // ---- pages. Each ends with the key of the last entry shown, behind which the next one goes on: nothing is lost or
 // shown twice while entries come and go
 
-constexpr size_t KEY_LENGTH = 20;
+/// An entry's key as the next page is told it.
+struct KeyRecord {
+    uint32_t ipAddr, vrIndex, vrfIndex;
+    uint8_t arpType;
+    uint8_t unused[7];
 
-ARP_TBL_KEY ReadKey(HostReader &resume, size_t offset)
-{
-    return {.IpAddr = resume.U32(offset),
-            .VrIndex = resume.U32(offset + 4),
-            .VrfIndex = resume.U32(offset + 8),
-            .ArpType = resume.U8(offset + 12)};
-}
-
-void WriteKey(HostWriter &resume, const ARP_TBL_KEY &key)
-{
-    resume.U32(key.IpAddr).U32(key.VrIndex).U32(key.VrfIndex).U8(key.ArpType).Zeros(KEY_LENGTH - 13);
-}
-
-/// The answer to one request.
-class Page {
-public:
-    explicit Page(CMF_QUERY *query) : query_(query) {}
-
-    /// What the page before left, when it is a resume record of this length; else nothing, which reads as zeros.
-    HostReader Resume(size_t length) const
+    static KeyRecord Of(const ARP_TBL_KEY &key)
     {
-        const void *data = CMF_GetOptionSize(query_->request) == length ? CMF_GetOptionData(query_->request) : nullptr;
-        return HostReader(static_cast<const uint8_t *>(data), length);
+        return {key.IpAddr, key.VrIndex, key.VrfIndex, key.ArpType};
     }
 
-    /// False when the answer doesn't take the record.
-    bool Add(const ARP_QRY_TBL_REC &shown)
+    ARP_TBL_KEY Key() const
     {
-        const auto record = ARP_SH_QRY_WriteRecord(shown);
-        if (CMF_AddRec(query_->answer, record.data(), record.size(), ARP_QUERY_TABLE) != 0) {
-            return false;
-        }
-        count_++;
-        return true;
+        return {.IpAddr = ipAddr, .VrIndex = vrIndex, .VrfIndex = vrfIndex, .ArpType = arpType};
     }
-
-    bool IsFull() const
-    {
-        return count_ == RECORDS_MAX;
-    }
-
-    /// Ends the page. One that took nothing fails: it would only be asked for again.
-    void GoOnLater(const uint8_t *resume, size_t length)
-    {
-        if (count_ == 0) {
-            result_ = ARP_RESULT_FAIL;
-        } else {
-            ARP_QRY_GoOnAt(query_->answer, resume, length);
-        }
-    }
-
-    uint32_t Count() const
-    {
-        return count_;
-    }
-
-    uint32_t Result() const
-    {
-        return result_;
-    }
-
-    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
-
-private:
-    CMF_QUERY *query_;
-    uint32_t count_ = 0;
-    uint32_t result_ = ARP_RESULT_OK;
 };
 
-/// Where a walk over interfaces, or over the VLANs of a port, stands.
+/// Where a walk over interfaces, or over the VLANs of a port, goes on.
 struct ARP_QRY_RESUME {
-    enum KIND : uint32_t { TABLE_ENTRIES = 2, OWN_ADDRESSES = 4 };
-    static constexpr size_t LENGTH = 36;
-
     uint32_t place;  // interface or VLAN
+    uint32_t unused;
     uint32_t pageCount;
-    uint32_t kind;
-    ARP_TBL_KEY key;  // zero before the first entry
+    uint32_t kind;  // Walk::KIND
+    KeyRecord key;  // zero before the first entry
+};
+static_assert(sizeof(ARP_QRY_RESUME) == 36);
 
-    explicit ARP_QRY_RESUME(HostReader resume)
-        : place(resume.U32(0)), pageCount(resume.U32(8)), kind(resume.U32(12)), key(ReadKey(resume, 16))
-    {
-    }
+/// Such a walk, and the page that it fills.
+struct Walk {
+    enum KIND : uint32_t { TABLE_ENTRIES = 2, OWN_ADDRESSES = 4 };
+
+    ARP_QRY_Page<ARP_QRY_RESUME> page;
+    uint32_t place = page.from.place, kind = page.from.kind;
+    ARP_TBL_KEY key = page.from.key.Key();  // of the entry that was shown last
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+
+    explicit Walk(CMF_QUERY *query) : page(query, ARP_QUERY_TABLE, RECORDS_MAX) {}
 
     /// Begins with the first entry of another place.
     void Enter(uint32_t next)
@@ -155,23 +107,27 @@ struct ARP_QRY_RESUME {
             key = {};
         }
     }
+
+    /// False when the page ends here.
+    bool Show(const ARP_QRY_TBL_REC &shown, const ARP_TBL_KEY &shownKey)
+    {
+        const ARP_QRY_RESUME again = Here();
+        key = shownKey;
+        return page.Show(ARP_SH_QRY_WriteRecord(shown), again, Here());
+    }
+
+private:
+    ARP_QRY_RESUME Here() const
+    {
+        return {place, 0, page.from.pageCount + 1, kind, KeyRecord::Of(key)};
+    }
 };
 
-/// Adds a record; false when the page ends here.
-bool Show(const ARP_QRY_TBL_REC &shown, const ARP_TBL_KEY &key, ARP_QRY_RESUME *resume, Page *page)
+/// A page that took nothing fails: it would only be asked for again.
+template <class Place>
+uint32_t ResultOf(const ARP_QRY_Page<Place> &page)
 {
-    if (page->Add(shown)) {
-        resume->key = key;
-        if (!page->IsFull()) {
-            return true;
-        }
-    }
-    uint8_t record[ARP_QRY_RESUME::LENGTH];
-    HostWriter writer(record, sizeof record);
-    writer.U32(resume->place).Zeros(4).U32(resume->pageCount + 1).U32(resume->kind);
-    WriteKey(writer, resume->key);
-    page->GoOnLater(record, sizeof record);
-    return false;
+    return page.IsRefused() ? ARP_RESULT_FAIL : ARP_RESULT_OK;
 }
 
 // ---- what is shown of an interface
@@ -225,15 +181,14 @@ constexpr ARP_QRY_SELECTION ONE_INTERFACE = {true, IsOnInterface};
 constexpr ARP_QRY_SELECTION SUB_INTERFACE_VLAN = {false, IsInVlans};
 
 /// The interface's own addresses, lowest first. A static entry of an address stands for it.
-bool ARP_SH_QRY_GetIntfEntryByIf(const ARP_IFNET &ifnet, const ARP_QRY_WANTED &wanted, ARP_QRY_RESUME *resume,
-                                 Page *page, ARP_COMP_CB *ctx)
+bool ARP_SH_QRY_GetIntfEntryByIf(const ARP_IFNET &ifnet, const ARP_QRY_WANTED &wanted, Walk *walk, ARP_COMP_CB *ctx)
 {
     if (ifnet.IfPhyType == ARP_IF_SILENT || (ifnet.IfStatus & ARP_IF_SWITCHED_OFF) != 0) {
         return true;
     }
     for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet.policies)) {
         const bool isOwn = policy.policyType == ARP_POLICY_TYPE_IF && policy.matchType == ARP_POLICY_MATCH_ADDRESS;
-        if (!isOwn || policy.ipAddr <= resume->key.IpAddr || !wanted.HasAddress(policy.ipAddr)) {
+        if (!isOwn || policy.ipAddr <= walk->key.IpAddr || !wanted.HasAddress(policy.ipAddr)) {
             continue;
         }
         ARP_TBL_KEY key = {policy.ipAddr, ifnet.VrIndex, ifnet.VrfIndex};
@@ -249,7 +204,7 @@ bool ARP_SH_QRY_GetIntfEntryByIf(const ARP_IFNET &ifnet, const ARP_QRY_WANTED &w
                                        .mac = ifnet.MacAddr,
                                        .ifIndex = ifnet.IfIndex,
                                        .ownIfIndex = ifnet.IfIndex};
-        if (!Show(shown, key, resume, page)) {
+        if (!walk->Show(shown, key)) {
             return false;
         }
     }
@@ -258,29 +213,29 @@ bool ARP_SH_QRY_GetIntfEntryByIf(const ARP_IFNET &ifnet, const ARP_QRY_WANTED &w
 
 /// False when the page ended.
 bool ARP_SH_QRY_GetArpEntryByIf(const ARP_IFNET &ifnet, const ARP_QRY_SELECTION &selection,
-                                const ARP_QRY_WANTED &wanted, ARP_QRY_RESUME *resume, Page *page, ARP_COMP_CB *ctx)
+                                const ARP_QRY_WANTED &wanted, Walk *walk, ARP_COMP_CB *ctx)
 {
-    resume->Enter(ifnet.IfIndex);
-    if (selection.ownAddresses && resume->kind != ARP_QRY_RESUME::TABLE_ENTRIES &&
-        !ARP_SH_QRY_GetIntfEntryByIf(ifnet, wanted, resume, page, ctx)) {
+    walk->Enter(ifnet.IfIndex);
+    if (selection.ownAddresses && walk->kind != Walk::TABLE_ENTRIES &&
+        !ARP_SH_QRY_GetIntfEntryByIf(ifnet, wanted, walk, ctx)) {
         return false;
     }
     if (!selection.takes) {
         return true;
     }
-    if (resume->kind != ARP_QRY_RESUME::TABLE_ENTRIES) {
-        resume->kind = ARP_QRY_RESUME::TABLE_ENTRIES;
-        resume->key = {};
+    if (walk->kind != Walk::TABLE_ENTRIES) {
+        walk->kind = Walk::TABLE_ENTRIES;
+        walk->key = {};
     }
     const ARP_IF_ENTRIES &entries = ifnet.entries;
-    for (const ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::After(entries, resume->key); entry;
+    for (const ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::After(entries, walk->key); entry;
          entry = ARP_TBL_IF_TREE::Next(entries, *entry)) {
         if (!selection.takes(*entry, ifnet.IfPhyType, wanted)) {
             continue;
         }
-        ARP_QRY_TBL_REC shown = ARP_SH_QRY_PackTbl(*entry, page->now, ctx);
+        ARP_QRY_TBL_REC shown = ARP_SH_QRY_PackTbl(*entry, walk->now, ctx);
         ARP_SH_QRY_ShowOwnInterface(*entry, &shown, ctx);
-        if (!Show(shown, entry->key, resume, page)) {
+        if (!walk->Show(shown, entry->key)) {
             return false;
         }
     }
@@ -288,20 +243,21 @@ bool ARP_SH_QRY_GetArpEntryByIf(const ARP_IFNET &ifnet, const ARP_QRY_SELECTION 
 }
 
 /// All interfaces of the wanted VR, and of one VRF unless it is ANY.
-void ShowInterfaces(const ARP_QRY_SELECTION &selection, uint32_t vrfIndex, const ARP_QRY_WANTED &wanted, Page *page,
-                    ARP_COMP_CB *ctx)
+uint32_t ShowInterfaces(const ARP_QRY_SELECTION &selection, uint32_t vrfIndex, const ARP_QRY_WANTED &wanted,
+                        CMF_QUERY *query, ARP_COMP_CB *ctx)
 {
     const DUX_RBT_TREE &ifnets = ctx->ifnet->interfaces;
-    ARP_QRY_RESUME resume(page->Resume(ARP_QRY_RESUME::LENGTH));
-    for (const ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(ifnets, resume.place); ifnet;
+    Walk walk(query);
+    for (const ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(ifnets, walk.place); ifnet;
          ifnet = ARP_IFNET_TREE::Next(ifnets, *ifnet)) {
         if (!wanted.HasVr(ifnet->VrIndex) || (vrfIndex != ANY && vrfIndex != ifnet->VrfIndex)) {
             continue;
         }
-        if (!ARP_SH_QRY_GetArpEntryByIf(*ifnet, selection, wanted, &resume, page, ctx)) {
-            return;
+        if (!ARP_SH_QRY_GetArpEntryByIf(*ifnet, selection, wanted, &walk, ctx)) {
+            break;
         }
     }
+    return ResultOf(walk.page);
 }
 
 // ---- a port in its VLANs
@@ -313,16 +269,14 @@ bool IsBefore(const ARP_TBL_ENTRY *left, const ARP_TBL_ENTRY *right)
 
 /// The entries of one VLAN in the order of their keys, since the list has another order on the next page. A page holds
 /// no more of them than are collected here.
-bool ARP_SH_QRY_GetArpEntryByPV(const ARP_PV &pv, const ARP_QRY_WANTED &wanted, ARP_QRY_RESUME *resume, Page *page,
-                                ARP_COMP_CB *ctx)
+bool ARP_SH_QRY_GetArpEntryByPV(const ARP_PV &pv, const ARP_QRY_WANTED &wanted, Walk *walk, ARP_COMP_CB *ctx)
 {
-    resume->Enter(pv.key.vlanId);
-    resume->kind = ARP_QRY_RESUME::TABLE_ENTRIES;
+    walk->Enter(pv.key.vlanId);
+    walk->kind = Walk::TABLE_ENTRIES;
     std::array<const ARP_TBL_ENTRY *, RECORDS_MAX> next;
     auto end = next.begin();
     for (const ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::pvLink>(pv.entries)) {
-        if (ARP_TABLE_RB_KeyCmp(resume->key, entry.key) != ARP_RBT_LARGER ||
-            ARP_SH_QRY_IsFilterArpEntry(entry, wanted)) {
+        if (ARP_TABLE_RB_KeyCmp(walk->key, entry.key) != ARP_RBT_LARGER || ARP_SH_QRY_IsFilterArpEntry(entry, wanted)) {
             continue;
         }
         if (end == next.end()) {
@@ -336,68 +290,67 @@ bool ARP_SH_QRY_GetArpEntryByPV(const ARP_PV &pv, const ARP_QRY_WANTED &wanted, 
     }
     std::sort_heap(next.begin(), end, IsBefore);
     return std::all_of(next.begin(), end, [&](const ARP_TBL_ENTRY *entry) {
-        return Show(ARP_SH_QRY_PackTbl(*entry, page->now, ctx), entry->key, resume, page);
+        return walk->Show(ARP_SH_QRY_PackTbl(*entry, walk->now, ctx), entry->key);
     });
 }
 
-void ARP_SH_QRY_ProcGetArpTableByPort(const ARP_IFNET &port, const ARP_QRY_WANTED &wanted, Page *page, ARP_COMP_CB *ctx)
+void ARP_SH_QRY_ProcGetArpTableByPort(const ARP_IFNET &port, const ARP_QRY_WANTED &wanted, Walk *walk, ARP_COMP_CB *ctx)
 {
-    ARP_QRY_RESUME resume(page->Resume(ARP_QRY_RESUME::LENGTH));
-    const uint16_t first = std::max(static_cast<uint16_t>(resume.place), wanted.peVid);
+    const uint16_t first = std::max(static_cast<uint16_t>(walk->place), wanted.peVid);
     for (const ARP_PV *pv = ARP_PV_TREE::AtOrAfter(port.pvs, first); pv; pv = ARP_PV_TREE::Next(port.pvs, *pv)) {
         const bool isWanted = wanted.peVid == 0 || wanted.peVid == pv->key.vlanId;
-        if (!isWanted || !ARP_SH_QRY_GetArpEntryByPV(*pv, wanted, &resume, page, ctx)) {
+        if (!isWanted || !ARP_SH_QRY_GetArpEntryByPV(*pv, wanted, walk, ctx)) {
             return;
         }
     }
 }
 
-uint32_t ARP_SH_QRY_ProcGetArpTableByIfIndex(const ARP_QRY_WANTED &wanted, Page *page, ARP_COMP_CB *ctx)
+uint32_t ARP_SH_QRY_ProcGetArpTableByIfIndex(const ARP_QRY_WANTED &wanted, CMF_QUERY *query, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(wanted.ifIndex, ctx);
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
+    Walk walk(query);
     if (ARP_PV_TREE::First(ifnet->pvs)) {
-        ARP_SH_QRY_ProcGetArpTableByPort(*ifnet, wanted, page, ctx);
-        return ARP_RESULT_OK;
-    }
-    if (wanted.peVid == 0 && !wanted.HasVr(ifnet->VrIndex)) {
+        ARP_SH_QRY_ProcGetArpTableByPort(*ifnet, wanted, &walk, ctx);
+    } else if (wanted.peVid != 0) {
+        ARP_SH_QRY_GetArpEntryByIf(*ifnet, SUB_INTERFACE_VLAN, wanted, &walk, ctx);
+    } else if (wanted.HasVr(ifnet->VrIndex)) {
+        ARP_SH_QRY_GetArpEntryByIf(*ifnet, ONE_INTERFACE, wanted, &walk, ctx);
+    } else {
         return ARP_RESULT_FAIL;
     }
-    ARP_QRY_RESUME resume(page->Resume(ARP_QRY_RESUME::LENGTH));
-    ARP_SH_QRY_GetArpEntryByIf(*ifnet, wanted.peVid == 0 ? ONE_INTERFACE : SUB_INTERFACE_VLAN, wanted, &resume, page,
-                               ctx);
-    return ARP_RESULT_OK;
+    return ResultOf(walk.page);
 }
 
-// ---- single trees, with a resume record of their own: {shown so far, 1 when the answer refused the entry, its key}
+// ---- single trees, whose pages are told another place
 
-constexpr size_t TREE_RESUME_LENGTH = 28;
+struct ARP_QRY_STATIC_RESUME {
+    uint32_t shown;  // on all pages so far
+    uint32_t again;  // 1: the answer refused the entry
+    KeyRecord key;
+};
+static_assert(sizeof(ARP_QRY_STATIC_RESUME) == 28);
 
 template <class Tree, class Entries, class Takes, class Pack>
-void ShowTree(const Entries &entries, Page *page, Takes takes, Pack pack)
+uint32_t ShowTree(const Entries &entries, CMF_QUERY *query, Takes takes, Pack pack)
 {
-    HostReader resume = page->Resume(TREE_RESUME_LENGTH);
-    const uint32_t before = resume.U32(0);
-    const bool wasRefused = resume.U32(4) != 0;
-    const ARP_TBL_KEY key = ReadKey(resume, 8);
-    for (const ARP_TBL_ENTRY *entry = wasRefused ? Tree::AtOrAfter(entries, key) : Tree::After(entries, key); entry;
-         entry = Tree::Next(entries, *entry)) {
+    ARP_QRY_Page<ARP_QRY_STATIC_RESUME> page(query, ARP_QUERY_TABLE, RECORDS_MAX);
+    const ARP_TBL_KEY key = page.from.key.Key();
+    uint32_t shown = page.from.shown;
+    for (const ARP_TBL_ENTRY *entry = page.from.again ? Tree::AtOrAfter(entries, key) : Tree::After(entries, key);
+         entry; entry = Tree::Next(entries, *entry)) {
         if (!takes(*entry)) {
             continue;
         }
-        const bool isShown = page->Add(pack(*entry));
-        if (isShown && !page->IsFull()) {
-            continue;
+        const KeyRecord here = KeyRecord::Of(entry->key);
+        if (!page.Show(ARP_SH_QRY_WriteRecord(pack(*entry)), {shown, 1, here}, {shown + 1, 0, here})) {
+            break;
         }
-        uint8_t record[TREE_RESUME_LENGTH];
-        HostWriter writer(record, sizeof record);
-        writer.U32(before + page->Count()).U32(!isShown);
-        WriteKey(writer, entry->key);
-        page->GoOnLater(record, sizeof record);
-        return;
+        shown++;
     }
+    return ResultOf(page);
 }
 
 bool ARP_SH_QRY_IsNeedToReturnStaticTable(const ARP_TBL_ENTRY &entry, const ARP_QRY_WANTED &wanted)
@@ -409,7 +362,7 @@ bool ARP_SH_QRY_IsNeedToReturnStaticTable(const ARP_TBL_ENTRY &entry, const ARP_
 }
 
 /// The main board shows all static entries, every other board those of its own interfaces.
-void ARP_SH_QRY_ProcGetArpStaticTable(const ARP_QRY_WANTED &wanted, Page *page, ARP_COMP_CB *ctx)
+uint32_t ARP_SH_QRY_ProcGetArpStaticTable(const ARP_QRY_WANTED &wanted, CMF_QUERY *query, ARP_COMP_CB *ctx)
 {
     const bool all = wanted.mode == ON_ANY_BOARD || ARP_Partner_IsMainboard(ctx);
     const auto takes = [&](const ARP_TBL_ENTRY &entry) {
@@ -421,7 +374,7 @@ void ARP_SH_QRY_ProcGetArpStaticTable(const ARP_QRY_WANTED &wanted, Page *page, 
         ARP_SH_QRY_ShowOwnInterface(entry, &shown, ctx);
         return shown;
     };
-    ShowTree<ARP_TBL_TREE>(ctx->table->staticEntries, page, takes, pack);
+    return ShowTree<ARP_TBL_TREE>(ctx->table->staticEntries, query, takes, pack);
 }
 
 // ---- entries that management wants to turn into static ones
@@ -432,34 +385,41 @@ bool IsToBeFixed(const ARP_TBL_ENTRY &entry)
     return isLearnt && entry.ArpStatusFlag != ARP_TBL_STATUS_FAKE;
 }
 
-/// False when the answer doesn't take the entry.
-bool ARP_SH_QRY_ProFixupToStaticByIp(ARP_IFNET &ifnet, uint32_t ipAddr, Page *page, ARP_COMP_CB *ctx)
+/// Shows an entry on a page that nothing follows. False when the answer doesn't take it.
+bool ShowAlone(const ARP_QRY_TBL_REC &shown, CMF_QUERY *query)
+{
+    const auto record = ARP_SH_QRY_WriteRecord(shown);
+    return CMF_AddRec(query->answer, record.data(), record.size(), ARP_QUERY_TABLE) == 0;
+}
+
+bool ARP_SH_QRY_ProFixupToStaticByIp(ARP_IFNET &ifnet, uint32_t ipAddr, CMF_QUERY *query, ARP_COMP_CB *ctx)
 {
     ARP_TBL_KEY key = {ipAddr, ifnet.VrIndex, ifnet.VrfIndex};
     const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupBDOTbl(&ifnet, &key, ctx);
     if (!entry || !IsToBeFixed(*entry)) {
         return true;
     }
-    ARP_QRY_TBL_REC shown = {.ipAddr = entry->key.IpAddr,
-                             .vrId = entry->key.VrIndex,
-                             .vrfIndex = entry->key.VrfIndex,
-                             .mac = entry->MacAddr,
-                             .ifIndex = ifnet.IfPhyType == ARP_IF_VLANIF ? entry->WorkIfIndex : entry->IfIndex,
-                             .peVid = entry->PeVid,
-                             .ceVid = entry->CeVid};
-    return page->Add(shown);
+    const ARP_QRY_TBL_REC shown = {.ipAddr = entry->key.IpAddr,
+                                   .vrId = entry->key.VrIndex,
+                                   .vrfIndex = entry->key.VrfIndex,
+                                   .mac = entry->MacAddr,
+                                   .ifIndex = ifnet.IfPhyType == ARP_IF_VLANIF ? entry->WorkIfIndex : entry->IfIndex,
+                                   .peVid = entry->PeVid,
+                                   .ceVid = entry->CeVid};
+    return ShowAlone(shown, query);
 }
 
-void ARP_SH_QRY_ProFixupToStaticByIf(const ARP_IFNET &ifnet, Page *page, ARP_COMP_CB *ctx)
+uint32_t ARP_SH_QRY_ProFixupToStaticByIf(const ARP_IFNET &ifnet, CMF_QUERY *query, ARP_COMP_CB *ctx)
 {
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
     const auto pack = [&](const ARP_TBL_ENTRY &entry) {
-        ARP_QRY_TBL_REC shown = ARP_SH_QRY_PackTblTypeBD(entry, page->now, ctx);
+        ARP_QRY_TBL_REC shown = ARP_SH_QRY_PackTblTypeBD(entry, now, ctx);
         if (ifnet.IfPhyType == ARP_IF_VLANIF) {
             shown.ifIndex = entry.WorkIfIndex;
         }
         return shown;
     };
-    ShowTree<ARP_TBL_IF_TREE>(ifnet.entries, page, IsToBeFixed, pack);
+    return ShowTree<ARP_TBL_IF_TREE>(ifnet.entries, query, IsToBeFixed, pack);
 }
 
 /// Calls `step` with the interfaces of the wanted VR and VRF until it gives false.
@@ -474,11 +434,11 @@ void ForInterfaces(const ARP_QRY_WANTED &wanted, ARP_COMP_CB *ctx, Step step)
     }
 }
 
-uint32_t ARP_SH_QRY_ProGetForDynToStatic(const ARP_QRY_WANTED &wanted, Page *page, ARP_COMP_CB *ctx)
+uint32_t ARP_SH_QRY_ProGetForDynToStatic(const ARP_QRY_WANTED &wanted, CMF_QUERY *query, ARP_COMP_CB *ctx)
 {
     if (wanted.ifIndex == 0) {
         ForInterfaces(wanted, ctx, [&](ARP_IFNET &ifnet) {
-            return ARP_SH_QRY_ProFixupToStaticByIp(ifnet, wanted.ipAddr, page, ctx);
+            return ARP_SH_QRY_ProFixupToStaticByIp(ifnet, wanted.ipAddr, query, ctx);
         });
         return ARP_RESULT_OK;
     }
@@ -489,56 +449,51 @@ uint32_t ARP_SH_QRY_ProGetForDynToStatic(const ARP_QRY_WANTED &wanted, Page *pag
     if (wanted.vrfIndex != ifnet->VrfIndex) {
         return ARP_RESULT_OK;
     }
-    if (wanted.ipAddr != 0) {
-        ARP_SH_QRY_ProFixupToStaticByIp(*ifnet, wanted.ipAddr, page, ctx);
-    } else {
-        ARP_SH_QRY_ProFixupToStaticByIf(*ifnet, page, ctx);
+    if (wanted.ipAddr == 0) {
+        return ARP_SH_QRY_ProFixupToStaticByIf(*ifnet, query, ctx);
     }
+    ARP_SH_QRY_ProFixupToStaticByIp(*ifnet, wanted.ipAddr, query, ctx);
     return ARP_RESULT_OK;
 }
 
-void ARP_SH_QRY_ProcGetArpTableByKey(const ARP_QRY_WANTED &wanted, Page *page, ARP_COMP_CB *ctx)
+void ARP_SH_QRY_ProcGetArpTableByKey(const ARP_QRY_WANTED &wanted, CMF_QUERY *query, ARP_COMP_CB *ctx)
 {
     ForInterfaces(wanted, ctx, [&](ARP_IFNET &ifnet) {
         ARP_TBL_KEY key = {wanted.ipAddr, ifnet.VrIndex, ifnet.VrfIndex};
         const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupBDOTbl(&ifnet, &key, ctx);
         if (entry) {
-            page->Add(ARP_SH_QRY_PackTblTypeBD(*entry, page->now, ctx));
+            ShowAlone(ARP_SH_QRY_PackTblTypeBD(*entry, ARP_TIMER_PUB_GetCurSecond(), ctx), query);
         }
         return !entry;
     });
 }
 
 /// Picks the walk; the first condition that fits decides.
-uint32_t ShowWanted(const ARP_QRY_WANTED &wanted, Page *page, ARP_COMP_CB *ctx)
+uint32_t ShowWanted(const ARP_QRY_WANTED &wanted, CMF_QUERY *query, ARP_COMP_CB *ctx)
 {
     switch (wanted.arpType) {
     case ARP_TBL_TYPE_STATIC:
-        ARP_SH_QRY_ProcGetArpStaticTable(wanted, page, ctx);
-        return ARP_RESULT_OK;
+        return ARP_SH_QRY_ProcGetArpStaticTable(wanted, query, ctx);
     case ARP_TBL_TYPE_IF:
-        ShowInterfaces(ADDRESSES, wanted.vrfIndex, wanted, page, ctx);
-        return ARP_RESULT_OK;
+        return ShowInterfaces(ADDRESSES, wanted.vrfIndex, wanted, query, ctx);
     case ARP_TBL_TYPE_DYNAMIC:
     case ARP_TBL_TYPE_BACKUP:
     case ARP_TBL_TYPE_CTL:
     case ARP_TBL_TYPE_RD:
-        ShowInterfaces(ONE_TYPE, wanted.vrfIndex, wanted, page, ctx);
-        return ARP_RESULT_OK;
+        return ShowInterfaces(ONE_TYPE, wanted.vrfIndex, wanted, query, ctx);
     }
     if (wanted.mode == TO_BE_FIXED) {
-        return ARP_SH_QRY_ProGetForDynToStatic(wanted, page, ctx);
+        return ARP_SH_QRY_ProGetForDynToStatic(wanted, query, ctx);
     }
     if (wanted.mode == EXACT_KEY) {
-        ARP_SH_QRY_ProcGetArpTableByKey(wanted, page, ctx);
+        ARP_SH_QRY_ProcGetArpTableByKey(wanted, query, ctx);
         return ARP_RESULT_OK;
     }
     if (wanted.ifIndex != 0) {
-        return ARP_SH_QRY_ProcGetArpTableByIfIndex(wanted, page, ctx);
+        return ARP_SH_QRY_ProcGetArpTableByIfIndex(wanted, query, ctx);
     }
     const bool isByFlow = wanted.vrfIndex == 0 && wanted.ipAddr == 0 && wanted.flowId != ANY;
-    ShowInterfaces(isByFlow ? ONE_FLOW : ALL, wanted.vrfIndex == 0 ? ANY : wanted.vrfIndex, wanted, page, ctx);
-    return ARP_RESULT_OK;
+    return ShowInterfaces(isByFlow ? ONE_FLOW : ALL, wanted.vrfIndex == 0 ? ANY : wanted.vrfIndex, wanted, query, ctx);
 }
 
 }  // namespace
@@ -546,9 +501,6 @@ uint32_t ShowWanted(const ARP_QRY_WANTED &wanted, Page *page, ARP_COMP_CB *ctx)
 uint32_t ARP_SH_QRY_ProcGetArpTable(ARP_COMP_CB *ctx, CMF_QUERY *query)
 {
     ARP_QRY_WANTED wanted;
-    if (const uint32_t result = ARP_SH_QRY_GetQryArpTableCondition(query, &wanted)) {
-        return result;
-    }
-    Page page(query);
-    return ShowWanted(wanted, &page, ctx) | page.Result();
+    const uint32_t result = ARP_SH_QRY_GetQryArpTableCondition(query, &wanted);
+    return result != 0 ? result : ShowWanted(wanted, query, ctx);
 }
