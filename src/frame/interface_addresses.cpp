@@ -193,9 +193,11 @@ void ARP_MSG_PUB_AddIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, ARP_COMP_CB *c
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { CheckEntry(ifnet, entry, added, ctx); });
 }
 
+/// Not for an address that found no memory: it would stay when that goes.
 uint32_t MakeOwnEntry(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
 {
-    return ARP_TABLE_NeedIfTable(ifnet, address->ipAddr, ctx);
+    return ARP_POLICY_IsIfNormalIp(ifnet, address->ipAddr, ctx) ? ARP_TABLE_NeedIfTable(ifnet, address->ipAddr, ctx)
+                                                                : ARP_RESULT_FAIL;
 }
 
 void ARP_MSG_PUB_DelIp(ARP_IFNET *ifnet, const ARP_IP_SET &removed, ARP_COMP_CB *ctx)

@@ -286,7 +286,6 @@ uint32_t ARP_POLICY_DeInit(ARP_COMP_CB *)
 
 uint32_t ARP_POLICY_AddPolicyByAddIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
 {
-    ARP_HA_IF_RealBackup(ifnet, ARP_HA_IF_IP, ARP_HA_IF_ADD, address, ctx);
     ARP_IF_POLICY policy = {.ipAddr = address->ipAddr,
                             .ipMask = address->ipMask,
                             .mac = ifnet->MacAddr,
@@ -302,6 +301,7 @@ uint32_t ARP_POLICY_AddPolicyByAddIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *
         ARP_POLICY_DelPolicyByIPAddr(ifnet, address, ctx);  // without its network nobody there would be answered
         return result;
     }
+    ARP_HA_IF_RealBackup(ifnet, ARP_HA_IF_IP, ARP_HA_IF_ADD, address, ctx);
     if (address->unnumbered) {
         ifnet->IpUnnumber = address->unnumbered;
     }
@@ -353,7 +353,6 @@ uint32_t ARP_POLICY_DelPolicyByIPAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *add
 
 uint32_t ARP_POLICY_AddPolicyByAddVrrpIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
 {
-    ARP_HA_IF_RealBackup(ifnet, ARP_HA_IF_VRRP_IP, ARP_HA_IF_ADD, address, ctx);
     ARP_IF_POLICY policy = {.ipAddr = address->ipAddr,
                             .ipMask = address->ipMask,
                             .vrrpId = address->vrrpId,
@@ -363,6 +362,7 @@ uint32_t ARP_POLICY_AddPolicyByAddVrrpIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPAD
     if (uint32_t result = ARP_POLICY_AddPolicy(ifnet, policy, ctx)) {
         return result;
     }
+    ARP_HA_IF_RealBackup(ifnet, ARP_HA_IF_VRRP_IP, ARP_HA_IF_ADD, address, ctx);
     if (AnnouncesVrrp(ifnet)) {
         ARP_TBL_ENTRY image = Announce(ifnet, policy, ARP_CHANGE_ADD, ctx);
         ARP_TABLE_DelBdSuppByTbl(&image, ifnet, ctx);

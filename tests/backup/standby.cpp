@@ -260,24 +260,29 @@ TEST(Standby, CatchesUpWhateverThePlatformRefuses)
     }
 }
 
-/// The boards after the standby's `allocation`-th one was refused, and `times` - 1 more.
-std::string LiveThroughShortage(uint32_t allocation, uint32_t times, bool *wasRefused)
+/// The boards after the `allocation`-th one on the standby, or the primary, was refused, and `times` - 1 more. There an
+/// address may go again before it is made up for.
+std::string LiveThroughShortage(bool onPrimary, uint32_t allocation, uint32_t times, bool *wasRefused)
 {
     Boards boards;
-    Half &standby = boards.standby, &primary = boards.primary;
+    Half &standby = boards.standby, &primary = boards.primary, &board = onPrimary ? primary : standby;
     primary.Board().NewStandby(standby.place.cid);
     lab::Device::Pass(10s);
-    standby.Run([](ARP_COMP_CB *ctx) { ARP_MNT_BB_SetMode(ARP_BB_DISABLE, ctx); });  // its lines allocate, too
-    standby.lastRefused.clear();
+    board.Run([](ARP_COMP_CB *ctx) { ARP_MNT_BB_SetMode(ARP_BB_DISABLE, ctx); });  // its lines allocate, too
+    board.lastRefused.clear();
     for (const char *call : {"ZEL_Malloc_F", "ZEL_SimpleAlloc_F"}) {
-        standby.Refuse({.call = call, .skip = allocation, .times = times});
+        board.Refuse({.call = call, .skip = allocation, .times = times});
     }
     primary.interfaces.SetAddresses(primary.port.ifIndex, {"10.0.0.1/8", "20.0.0.1/24"});
     primary.Learn(2, 3);
     lab::Device::Pass(1s);
-    standby.Allow();
-    *wasRefused = !standby.lastRefused.empty();
+    board.Allow();
+    *wasRefused = !board.lastRefused.empty();
+    if (onPrimary) {
+        primary.interfaces.SetAddresses(primary.port.ifIndex, {"10.0.0.1/8"});
+    }
     lab::Device::Pass(1min);
+    EXPECT_EQ(primary.Entry("20.0.0.1") == nullptr, onPrimary);
     const auto table = [](Half &board) {
         std::string all;
         board.Run([&](ARP_COMP_CB *ctx) {
@@ -296,10 +301,15 @@ std::string LiveThroughShortage(uint32_t allocation, uint32_t times, bool *wasRe
 
 TEST(Standby, AsksAgainForWhatFoundNoMemory)
 {
-    for (const uint32_t times : {1u, 1000u}) {
+    const struct {
+        bool onPrimary;
+        uint32_t times;
+    } rows[] = {{false, 1}, {false, 1000}, {true, 1}, {true, 2}};
+    for (const auto &[onPrimary, times] : rows) {
         bool wasRefused = true;
         for (uint32_t allocation = 0; wasRefused && allocation < 60; allocation++) {
-            EXPECT_EQ(LiveThroughShortage(allocation, times, &wasRefused), "") << allocation << ", times " << times;
+            EXPECT_EQ(LiveThroughShortage(onPrimary, allocation, times, &wasRefused), "")
+                << allocation << ", times " << times << (onPrimary ? " on the primary" : "");
         }
         EXPECT_FALSE(wasRefused);
     }
