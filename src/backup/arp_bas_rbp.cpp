@@ -178,6 +178,13 @@ void ARP_RBP_RestoreFromDB(uint32_t profileIndex, ARP_COMP_CB *ctx)
     }
 }
 
+/// A profile; other components have some, too.
+struct Profile : HostReader {
+    explicit Profile(const uint8_t *record) : HostReader(record, 12) {}
+
+    uint32_t index = U32(4), purpose = U32(8);
+};
+
 /// The configuration of an interface under a profile.
 struct Binding {
     Binding(const uint8_t *record, ARP_COMP_CB *ctx)
@@ -257,31 +264,30 @@ void ARP_RBP_UnIfBindRbpByIfDel(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 uint32_t ARP_RBP_CFG_Create_Rbp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader told(record, 12);
-    const uint32_t index = told.U32(4);
-    if (told.U32(8) != ARP_RBP_FOR_ARP || ARP_RBPTBL_RbpTree_Find(index, ctx)) {
+    const Profile told(record);
+    if (told.purpose != ARP_RBP_FOR_ARP || ARP_RBPTBL_RbpTree_Find(told.index, ctx)) {
         return ARP_RESULT_OK;
     }
     auto *profile = ARP_New<ARP_RBP_CB>(ARP_MEM_MAIN, ctx);
     if (!profile) {
         return ARP_RESULT_FAIL;
     }
-    profile->RbpIndex = index;
+    profile->RbpIndex = told.index;
     profile->BackupState = ARP_RBP_DEASSERTED;
     profile->Version = ARP_RBP_NO_VERSION;
     profile->ChannelState = ARP_RBP_CHANNEL_DOWN;
-    ARP_RBP_TREE::Add(ctx->rbp->profiles, *profile, index);
+    ARP_RBP_TREE::Add(ctx->rbp->profiles, *profile, told.index);
     if (!ctx->RecoveryFlag) {
-        ARP_RBP_RestoreFromDB(index, ctx);
+        ARP_RBP_RestoreFromDB(told.index, ctx);
     }
     return ARP_RESULT_OK;
 }
 
 uint32_t ARP_RBP_CFG_Delete_Rbp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader told(record, 12);
-    ARP_RBP_CB *profile = ARP_RBPTBL_RbpTree_Find(told.U32(4), ctx);
-    if (profile && told.U32(8) == ARP_RBP_FOR_ARP) {
+    const Profile told(record);
+    ARP_RBP_CB *profile = ARP_RBPTBL_RbpTree_Find(told.index, ctx);
+    if (profile && told.purpose == ARP_RBP_FOR_ARP) {
         ARP_RBP_DestroyRbp(profile, ctx);
     }
     return ARP_RESULT_OK;

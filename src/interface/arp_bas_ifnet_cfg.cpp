@@ -244,9 +244,8 @@ uint32_t SetCustomerEdge(ARP_IFNET *ifnet, uint32_t localIp, const ARP_MAC &loca
     return 0;
 }
 
-void SetHwmc(HostReader record, uint8_t value, ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+void SetHwmc(uint32_t ifIndex, uint8_t value, ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
-    const uint32_t ifIndex = record.U32(0);
     if (ifIndex == 0) {
         if (vr) {
             vr->HWMCEnable = value;
@@ -256,58 +255,94 @@ void SetHwmc(HostReader record, uint8_t value, ARP_VR_NODE *vr, ARP_COMP_CB *ctx
     }
 }
 
-/// How an interface treats its hosts, as ARP_SETTING_IF_ARP says it.
-struct IfArp {
-    explicit IfArp(HostReader fields)
+// ---- records of settings, read once
+
+struct Interface : HostReader {
+    explicit Interface(const uint8_t *record) : HostReader(record, 32) {}
+
+    uint32_t ifIndex = U32(0), phyType = U32(4), vrId = U32(8), vrfIndex = U32(12), groupId = U32(16);
+    uint32_t word6 = U32(20), type = U32(24), word8 = U32(28);
+};
+
+/// How an interface treats its hosts.
+struct IfArp : HostReader {
+    explicit IfArp(const uint8_t *record) : HostReader(record, 88) {}
+
+    uint32_t ifIndex = U32(0);
+    ARP_IF_DETECT_INFO detect = {.ArpProbeMode = Byte(32),
+                                 .ArpProbeTimes = Byte(16),
+                                 .ArpProbeInterval = Byte(12),
+                                 .ArpExpireTime = U32(4),
+                                 .ArpFakeTime = FakeTime(U32(8))};
+    uint8_t proxies = static_cast<uint8_t>((U32(28) ? 0x1 : 0) | (U32(24) ? 0x2 : 0) | (U32(20) ? 0x4 : 0) |
+                                           (U32(36) ? 0x8 : 0) | (U32(57) ? 0x10 : 0));
+    uint32_t discoveryVrId = U32(40);
+    uint8_t gateway = Byte(48), controlEntries = U8(56);
+    bool redirectEntries = U32(61) != 0, broadcastProbes = U32(65) != 0;
+    uint8_t broadcastTimes = Byte(69), broadcastInterval = Byte(73), missStep = Byte(77);
+    uint16_t packetRate = U16(81);
+    uint8_t discovery = U8(83);
+    uint32_t payload = U32(84);
+
+private:
+    uint8_t Byte(size_t offset)
     {
-        constexpr uint32_t SHORTEST_WAIT = 3, EARLIER = 2;  // seconds
-        const auto byte = [&](size_t offset) { return static_cast<uint8_t>(fields.U32(offset)); };
-        detect.ArpExpireTime = fields.U32(4);
-        detect.ArpFakeTime = static_cast<uint16_t>(std::max(fields.U32(8), SHORTEST_WAIT) - EARLIER);
-        detect.ArpProbeInterval = byte(12);
-        detect.ArpProbeTimes = byte(16);
-        detect.ArpProbeMode = byte(32);
-        constexpr struct {
-            size_t offset;
-            uint8_t proxy;
-        } PROXIES[] = {{28, 0x1}, {24, 0x2}, {20, 0x4}, {36, 0x8}, {57, 0x10}};
-        for (const auto &row : PROXIES) {
-            proxies |= fields.U32(row.offset) != 0 ? row.proxy : 0;
-        }
-        discoveryVrId = fields.U32(40);
-        gateway = byte(48);
-        controlEntries = fields.U8(56);
-        redirectEntries = fields.U32(61) != 0;
-        broadcastProbes = fields.U32(65) != 0;
-        broadcastTimes = byte(69);
-        broadcastInterval = byte(73);
-        missStep = byte(77);
-        packetRate = fields.U16(81);
-        discovery = fields.U8(83);
-        payload = fields.U32(84);
+        return static_cast<uint8_t>(U32(offset));
     }
 
-    ARP_IF_DETECT_INFO detect{};
-    uint8_t proxies = 0;
-    uint32_t discoveryVrId, payload;
-    uint16_t packetRate;
-    uint8_t gateway, controlEntries, broadcastTimes, broadcastInterval, missStep, discovery;
-    bool redirectEntries, broadcastProbes;
+    static uint16_t FakeTime(uint32_t told)
+    {
+        constexpr uint32_t SHORTEST_WAIT = 3, EARLIER = 2;  // seconds
+        return static_cast<uint16_t>(std::max(told, SHORTEST_WAIT) - EARLIER);
+    }
+};
+
+struct IfSecurity : HostReader {
+    explicit IfSecurity(const uint8_t *record) : HostReader(record, 33) {}
+
+    uint32_t ifIndex = U32(0), vrId = U32(4), dropGratuitous = U32(8), fixType = U32(12), learnCheck = U32(16);
+    uint32_t strictLearning = U32(20), sourceMac = U32(24), destinationMac = U32(28);
+    uint8_t strictReplies = U8(32);
+};
+
+struct IfLimit : HostReader {
+    explicit IfLimit(const uint8_t *record) : HostReader(record, 24) {}
+
+    uint32_t ifIndex = U32(0), limit = U32(4);
+    uint16_t firstVlan = U16(8), lastVlan = U16(10);
+    uint32_t vrId = U32(12);
+    bool isForPort = U32(16) == 1;
+    uint32_t alarmPercent = U32(20);
+};
+
+struct L2vpnEnd : HostReader {
+    explicit L2vpnEnd(const uint8_t *record) : HostReader(record, 22) {}
+
+    uint32_t ifIndex = U32(0), localIp = U32(4);
+    ARP_MAC localMac = Mac(8);
+    uint32_t remoteIp = U32(14), word = U32(18);
+};
+
+struct HardwareCopies : HostReader {
+    explicit HardwareCopies(const uint8_t *record) : HostReader(record, 9) {}
+
+    uint32_t ifIndex = U32(0), vrId = U32(4);
+    uint8_t mode = U8(8);
 };
 
 }  // namespace
 
 uint32_t ARP_SH_CFG_Create_Interface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 32);
-    if (fields.U32(0) == 0) {
+    Interface told(record);
+    if (told.ifIndex == 0) {
         return ARP_RESULT_FAIL;
     }
-    const auto ifType = static_cast<uint8_t>(fields.U32(24));
+    const auto ifType = static_cast<uint8_t>(told.type);
     if (ifType == IF_TYPE_IGNORED) {
         return 0;
     }
-    ARP_IFNET *ifnet = FindOrMake(fields, ctx);
+    ARP_IFNET *ifnet = FindOrMake(told, ctx);
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
@@ -316,23 +351,23 @@ uint32_t ARP_SH_CFG_Create_Interface(ARP_COMP_CB *ctx, const uint8_t *record, co
         ifnet->AuthFlag = ARP_EUM_Get_IfAuth(ifnet->IfIndex, ctx) ? ARP_IF_AUTH_HOSTS : 0;
     }
     ifnet->IfExtFlag &= static_cast<uint8_t>(~ARP_IF_EXT_AUTHENTICATION);
-    if (ChangeVpn(ifnet, fields.U32(8), fields.U32(12), ctx) != 0) {
+    if (ChangeVpn(ifnet, told.vrId, told.vrfIndex, ctx) != 0) {
         return ARP_RESULT_FAIL;
     }
-    ifnet->IfPhyType = static_cast<uint8_t>(fields.U32(4));
-    ifnet->GroupId = fields.U32(16);
-    ifnet->IfCfgWord6 = fields.U32(20);
+    ifnet->IfPhyType = static_cast<uint8_t>(told.phyType);
+    ifnet->GroupId = told.groupId;
+    ifnet->IfCfgWord6 = told.word6;
     ifnet->IfType = ifType;
-    ifnet->IfCfgWord8 = fields.U32(28);
+    ifnet->IfCfgWord8 = told.word8;
     return SubscribeInterface(*ifnet, ctx);
 }
 
 uint32_t ARP_SH_CFG_Delete_Interface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 32);
-    if (ARP_IFNET *ifnet = Find(fields, ctx)) {
+    Interface told(record);
+    if (ARP_IFNET *ifnet = Find(told, ctx)) {
         ARP_IFNET_DelIfnet(ifnet, ctx);
-        ARP_COR_NAT_ProcIfStateOrDel(fields.U32(0), fields.U32(8), ctx);
+        ARP_COR_NAT_ProcIfStateOrDel(told.ifIndex, told.vrId, ctx);
     }
     return 0;
 }
@@ -382,12 +417,11 @@ uint32_t ARP_SH_CFG_Delete_EthTag(ARP_COMP_CB *ctx, const uint8_t *record, const
 
 uint32_t ARP_SH_CFG_Create_ArpBaseCfg(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 88);
-    ARP_IFNET *ifnet = FindOrMake(fields, ctx);
+    IfArp wanted(record);
+    ARP_IFNET *ifnet = FindOrMake(wanted, ctx);
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
-    const IfArp wanted(fields);
     ARP_IF_DETECT_INFO previous;
     ARP_IFNET_GetIfDetectInfo(ifnet, &previous, ctx);
 
@@ -420,36 +454,34 @@ uint32_t ARP_SH_CFG_Create_ArpBaseCfg(ARP_COMP_CB *ctx, const uint8_t *record, c
 
 uint32_t ARP_SH_CFG_Create_ArpIfSecurity(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 33);
-    const auto macChecks = static_cast<uint8_t>((fields.U32(24) ? ARP_MAC_VALID_SOURCE : 0) |
-                                                (fields.U32(28) ? ARP_MAC_VALID_DESTINATION : 0));
-    const uint32_t ifIndex = fields.U32(0);
+    const IfSecurity told(record);
+    const auto macChecks = static_cast<uint8_t>((told.sourceMac ? ARP_MAC_VALID_SOURCE : 0) |
+                                                (told.destinationMac ? ARP_MAC_VALID_DESTINATION : 0));
     ARP_IFNET *ifnet = macChecks != 0 && ARP_Partner_IsMainboard(ctx)
-                           ? ARP_IFNET_SearchOrCreatePort(&ifIndex, fields.U32(4), ctx)
-                           : ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+                           ? ARP_IFNET_SearchOrCreatePort(&told.ifIndex, told.vrId, ctx)
+                           : ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
     if (!ifnet) {
         return 0;
     }
     if (ifnet->Portflag & ARP_PORT_ONLY) {
         ifnet->portSetFlag |= ARP_PORT_FOR_SECURITY;
     }
-    const uint8_t replyStrict = fields.U8(32);
-    if (ifnet->replyStrict != 0 && replyStrict == 0) {
+    if (ifnet->replyStrict != 0 && told.strictReplies == 0) {
         ARP_TABLE_UpdateBySecPktWhenCfgDisable(ifnet, ctx);
     }
-    ifnet->DropGratArp = static_cast<uint8_t>(fields.U32(8));
-    ifnet->ArpFixType = static_cast<uint8_t>(fields.U32(12));
-    ifnet->ArpLearnCheck = static_cast<uint8_t>(fields.U32(16));
-    ifnet->ArpStrictLearn = static_cast<uint8_t>(fields.U32(20));
+    ifnet->DropGratArp = static_cast<uint8_t>(told.dropGratuitous);
+    ifnet->ArpFixType = static_cast<uint8_t>(told.fixType);
+    ifnet->ArpLearnCheck = static_cast<uint8_t>(told.learnCheck);
+    ifnet->ArpStrictLearn = static_cast<uint8_t>(told.strictLearning);
     ifnet->ArpMacValid = macChecks;
-    ifnet->replyStrict = replyStrict;
+    ifnet->replyStrict = told.strictReplies;
     return 0;
 }
 
 uint32_t ARP_SH_CFG_Delete_ArpIfSecurity(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 33);
-    ARP_IFNET *ifnet = Find(fields, ctx);
+    IfSecurity told(record);
+    ARP_IFNET *ifnet = Find(told, ctx);
     if (!ifnet) {
         return 0;
     }
@@ -468,35 +500,32 @@ uint32_t ARP_SH_CFG_Delete_ArpIfSecurity(ARP_COMP_CB *ctx, const uint8_t *record
 
 uint32_t ARP_SH_CFG_Create_ArpTblLimit(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 24);
-    const uint32_t ifIndex = fields.U32(0);
-    const bool asPort = fields.U32(16) == 1;
-    if (asPort && !ARP_Partner_IsMainboard(ctx)) {
+    const IfLimit told(record);
+    if (told.isForPort && !ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    ARP_IFNET *ifnet =
-        asPort ? ARP_IFNET_SearchOrCreatePort(&ifIndex, fields.U32(12), ctx) : ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    ARP_IFNET *ifnet = told.isForPort ? ARP_IFNET_SearchOrCreatePort(&told.ifIndex, told.vrId, ctx)
+                                      : ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
     if (!ifnet) {
         return 0;
     }
-    const uint16_t firstVlan = fields.U16(8);
     if (ifnet->Portflag & ARP_PORT_ONLY) {
         ifnet->portSetFlag |= ARP_PORT_FOR_LIMIT;
-        if (firstVlan == 0) {
+        if (told.firstVlan == 0) {
             return 0;
         }
     }
-    return ARP_IFNET_SetIfTblLimit(ifnet, fields.U32(4), firstVlan, fields.U16(10), fields.U32(20), ctx);
+    return ARP_IFNET_SetIfTblLimit(ifnet, told.limit, told.firstVlan, told.lastVlan, told.alarmPercent, ctx);
 }
 
 uint32_t ARP_SH_CFG_Delete_ArpTblLimit(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 24);
-    ARP_IFNET *ifnet = Find(fields, ctx);
+    IfLimit told(record);
+    ARP_IFNET *ifnet = Find(told, ctx);
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
-    ARP_IFNET_DelIfTblLimit(ifnet, fields.U16(8), fields.U16(10), ctx);
+    ARP_IFNET_DelIfTblLimit(ifnet, told.firstVlan, told.lastVlan, ctx);
     if (ifnet->limits.count == 0) {
         ARP_IFNET_ReleasePort(ifnet, ARP_PORT_FOR_LIMIT, ctx);
     }
@@ -540,15 +569,15 @@ uint32_t ARP_SH_CFG_Delete_L2vpnPrtcl(ARP_COMP_CB *ctx, const uint8_t *record, c
 
 uint32_t ARP_SH_CFG_Create_L2vpnIp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 22);
-    ARP_IFNET *ifnet = Find(fields, ctx);
-    return ifnet ? SetCustomerEdge(ifnet, fields.U32(4), fields.Mac(8), fields.U32(14), fields.U32(18), ctx) : 0;
+    L2vpnEnd told(record);
+    ARP_IFNET *ifnet = Find(told, ctx);
+    return ifnet ? SetCustomerEdge(ifnet, told.localIp, told.localMac, told.remoteIp, told.word, ctx) : 0;
 }
 
 uint32_t ARP_SH_CFG_Delete_L2vpnIp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 22);
-    ARP_IFNET *ifnet = Find(fields, ctx);
+    L2vpnEnd told(record);
+    ARP_IFNET *ifnet = Find(told, ctx);
     return ifnet ? SetCustomerEdge(ifnet, 0, {}, 0, 0, ctx) : 0;
 }
 
@@ -690,15 +719,15 @@ uint32_t ARP_SH_CFG_Clear_LagMemAttri(ARP_COMP_CB *ctx, const uint8_t *record, c
 
 uint32_t ARP_SH_CFG_Create_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader told(record, 9);
-    SetHwmc(told, told.U8(8), told.U32(0) == 0 ? ARP_VR_SearchOrCreateVrNode(told.U32(4), ctx) : nullptr, ctx);
+    const HardwareCopies told(record);
+    SetHwmc(told.ifIndex, told.mode, told.ifIndex == 0 ? ARP_VR_SearchOrCreateVrNode(told.vrId, ctx) : nullptr, ctx);
     return ARP_RESULT_OK;
 }
 
 uint32_t ARP_SH_CFG_Delete_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader told(record, 9);
-    SetHwmc(told, 0, ARP_VR_GetVrNode(told.U32(4), ctx), ctx);
+    const HardwareCopies told(record);
+    SetHwmc(told.ifIndex, 0, ARP_VR_GetVrNode(told.vrId, ctx), ctx);
     return ARP_RESULT_OK;
 }
 

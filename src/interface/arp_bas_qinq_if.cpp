@@ -139,6 +139,21 @@ uint32_t Delete(const TerminationClass &type, const uint8_t *record, ARP_COMP_CB
     return ARP_QINQ_DeleteQinqMatch(ifnet, removed.match, ctx);
 }
 
+// ---- other records of settings, read once
+
+struct FirstDot1q : HostReader {
+    explicit FirstDot1q(const uint8_t *record) : HostReader(record, 16) {}
+
+    uint32_t firstVlan = U32(0), lastVlan = U32(4), ifIndex = U32(8);
+};
+
+struct VlanRange : HostReader {
+    explicit VlanRange(const uint8_t *record) : HostReader(record, 16) {}
+
+    uint32_t ifIndex = U32(0);
+    uint16_t first = U16(4), last = U16(6);
+};
+
 }  // namespace
 
 uint32_t ARP_SH_CFG_Create_QinqIf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
@@ -183,37 +198,35 @@ uint32_t ARP_SH_CFG_Del_MinQinqMatch(ARP_COMP_CB *ctx, const uint8_t *record, co
 
 uint32_t ARP_SH_CFG_Create_Dot1q(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 16);
-    if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(fields.U32(8), ctx)) {
-        ifnet->MinPeVid = static_cast<uint16_t>(fields.U32(0));
+    const FirstDot1q told(record);
+    if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx)) {
+        ifnet->MinPeVid = static_cast<uint16_t>(told.firstVlan);
     }
     return 0;
 }
 
 uint32_t ARP_SH_CFG_Delete_Dot1q(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 16);
-    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(fields.U32(8), ctx);
+    const FirstDot1q told(record);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
-    ARP_TABLE_DelTblByDot1q(ifnet, static_cast<uint16_t>(fields.U32(0)), static_cast<uint16_t>(fields.U32(4)), ctx);
+    ARP_TABLE_DelTblByDot1q(ifnet, static_cast<uint16_t>(told.firstVlan), static_cast<uint16_t>(told.lastVlan), ctx);
     ifnet->MinPeVid = 0;
     return 0;
 }
 
 uint32_t ARP_SH_CFG_Create_Dot1qMatch(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 16);
-    const uint32_t ifIndex = fields.U32(0);
-    const uint16_t first = fields.U16(4), last = fields.U16(6);
-    ARP_IFNET *ifnet = ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx);
-    if (!ifnet || ARP_RANGES_Find(ifnet->dot1qRanges, 0, first, last)) {
+    const VlanRange told(record);
+    ARP_IFNET *ifnet = ARP_IFNET_SearchOrCreateIfnet(&told.ifIndex, ctx);
+    if (!ifnet || ARP_RANGES_Find(ifnet->dot1qRanges, 0, told.first, told.last)) {
         return 0;
     }
     if (auto *range = ARP_New<ARP_RANGE>(ARP_MEM_MAIN, ctx)) {
-        range->first = first;
-        range->last = last;
+        range->first = told.first;
+        range->last = told.last;
         ARP_RANGES_Add(ifnet->dot1qRanges, *range);
     }
     return 0;
@@ -221,9 +234,9 @@ uint32_t ARP_SH_CFG_Create_Dot1qMatch(ARP_COMP_CB *ctx, const uint8_t *record, c
 
 uint32_t ARP_SH_CFG_Delete_Dot1qMatch(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 16);
-    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(fields.U32(0), ctx);
-    if (ARP_RANGE *range = ifnet ? ARP_RANGES_Find(ifnet->dot1qRanges, 0, fields.U16(4), fields.U16(6)) : nullptr) {
+    const VlanRange told(record);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
+    if (ARP_RANGE *range = ifnet ? ARP_RANGES_Find(ifnet->dot1qRanges, 0, told.first, told.last) : nullptr) {
         ARP_RANGES_Remove(ifnet->dot1qRanges, *range);
         ARP_Free(range);
     }

@@ -16,11 +16,48 @@ namespace {
 
 constexpr size_t VLAN_BITMAP = 512;
 
-/// {VR, VLAN} at the beginning of a record.
-ARP_VLAN_KEY VlanOf(HostReader &record)
-{
-    return {record.U16(4), record.U32(0)};
-}
+// ---- records of settings, read once
+
+struct VlanIf : HostReader {
+    explicit VlanIf(const uint8_t *record) : HostReader(record, 10) {}
+
+    uint32_t ifIndex = U32(0);
+    ARP_VLAN_KEY vlan = {U16(8), U32(4)};
+};
+
+/// What most records of a VLAN begin with.
+struct VlanRecord : HostReader {
+    VlanRecord(const uint8_t *record, size_t length) : HostReader(record, length) {}
+
+    ARP_VLAN_KEY vlan = {U16(4), U32(0)};
+};
+
+struct MultiPortMac : VlanRecord {
+    explicit MultiPortMac(const uint8_t *record) : VlanRecord(record, 16) {}
+
+    ARP_MAC mac = Mac(6);
+};
+
+struct MuxVlan : VlanRecord {
+    explicit MuxVlan(const uint8_t *record) : VlanRecord(record, 12) {}
+
+    ARP_VLAN_KEY principal = {U16(6), U32(0)};
+};
+
+struct AddressPool : HostReader {
+    explicit AddressPool(const uint8_t *record) : HostReader(record, 20) {}
+
+    ARP_VLAN_KEY vlan = {U16(0), U32(12)};
+    uint32_t first = U32(4), last = U32(8);
+};
+
+struct SemiStaticHost : HostReader {
+    explicit SemiStaticHost(const uint8_t *record) : HostReader(record, 16) {}
+
+    uint32_t ipAddr = U32(4), vrId = U32(8), vrfIndex = U32(12);
+};
+
+// ---- what they change
 
 /// Anti-spoofing pins the VLAN's entries to their users; without it they age.
 void ApplyAntiSpoofing(const ARP_VLAN_KEY &key, bool on, ARP_COMP_CB *ctx)
@@ -77,30 +114,27 @@ void LeaveVlan(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 uint32_t ARP_SH_CFG_Create_VlanIf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 10);
-    const uint32_t ifIndex = fields.U32(0);
-    const ARP_VLAN_KEY key = {fields.U16(8), fields.U32(4)};
-    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    const VlanIf told(record);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
     if (ARP_Partner_IsMainboard(ctx) && ifnet && ifnet->IfPhyType == ARP_IF_VLANIF) {
-        if (ifnet->IfVlanID != key.vlanId) {
+        if (ifnet->IfVlanID != told.vlan.vlanId) {
             LeaveVlan(ifnet, ctx);
         }
-        ARP_IFNET_SetIfBridgeId(ifnet, key.vlanId, ctx);
-        ARP_VLAN_AddVlanIfVlan(&key, ifIndex, ctx);
+        ARP_IFNET_SetIfBridgeId(ifnet, told.vlan.vlanId, ctx);
+        ARP_VLAN_AddVlanIfVlan(&told.vlan, told.ifIndex, ctx);
     }
     return 0;
 }
 
 uint32_t ARP_SH_CFG_Delete_VlanIf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 10);
-    const ARP_VLAN_KEY key = {fields.U16(8), fields.U32(4)};
+    const VlanIf told(record);
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    ARP_VLAN_DelVlanIfVlan(&key, ctx);
-    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(fields.U32(0), ctx);
-    if (ifnet && ifnet->IfPhyType == ARP_IF_VLANIF && ifnet->IfVlanID == key.vlanId) {
+    ARP_VLAN_DelVlanIfVlan(&told.vlan, ctx);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
+    if (ifnet && ifnet->IfPhyType == ARP_IF_VLANIF && ifnet->IfVlanID == told.vlan.vlanId) {
         ARP_IFNET_SetIfBridgeId(ifnet, 0, ctx);
     }
     return 0;
@@ -108,15 +142,14 @@ uint32_t ARP_SH_CFG_Delete_VlanIf(ARP_COMP_CB *ctx, const uint8_t *record, const
 
 uint32_t ARP_SH_CFG_Create_VlanCfg(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 18);
-    const ARP_VLAN_KEY key = VlanOf(fields);
-    ARP_VLAN_NODE *vlan = ARP_VLAN_SearchOrCreateVlan(&key, ctx);
+    VlanRecord told(record, 18);
+    ARP_VLAN_NODE *vlan = ARP_VLAN_SearchOrCreateVlan(&told.vlan, ctx);
     if (!vlan) {
         return ARP_RESULT_FAIL;
     }
-    vlan->ProxyFlag = static_cast<uint8_t>(fields.U32(6));
-    vlan->SpfFlag = static_cast<uint8_t>(fields.U32(10));
-    vlan->L2ProxyFlag = static_cast<uint8_t>(fields.U32(14));
+    vlan->ProxyFlag = static_cast<uint8_t>(told.U32(6));
+    vlan->SpfFlag = static_cast<uint8_t>(told.U32(10));
+    vlan->L2ProxyFlag = static_cast<uint8_t>(told.U32(14));
     const bool antiSpoofing = vlan->SpfFlag != 0;
     if (vlan->L2ProxyFlag == 1) {
         ARP_VLAN_SubIfm(vlan, ctx);
@@ -124,14 +157,13 @@ uint32_t ARP_SH_CFG_Create_VlanCfg(ARP_COMP_CB *ctx, const uint8_t *record, cons
         ARP_VLAN_UnSubIfm(vlan, ctx);
         ARP_VLAN_CheckAndDelVlan(vlan, ctx);
     }
-    ApplyAntiSpoofing(key, antiSpoofing, ctx);
+    ApplyAntiSpoofing(told.vlan, antiSpoofing, ctx);
     return 0;
 }
 
 uint32_t ARP_SH_CFG_Del_VlanCfg(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 18);
-    const ARP_VLAN_KEY key = VlanOf(fields);
+    const ARP_VLAN_KEY key = VlanRecord(record, 18).vlan;
     ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
     if (!vlan) {
         return ARP_RESULT_FAIL;
@@ -178,34 +210,31 @@ uint32_t ARP_SH_CFG_Create_IfVlanUpdate(ARP_COMP_CB *ctx, const uint8_t *record,
 
 uint32_t ARP_SH_CFG_Create_MultiPort(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 16);
-    const ARP_VLAN_KEY key = VlanOf(fields);
-    ARP_MAC_AddMultiP(key.vrId, key.vlanId, fields.Mac(6), ctx);
+    const MultiPortMac told(record);
+    ARP_MAC_AddMultiP(told.vlan.vrId, told.vlan.vlanId, told.mac, ctx);
     return 0;
 }
 
 uint32_t ARP_SH_CFG_Delete_MultiPort(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 16);
-    const ARP_VLAN_KEY key = VlanOf(fields);
-    ARP_MAC_DelMultiP(key.vrId, key.vlanId, fields.Mac(6), ctx);
+    const MultiPortMac told(record);
+    ARP_MAC_DelMultiP(told.vlan.vrId, told.vlan.vlanId, told.mac, ctx);
     return 0;
 }
 
 uint32_t ARP_SH_CFG_Create_SemiStatic(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 16);
-    const uint32_t ipAddr = fields.U32(4), vrId = fields.U32(8), vrfIndex = fields.U32(12);
-    if (!ARP_SEMITBL_Find(ipAddr, vrId, vrfIndex, ctx)) {
-        ARP_SEMITBL_Add(ipAddr, vrId, vrfIndex, ctx);
+    const SemiStaticHost told(record);
+    if (!ARP_SEMITBL_Find(told.ipAddr, told.vrId, told.vrfIndex, ctx)) {
+        ARP_SEMITBL_Add(told.ipAddr, told.vrId, told.vrfIndex, ctx);
     }
     return 0;
 }
 
 uint32_t ARP_SH_CFG_Delete_SemiStatic(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 16);
-    if (ARP_SEMITBL_NODE *node = ARP_SEMITBL_Find(fields.U32(4), fields.U32(8), fields.U32(12), ctx)) {
+    const SemiStaticHost told(record);
+    if (ARP_SEMITBL_NODE *node = ARP_SEMITBL_Find(told.ipAddr, told.vrId, told.vrfIndex, ctx)) {
         ARP_SEMITBL_Delete(node, ctx);
     }
     return 0;
@@ -213,36 +242,33 @@ uint32_t ARP_SH_CFG_Delete_SemiStatic(ARP_COMP_CB *ctx, const uint8_t *record, c
 
 uint32_t ARP_SH_CFG_Create_VlanAggregation(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 6 + VLAN_BITMAP);
-    return ARP_Partner_IsMainboard(ctx) ? Aggregate(VlanOf(fields), fields.Bytes(6, VLAN_BITMAP), ctx) : 0;
+    VlanRecord told(record, 6 + VLAN_BITMAP);
+    return ARP_Partner_IsMainboard(ctx) ? Aggregate(told.vlan, told.Bytes(6, VLAN_BITMAP), ctx) : 0;
 }
 
 uint32_t ARP_SH_CFG_Delete_VlanAggregation(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 6 + VLAN_BITMAP);
-    return ARP_Partner_IsMainboard(ctx) ? Aggregate(VlanOf(fields), nullptr, ctx) : 0;
+    return ARP_Partner_IsMainboard(ctx) ? Aggregate(VlanRecord(record, 6 + VLAN_BITMAP).vlan, nullptr, ctx) : 0;
 }
 
 uint32_t ARP_SH_CFG_Create_SubVlanIpPool(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 20);
-    const ARP_VLAN_KEY key = {fields.U16(0), fields.U32(12)};
+    const AddressPool told(record);
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    ARP_VLAN_NODE *vlan = ARP_VLAN_AddVlanByAttr(&key, ARP_VLAN_SUB, ctx);
+    ARP_VLAN_NODE *vlan = ARP_VLAN_AddVlanByAttr(&told.vlan, ARP_VLAN_SUB, ctx);
     if (!vlan) {
         return ARP_RESULT_FAIL;
     }
-    vlan->IpPoolAddrBeg = fields.U32(4);
-    vlan->IpPoolAddrEnd = fields.U32(8);
+    vlan->IpPoolAddrBeg = told.first;
+    vlan->IpPoolAddrEnd = told.last;
     return 0;
 }
 
 uint32_t ARP_SH_CFG_Delete_SubVlanIpPool(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 20);
-    const ARP_VLAN_KEY key = {fields.U16(0), fields.U32(12)};
+    const ARP_VLAN_KEY key = AddressPool(record).vlan;
     ARP_VLAN_NODE *vlan = ARP_Partner_IsMainboard(ctx) ? ARP_VLAN_GetVlan(&key, ctx) : nullptr;
     if (vlan) {
         vlan->IpPoolAddrBeg = vlan->IpPoolAddrEnd = 0;
@@ -255,27 +281,25 @@ uint32_t ARP_SH_CFG_Delete_SubVlanIpPool(ARP_COMP_CB *ctx, const uint8_t *record
 
 uint32_t ARP_SH_CFG_Create_VlanMux(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 12);
-    const ARP_VLAN_KEY subordinate = VlanOf(fields), principalKey = {fields.U16(6), fields.U32(0)};
+    const MuxVlan told(record);
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    const bool isItself = subordinate.vlanId == principalKey.vlanId;
-    ARP_VLAN_NODE *principal = isItself ? nullptr : ARP_VLAN_AddMuxVlanP(&principalKey, ctx);
+    const bool isItself = told.vlan.vlanId == told.principal.vlanId;
+    ARP_VLAN_NODE *principal = isItself ? nullptr : ARP_VLAN_AddMuxVlanP(&told.principal, ctx);
     if (!principal) {
         return ARP_RESULT_FAIL;
     }
-    ARP_VLAN_AddMuxVlanS(principal, &subordinate, ctx);
+    ARP_VLAN_AddMuxVlanS(principal, &told.vlan, ctx);
     return 0;
 }
 
 uint32_t ARP_SH_CFG_Delete_VlanMux(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 12);
-    const ARP_VLAN_KEY subordinate = VlanOf(fields), principal = {fields.U16(6), fields.U32(0)};
+    const MuxVlan told(record);
     if (ARP_Partner_IsMainboard(ctx)) {
-        ARP_VLAN_DelMuxVlanS(&subordinate, ctx);
-        ARP_VLAN_DelMuxVlanP(&principal, ctx);
+        ARP_VLAN_DelMuxVlanS(&told.vlan, ctx);
+        ARP_VLAN_DelMuxVlanP(&told.principal, ctx);
     }
     return 0;
 }

@@ -112,18 +112,18 @@ uint32_t AddPolicy(uint32_t vrId, uint32_t policyId, ARP_COMP_CB *ctx)
     return 0;
 }
 
-struct IfVlink {
-    explicit IfVlink(const uint8_t *record)
-    {
-        HostReader fields(record, 20);
-        vrId = fields.U32(0);
-        ifIndex = fields.U32(4);
-        policyId = fields.U32(8);
-        on = fields.U32(12) == 1;
-    }
+struct IfVlink : HostReader {
+    explicit IfVlink(const uint8_t *record) : HostReader(record, 20) {}
 
-    uint32_t vrId, ifIndex, policyId;
-    bool on;
+    uint32_t vrId = U32(0), ifIndex = U32(4), policyId = U32(8);
+    bool on = U32(12) == 1;
+};
+
+struct VrVlink : HostReader {
+    explicit VrVlink(const uint8_t *record) : HostReader(record, 8) {}
+
+    uint32_t vrId = U32(0);
+    bool on = U32(4) == 1;
 };
 
 void Unbind(ARP_IFNET *ifnet, uint32_t vrId, ARP_COMP_CB *ctx)
@@ -210,24 +210,22 @@ uint32_t ARP_SH_CFG_Info_IfVlink(ARP_COMP_CB *ctx, const uint8_t *record, const 
 
 uint32_t ARP_SH_CFG_Create_SysVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 8);
-    const uint32_t vrId = fields.U32(0);
-    const bool on = fields.U32(4) == 1;
+    const VrVlink told(record);
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    ARP_VR_NODE *vr = on ? ARP_VR_SearchOrCreateVrNode(vrId, ctx) : ARP_VR_GetVrNode(vrId, ctx);
+    ARP_VR_NODE *vr = told.on ? ARP_VR_SearchOrCreateVrNode(told.vrId, ctx) : ARP_VR_GetVrNode(told.vrId, ctx);
     if (vr) {
-        vr->VlinkFlag = on;
+        vr->VlinkFlag = told.on;
     }
-    return on && !vr ? ARP_RESULT_FAIL : 0;
+    return told.on && !vr ? ARP_RESULT_FAIL : 0;
 }
 
 uint32_t ARP_SH_CFG_Delete_SysVlink(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 8);
-    const bool applies = ARP_Partner_IsMainboard(ctx) && fields.U32(4) == 1;
-    if (ARP_VR_NODE *vr = applies ? ARP_VR_GetVrNode(fields.U32(0), ctx) : nullptr) {
+    const VrVlink told(record);
+    const bool applies = ARP_Partner_IsMainboard(ctx) && told.on;
+    if (ARP_VR_NODE *vr = applies ? ARP_VR_GetVrNode(told.vrId, ctx) : nullptr) {
         vr->VlinkFlag = 0;
     }
     return 0;

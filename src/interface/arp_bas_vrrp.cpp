@@ -19,10 +19,31 @@ uint32_t CompareVip(const ARP_VRRP_VIP_NODE &vip, const uint32_t &ipAddr)
 
 using VipTree = ARP_RBT<&ARP_VRRP_VIP_NODE::node, CompareVip>;
 
-ARP_IFNET *Find(HostReader &record, ARP_COMP_CB *ctx)
-{
-    return ARP_IFNET_GetIfByIfIndex(record.U32(0), ctx);
-}
+// ---- records of settings, read once
+
+struct VirtualAddress : HostReader {
+    explicit VirtualAddress(const uint8_t *record) : HostReader(record, 16) {}
+
+    uint32_t ifIndex = U32(0);
+    uint8_t vrrpId = U8(4);
+    uint32_t ipAddr = U32(8);
+};
+
+struct Group : HostReader {
+    explicit Group(const uint8_t *record) : HostReader(record, 5) {}
+
+    uint32_t ifIndex = U32(0);
+    uint8_t groupId = U8(4);
+};
+
+struct Member : HostReader {
+    explicit Member(const uint8_t *record) : HostReader(record, 6) {}
+
+    uint32_t ifIndex = U32(0);
+    uint8_t vrrpId = U8(4), groupId = U8(5);
+};
+
+// ---- what they change
 
 void AddVip(ARP_IFNET *ifnet, uint32_t ipAddr, uint8_t vrrpId, ARP_COMP_CB *ctx)
 {
@@ -110,9 +131,9 @@ ARP_LBRG_MEMBER *ARP_IFNET_GetLbrgMemNodeByNum(const ARP_LBRG_ENTRY *group, uint
 
 uint32_t ARP_SH_CFG_Create_VrrpVip(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 16);
-    if (ARP_IFNET *ifnet = Find(fields, ctx)) {
-        AddVip(ifnet, fields.U32(8), fields.U8(4), ctx);
+    const VirtualAddress told(record);
+    if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx)) {
+        AddVip(ifnet, told.ipAddr, told.vrrpId, ctx);
         ARP_VLINK_VIPDETCT_ProcPortDetctEn(ifnet, ctx);
     }
     return 0;
@@ -120,15 +141,13 @@ uint32_t ARP_SH_CFG_Create_VrrpVip(ARP_COMP_CB *ctx, const uint8_t *record, cons
 
 uint32_t ARP_SH_CFG_Delete_VrrpVip(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 16);
-    const uint8_t vrrpId = fields.U8(4);
-    const uint32_t ipAddr = fields.U32(8);
-    ARP_IFNET *ifnet = Find(fields, ctx);
+    const VirtualAddress told(record);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
     if (!ifnet) {
         return 0;
     }
     for (ARP_VRRP_VIP_NODE &vip : Vips(ifnet->vips)) {
-        if (ipAddr != 0 ? vip.ipAddr == ipAddr : vip.vrrpId == vrrpId) {
+        if (told.ipAddr != 0 ? vip.ipAddr == told.ipAddr : vip.vrrpId == told.vrrpId) {
             VipTree::Remove(ifnet->vipTree, vip);
             ARP_LIST_Free<&ARP_VRRP_VIP_NODE::link>(ifnet->vips, vip);
         }
@@ -138,15 +157,14 @@ uint32_t ARP_SH_CFG_Delete_VrrpVip(ARP_COMP_CB *ctx, const uint8_t *record, cons
 
 uint32_t ARP_SH_CFG_Create_LbrgEntry(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 5);
-    const uint8_t groupId = fields.U8(4);
-    ARP_IFNET *ifnet = Find(fields, ctx);
+    const Group told(record);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
     if (!ifnet) {
         return 0;
     }
-    if (!ARP_IFNET_LookUpLbrgNode(ifnet, groupId, ctx)) {
+    if (!ARP_IFNET_LookUpLbrgNode(ifnet, told.groupId, ctx)) {
         if (auto *group = ARP_New<ARP_LBRG_ENTRY>(ARP_MEM_MAIN, ctx)) {
-            group->groupId = groupId;
+            group->groupId = told.groupId;
             group->state = ARP_LBRG_MASTER;
             ARP_LIST_AddFirst(ifnet->lbrgs, group->link);
         }
@@ -159,12 +177,12 @@ uint32_t ARP_SH_CFG_Create_LbrgEntry(ARP_COMP_CB *ctx, const uint8_t *record, co
 
 uint32_t ARP_SH_CFG_Delete_LbrgEntry(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 5);
-    ARP_IFNET *ifnet = Find(fields, ctx);
+    const Group told(record);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
-    if (ARP_LBRG_ENTRY *group = ARP_IFNET_LookUpLbrgNode(ifnet, fields.U8(4), ctx)) {
+    if (ARP_LBRG_ENTRY *group = ARP_IFNET_LookUpLbrgNode(ifnet, told.groupId, ctx)) {
         FreeGroup(ifnet, *group);
     }
     if (ifnet->lbrgs.count == 0) {
@@ -175,15 +193,14 @@ uint32_t ARP_SH_CFG_Delete_LbrgEntry(ARP_COMP_CB *ctx, const uint8_t *record, co
 
 uint32_t ARP_SH_CFG_Create_LbrgMem(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 6);
-    const uint8_t vrrpId = fields.U8(4);
-    const ARP_IFNET *ifnet = Find(fields, ctx);
-    ARP_LBRG_ENTRY *group = ifnet ? ARP_IFNET_LookUpLbrgNode(ifnet, fields.U8(5), ctx) : nullptr;
-    if (!group || FindMember(group, vrrpId)) {
+    const Member told(record);
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
+    ARP_LBRG_ENTRY *group = ifnet ? ARP_IFNET_LookUpLbrgNode(ifnet, told.groupId, ctx) : nullptr;
+    if (!group || FindMember(group, told.vrrpId)) {
         return 0;
     }
     if (auto *member = ARP_New<ARP_LBRG_MEMBER>(ARP_MEM_MAIN, ctx)) {
-        member->vrrpId = vrrpId;
+        member->vrrpId = told.vrrpId;
         ARP_LIST_AddFirst(group->members, member->link);
     }
     return 0;
@@ -191,13 +208,13 @@ uint32_t ARP_SH_CFG_Create_LbrgMem(ARP_COMP_CB *ctx, const uint8_t *record, cons
 
 uint32_t ARP_SH_CFG_Delete_LbrgMem(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 6);
-    const ARP_IFNET *ifnet = Find(fields, ctx);
+    const Member told(record);
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
     if (!ifnet) {
         return ARP_RESULT_FAIL;
     }
-    ARP_LBRG_ENTRY *group = ARP_IFNET_LookUpLbrgNode(ifnet, fields.U8(5), ctx);
-    if (ARP_LBRG_MEMBER *member = group ? FindMember(group, fields.U8(4)) : nullptr) {
+    ARP_LBRG_ENTRY *group = ARP_IFNET_LookUpLbrgNode(ifnet, told.groupId, ctx);
+    if (ARP_LBRG_MEMBER *member = group ? FindMember(group, told.vrrpId) : nullptr) {
         ARP_LIST_Free<&ARP_LBRG_MEMBER::link>(group->members, *member);
     }
     return 0;

@@ -34,10 +34,29 @@ uint16_t FakeExpireTime(uint32_t configured)
     return configured > 3 ? static_cast<uint16_t>(configured - 2) : 1;
 }
 
-bool IsDynamicEntryResource(HostReader &record, const ARP_COMP_CB *ctx)
-{
-    return record.U32(4) == ctx->spec->resourceId;
-}
+// ---- records of settings that two handlers read, read once
+
+/// How much of a resource a VR may have.
+struct VrResource : HostReader {
+    explicit VrResource(const uint8_t *record) : HostReader(record, 12) {}
+
+    uint32_t vrId = U32(VR_AT), resourceId = U32(4), most = U32(8);
+};
+
+struct DualHoming : HostReader {
+    explicit DualHoming(const uint8_t *record) : HostReader(record, 13) {}
+
+    uint32_t vrId = U32(VR_AT), ifIndex = U32(4);
+    uint8_t on = U8(8);
+    uint32_t expireTime = U32(9);
+};
+
+struct NatAnnouncements : HostReader {
+    explicit NatAnnouncements(const uint8_t *record) : HostReader(record, 9) {}
+
+    uint32_t ifIndex = U32(0), vrId = U32(4);
+    uint8_t on = U8(8);
+};
 
 }  // namespace
 
@@ -124,16 +143,16 @@ uint32_t ARP_SH_CFG_Delete_VrSpec(ARP_COMP_CB *ctx, const uint8_t *record, const
 
 uint32_t ARP_SH_CFG_Create_VsDynSpec(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader told(record, 12);
-    return IsDynamicEntryResource(told, ctx) ? ARP_VR_SetMaxArpEntrySpec(told.U32(VR_AT), told.U32(8), ctx)
-                                             : ARP_RESULT_OK;
+    const VrResource told(record);
+    return told.resourceId == ctx->spec->resourceId ? ARP_VR_SetMaxArpEntrySpec(told.vrId, told.most, ctx)
+                                                    : ARP_RESULT_OK;
 }
 
 uint32_t ARP_SH_CFG_Delete_VsDynSpec(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader told(record, 12);
-    if (IsDynamicEntryResource(told, ctx)) {
-        ARP_VR_ResetMaxArpEntrySpec(told.U32(VR_AT), ctx);
+    const VrResource told(record);
+    if (told.resourceId == ctx->spec->resourceId) {
+        ARP_VR_ResetMaxArpEntrySpec(told.vrId, ctx);
     }
     return ARP_RESULT_OK;
 }
@@ -201,21 +220,20 @@ uint32_t ARP_SH_CFG_ProcPatResCfg(ARP_COMP_CB *, const uint8_t *, const ZEL_MSG 
 
 uint32_t ARP_SH_CFG_Create_L2vpnDualExpTime(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader told(record, 13);
-    ARP_DUAL_ACIF *acIf = ARP_DUAL_ACIF_SearchOrCreate(told.U32(4), told.U32(VR_AT), ctx);
+    const DualHoming told(record);
+    ARP_DUAL_ACIF *acIf = ARP_DUAL_ACIF_SearchOrCreate(told.ifIndex, told.vrId, ctx);
     if (!acIf) {
         return ARP_RESULT_FAIL;
     }
-    const uint32_t expireTime = told.U32(9);
-    acIf->AcExpireTime = expireTime == NO_EXPIRY ? 0 : expireTime;
-    acIf->ArpDualEbl = told.U8(8);
+    acIf->AcExpireTime = told.expireTime == NO_EXPIRY ? 0 : told.expireTime;
+    acIf->ArpDualEbl = told.on;
     ARP_DUAL_ACIF_RenewPkts(acIf, ctx);
     return ARP_RESULT_OK;
 }
 
 uint32_t ARP_SH_CFG_Delete_L2vpnDualExpTime(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    ARP_DUAL_ACIF *acIf = ARP_DUAL_ACIF_GetNode(HostReader(record, 13).U32(4), ctx);
+    ARP_DUAL_ACIF *acIf = ARP_DUAL_ACIF_GetNode(DualHoming(record).ifIndex, ctx);
     if (!acIf) {
         return ARP_RESULT_FAIL;
     }
@@ -228,29 +246,26 @@ uint32_t ARP_SH_CFG_Delete_L2vpnDualExpTime(ARP_COMP_CB *ctx, const uint8_t *rec
 
 uint32_t ARP_SH_CFG_Create_NatARPCfg(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader told(record, 9);
-    const uint32_t ifIndex = told.U32(0);
-    ARP_IFNET *ifnet = ARP_IFNET_SearchOrCreateIfnet(&ifIndex, ctx);
+    const NatAnnouncements told(record);
+    ARP_IFNET *ifnet = ARP_IFNET_SearchOrCreateIfnet(&told.ifIndex, ctx);
     if (!ifnet) {
         return ARP_RESULT_OK;
     }
-    const uint8_t flag = told.U8(8);
-    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_SH_CFG_Create_NatARPCfg.  ucSendGraArpFlag = %u", flag);
-    ifnet->SendGraArpFlag = flag;
+    ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_SH_CFG_Create_NatARPCfg.  ucSendGraArpFlag = %u", told.on);
+    ifnet->SendGraArpFlag = told.on;
     ARP_BAS_NAT_IfnetUp_SendGra(ifnet, ctx);
     return ARP_RESULT_OK;
 }
 
 uint32_t ARP_SH_CFG_Delete_NatARPCfg(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader told(record, 9);
-    const uint32_t ifIndex = told.U32(0);
-    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    const NatAnnouncements told(record);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
     if (!ifnet) {
         return ARP_RESULT_OK;
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_SH_CFG_Delete_NatARPCfg.  ucSendGraArpFlag = %u", ifnet->SendGraArpFlag);
     ifnet->SendGraArpFlag = 0;
-    ARP_COR_NAT_ProcIfStateOrDel(ifIndex, told.U32(4), ctx);
+    ARP_COR_NAT_ProcIfStateOrDel(told.ifIndex, told.vrId, ctx);
     return ARP_RESULT_OK;
 }

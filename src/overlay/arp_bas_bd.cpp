@@ -41,6 +41,37 @@ void SetBits(uint32_t &bits, uint32_t mask, bool on)
     bits = on ? bits | mask : bits & ~mask;
 }
 
+// ---- records of settings, read once
+
+struct Nve : HostReader {
+    explicit Nve(const uint8_t *record) : HostReader(record, 75)
+    {
+        Copy(22, ipv6, sizeof ipv6);
+    }
+
+    uint32_t ifIndex = U32(0), vrId = U32(4), ipv4 = U32(8), mode = U32(18);
+    uint8_t ipv6[16] = {};
+};
+
+/// What a bridge domain does for its hosts.
+struct Domain : HostReader {
+    explicit Domain(const uint8_t *record) : HostReader(record, SETTINGS_LENGTH) {}
+
+    uint32_t vrId = U32(0), bdId = U32(4);
+    bool proxy = U32(8) == ON, suppress = U32(12) == ON, gatewayProxy = U32(16) == ON, discard = U8(20) == ON;
+    uint32_t inspection = U32(21);
+    uint16_t checks = U16(25);
+    uint32_t rate = U32(27);
+};
+
+struct DomainVni : HostReader {
+    explicit DomainVni(const uint8_t *record) : HostReader(record, 22) {}
+
+    uint32_t bdId = U32(0), vrId = U32(4), vni = U32(8);
+    uint8_t splitGroup = U8(17);
+    uint32_t source = U32(18);
+};
+
 // ---- what the forwarding engines and others learn of a bridge domain
 
 /// The engines bring up the ARP packets of a bridge domain while anybody here wants them.
@@ -133,7 +164,7 @@ void BringBackConfigured(const ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     uint8_t *records = ARP_COMMON_GetRecFromDB(&query, &count, ctx);
     for (uint32_t i = 0; i < count; i++) {
         const uint8_t *record = records + size_t{i} * SETTINGS_LENGTH;
-        if (!ARP_BD_GetBD(vr->vrId, HostReader(record, SETTINGS_LENGTH).U32(4), ctx)) {
+        if (!ARP_BD_GetBD(vr->vrId, Domain(record).bdId, ctx)) {
             ARP_BD_CFG_Create_BDConfig(ctx, record, nullptr);
         }
     }
@@ -168,21 +199,6 @@ void SetRateLimit(ARP_BD_NODE *bd, uint32_t limit, ARP_COMP_CB *ctx)
 }
 
 // ---- the VR's own tunnel ends
-
-struct Nve {
-    explicit Nve(const uint8_t *record)
-    {
-        HostReader fields(record, 75);
-        ifIndex = fields.U32(0);
-        vrId = fields.U32(4);
-        ipv4 = fields.U32(8);
-        mode = fields.U32(18);
-        fields.Copy(22, ipv6, sizeof ipv6);
-    }
-
-    uint32_t ifIndex, vrId, ipv4, mode;
-    uint8_t ipv6[16];
-};
 
 constexpr uint32_t OTHER_MODE = 1;  // an interface that doesn't end the VR's tunnels
 constexpr uint8_t NO_ADDRESS[16] = {};
@@ -364,50 +380,49 @@ uint32_t ARP_BD_CFG_Delete_GlbConfig(ARP_COMP_CB *ctx, const uint8_t *record, co
 
 uint32_t ARP_BD_CFG_Create_BDConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, SETTINGS_LENGTH);
-    const uint32_t vrId = fields.U32(0), bdId = fields.U32(4);
+    const Domain told(record);
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    ARP_BD_NODE *bd = ARP_BD_SearchOrCreateBD(vrId, bdId, ctx);
+    ARP_BD_NODE *bd = ARP_BD_SearchOrCreateBD(told.vrId, told.bdId, ctx);
     if (!bd) {
         return ARP_RESULT_FAIL;
     }
     bd->isConfigured = true;
-    bd->uiDaiEnable = fields.U32(21);
-    bd->uiCheckType = fields.U16(25);
-    SetRateLimit(bd, fields.U32(27), ctx);
+    bd->uiDaiEnable = told.inspection;
+    bd->uiCheckType = told.checks;
+    SetRateLimit(bd, told.rate, ctx);
 
     const bool hadProxy = bd->BdAttr & ARP_BD_L2_PROXY;
-    const bool proxy = fields.U32(8) == ON, suppress = fields.U32(12) == ON, discard = fields.U8(20) == ON;
-    SetBits(bd->BdAttr, ARP_BD_L2_PROXY, proxy);
-    SetBits(bd->BdAttr, ARP_BD_SUPPRESS, suppress);
-    SetBits(bd->BdAttr, ARP_BD_DISCARD, discard);
-    SetBits(bd->BdAttr, ARP_BD_GATEWAY_PROXY, fields.U32(16) == ON);
-    if (proxy) {
-        ARP_BD_GetBdMemDataAndSubIf(vrId, bdId, ctx);
+    SetBits(bd->BdAttr, ARP_BD_L2_PROXY, told.proxy);
+    SetBits(bd->BdAttr, ARP_BD_SUPPRESS, told.suppress);
+    SetBits(bd->BdAttr, ARP_BD_DISCARD, told.discard);
+    SetBits(bd->BdAttr, ARP_BD_GATEWAY_PROXY, told.gatewayProxy);
+    if (told.proxy) {
+        ARP_BD_GetBdMemDataAndSubIf(told.vrId, told.bdId, ctx);
     } else if (hadProxy) {
         ARP_BD_ResumeSuppExAlarm(bd->vr, ctx);
         ARP_NVO3_DeleteL2LocalBSuppTbl(bd, ctx);
     }
-    if (proxy || suppress || discard) {
-        ARP_BD_GetBdBindVlanAndSubPV(vrId, bdId, ctx);
+    const bool isEnabled = told.proxy || told.suppress || told.discard;
+    if (isEnabled) {
+        ARP_BD_GetBdBindVlanAndSubPV(told.vrId, told.bdId, ctx);
     }
     DropUnused(bd, ctx);
     ARP_BD_DownLoadBDFlag(bd, ctx);
     ARP_BD_CFG_CheckAndDelete_Bd(bd, ctx);
-    if (ARP_BD_GetBD(vrId, bdId, ctx)) {
-        ARP_VSTM_SetEnableConfigCreateBD(vrId, bdId, proxy || suppress || discard, ctx);
+    if (ARP_BD_GetBD(told.vrId, told.bdId, ctx)) {
+        ARP_VSTM_SetEnableConfigCreateBD(told.vrId, told.bdId, isEnabled, ctx);
     } else {
-        ARP_VSTM_SetEnableConfigDelete(vrId, ctx);
+        ARP_VSTM_SetEnableConfigDelete(told.vrId, ctx);
     }
     return 0;
 }
 
 uint32_t ARP_BD_CFG_Delete_BDConfig(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 31);
-    ARP_BD_NODE *bd = ARP_Partner_IsMainboard(ctx) ? ARP_BD_GetBD(fields.U32(0), fields.U32(4), ctx) : nullptr;
+    const Domain told(record);
+    ARP_BD_NODE *bd = ARP_Partner_IsMainboard(ctx) ? ARP_BD_GetBD(told.vrId, told.bdId, ctx) : nullptr;
     if (!bd) {
         return 0;
     }
@@ -420,7 +435,7 @@ uint32_t ARP_BD_CFG_Delete_BDConfig(ARP_COMP_CB *ctx, const uint8_t *record, con
     ARP_BD_ResumeSuppExAlarm(bd->vr, ctx);
     ARP_BD_DownLoadBDFlag(bd, ctx);
     ARP_BD_CFG_CheckAndDelete_Bd(bd, ctx);
-    ARP_VSTM_SetEnableConfigDelete(fields.U32(0), ctx);
+    ARP_VSTM_SetEnableConfigDelete(told.vrId, ctx);
     return 0;
 }
 
@@ -464,45 +479,45 @@ uint32_t ARP_BD_CFG_Delete_Bd(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL
 
 uint32_t ARP_BD_CFG_Create_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 22);
-    const uint32_t bdId = fields.U32(0), vrId = fields.U32(4), vni = fields.U32(8);
+    const DomainVni told(record);
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    if (const uint8_t splitGroup = fields.U8(17)) {
-        ARP_Debug_EventText(0, bdId, vrId, ctx, "ARP_BD_CFG_Create_BDVni. ucSplitGroupId=%u", splitGroup);
+    if (told.splitGroup != 0) {
+        ARP_Debug_EventText(0, told.bdId, told.vrId, ctx, "ARP_BD_CFG_Create_BDVni. ucSplitGroupId=%u",
+                            told.splitGroup);
         return 0;
     }
-    ARP_BD_NODE *bd = ARP_BD_SearchOrCreateBD(vrId, bdId, ctx);
+    ARP_BD_NODE *bd = ARP_BD_SearchOrCreateBD(told.vrId, told.bdId, ctx);
     if (!bd) {
         return ARP_RESULT_FAIL;
     }
-    if (vni != bd->VniId) {
+    if (told.vni != bd->VniId) {
         ARP_NVO3_VNI_Delete(bd, ctx);
-        if (vni != 0 && ARP_NVO3_VNI_Add(bd, vni, ctx) != 0) {
+        if (told.vni != 0 && ARP_NVO3_VNI_Add(bd, told.vni, ctx) != 0) {
             return ARP_RESULT_FAIL;
         }
-        ARP_EVPN_VSTM_SendSubMsgByVrId(vrId, ARP_EVPN_SUBSCRIBE, ctx);  // for the hosts behind it
+        ARP_EVPN_VSTM_SendSubMsgByVrId(told.vrId, ARP_EVPN_SUBSCRIBE, ctx);  // for the hosts behind it
     }
-    ARP_NVO3_VNI_SourceUpdate(vrId, vni, fields.U32(18), ctx);
+    ARP_NVO3_VNI_SourceUpdate(told.vrId, told.vni, told.source, ctx);
     return 0;
 }
 
 uint32_t ARP_BD_CFG_Delete_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 22);
-    const uint32_t bdId = fields.U32(0), vrId = fields.U32(4);
+    const DomainVni told(record);
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    if (const uint8_t splitGroup = fields.U8(17)) {
-        ARP_Debug_EventText(0, bdId, vrId, ctx, "ARP_BD_CFG_Delete_BDVni. ucSplitGroupId=%u", splitGroup);
+    if (told.splitGroup != 0) {
+        ARP_Debug_EventText(0, told.bdId, told.vrId, ctx, "ARP_BD_CFG_Delete_BDVni. ucSplitGroupId=%u",
+                            told.splitGroup);
         return 0;
     }
-    if (ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx)) {
+    if (ARP_BD_NODE *bd = ARP_BD_GetBD(told.vrId, told.bdId, ctx)) {
         ARP_NVO3_VNI_Delete(bd, ctx);
         ARP_BD_CFG_CheckAndDelete_Bd(bd, ctx);
-        ARP_EVPN_VSTM_SendSubMsgByVrId(vrId, ARP_EVPN_SUBSCRIBE, ctx);  // for those that are told by domain
+        ARP_EVPN_VSTM_SendSubMsgByVrId(told.vrId, ARP_EVPN_SUBSCRIBE, ctx);  // for those that are told by domain
     }
     return 0;
 }

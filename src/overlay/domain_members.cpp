@@ -22,6 +22,23 @@ namespace {
 
 constexpr uint16_t MEMBER_LENGTH = 13, BOUND_VLAN_LENGTH = 14;
 
+// ---- records of settings, read once
+
+struct Member : HostReader {
+    explicit Member(const uint8_t *record) : HostReader(record, MEMBER_LENGTH) {}
+
+    uint32_t ifIndex = U32(0), vrId = U32(4), bdId = U32(8);
+};
+
+struct BoundVlan : HostReader {
+    explicit BoundVlan(const uint8_t *record) : HostReader(record, BOUND_VLAN_LENGTH) {}
+
+    uint32_t vrId = U32(0), bdId = U32(4);
+    uint16_t vlanId = U16(8);
+};
+
+// ---- trees
+
 uint32_t ARP_BD_MEM_KeyCmp(const ARP_BD_MEMBER &member, const uint32_t &ifIndex)
 {
     return ARP_RBT_CompareValue(member.ifIndex, ifIndex);
@@ -145,7 +162,7 @@ void EachStored(uint32_t classId, uint16_t length, uint8_t vrField, const ARP_BD
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "%s malloc %s. Vrid = %u, BdID=%u, KeyNum = %d ", who,
                        records ? "success" : "fail", bd->VrId, bd->BdId, query.keyCount);
     for (uint32_t i = 0; i < count; i++) {
-        step(HostReader(records + size_t{i} * length, length));
+        step(records + size_t{i} * length);
     }
     ARP_MEM_Free(records);
 }
@@ -166,8 +183,8 @@ void ARP_BD_GetBdMemDataAndSubIf(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
         return;
     }
     EachStored(ARP_SETTING_DOMAIN_MEMBER, MEMBER_LENGTH, 2, bd, "ARP_BD_GetBdMemDataAndSubIf", ctx,
-               [&](HostReader record) {
-                   const uint32_t ifIndex = record.U32(0);
+               [&](const uint8_t *record) {
+                   const uint32_t ifIndex = Member(record).ifIndex;
                    ARP_BD_BdMemSubIf(bd, ifIndex, ctx);
                    ARP_BD_AddMember(bd, ifIndex, ctx);
                });
@@ -180,8 +197,8 @@ void ARP_BD_GetBdBindVlanAndSubPV(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx
         return;
     }
     EachStored(ARP_SETTING_DOMAIN_VLAN, BOUND_VLAN_LENGTH, 1, bd, "ARP_BD_GetBdBindVlanAndSubPV", ctx,
-               [&](HostReader record) {
-                   const uint16_t vlanId = record.U16(8);
+               [&](const uint8_t *record) {
+                   const uint16_t vlanId = BoundVlan(record).vlanId;
                    ARP_BD_BdVlanSubPV(bd, vlanId, ctx);
                    ARP_BD_AddVlanId(bd, vlanId, ctx);
                });
@@ -225,80 +242,76 @@ void ARP_BD_DelAllBDVlan(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
 
 uint32_t ARP_BD_CFG_Create_BDMember(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, MEMBER_LENGTH);
-    const uint32_t ifIndex = fields.U32(0), vrId = fields.U32(4), bdId = fields.U32(8);
+    const Member told(record);
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Create_BDMember enter.", ctx);
-    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_BD_CFG_Create_BDMember enter.", ctx);
+    ARP_BD_NODE *bd = ARP_BD_GetBD(told.vrId, told.bdId, ctx);
     if (!bd) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Create_BDMember BD NOT exists!", ctx);
+        ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_BD_CFG_Create_BDMember BD NOT exists!", ctx);
         return 0;
     }
     if (!(bd->BdAttr & ARP_BD_USES_MEMBERS)) {  // they are read when the bridge domain gets a use for them
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Create_BDMember bdifindex = 0", ctx);
+        ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_BD_CFG_Create_BDMember bdifindex = 0", ctx);
         return 0;
     }
-    if (ARP_BD_AddMember(bd, ifIndex, ctx) != 0) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Create_BDMember add failed!", ctx);
+    if (ARP_BD_AddMember(bd, told.ifIndex, ctx) != 0) {
+        ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_BD_CFG_Create_BDMember add failed!", ctx);
         return ARP_RESULT_FAIL;
     }
-    return ARP_BD_BdMemSubIf(bd, ifIndex, ctx);
+    return ARP_BD_BdMemSubIf(bd, told.ifIndex, ctx);
 }
 
 uint32_t ARP_BD_CFG_Delete_BDMember(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, MEMBER_LENGTH);
-    const uint32_t ifIndex = fields.U32(0), vrId = fields.U32(4), bdId = fields.U32(8);
+    const Member told(record);
     if (!ARP_Partner_IsMainboard(ctx)) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Delete_BDMember not main board.", ctx);
+        ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_BD_CFG_Delete_BDMember not main board.", ctx);
         return 0;
     }
-    ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Delete_BDMember enter.", ctx);
-    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_BD_CFG_Delete_BDMember enter.", ctx);
+    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
     const uint32_t result = ifnet ? 0 : ARP_RESULT_FAIL;
     if (!ifnet) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_CFG_Delete_BDMember ifnet not exist.", ctx);
+        ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_BD_CFG_Delete_BDMember ifnet not exist.", ctx);
     }
-    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    ARP_BD_NODE *bd = ARP_BD_GetBD(told.vrId, told.bdId, ctx);
     if (!bd) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_DelMember BD not exist.", ctx);
+        ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_BD_DelMember BD not exist.", ctx);
         return result;
     }
     ReleaseMemberIf(bd, ifnet, ctx);
-    ARP_BDMember_Delete_BdSuppTbl(bd, ifIndex, ctx);
-    if (ARP_BD_MEMBER *member = MemberTree::Find(bd->members, ifIndex)) {
+    ARP_BDMember_Delete_BdSuppTbl(bd, told.ifIndex, ctx);
+    if (ARP_BD_MEMBER *member = MemberTree::Find(bd->members, told.ifIndex)) {
         Free(bd, member);
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_DelMember success.", ctx);
+        ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_BD_DelMember success.", ctx);
     }
     return result;
 }
 
 uint32_t ARP_SH_CFG_Create_BdbindVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, BOUND_VLAN_LENGTH);
-    const uint32_t vrId = fields.U32(0), bdId = fields.U32(4);
-    const uint16_t vlanId = fields.U16(8);
+    const BoundVlan told(record);
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Create_BdbindVlan enter.", ctx);
-    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_SH_CFG_Create_BdbindVlan enter.", ctx);
+    ARP_BD_NODE *bd = ARP_BD_GetBD(told.vrId, told.bdId, ctx);
     if (!bd) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Create_BdbindVlan BD NOT exists!", ctx);
+        ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_SH_CFG_Create_BdbindVlan BD NOT exists!", ctx);
         return 0;
     }
     if (!(bd->BdAttr & ARP_BD_ENABLED)) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Create_BdbindVlan BD not active!", ctx);
+        ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_SH_CFG_Create_BdbindVlan BD not active!", ctx);
         return 0;
     }
-    if (ARP_BD_AddVlanId(bd, vlanId, ctx) != 0) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Create_BdbindVlan add failed!", ctx);
+    if (ARP_BD_AddVlanId(bd, told.vlanId, ctx) != 0) {
+        ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_SH_CFG_Create_BdbindVlan add failed!", ctx);
         return ARP_RESULT_FAIL;
     }
-    if (ARP_BD_BdVlanSubPV(bd, vlanId, ctx) != 0) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Create_BdbindVlan vlan block creat failed!", ctx);
+    if (ARP_BD_BdVlanSubPV(bd, told.vlanId, ctx) != 0) {
+        ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_SH_CFG_Create_BdbindVlan vlan block creat failed!", ctx);
         return ARP_RESULT_FAIL;
     }
     return 0;
@@ -306,28 +319,27 @@ uint32_t ARP_SH_CFG_Create_BdbindVlan(ARP_COMP_CB *ctx, const uint8_t *record, c
 
 uint32_t ARP_SH_CFG_Delete_BdbindVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, BOUND_VLAN_LENGTH);
-    const uint32_t vrId = fields.U32(0), bdId = fields.U32(4);
-    const ARP_VLAN_KEY key = {fields.U16(8), vrId};
+    const BoundVlan told(record);
+    const ARP_VLAN_KEY key = {told.vlanId, told.vrId};
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Delete_BdbindVlan enter.", ctx);
-    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_SH_CFG_Delete_BdbindVlan enter.", ctx);
+    ARP_BD_NODE *bd = ARP_BD_GetBD(told.vrId, told.bdId, ctx);
     if (!bd) {
-        ARP_Debug_Event(0, bdId, vrId, "ARP_SH_CFG_Delete_BdbindVlan BD NOT exists!", ctx);
+        ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_SH_CFG_Delete_BdbindVlan BD NOT exists!", ctx);
         return 0;
     }
     if (ARP_BD_VLAN_NODE *bound = VlanTree::Find(bd->boundVlans, key.vlanId)) {
         VlanTree::Remove(bd->boundVlans, *bound);
         ARP_Free(bound);
-        ARP_Debug_Event(0, bdId, vrId, "ARP_BD_DelVlanId success.", ctx);
+        ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_BD_DelVlanId success.", ctx);
     }
     ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
     if (!vlan) {
         return ARP_RESULT_FAIL;
     }
-    if (vlan->bdId == bdId) {
+    if (vlan->bdId == told.bdId) {
         ReleaseVlan(bd, vlan, ctx);
     }
     return 0;

@@ -110,18 +110,12 @@ void StartTimer(ARP_LINK_NODE *link, ARP_COMP_CB *ctx)
     }
 }
 
-struct Settings {
-    uint32_t ifIndex, mode, times, interval, ipAddr;
+struct Settings : HostReader {
+    explicit Settings(const uint8_t *record) : HostReader(record, 18) {}
 
-    explicit Settings(const uint8_t *record)
-    {
-        HostReader fields(record, 18);
-        ifIndex = fields.U32(0);
-        mode = fields.U8(4);
-        times = fields.U8(5);
-        interval = fields.U32(6);
-        ipAddr = fields.U32(10);
-    }
+    uint32_t ifIndex = U32(0);
+    uint8_t mode = U8(4), times = U8(5);
+    uint32_t interval = U32(6), ipAddr = U32(10);
 };
 
 /// Takes settings over. A timer that runs begins anew with a new interval.

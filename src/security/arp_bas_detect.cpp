@@ -104,6 +104,14 @@ void ARP_DETECT_LookupTable(ARP_DETECT_NODE *node, ARP_COMP_CB *ctx)
     }
 }
 
+/// A next hop as configured.
+struct NextHop : HostReader {
+    explicit NextHop(const uint8_t *record) : HostReader(record, 24) {}
+
+    uint32_t vrId = U32(0), vrfIndex = U32(4);
+    ARP_DETECT_KEY key = {U32(8), U32(12)};
+};
+
 }  // namespace
 
 uint32_t ARP_Detect_Init(ARP_COMP_CB *)
@@ -150,14 +158,13 @@ bool ARP_DETECT_IsAsked(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ct
 
 uint32_t ARP_SH_CFG_Create_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 24);
-    const ARP_DETECT_KEY key = {fields.U32(8), fields.U32(12)};
-    if (key.IfIndex == 0) {
+    const NextHop told(record);
+    if (told.key.IfIndex == 0) {
         return 0;
     }
     ARP_DETECT_BLOCK &block = *ctx->detect;
     ARP_DETECT_NODE *node = ARP_DETECT_TREE::FindOrAdd(
-        block.nextHops, key, [&] { return ARP_Detect_CreateIfnet(key, fields.U32(0), fields.U32(4), ctx); });
+        block.nextHops, told.key, [&] { return ARP_Detect_CreateIfnet(told.key, told.vrId, told.vrfIndex, ctx); });
     if (!node) {
         return ARP_RESULT_FAIL;
     }
@@ -171,9 +178,8 @@ uint32_t ARP_SH_CFG_Create_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record
 
 uint32_t ARP_SH_CFG_Delete_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 24);
     ARP_DETECT_BLOCK &block = *ctx->detect;
-    if (ARP_DETECT_NODE *node = ARP_DETECT_TREE::Find(block.nextHops, {fields.U32(8), fields.U32(12)})) {
+    if (ARP_DETECT_NODE *node = ARP_DETECT_TREE::Find(block.nextHops, NextHop(record).key)) {
         DeleteNode(node, ctx);
     }
     if (block.nextHops.count == 0) {

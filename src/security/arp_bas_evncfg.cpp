@@ -68,6 +68,23 @@ ARP_VLAN_NODE *FindMember(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx)
     return vlan && (vlan->VlanAttr & ARP_VLAN_EVN) ? vlan : nullptr;
 }
 
+// ---- records of settings, read once
+
+struct VlanList : HostReader {
+    static constexpr size_t BITMAP = 512;
+
+    explicit VlanList(const uint8_t *record) : HostReader(record, 12 + BITMAP) {}
+
+    uint32_t vrId = U32(0), evnId = U32(4);
+    const uint8_t *vlans = Bytes(12, BITMAP);
+};
+
+struct Hosts : HostReader {
+    explicit Hosts(const uint8_t *record) : HostReader(record, 16) {}
+
+    uint32_t vrId = U32(0), disabled = U32(4), expireTime = U32(8), vrrpFilter = U32(12);
+};
+
 }  // namespace
 
 uint32_t ARP_EVN_CFG_Create_VlanList(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
@@ -75,20 +92,19 @@ uint32_t ARP_EVN_CFG_Create_VlanList(ARP_COMP_CB *ctx, const uint8_t *record, co
     if (!ARP_Partner_IsMainboard(ctx)) {
         return ARP_RESULT_OK;
     }
-    constexpr size_t BITMAP = 12, BITMAP_LENGTH = 512;
-    HostReader fields(record, BITMAP + BITMAP_LENGTH);
-    ARP_EVN_NODE *evn = ARP_EVN_SearchOrCreate(fields.U32(4), fields.U32(0), ctx);
+    const VlanList told(record);
+    ARP_EVN_NODE *evn = ARP_EVN_SearchOrCreate(told.evnId, told.vrId, ctx);
     if (!evn) {
         return ARP_RESULT_FAIL;
     }
-    ARP_EVN_SetVlanList(evn, fields.Bytes(BITMAP, BITMAP_LENGTH), ctx);
+    ARP_EVN_SetVlanList(evn, told.vlans, ctx);
     return ARP_RESULT_OK;
 }
 
 uint32_t ARP_EVN_CFG_Delete_VlanList(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 8);
-    ARP_EVN_NODE *evn = ARP_Partner_IsMainboard(ctx) ? ARP_EVNTBL_Find(fields.U32(4), fields.U32(0), ctx) : nullptr;
+    const VlanList told(record);
+    ARP_EVN_NODE *evn = ARP_Partner_IsMainboard(ctx) ? ARP_EVNTBL_Find(told.evnId, told.vrId, ctx) : nullptr;
     if (evn) {
         ARP_EVN_Delete(evn, ctx);
     }
@@ -100,19 +116,18 @@ uint32_t ARP_EVN_CFG_Create_CacheInfo(ARP_COMP_CB *ctx, const uint8_t *record, c
     if (!ARP_Partner_IsMainboard(ctx)) {
         return ARP_RESULT_OK;
     }
-    HostReader fields(record, 16);
-    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(fields.U32(0), ctx);
+    const Hosts told(record);
+    ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(told.vrId, ctx);
     if (!vr) {
         return ARP_RESULT_FAIL;
     }
-    Apply(vr, {static_cast<uint8_t>(fields.U32(4)), fields.U32(8), static_cast<uint8_t>(fields.U32(12))}, ctx);
+    Apply(vr, {static_cast<uint8_t>(told.disabled), told.expireTime, static_cast<uint8_t>(told.vrrpFilter)}, ctx);
     return ARP_RESULT_OK;
 }
 
 uint32_t ARP_EVN_CFG_Delete_CacheInfo(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 4);
-    ARP_VR_NODE *vr = ARP_Partner_IsMainboard(ctx) ? ARP_VR_GetVrNode(fields.U32(0), ctx) : nullptr;
+    ARP_VR_NODE *vr = ARP_Partner_IsMainboard(ctx) ? ARP_VR_GetVrNode(Hosts(record).vrId, ctx) : nullptr;
     if (vr) {
         Apply(vr, {.disabled = 1, .expireTime = DEFAULT_EXPIRE_TIME, .vrrpFilter = 0}, ctx);
     }

@@ -11,6 +11,23 @@
 
 namespace {
 
+// ---- records of settings, read once
+
+struct FastReplyVlan : HostReader {
+    explicit FastReplyVlan(const uint8_t *record) : HostReader(record, 24) {}
+
+    ARP_VLAN_KEY vlan = {U16(4), U32(0)};
+    uint32_t ignoresDynamic = U32(12), agingTime = U32(16), mostUsers = U32(20);
+};
+
+struct FastReplyPort : HostReader {
+    explicit FastReplyPort(const uint8_t *record) : HostReader(record, 8) {}
+
+    uint32_t vrId = U32(0), ifIndex = U32(4);
+};
+
+// ---- displays
+
 using Record = ARP_QRY_Record<126>;
 
 enum HOST_KIND : uint8_t { DHCP_USER = 1, SNOOPED = 2, CONFLICTING = 3 };
@@ -61,22 +78,20 @@ uint32_t ARP_FRPLY_CFG_Create_FastReplyVlan(ARP_COMP_CB *ctx, const uint8_t *rec
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    HostReader fields(record, 24);
-    const ARP_VLAN_KEY key = {fields.U16(4), fields.U32(0)};
-    if (ARP_FRPLY_Enable(&key, ctx) != 0) {
+    const FastReplyVlan told(record);
+    if (ARP_FRPLY_Enable(&told.vlan, ctx) != 0) {
         return ARP_RESULT_FAIL;
     }
-    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
-    ARP_FRPLY_SetAgingTime(vlan, static_cast<uint16_t>(fields.U32(16)));
-    ARP_FRPLY_LearnDynUser_Enable(vlan, fields.U32(12), ctx);
-    ARP_FRPLY_SetMaxUser(vlan, fields.U32(20));
+    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&told.vlan, ctx);
+    ARP_FRPLY_SetAgingTime(vlan, static_cast<uint16_t>(told.agingTime));
+    ARP_FRPLY_LearnDynUser_Enable(vlan, told.ignoresDynamic, ctx);
+    ARP_FRPLY_SetMaxUser(vlan, told.mostUsers);
     return 0;
 }
 
 uint32_t ARP_FRPLY_CFG_Delete_FastReplyVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 24);
-    const ARP_VLAN_KEY key = {fields.U16(4), fields.U32(0)};
+    const ARP_VLAN_KEY key = FastReplyVlan(record).vlan;
     ARP_VLAN_NODE *vlan = ARP_Partner_IsMainboard(ctx) ? ARP_VLAN_GetVlan(&key, ctx) : nullptr;
     if (vlan) {
         ARP_FRPLY_Disable(vlan, ctx);
@@ -87,11 +102,11 @@ uint32_t ARP_FRPLY_CFG_Delete_FastReplyVlan(ARP_COMP_CB *ctx, const uint8_t *rec
 
 uint32_t ARP_FRPLY_CFG_Create_Port(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 8);
+    const FastReplyPort told(record);
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    ARP_IFNET *port = ARP_IFNET_NeedPort(fields.U32(4), fields.U32(0), ARP_PORT_FOR_FAST_REPLY, ctx);
+    ARP_IFNET *port = ARP_IFNET_NeedPort(told.ifIndex, told.vrId, ARP_PORT_FOR_FAST_REPLY, ctx);
     if (!port) {
         return ARP_RESULT_FAIL;
     }
@@ -101,8 +116,8 @@ uint32_t ARP_FRPLY_CFG_Create_Port(ARP_COMP_CB *ctx, const uint8_t *record, cons
 
 uint32_t ARP_FRPLY_CFG_Delete_Port(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 8);
-    ARP_IFNET *port = ARP_Partner_IsMainboard(ctx) ? ARP_IFNET_GetIfByIfIndex(fields.U32(4), ctx) : nullptr;
+    ARP_IFNET *port =
+        ARP_Partner_IsMainboard(ctx) ? ARP_IFNET_GetIfByIfIndex(FastReplyPort(record).ifIndex, ctx) : nullptr;
     if (port) {
         port->IfServType &= static_cast<uint8_t>(~ARP_PORT_FAST_REPLY);
         ARP_IFNET_ReleasePort(port, ARP_PORT_FOR_FAST_REPLY, ctx);

@@ -23,16 +23,25 @@ bool HasTrusted(const Memberships &memberships)
 }
 
 /// A port that is trusted in one VLAN: {VR, port, VLAN}.
-struct TrustedMember {
-    explicit TrustedMember(const uint8_t *record)
-    {
-        HostReader fields(record, 10);
-        vlan = {fields.U16(8), fields.U32(0)};
-        pv = {fields.U32(4), fields.U16(8)};
-    }
+struct TrustedMember : HostReader {
+    explicit TrustedMember(const uint8_t *record) : HostReader(record, 10) {}
 
-    ARP_VLAN_KEY vlan;
-    ARP_PV_KEY pv;
+    ARP_VLAN_KEY vlan = {U16(8), U32(0)};
+    ARP_PV_KEY pv = {U32(4), U16(8)};
+};
+
+struct TrustedPort : HostReader {
+    explicit TrustedPort(const uint8_t *record) : HostReader(record, 12) {}
+
+    uint32_t ifIndex = U32(0), vrId = U32(4), isTrusted = U32(8);
+};
+
+struct Inspection : HostReader {
+    explicit Inspection(const uint8_t *record) : HostReader(record, 16) {}
+
+    ARP_VLAN_KEY vlan = {U16(4), U32(0)};
+    uint16_t checkItems = U16(6);
+    bool dai = U32(8) != 0, eai = U32(12) != 0;
 };
 
 }  // namespace
@@ -42,25 +51,22 @@ uint32_t ARP_INSPECT_CFG_Create_InspectVlan(ARP_COMP_CB *ctx, const uint8_t *rec
     if (!ARP_Partner_IsMainboard(ctx)) {
         return ARP_RESULT_OK;
     }
-    HostReader fields(record, 16);
-    const ARP_VLAN_KEY key{fields.U16(4), fields.U32(0)};
-    ARP_VLAN_NODE *vlan = ARP_VLAN_AddVlanByAttr(&key, ARP_VLAN_INSPECTION, ctx);
+    const Inspection told(record);
+    ARP_VLAN_NODE *vlan = ARP_VLAN_AddVlanByAttr(&told.vlan, ARP_VLAN_INSPECTION, ctx);
     if (vlan && !vlan->inspect) {
         vlan->inspect = ARP_New<ARP_INSPECT_VLAN_DATA>(ARP_MEM_SECURITY, ctx);
     }
     if (!vlan || !vlan->inspect) {
         return ARP_RESULT_FAIL;
     }
-    *vlan->inspect = {.daiEnable = fields.U32(8) != 0,
-                      .eaiEnable = fields.U32(12) != 0,
-                      .checkItems = static_cast<uint8_t>(fields.U16(6))};
+    *vlan->inspect = {
+        .daiEnable = told.dai, .eaiEnable = told.eai, .checkItems = static_cast<uint8_t>(told.checkItems)};
     return ARP_RESULT_OK;
 }
 
 uint32_t ARP_INSPECT_CFG_Delete_InspectVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 16);
-    const ARP_VLAN_KEY key{fields.U16(4), fields.U32(0)};
+    const ARP_VLAN_KEY key = Inspection(record).vlan;
     ARP_VLAN_NODE *vlan = ARP_Partner_IsMainboard(ctx) ? ARP_VLAN_GetVlan(&key, ctx) : nullptr;
     if (vlan) {
         ARP_INSPECT_Disable(vlan, ctx);
@@ -71,14 +77,14 @@ uint32_t ARP_INSPECT_CFG_Delete_InspectVlan(ARP_COMP_CB *ctx, const uint8_t *rec
 
 uint32_t ARP_INSPECT_CFG_Create_DhcpTrIntf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message)
 {
-    HostReader fields(record, 12);
-    if (fields.U32(8) == 0) {
+    const TrustedPort told(record);
+    if (told.isTrusted == 0) {
         return ARP_INSPECT_CFG_Delete_DhcpTrIntf(ctx, record, message);
     }
     if (!ARP_Partner_IsMainboard(ctx)) {
         return ARP_RESULT_OK;
     }
-    ARP_IFNET *port = ARP_IFNET_NeedPort(fields.U32(0), fields.U32(4), ARP_PORT_FOR_TRUST, ctx);
+    ARP_IFNET *port = ARP_IFNET_NeedPort(told.ifIndex, told.vrId, ARP_PORT_FOR_TRUST, ctx);
     if (!port) {
         return ARP_RESULT_FAIL;
     }
@@ -88,8 +94,8 @@ uint32_t ARP_INSPECT_CFG_Create_DhcpTrIntf(ARP_COMP_CB *ctx, const uint8_t *reco
 
 uint32_t ARP_INSPECT_CFG_Delete_DhcpTrIntf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 12);
-    ARP_IFNET *port = ARP_Partner_IsMainboard(ctx) ? ARP_IFNET_GetIfByIfIndex(fields.U32(0), ctx) : nullptr;
+    ARP_IFNET *port =
+        ARP_Partner_IsMainboard(ctx) ? ARP_IFNET_GetIfByIfIndex(TrustedPort(record).ifIndex, ctx) : nullptr;
     if (port) {
         port->IfServType &= static_cast<uint8_t>(~ARP_PORT_TRUSTED);
         ARP_IFNET_ReleasePort(port, ARP_PORT_FOR_TRUST, ctx);

@@ -29,10 +29,28 @@ ARP_VLAN_NODE *FindVlan(const ARP_VLAN_KEY &key, ARP_COMP_CB *ctx)
     return vlan && vlan->mff ? vlan : nullptr;
 }
 
-ARP_VLAN_KEY ReadKey(HostReader &fields)
-{
-    return {fields.U16(4), fields.U32(0)};
-}
+// ---- records of settings, read once
+
+struct ForcedVlan : HostReader {
+    explicit ForcedVlan(const uint8_t *record) : HostReader(record, 32) {}
+
+    ARP_VLAN_KEY vlan = {U16(4), U32(0)};
+    uint32_t detectsGateways = U32(12), passesUserProbes = U32(16), ignoresDynamic = U32(20), mostUsers = U32(24);
+    uint32_t gateway = U32(28);
+};
+
+struct ForcedPort : HostReader {
+    explicit ForcedPort(const uint8_t *record) : HostReader(record, 12) {}
+
+    uint32_t ifIndex = U32(0), vrId = U32(4), roles = U32(8);
+};
+
+struct Server : HostReader {
+    explicit Server(const uint8_t *record) : HostReader(record, 12) {}
+
+    ARP_VLAN_KEY vlan = {U16(4), U32(0)};
+    uint32_t ipAddr = U32(8);
+};
 
 // ---- displays
 
@@ -127,31 +145,29 @@ void ShowHosts(CMF_QUERY *query, const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 
 uint32_t ARP_MFF_CFG_Create_MffVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 32);
-    const ARP_VLAN_KEY key = ReadKey(fields);
+    const ForcedVlan told(record);
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    const bool isNew = !FindVlan(key, ctx);
-    if (ARP_MFF_Enable(&key, ctx) != 0) {
+    const bool isNew = !FindVlan(told.vlan, ctx);
+    if (ARP_MFF_Enable(&told.vlan, ctx) != 0) {
         return ARP_RESULT_FAIL;
     }
     if (isNew && !ctx->RecoveryFlag) {
-        ARP_SH_CFG_RestoreByField(ARP_SETTING_MFF_SERVER, 12, SERVER_VLAN_FIELD, key.vlanId, ctx);
+        ARP_SH_CFG_RestoreByField(ARP_SETTING_MFF_SERVER, 12, SERVER_VLAN_FIELD, told.vlan.vlanId, ctx);
     }
-    ARP_VLAN_NODE *vlan = FindVlan(key, ctx);
-    ARP_MFF_GatewayDetect_Enable(vlan, fields.U32(12), ctx);
-    vlan->mff->UsrDetectTransEn = fields.U32(16) != 0;
-    ARP_MFF_LearnDynUser_Enable(vlan, fields.U32(20), ctx);
-    ARP_MFF_SetStaticGateway(vlan, fields.U32(28), ctx);
-    vlan->mff->MaxUserNum = fields.U32(24);
+    ARP_VLAN_NODE *vlan = FindVlan(told.vlan, ctx);
+    ARP_MFF_GatewayDetect_Enable(vlan, told.detectsGateways, ctx);
+    vlan->mff->UsrDetectTransEn = told.passesUserProbes != 0;
+    ARP_MFF_LearnDynUser_Enable(vlan, told.ignoresDynamic, ctx);
+    ARP_MFF_SetStaticGateway(vlan, told.gateway, ctx);
+    vlan->mff->MaxUserNum = told.mostUsers;
     return 0;
 }
 
 uint32_t ARP_MFF_CFG_Delete_MffVlan(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 32);
-    const ARP_VLAN_KEY key = ReadKey(fields);
+    const ARP_VLAN_KEY key = ForcedVlan(record).vlan;
     ARP_VLAN_NODE *vlan = ARP_Partner_IsMainboard(ctx) ? ARP_VLAN_GetVlan(&key, ctx) : nullptr;
     if (vlan) {
         ARP_MFF_Disable(vlan, ctx);
@@ -162,12 +178,12 @@ uint32_t ARP_MFF_CFG_Delete_MffVlan(ARP_COMP_CB *ctx, const uint8_t *record, con
 
 uint32_t ARP_MFF_CFG_Create_MffPort(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 12);
+    const ForcedPort told(record);
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    const auto roles = static_cast<uint8_t>(fields.U32(8));
-    ARP_IFNET *port = ARP_IFNET_NeedPort(fields.U32(0), fields.U32(4), ARP_PORT_FOR_MFF, ctx);
+    const auto roles = static_cast<uint8_t>(told.roles);
+    ARP_IFNET *port = ARP_IFNET_NeedPort(told.ifIndex, told.vrId, ARP_PORT_FOR_MFF, ctx);
     if (!port) {
         return ARP_RESULT_FAIL;
     }
@@ -187,8 +203,8 @@ uint32_t ARP_MFF_CFG_Create_MffPort(ARP_COMP_CB *ctx, const uint8_t *record, con
 
 uint32_t ARP_MFF_CFG_Delete_MffPort(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 12);
-    ARP_IFNET *port = ARP_Partner_IsMainboard(ctx) ? ARP_IFNET_GetIfByIfIndex(fields.U32(0), ctx) : nullptr;
+    ARP_IFNET *port =
+        ARP_Partner_IsMainboard(ctx) ? ARP_IFNET_GetIfByIfIndex(ForcedPort(record).ifIndex, ctx) : nullptr;
     if (port) {
         port->IfServType &= static_cast<uint8_t>(~(ARP_PORT_MFF_NETWORK | ARP_PORT_MFF_ISOLATED));
         ARP_IFNET_ReleasePort(port, ARP_PORT_FOR_MFF, ctx);
@@ -198,28 +214,26 @@ uint32_t ARP_MFF_CFG_Delete_MffPort(ARP_COMP_CB *ctx, const uint8_t *record, con
 
 uint32_t ARP_MFF_CFG_Create_MffServer(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 12);
-    const ARP_VLAN_KEY key = ReadKey(fields);
-    const uint32_t server = fields.U32(8);
+    const Server told(record);
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
+    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&told.vlan, ctx);
     if (vlan && vlan->mff) {
-        ARP_MFF_CreateServer(vlan, server, ctx);
+        ARP_MFF_CreateServer(vlan, told.ipAddr, ctx);
     } else {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP MFF] get vlan %sfailed, vlan = %u serverIP = 0x%x",
-                           vlan ? "mff " : "", key.vlanId, server);
+                           vlan ? "mff " : "", told.vlan.vlanId, told.ipAddr);
     }
     return 0;
 }
 
 uint32_t ARP_MFF_CFG_Delete_MffServer(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader fields(record, 12);
-    ARP_VLAN_NODE *vlan = ARP_Partner_IsMainboard(ctx) ? FindVlan(ReadKey(fields), ctx) : nullptr;
+    const Server told(record);
+    ARP_VLAN_NODE *vlan = ARP_Partner_IsMainboard(ctx) ? FindVlan(told.vlan, ctx) : nullptr;
     if (vlan) {
-        ARP_MFF_DeleteServer(vlan, fields.U32(8), ctx);
+        ARP_MFF_DeleteServer(vlan, told.ipAddr, ctx);
     }
     return 0;
 }

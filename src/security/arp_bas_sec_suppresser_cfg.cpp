@@ -129,29 +129,60 @@ uint32_t SetOne(uint32_t selector, uint32_t suppBy, uint32_t vrId, const Source 
     return ARP_SEC_SUPP_SetSuppValBySpecifyKey(&rule, limit, ctx);
 }
 
-uint32_t SetVlan(const uint8_t *record, bool isSet, ARP_COMP_CB *ctx)
+struct VlanRate : HostReader {
+    explicit VlanRate(const uint8_t *record) : HostReader(record, 15) {}
+
+    uint32_t selector = U32(0);
+    uint16_t vlanId = U16(4);
+    uint32_t limit = U32(6), vrId = U32(11);
+};
+
+struct NetworkRate : HostReader {
+    explicit NetworkRate(const uint8_t *record) : HostReader(record, 20) {}
+
+    uint32_t selector = U32(0);
+    uint32_t network[2] = {U32(4), U32(8)};  // address and mask
+    uint32_t limit = U32(12), vrId = U32(16);
+};
+
+struct MacRate : HostReader {
+    explicit MacRate(const uint8_t *record) : HostReader(record, 18) {}
+
+    uint32_t selector = U32(0);
+    ARP_MAC mac = Mac(4);
+    uint32_t limit = U32(10), vrId = U32(14);
+};
+
+struct PortRate : HostReader {
+    explicit PortRate(const uint8_t *record) : HostReader(record, 66) {}
+
+    uint32_t vrId = U32(0), ifIndex = U32(4), selector = U32(8), limit = U32(12);
+};
+
+struct GlobalRate : HostReader {
+    explicit GlobalRate(const uint8_t *record) : HostReader(record, 16) {}
+
+    uint32_t selector = U32(0), vrId = U32(4), limit = U32(12);
+};
+
+uint32_t SetVlan(const VlanRate &told, uint32_t limit, ARP_COMP_CB *ctx)
 {
-    HostReader told(record, 15);
-    return SetOne(told.U32(0), ARP_SUPP_BY_VLAN, told.U32(11), told.U16(4), isSet ? told.U32(6) : 0, ctx);
+    return SetOne(told.selector, ARP_SUPP_BY_VLAN, told.vrId, told.vlanId, limit, ctx);
 }
 
-uint32_t SetNetwork(const uint8_t *record, bool isSet, ARP_COMP_CB *ctx)
+uint32_t SetNetwork(const NetworkRate &told, uint32_t limit, ARP_COMP_CB *ctx)
 {
-    HostReader told(record, 20);
-    const uint32_t network[] = {told.U32(4), told.U32(8)};
-    return SetOne(told.U32(0), ARP_SUPP_BY_SRC_IP, told.U32(16), network, isSet ? told.U32(12) : 0, ctx);
+    return SetOne(told.selector, ARP_SUPP_BY_SRC_IP, told.vrId, told.network, limit, ctx);
 }
 
-uint32_t SetMac(const uint8_t *record, bool isSet, ARP_COMP_CB *ctx)
+uint32_t SetMac(const MacRate &told, uint32_t limit, ARP_COMP_CB *ctx)
 {
-    HostReader told(record, 18);
-    return SetOne(told.U32(0), ARP_SUPP_BY_SRC_MAC, told.U32(14), told.Mac(4), isSet ? told.U32(10) : 0, ctx);
+    return SetOne(told.selector, ARP_SUPP_BY_SRC_MAC, told.vrId, told.mac, limit, ctx);
 }
 
-uint32_t SetPort(const uint8_t *record, bool isSet, ARP_COMP_CB *ctx)
+uint32_t SetPort(const PortRate &told, uint32_t limit, ARP_COMP_CB *ctx)
 {
-    HostReader told(record, 66);
-    return SetOne(told.U32(8), ARP_SUPP_BY_PORT, told.U32(0), told.U32(4), isSet ? told.U32(12) : 0, ctx);
+    return SetOne(told.selector, ARP_SUPP_BY_PORT, told.vrId, told.ifIndex, limit, ctx);
 }
 
 uint32_t SetAll(uint32_t selector, uint32_t vrId, uint32_t limit, ARP_COMP_CB *ctx)
@@ -194,63 +225,66 @@ uint32_t ARP_SH_CFG_Delete_ArpSpeedLimit(ARP_COMP_CB *ctx, const uint8_t *record
 
 uint32_t ARP_SH_CFG_Create_VlanSuppress(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    return SetVlan(record, true, ctx);
+    const VlanRate told(record);
+    return SetVlan(told, told.limit, ctx);
 }
 
 uint32_t ARP_SH_CFG_Delete_VlanSuppress(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    return SetVlan(record, false, ctx);
+    return SetVlan(VlanRate(record), 0, ctx);
 }
 
 uint32_t ARP_SH_CFG_Create_IpSuppress(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    return SetNetwork(record, true, ctx);
+    const NetworkRate told(record);
+    return SetNetwork(told, told.limit, ctx);
 }
 
 uint32_t ARP_SH_CFG_Delete_IpSuppress(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    return SetNetwork(record, false, ctx);
+    return SetNetwork(NetworkRate(record), 0, ctx);
 }
 
 uint32_t ARP_SH_CFG_Create_MacSuppress(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    return SetMac(record, true, ctx);
+    const MacRate told(record);
+    return SetMac(told, told.limit, ctx);
 }
 
 uint32_t ARP_SH_CFG_Delete_MacSuppress(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    return SetMac(record, false, ctx);
+    return SetMac(MacRate(record), 0, ctx);
 }
 
 uint32_t ARP_SH_CFG_Create_GlobalSuppress(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader told(record, 16);
-    return SetAll(told.U32(0), told.U32(4), told.U32(12), ctx);
+    const GlobalRate told(record);
+    return SetAll(told.selector, told.vrId, told.limit, ctx);
 }
 
 uint32_t ARP_SH_CFG_Delete_GlobalSuppress(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    HostReader told(record, 16);
-    const uint32_t selector = told.U32(0), vrId = told.U32(4);
-    if (!ARP_SEC_SUPP_FindSuppData(vrId, SuppForOf(selector), ctx)) {
+    const GlobalRate told(record);
+    if (!ARP_SEC_SUPP_FindSuppData(told.vrId, SuppForOf(told.selector), ctx)) {
         return ARP_RESULT_OK;
     }
-    if (SuppForOf(selector) == ARP_SUPP_FOR_PACKETS) {
-        return SetAll(selector, vrId, ctx->spec->GlobalSpeedLimit, ctx);
+    if (SuppForOf(told.selector) == ARP_SUPP_FOR_PACKETS) {
+        return SetAll(told.selector, told.vrId, ctx->spec->GlobalSpeedLimit, ctx);
     }
-    if (!ARP_VR_GetVrNode(vrId, ctx)) {
-        ARP_SEC_SUPP_DestroySuppDataByVr(vrId, ctx);
+    if (!ARP_VR_GetVrNode(told.vrId, ctx)) {
+        ARP_SEC_SUPP_DestroySuppDataByVr(told.vrId, ctx);
         return ARP_RESULT_OK;
     }
-    return SetAll(selector, vrId, 0, ctx);
+    return SetAll(told.selector, told.vrId, 0, ctx);
 }
 
 uint32_t ARP_SH_CFG_Create_PortSuppress(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    return SetPort(record, true, ctx);
+    const PortRate told(record);
+    return SetPort(told, told.limit, ctx);
 }
 
 uint32_t ARP_SH_CFG_Delete_PortSuppress(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    return SetPort(record, false, ctx);
+    return SetPort(PortRate(record), 0, ctx);
 }

@@ -37,16 +37,11 @@ bool ARP_IsAddrInWhitelist(uint32_t ipAddr, const ARP_COMP_CB *ctx)
     return ADDRESSES::Find(ctx->whitelist->addresses, ipAddr) != nullptr;
 }
 
-struct Told {
-    ARP_PEER_KEY peer;
-    uint32_t ipAddr;
+struct Told : HostReader {
+    explicit Told(const uint8_t *record) : HostReader(record, 12) {}
 
-    explicit Told(const uint8_t *record)
-    {
-        HostReader reader(record, 12);
-        peer = {reader.U32(0), reader.U32(4)};
-        ipAddr = reader.U32(8);
-    }
+    ARP_PEER_KEY peer = {U32(0), U32(4)};
+    uint32_t ipAddr = U32(8);
 };
 
 }  // namespace
