@@ -110,9 +110,23 @@ void StartSubscribeTimer(ARP_COMP_CB *ctx)
     }
 }
 
+/// Who is there was heard of.
+void SubscribeToMissing(ARP_COMP_CB *ctx)
+{
+    constexpr HAF_LIST_HEAD HEAD = {2, 0};
+    for (const ARP_PARTNER_ITEM &partner : ARP_LIST_Each<&ARP_PARTNER_ITEM::link>(ctx->partner->items)) {
+        if (partner.CompStatus == ARP_PARTNER_GONE) {
+            ARP_MSG_PUB_HAF_Subscribe(&HEAD, 1, &partner.Pid, ctx);
+        }
+    }
+}
+
 void RepeatSubscriptions(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
     ctx->backup->subscribeTimer = 0;
+    if (std::exchange(ctx->backup->lacksPartners, false) && ARP_HA_IsPrimaryState(ctx)) {
+        SubscribeToMissing(ctx);
+    }
     const bool isSubscribed = Repeat(ctx->backup->subscribe, HAF_Subscribe, ctx);
     const bool isUnsubscribed = Repeat(ctx->backup->unsubscribe, HAF_UnSubscribe, ctx);
     if (!isSubscribed || !isUnsubscribed) {
@@ -283,16 +297,18 @@ uint32_t ARP_HA_AddHaSubsInfo(uint32_t kind, const HAF_LIST_HEAD *head, uint32_t
     if (!head || !ids || count == 0) {
         return ARP_RESULT_FAIL;
     }
+    StartSubscribeTimer(ctx);
     ARP_HA_SUBS_SLOT &slot = kind == SUBSCRIBE ? ctx->backup->subscribe : ctx->backup->unsubscribe;
+    const ARP_MEM_HARMLESS harmless(ctx);  // SubscribeToMissing; a standby hears of partners in vain
     auto *all = static_cast<uint32_t *>(ARP_MEM_Alloc(ARP_MEM_MAIN, (slot.count + count) * sizeof *ids, ctx));
     if (!all) {
+        ctx->backup->lacksPartners |= kind == SUBSCRIBE;
         return ARP_RESULT_FAIL;
     }
     std::copy_n(ids, count, std::copy_n(slot.ids, slot.count, all));
     const uint32_t total = slot.count + count;
     EmptySlot(slot);
     slot = {*head, total, all};
-    StartSubscribeTimer(ctx);
     return ARP_RESULT_OK;
 }
 

@@ -105,6 +105,10 @@ ARP_PARTNER_ITEM *ARP_Partner_CreateNode(const ARP_PARTNER_INFO *info, ARP_COMP_
     }
     if (item->ComType == ARP_COMP_TYPE_NVO3) {
         ARP_VXLAN_StartFsm(item, ctx);
+        if (!item->tunnelService) {
+            ARP_Free(item);  // one that is known isn't made anew
+            return nullptr;
+        }
     }
     ARP_Partner_EndStandIn(*item, ctx);
     ARP_LIST_Add(ctx->partner->items, item->link);

@@ -48,7 +48,7 @@ TEST(Roles, FollowThePlatformAndKeepTrackOfTheOtherBoard)
     }
 }
 
-TEST(Roles, PartnersCountAsGoneUntilThePlatformReportsThem)
+void ExpectPartnersToFollowThePlatform(bool hasMemory)
 {
     constexpr uint32_t PID = 0x710001;
     Device device({.starts = false});
@@ -59,10 +59,14 @@ TEST(Roles, PartnersCountAsGoneUntilThePlatformReportsThem)
     });
     board::Endpoint &peer = device.Peer(PID);
     device.Refuse({.call = "HAF_Subscribe", .times = 2});
+    if (!hasMemory) {
+        device.Refuse({.call = "ZEL_Malloc_F", .times = board::ALWAYS});
+    }
     device.Board().StartWork();
     board::Advance(4000);
     EXPECT_EQ(partner->CompStatus, ARP_PARTNER_GONE);
     board::Advance(12000);  // refused subscriptions are repeated every 5 seconds
+    device.Allow();
     EXPECT_EQ(partner->CompStatus, ARP_PARTNER_AVAILABLE);
     peer.Leave();
     board::Run();
@@ -74,6 +78,12 @@ TEST(Roles, PartnersCountAsGoneUntilThePlatformReportsThem)
     EXPECT_EQ(partner->CompStatus, ARP_PARTNER_GONE) << "it talks to the other board";
     device.Board().BecomePrimary();
     EXPECT_EQ(partner->CompStatus, ARP_PARTNER_AVAILABLE);
+}
+
+TEST(Roles, PartnersCountAsGoneUntilThePlatformReportsThem)
+{
+    ExpectPartnersToFollowThePlatform(true);
+    ExpectPartnersToFollowThePlatform(false);
 }
 
 TEST(Roles, TheLastRequestForAPartnerHoldsHoweverOftenThePlatformRefuses)

@@ -88,6 +88,14 @@ TEST(Deployment, SaysSoWhenThereIsNoRoomForAPartner)
     device.Refuse({.call = "ZEL_Malloc_F"});
     EXPECT_NE(device.Management().Create(ARP_SETTING_LR_PARTNER, Record().U32(0, ARP_COMP_TYPE_RBS).U32(4, PID)), 0u);
     EXPECT_FALSE(device.Board().subscribed.contains(PID));
+
+    board::Endpoint &tunnels = device.Peer(Device::Pid(ARP_COMP_TYPE_NVO3));
+    const Record partner = Record().U32(0, ARP_COMP_TYPE_NVO3).U32(4, tunnels.Id());
+    device.Refuse({.call = "ZEL_Malloc_F", .skip = 1});  // what is kept of its service
+    EXPECT_NE(device.Management().Create(ARP_SETTING_VR_PARTNER, partner), 0u);
+    EXPECT_EQ(device.Management().Create(ARP_SETTING_VR_PARTNER, partner), 0u);
+    board::Run();
+    EXPECT_FALSE(tunnels.TakeSent().empty());
 }
 
 /// A component that serves interface groups whose interfaces are in the database already.
