@@ -40,8 +40,7 @@ enum ARP_COMMAND : uint32_t {
     /// Who sent too much. [0] 1: packets, 2: misses.
     ARP_COMMAND_RESET_SUPPRESSED = 0x08596208,
     /// What the forwarding engines dropped for DHCP snooping. [0] VR, [4] interface, [8] VLAN (u16), [10] bridge
-    /// domain,
-    /// [14] kind.
+    /// domain, [14] kind.
     ARP_COMMAND_RESET_ENGINE_DROPS = 0x08596210,
     /// Packets of dual-homed sites. [0] interface, [72] VR.
     ARP_COMMAND_RESET_DUAL_PACKETS = 0x08596215,
