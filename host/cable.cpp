@@ -9,6 +9,7 @@
 #include <net/if.h>
 #include <sched.h>
 #include <sys/mman.h>
+#include <sys/prctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -83,6 +84,7 @@ bool EnterOwnNetwork()
     if (unshare(CLONE_NEWUSER | CLONE_NEWNET) != 0) {
         return false;
     }
+    prctl(PR_SET_DUMPABLE, 1);  // else a program that was given a right of its own can't write what follows
     std::ofstream("/proc/self/setgroups") << "deny";  // who isn't root is it in there
     std::ofstream("/proc/self/uid_map") << "0 " << user << " 1";
     std::ofstream("/proc/self/gid_map") << "0 " << group << " 1";

@@ -14,6 +14,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <stdexcept>
+#include <system_error>
 
 #include "cable.h"
 #include "management/query_classes.h"
@@ -291,6 +292,7 @@ bool IsAddress(const std::string &text)
 
 int main(int count, char **arguments)
 {
+    signal(SIGUSR1, SIG_IGN);  // it is meant for those that serve
     const std::vector<std::string> served(arguments + 1, arguments + count);
     if (served.size() % 2 != 0) {
         std::fputs(USAGE, stderr);
@@ -310,6 +312,11 @@ int main(int count, char **arguments)
         host::Device device(Load(), plan);
         device.recordsSent = false;
         return served.empty() ? Demonstrate(device) : Serve(device, served);
+    } catch (const std::system_error &error) {
+        const char *remedy =
+            error.code() == std::errc::operation_not_permitted ? ": run it as root, or see README.md" : "";
+        std::fprintf(stderr, "%s%s\n", error.what(), remedy);
+        return WRONG_USE;
     } catch (const std::runtime_error &error) {
         std::fprintf(stderr, "%s\n", error.what());
         return WRONG_USE;
