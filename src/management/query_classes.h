@@ -12,10 +12,11 @@ enum ARP_QUERY : uint32_t {
     // ---- hosts
 
     /// The entries. {13} address, {14} its mask, {4} interface, {12} VR (also 0xFFFFFFFF: any, as without it), {5} VRF,
-    /// {7} type, {8} VLAN (u16), {9} inner VLAN (u16), {18} flow. [0] address, [4] MAC, [12] interface or port,
-    /// [16] VRF, [20] minutes left, [24] type: 1 static, 2 learnt, 3 the second device's, 4 an own address, 7 and 8 the
-    /// way to an overlay host; [28] VLAN (u16), [30] inner VLAN (u16), [40] VR, [52] 1 until the host has answered,
-    /// [59] flow, [75] interface, [79] bridge domain, [116] seconds since it was learnt.
+    /// {7} type (without it all but static ones), {8} VLAN (u16), {9} inner VLAN (u16), {18} flow. [0] address,
+    /// [4] MAC, [12] interface or port, [16] VRF, [20] minutes left, [24] type: 1 static, 2 learnt, 3 the second
+    /// device's, 4 an own address, 7 and 8 the way to an overlay host; [28] VLAN (u16), [30] inner VLAN (u16), [40] VR,
+    /// [52] 1 until the host has answered, [59] flow, [75] interface, [79] bridge domain, [116] seconds since it was
+    /// learnt.
     ARP_QUERY_TABLE = 0x08592110,
     /// The entries as rows of the older management table: one, or those behind it. {1} interface, {3} address, {5} VR.
     /// [0] interface, [4] MAC, [10] address, [14] type as the table has it, [18] VR.
