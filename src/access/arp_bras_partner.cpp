@@ -301,8 +301,9 @@ void ARP_BRAS_DeployBumDelete(uint32_t, uint32_t cid, ARP_COMP_CB *ctx)
     }
 }
 
-void ARP_BRAS_BumStatusUp(uint32_t, uint32_t cid, ARP_COMP_CB *ctx)
+void ARP_BRAS_BumStatusUp(uint32_t compType, uint32_t cid, ARP_COMP_CB *ctx)
 {
+    ARP_BRAS_DeployBumCreate(compType, cid, ctx);  // which may have found no memory
     ARP_BRAS_BUM_CB *bum = ARP_BRAS_GetBumCB(cid, ctx);
     if (bum && bum->uiState == ARP_BUM_DOWN) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP_BRAS_BumStatusUp Send Req");

@@ -756,6 +756,9 @@ TEST_F(AccessUsers, RefusalsLeaveNothingBehind)
         });
         other.ExpectCleanEnd();
     }
+    device.Refuse({.call = "ZEL_Malloc_F"});
+    Deploy(OTHER_MANAGER);
+    Push({AddInterface()}, OTHER_MANAGER);
     Push({AddInterface()});
     device.Refuse({.call = "DumCollectDataAlloc"});
     EXPECT_EQ(Tell(AddUser(ANN)), REFUSED);
