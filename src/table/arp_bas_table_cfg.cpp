@@ -156,20 +156,17 @@ void ReleasePort(const ARP_PV_KEY &membership, uint32_t vrId, ARP_COMP_CB *ctx)
     }
 }
 
-/// The port and the port/VLAN that the entry will hang from are made for it.
+/// The port, the VLAN and the port/VLAN that the entry will hang from are made for it.
 void MakePort(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (entry->WorkIfIndex == 0 || !ARP_IFNET_SearchOrCreatePort(&entry->WorkIfIndex, entry->key.VrIndex, ctx)) {
         return;
     }
     const ARP_PV_KEY membership = MembershipOf(*entry);
-    if (entry->BridgeType == ARP_LINK_KIND_BD) {
-        const ARP_VLAN_KEY vlan = {entry->PeVid, entry->key.VrIndex};
-        ARP_VLAN_SearchOrCreateVlan(&vlan, ctx);
-        entry->TableSubType |= ARP_TBL_SUB_PV_BY_PE_VID;
-    } else {
-        entry->TableSubType &= static_cast<uint8_t>(~ARP_TBL_SUB_PV_BY_PE_VID);
-    }
+    const ARP_VLAN_KEY vlan = {membership.vlanId, entry->key.VrIndex};
+    ARP_VLAN_SearchOrCreateVlan(&vlan, ctx);
+    entry->TableSubType &= static_cast<uint8_t>(~ARP_TBL_SUB_PV_BY_PE_VID);
+    entry->TableSubType |= entry->BridgeType == ARP_LINK_KIND_BD ? ARP_TBL_SUB_PV_BY_PE_VID : 0;
     ARP_PV_SearchOrCreatePV(&membership, ctx);
 }
 

@@ -26,7 +26,7 @@ constexpr uint32_t GUEST = 0x00C0FFEE;  // comes and goes
 constexpr uint32_t INTERFACES[] = {PLAIN, OTHER, SUB, VLANIF, GATEWAY, GUEST};
 constexpr uint32_t PORTS[] = {MlagDevice::MLAG_PORT, MlagDevice::PEER_LINK, MlagDevice::OWN_PORT};
 constexpr uint16_t VLAN = MlagDevice::VLAN, SPARE_VLAN = 11, DOMAIN_VLAN = 21;
-constexpr uint32_t PROFILE = 7, PROXY_KINDS = 5;
+constexpr uint32_t PROFILE = 7, PROXY_KINDS = 5, VPN = 3;
 constexpr uint32_t LIVES = 12;  // some 20 seconds
 
 std::string IpOn(uint32_t ifIndex, int host)
@@ -59,7 +59,8 @@ public:
             void (World::*happens)();
         } events[] = {{60, &World::Configure},    {15, &World::Unconfigure},   {15, &World::ChangeLink},
                       {15, &World::HearSomebody}, {4, &World::ComeOrGo},       {5, &World::Pass},
-                      {4, &World::TellHost},      {4, &World::RestartPartner}, {3, &World::ChangeRole}};
+                      {4, &World::TellHost},      {4, &World::RestartPartner}, {3, &World::ChangeRole},
+                      {5, &World::Move}};
         (this->*Draw(events).happens)();
         board::Run();
     }
@@ -379,6 +380,18 @@ private:
                  .U32(42, Ip("203.0.113.1"))
                  .U32(46, Ip("203.0.113.2"))},
             {"a semi-static host", ARP_SETTING_SEMI_STATIC_HOST, Record(16).U32(4, host)},
+            {"the VLAN of an interface", ARP_SETTING_VLANIF, Record(10).U32(0, VLANIF).U16(8, vlanId)},
+            {"a member of a bridge domain", ARP_SETTING_DOMAIN_MEMBER,
+             Record(13).U32(0, DomainDevice::SUB).U32(8, Sometimes(3) ? 20 : 10)},
+            {"a static host in another VPN", ARP_SETTING_STATIC_HOST,
+             Record(40).U32(0, host).U32(8, VPN).Raw(12, MacBytes()).U32(18, on ? ifIndex : 0).U32(32, ~0U)},
+            {"untagged packets of a member", ARP_SETTING_MEMBER_UNTAGGED,
+             Record(16).U32(4, DomainDevice::SUB).U32(12, MlagDevice::MLAG_PORT)},
+            {"tagged packets of a member", ARP_SETTING_MEMBER_DOT1Q,
+             Record(24).U32(4, DomainDevice::SUB).U32(8, 1).U16(12, 20).U16(14, static_cast<uint16_t>(20 + on)).U32(20, MlagDevice::MLAG_PORT)},
+            {"VLANs of an interface's own packets", ARP_SETTING_IF_FIRST_QINQ,
+             Record(16).U32(0, SUB).U16(8, 30).U16(10, static_cast<uint16_t>(5 * on))},
+            {"a VLAN of its own packets", ARP_SETTING_IF_FIRST_DOT1Q, Record(16).U32(0, 30 + on).U32(4, 32).U32(8, SUB)},
             {"a peer", ARP_SETTING_PEER, Record(12).U32(4, 1 + on).U32(8, host)},
         };
         return settings[Below(std::size(settings))];
@@ -432,6 +445,20 @@ private:
         management.Delete(ARP_SETTING_INTERFACE, Record(32).U32(0, GUEST));
         device.interfaces.Forget(GUEST);
         isGuestThere = false;
+    }
+
+    /// An interface goes to another VPN, or back.
+    void Move()
+    {
+        const uint32_t ifIndex = AnyIf();
+        for (Record record : device.Management().database.Records(ARP_SETTING_INTERFACE)) {
+            if (record.U32(0) == ifIndex) {
+                record.U32(12, Switch() * VPN);
+                last = "interface " + std::to_string(ifIndex) + " goes to VPN " + std::to_string(record.U32(12));
+                device.Management().Create(ARP_SETTING_INTERFACE, record);
+                return;
+            }
+        }
     }
 
     /// Some settings go with their interface or VR alone.
@@ -680,7 +707,7 @@ TEST(FreshStart, TellsNothingOfThePast)
 
 TEST(FreshStart, FindsTheDeviceAsItWas)
 {
-    for (uint32_t life = 0; life < LIVES; life++) {
+    for (uint32_t life = 0; life < Setting("ARP_TEST_LIVES", LIVES); life++) {
         const uint32_t seed = Seed() + life;
         const std::string wrong = ShortestLife<World>(
             50, [](World &world) { return world.Restart(); }, seed);
