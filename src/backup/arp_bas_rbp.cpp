@@ -242,6 +242,7 @@ uint32_t ARP_RBP_DeInit(ARP_COMP_CB *ctx)
     while (ARP_RBP_CB *profile = ARP_RBP_TREE::First(ctx->rbp->profiles)) {
         FreeProfile(profile, ctx);
     }
+    ARP_RBP_ForgetRoles(ctx);
     return ARP_RESULT_OK;
 }
 
@@ -273,7 +274,7 @@ uint32_t ARP_RBP_CFG_Create_Rbp(ARP_COMP_CB *ctx, const uint8_t *record, const Z
         return ARP_RESULT_FAIL;
     }
     profile->RbpIndex = told.index;
-    profile->BackupState = ARP_RBP_DEASSERTED;
+    profile->BackupState = ARP_RBP_GetKeptRole(told.index, ctx);
     profile->Version = ARP_RBP_NO_VERSION;
     profile->ChannelState = ARP_RBP_CHANNEL_DOWN;
     ARP_RBP_TREE::Add(ctx->rbp->profiles, *profile, told.index);

@@ -126,6 +126,7 @@ struct ARP_RBP_BLOCK : ARP_RBP_SESSION {
     uint16_t rateIndex;        // of the oldest one
     uint32_t msgNum[ARP_RBP_STAT_COUNT];
     DUX_RBT_TREE profiles;   // ARP_RBP_CB
+    DUX_RBT_TREE roles;      // that the redundancy manager told
     DUX_RBT_TREE services;   // ARP_RBP_SRV_NODE
     DUX_RBT_TREE requests;   // ARP_RBP_REQ_NODE
     DUX_RBT_TREE changes;    // ARP_RBP_BUFFER_NODE

@@ -7,6 +7,7 @@
 #include "backup/remote_service.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
+#include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/interface_state.h"
 #include "statistics/limit_alarms.h"
@@ -65,13 +66,28 @@ void ARP_RBP_SetBackupState(ARP_RBP_CB *profile, uint8_t state)
     }
 }
 
-/// Gives a profile another role: what belongs to the old one is cleared away first.
-uint32_t ChangeState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx)
+struct Role {
+    DUX_RBT_NODE node;
+    uint32_t profileIndex;
+    uint8_t role;
+};
+
+uint32_t CompareRole(const Role &role, const uint32_t &profileIndex)
+{
+    return ARP_RBT_CompareValue(role.profileIndex, profileIndex);
+}
+
+using Roles = ARP_RBT<&Role::node, CompareRole>;
+
+}  // namespace
+
+/// What belongs to the old role is cleared away first.
+void ARP_RBP_ChangeRole(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx)
 {
     const uint8_t old = profile->BackupState;
     if (old == state || profile->interfaces.count == 0) {
         profile->BackupState = state;  // the first interface begins with it
-        return ARP_RESULT_OK;
+        return;
     }
     if (state != ARP_RBP_RECEIVE) {
         ARP_RBPADP_DelReqNodeByRbp(profile, ctx);
@@ -94,29 +110,29 @@ uint32_t ChangeState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx)
     if (old != ARP_RBP_EQUAL) {
         ARP_RBPADP_AddReqNode(profile, nullptr, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
-}  // namespace
-
-uint32_t ARP_RBP_NotifyDeAssert(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+void ARP_RBP_KeepRole(uint32_t profileIndex, uint8_t role, ARP_COMP_CB *ctx)
 {
-    return ChangeState(profile, ARP_RBP_DEASSERTED, ctx);
+    Role *kept = Roles::FindOrAdd(ctx->rbp->roles, profileIndex, [&] { return ARP_New<Role>(ARP_MEM_MAIN, ctx); });
+    if (kept) {
+        kept->profileIndex = profileIndex;
+        kept->role = role;
+    }
 }
 
-uint32_t ARP_RBP_NotifyBackupData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+uint8_t ARP_RBP_GetKeptRole(uint32_t profileIndex, ARP_COMP_CB *ctx)
 {
-    return ChangeState(profile, ARP_RBP_BACKUP, ctx);
+    const Role *kept = Roles::Find(ctx->rbp->roles, profileIndex);
+    return kept ? kept->role : uint8_t{ARP_RBP_DEASSERTED};
 }
 
-uint32_t ARP_RBP_NotifyReceiveData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
+void ARP_RBP_ForgetRoles(ARP_COMP_CB *ctx)
 {
-    return ChangeState(profile, ARP_RBP_RECEIVE, ctx);
-}
-
-uint32_t ARP_RBP_NotifyEqualMode(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
-{
-    return ChangeState(profile, ARP_RBP_EQUAL, ctx);
+    while (Role *kept = Roles::First(ctx->rbp->roles)) {
+        Roles::Remove(ctx->rbp->roles, *kept);
+        ARP_Free(kept);
+    }
 }
 
 void ARP_RBP_NotifyTcpState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx)

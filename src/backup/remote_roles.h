@@ -8,11 +8,13 @@ struct ARP_IFNET;
 struct ARP_RBP_CB;
 struct ARP_TBL_ENTRY;
 
-/// The redundancy manager gives a profile another role. 0xFFFFFFFF when no interface is bound to it.
-uint32_t ARP_RBP_NotifyDeAssert(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
-uint32_t ARP_RBP_NotifyBackupData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
-uint32_t ARP_RBP_NotifyReceiveData(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
-uint32_t ARP_RBP_NotifyEqualMode(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
+/// Gives a profile another role (ARP_RBP_STATE).
+void ARP_RBP_ChangeRole(ARP_RBP_CB *profile, uint8_t role, ARP_COMP_CB *ctx);
+
+/// The role that the redundancy manager told last of a profile, which may be configured later, or anew.
+void ARP_RBP_KeepRole(uint32_t profileIndex, uint8_t role, ARP_COMP_CB *ctx);
+uint8_t ARP_RBP_GetKeptRole(uint32_t profileIndex, ARP_COMP_CB *ctx);
+void ARP_RBP_ForgetRoles(ARP_COMP_CB *ctx);
 
 /// The channel to the backup peer came up, or went down (ARP_RBP_CHANNEL_UP, ARP_RBP_CHANNEL_DOWN).
 void ARP_RBP_NotifyTcpState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx);

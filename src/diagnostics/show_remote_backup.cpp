@@ -156,11 +156,11 @@ bool SetTime(ARP_TextWriter &page, const ARP_INNER_DATA_QRY *query, const char *
 
 constexpr struct {
     const char *word;
-    uint32_t (*notify)(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
+    uint8_t role;
 } ROLES[] = {
-    {"backup", ARP_RBP_NotifyBackupData},
-    {"receive", ARP_RBP_NotifyReceiveData},
-    {"deassert", ARP_RBP_NotifyDeAssert},
+    {"backup", ARP_RBP_BACKUP},
+    {"receive", ARP_RBP_RECEIVE},
+    {"deassert", ARP_RBP_DEASSERTED},
 };
 
 }  // namespace
@@ -278,9 +278,9 @@ uint32_t ARP_MNT_SetRbpBackupState(ARP_TextWriter &page, ARP_INNER_DATA_QRY *que
     if (!profile) {
         return ARP_RESULT_OK;
     }
-    for (const auto &[word, notify] : ROLES) {
+    for (const auto &[word, role] : ROLES) {
         if (DUX_StrCmp(query->apcArgs[1], word) == 0) {
-            notify(profile, ctx);
+            ARP_RBP_ChangeRole(profile, role, ctx);
             page.Add("Info: Set rbp-backup-state %s success.\r\n\r\n", word);
             return ARP_RESULT_OK;
         }

@@ -33,14 +33,14 @@ WireReader Items(const ZEL_MSG *message)
 struct ProfileEvent {
     uint16_t type;
     const char *name;
-    uint32_t (*notify)(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);
+    uint8_t role;
 };
 
 constexpr ProfileEvent PROFILE_EVENTS[] = {
-    {10, "RGM backupdata", ARP_RBP_NotifyBackupData},
-    {11, "RGM data", ARP_RBP_NotifyReceiveData},
-    {12, "RBP deassert", ARP_RBP_NotifyDeAssert},
-    {29, "RBP equalmode", ARP_RBP_NotifyEqualMode},
+    {10, "RGM backupdata", ARP_RBP_BACKUP},
+    {11, "RGM data", ARP_RBP_RECEIVE},
+    {12, "RBP deassert", ARP_RBP_DEASSERTED},
+    {29, "RBP equalmode", ARP_RBP_EQUAL},
 };
 
 const ProfileEvent *FindProfileEvent(uint16_t type)
@@ -66,6 +66,7 @@ bool ARP_SH_DISPATCH_RgmNotifyRB(WireReader area, ARP_COMP_CB *ctx)
         if (manager != 0) {
             ARP_MNT_BB_AddText(manager, ctx, "RbpIndex %d receive %s msg", index, event->name);
         }
+        ARP_RBP_KeepRole(index, event->role, ctx);
         ARP_RBP_CB *profile = ARP_RBPTBL_RbpTree_Find(index, ctx);
         if (!profile) {
             isDone = false;
@@ -73,7 +74,7 @@ bool ARP_SH_DISPATCH_RgmNotifyRB(WireReader area, ARP_COMP_CB *ctx)
         }
         profile->RcvRgmNotifyNum++;
         profile->LastRgmEvent = profile->BackupState;
-        isDone &= event->notify(profile, ctx) == 0;
+        ARP_RBP_ChangeRole(profile, event->role, ctx);
     }
     return isDone;
 }

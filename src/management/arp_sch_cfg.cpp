@@ -23,6 +23,7 @@
 #include "management/counter_queries.h"
 #include "management/learning_query.h"
 #include "management/query_classes.h"
+#include "management/restore.h"
 #include "management/setting_classes.h"
 #include "management/table_query.h"
 #include "management/vr_settings.h"
@@ -79,7 +80,7 @@ constexpr ARP_SMP_CLASS g_astArpSmpCfgReg[] = {
     {ARP_SETTING_VR, 8, ARP_SH_CFG_Create_VS, ARP_SH_CFG_Delete_VS},
     {ARP_SETTING_VR_ARP, 70, ARP_SH_CFG_Create_GlobalCfg, ARP_COR_SMARTDISC_DeleteGlobal},
     {ARP_SETTING_VR_SECURITY, 40, ARP_SH_CFG_Create_ArpSysSecurity},
-    {ARP_SETTING_INTERFACE, 32, ARP_SH_CFG_Create_Interface, ARP_SH_CFG_Delete_Interface},
+    {ARP_SETTING_INTERFACE, 32, ARP_SH_CFG_AddInterface, ARP_SH_CFG_Delete_Interface},
     {ARP_SETTING_SUB_INTERFACE, 8, ARP_SH_CFG_Create_SubInterface},
     {ARP_SETTING_IF_ETHERNET_TAG, 14, ARP_SH_CFG_Create_EthTag, ARP_SH_CFG_Delete_EthTag},
     {ARP_SETTING_IF_ARP, 88, ARP_SH_CFG_Create_ArpBaseCfg, ARP_COR_SMARTDISC_DeleteIntf},

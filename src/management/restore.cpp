@@ -167,6 +167,18 @@ constexpr uint8_t NODE_PORT_GROUP_FIELD = 0, NODE_ENVIRONMENT_FIELD = 3;
 
 }  // namespace
 
+uint32_t ARP_SH_CFG_AddInterface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message)
+{
+    const uint32_t ifIndex = HostReader(record, INTERFACE_LENGTH).U32(0);
+    const ARP_IFNET *known = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+    const bool isNew = !known || known->IfPhyType == 0;
+    const uint32_t result = ARP_SH_CFG_Create_Interface(ctx, record, message);
+    if (isNew && result == ARP_RESULT_OK && ctx->RecoveryFlag == 0) {
+        ARP_SH_CFG_RestoreIntfCfgByInterface(ifIndex, ctx);
+    }
+    return result;
+}
+
 uint32_t ARP_SH_CFG_RestoreByField(uint32_t classId, uint16_t recordLength, uint8_t field, uint32_t value,
                                    ARP_COMP_CB *ctx)
 {

@@ -10,6 +10,9 @@
 uint32_t ARP_SH_CFG_RestoreByField(uint32_t classId, uint16_t recordLength, uint8_t field, uint32_t value,
                                    ARP_COMP_CB *ctx);
 
+/// An interface comes, or changes. What was configured on it before it came counts from now on.
+uint32_t ARP_SH_CFG_AddInterface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+
 /// An interface group came to this instance: its interfaces with all that is configured on them.
 void ARP_SH_CFG_RestoreInterfaceByIfGroup(int32_t groupId, ARP_COMP_CB *ctx);
 

@@ -264,11 +264,19 @@ bool Place(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
     return true;
 }
 
+void Remove(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    const ARP_PV_KEY membership = MembershipOf(*entry);
+    const uint32_t vrId = entry->key.VrIndex;
+    ARP_TABLE_DelStaticTable(entry, ctx);
+    ReleasePort(membership, vrId, ctx);
+}
+
 /// False when it found no room.
 bool Replace(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
     if (ARP_TBL_ENTRY *previous = ARP_TBL_TREE::Find(ctx->table->staticEntries, image->key)) {
-        ARP_TABLE_DelStaticTable(previous, ctx);
+        Remove(previous, ctx);
         ARP_ALARM_MacMismatchForStaticModify(image, ctx);
         if (ConvertLearnt(image, ctx)) {
             return true;  // the overlay knows the host, and gave it an entry when the static one went
@@ -293,9 +301,7 @@ uint32_t Delete(const uint8_t *record, size_t length, bool counted, ARP_COMP_CB 
             ARP_ENTRY_CountDeleted(entry->IfIndex, ARP_STAT_DEL_STATICDEL, 1, ctx);
         }
         ARP_ALARM_MacMismatchDel(entry, ctx);
-        const ARP_PV_KEY membership = MembershipOf(*entry);
-        ARP_TABLE_DelStaticTable(entry, ctx);
-        ReleasePort(membership, key.VrIndex, ctx);
+        Remove(entry, ctx);
     }
     return 0;
 }
@@ -335,7 +341,7 @@ void ForEachStatic(ARP_COMP_CB *ctx, Step step)
 void DeleteConfigured(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_ENTRY_CountDeleted(entry->IfIndex, ARP_STAT_DEL_STATICDEL, 1, ctx);
-    ARP_TABLE_DelStaticTable(entry, ctx);
+    Remove(entry, ctx);
 }
 
 }  // namespace
@@ -537,7 +543,7 @@ uint32_t ARP_SH_CFG_BatchSet_StaticArp(ARP_COMP_CB *ctx, const uint8_t *, const 
         image->key.VrfIndex = newVrf;
         TakeOver(image, entry, ctx);
         ARP_LIST_Add(moved, image->waitLink);
-        ARP_TABLE_DelStaticTable(entry, ctx);
+        Remove(entry, ctx);
         ARP_ALARM_MacMismatchForStaticModify(image, ctx);
     });
     for (ARP_TBL_ENTRY &image : ARP_LIST_Each<&ARP_TBL_ENTRY::waitLink>(moved)) {

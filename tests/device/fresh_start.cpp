@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <span>
 
+#include "backup/backup_service.h"
 #include "engine.h"
 #include "host_collector.h"
 #include "host_distributor.h"
@@ -25,7 +26,7 @@ constexpr uint32_t PLAIN = 11, OTHER = 12, SUB = 13, VLANIF = 50, GATEWAY = 60;
 constexpr uint32_t GUEST = 0x00C0FFEE;  // comes and goes
 constexpr uint32_t INTERFACES[] = {PLAIN, OTHER, SUB, VLANIF, GATEWAY, GUEST};
 constexpr uint32_t PORTS[] = {MlagDevice::MLAG_PORT, MlagDevice::PEER_LINK, MlagDevice::OWN_PORT};
-constexpr uint16_t VLAN = MlagDevice::VLAN, SPARE_VLAN = 11, DOMAIN_VLAN = 21;
+constexpr uint16_t VLAN = MlagDevice::VLAN, SPARE_VLAN = 11, GUEST_VLAN = 14, DOMAIN_VLAN = 21;
 constexpr uint32_t PROFILE = 7, PROXY_KINDS = 5, VPN = 3;
 constexpr uint32_t LIVES = 12;  // some 20 seconds
 
@@ -60,7 +61,8 @@ public:
         } events[] = {{60, &World::Configure},    {15, &World::Unconfigure},   {15, &World::ChangeLink},
                       {15, &World::HearSomebody}, {4, &World::ComeOrGo},       {5, &World::Pass},
                       {4, &World::TellHost},      {4, &World::RestartPartner}, {3, &World::ChangeRole},
-                      {5, &World::Move}};
+                      {5, &World::Move},          {4, &World::ServeOrLeave},   {4, &World::ChangeUser},
+                      {6, &World::ChangePushed},  {3, &World::ChangeBackup},   {6, &World::ChangeVr}};
         (this->*Draw(events).happens)();
         board::Run();
     }
@@ -80,11 +82,12 @@ public:
 
     std::string last;
 
-    DomainDevice device{SUB_INTERFACE,
-                        "1",
-                        10,
-                        {.partners = {ARP_COMP_TYPE_FES, ARP_COMP_TYPE_EUM, ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM,
-                                      ARP_COMP_TYPE_RBS, ARP_COMP_TYPE_RGM}}};
+    DomainDevice device{
+        SUB_INTERFACE,
+        "1",
+        10,
+        {.partners = {ARP_COMP_TYPE_FES, ARP_COMP_TYPE_EUM, ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM, ARP_COMP_TYPE_RBS,
+                      ARP_COMP_TYPE_RGM, ARP_COMP_TYPE_VSM, ARP_COMP_TYPE_LSC, ARP_COMP_TYPE_L2VPN}}};
 
     void Hear(uint32_t ifIndex, const Packet &packet, uint32_t port = MlagDevice::OWN_PORT)
     {
@@ -95,6 +98,12 @@ public:
         } else {
             Port(device, ifIndex).Receive(packet);
         }
+    }
+
+    void TakeRole(BackupService::Role told)
+    {
+        role = told;
+        backup.SetRole(role);
     }
 
 private:
@@ -150,7 +159,184 @@ private:
         distributor->Crash();
         distributor->Start();
         collector.Start();
+        backup.SetRole(role);
+        for (const uint32_t type : PUSHERS) {
+            PushAll(type);
+        }
         board::Run();
+    }
+
+    static constexpr uint32_t PUSHERS[] = {ARP_COMP_TYPE_VSM, ARP_COMP_TYPE_LSC, ARP_COMP_TYPE_L2VPN};
+
+    static Wire PushedItem(uint32_t type, int number, bool isDeleted)
+    {
+        const uint32_t ip = Ip(IpOn(PLAIN, 101 + number));
+        switch (type) {
+        case ARP_COMP_TYPE_VSM:
+            return Wire().U16(isDeleted ? 22 : 21).U16(16).U32(0).U32(0).U32(ip).U32(ip);
+        case ARP_COMP_TYPE_LSC:
+            return Wire()
+                .U16(isDeleted ? 28 : 27)
+                .U16(24)
+                .U32(5)
+                .U32(0)
+                .U32(0)
+                .U32(PLAIN)
+                .U32(Ip(IpOn(PLAIN, 11 + number)))
+                .U32(0);
+        default:
+            return Wire()
+                .U16(isDeleted ? 24 : 23)
+                .U16(20)
+                .U32(7)
+                .U32(0)
+                .U32(3)
+                .U32(static_cast<uint32_t>(11 + number))
+                .U8(5)
+                .U8(1)
+                .U8(static_cast<uint8_t>(number))
+                .U8(0);
+        }
+    }
+
+    void Push(uint32_t type, uint8_t message, uint32_t sequence, const board::Bytes &items = {})
+    {
+        const auto length = static_cast<uint16_t>(20 + items.size());
+        device.Partner(type).Send(ARP_MSG_IID(ARP_SUBINTF_ARPI),
+                                  Wire().U16(length).U8(0).U8(message).U32(0).U32(0).U32(sequence).U32(0).Raw(items));
+        board::Run();
+    }
+
+    void PushAll(uint32_t type)
+    {
+        enum : uint8_t { REGISTER = 9, BEGIN = 11, END = 12, BATCH = 13 };
+        Push(type, REGISTER, 0);
+        Push(type, BEGIN, 1);
+        uint32_t sequence = 2;
+        for (const int number : pushed[type]) {
+            Push(type, BATCH, sequence++, PushedItem(type, number, false));
+        }
+        Push(type, END, sequence);
+    }
+
+    void ChangePushed()
+    {
+        constexpr uint8_t CHANGE = 14;
+        const uint32_t type = PUSHERS[Below(3)];
+        const int number = Below(2);
+        const bool isDeleted = pushed[type].erase(number) != 0;
+        last = std::string(isDeleted ? "withdrawn" : "pushed") + " by " + std::to_string(type) + ": " +
+               std::to_string(number);
+        if (!isDeleted) {
+            pushed[type].insert(number);
+        }
+        Push(type, CHANGE, 0, PushedItem(type, number, isDeleted));
+    }
+
+    void ChangeBackup()
+    {
+        constexpr BackupService::Role ROLES[] = {BackupService::BACKUP, BackupService::RECEIVE, BackupService::NEITHER,
+                                                 BackupService::EQUAL};
+        TakeRole(ROLES[Below(4)]);
+        last = "role " + std::to_string(role) + " of the remote backup";
+    }
+
+    void ServeOrLeave()
+    {
+        const uint32_t ifIndex = AnyIf();
+        const UserManager::Service service = Sometimes(2) ? UserManager::AUTHORISES : UserManager::DETECTS;
+        const bool on = !Sometimes(3);
+        last = "user management " + std::string(on ? "serves " : "leaves ") + std::to_string(ifIndex) + ", " +
+               std::to_string(service);
+        users.Serve(service, ifIndex, on);
+    }
+
+    Wire User(int number, uint16_t kind, uint32_t port, bool isDeleted)
+    {
+        const uint32_t ip = Ip(IpOn(VLANIF, 10 + number));
+        const board::Bytes mac = {2, 0, 0, 0, 0, static_cast<uint8_t>(0x10 + number)};
+        Wire item;
+        if (isDeleted) {
+            item.U16(5).U16(32).U32(0).U32(ip).Raw(mac).U16(kind).U32(port).U16(VLAN);
+            item.resize(36);
+        } else {
+            item.U16(4).U16(96).U32(0).Raw(mac).U16(kind).U32(port).U16(VLAN).U16(0).U16(0).U16(0).U32(0).U32(ip);
+            item.resize(100);
+        }
+        return item;
+    }
+
+    void ChangeUser()
+    {
+        const int number = Below(3);
+        const uint16_t kind = static_cast<uint16_t>(Below(2));
+        const uint32_t port = Sometimes(2) ? 0 : AnyPort();
+        const auto known = userItems.find({number, kind});
+        last = "user " + std::to_string(number) + ", kind " + std::to_string(kind) + ", port " + std::to_string(port);
+        if (known != userItems.end()) {
+            last += " goes";
+            std::erase(users.users, known->second.first);
+            users.Tell(User(number, kind, known->second.second, true));
+            userItems.erase(known);
+        } else {
+            last += " comes";
+            const Wire item = User(number, kind, port, false);
+            userItems[{number, kind}] = {item, port};
+            users.users.push_back(item);
+            users.Tell(item);
+        }
+    }
+
+    /// Settings of another virtual router, which may go as a whole.
+    void ChangeVr()
+    {
+        constexpr uint32_t VR = 1, INSIDE = 70;
+        board::Management &management = device.Management();
+        if (!vrSettings.empty() && Sometimes(4)) {
+            last = "the other VR goes";
+            std::vector<std::pair<uint32_t, Record>> all = std::exchange(vrSettings, {});
+            std::ranges::shuffle(all, random);
+            for (const auto &[classId, record] : all) {
+                CanEnd(classId) ? static_cast<void>(management.Delete(classId, record))
+                                : management.database.Remove(classId, record);
+            }
+            management.Delete(ARP_SETTING_VR, Record(8).U32(0, VR));
+            return;
+        }
+        const uint32_t on = Switch();
+        const Setting settings[] = {
+            {"an interface", ARP_SETTING_INTERFACE, Record(32).U32(0, INSIDE).U32(4, ARP_IF_VLANIF).U32(8, VR)},
+            {"its VLAN", ARP_SETTING_VLANIF, Record(10).U32(0, INSIDE).U32(4, VR).U16(8, VLAN)},
+            {"security", ARP_SETTING_VR_SECURITY, Record(40).U32(0, VR).U32(4, on).U32(12, Switch()).U32(24, 3)},
+            {"entries", ARP_SETTING_VR_ENTRIES, Record(8).U32(0, VR).U32(4, 50 + on)},
+            {"convergence", ARP_SETTING_VR_CONVERGENCE, Record(12).U32(0, VR).U32(8, 1 + on)},
+            {"domains", ARP_SETTING_VR_DOMAINS,
+             Record(20).U32(0, VR).U8(4, 1).U8(8, static_cast<uint8_t>(on)).U32(12, 600).U32(16, 1000)},
+            {"a domain", ARP_SETTING_DOMAIN, Record(31).U32(0, VR).U32(4, 10).U32(8, 1).U32(12, on)},
+            {"a gateway", ARP_SETTING_VR_VLINK, Record(8).U32(0, VR).U32(4, on)},
+            {"a limit", ARP_SETTING_VR_RATE, Record(16).U32(0, 1).U32(4, VR).U32(12, 500 + on)},
+            {"a limit of a VLAN", ARP_SETTING_VLAN_RATE,
+             Record(15).U32(0, 1).U16(4, VLAN).U32(6, 500 + on).U32(11, VR)},
+            {"a VLAN", ARP_SETTING_VLAN, Record(18).U32(0, VR).U16(4, VLAN).U32(6, 1).U32(14, on)},
+            {"inspection", ARP_SETTING_INSPECTION, Record(16).U32(0, VR).U16(4, VLAN).U16(6, 7).U32(8, on)},
+            {"fast replies", ARP_SETTING_FAST_REPLY_VLAN,
+             Record(24).U32(0, VR).U16(4, VLAN).U32(12, on).U32(16, 100).U32(20, 5)},
+            {"a static host", ARP_SETTING_STATIC_HOST,
+             Record(40).U32(0, Ip("192.0.2.10")).U32(4, VR).Raw(12, MacBytes()).U32(18, on * INSIDE).U32(32, ~0U)},
+            {"a semi-static host", ARP_SETTING_SEMI_STATIC_HOST, Record(16).U32(4, Ip("192.0.2.11")).U32(8, VR)},
+            {"a next hop", ARP_SETTING_NEXT_HOP, Record(24).U32(0, VR).U32(8, INSIDE).U32(12, Ip("192.0.2.12"))},
+            {"drops", ARP_SETTING_DROP_ALARM, Record(8).U32(0, VR).U32(4, 100 * on)},
+            {"drops of a VLAN", ARP_SETTING_VLAN_DROP_ALARM, Record(22).U32(0, VR).U16(4, VLAN).U32(6, 1).U32(10, on)},
+            {"VLANs of a VPN", ARP_SETTING_EVN_HOSTS, Record(16).U32(0, VR).U32(4, on).U32(8, 100)},
+        };
+        if (vrSettings.empty()) {
+            vrSettings.emplace_back(ARP_SETTING_VR, Record(8).U32(0, VR));
+            management.Create(ARP_SETTING_VR, Record(8).U32(0, VR));
+        }
+        const Setting &setting = settings[Below(std::size(settings))];
+        last = "configured in the other VR: " + std::string(setting.what) + Digits(setting.record);
+        management.Create(setting.classId, setting.record);
+        vrSettings.emplace_back(setting.classId, setting.record);
     }
 
     // ---- what happens
@@ -353,18 +539,34 @@ private:
             {"verification of the service", ARP_SETTING_PARTNER_VERIFICATION,
              Record(11).U32(0, ARP_COMP_TYPE_VSTM).U32(4, ARP_COMP_TYPE_ARP).U8(8, static_cast<uint8_t>(on))},
             {"a static host", ARP_SETTING_STATIC_HOST,
-             Record(40).U32(0, host).Raw(12, MacBytes()).U32(18, on ? ifIndex : 0).U32(32, ~0U)},
+             Record(40)
+                 .U32(0, host)
+                 .U32(8, on * VpnOf(ifIndex))
+                 .Raw(12, MacBytes())
+                 .U32(18, on * ifIndex)
+                 .U32(32, ~0U)},
             {"a static host behind a port", ARP_SETTING_STATIC_HOST,
              Record(40)
                  .U32(0, Ip(IpOn(VLANIF, 10 + Below(4))))
+                 .U32(8, VpnOf(VLANIF))
                  .Raw(12, MacBytes())
                  .U32(18, VLANIF)
                  .U32(22, port)
                  .U16(26, VLAN)
                  .U32(32, ~0U)},
+            {"a static host of a guest behind a port", ARP_SETTING_STATIC_HOST,
+             Record(40)
+                 .U32(0, Ip(IpOn(GUEST, 10 + Below(4))))
+                 .U32(8, VpnOf(GUEST))
+                 .Raw(12, MacBytes())
+                 .U32(18, GUEST)
+                 .U32(22, port)
+                 .U16(26, GUEST_VLAN)
+                 .U32(32, ~0U)},
             {"a static host of the bridge domain behind a port", ARP_SETTING_STATIC_HOST,
              Record(40)
                  .U32(0, Ip(IpOn(GATEWAY, 40 + Below(2))))
+                 .U32(8, VpnOf(GATEWAY))
                  .Raw(12, MacBytes())
                  .U32(18, GATEWAY)
                  .U32(22, port)
@@ -373,6 +575,7 @@ private:
             {"a static host behind a tunnel", ARP_SETTING_STATIC_DOMAIN_HOST,
              Record(50)
                  .U32(0, Ip(IpOn(GATEWAY, 20 + Below(3))))
+                 .U32(8, VpnOf(GATEWAY))
                  .Raw(12, MacBytes())
                  .U32(18, GATEWAY)
                  .U32(22, 1)
@@ -383,15 +586,21 @@ private:
             {"the VLAN of an interface", ARP_SETTING_VLANIF, Record(10).U32(0, VLANIF).U16(8, vlanId)},
             {"a member of a bridge domain", ARP_SETTING_DOMAIN_MEMBER,
              Record(13).U32(0, DomainDevice::SUB).U32(8, Sometimes(3) ? 20 : 10)},
-            {"a static host in another VPN", ARP_SETTING_STATIC_HOST,
-             Record(40).U32(0, host).U32(8, VPN).Raw(12, MacBytes()).U32(18, on ? ifIndex : 0).U32(32, ~0U)},
+            {"a static host somewhere in the other VPN", ARP_SETTING_STATIC_HOST,
+             Record(40).U32(0, host).U32(8, VPN).Raw(12, MacBytes()).U32(32, ~0U)},
             {"untagged packets of a member", ARP_SETTING_MEMBER_UNTAGGED,
              Record(16).U32(4, DomainDevice::SUB).U32(12, MlagDevice::MLAG_PORT)},
             {"tagged packets of a member", ARP_SETTING_MEMBER_DOT1Q,
-             Record(24).U32(4, DomainDevice::SUB).U32(8, 1).U16(12, 20).U16(14, static_cast<uint16_t>(20 + on)).U32(20, MlagDevice::MLAG_PORT)},
+             Record(24)
+                 .U32(4, DomainDevice::SUB)
+                 .U32(8, 1)
+                 .U16(12, 22)
+                 .U16(14, static_cast<uint16_t>(22 + on))
+                 .U32(20, MlagDevice::MLAG_PORT)},
             {"VLANs of an interface's own packets", ARP_SETTING_IF_FIRST_QINQ,
              Record(16).U32(0, SUB).U16(8, 30).U16(10, static_cast<uint16_t>(5 * on))},
-            {"a VLAN of its own packets", ARP_SETTING_IF_FIRST_DOT1Q, Record(16).U32(0, 30 + on).U32(4, 32).U32(8, SUB)},
+            {"a VLAN of its own packets", ARP_SETTING_IF_FIRST_DOT1Q,
+             Record(16).U32(0, 30 + on).U32(4, 32).U32(8, SUB)},
             {"a peer", ARP_SETTING_PEER, Record(12).U32(4, 1 + on).U32(8, host)},
         };
         return settings[Below(std::size(settings))];
@@ -418,47 +627,84 @@ private:
         return text;
     }
 
-    /// An interface is made, or deleted after all settings that name it.
+    /// An interface is made, or deleted with all settings that name it, in any order.
     void ComeOrGo()
     {
+        board::Management &management = device.Management();
         if (!isGuestThere) {
-            last = "an interface comes";
-            device.AddInterface({.address = IpOn(GUEST, 1) + "/24", .ifIndex = GUEST});
+            const bool isVlanIf = Sometimes(2);
+            last = std::string("an interface comes") + (isVlanIf ? " with a VLAN" : "");
+            device.AddInterface({.address = IpOn(GUEST, 1) + "/24",
+                                 .phyType = static_cast<uint8_t>(isVlanIf ? ARP_IF_VLANIF : 1),
+                                 .ifIndex = GUEST});
+            if (isVlanIf) {
+                management.Create(ARP_SETTING_VLANIF, Record(10).U32(0, GUEST).U16(8, GUEST_VLAN));
+            }
             isGuestThere = true;
             return;
         }
         last = "an interface goes";
-        board::Management &management = device.Management();
         const board::Bytes name = Record(4).U32(0, GUEST);
+        std::vector<std::pair<uint32_t, Record>> all;
         for (const board::HandledRecord &handled : board::HandledRecords(device)) {
-            if (handled.classId == ARP_SETTING_INTERFACE || handled.operation != board::CREATE) {
-                continue;
-            }
-            for (const Record &record : management.database.Records(handled.classId)) {
-                if (std::ranges::search(record, name).empty()) {
-                    continue;
+            if (handled.operation == board::CREATE) {
+                for (const Record &record : management.database.Records(handled.classId)) {
+                    if (!std::ranges::search(record, name).empty()) {
+                        all.emplace_back(handled.classId, record);
+                    }
                 }
-                CanEnd(handled.classId) ? static_cast<void>(management.Delete(handled.classId, record))
-                                        : management.database.Remove(handled.classId, record);
             }
         }
-        management.Delete(ARP_SETTING_INTERFACE, Record(32).U32(0, GUEST));
+        std::ranges::shuffle(all, random);
+        for (const auto &[classId, record] : all) {
+            last += "\n    " + std::to_string(classId);
+            CanEnd(classId) ? static_cast<void>(management.Delete(classId, record))
+                            : management.database.Remove(classId, record);
+        }
         device.interfaces.Forget(GUEST);
         isGuestThere = false;
     }
 
-    /// An interface goes to another VPN, or back.
+    /// An interface goes to another VPN, or back, and its static hosts follow.
     void Move()
     {
         const uint32_t ifIndex = AnyIf();
-        for (Record record : device.Management().database.Records(ARP_SETTING_INTERFACE)) {
-            if (record.U32(0) == ifIndex) {
-                record.U32(12, Switch() * VPN);
-                last = "interface " + std::to_string(ifIndex) + " goes to VPN " + std::to_string(record.U32(12));
-                device.Management().Create(ARP_SETTING_INTERFACE, record);
-                return;
+        board::Management &management = device.Management();
+        Record record;
+        for (const Record &known : management.database.Records(ARP_SETTING_INTERFACE)) {
+            record = known.U32(0) == ifIndex ? known : record;
+        }
+        const uint32_t vpn = record.U32(12), next = vpn == 0 ? VPN : 0;
+        const bool isFirst = Sometimes(2);
+        last = "interface " + std::to_string(ifIndex) + " goes to VPN " + std::to_string(next) +
+               (isFirst ? "" : " after its static hosts");
+        const auto moveHosts = [&] {
+            constexpr uint32_t FIELD_INTERFACE = 5;
+            const Record hosts = Record(40).U32(8, vpn).U32(18, ifIndex);
+            management.Send(board::CONFIGURATION, {{.classId = ARP_SETTING_STATIC_HOST,
+                                                    .operation = board::BATCH_SET,
+                                                    .records = {hosts, Record(hosts).U32(8, next)},
+                                                    .marked = {FIELD_INTERFACE}}});
+            for (const Record &host : management.database.Records(ARP_SETTING_STATIC_DOMAIN_HOST)) {
+                if (host.U32(18) == ifIndex) {
+                    management.database.Remove(ARP_SETTING_STATIC_DOMAIN_HOST, host);
+                    management.database.Put(ARP_SETTING_STATIC_DOMAIN_HOST, Record(host).U32(8, next));
+                }
+            }
+        };
+        isFirst ? void() : moveHosts();
+        management.Create(ARP_SETTING_INTERFACE, record.U32(12, next));
+        isFirst ? moveHosts() : void();
+    }
+
+    uint32_t VpnOf(uint32_t ifIndex)
+    {
+        for (const Record &known : device.Management().database.Records(ARP_SETTING_INTERFACE)) {
+            if (known.U32(0) == ifIndex) {
+                return known.U32(12);
             }
         }
+        return 0;
     }
 
     /// Some settings go with their interface or VR alone.
@@ -632,6 +878,11 @@ private:
     TunnelService tunnels{device};
     HostCollector collector{device};
     std::unique_ptr<HostDistributor> distributor;
+    BackupService backup{device};
+    BackupService::Role role = BackupService::NEITHER;
+    std::map<uint32_t, std::set<int>> pushed;
+    std::map<std::pair<int, uint16_t>, std::pair<Wire, uint32_t>> userItems;
+    std::vector<std::pair<uint32_t, Record>> vrSettings;
     bool isGuestThere = false;
     const bool usesGlobal;  // one of two classes for the same settings
 };
@@ -650,6 +901,38 @@ const struct {
      [](World &world, board::Management &management) {
          management.Create(ARP_SETTING_SEMI_STATIC_HOST, Record(16).U32(4, Ip(IpOn(VLANIF, 13))));
          world.Hear(VLANIF, Request({IpOn(VLANIF, 13), "02:00:00:00:00:13"}, IpOn(VLANIF, 1)), MlagDevice::MLAG_PORT);
+     }},
+    {"an interface that came after its settings",
+     [](World &world, board::Management &management) {
+         const uint32_t host = Ip(IpOn(GUEST, 10));
+         management.Create(ARP_SETTING_IF_SECURITY, Record(33).U32(0, GUEST).U32(8, 1));
+         management.Create(ARP_SETTING_IF_LIMIT, Record(24).U32(0, GUEST).U32(4, 5));
+         management.Create(ARP_SETTING_VLANIF, Record(10).U32(0, GUEST).U16(8, SPARE_VLAN));
+         management.Create(ARP_SETTING_VRRP_ADDRESS, Record(16).U32(0, GUEST).U8(4, 7).U32(8, host + 1));
+         management.Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = host, .ifIndex = GUEST});
+         world.device.AddInterface({.address = IpOn(GUEST, 1) + "/24", .phyType = ARP_IF_VLANIF, .ifIndex = GUEST});
+     }},
+    {"a static host that moved to another port",
+     [](World &, board::Management &management) {
+         settings::StaticHost host = {
+             .ip = Ip(IpOn(VLANIF, 10)), .ifIndex = VLANIF, .port = MlagDevice::OWN_PORT, .vlan = SPARE_VLAN};
+         management.Create(ARP_SETTING_STATIC_HOST, host);
+         host.port = MlagDevice::PEER_LINK;
+         management.Create(ARP_SETTING_STATIC_HOST, host);
+     }},
+    {"a static host behind a port whose VLAN came later, and lost its interface",
+     [](World &, board::Management &management) {
+         management.Create(
+             ARP_SETTING_STATIC_HOST,
+             settings::StaticHost{
+                 .ip = Ip(IpOn(VLANIF, 10)), .ifIndex = VLANIF, .port = MlagDevice::OWN_PORT, .vlan = SPARE_VLAN});
+         management.Create(ARP_SETTING_FAST_REPLY_VLAN, Record(24).U16(4, SPARE_VLAN).U32(12, 1));
+         management.Delete(ARP_SETTING_VLANIF, Record(10).U32(0, VLANIF).U16(8, VLAN));
+     }},
+    {"a backup profile whose role was known before it",
+     [](World &world, board::Management &management) {
+         world.TakeRole(BackupService::RECEIVE);
+         management.Create(ARP_SETTING_BACKUP_PROFILE, Record(12).U32(4, PROFILE).U32(8, 5));
      }},
     {"a VLAN with sub-VLANs and subordinate ones",
      [](World &, board::Management &management) {
