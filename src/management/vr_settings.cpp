@@ -193,8 +193,11 @@ uint32_t ARP_SH_CFG_Delete_ArpDifLearn(ARP_COMP_CB *ctx, const uint8_t *record, 
 
 uint32_t ARP_SH_CFG_Create_VS(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    const ARP_SEC_SUPP_RULE all = {
-        .suppFor = ARP_SUPP_FOR_PACKETS, .suppBy = ARP_SUPP_BY_GLOBAL, .vrId = HostReader(record, 8).U32(VR_AT)};
+    const uint32_t vrId = HostReader(record, 8).U32(VR_AT);
+    if (!ARP_VR_SearchOrCreateVrNode(vrId, ctx)) {
+        return ARP_RESULT_FAIL;
+    }
+    const ARP_SEC_SUPP_RULE all = {.suppFor = ARP_SUPP_FOR_PACKETS, .suppBy = ARP_SUPP_BY_GLOBAL, .vrId = vrId};
     return ARP_SEC_SUPP_SetSuppValBySpecifyKey(&all, ctx->spec->GlobalSpeedLimit, ctx);
 }
 
