@@ -256,15 +256,3 @@ void ARP_DUAL_PW_PathStateChg(uint32_t vrId, uint32_t pwIndex, uint32_t state, A
         ARP_DUAL_CreatePWPath(vrId, ctx);
     }
 }
-
-void ARP_DUAL_PW_Show(ARP_TextWriter &page, const ARP_DUAL_PW &pw)
-{
-    page.Add("  PWIndex     = 0x%x \r\n", pw.key.PWIndex)
-        .Add("  PWRole      = 0x%x(0:active,1:noactive) \r\n", pw.PWRole)
-        .Add("  PWStatus    = 0x%x(0:down,1:up) \r\n", pw.PWStatus)
-        .Add("  PWType      = 0x%x \r\n", pw.PWType)
-        .Add("  PathState   = 0x%x(init:0, down:1, up:2) \r\n", pw.PathState)
-        .Add("  VrId        = 0x%x \r\n  VrfIndex    = 0x%x \r\n", pw.key.VrId, pw.VrfIndex)
-        .Add("  InstanceId  = 0x%x \r\n  Version     = 0x%x \r\n", pw.inst->key.instanceId, pw.Version)
-        .Add("  PktSndCnt     = 0x%x \r\n  \r\n", pw.PktSndCnt);
-}

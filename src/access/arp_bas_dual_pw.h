@@ -6,7 +6,6 @@
 #include "frame/tree.h"
 #include "frame/wire.h"
 
-class ARP_TextWriter;
 struct ARP_PARTNER_ITEM;
 
 struct ARP_DUAL_PW_KEY {
@@ -60,5 +59,3 @@ void ARP_DUAL_PW_RequestPath(ARP_DUAL_PW *pw, ARP_COMP_CB *ctx);
 
 /// The platform reports a path, up with state 1.
 void ARP_DUAL_PW_PathStateChg(uint32_t vrId, uint32_t pwIndex, uint32_t state, ARP_COMP_CB *ctx);
-
-void ARP_DUAL_PW_Show(ARP_TextWriter &page, const ARP_DUAL_PW &pw);

@@ -148,6 +148,18 @@ const ARP_BRAS_USER *ChooseUser(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query,
     return user;
 }
 
+void ShowPw(ARP_TextWriter &page, const ARP_DUAL_PW &pw)
+{
+    page.Add("  PWIndex     = 0x%x \r\n", pw.key.PWIndex)
+        .Add("  PWRole      = 0x%x(0:active,1:noactive) \r\n", pw.PWRole)
+        .Add("  PWStatus    = 0x%x(0:down,1:up) \r\n", pw.PWStatus)
+        .Add("  PWType      = 0x%x \r\n", pw.PWType)
+        .Add("  PathState   = 0x%x(init:0, down:1, up:2) \r\n", pw.PathState)
+        .Add("  VrId        = 0x%x \r\n  VrfIndex    = 0x%x \r\n", pw.key.VrId, pw.VrfIndex)
+        .Add("  InstanceId  = 0x%x \r\n  Version     = 0x%x \r\n", pw.inst->key.instanceId, pw.Version)
+        .Add("  PktSndCnt     = 0x%x \r\n  \r\n", pw.PktSndCnt);
+}
+
 void ShowCounters(ARP_TextWriter &page, const ARP_DUAL_CB &dual)
 {
     page.Add("  InstCnt    = 0x%x \r\n  PwCnt      = 0x%x \r\n", dual.insts.count, dual.pws.count)
@@ -310,7 +322,7 @@ uint32_t ARP_MNT_Get_GetPwInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, 
             ShowCounters(page, *dual);
         }
         if (const ARP_DUAL_PW *pw = TakeNext(ARP_RBT_Each<&ARP_DUAL_PW::node>(dual->pws), query)) {
-            ARP_DUAL_PW_Show(page, *pw);
+            ShowPw(page, *pw);
         }
         return ARP_RESULT_OK;
     }

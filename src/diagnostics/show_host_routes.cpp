@@ -13,6 +13,7 @@
 #include "overlay/arp_bas_vstm.h"
 #include "overlay/arp_bas_vstm_proc.h"
 #include "overlay/arp_vstm_producer.h"
+#include "overlay/arp_vstm_producer_fsm.h"
 #include "overlay/host_changes.h"
 #include "overlay/vni_subscriptions.h"
 #include "table/arp_bas_vr.h"
@@ -121,6 +122,49 @@ ARP_BSUPP_NODE ImageOf(const ARP_BD_NODE &bd, uint32_t hostIp, uint8_t mode, uin
     image.ucEvpnMode = mode;
     image.ArpType = type;
     return image;
+}
+
+constexpr const char *COUNTER_NAMES[] = {
+    "Receive Collect Producer",
+    "Send Collect Producer Ack",
+    "Send Batch Add Producer Begin",
+    "Receive Batch Add Producer Begin Ack",
+    "Send Batch Add Producer",
+    "Receive Batch Add Producer Ack",
+    "Send Batch Add Producer End",
+    "Receive Batch Add Producer End Ack",
+    "Receive Smooth Request",
+    "Send Smooth Request Ack",
+    "Send Batch Update Begin",
+    "Receive Batch Update Begin Ack",
+    "Send Batch Update",
+    "Send Batch Update Fail",
+    "Send Batch Update End",
+    "Receive Batch Update End Ack",
+    "Send Real Update",
+    "Send Real Update Fail",
+    "Receive Notify",
+    "Send Notify Ack",
+    "Receive Verify Request",
+    "Send Verify Request Ack",
+};
+static_assert(std::size(COUNTER_NAMES) == ARP_VSTM_P_COUNTS);
+
+void ARP_MNT_Pri_GetVstmProducer(ARP_TextWriter &page, ARP_COMP_CB *ctx)
+{
+    const ARP_VSTM_PRODUCER_BLOCK &producer = *ctx->vstmProducer;
+    page.Add("Fsm State            :%s\n", ARP_GetVstmProducerState(producer.fsmState))
+        .Add("BackOff Count        :%u\n", producer.backOffCount)
+        .Add("Flow State           :%u\n", producer.flowState)
+        .Add("Last Flow Start Time :%s\r\n", ARP_TimeText(producer.lastFlowStartTime).text)
+        .Add("Last Flow End Time   :%s\r\n", ARP_TimeText(producer.lastFlowEndTime).text)
+        .Add("Flow Count           :%u\n", producer.flowCount)
+        .Add("Real Sequence Num    :%u\n", producer.realSeqNum - 1)
+        .Add("Batch Sequence Num   :%u\n", producer.batchSeqNum - 1)
+        .Add("===================show message statistics================\r\n");
+    for (size_t i = 0; i < ARP_VSTM_P_COUNTS; i++) {
+        page.Add("   %-38s = %u\r\n", COUNTER_NAMES[i], producer.messages[i]);
+    }
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include "overlay/arp_vstm_producer.h"
 
-#include <iterator>
 #include <utility>
 
 #include "diagnostics/arp_bas_debug.h"
@@ -79,32 +78,6 @@ void ARP_P_Vstm_PushVrrp(ARP_IFNET *ifnet, uint32_t withdraw, ARP_COMP_CB *ctx)
         }
     }
 }
-
-constexpr const char *COUNTER_NAMES[] = {
-    "Receive Collect Producer",
-    "Send Collect Producer Ack",
-    "Send Batch Add Producer Begin",
-    "Receive Batch Add Producer Begin Ack",
-    "Send Batch Add Producer",
-    "Receive Batch Add Producer Ack",
-    "Send Batch Add Producer End",
-    "Receive Batch Add Producer End Ack",
-    "Receive Smooth Request",
-    "Send Smooth Request Ack",
-    "Send Batch Update Begin",
-    "Receive Batch Update Begin Ack",
-    "Send Batch Update",
-    "Send Batch Update Fail",
-    "Send Batch Update End",
-    "Receive Batch Update End Ack",
-    "Send Real Update",
-    "Send Real Update Fail",
-    "Receive Notify",
-    "Send Notify Ack",
-    "Receive Verify Request",
-    "Send Verify Request Ack",
-};
-static_assert(std::size(COUNTER_NAMES) == ARP_VSTM_P_COUNTS);
 
 }  // namespace
 
@@ -218,23 +191,6 @@ void ARP_P_VSTM_NotifyVstmDelete(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
             host.withdrawMark = 1;
             ARP_TABLE_LinkSuppTbl2WaitList(&host, 0, ctx);
         }
-    }
-}
-
-void ARP_MNT_Pri_GetVstmProducer(ARP_TextWriter &page, ARP_COMP_CB *ctx)
-{
-    const ARP_VSTM_PRODUCER_BLOCK &producer = *ctx->vstmProducer;
-    page.Add("Fsm State            :%s\n", ARP_GetVstmProducerState(producer.fsmState))
-        .Add("BackOff Count        :%u\n", producer.backOffCount)
-        .Add("Flow State           :%u\n", producer.flowState)
-        .Add("Last Flow Start Time :%s\r\n", ARP_TimeText(producer.lastFlowStartTime).text)
-        .Add("Last Flow End Time   :%s\r\n", ARP_TimeText(producer.lastFlowEndTime).text)
-        .Add("Flow Count           :%u\n", producer.flowCount)
-        .Add("Real Sequence Num    :%u\n", producer.realSeqNum - 1)
-        .Add("Batch Sequence Num   :%u\n", producer.batchSeqNum - 1)
-        .Add("===================show message statistics================\r\n");
-    for (size_t i = 0; i < ARP_VSTM_P_COUNTS; i++) {
-        page.Add("   %-38s = %u\r\n", COUNTER_NAMES[i], producer.messages[i]);
     }
 }
 

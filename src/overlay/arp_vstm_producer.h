@@ -6,7 +6,6 @@
 #include "frame/wire.h"
 #include "zel.h"
 
-class ARP_TextWriter;
 struct ARP_BD_NODE;
 struct ARP_BUFF_TBL;
 struct ARP_IFNET;
@@ -80,9 +79,6 @@ void ARP_P_VSTM_KeepHost(const ARP_BUFF_TBL &gone, ARP_COMP_CB *ctx);
 
 /// Withdraws every local host of a bridge domain.
 void ARP_P_VSTM_NotifyVstmDelete(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
-
-/// Shows where the producer stands and what it counted.
-void ARP_MNT_Pri_GetVstmProducer(ARP_TextWriter &page, ARP_COMP_CB *ctx);
 
 /// Queue the local hosts of a bridge domain for the service where it collects them, and those of all domains.
 void ARP_LinkL2BdSuppTbl2VstmCache(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);

@@ -3,6 +3,7 @@
 #include "chance.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/text.h"
+#include "diagnostics/show_host_routes.h"
 #include "host_collector.h"
 #include "host_distributor.h"
 #include "interface/arp_bas_ifnet.h"
@@ -158,17 +159,12 @@ TEST(HostReports, BeginWhenTheServiceAsks)
     EXPECT_EQ(blocks[3], block(9, 7, 0));
     EXPECT_EQ(blocks[5], block(11, 7, 1, Wire().U16(28).U16(4).U32(1)));
 
-    char page[2048];
-    device.Run([&](ARP_COMP_CB *ctx) {
-        ARP_TextWriter out(page, sizeof page);
-        ARP_MNT_Pri_GetVstmProducer(out, ctx);
-        EXPECT_FALSE(out.Cut());
-    });
+    const std::string page = device.Show(ARP_MNT_GetVstmInfo, {"producer"}).at(0);
     for (const char *line :
          {"Fsm State            :READY\n", "Last Flow Start Time :--\r\n", "Batch Sequence Num   :1\n",
           "   Receive Batch Add Producer End Ack     = 1\r\n", "   Send Batch Update                      = 1\r\n",
           "   Receive Batch Update End Ack           = 1\r\n", "   Send Real Update                       = 0\r\n"}) {
-        EXPECT_NE(std::string(page).find(line), std::string::npos) << line << page;
+        EXPECT_NE(page.find(line), std::string::npos) << line << page;
     }
 
     // A request comes back as it was, marked as answered.
