@@ -271,31 +271,47 @@ void ARP_IFM_SubscribeByAllIf(ARP_COMP_CB *ctx)
     send();
 }
 
-void ARP_IFM_AskForAddresses(uint32_t ifIndex, ARP_COMP_CB *ctx)
+void ARP_IFM_AskAgain(const ARP_IFM_KEY &key, ARP_COMP_CB *ctx)
 {
-    if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
+    const ARP_VLAN_KEY vlanKey = {key.VlanId, key.VsId};
+    ARP_IFNET *ifnet = key.KeyType == ARP_IFM_KEY_IF ? ARP_IFNET_GetIfByIfIndex(key.IfIndex, ctx) : nullptr;
+    ARP_VLAN_NODE *vlan = key.KeyType == ARP_IFM_KEY_VLAN ? ARP_VLAN_GetVlan(&vlanKey, ctx) : nullptr;
+    if (ifnet) {
         ifnet->addressesMissing = true;
-        ctx->ifm->missingAddresses.NoteMissing();
+    } else if (vlan) {
+        vlan->portsMissing = true;
+    } else {
+        return;
     }
+    ctx->ifm->missing.NoteMissing();
 }
 
 void ARP_IFM_MakeUp(ARP_COMP_CB *ctx)
 {
     constexpr IFM_ATTRIBUTE ADDRESSES[] = {
         {ARP_IFM_ATTR_IP, 0}, {ARP_IFM_ATTR_VRRP_IP, 0}, {ARP_IFM_ATTR_VRRP_IP_MASK, 0}};
+    constexpr IFM_ATTRIBUTE PORTS[] = {{ARP_IFM_ATTR_PV_MEMBER, 0}};
     if (!ARP_IFM_SubCondOK(ctx)) {
         return;
     }
     if (ctx->ifm->lostSubscriptions.IsDue()) {
         SubscribeAll(ctx);
     }
-    if (!ctx->ifm->missingAddresses.IsDue()) {
+    if (!ctx->ifm->missing.IsDue()) {
         return;
     }
     for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
         if (std::exchange(ifnet.addressesMissing, false)) {
             const ARP_IFM_KEY key = {.KeyType = ARP_IFM_KEY_IF, .IfIndex = ifnet.IfIndex};
             Subscribe(ARP_IFM_SUBSCRIBE, ARP_IFM_KEY_IF, &key, 1, ADDRESSES, ctx);
+        }
+    }
+    for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        for (ARP_VLAN_NODE &vlan : ARP_RBT_Each<&ARP_VLAN_NODE::node>(vr.vlans)) {
+            if (std::exchange(vlan.portsMissing, false)) {
+                const ARP_IFM_KEY key = {.KeyType = ARP_IFM_KEY_VLAN, .VlanId = vlan.VlanID, .VsId = vr.vrId};
+                Subscribe(ARP_IFM_SUBSCRIBE, ARP_IFM_KEY_VLAN, &key, 1, PORTS, ctx);
+            }
         }
     }
 }

@@ -76,7 +76,7 @@ struct ARP_IFM_BLOCK {
     uint32_t UnRegIfmNum;
     uintptr_t subsTimer;
     uint32_t Cnt;  // retransmissions
-    ARP_ASK_AGAIN missingAddresses, lostSubscriptions;
+    ARP_ASK_AGAIN missing, lostSubscriptions;
     DUX_RBT_TREE subscriptions;
     ARP_IFM_BD_CHANGES memberDown, memberUp, memberFlush, dfChange;
     DUX_RBT_TREE offPeerLink;  // ARP_IFM_CHANGED: gateways that M-LAG ports serve again, until the call ends
@@ -114,9 +114,9 @@ void ARP_IFM_DelAllNode(ARP_COMP_CB *ctx);
 /// The interface manager confirmed a subscription (ARP_IFM_SUBSCRIBE) or its end.
 void ARP_IFM_DelNode(uint32_t operation, const ARP_IFM_KEY &key, ARP_COMP_CB *ctx);
 
-/// An address of an interface found no memory: all of them are asked for again later. The second comes every few
-/// seconds; it also subscribes anew when a subscription could neither be sent nor kept.
-void ARP_IFM_AskForAddresses(uint32_t ifIndex, ARP_COMP_CB *ctx);
+/// An address of an interface, or a port of a VLAN, found no memory: all of them are asked for again later. The second
+/// comes every few seconds; it also subscribes anew when a subscription could neither be sent nor kept.
+void ARP_IFM_AskAgain(const ARP_IFM_KEY &key, ARP_COMP_CB *ctx);
 void ARP_IFM_MakeUp(ARP_COMP_CB *ctx);
 
 /// Registered: subscribes to everything that the component has records of.

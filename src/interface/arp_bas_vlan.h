@@ -64,6 +64,7 @@ struct ARP_VLAN_NODE {
     ARP_LINK superLink;  // among the sub-VLANs of its super or principal VLAN
     ARP_LINK evnLink;    // among the VLANs of its EVN
     bool leaving;        // is being deleted: what it lets go of doesn't delete it again
+    bool portsMissing;   // some found no memory
 };
 
 /// Finds and walks the VLANs of a VR.

@@ -1,5 +1,7 @@
 #include "interface/arp_sch_msg_ifm.h"
 
+#include <algorithm>
+
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_pads.h"
@@ -65,10 +67,10 @@ uint32_t Apply(ARP_IFM_UPDATE_ITEM item, ARP_COMP_CB *ctx)
     const ARP_IFM_ATTR_PROC handler = ARP_MSG_PRI_GetIfmSubsInfoFunc(item.attribute);
     const uint32_t refused = ctx->memRefused;
     const uint32_t result = handler ? handler(&item, ctx) : 0;
-    const bool isAddress = item.attribute == ARP_IFM_ATTR_IP || item.attribute == ARP_IFM_ATTR_VRRP_IP ||
-                           item.attribute == ARP_IFM_ATTR_VRRP_IP_MASK;
-    if (isAddress && ctx->memRefused != refused) {
-        ARP_IFM_AskForAddresses(item.ifIndex, ctx);
+    constexpr uint16_t MADE_UP_FOR[] = {ARP_IFM_ATTR_IP, ARP_IFM_ATTR_VRRP_IP, ARP_IFM_ATTR_VRRP_IP_MASK,
+                                        ARP_IFM_ATTR_PV_MEMBER};
+    if (ctx->memRefused != refused && std::ranges::count(MADE_UP_FOR, item.attribute) != 0) {
+        ARP_IFM_AskAgain(KeyOf(item), ctx);
     }
     return result;
 }

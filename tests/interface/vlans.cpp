@@ -83,6 +83,22 @@ TEST(Vlans, SubVlansAreSubscribedNoMoreWithTheirSuperVlanAlsoWithoutMemory)
     EXPECT_EQ(device.interfaces.Subscriptions(), before);
 }
 
+TEST(Vlans, APortThatFoundNoMemoryJoinsSoon)
+{
+    bool wasRefused = true;
+    for (uint32_t allocation = 0; wasRefused; allocation++) {
+        VlanDevice device;
+        device.lastRefused.clear();
+        device.Refuse({.call = "ZEL_Malloc_F", .skip = allocation});
+        device.interfaces.JoinVlan(101, 10, ARP_PV_FORWARDING);
+        board::Run();
+        wasRefused = !device.lastRefused.empty();
+        device.Allow();
+        Device::Pass(10s);
+        EXPECT_EQ(Check(device, 101, 10), 0u) << allocation;
+    }
+}
+
 TEST(Vlans, AVlanKeepsItsOwnInterfaceBesideThatOfItsSuperVlan)
 {
     VlanDevice device;
