@@ -1,6 +1,6 @@
-// What the platform refuses once, and a message that gets lost, leave no trace: the same story is played on the whole
-// device, undisturbed and then with one call after the other refused, and 25 quiet minutes later it must look the same
-// from outside. ARP_TEST_EVERY=1 tries every place, not just some. Memory that stays short costs only what is new.
+// What the platform refuses once, and a message that gets lost, leave no trace: the same stories are played on the
+// whole device, undisturbed and then with one call after the other refused, and 25 quiet minutes later it must look the
+// same from outside. ARP_TEST_EVERY=1 tries every place, not just some. Memory that stays short costs only what is new.
 
 #include "two_boards.h"
 
@@ -22,35 +22,92 @@ using Counts = std::map<uint32_t, uint32_t>;  // messages by who gets them
 
 class Story : public Life {
 public:
+    using Part = void (Story::*)();
+
     Story() : Life(Seed(), NONE)
     {
-        PlayPart(1);
+        Grow(1);
+        for (Half *board : {standby, primary}) {
+            board->AddInterface({.address = "10.70.0.1/24", .ifIndex = SPARE_IF, .vrId = SPARE_VR});
+        }
+        Configure(ARP_SETTING_SUPER_VLAN, SUPER_VLAN);
+        for (const uint32_t type : {ARP_COMP_TYPE_VSM, ARP_COMP_TYPE_LSC, ARP_COMP_TYPE_L2VPN}) {
+            pushed[type] = {0, 1};
+            PushAll(type);
+        }
         Device::Pass(1min);
     }
 
-    /// The second part, with one call refused. Gives whether there were so many.
-    bool PlayWithout(const char *call, uint32_t place, bool onStandby)
+    /// Something of everything comes.
+    void GetMore()
+    {
+        Grow(2);
+    }
+
+    /// Something of everything goes, for good or for a moment.
+    void LoseMuch()
+    {
+        constexpr uint8_t CHANGE = 14;
+        primary->distributor->Withdraw("198.51.100.41");
+        primary->tunnels->Remove({"203.0.113.1", "203.0.113.2", {::VNI}});
+        board::Run();
+        for (auto &[type, numbers] : pushed) {
+            numbers.erase(1);
+            Push(type, CHANGE, 0, PushedItem(type, 1, true));
+        }
+        for (const auto &[classId, record] : SettingsOf(41)) {
+            Delete(classId, record);
+        }
+        Delete(ARP_SETTING_DOMAIN_DELETION, Record(8).U32(0, 41));
+        Delete(ARP_SETTING_SUPER_VLAN, SUPER_VLAN);
+        SetAddress(COVERED, "10.72.0.1/24");
+        SetState(GATEWAY, false);
+        primary->SetPeerLink(false);
+        primary->users->Expel(IpOn(GUARDED, 11));
+        Delete(primary->membershipClass, primary->Membership());
+        Device::Pass(2s);
+        Delete(ARP_SETTING_INTERFACE, Record(32).U32(0, SPARE_IF));
+        Delete(ARP_SETTING_VR, Record(8).U32(0, SPARE_VR));
+        SetAddress(COVERED, IpOn(COVERED, 1) + "/24");
+        SetState(GATEWAY, true);
+        primary->SetPeerLink(true);
+        Configure(primary->membershipClass, primary->Membership());
+        for (Half &board : boards) {
+            board.interfaces.Forget(SPARE_IF);
+            board.SetMember(true);
+        }
+        Device::Pass(2s);
+    }
+
+    void ChangePlaces()
+    {
+        ChangeRoles(5s);
+    }
+
+    /// A part of the story, with one call refused. Gives whether there were so many.
+    bool PlayWithout(Part part, const char *call, uint32_t place, bool onStandby)
     {
         Half &board = onStandby ? *standby : *primary;
         board.lastRefused.clear();
         board.Refuse({.call = call, .skip = place});
-        PlayPart(2);
+        (this->*part)();
         board.Allow();
         SetRefused();
         return !board.lastRefused.empty();
     }
 
     /// The same, with one message of the primary board lost.
-    bool PlayWithoutMessage(uint32_t place)
+    bool PlayWithoutMessage(Part part, uint32_t place)
     {
         Listen(place);
-        PlayPart(2);
+        (this->*part)();
         return messages > place;
     }
 
     void LiveOn()
     {
         for (int i = 0; i < 3; i++) {  // partners ask again for what wasn't answered
+            primary->engine->Repeat();
             primary->distributor->Repeat();
             primary->users->Repeat();
             Device::Pass(5s);
@@ -77,7 +134,7 @@ public:
         }
         const auto old = known;
         Listen(board::ALWAYS);
-        PlayPart(2);
+        GetMore();
         LiveOn();
         for (const auto &[ip, ifIndex] : old) {
             EXPECT_NE(primary->Entry(ip), nullptr) << ip;
@@ -95,6 +152,9 @@ public:
     }
 
 private:
+    static constexpr uint32_t SPARE_VR = 4, SPARE_IF = 70;
+    const Record SUPER_VLAN = settings::SuperVlan{.vlan = 45, .subVlans = {46, 47}};
+
     static std::string MacOn(uint32_t ifIndex, uint32_t host)
     {
         return "02:00:00:00:" + std::to_string(ifIndex) + ":" + std::to_string(host);
@@ -129,19 +189,42 @@ private:
         }
     }
 
+    void Delete(uint32_t classId, const board::Record &record)
+    {
+        for (Half &board : boards) {
+            board.Management().Delete(classId, record);
+        }
+    }
+
     /// Who is told that a setting failed sets it again.
     void SetRefused()
     {
         for (const auto &[board, classId, record] : std::exchange(refused, {})) {
             EXPECT_EQ(board->Management().Create(classId, record), 0u) << std::hex << classId;
+            board->SetMember(true);
         }
     }
 
-    /// Something of everything happens.
-    void PlayPart(uint32_t part)
+    void SetAddress(uint32_t ifIndex, const std::string &address)
     {
-        const auto number = static_cast<uint16_t>(40 + part);
-        const uint8_t last = static_cast<uint8_t>(number);
+        for (Half &board : boards) {
+            board.interfaces.SetAddresses(ifIndex, {address});
+        }
+        board::Run();
+    }
+
+    static std::vector<std::pair<uint32_t, Record>> SettingsOf(uint8_t number)
+    {
+        return {
+            {ARP_SETTING_STATIC_HOST,
+             settings::StaticHost{.ip = Ip(IpOn(PLAIN, number)), .mac = {{2, 0, 0, 0, 2, number}}, .ifIndex = PLAIN}},
+            {ARP_SETTING_VLAN, Record(18).U16(4, number).U32(6, 1).U32(14, 1)},
+            {ARP_SETTING_DOMAIN, Record(31).U32(4, number).U32(8, 1).U32(12, 1)}};
+    }
+
+    void Grow(uint32_t part)
+    {
+        const auto number = static_cast<uint8_t>(40 + part);
         Begin(part);
         for (const uint32_t ifIndex : {PLAIN, COVERED, GUARDED, VLAN_IF, GATEWAY}) {
             for (const uint32_t host : {10 + part, 12 + part}) {
@@ -157,13 +240,9 @@ private:
         for (int i = 0; i < 4; i++) {
             ChangePushed();
         }
-        Configure(ARP_SETTING_STATIC_HOST, Record(40)
-                                               .U32(0, Ip(IpOn(PLAIN, number)))
-                                               .Raw(12, {2, 0, 0, 0, 2, last})
-                                               .U32(18, PLAIN)
-                                               .U32(32, 0xFFFFFFFF));
-        Configure(ARP_SETTING_VLAN, Record(18).U16(4, number).U32(6, 1).U32(14, 1));
-        Configure(ARP_SETTING_DOMAIN, Record(31).U32(4, number).U32(8, 1).U32(12, 1));
+        for (const auto &[classId, record] : SettingsOf(number)) {
+            Configure(classId, record);
+        }
         Device::Pass(2s);
         SetState(COVERED, part == 1);
         primary->SetLinks(true, part == 1);
@@ -200,36 +279,45 @@ Picture Read(const std::string &text)
 
 TEST(Refusals, LeaveNoTrace)
 {
-    const struct {
-        const char *call;  // null: a message gets lost
+    constexpr struct {
+        Story::Part play;
+        const char *name;
+        uint32_t rarer;  // places are tried here in the normal run
+    } PARTS[] = {{&Story::GetMore, "much comes", 1},
+                 {&Story::LoseMuch, "much goes", 3},
+                 {&Story::ChangePlaces, "the boards change places", 3}};
+    constexpr struct {
+        const char *call;  // empty: any; null: a message gets lost
         uint32_t every;    // so many places lie between those that are tried
         bool onStandby = false;
-    } rows[] = {
-        {"ZEL_Malloc_F", 30},           {"ZEL_SimpleAlloc_F", 40}, {"ZEL_JOB_Create", 12},     {"ZEL_MsgAlloc_F", 20},
-        {"ZEL_MsgFlowCtrlAlloc_F", 50}, {"ZEL_SEND_MSG", 60},      {"ZEL_Malloc_F", 30, true}, {nullptr, 60},
-    };
+    } ROWS[] = {{"ZEL_Malloc_F", 30}, {"ZEL_JOB_Create", 12}, {"", 70}, {"", 40, true}, {nullptr, 60}};
     Story story;
-    const Picture wanted = Read(PlayApart([&] {
-        story.PlayWithoutMessage(board::ALWAYS);
-        story.LiveOn();
-        return Text(story.LookAtAll());
-    }));
-    ASSERT_GT(wanted.size(), 1000u);
-    for (const auto &[call, usual, onStandby] : rows) {
-        const uint32_t every = Setting("ARP_TEST_EVERY", usual);
-        const char *const END = "the story is over";
-        for (uint32_t place = every / 2;; place += every) {
-            const std::string trace = PlayApart([&, call = call, onStandby = onStandby]() -> std::string {
-                if (!(call ? story.PlayWithout(call, place, onStandby) : story.PlayWithoutMessage(place))) {
-                    return END;
+    for (const auto &[part, name, rarer] : PARTS) {
+        const Picture wanted = Read(PlayApart([&, part = part] {
+            story.PlayWithoutMessage(part, board::ALWAYS);
+            story.LiveOn();
+            return Text(story.LookAtAll());
+        }));
+        ASSERT_GT(wanted.size(), 1000u);
+        for (const auto &[call, usual, onStandby] : ROWS) {
+            const uint32_t every = Setting("ARP_TEST_EVERY", usual * rarer);
+            const char *const END = "the story is over";
+            for (uint32_t place = every / 2;; place += every) {
+                const std::string trace =
+                    PlayApart([&, part = part, call = call, onStandby = onStandby]() -> std::string {
+                        if (!(call ? story.PlayWithout(part, call, place, onStandby)
+                                   : story.PlayWithoutMessage(part, place))) {
+                            return END;
+                        }
+                        story.LiveOn();
+                        return Compare(wanted, story.LookAtAll(), LEFT_OUT);
+                    });
+                if (trace == END) {
+                    break;
                 }
-                story.LiveOn();
-                return Compare(wanted, story.LookAtAll(), LEFT_OUT);
-            });
-            if (trace == END) {
-                break;
+                EXPECT_EQ(trace, "") << name << ", " << (call ? call : "lost message") << " " << place
+                                     << (onStandby ? " on the standby" : "");
             }
-            EXPECT_EQ(trace, "") << (call ? call : "lost message") << " " << place;
         }
     }
 }
