@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "management/setting_classes.h"
+#include "management/query_classes.h"
 
 namespace lab {
 namespace {
@@ -191,7 +192,6 @@ bool Counts(const std::string &line, const std::vector<const char *> &fields)
 
 void Show(Device &device, const Words &command, const Display &display, Picture &picture)
 {
-    constexpr uint32_t INNER_DATA = 0x08592124;
     constexpr size_t TEXT_AT = 96;
     std::vector<board::Condition> conditions;
     std::string name;
@@ -199,7 +199,7 @@ void Show(Device &device, const Words &command, const Display &display, Picture 
         conditions.push_back({static_cast<uint8_t>(conditions.empty() ? 1 : 2), word.c_str()});
         name += (name.empty() ? "" : " ") + word;
     }
-    const std::vector<board::Record> pages = device.Management().Read(INNER_DATA, conditions);
+    const std::vector<board::Record> pages = device.Management().Read(ARP_QUERY_INNER_DATA, conditions);
     for (size_t i = 1; i < pages.size(); i++) {  // the first names the component
         std::istringstream page(reinterpret_cast<const char *>(pages[i].data()) + TEXT_AT);
         std::string known = name;
@@ -237,11 +237,10 @@ void Query(Device &device, const std::string &name, uint32_t classId, const std:
 
 void ShowTable(Device &device, Picture &picture)
 {
-    constexpr uint32_t TABLE = 0x08592110;
     constexpr size_t OWNER_AT = 75;
-    Query(device, "table", TABLE, {}, {20, 116}, picture);
+    Query(device, "table", ARP_QUERY_TABLE, {}, {20, 116}, picture);
     std::set<Words> entries;
-    for (const board::Record &record : device.Management().Read(TABLE)) {
+    for (const board::Record &record : device.Management().Read(ARP_QUERY_TABLE)) {
         entries.insert({"arp-by-ip", ARP_IpText(record.U32(0)).text, std::to_string(record.U32(OWNER_AT))});
     }
     for (const Words &command : entries) {
@@ -251,11 +250,10 @@ void ShowTable(Device &device, Picture &picture)
 
 void ShowHostsOfVlan(Device &device, const std::string &vlan, Picture &picture)
 {
-    constexpr uint32_t FAST_REPLY = 0x0d572121, EVN = 0x0d572122;
     constexpr uint16_t HOSTS = 1, EVN_HOSTS = 2;
     const auto vlanId = static_cast<uint16_t>(std::stoul(vlan));
-    Query(device, "fast-reply " + vlan, FAST_REPLY, {{2, vlanId}, {9, HOSTS}}, {}, picture);
-    Query(device, "evn " + vlan, EVN, {{3, vlanId}, {13, EVN_HOSTS}}, {}, picture);
+    Query(device, "fast-reply " + vlan, ARP_QUERY_FAST_REPLY_VLANS, {{2, vlanId}, {9, HOSTS}}, {}, picture);
+    Query(device, "evn " + vlan, ARP_QUERY_SNOOPED_HOSTS, {{3, vlanId}, {13, EVN_HOSTS}}, {}, picture);
 }
 
 }  // namespace
@@ -269,7 +267,6 @@ void Picture::Add(const std::string &name, const Picture &other)
 
 Picture LookAt(Device &device)
 {
-    constexpr uint32_t LIMITS = 0x08592112, DUPLICATE_MACS = 0x08592138, SAVED_PACKETS = 0x08592132;
     Picture picture;
     Subjects subjects = FindSubjects(device);
     for (const Display &display : DISPLAYS) {
@@ -283,12 +280,12 @@ Picture LookAt(Device &device)
     }
     for (const std::string &vr : subjects["VR"]) {
         const auto vrId = static_cast<uint32_t>(std::stoul(vr));
-        Query(device, "limit", LIMITS, {{7, vrId}}, {}, picture);
-        Query(device, "duplicate MAC", DUPLICATE_MACS, {{1, vrId}}, {72}, picture);
+        Query(device, "limit", ARP_QUERY_LIMITS, {{7, vrId}}, {}, picture);
+        Query(device, "duplicate MAC", ARP_QUERY_DUPLICATE_MACS, {{1, vrId}}, {72}, picture);
     }
     for (const std::string &ifIndex : subjects["IF"]) {
         const auto index = static_cast<uint32_t>(std::stoul(ifIndex));
-        Query(device, "saved packet", SAVED_PACKETS, {{1, index}}, {}, picture);
+        Query(device, "saved packet", ARP_QUERY_DUAL_PACKETS, {{1, index}}, {}, picture);
     }
     return picture;
 }

@@ -13,13 +13,14 @@
 #include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "sock_board.h"
+#include "management/query_classes.h"
+#include "management/command_classes.h"
 
 namespace {
 
 using namespace lab;
 
 enum Role : uint8_t { ACTIVE = 0, STANDBY = 1 };
-constexpr uint32_t SAVED = 0x08592132, RESET = 0x08596215;
 constexpr uint32_t INSTANCE = 7;
 
 struct Pseudowire {
@@ -108,7 +109,7 @@ struct Edge : Device {
 
     std::vector<board::Record> Saved(uint32_t ifIndex = 1)
     {
-        return Management().Read(SAVED, {{1, ifIndex}});
+        return Management().Read(ARP_QUERY_DUAL_PACKETS, {{1, ifIndex}});
     }
 
     uint32_t Configure(uint32_t expireTime, uint8_t enable, uint32_t ifIndex = 1)
@@ -280,9 +281,12 @@ TEST(DualHoming, ForgetsPacketsWhenTheyAreOfNoMoreUse)
              EXPECT_NE(edge.Show(ARP_MNT_Get_GetPwInfo).at(0).find("InstCnt    = 0x1 "), std::string::npos);
          },
          0},
-        {"the interface is reset", [](Edge &edge) { edge.Management().Act(RESET, board::Record(76).U32(0, 1)); }, 0},
-        {"the virtual router is", [](Edge &edge) { edge.Management().Act(RESET, board::Record(76)); }, 0},
-        {"another one is", [](Edge &edge) { edge.Management().Act(RESET, board::Record(76).U32(72, 5)); }, 1},
+        {"the interface is reset",
+         [](Edge &edge) { edge.Management().Act(ARP_COMMAND_RESET_DUAL_PACKETS, board::Record(76).U32(0, 1)); }, 0},
+        {"the virtual router is",
+         [](Edge &edge) { edge.Management().Act(ARP_COMMAND_RESET_DUAL_PACKETS, board::Record(76)); }, 0},
+        {"another one is",
+         [](Edge &edge) { edge.Management().Act(ARP_COMMAND_RESET_DUAL_PACKETS, board::Record(76).U32(72, 5)); }, 1},
     };
     for (const auto &[what, happens, left] : cases) {
         SCOPED_TRACE(what);
@@ -317,7 +321,7 @@ TEST(DualHoming, FollowsTheSettingsOfAnInterface)
     edge.Change({12, ACTIVE});
     EXPECT_EQ(edge.Sent(), (Count{{12, 1}}));
     EXPECT_EQ(edge.SentWithin(400s), (Count{{12, 5}}));
-    edge.Management().Act(RESET, board::Record(76));
+    edge.Management().Act(ARP_COMMAND_RESET_DUAL_PACKETS, board::Record(76));
     edge.Hear(1);
     EXPECT_EQ(edge.SentWithin(400s), Count{});
     EXPECT_EQ(edge.Management().Delete(ARP_SETTING_DUAL_HOMING, board::Record(13).U32(4, 1)), 0u);
@@ -389,7 +393,7 @@ TEST(DualHoming, GoesOnWhenTheOtherBoardTakesOver)
     standby.Board().BecomePrimary();
     standby.Push({ONE, OTHER});
     EXPECT_EQ(standby.SentWithin(30s), (Count{{11, 100}, {12, 100}}));
-    standby.Management().Act(RESET, board::Record(76));
+    standby.Management().Act(ARP_COMMAND_RESET_DUAL_PACKETS, board::Record(76));
     standby.ExpectCleanEnd();
     primary.ExpectCleanEnd();
 }
@@ -428,7 +432,7 @@ TEST(DualHoming, TellsTheOtherBoardInItsOwnForm)
     edge.Push({ONE, OTHER});
     edge.Hear(1);
     Device::Pass(6s);
-    edge.Management().Act(RESET, board::Record(76));
+    edge.Management().Act(ARP_COMMAND_RESET_DUAL_PACKETS, board::Record(76));
     std::vector<board::Bytes> told;
     for (const board::Message &message : edge.Peer(OTHER_BOARD).TakeSent()) {
         if (message.bytes.at(3) == 3 && message.bytes.at(13) == ARP_HA_TYPE_DUAL_PACKET) {
@@ -561,7 +565,8 @@ private:
 
     void Reset()
     {
-        device.Management().Act(RESET, board::Record(76).U32(0, Sometimes(2) ? 0 : AnyInterface()));
+        device.Management().Act(ARP_COMMAND_RESET_DUAL_PACKETS,
+                                board::Record(76).U32(0, Sometimes(2) ? 0 : AnyInterface()));
     }
 
     void Flap()

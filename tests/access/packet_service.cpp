@@ -9,6 +9,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "settings.h"
 #include "table/arp_bas_vr.h"
+#include "management/query_classes.h"
 
 namespace {
 
@@ -288,15 +289,15 @@ TEST_F(PacketService, StopsAtAnItemThatIsLongerThanItsMessage)
     for (uint32_t i = 0; i < 8; i++) {
         Send(OTHER, {Wire().U16(RELAY).U16(4).U32(i)});
     }
-    constexpr uint32_t RECORDS = 0x08592131;
-    const std::vector<board::Record> records = device.Management().Ask({.classId = RECORDS, .number = 0}).records;
+    const std::vector<board::Record> records =
+        device.Management().Ask({.classId = ARP_QUERY_SERVICE_RECORDS, .number = 0}).records;
     ASSERT_EQ(records.size(), 10u);
     EXPECT_EQ(records[0].U32(10), OTHER);
     EXPECT_EQ(records[0].U32(70), 7u);
     EXPECT_EQ(records[9].U32(10), ONE);
     EXPECT_EQ(records[9].U32(18), Ip(HOST.ip));
     device.Show(ARP_MNT_ClearServiceRecord);
-    EXPECT_TRUE(device.Management().Read(RECORDS).empty());
+    EXPECT_TRUE(device.Management().Read(ARP_QUERY_SERVICE_RECORDS).empty());
 }
 
 /// A request with what is appended to it.

@@ -10,6 +10,7 @@
 #include "management/setting_classes.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
+#include "statistics/alarms.h"
 
 namespace {
 
@@ -358,13 +359,12 @@ TEST_F(PlayedPeer, ThePeerIsToldEverythingAgainFromTimeToTime)
 
 TEST_F(PlayedPeer, TransfersThatKeepLosingMessagesRaiseAnAlarm)
 {
-    constexpr uint32_t ALARM = 0x0859200d;
     const std::string entry = "0000 0064 0a000007 020000000007 0000";
     const auto transfer = [&](int sent) {
         Send("86 00 002a 00020304 0000002a 01 02 00000001 0a000001 0064 0003 0001 0010" + entry);
         Send("86 00 001a 00020304 0000001a 01 02 0000000" + std::to_string(sent) + " 0a000001 0064 0002 0000 0000");
         std::string text;
-        for (const board::Report &report : device.Journal().Take(ALARM)) {
+        for (const board::Report &report : device.Journal().Take(ARP_ALARM_BACKUP_FAILS)) {
             text += (report.kind == board::Report::ALARM ? "raised " : "cleared ") + report.arguments.at(0);
         }
         return text;

@@ -14,6 +14,7 @@
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/validity.h"
+#include "statistics/alarms.h"
 
 namespace {
 
@@ -118,10 +119,10 @@ TEST(Standby, HoldsWhatThePrimaryHolds)
 /// The alarm names a board's own slot: each board raises it for itself, and clears what it raised.
 TEST(Standby, ClearsItsOwnAlarmOfTooManyHosts)
 {
-    constexpr uint32_t ALARM = 0x859202b, HOSTS = 20;
+    constexpr uint32_t HOSTS = 20;
     const auto trail = [](Half &board) {
         std::string all;
-        for (const board::Report &report : board.Journal().Take(ALARM)) {
+        for (const board::Report &report : board.Journal().Take(ARP_ALARM_LEARNT_FULL)) {
             all += report.kind == board::Report::ALARM ? '+' : '-';
         }
         return all;

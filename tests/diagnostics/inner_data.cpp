@@ -11,7 +11,7 @@ using namespace inner_data;
 TEST_F(InnerData, LongDisplaysGoOnWhereThePageBeforeEnded)
 {
     const auto ask = [&](uint32_t number, const board::Bytes &option, size_t room = 65'000) {
-        return device.Management().Ask({.classId = INNER_DATA,
+        return device.Management().Ask({.classId = ARP_QUERY_INNER_DATA,
                                         .conditions = Command({"timer-queue"}),
                                         .number = number,
                                         .option = option,
@@ -68,8 +68,9 @@ TEST_F(InnerData, WrongCommandsAreExplained)
     for (const auto &row : rows) {
         EXPECT_EQ(Show(row.command), std::vector{row.answer}) << row.command[0];
     }
-    EXPECT_EQ(device.Management().Read(INNER_DATA).size(), 1u);
-    EXPECT_TRUE(device.Management().Read(INNER_DATA, {{1, 0x6c61636fu}}).empty());  // a keyword without an end
+    EXPECT_EQ(device.Management().Read(ARP_QUERY_INNER_DATA).size(), 1u);
+    EXPECT_TRUE(
+        device.Management().Read(ARP_QUERY_INNER_DATA, {{1, 0x6c61636fu}}).empty());  // a keyword without an end
 }
 
 TEST_F(InnerData, ShowsWhatTheDeviceKnows)

@@ -2,13 +2,14 @@
 
 #include "lab.h"
 #include "settings.h"
+#include "management/query_classes.h"
 
 /// "display arp inner-data", as management sends it.
 namespace inner_data {
 
 using namespace lab;
 
-constexpr uint32_t INNER_DATA = 0x08592124, ANY = 0xFFFFFFFF;
+constexpr uint32_t ANY = 0xFFFFFFFF;
 using Words = std::vector<std::string>;
 
 /// The conditions that a typed command becomes: its keyword, and its arguments.
@@ -38,7 +39,7 @@ struct InnerData : testing::Test {
     /// Every page but the header.
     std::vector<std::string> Show(const Words &words)
     {
-        std::vector<std::string> pages = Texts(device.Management().Read(INNER_DATA, Command(words)));
+        std::vector<std::string> pages = Texts(device.Management().Read(ARP_QUERY_INNER_DATA, Command(words)));
         EXPECT_TRUE(!pages.empty() && pages[0].starts_with("  ARP Cid:0x8590002 \r\n===="));
         pages.erase(pages.begin());
         return pages;

@@ -5,12 +5,12 @@
 #include "frame/wire.h"
 #include "lab.h"
 #include "management/setting_classes.h"
+#include "management/query_classes.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint32_t DIAGNOSIS = 0x0d572126;
 constexpr const char *HOST = "192.0.2.7";
 
 class LearningDiagnosis : public testing::Test {
@@ -24,7 +24,7 @@ protected:
 
     CMF_ANSWER Ask(const std::string &ip = HOST)
     {
-        const CMF_ANSWER answer = device.Management().Ask({.classId = DIAGNOSIS,
+        const CMF_ANSWER answer = device.Management().Ask({.classId = ARP_QUERY_LEARNING,
                                                            .conditions = {{1, Ip(ip)}, {3, port.ifIndex}},
                                                            .option = std::exchange(option, {})});
         option = answer.option;

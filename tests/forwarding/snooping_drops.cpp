@@ -5,12 +5,12 @@
 #include "frame/message.h"
 #include "lab.h"
 #include "management/setting_classes.h"
+#include "management/query_classes.h"
+#include "management/command_classes.h"
 
 namespace {
 
 using namespace lab;
-
-constexpr uint32_t COUNTS = 0x08592127, RESET = 0x08596210;
 
 class SnoopingDrops : public testing::Test {
 protected:
@@ -81,14 +81,14 @@ TEST_F(SnoopingDrops, CountWhereTheyHappened)
     Report(8, 7, 0, 0, 0, 14);  // malformed
     Report(8, 9);
     EXPECT_EQ(Counts(device), (Numbers{5, 2, 2, 2, 4}));
-    const auto answer = device.Management().Read(COUNTS, {{1, 0u}, {2, 7u}, {6, 2u}});
+    const auto answer = device.Management().Read(ARP_QUERY_ENGINE_DROPS, {{1, 0u}, {2, 7u}, {6, 2u}});
     ASSERT_EQ(answer.size(), 1u);
     EXPECT_EQ(answer[0].U32(10), 5u);
     EXPECT_EQ(device.Show(ARP_MNT_GetDhcpAlarm, {"0", "vlan"}),
               (std::vector<std::string>{
                   "VlanId = 10  AlarmEn = 0  ArpChkFlag = 0\r\nAlarmThr = 0  DropCount = 2  AlarmCount = 0\r\n\r\n",
                   "VlanId = 20  AlarmEn = 0  ArpChkFlag = 0\r\nAlarmThr = 0  DropCount = 2  AlarmCount = 0\r\n\r\n"}));
-    device.Management().Act(RESET, board::Record(18).U32(4, 7).U32(14, 2));
+    device.Management().Act(ARP_COMMAND_RESET_ENGINE_DROPS, board::Record(18).U32(4, 7).U32(14, 2));
     EXPECT_EQ(Counts(device), (Numbers{0, 2, 2, 2, 4}));
     device.ExpectCleanEnd();
 }
@@ -162,7 +162,8 @@ TEST_F(SnoopingDrops, AreKnownToTheStandby)
     EXPECT_EQ(Counts(standby), (std::vector<uint32_t>{5, 10, 2, 10, 4}));
     for (const auto &[vlanId, bdId, kind] :
          {std::tuple{0, 0, ARP_FEI_IF}, {10, 0, ARP_FEI_IF_VLAN}, {0, 70000, ARP_FEI_BD}}) {
-        device.Management().Act(RESET, board::Record(18).U32(4, 7).U16(8, vlanId).U32(10, bdId).U32(14, kind));
+        device.Management().Act(ARP_COMMAND_RESET_ENGINE_DROPS,
+                                board::Record(18).U32(4, 7).U16(8, vlanId).U32(10, bdId).U32(14, kind));
     }
     board::Run();
     EXPECT_EQ(Counts(standby), (std::vector<uint32_t>{0, 10, 2, 0, 0}));
@@ -172,7 +173,8 @@ TEST_F(SnoopingDrops, AreKnownToTheStandby)
 TEST_F(SnoopingDrops, FollowAnInterfaceIntoAnotherVr)
 {
     const auto count = [&](uint32_t vrId) {
-        const auto found = device.Management().Read(COUNTS, {{1, vrId}, {2, 7u}, {6, uint32_t{ARP_FEI_IF}}});
+        const auto found =
+            device.Management().Read(ARP_QUERY_ENGINE_DROPS, {{1, vrId}, {2, 7u}, {6, uint32_t{ARP_FEI_IF}}});
         return found.empty() ? -1 : static_cast<int>(found[0].U32(10));
     };
     device.Management().Create(ARP_SETTING_INTERFACE, board::Record(32).U32(0, 7).U32(4, 1));

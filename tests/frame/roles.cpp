@@ -6,6 +6,7 @@
 #include "lab.h"
 #include "picture.h"
 #include "settings.h"
+#include "statistics/alarms.h"
 
 namespace {
 
@@ -138,11 +139,11 @@ TEST(Roles, ABoardThatSteppedDownIsSilentAndLeavesNoAlarm)
         uint32_t alarm;
         void (*begin)(Device &device, Port &port, const Host &own, const Host &host);
     } cases[] = {
-        {"a host claims its address", 0x8592010,
+        {"a host claims its address", ARP_ALARM_ADDRESS_CLAIMED,
          [](Device &, Port &port, const Host &own, const Host &host) {
              port.Receive(Gratuitous({own.ip, host.mac}));
          }},
-        {"a host has another MAC than configured", 0x8592008,
+        {"a host has another MAC than configured", ARP_ALARM_STATIC_MAC_DIFFERS,
          [](Device &device, Port &port, const Host &own, const Host &host) {
              device.Management().Create(ARP_SETTING_STATIC_HOST,
                                         settings::StaticHost{.ip = Ip(host.ip), .mac = Mac("02:00:00:00:00:09")});

@@ -13,15 +13,14 @@
 #include "statistics/arp_stat_drop.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_vr.h"
+#include "management/command_classes.h"
 
 namespace {
 
 using namespace lab;
 using board::Record;
 
-constexpr uint32_t RESET = 0x08596200, RESET_STATISTICS = 0x08596207, RESET_HISTORY = 0x08596218, PROBE = 0x08596213,
-                   DEBUG = 0x08596201, DEBUG_OFF = 0x09576188, DEBUG_SWITCH = 0x09576194, UPGRADE = 0x09556179,
-                   ANY = 0xFFFFFFFF;
+constexpr uint32_t ANY = 0xFFFFFFFF;
 
 /// Hosts 192.0.2.7 and .8 on the first interface, 198.51.100.7 on the second in VRF 3, and the static 192.0.2.9 that
 /// was found on the first.
@@ -97,19 +96,19 @@ TEST_F(Commands, ResetForgetsWhatItNames)
     };
     for (const auto &row : rows) {
         ASSERT_EQ(Resolved(), hosts);
-        EXPECT_EQ(Act(RESET, Record()
-                                 .U32(0, row.ifIndex)
-                                 .U32(28, row.kind)
-                                 .U32(100, Ip(row.address))
-                                 .U32(104, row.vrf)
-                                 .U32(120, ANY)),
+        EXPECT_EQ(Act(ARP_COMMAND_RESET, Record()
+                                             .U32(0, row.ifIndex)
+                                             .U32(28, row.kind)
+                                             .U32(100, Ip(row.address))
+                                             .U32(104, row.vrf)
+                                             .U32(120, ANY)),
                   0u);
         device.Pass(2s);
         EXPECT_EQ(Resolved(), row.left) << row.kind << " " << row.address << " " << row.ifIndex;
         Meet();
     }
     for (const uint32_t kind : {0, 6, 7, 12}) {
-        EXPECT_NE(Act(RESET, Record().U32(28, kind)), 0u);
+        EXPECT_NE(Act(ARP_COMMAND_RESET, Record().U32(28, kind)), 0u);
     }
     EXPECT_EQ(Resolved(), hosts);
 }
@@ -131,14 +130,13 @@ TEST_F(Commands, ResetOfAPortForgetsTheHostsBehindIt)
         board::Run();
     }
     ASSERT_TRUE(device.Entry("203.0.113.101"));
-    Act(RESET, Record().U32(0, PORT).U32(28, 11));
+    Act(ARP_COMMAND_RESET, Record().U32(0, PORT).U32(28, 11));
     EXPECT_FALSE(device.Entry("203.0.113.101"));
     EXPECT_TRUE(device.Entry("203.0.113.102"));
 }
 
 TEST_F(Commands, ResetOfCustomerEdgesTouchesOnlyInterworkingInterfaces)
 {
-    constexpr uint32_t RESET_EDGES = 0x08546166;
     device.Management().Create(ARP_SETTING_L2VPN_INTERWORKING, Record().U32(0, port.ifIndex).U8(4, 3).U8(5, 4));
     device.Management().Create(
         ARP_SETTING_L2VPN_EDGES,
@@ -148,7 +146,7 @@ TEST_F(Commands, ResetOfCustomerEdgesTouchesOnlyInterworkingInterfaces)
     const std::vector<std::string> edgeAndOther = {"192.0.2.7", "198.51.100.7"};
     ASSERT_EQ(Resolved(), edgeAndOther);
     const auto reset = [&](uint32_t ifIndex) {
-        EXPECT_EQ(Act(RESET_EDGES, Record().U32(4, ifIndex)), 0u);
+        EXPECT_EQ(Act(ARP_COMMAND_RESET_L2VPN, Record().U32(4, ifIndex)), 0u);
         device.Pass(1s);
         return Resolved();
     };
@@ -158,13 +156,13 @@ TEST_F(Commands, ResetOfCustomerEdgesTouchesOnlyInterworkingInterfaces)
 
 TEST_F(Commands, ResetOfDropsIsToldToTheStandbyAlsoWithoutAny)
 {
-    constexpr uint32_t RESET_DROPS = 0x08596216, STANDBY = 0x08590202, VR = 5;
+    constexpr uint32_t STANDBY = 0x08590202, VR = 5;
     ARP_STAT_DROP_CB drops{};
     device.Context()->SlaveCompCid = STANDBY;
-    Act(RESET_DROPS, Record().U32(0, VR));
+    Act(ARP_COMMAND_RESET_DROPS, Record().U32(0, VR));
     EXPECT_TRUE(device.Peer(STANDBY).TakeSent().empty());  // nothing is recorded on this device
     device.Context()->drop->cb = &drops;
-    Act(RESET_DROPS, Record().U32(0, VR));
+    Act(ARP_COMMAND_RESET_DROPS, Record().U32(0, VR));
     device.Context()->drop->cb = nullptr;
     const auto sent = device.Peer(STANDBY).TakeSent();
     ASSERT_EQ(sent.size(), 1u);
@@ -181,25 +179,25 @@ TEST_F(Commands, CountersAreClearedWhereTheyAreAskedTo)
             return stat ? stat->counter[ARP_PKT_STAT_RCVREQ] : 0;
         });
     };
-    EXPECT_EQ(Act(RESET_STATISTICS, Record().U32(0, 1).U32(98, port.ifIndex)), 0u);
+    EXPECT_EQ(Act(ARP_COMMAND_RESET_STATISTICS, Record().U32(0, 1).U32(98, port.ifIndex)), 0u);
     EXPECT_EQ(received(port.ifIndex), 0u);
     EXPECT_EQ(received(vpn.ifIndex), 1u);
     EXPECT_EQ(received(0), 4u);
-    Act(RESET, Record().U32(28, 8).U32(116, 1));
+    Act(ARP_COMMAND_RESET, Record().U32(28, 8).U32(116, 1));
     EXPECT_EQ(received(vpn.ifIndex), 0u);
-    Act(RESET_STATISTICS, Record().U32(0, 1));
+    Act(ARP_COMMAND_RESET_STATISTICS, Record().U32(0, 1));
     EXPECT_EQ(received(0), 0u);
 
     EXPECT_GT(device.Context()->history->records.count, 0u);
-    Act(RESET_HISTORY, Record().U32(0, 5));
+    Act(ARP_COMMAND_RESET_HISTORY, Record().U32(0, 5));
     EXPECT_GT(device.Context()->history->records.count, 0u);
-    Act(RESET_HISTORY, Record().U32(0, 0));
+    Act(ARP_COMMAND_RESET_HISTORY, Record().U32(0, 0));
     EXPECT_EQ(device.Context()->history->records.count, 0u);
 }
 
 TEST_F(Commands, KeptRecordsAreForgottenWhereTheyAreAskedTo)
 {
-    constexpr uint32_t RESET_SUPPRESSED = 0x08596208, RESET_DROPS = 0x08596216, VR = 5;
+    constexpr uint32_t VR = 5;
     ARP_COMP_CB *ctx = device.Context();
     device.Run([](ARP_COMP_CB *ctx) {
         const ARP_PKT_HDR packet{.uiSrcIp = 1, .uiDstIp = 2};
@@ -210,12 +208,12 @@ TEST_F(Commands, KeptRecordsAreForgottenWhereTheyAreAskedTo)
             ARP_STAT_PKT_DROP_Stat(&packet, nullptr, vrId, ARP_DROP_STAT_OTHER, ctx);
         }
     });
-    Act(RESET_SUPPRESSED, Record().U32(0, 2));
+    Act(ARP_COMMAND_RESET_SUPPRESSED, Record().U32(0, 2));
     EXPECT_EQ(ctx->stat->pktSupps.count, 1u);
     EXPECT_EQ(ctx->stat->missSupps.count, 0u);
-    Act(RESET_SUPPRESSED, Record().U32(0, 1));
+    Act(ARP_COMMAND_RESET_SUPPRESSED, Record().U32(0, 1));
     EXPECT_EQ(ctx->stat->pktSupps.count, 0u);
-    Act(RESET_DROPS, Record().U32(0, VR));
+    Act(ARP_COMMAND_RESET_DROPS, Record().U32(0, VR));
     ASSERT_EQ(ctx->drop->cb->nodes.count, 1u);
     EXPECT_EQ(ARP_LIST_First<&ARP_STAT_DROP_NODE::ageLink>(ctx->drop->cb->nodes)->key.vrId, 0u);
 }
@@ -223,7 +221,7 @@ TEST_F(Commands, KeptRecordsAreForgottenWhereTheyAreAskedTo)
 TEST_F(Commands, AProbeAsksTheNamedHostOnAnInterfaceThatIsUp)
 {
     const auto probe = [&](const std::string &target) {
-        Act(PROBE, Record().U32(0, port.ifIndex).U32(4, Ip(target)).Raw(8, {2, 0, 0, 0, 0, 7}));
+        Act(ARP_COMMAND_ASK, Record().U32(0, port.ifIndex).U32(4, Ip(target)).Raw(8, {2, 0, 0, 0, 0, 7}));
         return port.TakeSent();
     };
     const Packet expected = {.sender = {"192.0.2.1", "02:00:00:00:00:01"},
@@ -245,7 +243,7 @@ TEST_F(Commands, AProbeAsksTheNamedHostOnAnInterfaceThatIsUp)
     });
     for (const uint16_t inner : {0, 22}) {
         Port(sub).TakeSent();
-        Act(PROBE, Record().U32(0, sub.ifIndex).U32(4, Ip("203.0.113.7")).U16(14, inner).U16(16, 21));
+        Act(ARP_COMMAND_ASK, Record().U32(0, sub.ifIndex).U32(4, Ip("203.0.113.7")).U16(14, inner).U16(16, 21));
         const std::vector<Packet> sent = Port(sub).TakeSent();
         ASSERT_EQ(sent.size(), 1u);
         EXPECT_EQ(sent[0].outerVlan, inner ? 21 : 11);
@@ -261,10 +259,10 @@ TEST_F(Commands, AfterAnUpgradeManagementInterfacesAnnounceThemselves)
     constexpr uint8_t MANAGEMENT = 26;
     device.Run([&](ARP_COMP_CB *ctx) { ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx)->IfType = MANAGEMENT; });
     vpn.TakeSent();
-    Act(UPGRADE, Record().U32(0, 1));
-    Act(UPGRADE, Record().U32(4, 1));
+    Act(ARP_COMMAND_UPGRADE, Record().U32(0, 1));
+    Act(ARP_COMMAND_UPGRADE, Record().U32(4, 1));
     EXPECT_TRUE(port.TakeSent().empty());
-    Act(UPGRADE, Record());
+    Act(ARP_COMMAND_UPGRADE, Record());
     EXPECT_EQ(port.TakeSent(), std::vector{Gratuitous({"192.0.2.1", "02:00:00:00:00:01"})});
     EXPECT_TRUE(vpn.TakeSent().empty());
 }
@@ -285,14 +283,14 @@ TEST_F(Commands, DebuggingIsSwitchedWhereItIsAskedTo)
         Record command;
         Kinds expected;
     } rows[] = {
-        {DEBUG, Record().U32(0, port.ifIndex).U8(28, KINDS), {KINDS, 0, 0}},
-        {DEBUG, Record().U8(28, KINDS), {KINDS, KINDS, 0}},
-        {DEBUG, Record().U8(28, KINDS).U32(100, Ip("192.0.2.7")).U32(104, 1), {KINDS, KINDS, KINDS}},
-        {DEBUG_SWITCH, Record().U32(0, 0x08590041), {KINDS, KINDS, KINDS}},
-        {DEBUG_SWITCH, Record().U32(0, 0x08590020), {ARP_DEBUG_PACKET, ARP_DEBUG_PACKET, KINDS}},
-        {DEBUG, Record().U32(0, port.ifIndex).U8(28, KINDS).U8(29, 1), {0, ARP_DEBUG_PACKET, KINDS}},
-        {DEBUG_OFF, Record().U32(0, 1), {0, ARP_DEBUG_PACKET, KINDS}},
-        {DEBUG_OFF, Record(), {0, 0, 0}},
+        {ARP_COMMAND_DEBUG, Record().U32(0, port.ifIndex).U8(28, KINDS), {KINDS, 0, 0}},
+        {ARP_COMMAND_DEBUG, Record().U8(28, KINDS), {KINDS, KINDS, 0}},
+        {ARP_COMMAND_DEBUG, Record().U8(28, KINDS).U32(100, Ip("192.0.2.7")).U32(104, 1), {KINDS, KINDS, KINDS}},
+        {ARP_COMMAND_DEBUG_SWITCH, Record().U32(0, 0x08590041), {KINDS, KINDS, KINDS}},
+        {ARP_COMMAND_DEBUG_SWITCH, Record().U32(0, 0x08590020), {ARP_DEBUG_PACKET, ARP_DEBUG_PACKET, KINDS}},
+        {ARP_COMMAND_DEBUG, Record().U32(0, port.ifIndex).U8(28, KINDS).U8(29, 1), {0, ARP_DEBUG_PACKET, KINDS}},
+        {ARP_COMMAND_DEBUG_OFF, Record().U32(0, 1), {0, ARP_DEBUG_PACKET, KINDS}},
+        {ARP_COMMAND_DEBUG_OFF, Record(), {0, 0, 0}},
     };
     for (const auto &row : rows) {
         EXPECT_EQ(Act(row.classId, row.command), 0u);

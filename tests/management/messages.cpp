@@ -1,4 +1,5 @@
 #include "lab.h"
+#include "management/command_classes.h"
 
 namespace {
 
@@ -7,13 +8,14 @@ using lab::Device;
 
 TEST(Management, EveryPartOfAMetricRequestGetsItsOwnResponse)
 {
-    constexpr uint32_t ACTIONS = 0x087e6001, QUERIES = 0x087e2001, OTHER = 0x08596208;
+    constexpr uint32_t ACTIONS = 0x087e6001, QUERIES = 0x087e2001;
     Device device;
     board::Management &management = device.Management();
     device.Refuse({.call = "PM_ParsePmAtomBlockAction", .subject = ACTIONS + 1});
-    management.Send(board::ACTION_REQUEST, {{.classId = ACTIONS, .operation = board::ACTION, .sequence = 1},
-                                            {.classId = OTHER, .operation = board::ACTION, .sequence = 2},
-                                            {.classId = ACTIONS + 1, .operation = board::ACTION, .sequence = 3}});
+    management.Send(board::ACTION_REQUEST,
+                    {{.classId = ACTIONS, .operation = board::ACTION, .sequence = 1},
+                     {.classId = ARP_COMMAND_RESET_SUPPRESSED, .operation = board::ACTION, .sequence = 2},
+                     {.classId = ACTIONS + 1, .operation = board::ACTION, .sequence = 3}});
     const auto responses = management.TakeResponses();
     ASSERT_EQ(responses.size(), 2u);
     EXPECT_EQ(responses[0].flags, 4);

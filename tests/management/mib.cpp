@@ -4,13 +4,14 @@
 #include "lab.h"
 #include "settings.h"
 #include "table/arp_bas_table_add.h"
+#include "management/query_classes.h"
 
 namespace {
 
 using namespace lab;
 using board::Record;
 
-constexpr uint32_t MEDIA = 0x0859210e, PHYSICAL = 0x08592136, ANY = 0xFFFFFFFF;
+constexpr uint32_t ANY = 0xFFFFFFFF;
 
 std::string Text(uint32_t ip)
 {
@@ -45,7 +46,7 @@ struct Mib : testing::Test {
     static std::vector<board::Condition> Row(uint32_t classId, uint32_t ifIndex, const std::string &ip,
                                              uint32_t addressType = 1)
     {
-        if (classId == MEDIA) {
+        if (classId == ARP_QUERY_MEDIA_ROWS) {
             return {{1, ifIndex}, {3, Ip(ip)}};
         }
         const uint32_t address = Ip(ip);
@@ -62,7 +63,7 @@ struct Mib : testing::Test {
         std::vector<std::string> rows;
         for (const Record &record : records) {
             const std::string index = std::to_string(record.U32(0)) + " ";
-            if (classId == MEDIA) {
+            if (classId == ARP_QUERY_MEDIA_ROWS) {
                 rows.push_back(index + Text(record.U32(10)) + " " + std::to_string(record.U32(14)));
             } else {
                 rows.push_back(index + Text(__builtin_bswap32(record.U32(12))) + " " + std::to_string(record.U32(72)) +
@@ -105,15 +106,15 @@ TEST_F(Mib, NextWalksTheTablesInOrderWhateverThePages)
         size_t room;
     } pages[] = {{100, 65'000}, {2, 65'000}, {3, 65'000}, {100, 200}};
     for (const auto &[number, room] : pages) {
-        EXPECT_EQ(Next(MEDIA, {}, number, room), media) << number << " " << room;
-        EXPECT_EQ(Next(PHYSICAL, {}, number, room), physical) << number << " " << room;
+        EXPECT_EQ(Next(ARP_QUERY_MEDIA_ROWS, {}, number, room), media) << number << " " << room;
+        EXPECT_EQ(Next(ARP_QUERY_PHYSICAL_ROWS, {}, number, room), physical) << number << " " << room;
     }
     const std::vector<std::string> behindFirstHost(physical.begin() + 3, physical.end()),
         onSecond(physical.begin() + 4, physical.end());
-    EXPECT_EQ(Next(PHYSICAL, Row(PHYSICAL, 1, "192.0.2.7"), 100), behindFirstHost);
-    EXPECT_EQ(Next(PHYSICAL, Row(PHYSICAL, 1, "192.0.2.7"), 1), behindFirstHost);
-    EXPECT_EQ(Next(PHYSICAL, Row(PHYSICAL, 1, "0.0.0.0", 2), 2), onSecond);
-    EXPECT_EQ(Next(PHYSICAL, {}, 100, 50), std::vector<std::string>{});  // no endless display
+    EXPECT_EQ(Next(ARP_QUERY_PHYSICAL_ROWS, Row(ARP_QUERY_PHYSICAL_ROWS, 1, "192.0.2.7"), 100), behindFirstHost);
+    EXPECT_EQ(Next(ARP_QUERY_PHYSICAL_ROWS, Row(ARP_QUERY_PHYSICAL_ROWS, 1, "192.0.2.7"), 1), behindFirstHost);
+    EXPECT_EQ(Next(ARP_QUERY_PHYSICAL_ROWS, Row(ARP_QUERY_PHYSICAL_ROWS, 1, "0.0.0.0", 2), 2), onSecond);
+    EXPECT_EQ(Next(ARP_QUERY_PHYSICAL_ROWS, {}, 100, 50), std::vector<std::string>{});  // no endless display
 }
 
 TEST_F(Mib, GetFindsOneRow)
@@ -128,10 +129,15 @@ TEST_F(Mib, GetFindsOneRow)
         {1, "192.0.2.9", {"1 192.0.2.9 4"}},     {1, "0.0.0.0", {}},
     };
     for (const auto &row : rows) {
-        EXPECT_EQ(Rows(MEDIA, device.Management().Read(MEDIA, Row(MEDIA, row.ifIndex, row.ip))), row.expected)
+        EXPECT_EQ(Rows(ARP_QUERY_MEDIA_ROWS,
+                       device.Management().Read(ARP_QUERY_MEDIA_ROWS, Row(ARP_QUERY_MEDIA_ROWS, row.ifIndex, row.ip))),
+                  row.expected)
             << row.ip;
     }
-    EXPECT_NE(device.Management().Ask({.classId = MEDIA, .conditions = Row(MEDIA, 99, "192.0.2.7")}).result, 0u);
+    EXPECT_NE(device.Management()
+                  .Ask({.classId = ARP_QUERY_MEDIA_ROWS, .conditions = Row(ARP_QUERY_MEDIA_ROWS, 99, "192.0.2.7")})
+                  .result,
+              0u);
 }
 
 }  // namespace

@@ -10,6 +10,8 @@
 #include "statistics/arp_stat_anyway_proxy.h"
 #include "statistics/arp_stat_drop.h"
 #include "statistics/arp_stat_trace_swift.h"
+#include "management/query_classes.h"
+#include "management/command_classes.h"
 
 namespace {
 
@@ -17,10 +19,7 @@ using namespace lab;
 using board::Condition;
 using board::Record;
 
-constexpr uint32_t STATISTICS = 0x08592111, LIMITS = 0x08592112, COUNTS = 0x08592115, STATISTICS_INFO = 0x08592118,
-                   INTERFACE_STATISTICS = 0x08592119, BAD_PACKETS = 0x08592120, CUSTOMER_EDGE = 0x08592121,
-                   SUPPRESSED = 0x08592125, MOVES = 0x08592129, MOVE_COUNT = 0x08592130, DROPS = 0x08592135,
-                   ANY_REQUEST = 0x0859213c, ANY = 0xFFFFFFFF;
+constexpr uint32_t ANY = 0xFFFFFFFF;
 constexpr ZEL_SYSTIME NOON = {2026, 3, 4, 12, 5, 6};
 const board::Bytes NOON_BYTES = {2026 & 0xFF, 2026 >> 8, 3, 4, 12, 5, 6};
 
@@ -74,35 +73,36 @@ TEST_F(RecordQueries, CountPacketsAndEntriesOfWhatIsNamed)
         size_t offset;
         Values expected;
     } rows[] = {
-        {STATISTICS, {{28, 1u}, {25, first}}, 0, {2}},
-        {STATISTICS, {{28, 1u}}, 0, {2, 1}},
-        {STATISTICS, {{28, 1u}}, 116, {first, second}},
-        {STATISTICS, {{28, 1u}, {20, 5u}}, 0, {}},
-        {STATISTICS, {}, 112, {device.Context()->CompCid}},
-        {COUNTS, {{7, first}}, 0, {2}},
-        {COUNTS, {}, 0, {3}},
-        {COUNTS, {{10, 5u}}, 0, {0}},
-        {COUNTS, {{7, 99u}}, 0, {}},
-        {STATISTICS_INFO, {{1, 2u}}, 94, {3}},
-        {STATISTICS_INFO, {{1, 2u}, {8, first}}, 94, {2}},
-        {STATISTICS_INFO, {{1, 2u}, {8, 99u}}, 0, {}},
-        {STATISTICS_INFO, {{1, 2u}, {6, uint16_t{10}}}, 0, {}},
-        {STATISTICS_INFO, {{1, 1u}}, 0, {1}},
-        {INTERFACE_STATISTICS, {{1, first}}, 4, {2}},
-        {INTERFACE_STATISTICS, {{1, first}}, 28, {2}},
+        {ARP_QUERY_STATISTICS, {{28, 1u}, {25, first}}, 0, {2}},
+        {ARP_QUERY_STATISTICS, {{28, 1u}}, 0, {2, 1}},
+        {ARP_QUERY_STATISTICS, {{28, 1u}}, 116, {first, second}},
+        {ARP_QUERY_STATISTICS, {{28, 1u}, {20, 5u}}, 0, {}},
+        {ARP_QUERY_STATISTICS, {}, 112, {device.Context()->CompCid}},
+        {ARP_QUERY_ENTRY_COUNTS, {{7, first}}, 0, {2}},
+        {ARP_QUERY_ENTRY_COUNTS, {}, 0, {3}},
+        {ARP_QUERY_ENTRY_COUNTS, {{10, 5u}}, 0, {0}},
+        {ARP_QUERY_ENTRY_COUNTS, {{7, 99u}}, 0, {}},
+        {ARP_QUERY_COUNTERS, {{1, 2u}}, 94, {3}},
+        {ARP_QUERY_COUNTERS, {{1, 2u}, {8, first}}, 94, {2}},
+        {ARP_QUERY_COUNTERS, {{1, 2u}, {8, 99u}}, 0, {}},
+        {ARP_QUERY_COUNTERS, {{1, 2u}, {6, uint16_t{10}}}, 0, {}},
+        {ARP_QUERY_COUNTERS, {{1, 1u}}, 0, {1}},
+        {ARP_QUERY_IF_COUNTERS, {{1, first}}, 4, {2}},
+        {ARP_QUERY_IF_COUNTERS, {{1, first}}, 28, {2}},
     };
     for (const auto &row : rows) {
         EXPECT_EQ(Read(row.classId, row.conditions, row.offset), row.expected) << &row - rows;
         EXPECT_EQ(Read(row.classId, row.conditions, row.offset, 1), row.expected) << &row - rows;
     }
-    EXPECT_EQ(Read(STATISTICS, {{28, 1u}}, 0, 100, 300), (Values{2, 1}));  // the answer refuses the second
-    EXPECT_NE(device.Management().Ask({.classId = STATISTICS, .conditions = {{28, 1u}, {25, 99u}}}).result, 0u);
+    EXPECT_EQ(Read(ARP_QUERY_STATISTICS, {{28, 1u}}, 0, 100, 300), (Values{2, 1}));  // the answer refuses the second
+    EXPECT_NE(device.Management().Ask({.classId = ARP_QUERY_STATISTICS, .conditions = {{28, 1u}, {25, 99u}}}).result,
+              0u);
 
     device.Run([&](ARP_COMP_CB *ctx) {
         ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(first, ctx);
         ifnet->pktStat->counter[ARP_PKT_STAT_RCVREQ] = ifnet->pktStat->counter[ARP_PKT_STAT_RCVREPLY] = ANY;
     });
-    const Record sums = One(INTERFACE_STATISTICS, {{1, first}});
+    const Record sums = One(ARP_QUERY_IF_COUNTERS, {{1, first}});
     EXPECT_EQ(sums.U32(28), ANY - 1);
     EXPECT_EQ(sums.U32(32), 1u);
 }
@@ -129,10 +129,10 @@ TEST_F(RecordQueries, ListTheLimitsOfInterfacesAndVlans)
     };
     for (const auto &row : rows) {
         for (const uint32_t number : {100, 1, 3}) {
-            EXPECT_EQ(Read(LIMITS, row.conditions, 6, number), row.limits);
+            EXPECT_EQ(Read(ARP_QUERY_LIMITS, row.conditions, 6, number), row.limits);
         }
-        EXPECT_EQ(Read(LIMITS, row.conditions, 6, 100, 100), row.limits);
-        EXPECT_EQ(Read(LIMITS, row.conditions, 70), row.alarms);
+        EXPECT_EQ(Read(ARP_QUERY_LIMITS, row.conditions, 6, 100, 100), row.limits);
+        EXPECT_EQ(Read(ARP_QUERY_LIMITS, row.conditions, 70), row.alarms);
     }
 }
 
@@ -141,7 +141,7 @@ TEST_F(RecordQueries, BadPacketsAreShownAsTheyCame)
     board::Packet &packet = port.Queue(Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
     packet.data[7] = 9;  // no such operation
     board::Run();
-    const Record record = One(BAD_PACKETS, {});
+    const Record record = One(ARP_QUERY_ERROR_PACKETS, {});
     EXPECT_EQ(record.U32(0), port.ifIndex);
     EXPECT_EQ(record.Text(59),
               " 00 01 08 00 06 04 00 09 02 00 00 00 00 07 C0 00\r\n 02 07 00 00 00 00 00 00 C0 00 02 01\r\n");
@@ -149,7 +149,7 @@ TEST_F(RecordQueries, BadPacketsAreShownAsTheyCame)
 
 TEST_F(RecordQueries, BridgeDomainsShowTheirPacketsUntilTheyAreReset)
 {
-    constexpr uint32_t PACKETS = 0x0d572125, RESET = 0x0d576211, BD = 70, VNI = 5000;
+    constexpr uint32_t BD = 70, VNI = 5000;
     device.Run([](ARP_COMP_CB *ctx) {
         ARP_BD_NODE *bd = ARP_BD_SearchOrCreateBD(0, BD, ctx);
         bd->VniId = VNI;
@@ -157,27 +157,27 @@ TEST_F(RecordQueries, BridgeDomainsShowTheirPacketsUntilTheyAreReset)
         bd->pktStat.uiProxyCnt = 4;
         bd->pktStat.uiL2ProxyReplyCnt = 5;
     });
-    EXPECT_TRUE(device.Management().Read(PACKETS, {{1, 0u}, {2, BD + 1}}).empty());
-    const Record counted = One(PACKETS, {{1, 0u}, {2, BD}});
+    EXPECT_TRUE(device.Management().Read(ARP_QUERY_DOMAIN_PACKETS, {{1, 0u}, {2, BD + 1}}).empty());
+    const Record counted = One(ARP_QUERY_DOMAIN_PACKETS, {{1, 0u}, {2, BD}});
     EXPECT_EQ((Values{counted.U32(4), counted.U32(8), counted.U32(16), counted.U32(20), counted.U32(72)}),
               (Values{BD, VNI, 3, 4, 5}));
-    EXPECT_EQ(device.Management().Act(RESET, Record().U32(4, BD)), 0u);
-    const Record reset = One(PACKETS, {{1, 0u}, {2, BD}});
+    EXPECT_EQ(device.Management().Act(ARP_COMMAND_RESET_DOMAIN_PACKETS, Record().U32(4, BD)), 0u);
+    const Record reset = One(ARP_QUERY_DOMAIN_PACKETS, {{1, 0u}, {2, BD}});
     EXPECT_EQ((Values{reset.U32(16), reset.U32(20), reset.U32(72)}), (Values{3, 0, 0}));
     device.Run([](ARP_COMP_CB *ctx) { ARP_BD_GetBD(0, BD, ctx)->VniId = 0; });
 }
 
 TEST_F(RecordQueries, TheCustomerEdgeIsShownWithTheMinutesItHas)
 {
-    EXPECT_TRUE(device.Management().Read(CUSTOMER_EDGE, {{1, port.ifIndex}}).empty());
+    EXPECT_TRUE(device.Management().Read(ARP_QUERY_LOCAL_CE, {{1, port.ifIndex}}).empty());
     device.Management().Create(ARP_SETTING_L2VPN_EDGES,
                                Record().U32(0, port.ifIndex).U32(4, Ip("192.0.2.7")).U32(18, 4));
     port.Receive(Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
     device.Pass(61s);
-    const Record record = One(CUSTOMER_EDGE, {{1, port.ifIndex}});
+    const Record record = One(ARP_QUERY_LOCAL_CE, {{1, port.ifIndex}});
     EXPECT_EQ(record.U32(4), Ip("192.0.2.7"));
     EXPECT_EQ(record.U32(14), 19u);
-    EXPECT_TRUE(device.Management().Read(CUSTOMER_EDGE, {{1, other.ifIndex}}).empty());
+    EXPECT_TRUE(device.Management().Read(ARP_QUERY_LOCAL_CE, {{1, other.ifIndex}}).empty());
 }
 
 TEST_F(RecordQueries, KeptRecordsAreShownFromListsThatSpanPages)
@@ -209,18 +209,18 @@ TEST_F(RecordQueries, KeptRecordsAreShownFromListsThatSpanPages)
         size_t offset;
         Values expected;
     } rows[] = {
-        {MOVES, {}, 0, {100, 102, 103}},
-        {MOVES, {{2, 5u}}, 0, {101}},
-        {MOVES, {{1, 102u}}, 0, {102}},
-        {MOVES, {{16, 1u}}, 0, {102, 103}},
-        {MOVES, {{16, ANY}, {10, 3u}}, 0, {103}},
-        {ANY_REQUEST, {}, 0, {100, 102, 103}},
-        {SUPPRESSED, {{1, 2u}}, 4, {100, 102, 103}},
-        {SUPPRESSED, {{1, 1u}}, 4, {}},
-        {SUPPRESSED, {{1, 3u}}, 4, {}},
-        {DROPS, {}, 4, {100, 102, 103}},
-        {DROPS, {{1, ANY}}, 0, {3}},
-        {DROPS, {{1, ANY}, {13, 7u}}, 0, {0}},
+        {ARP_QUERY_MOVES, {}, 0, {100, 102, 103}},
+        {ARP_QUERY_MOVES, {{2, 5u}}, 0, {101}},
+        {ARP_QUERY_MOVES, {{1, 102u}}, 0, {102}},
+        {ARP_QUERY_MOVES, {{16, 1u}}, 0, {102, 103}},
+        {ARP_QUERY_MOVES, {{16, ANY}, {10, 3u}}, 0, {103}},
+        {ARP_QUERY_ANYWAY_PROXY, {}, 0, {100, 102, 103}},
+        {ARP_QUERY_SUPPRESSED, {{1, 2u}}, 4, {100, 102, 103}},
+        {ARP_QUERY_SUPPRESSED, {{1, 1u}}, 4, {}},
+        {ARP_QUERY_SUPPRESSED, {{1, 3u}}, 4, {}},
+        {ARP_QUERY_DROPS, {}, 4, {100, 102, 103}},
+        {ARP_QUERY_DROPS, {{1, ANY}}, 0, {3}},
+        {ARP_QUERY_DROPS, {{1, ANY}, {13, 7u}}, 0, {0}},
     };
     for (const auto &row : rows) {
         for (const uint32_t number : {100, 1, 2}) {
@@ -228,10 +228,10 @@ TEST_F(RecordQueries, KeptRecordsAreShownFromListsThatSpanPages)
         }
         EXPECT_EQ(Read(row.classId, row.conditions, row.offset, 100, 150), row.expected) << &row - rows;
     }
-    EXPECT_EQ(One(MOVES, {{1, 100u}}).Raw(56, 7), NOON_BYTES);
-    EXPECT_EQ(One(DROPS, {{13, 5u}}).Raw(32, 7), NOON_BYTES);
-    EXPECT_EQ(One(ANY_REQUEST, {{2, 5u}}).Raw(68, 7), NOON_BYTES);
-    EXPECT_EQ(One(MOVE_COUNT, {{1, 1u}}).U16(4), 4u);
+    EXPECT_EQ(One(ARP_QUERY_MOVES, {{1, 100u}}).Raw(56, 7), NOON_BYTES);
+    EXPECT_EQ(One(ARP_QUERY_DROPS, {{13, 5u}}).Raw(32, 7), NOON_BYTES);
+    EXPECT_EQ(One(ARP_QUERY_ANYWAY_PROXY, {{2, 5u}}).Raw(68, 7), NOON_BYTES);
+    EXPECT_EQ(One(ARP_QUERY_MOVE_COUNT, {{1, 1u}}).U16(4), 4u);
     ctx->swift->nodes = ctx->anywayProxy->nodes = ctx->stat->missSupps = {};
     ctx->drop->cb = nullptr;
 }

@@ -6,6 +6,7 @@
 #include "settings.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
+#include "management/query_classes.h"
 
 namespace {
 
@@ -14,7 +15,7 @@ using lab::Device;
 using lab::Ip;
 using namespace std::chrono_literals;
 
-constexpr uint32_t TABLE = 0x08592110, ANY = 0xFFFFFFFF;
+constexpr uint32_t ANY = 0xFFFFFFFF;
 enum FIELD : uint8_t { INTERFACE = 4, VRF = 5, TYPE = 7, OUTER_VLAN = 8, MODE = 11, VR = 12, ADDRESS = 13, MASK = 14 };
 constexpr uint32_t ON_ANY_BOARD = 1, TO_BE_FIXED = 2, EXACT_KEY = 3;
 
@@ -67,9 +68,9 @@ TEST(TableQuery, ShowsWhatTheConditionsSay)
         {{{MODE, EXACT_KEY}, {ADDRESS, Ip("198.51.100.7")}}, {}},
     };
     for (const auto &row : rows) {
-        EXPECT_EQ(Addresses(device.Management().Read(TABLE, row.conditions)), row.expected);
+        EXPECT_EQ(Addresses(device.Management().Read(ARP_QUERY_TABLE, row.conditions)), row.expected);
     }
-    EXPECT_NE(device.Management().Ask({.classId = TABLE, .conditions = {{INTERFACE, 99u}}}).result, 0u);
+    EXPECT_NE(device.Management().Ask({.classId = ARP_QUERY_TABLE, .conditions = {{INTERFACE, 99u}}}).result, 0u);
 }
 
 TEST(TableQuery, TellsAgesInWholeMinutesAndSeconds)
@@ -77,7 +78,7 @@ TEST(TableQuery, TellsAgesInWholeMinutesAndSeconds)
     Device device({.expireTime = 1200});
     lab::Port port = device.AddInterface();
     Learn(port, "192.0.2.1", "192.0.2.7");
-    const auto host = [&] { return device.Management().Read(TABLE, {{TYPE, 2u}}).at(0); };
+    const auto host = [&] { return device.Management().Read(ARP_QUERY_TABLE, {{TYPE, 2u}}).at(0); };
     Device::Pass(1139s);
     EXPECT_EQ(host().U32(20), 2u);
     EXPECT_EQ(host().U32(116), 1139u);
@@ -94,8 +95,10 @@ std::multiset<uint32_t> ReadSlowly(Device &device, const std::vector<board::Cond
     std::multiset<uint32_t> shown;
     CMF_ANSWER page;
     do {
-        page = device.Management().Ask(
-            {.classId = TABLE, .conditions = conditions, .option = page.option, .answer = {.room = 100 * 120 + 50}});
+        page = device.Management().Ask({.classId = ARP_QUERY_TABLE,
+                                        .conditions = conditions,
+                                        .option = page.option,
+                                        .answer = {.room = 100 * 120 + 50}});
         EXPECT_EQ(page.result, 0u);
         for (const Record &record : page.records) {
             shown.insert(record.U32(0));
@@ -165,7 +168,7 @@ TEST(TableQuery, ShowsEveryHostBehindAPortOnceWhileItsListChanges)
     });
     const std::vector<board::Condition> byPort = {{INTERFACE, PORT}}, byVlan = {{INTERFACE, PORT}, {OUTER_VLAN, VLAN}};
     for (const auto &conditions : {byPort, byVlan}) {
-        const size_t hosts = device.Management().Read(TABLE, conditions).size();
+        const size_t hosts = device.Management().Read(ARP_QUERY_TABLE, conditions).size();
         EXPECT_GT(hosts, HOSTS - 50);
         const auto shown = ReadSlowly(device, conditions, [&](const std::vector<Record> &page) {
             Forget(device, page.front().U32(0));
@@ -192,9 +195,11 @@ TEST(TableQuery, OffersOnlyResolvedHostsToBeFixed)
                 {{ADDRESS, Ip("192.0.2.7")}, {"192.0.2.7"}},
                 {{ADDRESS, Ip("192.0.2.8")}, {}}};
     for (const auto &row : rows) {
-        EXPECT_EQ(Addresses(device.Management().Read(TABLE, {{MODE, TO_BE_FIXED}, row.condition})), row.expected);
+        EXPECT_EQ(Addresses(device.Management().Read(ARP_QUERY_TABLE, {{MODE, TO_BE_FIXED}, row.condition})),
+                  row.expected);
     }
-    EXPECT_EQ(device.Management().Read(TABLE, {{ADDRESS, Ip("192.0.2.8")}}).at(0).U32(52), 1u);  // shown as incomplete
+    EXPECT_EQ(device.Management().Read(ARP_QUERY_TABLE, {{ADDRESS, Ip("192.0.2.8")}}).at(0).U32(52),
+              1u);  // shown as incomplete
 }
 
 TEST(TableQuery, ShowsStaticEntriesOnceAndOnOneBoard)
@@ -215,13 +220,13 @@ TEST(TableQuery, ShowsStaticEntriesOnceAndOnOneBoard)
     EXPECT_EQ(shown.size(), BOUND + FREE);
     EXPECT_EQ(std::set(shown.begin(), shown.end()).size(), BOUND + FREE);
 
-    const size_t all = management.Read(TABLE, {{TYPE, 1u}}).size();
-    const size_t onNoInterface = management.Read(TABLE, {{TYPE, 1u}, {INTERFACE, ANY}}).size();
+    const size_t all = management.Read(ARP_QUERY_TABLE, {{TYPE, 1u}}).size();
+    const size_t onNoInterface = management.Read(ARP_QUERY_TABLE, {{TYPE, 1u}, {INTERFACE, ANY}}).size();
     EXPECT_GT(onNoInterface, FREE - 10);
     management.Delete(ARP_SETTING_INTERFACE_GROUP,
                       management.database.Records(ARP_SETTING_INTERFACE_GROUP)[0]);  // no main board any more
-    EXPECT_EQ(management.Read(TABLE, {{TYPE, 1u}}).size(), all - onNoInterface);
-    EXPECT_EQ(management.Read(TABLE, {{TYPE, 1u}, {MODE, ON_ANY_BOARD}}).size(), all);
+    EXPECT_EQ(management.Read(ARP_QUERY_TABLE, {{TYPE, 1u}}).size(), all - onNoInterface);
+    EXPECT_EQ(management.Read(ARP_QUERY_TABLE, {{TYPE, 1u}, {MODE, ON_ANY_BOARD}}).size(), all);
 }
 
 TEST(TableQuery, TakesAnyResumeRecord)
@@ -230,10 +235,12 @@ TEST(TableQuery, TakesAnyResumeRecord)
     lab::Port port = device.AddInterface();
     Learn(port, "192.0.2.1", "192.0.2.7");
     for (const size_t length : {1, 28, 35, 36, 300}) {
-        const CMF_ANSWER page = device.Management().Ask({.classId = TABLE, .option = board::Bytes(length, 0xFF)});
+        const CMF_ANSWER page =
+            device.Management().Ask({.classId = ARP_QUERY_TABLE, .option = board::Bytes(length, 0xFF)});
         EXPECT_EQ(page.records.size(), length == 36 ? 0u : 2u) << length;
     }
-    EXPECT_NE(device.Management().Ask({.classId = TABLE, .answer = {.room = 50}}).result, 0u);  // no endless display
+    EXPECT_NE(device.Management().Ask({.classId = ARP_QUERY_TABLE, .answer = {.room = 50}}).result,
+              0u);  // no endless display
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "mlag/pair.h"
 #include "protocol/arp_bas_packet.h"
+#include "management/command_classes.h"
 
 namespace {
 
@@ -216,7 +217,6 @@ TEST(Links, OfSeveralMlagsChangeInOneMessage)
 
 TEST_F(Pair, AnOperatorTellsThePeerOfOneHost)
 {
-    constexpr uint32_t TELL_PEER = 0x0859621C;
     constexpr size_t AT_TYPE = ARP_DFS_DATA_HEAD + 34;
     left.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.1"));
     right.Hear(MlagDevice::OWN_PORT, Request(lone, "192.0.2.2"));
@@ -233,7 +233,7 @@ TEST_F(Pair, AnOperatorTellsThePeerOfOneHost)
                  {"a port", 0, MlagDevice::MLAG_PORT, host.ip, false}};
     for (const auto &[what, vrId, ifIndex, ip, isTold] : cases) {
         left.Dfs().TakeSent();
-        left.Management().Act(TELL_PEER, board::Record(12).U32(0, vrId).U32(4, ifIndex).U32(8, Ip(ip)));
+        left.Management().Act(ARP_COMMAND_TELL_PEER, board::Record(12).U32(0, vrId).U32(4, ifIndex).U32(8, Ip(ip)));
         Device::Pass(100ms);
         const std::vector<board::Message> sent = left.Dfs().TakeSent();
         ASSERT_EQ(!sent.empty(), isTold) << what;

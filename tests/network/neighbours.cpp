@@ -23,6 +23,7 @@
 #include "frame/wire.h"
 #include "host/cable.h"
 #include "settings.h"
+#include "management/query_classes.h"
 
 namespace {
 
@@ -37,8 +38,7 @@ std::unique_ptr<host::Cables> cables;
 /// The MAC that the device has for an address, "asked" while nobody answered, or "none".
 std::string Entry(const std::string &ip)
 {
-    constexpr uint32_t TABLE = 0x08592110;
-    for (const Record &entry : device->Management().Read(TABLE)) {
+    for (const Record &entry : device->Management().Read(ARP_QUERY_TABLE)) {
         if (entry.U32(0) == host::ParseIp(ip)) {
             char text[18];
             std::snprintf(text, sizeof text, "%02x:%02x:%02x:%02x:%02x:%02x", entry[4], entry[5], entry[6], entry[7],

@@ -5,6 +5,8 @@
 #include "host_distributor.h"
 #include "interface/arp_bas_pv.h"
 #include "settings.h"
+#include "management/query_classes.h"
+#include "statistics/alarms.h"
 
 namespace {
 
@@ -256,11 +258,10 @@ TEST(BridgeDomainHosts, OfOtherDevicesGetEntries)
 
 TEST(BridgeDomainHosts, AreReportedWhenTheyKeepMoving)
 {
-    constexpr uint32_t HOST_CHANGE = 0x0859201F;
     Proxy bridge;
     const auto alarms = [&] {
         std::string trail;  // raised (+) and cleared (-)
-        for (const board::Report &alarm : bridge.Journal().Take(HOST_CHANGE)) {
+        for (const board::Report &alarm : bridge.Journal().Take(ARP_ALARM_HOST_MOVES)) {
             trail += alarm.kind == board::Report::ALARM ? '+' : '-';
         }
         return trail;
@@ -288,14 +289,14 @@ TEST(BridgeDomainHosts, AreReportedWhenTheyKeepMoving)
 /// Page by page the display has everything once.
 TEST(BridgeDomainHosts, AreShown)
 {
-    constexpr uint32_t USERS = 0x0D572123, HOSTS = 1, REDIRECTS = 3, TOTAL = 0xFFFFFFFF;
+    constexpr uint32_t HOSTS = 1, REDIRECTS = 3, TOTAL = 0xFFFFFFFF;
     Proxy bridge;
     Elsewhere service(bridge);
     service.Tell(OTHER.ip, {.mac = OTHER.mac});
     bridge.AddGateway();
     const auto addresses = [&](uint32_t view, size_t records) {
         Texts shown;
-        CMF_ATOM query{.classId = USERS, .conditions = {{1, view}, {2, 0u}, {3, BD}}};
+        CMF_ATOM query{.classId = ARP_QUERY_DOMAIN_HOSTS, .conditions = {{1, view}, {2, 0u}, {3, BD}}};
         query.answer.room = records * 179;
         for (int pages = 0; pages < 10; pages++) {
             const CMF_ANSWER answer = bridge.Management().Ask(query);
@@ -314,7 +315,7 @@ TEST(BridgeDomainHosts, AreShown)
         EXPECT_EQ(addresses(REDIRECTS, records), (Texts{".7R", ".8R"}));
     }
     const std::vector<board::Record> total =
-        bridge.Management().Read(USERS, {{1, HOSTS}, {2, 0u}, {3, BD}, {15, TOTAL}});
+        bridge.Management().Read(ARP_QUERY_DOMAIN_HOSTS, {{1, HOSTS}, {2, 0u}, {3, BD}, {15, TOTAL}});
     ASSERT_EQ(total.size(), 1u);
     EXPECT_EQ(total[0].U32(158), 3u);
 }

@@ -9,6 +9,7 @@
 #include "settings.h"
 #include "table/arp_bas_vr.h"
 #include "tunnel_service.h"
+#include "statistics/alarms.h"
 
 namespace {
 
@@ -342,13 +343,12 @@ TEST_F(SameNumber, HostsOfADomainMoveToAPortWhoseVlanIsFull)
 /// A learnt host that is configured elsewhere has moved, and a domain reports that at once.
 TEST_F(SameNumber, OnlyHostsOfTheDomainAreReportedAsItsOwnWhenTheyMove)
 {
-    constexpr uint32_t HOST_CHANGE = 0x0859201F;
     const auto configure = [&](const Host &host, const Port &interface) {
         bridge.Management().Create(
             ARP_SETTING_STATIC_HOST,
             settings::StaticHost{
                 .ip = Ip(host.ip), .mac = Mac(host.mac), .ifIndex = interface.ifIndex, .port = OTHER_PORT, .vlan = BD});
-        return bridge.Journal().Take(HOST_CHANGE).size();
+        return bridge.Journal().Take(ARP_ALARM_HOST_MOVES).size();
     };
     SayInVlan();
     SayInDomain();

@@ -10,6 +10,7 @@
 #include "overlay/vni_subscriptions.h"
 #include "settings.h"
 #include "table/arp_bas_vr.h"
+#include "management/query_classes.h"
 
 namespace {
 
@@ -419,7 +420,6 @@ TEST(RemoteHosts, ThatAreHereAfterAllAreReportedAfterTheirEntries)
 
 TEST(RemoteHosts, OperatorsSeeAndChangeTheExchange)
 {
-    constexpr uint32_t INNER_DATA = 0x08592124;
     Listener device;
     device.AddGateway();
     device.Start();
@@ -449,7 +449,7 @@ TEST(RemoteHosts, OperatorsSeeAndChangeTheExchange)
         for (const char *word : row.command) {
             conditions.push_back({static_cast<uint8_t>(conditions.empty() ? 1 : 2), word});
         }
-        const std::vector<board::Record> pages = device.Management().Read(INNER_DATA, conditions);
+        const std::vector<board::Record> pages = device.Management().Read(ARP_QUERY_INNER_DATA, conditions);
         ASSERT_GE(pages.size(), 2u);
         const std::string text = reinterpret_cast<const char *>(pages[1].data()) + 96;
         EXPECT_NE(text.find(row.answer), std::string::npos) << text;

@@ -10,12 +10,12 @@
 #include "statistics/mac_alarms.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
+#include "management/query_classes.h"
+#include "statistics/alarms.h"
 
 namespace {
 
 using namespace lab;
-
-constexpr uint32_t IP_ALARM = 0x8592010, MAC_ALARM = 0x859202c, MAC_IP_ALARM = 0x8590002;
 
 const Host OWN{"192.0.2.1", "02:00:00:00:00:01"};
 const std::string IMPOSTOR = "02:00:00:00:00:07";
@@ -53,13 +53,13 @@ TEST_F(Conflicts, OverAnAddressAreFoughtUntilTheOtherHostIsSilent)
         Claim(OWN.ip, IMPOSTOR);
     }
     EXPECT_EQ(port.TakeSent(), std::vector(5, DEFENCE));  // the sixth is one too many
-    EXPECT_EQ(Alarms(IP_ALARM, 1), "+192.0.2.1 ");
+    EXPECT_EQ(Alarms(ARP_ALARM_ADDRESS_CLAIMED, 1), "+192.0.2.1 ");
     device.Pass(6s);
     EXPECT_EQ(port.TakeSent(), std::vector{DEFENCE});
-    EXPECT_EQ(Alarms(IP_ALARM, 1), "");
+    EXPECT_EQ(Alarms(ARP_ALARM_ADDRESS_CLAIMED, 1), "");
     device.Pass(5s);
     EXPECT_EQ(port.TakeSent(), std::vector{DEFENCE});
-    EXPECT_EQ(Alarms(IP_ALARM, 1), "-192.0.2.1 ");
+    EXPECT_EQ(Alarms(ARP_ALARM_ADDRESS_CLAIMED, 1), "-192.0.2.1 ");
     device.Pass(1min);
     EXPECT_EQ(port.TakeSent(), std::vector<Packet>{});
 
@@ -67,7 +67,7 @@ TEST_F(Conflicts, OverAnAddressAreFoughtUntilTheOtherHostIsSilent)
         Claim(OWN.ip, IMPOSTOR);
         device.Pass(5s);
     }
-    EXPECT_EQ(Alarms(IP_ALARM, 1), "+192.0.2.1 +192.0.2.1 ");  // again after an hour
+    EXPECT_EQ(Alarms(ARP_ALARM_ADDRESS_CLAIMED, 1), "+192.0.2.1 +192.0.2.1 ");  // again after an hour
     device.ExpectCleanEnd();
 }
 
@@ -86,7 +86,7 @@ TEST_F(Conflicts, DoNotBeginWhenAHostAsksWhetherTheAddressIsFree)
     device.Management().Set(ARP_SETTING_PRODUCT_WORD, settings::ProductWord{.word = ARP_SPEC_PROBE_DEFENCE});
     EXPECT_EQ(answers(20), std::vector(20, Reply(OWN, asker)));
     EXPECT_EQ(device.Journal().Take(CONFLICT_LOG).size(), 1u);
-    EXPECT_EQ(Alarms(IP_ALARM, 1), "");
+    EXPECT_EQ(Alarms(ARP_ALARM_ADDRESS_CLAIMED, 1), "");
 
     port.Receive(Request(asker, virtualHost.ip));
     EXPECT_EQ(port.TakeSent(), std::vector<Packet>{}) << "while another router holds it";
@@ -115,19 +115,19 @@ TEST_F(Conflicts, EndWithTheAddressOrTheInterface)
             Claim(ip, IMPOSTOR);
             Claim(ip, OWN.mac);
         }
-        EXPECT_EQ(Alarms(IP_ALARM, 1), "+192.0.2.1 +198.51.100.1 ");
-        EXPECT_EQ(Alarms(MAC_IP_ALARM, 2), "+192.0.2.1 +198.51.100.1 ");
+        EXPECT_EQ(Alarms(ARP_ALARM_ADDRESS_CLAIMED, 1), "+192.0.2.1 +198.51.100.1 ");
+        EXPECT_EQ(Alarms(ARP_ALARM_MAC_AND_ADDRESS_USED, 2), "+192.0.2.1 +198.51.100.1 ");
     };
     quarrel();
     device.interfaces.SetAddresses(port.ifIndex, {"198.51.100.1/24"});
     board::Run();
-    EXPECT_EQ(Alarms(IP_ALARM, 1), "-192.0.2.1 ");
-    EXPECT_EQ(Alarms(MAC_IP_ALARM, 2), "-192.0.2.1 ");
+    EXPECT_EQ(Alarms(ARP_ALARM_ADDRESS_CLAIMED, 1), "-192.0.2.1 ");
+    EXPECT_EQ(Alarms(ARP_ALARM_MAC_AND_ADDRESS_USED, 2), "-192.0.2.1 ");
 
     device.Management().Delete(ARP_SETTING_INTERFACE, board::Record(32).U32(0, port.ifIndex));
     board::Run();
-    EXPECT_EQ(Alarms(IP_ALARM, 1), "-198.51.100.1 ");
-    EXPECT_EQ(Alarms(MAC_IP_ALARM, 2), "-198.51.100.1 ");
+    EXPECT_EQ(Alarms(ARP_ALARM_ADDRESS_CLAIMED, 1), "-198.51.100.1 ");
+    EXPECT_EQ(Alarms(ARP_ALARM_MAC_AND_ADDRESS_USED, 2), "-198.51.100.1 ");
     device.ExpectCleanEnd();
 }
 
@@ -137,7 +137,7 @@ TEST_F(Conflicts, EndInTheVirtualRouterWhereTheyBegan)
     Claim(OWN.ip, IMPOSTOR);
     device.AddInterface({.address = OWN.ip + "/24", .ifIndex = port.ifIndex, .vrId = 1});
     device.Pass(1min);
-    EXPECT_EQ(Alarms(IP_ALARM, VIRTUAL_ROUTER), "+0 -0 ");
+    EXPECT_EQ(Alarms(ARP_ALARM_ADDRESS_CLAIMED, VIRTUAL_ROUTER), "+0 -0 ");
 }
 
 TEST_F(Conflicts, OverAMacAreReportedWhileTheyLast)
@@ -149,13 +149,13 @@ TEST_F(Conflicts, OverAMacAreReportedWhileTheyLast)
                   0u);
     });
     Claim("192.0.2.100", vrrpMac);  // the group's other router announces it
-    EXPECT_EQ(Alarms(MAC_ALARM, 2), "");
+    EXPECT_EQ(Alarms(ARP_ALARM_MAC_USED, 2), "");
     Claim("192.0.2.7", OWN.mac);
     Claim("192.0.2.7", OWN.mac);
-    EXPECT_EQ(Alarms(MAC_ALARM, 2), "+192.0.2.7 ");
+    EXPECT_EQ(Alarms(ARP_ALARM_MAC_USED, 2), "+192.0.2.7 ");
 
     device.Pass(31min);
-    const std::vector<board::Report> alarms = device.Journal().Take(MAC_ALARM);
+    const std::vector<board::Report> alarms = device.Journal().Take(ARP_ALARM_MAC_USED);
     ASSERT_EQ(alarms.size(), 31u);  // every minute, and its end after half an hour
     EXPECT_EQ(alarms[29].kind, board::Report::ALARM);
     EXPECT_EQ(alarms[30].kind, board::Report::ALARM_CLEARED);
@@ -182,20 +182,19 @@ TEST_F(Conflicts, BeyondTheMaximumTakeThePlaceOfTheOldest)
             ctx->log->conflicts[ARP_CONFLICT_MAC].resolveSeconds = 1800;
         });
         if (*test.refused) {
-            device.Refuse({.call = test.refused, .subject = MAC_ALARM, .skip = test.skip, .times = board::ALWAYS});
+            device.Refuse(
+                {.call = test.refused, .subject = ARP_ALARM_MAC_USED, .skip = test.skip, .times = board::ALWAYS});
         }
         Claim("192.0.2.7", OWN.mac);
         device.Pass(test.age);
-        Alarms(MAC_ALARM, 2);
+        Alarms(ARP_ALARM_MAC_USED, 2);
         Claim("192.0.2.8", OWN.mac);
-        EXPECT_EQ(Alarms(MAC_ALARM, 2), test.alarms) << test.what;
+        EXPECT_EQ(Alarms(ARP_ALARM_MAC_USED, 2), test.alarms) << test.what;
         device.Allow();
     }
 }
 
 // ---- duplicate MACs
-
-constexpr uint32_t DUP_MACS = 0x08592138;
 
 /// What is told of each: the last byte of its MAC, and for how many seconds it is still kept.
 using Told = std::vector<std::pair<uint8_t, uint32_t>>;
@@ -222,7 +221,7 @@ TEST(DuplicateMacs, AreKeptForThreeMinutesAfterTheLastClaim)
     Device device;
     Port port = device.AddInterface({.address = OWN.ip + "/24", .mac = OWN.mac, .phyType = ARP_IF_VBDIF});
     device.Run([](ARP_COMP_CB *ctx) { ARP_VR_SearchOrCreateVrNode(0, ctx)->DupMacEnable = 1; });
-    const auto told = [&] { return Read(device.Management().Read(DUP_MACS, {{1, 0u}})); };
+    const auto told = [&] { return Read(device.Management().Read(ARP_QUERY_DUPLICATE_MACS, {{1, 0u}})); };
     port.Receive(Gratuitous({OWN.ip, IMPOSTOR}));
     port.Receive(Gratuitous({"192.0.2.8", "02:00:00:00:00:08"}));
     device.Pass(100s);
@@ -245,7 +244,7 @@ TEST(DuplicateMacs, AgeOnTheStandbyBoardToo)
     device.Board().BecomePrimary();
     board::Run();
     device.Pass(10s);
-    EXPECT_EQ(Read(device.Management().Read(DUP_MACS, {{1, 0u}})), (Told{{2, 70}}));
+    EXPECT_EQ(Read(device.Management().Read(ARP_QUERY_DUPLICATE_MACS, {{1, 0u}})), (Told{{2, 70}}));
     device.ExpectCleanEnd();
 }
 
@@ -259,7 +258,7 @@ TEST(DuplicateMacs, AreToldPageByPage)
         EXPECT_EQ(ctx->dupMac->nodes.count, 1000u);
     });
     const auto ask = [&](const board::Bytes &option, size_t room) {
-        CMF_ATOM query{.classId = DUP_MACS, .conditions = {{1, 0u}}, .option = option};
+        CMF_ATOM query{.classId = ARP_QUERY_DUPLICATE_MACS, .conditions = {{1, 0u}}, .option = option};
         query.answer.room = room * 96;
         return device.Management().Ask(query);
     };

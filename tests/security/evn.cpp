@@ -6,12 +6,13 @@
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
 #include "switch.h"
+#include "management/query_classes.h"
+#include "management/command_classes.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint32_t CACHE = 0x0d572122, RESET = 0x0d576210;
 constexpr uint32_t EVN = 7;
 const Host ASKER{"192.0.2.7", "02:00:00:00:00:07"}, TARGET{"192.0.2.8", "02:00:00:00:00:08"};
 
@@ -52,7 +53,7 @@ struct Evn : testing::Test {
 
     std::vector<board::Record> Read(uint16_t kind, uint16_t vlanId = 0)
     {
-        return device.Management().Read(CACHE, {{1, 0u}, {2, EVN}, {3, vlanId}, {13, kind}});
+        return device.Management().Read(ARP_QUERY_SNOOPED_HOSTS, {{1, 0u}, {2, EVN}, {3, vlanId}, {13, kind}});
     }
 };
 
@@ -162,9 +163,9 @@ TEST_F(Evn, ShowsItsHostsPageByPageAndForgetsThem)
     EXPECT_EQ(hosts[0].U32(28), 12u);
     EXPECT_EQ(Read(2, 20).size(), 0u);
     EXPECT_EQ(Read(1)[0].U32(24), HOSTS);
-    device.Management().Act(RESET, board::Record(42).U32(4, EVN).U16(8, 20));
+    device.Management().Act(ARP_COMMAND_RESET_SNOOPED, board::Record(42).U32(4, EVN).U16(8, 20));
     EXPECT_EQ(Read(1, Switch::VLAN)[0].U32(24), HOSTS);
-    device.Management().Act(RESET, board::Record(42).U32(4, EVN));
+    device.Management().Act(ARP_COMMAND_RESET_SNOOPED, board::Record(42).U32(4, EVN));
     EXPECT_EQ(Read(1)[0].U32(24), 0u);
     device.ExpectCleanEnd();
 }

@@ -4,12 +4,12 @@
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_fastreply.h"
 #include "vlan_hosts.h"
+#include "management/query_classes.h"
+#include "management/command_classes.h"
 
 namespace {
 
 using namespace vlan_hosts;
-
-constexpr uint32_t SHOW = 0x0D572121, RESET = 0x0D576208;
 
 struct FastReply : VlanHosts {
     FastReply()
@@ -28,7 +28,8 @@ struct FastReply : VlanHosts {
     Texts Show(uint16_t kind)
     {
         Texts texts;
-        for (const board::Record &record : device.Management().Read(SHOW, {{1, 0u}, {2, VLAN}, {9, kind}})) {
+        for (const board::Record &record :
+             device.Management().Read(ARP_QUERY_FAST_REPLY_VLANS, {{1, 0u}, {2, VLAN}, {9, kind}})) {
             texts.push_back(std::to_string(record.U32(40) & 0xFF) + " kind " + std::to_string(record.U8(50)) + " at " +
                             std::to_string(record.U32(122)));
         }
@@ -81,7 +82,8 @@ TEST_F(FastReply, AnswersForDhcpUsersAndListsThemFirst)
 
     const Texts all = {"7 kind 1 at 11", "9 kind 1 at 12", "5 kind 2 at 11"};
     EXPECT_EQ(Show(1), all);
-    CMF_ATOM query{.classId = SHOW, .conditions = {{1, 0u}, {2, VLAN}, {9, uint16_t{1}}}, .number = 1};
+    CMF_ATOM query{
+        .classId = ARP_QUERY_FAST_REPLY_VLANS, .conditions = {{1, 0u}, {2, VLAN}, {9, uint16_t{1}}}, .number = 1};
     for (const std::string &expected : all) {
         const CMF_ANSWER page = device.Management().Ask(query);
         ASSERT_EQ(page.records.size(), 1u);
@@ -89,7 +91,7 @@ TEST_F(FastReply, AnswersForDhcpUsersAndListsThemFirst)
         query.option = page.option;
     }
 
-    device.Management().Act(RESET, board::Record(68).U16(4, VLAN));
+    device.Management().Act(ARP_COMMAND_RESET_FAST_REPLY, board::Record(68).U16(4, VLAN));
     EXPECT_EQ(Show(1), (Texts{all[0], all[1]}));
     device.Management().Delete(ARP_SETTING_FAST_REPLY_VLAN, board::Record(24).U16(4, VLAN));
     EXPECT_EQ(device.Context()->fastReply->dhcpUsers, 0u);

@@ -14,12 +14,12 @@
 #include "security/relay_users.h"
 #include "switch.h"
 #include "table/arp_bas_vr.h"
+#include "management/command_classes.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint32_t RESET_CACHE = 0x0d576210;
 constexpr uint16_t VLANS[] = {10, 20, 30};
 
 class Life {
@@ -171,7 +171,7 @@ private:
             device.Management().Delete(ARP_SETTING_EVN_HOSTS, cache);
             break;
         case 2:
-            device.Management().Act(RESET_CACHE, board::Record(42).U32(4, 1).U16(8, AnyVlan()));
+            device.Management().Act(ARP_COMMAND_RESET_SNOOPED, board::Record(42).U32(4, 1).U16(8, AnyVlan()));
             break;
         case 3:
             device.Management().Create(ARP_SETTING_EVN_VLANS, vlans);

@@ -5,12 +5,12 @@
 #include "security/arp_bas_mff.h"
 #include "security/arp_bas_mffcfg.h"
 #include "vlan_hosts.h"
+#include "management/query_classes.h"
 
 namespace {
 
 using namespace vlan_hosts;
 
-constexpr uint32_t SHOW = 0x0D572111, SHOW_PORTS = 0x0D572110;
 constexpr uint32_t NETWORK = 1, ISOLATED = 2;
 
 struct Settings {
@@ -112,7 +112,8 @@ TEST_F(Mff, GatewaysLiveAsLongAsAnybodyNeedsThem)
 
     const auto show = [&](uint8_t kind, size_t at) {
         Texts texts;
-        for (const board::Record &record : device.Management().Read(SHOW, {{1, 0u}, {2, VLAN}, {8, kind}})) {
+        for (const board::Record &record :
+             device.Management().Read(ARP_QUERY_FORCED_VLANS, {{1, 0u}, {2, VLAN}, {8, kind}})) {
             texts.push_back(std::to_string(record.U32(at) & 0xFF));
         }
         return texts;
@@ -120,7 +121,7 @@ TEST_F(Mff, GatewaysLiveAsLongAsAnybodyNeedsThem)
     EXPECT_EQ(show(0, 8), (Texts{"1", "3"}));        // a record a server
     EXPECT_EQ(show(2, 12), (Texts{"1", "3", "2"}));  // gateways
     EXPECT_EQ(show(3, 12), (Texts{"2", "2"}));       // users' gateways
-    EXPECT_EQ(device.Management().Read(SHOW_PORTS, {{1, 0u}, {4, NETWORK}}).size(), 1u);
+    EXPECT_EQ(device.Management().Read(ARP_QUERY_FORCED_PORTS, {{1, 0u}, {4, NETWORK}}).size(), 1u);
 
     device.Management().Delete(ARP_SETTING_MFF_SERVER, server("10.0.0.1"));
     Set({.gateway = "10.0.0.4"});
@@ -143,7 +144,9 @@ TEST_F(Mff, SettingsMayComeInAnyOrder)
         device.Management().Delete(ARP_SETTING_MFF_VLAN, board::Record(32).U16(4, VLAN));
     }
     Set({});
-    const auto networkPorts = [&] { return device.Management().Read(SHOW_PORTS, {{1, 0u}, {4, NETWORK}}).size(); };
+    const auto networkPorts = [&] {
+        return device.Management().Read(ARP_QUERY_FORCED_PORTS, {{1, 0u}, {4, NETWORK}}).size();
+    };
     SetPort(13, ISOLATED);
     EXPECT_EQ(networkPorts(), 0u);
     AddUser(At(8), 11, {"10.0.0.2"});

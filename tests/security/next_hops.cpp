@@ -3,6 +3,7 @@
 #include "diagnostics/inner_data.h"
 #include "interface/arp_bas_ifnet.h"
 #include "settings.h"
+#include "management/command_classes.h"
 
 namespace {
 
@@ -41,8 +42,8 @@ TEST_F(NextHops, AreAskedForLessAndLessOftenUntilTheyAnswer)
     ASSERT_TRUE(device.Entry(HOP.ip));
     EXPECT_EQ(AskedIn(60), Seconds{});
 
-    constexpr uint32_t RESET = 0x08596200, OF_INTERFACE = 3;
-    device.Management().Act(RESET, board::Record(124).U32(0, port.ifIndex).U32(28, OF_INTERFACE));
+    constexpr uint32_t OF_INTERFACE = 3;
+    device.Management().Act(ARP_COMMAND_RESET, board::Record(124).U32(0, port.ifIndex).U32(28, OF_INTERFACE));
     EXPECT_EQ(AskedIn(5), (Seconds{1, 4}));
     EXPECT_FALSE(device.Entry(HOP.ip));
 

@@ -37,7 +37,7 @@ struct SmartDiscovery : testing::Test {
 
     std::string Show()
     {
-        return Texts(device.Management().Read(INNER_DATA, Command({"smart-discover", "0"})))[1];
+        return Texts(device.Management().Read(ARP_QUERY_INNER_DATA, Command({"smart-discover", "0"})))[1];
     }
 };
 

@@ -7,12 +7,13 @@
 #include "settings.h"
 #include "statistics/arp_cor_ipconflict.h"
 #include "table/arp_bas_vr.h"
+#include "management/query_classes.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint32_t TRAP = 0x8591021, TRACKS = 0x08592137;
+constexpr uint32_t TRAP = 0x8591021;
 
 struct AddressConflicts : testing::Test {
     Device device;
@@ -54,7 +55,7 @@ struct AddressConflicts : testing::Test {
 
     std::vector<board::Record> Tracks(const std::vector<board::Condition> &conditions = {})
     {
-        return device.Management().Read(TRACKS, conditions);
+        return device.Management().Read(ARP_QUERY_IP_CONFLICTS, conditions);
     }
 };
 
@@ -161,7 +162,7 @@ TEST_F(AddressConflicts, KeepTheLastTwoHundredSightingsAndTellThemInPages)
     EXPECT_EQ(Tracks().size(), 200u);
     EXPECT_EQ(Tracks({{3, Ip("192.0.2.8")}}).size(), 1u);  // the first one made room
 
-    CMF_ATOM query{.classId = TRACKS, .conditions = {{3, Ip("192.0.2.7")}}};
+    CMF_ATOM query{.classId = ARP_QUERY_IP_CONFLICTS, .conditions = {{3, Ip("192.0.2.7")}}};
     query.answer.room = 217 * 50 + 9;
     std::vector<uint32_t> counts;
     for (bool more = true; more;) {

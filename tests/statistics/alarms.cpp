@@ -13,6 +13,8 @@
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 #include "tunnel_service.h"
+#include "statistics/alarms.h"
+#include "management/command_classes.h"
 
 namespace {
 
@@ -35,8 +37,6 @@ std::string Trail(board::Instance &device, uint32_t id)
 
 /// A device with room for 90 learnt and 10 static hosts.
 struct SmallTable : Bridge {
-    static constexpr uint32_t IN_ALL = 0x859200b, LEARNT = 0x859202b;
-
     SmallTable() : Bridge(Plan{.expireTime = 86'400, .partners = {ARP_COMP_TYPE_VSTM, ARP_COMP_TYPE_NVO3}})
     {
         using settings::ProductItem;
@@ -48,13 +48,13 @@ struct SmallTable : Bridge {
     /// Hears or forgets hosts until it has so many.
     void Learn(uint32_t count)
     {
-        constexpr uint32_t RESET = 0x08596200, ONE = 1;
+        constexpr uint32_t ONE = 1;
         while (learnt < count) {
             port.Receive(Request({"10.0.0." + std::to_string(10 + learnt++), "02:00:00:00:00:07"}, "10.0.0.1"));
         }
         while (learnt > count) {
             const uint32_t ip = Ip("10.0.0.10") + --learnt;
-            Management().Act(RESET, board::Record().U32(28, ONE).U32(100, ip).U32(120, 0xFFFFFFFF));
+            Management().Act(ARP_COMMAND_RESET, board::Record().U32(28, ONE).U32(100, ip).U32(120, 0xFFFFFFFF));
             Pass(2s);
         }
     }
@@ -68,16 +68,16 @@ TEST(Alarms, OfTooManyEntriesAreRaisedAgainWhileTheyLast)
     SmallTable device;
     device.Learn(79);
     device.Pass(1h);
-    EXPECT_EQ(Trail(device, device.IN_ALL), "");
+    EXPECT_EQ(Trail(device, ARP_ALARM_TABLE_FULL), "");
     device.Learn(80);
     device.Pass(1h);
-    const auto alarms = TakeAlarms(device, device.IN_ALL);
+    const auto alarms = TakeAlarms(device, ARP_ALARM_TABLE_FULL);
     ASSERT_EQ(alarms.size(), 11u);  // at once, and at the first minute after five
     EXPECT_EQ(alarms[10].arguments, (std::vector<std::string>{"0", "", "80", "80", "0"}));
     device.Learn(70);
-    EXPECT_EQ(Trail(device, device.IN_ALL), "-");
+    EXPECT_EQ(Trail(device, ARP_ALARM_TABLE_FULL), "-");
     device.Pass(1h);
-    EXPECT_EQ(Trail(device, device.IN_ALL), "");
+    EXPECT_EQ(Trail(device, ARP_ALARM_TABLE_FULL), "");
 }
 
 TEST(Alarms, OfTooManyEntriesBeginAndEndAtTheirOwnCounts)
@@ -119,8 +119,8 @@ TEST(Alarms, OfTooManyEntriesBeginAndEndAtTheirOwnCounts)
             device.Management().Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip("10.0.0.250")});
         }
         device.Pass(1s);
-        EXPECT_EQ(Trail(device, device.IN_ALL), test.inAll) << test.what;
-        EXPECT_EQ(Trail(device, device.LEARNT), test.dynamic) << test.what;
+        EXPECT_EQ(Trail(device, ARP_ALARM_TABLE_FULL), test.inAll) << test.what;
+        EXPECT_EQ(Trail(device, ARP_ALARM_LEARNT_FULL), test.dynamic) << test.what;
     }
 }
 
@@ -156,7 +156,7 @@ TEST(Alarms, OfAnInterfaceLimitEndWithTheirReason)
             ifnet.IfIndex = 7;
             ARP_ALARM_ArpLimtParamChange(&test.limit, test.oldLimit, &ifnet, ctx);
         });
-        const auto alarms = TakeAlarms(device, 0x859201c);
+        const auto alarms = TakeAlarms(device, ARP_ALARM_INTERFACE_FULL);
         ASSERT_EQ(alarms.size(), test.code != 0) << test.what;
         if (test.code != 0) {
             EXPECT_EQ(alarms[0].kind, board::Report::ALARM_CLEARED) << test.what;
@@ -164,13 +164,13 @@ TEST(Alarms, OfAnInterfaceLimitEndWithTheirReason)
             EXPECT_EQ(alarms[0].arguments[3], test.text) << test.what;
         }
         board::Advance(300'000);
-        EXPECT_EQ(TakeAlarms(device, 0x859201c).size(), test.code == 0) << test.what;  // a lasting one is raised again
+        EXPECT_EQ(TakeAlarms(device, ARP_ALARM_INTERFACE_FULL).size(), test.code == 0)
+            << test.what;  // a lasting one is raised again
     }
 }
 
 TEST(Alarms, OfAStaticEntrySeenElsewhereLastUntilItIsRightOrQuiet)
 {
-    constexpr uint32_t MISMATCH = 0x8592008;
     Device device;
     ARP_TBL_ENTRY entry{.key = {.IpAddr = 0x0A000007}, .MacAddr = {{2, 7}}};
     const auto see = [&](const ARP_MAC &mac) {
@@ -182,19 +182,19 @@ TEST(Alarms, OfAStaticEntrySeenElsewhereLastUntilItIsRightOrQuiet)
     };
     see({{2, 8}});
     see({{2, 9}});
-    EXPECT_EQ(Trail(device, MISMATCH), "+");
+    EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS), "+");
     configure({{2, 8}});
-    EXPECT_EQ(Trail(device, MISMATCH), "+");
+    EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS), "+");
     configure({{2, 9}});
-    EXPECT_EQ(Trail(device, MISMATCH), "-");
+    EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS), "-");
 
     see({{2, 8}});
     board::Advance(29 * 60'000);
-    EXPECT_EQ(Trail(device, MISMATCH), std::string(30, '+'));  // at once, and every minute
+    EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS), std::string(30, '+'));  // at once, and every minute
     board::Advance(2 * 60'000);
-    EXPECT_EQ(Trail(device, MISMATCH).back(), '-');
+    EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS).back(), '-');
     board::Advance(60'000);
-    EXPECT_EQ(Trail(device, MISMATCH), "");
+    EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS), "");
 }
 
 TEST(Alarms, ThatThePlatformRefusesAreTriedAgainEveryMinute)

@@ -2,12 +2,11 @@
 #include "lab.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_table.h"
+#include "management/query_classes.h"
 
 namespace {
 
 using namespace lab;
-
-constexpr uint32_t HISTORY = 0x08592139;
 
 /// Records changes of the addresses 1, 2, 3 ... in turn, every other one in VR 5.
 void Change(Device &device, uint32_t count)
@@ -27,7 +26,7 @@ TEST(History, KeepsTheNewestChangesAndTellsThemPageByPage)
     Change(device, 5000);
     for (const size_t room : {65'000, 145 * 100 + 7}) {  // pages that end by themselves, and ones that are full
         std::vector<uint32_t> addresses;
-        CMF_ATOM query{.classId = HISTORY, .conditions = {{1, 5u}}};
+        CMF_ATOM query{.classId = ARP_QUERY_HISTORY, .conditions = {{1, 5u}}};
         query.answer.room = room;
         for (bool more = true; more;) {
             const CMF_ANSWER page = device.Part<board::Management>().Ask(query);

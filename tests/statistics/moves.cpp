@@ -11,12 +11,13 @@
 #include "settings.h"
 #include "statistics/arp_stat_trace.h"
 #include "statistics/arp_stat_trace_swift.h"
+#include "management/query_classes.h"
 
 namespace {
 
 using namespace lab;
 
-constexpr uint32_t TRACES = 0x08592122, STANDBY = 0x08590202, TUNNEL = 0xFFFFFFFF;
+constexpr uint32_t STANDBY = 0x08590202, TUNNEL = 0xFFFFFFFF;
 
 struct Moves : testing::Test {
     Device device;
@@ -130,7 +131,7 @@ TEST_F(Moves, LeaveATraceWhenPacketsTakeAnotherWay)
     for (const auto &row : rows) {
         device.Run([&](ARP_COMP_CB *ctx) { ARP_STAT_Trace_ArpTable(&row.entry, row.data, ctx); });
         std::vector<uint32_t> shown;
-        for (const board::Record &trace : device.Management().Read(TRACES, {{10, 0u}})) {
+        for (const board::Record &trace : device.Management().Read(ARP_QUERY_TRACES, {{10, 0u}})) {
             shown.insert(shown.end(), {trace.U32(0), trace.U32(16), trace.U32(20)});
         }
         EXPECT_EQ(shown, row.expected) << row.what;
@@ -164,7 +165,7 @@ TEST_F(Moves, OfAHostInAVlanAreSeenInItsPackets)
     EXPECT_EQ(swift->moveNum, 1u);
     EXPECT_EQ(swift->last.newFlowId, 5102u);
     device.Pass(40min);
-    const auto traces = device.Management().Read(TRACES);
+    const auto traces = device.Management().Read(ARP_QUERY_TRACES);
     ASSERT_EQ(traces.size(), 2u);
     EXPECT_EQ(traces[0].U32(16), 102u);  // where it was when it aged
     EXPECT_EQ(traces[1].U32(16), 101u);
@@ -182,7 +183,7 @@ TEST_F(Moves, TracesAreBoundedAndShownPageByPage)
         }
     });
     std::vector<board::Record> traces;
-    CMF_ATOM query{.classId = TRACES, .number = 100};  // the aged ones fill one page
+    CMF_ATOM query{.classId = ARP_QUERY_TRACES, .number = 100};  // the aged ones fill one page
     for (bool more = true; more;) {
         const CMF_ANSWER page = device.Management().Ask(query);
         traces.insert(traces.end(), page.records.begin(), page.records.end());

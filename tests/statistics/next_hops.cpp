@@ -8,6 +8,7 @@
 #include "settings.h"
 #include "statistics/arp_bas_te.h"
 #include "table/arp_bas_vr.h"
+#include "statistics/alarms.h"
 
 namespace {
 
@@ -46,7 +47,7 @@ struct NextHops : testing::Test {
     std::string Alarms()
     {
         std::string all;
-        for (const board::Report &alarm : device.Journal().Take(0xd092002)) {
+        for (const board::Report &alarm : device.Journal().Take(ARP_ALARM_NEXT_HOP_UNKNOWN)) {
             const bool isRaised = alarm.kind == board::Report::ALARM;
             all += (isRaised ? "+" + alarm.arguments.at(0) : "-" + std::to_string(alarm.cause)) + " ";
         }
