@@ -27,7 +27,8 @@ struct Clock {
     uint64_t now = START_MILLISECONDS * 1000;  // microseconds, while held
     uint32_t readingTime = 0;
     bool worksOn = false;
-    uint64_t lastWork = 0;  // processor time at the last reading, while it works on
+    uint64_t lastWork = 0;  // processor time at the last look, while it works on
+    uint64_t lastLook = 0;  // by the machine's clock
     int32_t zone = 0;
 } time;
 
@@ -36,6 +37,23 @@ uint64_t ProcessorMicroseconds()
     timespec used{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &used);
     return used.tv_sec * 1'000'000ULL + used.tv_nsec / 1000;
+}
+
+uint64_t MachineMicroseconds()
+{
+    const auto sinceBoot = std::chrono::steady_clock::now().time_since_epoch();
+    return std::chrono::duration_cast<std::chrono::microseconds>(sinceBoot).count();
+}
+
+/// Adds the work since the last look to a held clock. The processor's clock is dear: once a millisecond is enough.
+void WorkOn()
+{
+    const uint64_t machine = MachineMicroseconds();
+    if (machine - time.lastLook >= 1000) {
+        const uint64_t last = std::exchange(time.lastWork, ProcessorMicroseconds());
+        time.now += time.lastWork - last;
+        time.lastLook = machine;
+    }
 }
 
 struct Delivery {
@@ -158,16 +176,14 @@ uint64_t PeekClock()
     if (time.held) {
         return time.now;
     }
-    const auto sinceBoot = std::chrono::steady_clock::now().time_since_epoch();
-    return START_MILLISECONDS * 1000 + std::chrono::duration_cast<std::chrono::microseconds>(sinceBoot).count();
+    return START_MILLISECONDS * 1000 + MachineMicroseconds();
 }
 
 uint64_t ReadClock()
 {
     time.now += time.readingTime;
     if (time.worksOn) {
-        const uint64_t last = std::exchange(time.lastWork, ProcessorMicroseconds());
-        time.now += time.lastWork - last;
+        WorkOn();
     }
     return PeekClock();
 }
