@@ -208,6 +208,30 @@ void MeasureAddresses()
     });
 }
 
+void MeasureRestart()
+{
+    Device device;
+    device.Begin();
+    board::Advance(3000);
+    device.Learn(HOSTS, HostOn(device.AddInterface({.address = "10.0.0.1/8"})));
+    board::Advance(3000);
+    Measure(
+        "restart with " + std::to_string(HOSTS) + " hosts",
+        [&] {
+            device.Destroy();
+            device.Begin();
+        },
+        10);
+    Measure(
+        "the board steps down and is primary again",
+        [&] {
+            device.Board().StopPrimary();
+            board::Run();
+            device.Board().BecomePrimary();
+        },
+        10);
+}
+
 /// What is set for many things at once, or told of them.
 void MeasureSettings()
 {
@@ -382,9 +406,13 @@ int main(int argc, char **argv)
     constexpr struct {
         const char *name;
         void (*measure)();
-    } PARTS[] = {
-        {"construction", MeasureConstruction}, {"interfaces", MeasureInterfaces}, {"addresses", MeasureAddresses},
-        {"settings", MeasureSettings},         {"mlags", MeasureMlags},           {"engines", MeasureEngines}};
+    } PARTS[] = {{"construction", MeasureConstruction},
+                 {"interfaces", MeasureInterfaces},
+                 {"addresses", MeasureAddresses},
+                 {"settings", MeasureSettings},
+                 {"mlags", MeasureMlags},
+                 {"engines", MeasureEngines},
+                 {"restart", MeasureRestart}};
     Watch();
     for (const auto &part : PARTS) {
         const auto isNamed = [&](const char *name) { return std::strcmp(name, part.name) == 0; };

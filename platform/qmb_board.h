@@ -7,9 +7,8 @@
 //     store.RefuseWrites();              // updates fail ...
 //     store.TakeWrites();                // ... until the component is told that they are taken again
 
+#include <array>
 #include <fstream>
-#include <string_view>
-#include <unordered_map>
 
 #include "board.h"
 #include "qmb.h"
@@ -27,27 +26,27 @@ public:
     void RefuseWrites();
     void TakeWrites();
 
-    struct Hash {
-        size_t operator()(const Bytes &key) const
-        {
-            return std::hash<std::string_view>()({reinterpret_cast<const char *>(key.data()), key.size()});
-        }
-    };
+    size_t recordsAtOnce = 500;  // that one call of the component gets; others have their turn between two
+
+    /// Shorter ones end with zeros.
+    using Key = std::array<uint8_t, sizeof QMB_BIM_RECORD::key>;
+    using Value = std::array<uint8_t, sizeof QMB_BIM_RECORD::value>;
     struct Table {
         uint32_t version = 0;
-        std::unordered_map<Bytes, Bytes, Hash> records;  // key to value
+        uint16_t keyLength = 0, valueLength = 0;  // of all records
+        std::map<Key, Value> records;
     };
     std::map<std::string, Table> tables;
 
     // ---- what the component does to it; false when refused or not written to the file
 
-    bool Put(const std::string &table, Bytes key, Bytes value);
-    bool Remove(const std::string &table, const Bytes &key);
+    bool Put(const std::string &table, const Key &key, const Value &value);
+    bool Remove(const std::string &table, const Key &key);
     /// Records of another version or with other lengths are of no use any more.
     void Prepare(const QMB_BIM_TABLE &table, uint32_t version);
 
 private:
-    bool Append(const std::string &table, const Bytes &key, const Bytes *value);
+    bool Append(const std::string &table, const Key &key, const Value *value);
     bool Rewrite();
 
     Instance &instance;

@@ -1,9 +1,13 @@
+#include <algorithm>
 #include <filesystem>
+#include <optional>
 
 #include "cmf_board.h"
 #include "qmb_board.h"
 
 namespace {
+
+using board::WarmStore;
 
 constexpr uint32_t FAILED = 1;
 const std::string FILE_HEAD = "warm-restart store 1";
@@ -15,24 +19,25 @@ struct EntryHead {
     uint32_t version;
 };
 
-void Write(std::ostream &file, const std::string &name, uint32_t version, const board::Bytes &key,
-           const board::Bytes *value)
+/// Without a value: the record was removed.
+void Write(std::ostream &file, const std::string &name, const WarmStore::Table &table, const WarmStore::Key &key,
+           const WarmStore::Value *value)
 {
-    const board::Bytes none;
-    const board::Bytes &bytes = value == nullptr ? none : *value;
-    const EntryHead head{static_cast<uint8_t>(name.size()), static_cast<uint8_t>(key.size()),
-                         static_cast<uint8_t>(bytes.size()), value == nullptr, version};
+    const EntryHead head{static_cast<uint8_t>(name.size()), static_cast<uint8_t>(table.keyLength),
+                         static_cast<uint8_t>(value == nullptr ? 0 : table.valueLength), value == nullptr,
+                         table.version};
     file.write(reinterpret_cast<const char *>(&head), sizeof head);
     file.write(name.data(), name.size());
-    file.write(reinterpret_cast<const char *>(key.data()), key.size());
-    file.write(reinterpret_cast<const char *>(bytes.data()), bytes.size());
+    file.write(reinterpret_cast<const char *>(key.data()), head.keyLength);
+    if (value != nullptr) {
+        file.write(reinterpret_cast<const char *>(value->data()), head.valueLength);
+    }
 }
 
 template <class T>
 bool Read(std::istream &file, T *bytes, size_t length)
 {
-    bytes->resize(length);
-    return static_cast<bool>(file.read(reinterpret_cast<char *>(bytes->data()), length));
+    return length <= bytes->size() && file.read(reinterpret_cast<char *>(bytes->data()), length);
 }
 
 struct Table {
@@ -40,6 +45,7 @@ struct Table {
     QMB_BIM_RECORD_PROC record;
     QMB_BIM_FINISH_PROC finish;
     QMB_BIM_COMPATIBLE_PROC compatible;
+    uint32_t readings = 0;  // that began; each ends the one before
 };
 
 /// The component's side of the store.
@@ -71,36 +77,52 @@ struct Client {
     std::map<std::string, Table> tables;
 };
 
-board::WarmStore &Store()
+WarmStore &Store()
 {
     return board::Here().Part<board::WarmStore>();
 }
 
-const Table *Find(const char *name)
+Table *Find(const char *name)
 {
-    const auto &tables = board::Here().Part<Client>().tables;
+    auto &tables = board::Here().Part<Client>().tables;
     const auto table = name == nullptr ? tables.end() : tables.find(name);
     return table == tables.end() ? nullptr : &table->second;
 }
 
-/// Gives the component all records of a table, in the order of their keys. It may change the store meanwhile.
-void Restore(const std::string &name)
+/// Gives the component the records of a table behind `last`, some in each call, in the order of their keys. What
+/// happens to the store between two calls counts.
+void GoOn(const std::string &name, uint32_t reading, std::optional<WarmStore::Key> last)
 {
-    const Table *found = Find(name.c_str());
-    if (found == nullptr) {
+    const Table *table = Find(name.c_str());
+    if (table == nullptr || table->readings != reading) {
         return;
     }
-    const Table table = *found;
-    const auto &stored = Store().tables[name].records;
-    const std::map records(stored.begin(), stored.end());
+    const uint16_t keyLength = table->table.keyLength, valueLength = table->table.valueLength;
+    const auto &records = Store().tables[name].records;
     ARP_COMP_CB *ctx = board::Here().Context();
-    table.compatible(name.c_str(), !records.empty(), ctx);
-    for (const auto &[key, value] : records) {
-        board::Record record;
-        record.U16(0, key.size()).U16(2, value.size()).Raw(12, key).Raw(12 + key.size(), value);
-        table.record(record.data(), name.c_str(), ctx);
+    if (!last) {
+        table->compatible(name.c_str(), !records.empty(), ctx);
     }
-    table.finish(name.c_str(), ctx);
+    for (size_t left = Store().recordsAtOnce; left > 0; --left) {
+        const auto next = last ? records.upper_bound(*last) : records.begin();
+        if (next == records.end()) {
+            table->finish(name.c_str(), ctx);
+            return;
+        }
+        last = next->first;
+        board::Record record(size_t{12} + keyLength + valueLength);
+        record.U16(0, keyLength).U16(2, valueLength);
+        std::copy_n(next->second.begin(), valueLength, std::copy_n(next->first.begin(), keyLength, &record[12]));
+        table->record(record.data(), name.c_str(), ctx);
+    }
+    board::Here().StartTimer(1, false, [=] { GoOn(name, reading, last); });
+}
+
+void Restore(const std::string &name)
+{
+    if (Table *table = Find(name.c_str())) {
+        board::Here().Post([name, reading = ++table->readings] { GoOn(name, reading, {}); });
+    }
 }
 
 }  // namespace
@@ -117,16 +139,24 @@ bool WarmStore::Open(const std::string &name)
         return false;
     }
     EntryHead head;
-    Bytes key, value;
-    while (old.read(reinterpret_cast<char *>(&head), sizeof head) && Read(old, &table, head.nameLength) &&
-           Read(old, &key, head.keyLength) && Read(old, &value, head.valueLength)) {
-        tables[table].version = head.version;
-        if (head.isRemoval != 0) {
-            tables[table].records.erase(key);
-        } else {
-            tables[table].records[key] = value;
+    while (old.read(reinterpret_cast<char *>(&head), sizeof head)) {
+        Key key{};
+        Value value{};
+        table.resize(head.nameLength);
+        if (!Read(old, &table, head.nameLength) || !Read(old, &key, head.keyLength) ||
+            !Read(old, &value, head.valueLength)) {
+            break;  // it was being written when the program ended
         }
-    }  // an entry that is cut off was being written when the program ended
+        Table &read = tables[table];
+        read.version = head.version;
+        read.keyLength = head.keyLength;
+        if (head.isRemoval != 0) {
+            read.records.erase(key);
+        } else {
+            read.valueLength = head.valueLength;
+            read.records[key] = value;
+        }
+    }
     path = name;
     return Rewrite();
 }
@@ -139,7 +169,7 @@ bool WarmStore::Rewrite()
     file << FILE_HEAD << '\n';
     for (const auto &[name, table] : tables) {
         for (const auto &[key, value] : table.records) {
-            Write(file, name, table.version, key, &value);
+            Write(file, name, table, key, &value);
         }
     }
     appended = 0;
@@ -153,7 +183,7 @@ bool WarmStore::Rewrite()
     return file.good();
 }
 
-bool WarmStore::Append(const std::string &table, const Bytes &key, const Bytes *value)
+bool WarmStore::Append(const std::string &table, const Key &key, const Value *value)
 {
     if (path.empty()) {
         return true;
@@ -161,21 +191,20 @@ bool WarmStore::Append(const std::string &table, const Bytes &key, const Bytes *
     if (!file || ++appended > APPENDED_MIN + 2 * tables[table].records.size()) {
         return Rewrite();
     }
-    Write(file, table, tables[table].version, key, value);
+    Write(file, table, tables[table], key, value);
     return file.flush().good();
 }
 
-bool WarmStore::Put(const std::string &table, Bytes key, Bytes value)
+bool WarmStore::Put(const std::string &table, const Key &key, const Value &value)
 {
     if (!takesWrites) {
         return false;
     }
-    const auto record = tables[table].records.try_emplace(std::move(key)).first;
-    record->second = std::move(value);
-    return Append(table, record->first, &record->second);
+    tables[table].records[key] = value;
+    return Append(table, key, &value);
 }
 
-bool WarmStore::Remove(const std::string &table, const Bytes &key)
+bool WarmStore::Remove(const std::string &table, const Key &key)
 {
     if (!takesWrites) {
         return false;
@@ -186,12 +215,13 @@ bool WarmStore::Remove(const std::string &table, const Bytes &key)
 void WarmStore::Prepare(const QMB_BIM_TABLE &registered, uint32_t version)
 {
     Table &table = tables[registered.name];
-    const size_t removed = std::erase_if(table.records, [&](const auto &record) {
-        return table.version != version || record.first.size() != registered.keyLength ||
-               record.second.size() != registered.valueLength;
-    });
-    table.version = version;
-    if (removed > 0 && !path.empty()) {
+    const bool isOfUse = table.version == version && table.keyLength == registered.keyLength &&
+                         table.valueLength == registered.valueLength;
+    const bool removesAny = !isOfUse && !table.records.empty();
+    if (!isOfUse) {
+        table = {version, registered.keyLength, registered.valueLength, {}};
+    }
+    if (removesAny && !path.empty()) {
         Rewrite();
     }
 }
@@ -247,9 +277,11 @@ uint32_t QMB_BIM_Update(QMB_BIM *store, const char *name, const QMB_BIM_RECORD *
         record->valueLength != table->table.valueLength) {
         return FAILED;
     }
-    board::Bytes key(record->key, record->key + record->keyLength);
-    board::Bytes value(record->value, record->value + record->valueLength);
-    return Store().Put(name, std::move(key), std::move(value)) ? 0 : FAILED;
+    WarmStore::Key key{};
+    WarmStore::Value value{};
+    std::copy_n(record->key, record->keyLength, key.begin());
+    std::copy_n(record->value, record->valueLength, value.begin());
+    return Store().Put(name, key, value) ? 0 : FAILED;
 }
 
 uint32_t QMB_BIM_Delete(QMB_BIM *store, const char *name, const QMB_BIM_KEY *key)
@@ -258,20 +290,22 @@ uint32_t QMB_BIM_Delete(QMB_BIM *store, const char *name, const QMB_BIM_KEY *key
     if (board::Refused("QMB_BIM_Delete") || table == nullptr || key->keyLength != table->table.keyLength) {
         return FAILED;
     }
-    return Store().Remove(name, board::Bytes(key->key, key->key + key->keyLength)) ? 0 : FAILED;
+    WarmStore::Key removed{};
+    std::copy_n(key->key, key->keyLength, removed.begin());
+    return Store().Remove(name, removed) ? 0 : FAILED;
 }
 
 void QMB_BIM_ProcStartWork(QMB_BIM *store)
 {
     for (const auto &[name, table] : board::Here().Part<Client>().tables) {
-        board::Here().Post([name = name] { Restore(name); });
+        Restore(name);
     }
 }
 
 void QMB_BIM_Query(QMB_BIM *store, const char *name, ARP_COMP_CB *ctx, uint32_t two)
 {
-    if (Find(name) != nullptr) {
-        board::Here().Post([name = std::string(name)] { Restore(name); });
+    if (name != nullptr) {
+        Restore(name);
     }
 }
 

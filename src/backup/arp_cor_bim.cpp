@@ -1,13 +1,18 @@
 #include "backup/arp_cor_bim.h"
 
 #include <cstring>
+#include <utility>
 
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_ha_table.h"
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
+#include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_timer.h"
+#include "frame/arp_common.h"
+#include "frame/arp_sch_msg_dispatch.h"
+#include "frame/jobs.h"
 #include "frame/memory.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
@@ -189,6 +194,14 @@ bool AddLearnt(const ARP_TBL_KEY &key, const ARP_TBL_DATA &data, ARP_IFNET *ifne
     return true;
 }
 
+/// True for a host that was learnt on another interface while its record waited.
+bool HasMoved(const ARP_TBL_KEY &key, ARP_COMP_CB *ctx)
+{
+    ARP_IFNET *elsewhere;
+    const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupDTblByIp(&key, &elsewhere, ctx);
+    return entry && entry->UpDateFlag && !ARP_Common_IsSupportSameIpTbl(ctx);
+}
+
 /// Makes an entry of a record again; false when the record is of no use any more.
 bool Rebuild(const ARP_BIM_CACHE_NODE &record, ARP_COMP_CB *ctx)
 {
@@ -203,10 +216,12 @@ bool Rebuild(const ARP_BIM_CACHE_NODE &record, ARP_COMP_CB *ctx)
     const ARP_TBL_KEY key = {record.ipAddr, ifnet->VrIndex, ifnet->VrfIndex, type, heard};
     const ARP_TBL_DATA data = DataOf(record);
     ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutType(ifnet, &key, ctx);
+    const bool isAskedFor = entry && entry->key.ArpType != ARP_TBL_TYPE_STATIC && ARP_ENTRY_IsIncomplete(entry);
     if (ctx->restart->isTakeOver) {
-        return entry && entry->ifnet == ifnet;  // what else is stored is older than what the last primary told
+        // what else is stored is older than what the last primary told
+        return entry && entry->ifnet == ifnet && !isAskedFor;
     }
-    if (entry) {
+    if (entry && !isAskedFor) {
         if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && entry->IfIndex == 0 &&
             !(entry->FixFlag & ARP_TBL_FIX_INTERFACE)) {
             return PlaceStatic(entry, data, ifnet, ctx);
@@ -222,7 +237,13 @@ bool Rebuild(const ARP_BIM_CACHE_NODE &record, ARP_COMP_CB *ctx)
     case ARP_TBL_TYPE_DYNAMIC:
     case ARP_TBL_TYPE_BACKUP:
         // A record has no room for the ends of an IPv6 tunnel, and another one may have its index by now.
-        return data.TunnelType != ARP_TUNNEL_VXLAN6 && AddLearnt(key, data, ifnet, ctx);
+        if (data.TunnelType == ARP_TUNNEL_VXLAN6 || HasMoved(key, ctx)) {
+            return false;
+        }
+        if (isAskedFor) {
+            ARP_TABLE_DelArpTableNoFresh(entry, ctx);  // here is the answer
+        }
+        return AddLearnt(key, data, ifnet, ctx);
     default:
         return false;
     }
@@ -324,7 +345,17 @@ void ARP_BIM_ProcStartWork(ARP_COMP_CB *ctx)
                        restart.SupportFlag);
     if (ARP_HA_IsPrimaryState(ctx) && restart.SupportFlag == ARP_BIM_SUPPORTED) {
         restart.FinishFlag = ARP_BIM_RESTORING;
+        restart.isBringingBack = !restart.isTakeOver;
         QMB_BIM_ProcStartWork(&ctx->bim);
+    }
+}
+
+void ARP_BIM_StepDown(ARP_COMP_CB *ctx)
+{
+    ARP_BIM_BLOCK &restart = *ctx->restart;
+    restart.isBringingBack = false;
+    if (restart.FinishFlag == ARP_BIM_RESTORING) {
+        restart.FinishFlag = ARP_BIM_NOT_RESTORED;
     }
 }
 
@@ -350,10 +381,19 @@ void ARP_BIM_Get_Callback(const uint8_t *record, const char *table, ARP_COMP_CB 
 
 void ARP_BIM_Resume_Finish(const char *, ARP_COMP_CB *ctx)
 {
-    ctx->restart->FinishFlag = ARP_BIM_RESTORED;
+    ARP_BIM_BLOCK &restart = *ctx->restart;
+    if (restart.FinishFlag != ARP_BIM_RESTORING) {
+        return;  // the board stepped down meanwhile
+    }
+    restart.FinishFlag = ARP_BIM_RESTORED;
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Resume finish");
     for (const auto step : g_astBimResumeProcTbl) {
         step(ctx);
+    }
+    if (std::exchange(restart.isBringingBack, false)) {
+        ARP_BUFFER_Flush(ctx);
+        ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);  // ends the batch of a standby that came meanwhile
+        ARP_SH_DISPATCH_SubsComp(0, ctx);
     }
 }
 

@@ -44,3 +44,6 @@ bool ARP_BIM_IsAwaited(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// The board began its work or became primary: asks the warm-restart store for what it holds.
 void ARP_BIM_ProcStartWork(ARP_COMP_CB *ctx);
+
+/// The board steps down: what the store still gives back is of no use here. The next time as primary it is asked anew.
+void ARP_BIM_StepDown(ARP_COMP_CB *ctx);

@@ -159,7 +159,7 @@ constexpr ARP_SUBMODE_REG g_astArpSubModeBase[] = {
     {ARP_TABLE_WaitCb_Init, ARP_TABLE_WaitCb_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_BD_SUPP_Init, ARP_BD_SUPP_DeInit, ARP_VR_StartHostAlarmTimer, ARP_ROLE_Same},
     {ARP_SH_CFG_Init, ARP_SH_CFG_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
-    {ARP_BIM_Init, ARP_BIM_DeInit, ARP_BIM_ProcStartWork, ARP_ROLE_Same},
+    {ARP_BIM_Init, ARP_BIM_DeInit, ARP_BIM_ProcStartWork, ARP_BIM_StepDown},
     {ARP_DupMac_Init, ARP_DupMac_DeInit, ARP_ROLE_Same, ARP_ROLE_Same},
     {ARP_TNL_Init, ARP_TNL_DeInit, ARP_VXLAN_StepUp, ARP_VXLAN_KeepUsed},
     {ARP_Detect_Init, ARP_Detect_DeInit, ARP_Detect_StepUp, ARP_ROLE_Same},
@@ -341,7 +341,9 @@ void ARP_CORE_PUB_ChangeRole(uint16_t role, ARP_COMP_CB *ctx)
         for (const ARP_SUBMODE_REG &module : g_astArpSubModeBase) {
             module.stepUp(ctx);
         }
-        ARP_SH_DISPATCH_SubsComp(0, ctx);
+        if (!ctx->restart->isBringingBack) {  // else partners are turned to when all hosts are back
+            ARP_SH_DISPATCH_SubsComp(0, ctx);
+        }
         return;
     }
     ARP_Partner_LeaveAll(ctx);

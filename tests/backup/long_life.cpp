@@ -13,6 +13,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
+#include "qmb_board.h"
 #include "settings.h"
 #include "table/arp_bas_table_add.h"
 #include "table/removal_causes.h"
@@ -30,6 +31,7 @@ struct Half : Device {
     Half(uint32_t pid, board::Role role)
         : Device({.place = {.pid = pid, .cid = pid + 1}, .role = role, .partners = {ARP_COMP_TYPE_FES}})
     {
+        Part<board::WarmStore>().recordsAtOnce = 10;
         AddPartner(ARP_COMP_TYPE_FES, 2);
         for (uint32_t port = FIRST_PORT; port < FIRST_PORT + PORTS; port++) {
             AddInterface({.address = "", .ifIndex = port});

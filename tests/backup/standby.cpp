@@ -9,6 +9,7 @@
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
 #include "lab.h"
+#include "qmb_board.h"
 #include "settings.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
@@ -381,6 +382,47 @@ TEST(Standby, TakesOverInTheMiddleOfABatch)
         lab::Device::Pass(1s);
         EXPECT_EQ(boards.primary.Hosts(), boards.standby.Hosts()) << last;
         EXPECT_EQ(boards.primary.Hosts().size(), hosts.size());
+    }
+}
+
+TEST(Standby, KeepsHostsThatAreNotBackYetOnAPrimaryThatRestarted)
+{
+    for (int last = 0; last < 12; last++) {
+        Boards boards;
+        boards.LiveThroughChanges();
+        lab::Device::Pass(1s);
+        Half &primary = boards.primary, &standby = boards.standby;
+        const auto hosts = primary.Hosts();
+        const auto restart = [&] {
+            primary.Destroy();
+            ASSERT_EQ(primary.Begin(), 0u);
+        };
+        primary.Part<board::WarmStore>().recordsAtOnce = 100;
+        restart();
+        primary.Board().NewStandby(standby.place.cid);
+        for (int i = 0; i < last; i++) {
+            lab::Device::Pass(1ms);
+            EXPECT_EQ(standby.Hosts(), hosts) << i;
+        }
+        primary.Board().StopPrimary();
+        standby.Board().BecomePrimary();
+        lab::Device::Pass(10s);
+        EXPECT_EQ(standby.Hosts(), hosts) << last;
+        EXPECT_TRUE(primary.Board().subscribed.empty()) << last;
+
+        standby.Learn(2000, 10);
+        standby.Forget(500, 10);
+        standby.Board().NewStandby(primary.place.cid);
+        lab::Device::Pass(1s);
+        const auto now = standby.Hosts();
+        EXPECT_EQ(primary.Hosts(), now) << last;
+        standby.Board().StopPrimary();
+        primary.Board().BecomePrimary();
+        lab::Device::Pass(10s);
+        EXPECT_EQ(primary.Hosts(), now) << last;
+        restart();
+        lab::Device::Pass(1s);
+        EXPECT_EQ(primary.Hosts(), now) << last;  // what went meanwhile isn't stored any more
     }
 }
 

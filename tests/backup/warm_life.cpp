@@ -205,7 +205,14 @@ private:
         for (int i = changes; i > 0; i--) {
             Change();
         }
-        device.Start();
+        device.Part<board::WarmStore>().recordsAtOnce = 5;
+        EXPECT_EQ(device.Begin(), 0u);
+        for (int i = changes; i > 0; i--) {  // more, before all hosts are back
+            device.Pass(std::chrono::milliseconds(Below(5)));
+            Change();
+        }
+        device.Pass(3s);
+        device.OpenReceivePipe();
         if (changes == 0) {
             EXPECT_EQ(device.Run(Known), before);
         }

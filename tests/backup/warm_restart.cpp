@@ -1,6 +1,7 @@
 #include "backup/arp_bas_bim.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/show_component.h"
+#include "engine.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifm.h"
@@ -12,6 +13,7 @@
 #include "qmb_board.h"
 #include "settings.h"
 #include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -24,6 +26,8 @@ const lab::Host HOST = {"192.0.2.7", "02:00:00:00:00:07"};
 class WarmRestart : public testing::Test {
 protected:
     using Records = decltype(board::WarmStore::Table::records);
+    using Key = board::WarmStore::Key;
+    using Value = board::WarmStore::Value;
 
     lab::Device device{{.expireTime = 600}};
     lab::Port port = device.AddInterface({.address = "192.0.2.1/24", .ifIndex = 5});
@@ -91,7 +95,8 @@ TEST_F(WarmRestart, TakesOnlyWhatStillHolds)
     };
     device.Destroy();
     for (const auto &row : rows) {
-        board::Bytes key(8), value(56);
+        Key key{};
+        Value value{};
         WireWriter(key.data(), key.size()).U32(row.ifIndex).U32(lab::Ip(row.ip));
         WireWriter(value.data(), value.size()).Mac(lab::Mac(HOST.mac)).At(16).U16(100).At(28).U8(row.type);
         Stored()[key] = value;
@@ -105,10 +110,98 @@ TEST_F(WarmRestart, TakesOnlyWhatStillHolds)
     for (const auto &row : rows) {
         const ARP_TBL_ENTRY *entry = device.Entry(row.ip);
         EXPECT_EQ(entry && entry->IfIndex == row.ifIndex && entry->BridgeID == 100, row.hasPlace) << row.ip;
-        board::Bytes key(8);
+        Key key{};
         WireWriter(key.data(), key.size()).U32(row.ifIndex).U32(lab::Ip(row.ip));
         EXPECT_EQ(Stored().contains(key), row.staysStored) << row.ip;
     }
+}
+
+TEST_F(WarmRestart, WhatIsLearntBeforeAHostIsBackHolds)
+{
+    constexpr uint32_t OTHER = 6;
+    device.AddInterface({.address = "198.51.100.1/24", .ifIndex = OTHER});
+    const auto on = [&](uint32_t ifIndex, const std::string &ip, auto step) {
+        device.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_TBL_KEY key = {.IpAddr = lab::Ip(ip), .ArpType = ARP_TBL_TYPE_DYNAMIC};
+            step(key, ARP_IFNET_GetIfByIfIndex(ifIndex, ctx), ctx);
+            ARP_BUFFER_Flush(ctx);
+        });
+    };
+    const auto learn = [&](uint32_t ifIndex, const std::string &ip, uint8_t mac) {
+        on(ifIndex, ip, [&](const ARP_TBL_KEY &key, ARP_IFNET *ifnet, ARP_COMP_CB *ctx) {
+            const ARP_TBL_DATA data = {.IfIndex = ifIndex, .MacAddr = {{2, 0, 0, 0, 0, mac}}};
+            ARP_TABLE_AddBDTable(&key, ifnet, &data, ctx);
+        });
+    };
+    const auto known = [&] {
+        std::string all;
+        for (const uint32_t ifIndex : {port.ifIndex, OTHER}) {
+            const ARP_IFNET *ifnet =
+                device.Run([&](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(ifIndex, ctx); });
+            for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet->entries)) {
+                if (entry.key.ArpType == ARP_TBL_TYPE_DYNAMIC) {
+                    all += " " + std::to_string(entry.key.IpAddr & 0xFF) + "=" + std::to_string(entry.MacAddr.byte[5]);
+                }
+            }
+            all += ";";
+        }
+        return all;
+    };
+    for (const char *ip : {"192.0.2.11", "192.0.2.12", "192.0.2.13", "192.0.2.14", "192.0.2.15"}) {
+        learn(port.ifIndex, ip, 7);
+    }
+    store.recordsAtOnce = 1;
+    device.Destroy();
+    ASSERT_EQ(device.Begin(), 0u);
+    ASSERT_EQ(known(), " 11=7;;");
+
+    on(port.ifIndex, "192.0.2.11", [](const ARP_TBL_KEY &key, ARP_IFNET *ifnet, ARP_COMP_CB *ctx) {
+        ARP_TABLE_DelArpTable(ARP_TABLE_LookupDTable(ifnet, &key, ctx), ctx);
+    });
+    learn(port.ifIndex, "192.0.2.12", 8);
+    on(port.ifIndex, "192.0.2.13",
+       [](const ARP_TBL_KEY &key, ARP_IFNET *ifnet, ARP_COMP_CB *ctx) { ARP_TABLE_AddFakeTable(&key, ifnet, ctx); });
+    learn(OTHER, "192.0.2.14", 7);  // it moved
+    learn(port.ifIndex, "192.0.2.10", 7);
+    const std::string expected = " 10=7 12=8 13=7 15=7; 14=7;";
+    device.Pass(10ms);
+    EXPECT_EQ(known(), expected);
+    device.Destroy();
+    ASSERT_EQ(device.Begin(), 0u);
+    device.Pass(10ms);
+    EXPECT_EQ(known(), expected);
+}
+
+TEST(WarmRestartOfEngines, TheyKeepHostsThatAreNotBackYet)
+{
+    lab::Device device{{.partners = {ARP_COMP_TYPE_FES}}};
+    lab::Port port = device.AddInterface({.address = "192.0.2.1/24"});
+    lab::Engine engine{device};
+    std::map<std::string, std::string> hosts;
+    for (const char *ip : {"192.0.2.11", "192.0.2.12", "192.0.2.13", "192.0.2.14", "192.0.2.15"}) {
+        port.Receive(lab::Request({ip, HOST.mac}, "192.0.2.1"));
+        hosts[ip] = HOST.mac;
+    }
+    engine.Grant();
+    engine.Subscribe(ARP_FES_DATA_ARP);
+    engine.TakeNotes();
+    device.Part<board::WarmStore>().recordsAtOnce = 1;
+    device.Destroy();
+    ASSERT_EQ(device.Begin(), 0u);
+    engine.MoveTo(device);
+    engine.Grant();
+    engine.Subscribe(ARP_FES_DATA_ARP);
+    const auto hasWholeTable = [&] {
+        const auto notes = engine.TakeNotes();
+        return std::count(notes.begin(), notes.end(), lab::Engine::Note{ARP_FES_BATCH_END, ARP_FES_DATA_ARP}) == 1;
+    };
+    ASSERT_FALSE(hasWholeTable());
+    for (int i = 0; i < 10; i++) {
+        device.Pass(1ms);
+        engine.Repeat();
+        EXPECT_EQ(engine.Hosts(), hosts) << i;
+    }
+    EXPECT_TRUE(hasWholeTable());
 }
 
 TEST_F(WarmRestart, ShowsWhatIsStored)
