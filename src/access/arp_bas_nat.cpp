@@ -175,6 +175,7 @@ void Start(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *ctx)
         report("ARP received more than one msg of send NAT GARP within 30 seconds.");
         return;
     }
+    const ARP_MEM_HARMLESS harmless(ctx);  // an interface that came up tries again every second
     auto *announcement = ARP_New<ARP_NAT_GRA>(ARP_MEM_MAIN, ctx);
     if (!announcement) {
         return;

@@ -110,7 +110,7 @@ void StartSubscribeTimer(ARP_COMP_CB *ctx)
     }
 }
 
-/// Who is there was heard of.
+/// The others were heard of.
 void SubscribeToMissing(ARP_COMP_CB *ctx)
 {
     constexpr HAF_LIST_HEAD HEAD = {2, 0};
@@ -266,6 +266,8 @@ uint32_t ARP_HA_SspPartnerStatusMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
     HAF_PARTNER notice = {};
     if (HAF_GetPartnerInfo(message, &notice) != 0) {
+        ctx->backup->lacksPartners = true;
+        StartSubscribeTimer(ctx);
         return ARP_RESULT_FAIL;
     }
     ARP_MNT_BB_AddBBoxNode(ARP_BB_COMP_STATUS, notice.pid, &notice.status, sizeof notice.status, nullptr, 0, ctx);

@@ -49,7 +49,7 @@ struct ARP_HA_BLOCK {
     uintptr_t noticeTimer;
     uintptr_t subscribeTimer;
     ARP_HA_SUBS_SLOT subscribe, unsubscribe;
-    bool lacksPartners;  // a refused subscription found no memory
+    bool lacksPartners;  // a refused subscription found no memory, or a notice can't be read
 };
 
 /// 1 on the primary board, else 0. Periodic work, backup and announcements ask it.

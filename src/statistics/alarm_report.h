@@ -16,11 +16,19 @@ inline ZEL_SYSTIME ARP_ALARM_Now()
     return time;
 }
 
+/// A clearing that the platform refuses is tried once more: often nobody is left who could repeat it later.
+template <class... Arguments>
+uint32_t ARP_ALARM_Send(uint32_t action, ARP_COMP_CB *ctx, Arguments... arguments)
+{
+    const uint32_t result = FM_Alarm(ctx->CompCid, action, arguments...);
+    return result != 0 && action == ARP_ALARM_CLEAR ? FM_Alarm(ctx->CompCid, action, arguments...) : result;
+}
+
 /// Raises (cause ARP_ALARM_RAISED) or clears an alarm of the usual severity.
 template <class... Arguments>
 uint32_t ARP_ALARM_Report(uint32_t action, uint32_t cause, uint32_t alarmId, ARP_COMP_CB *ctx, const char *signature,
                           Arguments... arguments)
 {
     const ZEL_SYSTIME now = ARP_ALARM_Now();
-    return FM_Alarm(ctx->CompCid, action, cause, 2, &now, alarmId, 0, 0, signature, arguments...);
+    return ARP_ALARM_Send(action, ctx, cause, 2u, &now, alarmId, 0u, 0u, signature, arguments...);
 }

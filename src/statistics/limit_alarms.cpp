@@ -120,8 +120,8 @@ uint32_t LimitAlarm(uint32_t action, uint32_t cause, const ARP_IF_LIMIT_ALARM &a
 {
     const ZEL_SYSTIME now = ARP_ALARM_Now();
     const auto &reason = g_apLimitAlarmReason[alarm.clearReason];
-    return FM_Alarm(ctx->CompCid, action, cause, 4, &now, ARP_ALARM_INTERFACE_FULL, reason.code, 0, "%_T_4%u%u%s%_VSID",
-                    &alarm.ifIndex, alarm.limit, alarm.learntNum, reason.text, alarm.vrId);
+    return ARP_ALARM_Send(action, ctx, cause, 4u, &now, ARP_ALARM_INTERFACE_FULL, reason.code, 0u, "%_T_4%u%u%s%_VSID",
+                          &alarm.ifIndex, alarm.limit, alarm.learntNum, reason.text, alarm.vrId);
 }
 
 void ARP_ALARM_ArpLimitThresholdResolved(const ARP_IF_LIMIT_ALARM &alarm, ARP_COMP_CB *ctx)

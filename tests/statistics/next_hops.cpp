@@ -115,9 +115,7 @@ TEST_F(NextHops, HaveAnAlarmWhileTheyHaveNoEntry)
     device.Refuse({.call = "FM_Alarm"});
     port.Receive(Request({"10.0.0.8", "02:00:00:00:00:08"}, "10.0.0.1"));
     device.Pass(1s);
-    EXPECT_EQ(Alarms(), "");
-    device.Pass(1min);
-    EXPECT_EQ(Alarms(), "+10.0.0.7 -1 ");
+    EXPECT_EQ(Alarms(), "-1 ");
     Tell(CHANGE, NextHop(host.ip, other.ifIndex, DELETE));
     EXPECT_EQ(Alarms(), "-3 ");
     port.Down();
