@@ -321,17 +321,19 @@ uint32_t ARP_PKT_SRV_TrySendArpPkt(const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *
     ARP_PKT_SRV_REQ rest = request;
     if (!(request.SrvType & ARP_PKT_SRV_PACED)) {
         // A request may ask for 65,535 packets, and nobody else is served meanwhile.
-        constexpr uint16_t AT_ONCE = TICK_BUDGET;
+        uint32_t &left = ctx->pktSrv->atOnce;
+        const uint32_t now = std::clamp<uint32_t>(left, 1, Times(request));
+        left -= std::min(left, now);
         ARP_PKT_SRV_REQ first = request;
-        first.SendTimes = std::min(Times(request), AT_ONCE);
+        first.SendTimes = static_cast<uint16_t>(now);
         const uint32_t result = ARP_PKT_SRV_SendArpPkt(first, ctx);
-        if (result != ARP_RESULT_OK || Times(request) <= AT_ONCE) {
+        if (result != ARP_RESULT_OK || now == Times(request)) {
             return result;
         }
         if (ctx->pktSrv->cache.nodes.count >= MOST_CACHED) {
             return ARP_RESULT_FAIL;
         }
-        rest.SendTimes = Times(request) - AT_ONCE;
+        rest.SendTimes = static_cast<uint16_t>(Times(request) - now);
     }
     return ARP_PKG_SRV_CachePkg(rest, ctx) ? ARP_RESULT_OK : ARP_PKT_SRV_SendArpPkt(rest, ctx);
 }

@@ -9,8 +9,11 @@ struct ARP_LINK_INFO;
 struct ARP_PKT_HDR;
 struct ARP_PKT_SRV_REQ;
 
-/// Sends a request's packets in their turn when it wants so and there is memory, otherwise at once: then anything but 0
-/// tells that one could not leave.
+/// All requests of a message together may send so many packets before it is done; the first one of each always leaves.
+constexpr uint32_t ARP_PKT_SRV_MOST_AT_ONCE = 200;
+
+/// Sends a request's packets in their turn when it wants so and there is memory, otherwise as many as may leave at
+/// once: then anything but 0 tells that one could not leave.
 uint32_t ARP_PKT_SRV_TrySendArpPkt(const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx);
 
 struct ARP_PKT_SRV_SENDER {

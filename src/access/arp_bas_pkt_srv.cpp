@@ -377,6 +377,7 @@ uint32_t ARP_PKT_SRV_ProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     const ARP_PKT_SRV_REQUESTER from{DMS_MsgSendCidGet(message), told.U32(AT_SEQUENCE), told.U32(AT_INSTANCE)};
     const bool isAck = (told.U8(ARP_MSG_AT_FLAG) & ARP_MSG_FLAG_ACK) != 0;
     bool acknowledge = false;
+    ctx->pktSrv->atOnce = ARP_PKT_SRV_MOST_AT_ONCE;
     for (size_t at = ARP_SERVICE_HEAD; at + ITEM_HEAD < told.Length();) {
         const uint16_t type = told.U16(at), length = told.U16(at + 2);
         const WireReader value = told.Part(at + ITEM_HEAD, length);

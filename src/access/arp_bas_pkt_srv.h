@@ -99,6 +99,8 @@ struct ARP_PKT_SRV_BLOCK {
         uint32_t mallocErr, received, sent, timerInvalid;
     } cache;
 
+    uint32_t atOnce;  // packets of repeated requests that may still leave in this message's call
+
     ARP_LIST gateways;  // that applications have watched, by pid
 
     /// Who announces its stack through us, where, and the extension {u16 type, u16 length, data} of the packets.

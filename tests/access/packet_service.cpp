@@ -192,10 +192,20 @@ TEST_F(PacketService, SendsPacedPacketsNewestFirstWithinItsBudget)
 
 TEST_F(PacketService, ManyPacketsOfARequestDontHoldUpOthers)
 {
-    Send(ONE, {Item({.times = 1000})});
-    EXPECT_EQ(Sent(), 200u);
-    Device::Pass(2s);
-    EXPECT_EQ(Sent(), 800u);
+    const struct {
+        std::vector<uint16_t> times;  // of the requests in a message
+        size_t atOnce, later;
+    } CASES[] = {{{1000}, 200, 800}, {{150, 150, 1}, 201, 100}, {std::vector<uint16_t>(50, 200), 249, 9751}};
+    for (const auto &[times, atOnce, later] : CASES) {
+        std::vector<Wire> requests;
+        for (const uint16_t each : times) {
+            requests.push_back(Item({.times = each}));
+        }
+        Send(ONE, requests);
+        EXPECT_EQ(Sent(), atOnce);
+        Device::Pass(10s);
+        EXPECT_EQ(Sent(), later);
+    }
 }
 
 TEST_F(PacketService, FindsTheSenderThatTheRequestLeavesOpen)
