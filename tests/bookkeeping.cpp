@@ -152,18 +152,13 @@ private:
     {
         const std::string where =
             "port " + std::to_string(pv.key.ifIndex) + " in VLAN " + std::to_string(pv.key.vlanId);
-        Counts counts;
         bool staticsOver = false;
         for (const ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::pvLink>(pv.entries)) {
             Expect(known.contains(&entry) && entry.pv == &pv, Name(entry) + " hangs wrongly from " + where);
-            counts[entry.key.ArpType]++;
             Expect(entry.key.ArpType != ARP_TBL_TYPE_STATIC || !staticsOver, Name(entry) + " too late on " + where);
             staticsOver = entry.key.ArpType != ARP_TBL_TYPE_STATIC;
         }
         ExpectSame(static_cast<uint32_t>(onPV[&pv].size()), pv.entries.count, "entries of " + where);
-        ExpectSame(counts[ARP_TBL_TYPE_STATIC], pv.staticCount, "static entries of " + where);
-        ExpectSame(counts[ARP_TBL_TYPE_DYNAMIC], pv.dynamicCount, "dynamic entries of " + where);
-        ExpectSame(counts[ARP_TBL_TYPE_BACKUP], pv.backupCount, "backup entries of " + where);
     }
 
     void Lists()

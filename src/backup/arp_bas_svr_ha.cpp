@@ -22,8 +22,8 @@
 
 namespace {
 
-constexpr uint32_t ITEM_TYPES = 4;                                // ARP_HA_IF_ITEM_TYPE
-constexpr size_t BASIC = 20, BITMAP = 512, PV = 12 + 3 * BITMAP;  // items with their heads
+constexpr uint32_t ITEM_TYPES = 4;                                                  // ARP_HA_IF_ITEM_TYPE
+constexpr size_t BASIC = 20, BITMAP = sizeof(ARP_PV_BITMAP), PV = 12 + 3 * BITMAP;  // items with their heads
 constexpr size_t ADDRESSES_HEAD = 16, ADDRESS = 12;
 constexpr uint32_t NO_CACHE = 0xF0001;
 
@@ -155,11 +155,9 @@ bool ARP_HA_IF_GetItemData(WireWriter &item, const ARP_IFNET *ifnet, uint32_t it
     }
     if (itemType == ARP_HA_IF_PV) {
         item.U32(ifnet->IfIndex).U32(ifnet->VrIndex);
-        for (const uint8_t state : {ARP_PV_OFF, ARP_PV_DOWN, ARP_PV_FORWARDING}) {
-            uint8_t bitmap[BITMAP] = {};
-            ARP_PV_GetPVBitmap(ifnet, state, bitmap, ctx);
-            item.Bytes(bitmap, BITMAP);
-        }
+        ARP_PV_BITMAP byState[ARP_PV_FORWARDING + 1] = {};
+        ARP_PV_GetPVBitmap(ifnet, byState);
+        item.Bytes(&byState[0][0], sizeof byState);
         return true;
     }
     const AddressKind &kind = KindOf(itemType);
@@ -207,6 +205,34 @@ bool PackGone(ARP_HA_Records &records, uint32_t ifIndex, uint32_t types)
     }
     return place != nullptr;
 }
+
+/// A large switch has millions of memberships. Those of a message are made in one call of the standby, and those that a
+/// call of ours doesn't get to follow with the next sign of life.
+class Pace {
+public:
+    explicit Pace(ARP_HA_Records &records) : records_(records) {}
+
+    bool IsOver() const
+    {
+        constexpr uint32_t MOST_IN_CALL = 500'000;
+        return inCall_ >= MOST_IN_CALL;
+    }
+
+    void Count(const ARP_IFNET &ifnet)
+    {
+        constexpr uint32_t MOST_IN_MESSAGE = 30'000;
+        inCall_ += ifnet.pvs.count;
+        inMessage_ += ifnet.pvs.count;
+        if (inMessage_ >= MOST_IN_MESSAGE) {
+            inMessage_ = 0;
+            static_cast<void>(records_.Send());  // the last one tells of all
+        }
+    }
+
+private:
+    ARP_HA_Records &records_;
+    uint32_t inCall_ = 0, inMessage_ = 0;
+};
 
 /// Interfaces from `firstIfIndex` on are told later.
 void LetWait(uint32_t firstIfIndex, ARP_COMP_CB *ctx)
@@ -411,11 +437,13 @@ uint32_t ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t oper
 uint32_t ARP_HA_IF_BatchBackup(ARP_COMP_CB *ctx)
 {
     ARP_HA_Records records({ARP_HA_TYPE_INTERFACE, 0}, ctx);
+    Pace pace(records);
     for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        if (!ARP_HA_IF_PackData(records, &ifnet, ARP_HA_IF_GetBackupType(&ifnet), ctx)) {
+        if (pace.IsOver() || !ARP_HA_IF_PackData(records, &ifnet, ARP_HA_IF_GetBackupType(&ifnet), ctx)) {
             LetWait(records.Send() == 0 ? ifnet.IfIndex : 0, ctx);
             return ARP_RESULT_FAIL;
         }
+        pace.Count(ifnet);
     }
     if (records.Send() != 0) {
         LetWait(0, ctx);
@@ -427,11 +455,15 @@ uint32_t ARP_HA_IF_BatchBackup(ARP_COMP_CB *ctx)
 void ARP_HA_IF_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
     ARP_HA_Records records({ARP_HA_TYPE_INTERFACE, 0}, ctx);
-    while (ARP_IFBACKUP_CACHE_NODE *node = WaitingTree::First(cache->ifBackup)) {
+    Pace pace(records);
+    while (ARP_IFBACKUP_CACHE_NODE *node = pace.IsOver() ? nullptr : WaitingTree::First(cache->ifBackup)) {
         const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(node->IfIndex, ctx);
         if (!(ifnet ? ARP_HA_IF_PackData(records, ifnet, node->types, ctx)
                     : PackGone(records, node->IfIndex, node->types))) {
             break;
+        }
+        if (ifnet) {
+            pace.Count(*ifnet);
         }
         WaitingTree::Remove(cache->ifBackup, *node);
         ARP_Free(node);

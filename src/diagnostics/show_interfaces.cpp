@@ -232,12 +232,17 @@ uint32_t ARP_MNT_GetPVInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_
         page.Add("Info: The PV does not exist.\r\n\r\n");
         return 0;
     }
+    uint32_t dynamicHosts = 0, staticHosts = 0;
+    for (const ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::pvLink>(pv->entries)) {
+        dynamicHosts += entry.key.ArpType == ARP_TBL_TYPE_DYNAMIC;
+        staticHosts += entry.key.ArpType == ARP_TBL_TYPE_STATIC;
+    }
     page.Add("  PortIndex      = 0x%x \r\n", pv->key.ifIndex)
         .Add("  VlanID         = 0x%x \r\n", pv->key.vlanId)
         .Add("  State          = 0x%x \r\n", pv->state)
         .Add("  PortServerType = 0x%x \r\n", pv->servType)
-        .Add("  ArpDynNum      = 0x%x \r\n", pv->dynamicCount)
-        .Add("  ArpStaNum      = 0x%x \r\n", pv->staticCount)
+        .Add("  ArpDynNum      = 0x%x \r\n", dynamicHosts)
+        .Add("  ArpStaNum      = 0x%x \r\n", staticHosts)
         .Add("  ArpSuppNum     = 0x%x \r\n", pv->suppHosts.count)
         .Add("\r\n");
     return 0;

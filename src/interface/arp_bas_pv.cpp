@@ -110,6 +110,12 @@ ARP_PV *ARP_PV_SearchOrCreatePV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx)
     return pv;
 }
 
+bool ARP_PV_HasStaticHosts(const ARP_PV &pv)
+{
+    const ARP_TBL_ENTRY *first = ARP_LIST_First<&ARP_TBL_ENTRY::pvLink>(pv.entries);
+    return first && first->key.ArpType == ARP_TBL_TYPE_STATIC;
+}
+
 void ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx)
 {
     if (!pv) {
@@ -127,7 +133,7 @@ void ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx)
 
 void ARP_PV_Leave(ARP_PV *pv, ARP_COMP_CB *ctx)
 {
-    if (!pv || (pv->servType == 0 && pv->staticCount == 0)) {
+    if (!pv || (pv->servType == 0 && !ARP_PV_HasStaticHosts(*pv))) {
         ARP_PV_Destory(pv, ctx);
         return;
     }
@@ -202,11 +208,11 @@ uint32_t ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, AR
     return 0;
 }
 
-void ARP_PV_GetPVBitmap(const ARP_IFNET *port, uint8_t state, uint8_t *bitmap, ARP_COMP_CB *)
+void ARP_PV_GetPVBitmap(const ARP_IFNET *port, ARP_PV_BITMAP (&byState)[ARP_PV_FORWARDING + 1])
 {
     for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
-        if (pv.state == state) {
-            bitmap[pv.key.vlanId / 8] |= static_cast<uint8_t>(1 << (pv.key.vlanId % 8));
+        if (pv.state <= ARP_PV_FORWARDING) {
+            byState[pv.state][pv.key.vlanId / 8] |= static_cast<uint8_t>(1 << (pv.key.vlanId % 8));
         }
     }
 }

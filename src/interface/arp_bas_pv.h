@@ -21,15 +21,13 @@ struct ARP_PV_KEY {
     uint16_t vlanId;
 };
 
-/// A port/VLAN: a port as a member of a VLAN.
+/// A port/VLAN: a port as a member of a VLAN. Large switches have millions of them.
 struct ARP_PV {
     DUX_RBT_NODE node;  // those of the port, by VLAN
     ARP_PV_KEY key;
-    uint8_t state;     // ARP_PV_STATE
-    uint8_t servType;  // 0x8: trusted for DHCP snooping
-    bool isMember;     // false: only a setting names the port in the VLAN
-    uint16_t staticCount;
-    uint32_t dynamicCount, backupCount;
+    uint8_t state;       // ARP_PV_STATE
+    uint8_t servType;    // 0x8: trusted for DHCP snooping
+    bool isMember;       // false: only a setting names the port in the VLAN
     ARP_LIST entries;    // ARP_TBL_ENTRY: static ones first
     ARP_LIST suppHosts;  // ARP_BSUPP_NODE
     ARP_VLAN_NODE *vlan;
@@ -47,6 +45,9 @@ using ARP_PV_TREE = ARP_RBT<&ARP_PV::node, ARP_PV_RB_KeyCmp>;
 /// The port/VLAN, or null.
 ARP_PV *ARP_PV_GetPV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx);
 ARP_PV *ARP_PV_SearchOrCreatePV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx);
+
+/// True while a configured host sits there.
+bool ARP_PV_HasStaticHosts(const ARP_PV &pv);
 
 /// Deletes a port/VLAN with its entries' ties to it.
 void ARP_PV_Destory(ARP_PV *pv, ARP_COMP_CB *ctx);
@@ -72,8 +73,9 @@ struct ARP_PV_MEMBER {
 
 uint32_t ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, ARP_COMP_CB *ctx);
 
-/// A port's VLANs as bitmaps of 4,096 bits: read those in one state, delete those not set, build all anew.
-void ARP_PV_GetPVBitmap(const ARP_IFNET *port, uint8_t state, uint8_t *bitmap, ARP_COMP_CB *ctx);
+/// A port's VLANs as bitmaps of 4,096 bits: read them all, one bitmap a state; delete those not set, build all anew.
+using ARP_PV_BITMAP = uint8_t[512];
+void ARP_PV_GetPVBitmap(const ARP_IFNET *port, ARP_PV_BITMAP (&byState)[ARP_PV_FORWARDING + 1]);
 void ARP_PV_DelPVNotInBitmap(ARP_IFNET *port, const uint8_t *bitmap, ARP_COMP_CB *ctx);
 void ARP_PV_SetPVByBitmap(ARP_IFNET *port, const uint8_t *members, const uint8_t *off, const uint8_t *down,
                           const uint8_t *forwarding, ARP_COMP_CB *ctx);

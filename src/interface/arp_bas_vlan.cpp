@@ -56,7 +56,7 @@ void Destroy(ARP_VR_NODE *vr, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 bool HasStaticHosts(const ARP_VLAN_NODE &vlan)
 {
     for (const ARP_PV &pv : Memberships(vlan.pvs)) {
-        if (pv.staticCount != 0) {
+        if (ARP_PV_HasStaticHosts(pv)) {
             return true;
         }
     }

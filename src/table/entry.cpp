@@ -69,21 +69,6 @@ void UncountExtra(uint32_t type, ARP_COMP_CB *ctx)
     }
 }
 
-void CountOnPV(ARP_PV &pv, uint32_t type, int change)
-{
-    switch (type) {
-    case ARP_TBL_TYPE_STATIC:
-        pv.staticCount = static_cast<uint16_t>(pv.staticCount + change);
-        break;
-    case ARP_TBL_TYPE_DYNAMIC:
-        pv.dynamicCount += change;
-        break;
-    case ARP_TBL_TYPE_BACKUP:
-        pv.backupCount += change;
-        break;
-    }
-}
-
 void LimitOnIf(ARP_TBL_ENTRY *entry, bool counts, uint16_t vlanId, ARP_COMP_CB *ctx)
 {
     const bool counted = entry->limited & ARP_TBL_LIMITED_BY_IF;
@@ -194,7 +179,6 @@ void ARP_ENTRY_TieToPV(ARP_TBL_ENTRY *entry, ARP_PV *pv, ARP_COMP_CB *ctx)
         ARP_LIST_Add(pv->entries, entry->pvLink);
     }
     entry->pv = pv;
-    CountOnPV(*pv, entry->key.ArpType, 1);
     ARP_ENTRY_FollowLimits(entry, ctx);
 }
 
@@ -204,7 +188,6 @@ void ARP_ENTRY_UntieFromPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
         return;
     }
     LimitOnPV(entry, false, ctx);
-    CountOnPV(*entry->pv, entry->key.ArpType, -1);
     ARP_LIST_Remove(entry->pv->entries, entry->pvLink);
     entry->pv = nullptr;
 }

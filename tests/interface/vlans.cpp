@@ -292,9 +292,10 @@ TEST(Vlans, StandbyRebuildsMembershipsFromBitmaps)
         forwarding[1] = 1 << (13 - 8);
         ARP_PV_SetPVByBitmap(port, all, off, down, forwarding, ctx);
         EXPECT_EQ(port->pvs.count, 4u);
-        uint8_t told[512] = {};
-        ARP_PV_GetPVBitmap(port, ARP_PV_FORWARDING, told, ctx);
-        EXPECT_TRUE(std::equal(std::begin(told), std::end(told), forwarding));
+        ARP_PV_BITMAP told[ARP_PV_FORWARDING + 1] = {};
+        ARP_PV_GetPVBitmap(port, told);
+        EXPECT_TRUE(std::equal(std::begin(down), std::end(down), told[ARP_PV_DOWN]));
+        EXPECT_TRUE(std::equal(std::begin(forwarding), std::end(forwarding), told[ARP_PV_FORWARDING]));
         ARP_PV_DelPVNotInBitmap(port, down, ctx);
         EXPECT_EQ(port->pvs.count, 1u);
         return 0;
