@@ -399,6 +399,17 @@ uint32_t ARP_TIMER_PUB_GetCurSecond()
     return second;
 }
 
+ARP_TIMER_HOLD::ARP_TIMER_HOLD(ARP_COMP_CB *ctx) : block_(*ctx->timer)
+{
+    block_.heldSecond = ARP_TIMER_PUB_GetCurSecond();
+    block_.heldTimeLow = ARP_TIMER_PUB_GetCurMillisecond();
+}
+
+ARP_TIMER_HOLD::~ARP_TIMER_HOLD()
+{
+    block_.heldSecond = 0;
+}
+
 uint32_t ARP_TIMER_PUB_GetCurMillisecond()
 {
     uint32_t high = 0, low = 0;

@@ -24,6 +24,7 @@ struct ARP_TIMER_BLOCK {
     uint32_t TimerCnt;  // ticks so far
     uint32_t TimerCreateErr;
     uint32_t lastTimeHigh, lastTimeLow;  // milliseconds, at the last tick
+    uint32_t heldSecond, heldTimeLow;    // while a walk holds the clock; 0: none does
     uintptr_t secondLibrary, millisecondLibrary;
     uintptr_t secondInstance, millisecondInstance;
     ARP_TWL_QUEUE mainWheel;
@@ -72,6 +73,18 @@ uint32_t ARP_TIMER_PUB_GetCurSecond();
 
 /// Its milliseconds, to measure how long a step takes. They wrap.
 uint32_t ARP_TIMER_PUB_GetCurMillisecond();
+
+/// Holds the clock by which entries are asked soon, for a walk over many: reading it costs more than all else.
+class ARP_TIMER_HOLD {
+public:
+    explicit ARP_TIMER_HOLD(ARP_COMP_CB *ctx);
+    ~ARP_TIMER_HOLD();
+    ARP_TIMER_HOLD(const ARP_TIMER_HOLD &) = delete;
+    ARP_TIMER_HOLD &operator=(const ARP_TIMER_HOLD &) = delete;
+
+private:
+    ARP_TIMER_BLOCK &block_;
+};
 
 /// The one-second tick runs on the primary board, from the start of work or promotion on. A refused one is tried again.
 void ARP_TIMER_PUB_Start(ARP_COMP_CB *ctx);

@@ -66,8 +66,9 @@ void Hang(ARP_TWL_NODE &node, ARP_TWL_QUEUE &wheel, uint32_t avoidedSlot = ANY_S
 uint32_t Compensate(uint32_t ticks, const ARP_COMP_CB *ctx)
 {
     const uint32_t last = ctx->timer->lastTimeLow;
-    uint32_t high = 0, low = 0;
-    if (last == 0 || ticks >= LONGEST || DUX_MillSecNow(&high, &low) != 0 || low < last) {
+    uint32_t high = 0, low = ctx->timer->heldTimeLow;
+    const bool isHeld = ctx->timer->heldSecond != 0;
+    if (last == 0 || ticks >= LONGEST || (!isHeld && DUX_MillSecNow(&high, &low) != 0) || low < last) {
         return std::min(ticks, LONGEST);
     }
     return low - last > COMPENSATE_AFTER ? ticks + 1 : ticks;

@@ -159,6 +159,21 @@ void ARP_DFS_BUFFER_DelNode(ARP_DFS_CB *dfs, ARP_DFS_BUFFER_NODE *node)
     ARP_Free(node);
 }
 
+/// An M-LAG peer that never answers leaves more withdrawals than its table has entries. They make room for a batch of
+/// each M-LAG: the hosts that it doesn't name are asked for by the M-LAG peer. Those behind none end there by
+/// themselves.
+void ForgetWithdrawals(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
+{
+    for (ARP_LIST *list : {&dfs->buffer.SendList, &dfs->buffer.WaitAckList}) {
+        for (ARP_DFS_BUFFER_NODE &node : ARP_LIST_Each<&ARP_DFS_BUFFER_NODE::link>(*list)) {
+            if (node.OpType == ARP_DFS_OP_DELETE) {
+                ARP_DFS_BUFFER_DelNode(dfs, &node);
+            }
+        }
+    }
+    ARP_DFS_Mlag_BeginBatches(dfs);
+}
+
 // ---- sending
 
 /// How many records may leave in this tick. Both devices have to work on them.
@@ -336,7 +351,10 @@ void ARP_DFS_BUFFER_WriteTbl(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry,
         return;
     }
     const bool isDeletion = deleteFlag == 1;
-    WriteDebug(entry, ifnet, ctx, "dfsCb.buffer.syncType[%u], source[%u]", dfs->buffer.syncType, entry->Source);
+    if (isDeletion && dfs->buffer.Tree.count / 2 > ctx->table->maxDynamic) {
+        ForgetWithdrawals(dfs, ctx);
+    }
+    WriteDebug(entry, ifnet, ctx, "dfsCb.syncType[%u], source[%u]", dfs->buffer.syncType, entry->Source);
     if (!ARP_DFS_BUBBER_BackupConditonCheck(dfs, ifnet, entry, isDeletion, ctx)) {
         WriteDebug(entry, ifnet, ctx, "doesn't need to backup, syncType:%u", dfs->buffer.syncType);
         return;

@@ -17,6 +17,7 @@
 #include "mlag/arp_dfs_active_base.h"
 #include "mlag/arp_dfs_active_snd.h"
 #include "mlag/arp_dfs_sync_data.h"
+#include "mlag/full_push.h"
 #include "mlag/link_failover.h"
 #include "mlag/repeated_push.h"
 #include "mlag/requests.h"
@@ -52,11 +53,12 @@ void ARP_DFS_UpdateDfsInfo(ARP_DFS_CB &dfs, WireReader group, ARP_COMP_CB *ctx)
                        "ARP update dfs status success, vr=%u, dfsState=%u. dfsTunnelMtu]:%udfsGroupId :%u", dfs.VrIndex,
                        dfs.pair.Status, dfs.pair.TunnelMtu, dfs.pair.GroupId);
     if (before != 1 && dfs.pair.Status == 1) {
-        ARP_MLAG_FsmBackupAllTblInfo(&dfs, 1, ctx);
+        ARP_MLAG_FsmBackupAllTblInfo(&dfs, ARP_DFS_PUSH_ALL | ARP_DFS_PUSH_ASK, ctx);
         StartRetransmit(dfs);
         dfs.requests.ReqSyncFlag = 1;
         ARP_DFS_SendCpuLevelMsg(&dfs, ctx);
     } else if (before == 1 && dfs.pair.Status != 1) {
+        dfs.push = {};
         ARP_MLAG_FsmDeleteAllBackupInfo(&dfs, ctx);
         ARP_DFS_StopPeriodSyncTimer(&dfs, ctx);
         dfs.requests.ReqSyncFlag = 0;
@@ -88,7 +90,7 @@ void ARP_DFS_UpdatePeerLinkInfo(ARP_DFS_CB &dfs, WireReader link, ARP_COMP_CB *c
         if (isNew) {
             dfs.requests.ReqSyncFlag = 1;
         }
-        ARP_MLAG_FsmBackupAllTblInfo(&dfs, isNew, ctx);
+        ARP_MLAG_FsmBackupAllTblInfo(&dfs, ARP_DFS_PUSH_ALL | (isNew ? ARP_DFS_PUSH_ASK : 0), ctx);
     } else {
         ARP_MLAG_FsmExpireAllPeerLinkTblInfo(&dfs, ctx);
         dfs.requests.ReqSyncFlag = 0;
@@ -100,6 +102,7 @@ void ARP_DFS_UpdatePeerLinkInfo(ARP_DFS_CB &dfs, WireReader link, ARP_COMP_CB *c
 /// Frees what the channel holds: all, or what waits for the M-LAG peer alone.
 void Stop(ARP_DFS_CB &dfs, ARP_COMP_CB *ctx)
 {
+    dfs.push = {};
     ARP_DFS_BUFFER_ReleaseDfsBuffer(&dfs);
     ARP_DFS_StopPeriodSyncTimer(&dfs, ctx);
     ARP_DFS_ActiveDeInit(&dfs);
@@ -377,7 +380,7 @@ Action FindAction(uint32_t event, uint32_t state)
 /// True while records wait, or the channel is being built up.
 bool HasWork(const ARP_DFS_CB &dfs)
 {
-    return dfs.buffer.Tree.count != 0 ||
+    return dfs.buffer.Tree.count != 0 || ARP_DFS_PUSH_IsRunning(&dfs) ||
            (dfs.channel.FsmState != ARP_DFS_RUNNING && dfs.channel.FsmState != ARP_DFS_IDLE);
 }
 
@@ -386,9 +389,11 @@ void ARP_DFS_TimeoutBackupTimer(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
     ARP_DFS_CB *dfs = reinterpret_cast<ARP_DFS_CB *>(argument);
     dfs->buffer.TimerCnt++;
     DUX_SecondNow(&dfs->SecNow, &dfs->MilliSecNow);
+    const bool haveMoved = ARP_DFS_FinishMlags(dfs, ctx);
+    ARP_DFS_PUSH_GoOn(dfs, ctx);
     ARP_DFS_BUFFER_SendTimeout(dfs, ctx);
     ARP_DFS_FsmStatusHandle(dfs, ARP_DFS_EVENT_TIMER, {}, ctx);
-    if (!HasWork(*dfs)) {
+    if (haveMoved && !HasWork(*dfs)) {
         ARP_TIMER_PUB_RemoveMsTimer(&dfs->buffer.Timer, ctx);
         dfs->buffer.RateFlag = 0;
     }
@@ -397,7 +402,7 @@ void ARP_DFS_TimeoutBackupTimer(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
 void PushAgain(ARP_DFS_CB &dfs, ARP_COMP_CB *ctx)
 {
     dfs.buffer.RateFlag = 1;
-    ARP_MLAG_FsmBackupAllTblInfo(&dfs, 0, ctx);
+    ARP_MLAG_FsmBackupAllTblInfo(&dfs, ARP_DFS_PUSH_ALL, ctx);
 }
 
 /// The first push may have met a peer that was not ready: a second one follows.

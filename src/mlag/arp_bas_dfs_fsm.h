@@ -129,6 +129,12 @@ enum ARP_DFS_COUNT : uint8_t {
     ARP_DFS_COUNTS = 31,
 };
 
+/// Where a pass over the whole table stands.
+struct ARP_DFS_PUSH {
+    uint8_t now, next;         // ARP_DFS_PUSH_KIND, of the pass that runs and the one after it; 0: none
+    uint32_t ifIndex, ipAddr;  // the next entry
+};
+
 /// Where the periodic sync of the table stands. It ends with the timer.
 struct ARP_DFS_PERIOD_SYNC {
     uint8_t FullSyncTimes;
@@ -221,6 +227,7 @@ struct ARP_DFS_CB {
     ARP_DFS_PAIR pair;
     ARP_DFS_BUFFER buffer;
     ARP_DFS_REQUESTS requests;
+    ARP_DFS_PUSH push;
     ARP_DFS_PERIOD_SYNC periodSync;
     ARP_DFS_ACTIVE active;
 };

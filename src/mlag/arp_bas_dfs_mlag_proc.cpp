@@ -14,6 +14,7 @@
 #include "mlag/arp_bas_dfs_ha.h"
 #include "mlag/arp_bas_dfs_msg_send.h"
 #include "mlag/arp_bas_dfs_rcv_tbl.h"
+#include "mlag/full_push.h"
 #include "mlag/link_failover.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/domain_members.h"
@@ -139,6 +140,7 @@ void ARP_DFS_UpdateMlagEntry(ARP_DFS_CB *dfs, WireReader told, ARP_COMP_CB *ctx)
     entry->LocalLinkState = local;
     entry->PeerLinkState = peer;
     entry->DeleteFlag = 0;
+    entry->due &= static_cast<uint8_t>(local != 0 ? ~ARP_MLAG_MOVE : 0xFF);
     ARP_DFS_Mlag_SetIf(dfs, entry, ifIndex, ctx);
     if (comesUp) {
         ARP_MLAG_ExpirePeerLinkARPTblByMlag(dfs, entry, ctx);
@@ -186,7 +188,8 @@ bool IsDue(const ARP_DFS_CB &dfs, ARP_MLAG_ENTRY &entry)
     if (entry.WaitBatchAckTimes >= FAST_TRIES && dfs.TickCount % MINUTE != 0) {
         return false;
     }
-    if (entry.BatchBackupStatus == ARP_MLAG_BATCH_RUNNING && dfs.buffer.Tree.count == 0) {
+    if (entry.BatchBackupStatus == ARP_MLAG_BATCH_RUNNING && dfs.buffer.Tree.count == 0 &&
+        !ARP_DFS_PUSH_IsRunning(&dfs)) {
         entry.BatchBackupStatus = ARP_MLAG_BATCH_END;
         entry.WaitBatchAckTimes = 0;
     }
@@ -248,22 +251,34 @@ void ARP_DFS_ProMlagEntry(ARP_DFS_CB *dfs, const ARP_DFS_RECORD &record, ARP_COM
     }
 }
 
-void ARP_DFS_FinishMlags(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
+bool ARP_DFS_FinishMlags(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
+    constexpr uint32_t MOVED_AT_ONCE = 10'000;
+    uint32_t moved = 0;
     uint8_t due = 0;
-    for (const ARP_MLAG_ENTRY &entry : Mlags(dfs->pair.MlagTree)) {
+    for (ARP_MLAG_ENTRY &entry : Mlags(dfs->pair.MlagTree)) {
+        if ((entry.due & ARP_MLAG_MOVE) && dfs->pair.PeerLinkState != 1) {
+            ARP_MLAG_ExpireEntries(&entry, ctx);
+        } else if ((entry.due & ARP_MLAG_MOVE) && moved < MOVED_AT_ONCE) {
+            moved += ARP_MLAG_MovePort(dfs, &entry, ctx);
+            entry.due &= static_cast<uint8_t>(~ARP_MLAG_MOVE);
+        }
         due |= entry.due;
     }
     if (due == 0) {
-        return;
+        return true;
     }
     ARP_MLAG_FollowLinks(dfs, due, ctx);
     for (ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::First(dfs->pair.MlagTree), *next; entry; entry = next) {
         next = ARP_MLAG_TREE::Next(dfs->pair.MlagTree, *entry);
-        if (std::exchange(entry->due, uint8_t{0}) & ARP_MLAG_DELETE) {
+        if (std::exchange(entry->due, entry->due & ARP_MLAG_MOVE) & ARP_MLAG_DELETE) {
             Free(dfs, entry, ctx);
         }
     }
+    if (due & ARP_MLAG_MOVE) {
+        ARP_DFS_StartBackupTimer(dfs, ctx);
+    }
+    return !(due & ARP_MLAG_MOVE);
 }
 
 ARP_MLAG_ENTRY *ARP_DFS_Mlag_SearchOrCreateEntry(ARP_DFS_CB *dfs, uint32_t mlagId, ARP_COMP_CB *ctx)
@@ -391,22 +406,22 @@ void ARP_MLAG_FsmBatchBackupTimeOut(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     }
 }
 
+void ARP_DFS_Mlag_BeginBatches(ARP_DFS_CB *dfs)
+{
+    for (ARP_MLAG_ENTRY &entry : Mlags(dfs->pair.MlagTree)) {
+        if (entry.LocalLinkState == 1) {
+            entry.BatchBackupStatus = ARP_MLAG_BATCH_BEGIN;
+            entry.WaitBatchAckTimes = 0;
+        }
+    }
+}
+
 void ARP_MLAG_FsmStopBackupByMlag(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_Debug_ProcessVrText(nullptr, entry->VrIndex, 0, "MLAG_FsmStopBackupByMlag", ctx,
                             "DFS down, stop to batch. mlag:%u, batchFlag:%u.", entry->MlagId, entry->BatchBackupStatus);
     entry->WaitBatchAckTimes = 0;
     entry->BatchBackupStatus = ARP_MLAG_BATCH_NONE;
-}
-
-void ARP_MLAG_FsmBackupAllTblInfoByMlag(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx)
-{
-    if (ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(entry->VrIndex, ctx)) {
-        ARP_DFS_StartBackupTimer(dfs, ctx);
-    }
-    ARP_Debug_ProcessVrText(nullptr, entry->VrIndex, 0, "MLAG_FsmBackupAllTblInfoByMlag", ctx,
-                            "Recevice Batch Info ack,batch backup. BackFlag:%u", entry->BatchBackupStatus);
-    ARP_MLAG_PushPort(entry, ctx);
 }
 
 uint32_t ARP_DFS_GetWorkIfIndex(uint32_t vrId, const ARP_DFS_RCV_TBL *received, ARP_COMP_CB *ctx)

@@ -30,6 +30,7 @@ enum ARP_MLAG_DUE : uint8_t {
     ARP_MLAG_EXPIRE_DOMAINS = 0x4,  // and those of bridge domains
     ARP_MLAG_MOVE_DOMAINS = 0x8,    // these move to the peer link
     ARP_MLAG_DELETE = 0x10,         // it goes itself
+    ARP_MLAG_MOVE = 0x20,           // the hosts behind its port move there; the only one that may take several calls
 };
 
 /// A link aggregation whose members end on both devices.
@@ -64,8 +65,8 @@ using ARP_MLAG_TREE = ARP_RBT<&ARP_MLAG_ENTRY::node, ARP_MLAG_RB_KeyCmp>;
 /// Applies what the DFS component tells of an M-LAG.
 void ARP_DFS_ProMlagEntry(ARP_DFS_CB *dfs, const ARP_DFS_RECORD &record, ARP_COMP_CB *ctx);
 
-/// Does what is due after the records of a message.
-void ARP_DFS_FinishMlags(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+/// Does what is due after the records of a message. False when hosts have still to move: that goes on every 100 ms.
+bool ARP_DFS_FinishMlags(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
 /// The M-LAG with this id, made when it is missing; null only without memory. And its end, which tells nobody.
 ARP_MLAG_ENTRY *ARP_DFS_Mlag_SearchOrCreateEntry(ARP_DFS_CB *dfs, uint32_t mlagId, ARP_COMP_CB *ctx);
@@ -90,11 +91,11 @@ uint32_t ARP_DFS_GetMlagIdByVrAndMlagIfindex(uint32_t vrId, uint32_t ifIndex, AR
 /// Announces begins and ends of batches to the M-LAG peer, every second.
 void ARP_MLAG_FsmBatchBackupTimeOut(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
+/// Lets the batch of every M-LAG begin anew whose link here is up.
+void ARP_DFS_Mlag_BeginBatches(ARP_DFS_CB *dfs);
+
 /// The pair is no more: no batch goes on.
 void ARP_MLAG_FsmStopBackupByMlag(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
-
-/// Pushes the entries behind an M-LAG's port to the M-LAG peer. Those in bridge domains follow.
-void ARP_MLAG_FsmBackupAllTblInfoByMlag(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// The port through which an entry of the M-LAG peer is reached from here; 0 when there is none.
 uint32_t ARP_DFS_GetWorkIfIndex(uint32_t vrId, const ARP_DFS_RCV_TBL *received, ARP_COMP_CB *ctx);

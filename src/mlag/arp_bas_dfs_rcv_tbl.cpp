@@ -13,6 +13,7 @@
 #include "mlag/arp_bas_dfs_msg_send.h"
 #include "mlag/arp_dfs_active_rcv.h"
 #include "mlag/arp_dfs_tbl_vxlan.h"
+#include "mlag/full_push.h"
 #include "mlag/link_failover.h"
 #include "mlag/peer_records.h"
 #include "mlag/returned_records.h"
@@ -404,7 +405,7 @@ bool ARP_DFS_ProcRequestSync(const ARP_DFS_TOLD &told)
         ARP_DFS_ActiveRcvMsg(told.dfs, told.record, false, told.ctx);
         return true;
     }
-    ARP_MLAG_FsmBackupAllTblInfo(told.dfs, 0, told.ctx);
+    ARP_MLAG_FsmBackupAllTblInfo(told.dfs, ARP_DFS_PUSH_ALL, told.ctx);
     ARP_DFS_DebugRecord(told, "DFS_ProcRequestSyn", "Proc request sync, vrId=%u", told.dfs->VrIndex);
     return true;
 }

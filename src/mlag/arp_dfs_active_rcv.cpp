@@ -8,6 +8,7 @@
 #include "mlag/arp_bas_dfs_rcv_tbl.h"
 #include "mlag/arp_dfs_active_base.h"
 #include "mlag/arp_dfs_tbl_vxlan.h"
+#include "mlag/full_push.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_table.h"
@@ -84,6 +85,14 @@ void ARP_DFS_ActiveRcvVxlanTblPush(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &ke
     std::memcpy(info.key.destination, key.destination, sizeof key.destination);
     const ARP_VXLAN_TNL *tunnel = ctx->spec->Centralize ? ARP_VXLAN_SearchVxlan(&info, ctx) : nullptr;
     if (!tunnel) {
+        return;
+    }
+    uint32_t entries = 0;
+    for (const ARP_VXLAN_TNL_VNI &vni : ARP_RBT_Each<&ARP_VXLAN_TNL_VNI::node>(tunnel->vnis)) {
+        entries += vni.entries.count;
+    }
+    if (entries > ARP_DFS_PUSH_AT_ONCE) {
+        ARP_MLAG_FsmBackupAllTblInfo(dfs, ARP_DFS_PUSH_ALL, ctx);  // takes its time
         return;
     }
     dfs->buffer.syncType |= ARP_DFS_SYNC_PUSH;

@@ -41,6 +41,7 @@ bool IsOnPeerLink(const ARP_DFS_CB *dfs, const ARP_TBL_ENTRY *entry)
 template <class Step>
 void ForEntriesOfVr(uint32_t vrId, ARP_COMP_CB *ctx, Step step)
 {
+    const ARP_TIMER_HOLD hold(ctx);
     for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
         if (ifnet.VrIndex == vrId && ARP_DFS_CheckDfsSupportIfType(&ifnet)) {
             ARP_TABLE_WalkIf(&ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { step(&ifnet, entry); });
@@ -56,6 +57,7 @@ void ForEntriesOfPort(uint32_t portIfIndex, ARP_COMP_CB *ctx, Step step)
     if (!port) {
         return;
     }
+    const ARP_TIMER_HOLD hold(ctx);
     for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
         ARP_TABLE_WalkPV(&pv, ctx, [&](ARP_TBL_ENTRY *entry) {
             if (IsEligible(entry) && entry->ifnet) {
@@ -68,11 +70,6 @@ void ForEntriesOfPort(uint32_t portIfIndex, ARP_COMP_CB *ctx, Step step)
 void ForgetSource(ARP_TBL_ENTRY *entry)
 {
     entry->Source &= static_cast<uint8_t>(~ARP_TBL_SOURCE_PEER);
-}
-
-void Push(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
-{
-    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);
 }
 
 /// Moves an entry as if its MAC had been seen on the peer link.
@@ -129,6 +126,7 @@ void ExpirePeerLink(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     if (!dfs) {
         return;
     }
+    const ARP_TIMER_HOLD hold(ctx);
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (IsEligible(entry) && IsOnPeerLink(dfs, entry)) {
             ARP_ENTRY_AskSoon(entry, VERY_SOON, ARP_TBL_TIMEOUT_AGING, ctx);
@@ -203,23 +201,6 @@ void ARP_MLAG_ForEntries(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx,
     });
 }
 
-void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t probesPeerLink, ARP_COMP_CB *ctx)
-{
-    dfs->periodSync.LastFullSyncTime = ARP_TIMER_PUB_GetCurSecond();
-    if (!(dfs->buffer.syncType & ARP_DFS_SYNC_PERIODIC)) {
-        dfs->buffer.syncType |= ARP_DFS_SYNC_PUSH;
-    }
-    ForEntriesOfVr(dfs->VrIndex, ctx, [&](ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
-        if (!IsEligible(entry) && entry->key.ArpType != ARP_TBL_TYPE_IF) {
-            return;
-        }
-        if (!probesPeerLink || !IsOnPeerLink(dfs, entry) || !ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_DFS, ctx)) {
-            Push(ifnet, entry, ctx);
-        }
-    });
-    dfs->buffer.syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
-}
-
 void ARP_MLAG_FsmExpireAllPeerLinkTblInfo(const ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     ForEntriesOfVr(dfs->VrIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
@@ -242,25 +223,9 @@ void ARP_MLAG_FsmDeleteAllBackupInfo(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     });
 }
 
-void ARP_MLAG_PushPort(const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
-{
-    ForEntriesOfPort(mlag->IfIndex, ctx, [&](ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
-        ForgetSource(entry);
-        Push(ifnet, entry, ctx);
-    });
-}
-
-void ARP_MLAG_PushDomains(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx)
-{
-    ForEntriesOfVr(vrId, ctx, [&](ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
-        if (ifnet->IfPhyType == ARP_IF_VBDIF && IsEligible(entry) && IsPortChosen(dfs, entry->uiWorkMainIfIndex)) {
-            Push(ifnet, entry, ctx);
-        }
-    });
-}
-
 void ARP_MLAG_ExpireEntries(ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
 {
+    mlag->due &= static_cast<uint8_t>(~ARP_MLAG_MOVE);
     ForEntriesOfPort(mlag->IfIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
         ForgetSource(entry);
         ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
@@ -270,15 +235,18 @@ void ARP_MLAG_ExpireEntries(ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
 
 void ARP_MLAG_MoveEntries(ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
 {
-    const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(mlag->VrIndex, ctx);
-    if (!dfs) {
-        return;
-    }
+    mlag->due |= ARP_MLAG_MOVE | (ARP_QINQ_IFNET_IsMainIf(mlag->IfIndex, ctx) ? ARP_MLAG_MOVE_DOMAINS : 0);
+}
+
+uint32_t ARP_MLAG_MovePort(const ARP_DFS_CB *dfs, const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
+{
+    uint32_t moved = 0;
     ForEntriesOfPort(mlag->IfIndex, ctx, [&](ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
         ForgetSource(entry);
         MoveByMac(dfs, ifnet, entry, 0, ctx);
+        moved++;
     });
-    mlag->due |= ARP_QINQ_IFNET_IsMainIf(mlag->IfIndex, ctx) ? ARP_MLAG_MOVE_DOMAINS : 0;
+    return moved;
 }
 
 void ARP_MLAG_FollowLinks(const ARP_DFS_CB *dfs, uint8_t due, ARP_COMP_CB *ctx)

@@ -12,23 +12,19 @@ struct ARP_MLAG_ENTRY;
 struct ARP_PV;
 struct ARP_TBL_ENTRY;
 
-/// Pushes the whole table of a VR; with `probesPeerLink` 1 the hosts behind the peer link are probed instead.
-void ARP_MLAG_FsmBackupAllTblInfo(ARP_DFS_CB *dfs, uint32_t probesPeerLink, ARP_COMP_CB *ctx);
-
 /// Lets everything on the peer link expire soon; and the same when the pair is no more.
 void ARP_MLAG_FsmExpireAllPeerLinkTblInfo(const ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 void ARP_MLAG_FsmDeleteAllBackupInfo(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
-/// The entries behind an M-LAG expire soon or move to the peer link: those on its port at once, others when it is due.
+/// The entries behind an M-LAG expire soon, those on its port at once, or move to the peer link when it is due.
 void ARP_MLAG_ExpireEntries(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_MLAG_MoveEntries(ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
 
+/// Moves those on its port now, and gives their number.
+uint32_t ARP_MLAG_MovePort(const ARP_DFS_CB *dfs, const ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx);
+
 /// What is due for any M-LAG of the channel (`due`), in one walk for all of them.
 void ARP_MLAG_FollowLinks(const ARP_DFS_CB *dfs, uint8_t due, ARP_COMP_CB *ctx);
-
-/// Push the entries behind an M-LAG's port, and those in bridge domains behind the ports of all chosen M-LAGs.
-void ARP_MLAG_PushPort(const ARP_MLAG_ENTRY *entry, ARP_COMP_CB *ctx);
-void ARP_MLAG_PushDomains(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Hands every host behind the chosen M-LAGs to a step that moves and deletes none: behind a port, or told by the M-LAG
 /// peer.

@@ -8,7 +8,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "mlag/arp_dfs_tbl_vxlan.h"
-#include "mlag/link_failover.h"
+#include "mlag/full_push.h"
 #include "ssp.h"
 #include "table/arp_bas_table.h"
 
@@ -39,9 +39,7 @@ void ARP_DFS_FullSyncProc(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
         return;
     }
     dfs->buffer.RateFlag = 1;
-    dfs->buffer.syncType |= ARP_DFS_SYNC_PERIODIC;
-    ARP_MLAG_FsmBackupAllTblInfo(dfs, 0, ctx);
-    dfs->buffer.syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PERIODIC);
+    ARP_MLAG_FsmBackupAllTblInfo(dfs, ARP_DFS_PUSH_PERIODIC, ctx);
     dfs->periodSync.FullSyncTimes++;
 }
 

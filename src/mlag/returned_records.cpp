@@ -1,13 +1,12 @@
 #include "mlag/returned_records.h"
 
 #include "interface/arp_bas_ifnet.h"
-#include "interface/arp_bas_qinq_ifnet.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "mlag/arp_bas_dfs_rcv_tbl.h"
 #include "mlag/arp_dfs_active_rcv.h"
 #include "mlag/arp_dfs_tbl_vxlan.h"
-#include "mlag/link_failover.h"
+#include "mlag/full_push.h"
 #include "table/entry_timers.h"
 #include "table/lifetime.h"
 
@@ -25,13 +24,6 @@ ARP_MLAG_ENTRY *FindBatch(const ARP_DFS_TOLD &told, uint16_t step)
     return mlag->BatchBackupStatus == step ? mlag : nullptr;
 }
 
-void PushDomains(ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx)
-{
-    dfs->buffer.syncType |= ARP_DFS_SYNC_PUSH;
-    ARP_MLAG_PushDomains(dfs, vrId, ctx);
-    dfs->buffer.syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
-}
-
 bool ARP_DFS_ProcBatchBeginAck(const ARP_DFS_TOLD &told)
 {
     ARP_DFS_DebugRecord(told, "DFS_ParseBackupAck", "Batch begin ack.");
@@ -41,12 +33,7 @@ bool ARP_DFS_ProcBatchBeginAck(const ARP_DFS_TOLD &told)
     if (ARP_MLAG_ENTRY *mlag = FindBatch(told, ARP_MLAG_BATCH_BEGIN)) {
         mlag->WaitBatchAckTimes = 0;
         mlag->BatchBackupStatus = ARP_MLAG_BATCH_RUNNING;
-        told.dfs->buffer.syncType |= ARP_DFS_SYNC_PUSH;
-        ARP_MLAG_FsmBackupAllTblInfoByMlag(mlag, told.ctx);
-        told.dfs->buffer.syncType &= static_cast<uint8_t>(~ARP_DFS_SYNC_PUSH);
-        if (ARP_QINQ_IFNET_IsMainIf(mlag->IfIndex, told.ctx)) {
-            ARP_DFS_AddToRow(told, mlag, PushDomains);
-        }
+        ARP_MLAG_FsmBackupAllTblInfo(told.dfs, ARP_DFS_PUSH_BATCHES, told.ctx);
     }
     return true;
 }

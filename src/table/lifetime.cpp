@@ -79,6 +79,7 @@ bool ARP_ENTRY_AskSoon(ARP_TBL_ENTRY *entry, uint32_t seconds, uint8_t cause, AR
     }
     entry->AskTimes = 0;
     entry->TimeoutType = cause;
-    ARP_TABLE_UpdateTableTimer(entry, seconds, ARP_TIMER_PUB_GetCurSecond(), ctx);
+    const uint32_t held = ctx->timer->heldSecond;
+    ARP_TABLE_UpdateTableTimer(entry, seconds, held != 0 ? held : ARP_TIMER_PUB_GetCurSecond(), ctx);
     return true;
 }

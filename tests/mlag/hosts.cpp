@@ -1,5 +1,6 @@
 // What two devices with shared links know of each other's hosts.
 
+#include "management/command_classes.h"
 #include "mlag/pair.h"
 #include "protocol/arp_bas_packet.h"
 #include "management/command_classes.h"
@@ -112,6 +113,80 @@ TEST_F(Pair, ADeviceThatComesLateLearnsTheWholeTable)
         const std::string number = std::to_string(i);
         EXPECT_EQ(right.Place({"192.0.2." + number, "02:00:00:00:01:" + number}), "101") << i;
     }
+    ExpectCleanEnd();
+}
+
+/// One of very many hosts.
+Host Numbered(uint32_t number)
+{
+    const ARP_MAC mac = {{2, 0, 0, 1, static_cast<uint8_t>(number >> 8), static_cast<uint8_t>(number)}};
+    return {"192.0." + std::to_string(16 + number / 250) + "." + std::to_string(1 + number % 250), Text(mac)};
+}
+
+void Forget(MlagDevice &device, const Host &host)
+{
+    constexpr uint32_t ONE = 1, ANY = 0xFFFFFFFF;
+    device.Management().Act(ARP_COMMAND_RESET,
+                            board::Record().U32(28, ONE).U32(100, Ip(host.ip)).U32(104, 0).U32(120, ANY));
+}
+
+TEST_F(Pair, ALargeTableComesWholeWhileItsHostsChange)
+{
+    constexpr uint32_t HOSTS = 6000;  // more than are pushed in one call
+    left.SetPair(false);
+    right.SetPair(false);
+    for (uint32_t i = 0; i < HOSTS; i++) {
+        left.Hear(MlagDevice::MLAG_PORT, Request(Numbered(i), "192.0.2.1"));
+    }
+    Device::Pass(5s);  // who was learnt only now doesn't move
+    left.SetPair(true);
+    right.SetPair(true);
+    Device::Pass(100ms);
+    const uint32_t pushed = left.Channel().buffer.Tree.count;
+    EXPECT_GT(pushed, 0u);
+    EXPECT_LT(pushed, HOSTS);
+    const auto place = [](uint32_t i) {  // some that wait to be sent, and some that aren't pushed yet, move or go
+        const bool changes = (i >= 1000 && i < 1010) || i >= HOSTS - 10;
+        return std::string(!changes ? "101" : i % 2 ? "none" : "peer link");
+    };
+    for (uint32_t i = 0; i < HOSTS; i++) {
+        if (place(i) == "peer link") {
+            left.Hear(MlagDevice::OWN_PORT, Request(Numbered(i), "192.0.2.1"));
+        } else if (place(i) == "none") {
+            Forget(left, Numbered(i));
+        }
+    }
+    Device::Pass(40s);
+    for (uint32_t i = 0; i < HOSTS; i++) {
+        ASSERT_EQ(right.Place(Numbered(i)), place(i)) << i;
+    }
+
+    right.vlanIf.TakeSent();
+    left.SetLinks(true, false);
+    left.SetLinks(true, true);  // a batch begins, and ends when all hosts were told
+    Device::Pass(15s);
+    EXPECT_EQ(right.vlanIf.TakeSent().size(), 0u);  // nobody had to be asked
+    ExpectCleanEnd();
+}
+
+TEST_F(Pair, APeerThatNeverAnswersIsToldWhoWentByABatch)
+{
+    constexpr uint32_t MOST = 50;
+    left.Management().Set(ARP_SETTING_PRODUCT_ITEM,
+                          settings::ProductItem{.item = settings::ProductItem::MOST_LEARNT, .value = MOST});
+    left.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.1"));
+    Device::Pass(1s);
+    EXPECT_EQ(right.Place(host), "101");
+    left.loses = 1'000'000;
+    Forget(left, host);
+    for (uint32_t i = 0; i < 10 * MOST; i++) {
+        left.Hear(MlagDevice::MLAG_PORT, Request(Numbered(i), "192.0.2.1"));
+        Forget(left, Numbered(i));
+        ASSERT_LE(left.Channel().buffer.Tree.count, 2 * MOST + 2);
+    }
+    left.loses = 0;
+    Device::Pass(2min);
+    EXPECT_EQ(right.Place(host), "none");
     ExpectCleanEnd();
 }
 

@@ -22,7 +22,7 @@ struct MlagDevice : Device {
     MlagDevice(const std::string &ip, const std::string &mac, Plan plan = {})
         : Device(WithDfs(std::move(plan))), address{ip, mac}
     {
-        vlanIf = AddInterface({.address = ip + "/24", .mac = mac, .phyType = ARP_IF_VLANIF, .ifIndex = 50});
+        vlanIf = AddInterface({.address = ip + "/16", .mac = mac, .phyType = ARP_IF_VLANIF, .ifIndex = 50});
         Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = VLAN});
         using settings::ProductItem;
         for (const ProductItem::Item item : {ProductItem::PEER_RATE, ProductItem::HIGHEST_PEER_RATE}) {
