@@ -16,6 +16,7 @@
 #include "host/device.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
+#include "interface/arp_bas_vlan.h"
 #include "management/setting_classes.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "protocol/arp_bas_packet.h"
@@ -64,8 +65,9 @@ void Measure(const std::string &what, Step step, uint32_t seconds = 0)
 }
 
 struct Device : host::Device {
-    explicit Device(std::vector<uint32_t> partners = {})
-        : host::Device({Arp_Construct, Arp_MsgProcessor, Arp_Destroy}, {.partners = std::move(partners)})
+    explicit Device(std::vector<uint32_t> partners = {}, board::Place place = {}, board::Role role = board::PRIMARY)
+        : host::Device({Arp_Construct, Arp_MsgProcessor, Arp_Destroy},
+                       {.place = place, .role = role, .partners = std::move(partners)})
     {
         board::LetWorkTakeTime();  // jobs look how long they have worked
         recordsSent = false;
@@ -274,64 +276,206 @@ void MeasureSettings()
     });
 }
 
-/// Ports of a switch whose M-LAGs change together.
-void MeasureMlags()
-{
-    constexpr uint32_t MLAGS = 500, SERVED = 40, PEER_LINK = 90'000;
-    Device device({ARP_COMP_TYPE_DFS});
-    device.Begin();
-    board::Advance(3000);
-    for (uint32_t vlan = 1; vlan <= SERVED; vlan++) {
-        const uint32_t ifIndex =
-            device.AddInterface({.address = "10." + std::to_string(vlan) + ".0.1/16", .phyType = ARP_IF_VLANIF});
-        device.Management().Create(ARP_SETTING_VLANIF, Record(10).U32(0, ifIndex).U16(8, vlan));
-        for (uint32_t port = 0; port <= MLAGS; port++) {
-            device.interfaces.JoinVlan(port == 0 ? PEER_LINK : FIRST_PORT + port, vlan, ARP_PV_FORWARDING);
+/// A switch with M-LAGs, whose hosts all sit behind the peer link or behind the ports of the M-LAGs. The M-LAG peer
+/// takes all that it is told.
+struct Switch {
+    static constexpr uint32_t MLAGS = 500, SERVED = 40, PEER_LINK = 90'000, GROUP = 7;
+
+    explicit Switch(bool overPeerLink)
+    {
+        device.Begin();
+        board::Advance(3000);
+        for (uint32_t vlan = 1; vlan <= SERVED; vlan++) {
+            const uint32_t ifIndex =
+                device.AddInterface({.address = "10." + std::to_string(vlan) + ".0.1/16", .phyType = ARP_IF_VLANIF});
+            device.Management().Create(ARP_SETTING_VLANIF, Record(10).U32(0, ifIndex).U16(8, vlan));
+            for (uint32_t port = 0; port <= MLAGS; port++) {
+                device.interfaces.JoinVlan(port == 0 ? PEER_LINK : FIRST_PORT + port, vlan, ARP_PV_FORWARDING);
+            }
+            board::Advance(100);
+            ARP_TBL_DATA host = HostOn(ifIndex);
+            host.BridgeID = vlan;
+            const uint32_t places = overPeerLink ? 1 : MLAGS, count = HOSTS / SERVED / places;
+            for (uint32_t i = 0; i < places; i++) {
+                host.WorkIfIndex = overPeerLink ? PEER_LINK : FIRST_PORT + 1 + i;
+                device.Learn(count, host, NET + (vlan << 16) + i * count);
+            }
         }
-        board::Advance(100);
-        ARP_TBL_DATA host = HostOn(ifIndex);
-        host.WorkIfIndex = PEER_LINK;
-        host.BridgeID = vlan;
-        device.Learn(HOSTS / SERVED, host, NET + (vlan << 16));
+        for (const uint32_t item : {0x08590006, 0x08590007}) {  // hosts a second for the M-LAG peer
+            device.Management().Set(ARP_SETTING_PRODUCT_ITEM, Record(8).U32(0, item).U32(4, 1000));
+        }
+        dfs.onMessage = [this](const board::Message &message) { Answer(message.bytes); };
+        Tell(ARP_DFS_MSG_REGISTER, {});
+        board::Advance(10'000);
     }
-    board::Endpoint &dfs = device.Peer(Device::Pid(ARP_COMP_TYPE_DFS));
-    const auto tell = [&](uint8_t type, const host::Wire &records, uint32_t number = 1) {
+
+    void Tell(uint8_t type, const host::Wire &records, uint32_t number = 1)
+    {
         const auto length = static_cast<uint16_t>(ARP_DFS_HEAD + records.size());
         dfs.Send(ARP_MSG_IID(ARP_SUBINTF_DFS),
                  host::Wire().U16(length).U8(0).U8(type).U32(0).U32(0).U32(number).U32(0).Raw(records));
-    };
-    dfs.onMessage = [&](const board::Message &message) {  // it agrees to all, and tells what is asked for
-        WireReader told(message.bytes.data(), message.bytes.size());
+    }
+
+    /// The component between the devices agrees to all, and tells what is asked for.
+    void Answer(board::Bytes message)
+    {
+        WireReader told(message.data(), message.size());
+        const uint8_t type = told.U8(ARP_MSG_AT_TYPE);
         if (told.U8(ARP_MSG_AT_FLAG) & ARP_MSG_FLAG_ACK) {
             return;
         }
-        board::Bytes answer = message.bytes;
-        answer[ARP_MSG_AT_FLAG] |= ARP_MSG_FLAG_ACK;
-        dfs.Send(ARP_MSG_IID(ARP_SUBINTF_DFS), answer);
-        const uint16_t wanted = told.U8(ARP_MSG_AT_TYPE) == ARP_DFS_MSG_SUBSCRIBE ? told.U16(ARP_DFS_HEAD) : 0xFFFF;
-        if (wanted == 0) {
-            tell(ARP_DFS_MSG_REAL, host::Wire().U16(0).U16(28).U32(0).U32(7).Raw(board::Bytes(20)));
-        } else if (wanted == 1) {
-            tell(ARP_DFS_MSG_BATCH_BEGIN, host::Wire().U16(2).U16(0));
-            tell(ARP_DFS_MSG_BATCH, host::Wire().U16(2).U16(0));
-            tell(ARP_DFS_MSG_BATCH_END, host::Wire().U16(2).U16(0), 2);
-        } else if (wanted == 2) {
-            tell(ARP_DFS_MSG_REAL,
-                 host::Wire().U16(4).U16(56).U32(0).U32(PEER_LINK).U32(9).U16(0).U8(1).U8(0).Raw(board::Bytes(40)));
+        if (type == ARP_DFS_MSG_DATA) {
+            constexpr size_t AT_PEER_ACK = 26;
+            message[AT_PEER_ACK] = 1;
+            dfs.Send(ARP_MSG_IID(ARP_SUBINTF_DFS), message);
+            return;
         }
-    };
-    tell(ARP_DFS_MSG_REGISTER, {});
-    board::Advance(10'000);
-    for (const bool up : {true, false}) {
+        const uint16_t wanted = type == ARP_DFS_MSG_SUBSCRIBE ? told.U16(ARP_DFS_HEAD) : 0xFFFF;
+        message[ARP_MSG_AT_FLAG] |= ARP_MSG_FLAG_ACK;
+        dfs.Send(ARP_MSG_IID(ARP_SUBINTF_DFS), message);
+        if (wanted == 0) {
+            SetPair(false);
+        } else if (wanted == 1) {
+            Tell(ARP_DFS_MSG_BATCH_BEGIN, host::Wire().U16(2).U16(0));
+            Tell(ARP_DFS_MSG_BATCH, host::Wire().U16(2).U16(0));
+            Tell(ARP_DFS_MSG_BATCH_END, host::Wire().U16(2).U16(0), 2);
+        } else if (wanted == 2) {
+            SetPeerLink(true);
+        }
+    }
+
+    void SetPair(bool on)
+    {
+        Tell(ARP_DFS_MSG_REAL,
+             host::Wire().U16(0).U16(28).U32(0).U32(GROUP).U32(0).U16(0).U16(on).Raw(board::Bytes(12)));
+        board::Run();
+    }
+
+    void SetPeerLink(bool up)
+    {
+        Tell(ARP_DFS_MSG_REAL,
+             host::Wire().U16(4).U16(56).U32(0).U32(PEER_LINK).U32(9).U16(0).U8(up).U8(0).Raw(board::Bytes(40)));
+        board::Run();
+    }
+
+    void SetMlags(bool up)
+    {
         host::Wire mlags;
         for (uint32_t i = 1; i <= MLAGS; i++) {
-            mlags.U16(2).U16(20).U32(0).U32(FIRST_PORT + i).U32(i).U32(0).U8(0).U8(up).U8(0).U8(0);
+            mlags.U16(2).U16(20).U32(0).U32(FIRST_PORT + i).U32(i).U32(0).U8(0).U8(up).U8(1).U8(0);
         }
-        Measure(std::to_string(MLAGS) + " M-LAGs " + (up ? "come up" : "go down") + " together", [&] {
-            tell(ARP_DFS_MSG_REAL, mlags);
-            board::Run();
-        });
+        Tell(ARP_DFS_MSG_REAL, mlags);
+        board::Run();
     }
+
+    /// Steps of a batch of the M-LAG peer, for all M-LAGs; or its wish for the whole table.
+    void TellFromPeer(uint16_t record, uint32_t count)
+    {
+        host::Wire records;
+        for (uint32_t i = 1; i <= count; i++) {
+            records.U16(record).U16(12).U32(GROUP).U32(i);
+        }
+        const auto length = static_cast<uint16_t>(8 + records.size());
+        Tell(ARP_DFS_MSG_DATA, host::Wire().U16(0).U16(length).U16(length).U16(0).U32(1).Raw(records));
+        board::Run();
+    }
+
+    Device device{{ARP_COMP_TYPE_DFS}};
+    board::Endpoint &dfs = device.Peer(Device::Pid(ARP_COMP_TYPE_DFS));
+};
+
+void MeasureMlags()
+{
+    const std::string mlags = std::to_string(Switch::MLAGS) + " M-LAGs ";
+    {
+        Switch device(true);
+        std::puts("all hosts behind the peer link:");
+        Measure(mlags + "come up together", [&] { device.SetMlags(true); });
+        Measure(mlags + "go down together", [&] { device.SetMlags(false); });
+        Measure(
+            "the devices become a pair", [&] { device.SetPair(true); }, 10);
+        Measure("the peer link goes down", [&] { device.SetPeerLink(false); });
+    }
+    Switch device(false);
+    std::puts("all hosts behind the M-LAGs:");
+    Measure(mlags + "come up together", [&] { device.SetMlags(true); });
+    Measure(
+        "the devices become a pair, and the peer learns all hosts", [&] { device.SetPair(true); }, 300);
+    Measure(
+        "it wants the whole table", [&] { device.TellFromPeer(ARP_DFS_DATA_REQUEST, 1); }, 300);
+    Measure("it begins batches", [&] { device.TellFromPeer(ARP_DFS_DATA_BATCH_BEGIN, Switch::MLAGS); });
+    Measure("it ends them", [&] { device.TellFromPeer(ARP_DFS_DATA_BATCH_END, Switch::MLAGS); });
+    Measure(
+        mlags + "go down together", [&] { device.SetMlags(false); }, 10);
+    Measure(
+        mlags + "come up together, and batches follow", [&] { device.SetMlags(true); }, 300);
+}
+
+/// An application asks for as many packets as a message can name.
+void MeasureRequests()
+{
+    constexpr uint32_t REQUESTS = 700;
+    constexpr uint16_t ASK = 8, REQUEST = 1, MOST = 65535, LENGTH = 88;
+    constexpr uint8_t PACKET_SERVICE = 6;
+    Device device({ARP_COMP_TYPE_L2VPN});
+    device.Begin();
+    board::Advance(3000);
+    const uint32_t ifIndex = device.AddInterface({.address = "10.0.0.1/8"});
+    host::Wire requests;
+    for (uint32_t i = 0; i < REQUESTS; i++) {
+        requests.U16(ASK).U16(LENGTH).U32(0).U32(0).U8(REQUEST).U8(0).U16(0).U32(0).U32(0).U32(ifIndex).U32(0).U32(0);
+        requests.U32(NET + 2 + i).Raw(board::Bytes(20)).U16(MOST).Raw(board::Bytes(30));
+    }
+    Measure(
+        std::to_string(REQUESTS) + " requests in a message for " + std::to_string(MOST) + " packets each",
+        [&] {
+            const auto length = static_cast<uint16_t>(20 + requests.size());
+            device.Peer(Device::Pid(ARP_COMP_TYPE_L2VPN))
+                .Send(ARP_MSG_IID(ARP_SUBINTF_ARPI),
+                      host::Wire().U16(length).U8(0).U8(PACKET_SERVICE).U32(0).U32(0).U32(1).U32(1).Raw(requests));
+            board::Run();
+        },
+        10);
+}
+
+/// Ports that are in all VLANs.
+void MeasureMemberships()
+{
+    constexpr uint32_t PORTS = 1000;
+    Device primary, standby({}, {.pid = 0x08590101, .cid = 0x08590102}, board::STANDBY);
+    primary.Begin();
+    standby.Begin(board::STANDBY);
+    primary.Peer(standby.place.cid).Connect(standby, primary.place.cid);
+    standby.Peer(primary.place.cid).Connect(primary, standby.place.cid);
+    for (Device *device : {&primary, &standby}) {
+        const board::Inside inside(*device);
+        for (uint16_t vlan = 1; vlan <= VLANS; vlan++) {
+            const ARP_VLAN_KEY key = {vlan, 0};
+            ARP_VLAN_SearchOrCreateVlan(&key, device->Context());
+        }
+    }
+    {
+        const board::Inside inside(primary);
+        for (uint32_t i = 0; i < PORTS; i++) {
+            ARP_IFNET_NeedPort(FIRST_PORT + i, 0, ARP_PORT_FOR_VLANS, primary.Context());
+            for (uint16_t vlan = 1; vlan <= VLANS; vlan++) {
+                const ARP_PV_KEY key = {FIRST_PORT + i, vlan};
+                ARP_PV *pv = ARP_PV_SearchOrCreatePV(&key, primary.Context());
+                pv->state = ARP_PV_FORWARDING;
+                pv->isMember = true;
+            }
+        }
+    }
+    board::Advance(3000);
+    Measure(
+        std::to_string(PORTS) + " ports in " + std::to_string(VLANS) + " VLANs go to the standby",
+        [&] { primary.Board().NewStandby(standby.place.cid); }, 120);
+    const board::Inside inside(standby);
+    uint32_t known = 0;
+    for (const ARP_IFNET &port : ARP_RBT_Each<&ARP_IFNET::node>(standby.Context()->ifnet->interfaces)) {
+        known += port.pvs.count;
+    }
+    std::printf("    it has %u of %u memberships\n", known, PORTS * VLANS);
 }
 
 // ---- who is told of hosts
@@ -406,13 +550,10 @@ int main(int argc, char **argv)
     constexpr struct {
         const char *name;
         void (*measure)();
-    } PARTS[] = {{"construction", MeasureConstruction},
-                 {"interfaces", MeasureInterfaces},
-                 {"addresses", MeasureAddresses},
-                 {"settings", MeasureSettings},
-                 {"mlags", MeasureMlags},
-                 {"engines", MeasureEngines},
-                 {"restart", MeasureRestart}};
+    } PARTS[] = {
+        {"construction", MeasureConstruction}, {"interfaces", MeasureInterfaces}, {"addresses", MeasureAddresses},
+        {"settings", MeasureSettings},         {"mlags", MeasureMlags},           {"requests", MeasureRequests},
+        {"memberships", MeasureMemberships},   {"engines", MeasureEngines},       {"restart", MeasureRestart}};
     Watch();
     for (const auto &part : PARTS) {
         const auto isNamed = [&](const char *name) { return std::strcmp(name, part.name) == 0; };
