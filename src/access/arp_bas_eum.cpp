@@ -113,7 +113,7 @@ void ProcData(const ZEL_MSG *message, uint32_t *expected, ARP_COMP_CB *ctx)
 // ---- reports of our hosts
 
 /// Announces a phase of a report. An answer to a request is as long as that and keeps what else it holds.
-uint32_t SendNotice(const ZEL_MSG *request, NOTICE notice, ARP_COMP_CB *ctx)
+void SendNotice(const ZEL_MSG *request, NOTICE notice, ARP_COMP_CB *ctx)
 {
     constexpr uint16_t ITEM = 14, ITEM_LENGTH = 28, LENGTH = ARP_EUM_HEAD + 4 + ITEM_LENGTH;
     const uint32_t pid = ARP_Partner_GetUserManager(ctx);
@@ -121,7 +121,7 @@ uint32_t SendNotice(const ZEL_MSG *request, NOTICE notice, ARP_COMP_CB *ctx)
     const auto length = request ? static_cast<uint16_t>(asked.Length()) : LENGTH;
     ARP_OutMessage message(pid ? ZEL_MsgAlloc_F(ctx->CompPid, length) : nullptr);
     if (!message) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (request) {
         asked.Copy(0, message.Get(), length);
@@ -133,7 +133,7 @@ uint32_t SendNotice(const ZEL_MSG *request, NOTICE notice, ARP_COMP_CB *ctx)
     } else {
         ARP_MNT_BB_AddBB_BMode(ARP_BB_EUM_VERIFY_SEND, pid, &kind, sizeof kind, nullptr, 0, ctx);
     }
-    return Send(message, pid, ctx);
+    Send(message, pid, ctx);
 }
 
 /// User management lets go of the hosts that a report leaves out, so a verification isn't over before all found memory.
@@ -483,11 +483,11 @@ void ARP_EUM_ProcNotifyUserMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     ARP_EUM_QinQUserDataMsg(message, ctx);
 }
 
-uint32_t ARP_EUM_SendAuthMsgToEum(ZEL_MSG *message, uint32_t length, ARP_MSG_CACHE *cache, uint32_t transaction,
-                                  ARP_COMP_CB *ctx)
+void ARP_EUM_SendAuthMsgToEum(ZEL_MSG *message, uint32_t length, ARP_MSG_CACHE *cache, uint32_t transaction,
+                              ARP_COMP_CB *ctx)
 {
     if (!message || length == 0) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     WireWriter(message, length).U16(static_cast<uint16_t>(length)).U8(0).U8(NOTIFY).U32(transaction);
     const uint32_t record =
@@ -497,12 +497,11 @@ uint32_t ARP_EUM_SendAuthMsgToEum(ZEL_MSG *message, uint32_t length, ARP_MSG_CAC
     if (result != 0) {
         ARP_MNT_BB_DelBBoxNode(cache->DstPid, record, ctx);
         ARP_CACHE_SetMsgInfo(cache, ARP_CACHE_CNT_SEND_FAIL);
-        return result;
+        return;
     }
     ARP_PADS_CountMsg(ARP_MSG_TO_EUM, ctx);
     ARP_CACHE_SetMsgInfo(cache, ARP_CACHE_CNT_SENT);
     ARP_QINQ_Msg_Stat(ARP_EUM_SENT_MESSAGES, ctx);
-    return ARP_RESULT_OK;
 }
 
 bool ARP_EUM_BeginVerification(ARP_COMP_CB *ctx)

@@ -98,8 +98,8 @@ void ARP_EUM_ProcCsmRegMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 constexpr size_t ARP_EUM_HEAD = 12;
 
 /// Completes a message of entries and sends it; the message is gone afterwards.
-uint32_t ARP_EUM_SendAuthMsgToEum(ZEL_MSG *message, uint32_t length, ARP_MSG_CACHE *cache, uint32_t transaction,
-                                  ARP_COMP_CB *ctx);
+void ARP_EUM_SendAuthMsgToEum(ZEL_MSG *message, uint32_t length, ARP_MSG_CACHE *cache, uint32_t transaction,
+                              ARP_COMP_CB *ctx);
 
 /// Reports all hosts once more, so that both sides agree again; while a verification is open, as a part of it. False
 /// when that isn't possible now.

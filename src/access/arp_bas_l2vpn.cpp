@@ -212,13 +212,13 @@ void ARP_L2VPN_RcvGratisPkt(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link
     }
 }
 
-uint32_t ARP_L2VPN_ProAckMsg(uint32_t pid, WireReader value, uint32_t transaction, ARP_COMP_CB *ctx)
+void ARP_L2VPN_ProAckMsg(uint32_t pid, WireReader value, uint32_t transaction, ARP_COMP_CB *ctx)
 {
     constexpr uint8_t SEND_ON = 2;
     if (value.Length() < RELAY_LENGTH) {
         ZEL_Assert("arp_bas_l2vpn", __LINE__, false);
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARP PKT] ARP_L2VPN_ProAckMsg, msg length error.");
-        return ARP_RESULT_FAIL;
+        return;
     }
     const ARP_L2VPN_PKT_KEY key = {value.U32(0), value.U32(4), value.U32(16)};
     const uint8_t prune = value.U8(36);
@@ -226,16 +226,15 @@ uint32_t ARP_L2VPN_ProAckMsg(uint32_t pid, WireReader value, uint32_t transactio
                         pid, key.instanceId, key.ipAddr, prune);
     ARP_L2VPN_PID_NODE *application = ARP_L2VPN_SearchPidNode(pid, ctx);
     if (!application) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_L2VPN_PKT_NODE *node = PacketTree::Find(application->packetTree, key);
     if (!node || node->NodeTranNo != transaction) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (prune == SEND_ON) {
         node->link.uiVsiWord2 = value.U32(40);
         ARP_SH_TRANS_FwdPkt(ARP_FWD_L2VPN, nullptr, nullptr, &node->packet, &node->link, ctx);
     }
     Forget(*application, node);
-    return ARP_RESULT_OK;
 }

@@ -46,4 +46,4 @@ uint32_t ARP_L2VPN_DelByPid(uint32_t pid, ARP_COMP_CB *ctx);
 void ARP_L2VPN_RcvGratisPkt(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
 /// The value of an application's answer: it may want the packet to be sent on.
-uint32_t ARP_L2VPN_ProAckMsg(uint32_t pid, WireReader value, uint32_t transaction, ARP_COMP_CB *ctx);
+void ARP_L2VPN_ProAckMsg(uint32_t pid, WireReader value, uint32_t transaction, ARP_COMP_CB *ctx);

@@ -230,19 +230,18 @@ uint32_t ARP_BAS_Batch_NAT_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM 
     return result;
 }
 
-uint32_t ARP_BAR_NAT_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+void ARP_BAR_NAT_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     const Range range(record);
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(range.vrId, ctx);
     uint32_t result = ARP_RESULT_FAIL;
     if (!vr) {
-        return result;
+        return;
     }
     ForSame(*vr, range, *partner, [&](ARP_NAT_NODE &node) {
         Delete(*vr, node);
         result = ARP_RESULT_OK;
     });
-    return result;
 }
 
 void ARP_BAS_NAT_CheckByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)

@@ -36,7 +36,7 @@ struct ARP_NAT_GRA_STATE {
 /// Address ranges that NAT pushes. `record` is the value of one item; a push's end drops those of older versions.
 uint32_t ARP_BAS_NAT_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 uint32_t ARP_BAS_Batch_NAT_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
-uint32_t ARP_BAR_NAT_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+void ARP_BAR_NAT_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 void ARP_BAS_NAT_CheckByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 void ARP_BAS_NAT_DestroyNatList(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_BAS_NAT_DestroyNatListByVr(uint32_t vrId, ARP_COMP_CB *ctx);

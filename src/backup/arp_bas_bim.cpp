@@ -121,12 +121,12 @@ bool ARP_BIM_IsNeedWrite(const ARP_TBL_ENTRY &entry)
     return IsKept(entry.key.ArpType) && entry.ArpStatusFlag != ARP_TBL_STATUS_FAKE;
 }
 
-uint32_t ARP_BIM_UpdataData(const char *table, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_BIM_UpdataData(const char *table, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const uint32_t ipAddr = entry->key.IpAddr;
     if (!ARP_IFNET_GetIfByIfIndex(entry->IfIndex, ctx)) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "No ifnet if=%x, ip=%x", entry->IfIndex, ipAddr);
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {  // a switch-over writes every host
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[Update] Bim if=%x, ip=%x, PE=%x, CE=%x, Wif=%x", entry->IfIndex, ipAddr,
@@ -135,7 +135,7 @@ uint32_t ARP_BIM_UpdataData(const char *table, const ARP_TBL_ENTRY *entry, ARP_C
     ARP_TBL_DATA data;
     ARP_TABLE_SetTempDataInfo(entry, &data);
     const QMB_BIM_RECORD record = BuildRecord(ipAddr, entry->key.ArpType, data);
-    return QMB_BIM_Update(&ctx->bim, table, &record);
+    QMB_BIM_Update(&ctx->bim, table, &record);
 }
 
 void ARP_BIM_CreateOrDeleteDataToBim(const ARP_BUFF_TBL *change, uint32_t isDelete, ARP_COMP_CB *ctx)

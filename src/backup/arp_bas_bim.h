@@ -34,7 +34,7 @@ constexpr char ARP_BIM_TABLE[] = "ARP_CACHE_DATA";  // of the warm-restart store
 bool ARP_BIM_IsNeedWrite(const ARP_TBL_ENTRY &entry);
 
 /// Writes an entry to the warm-restart store; one whose interface is gone is not written.
-uint32_t ARP_BIM_UpdataData(const char *table, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_BIM_UpdataData(const char *table, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// Writes or deletes the entry of a change there, while the platform keeps entries for us.
 void ARP_BIM_CreateOrDeleteDataToBim(const ARP_BUFF_TBL *change, uint32_t isDelete, ARP_COMP_CB *ctx);

@@ -251,10 +251,9 @@ ARP_RBP_CB *ARP_RBPTBL_RbpTree_Find(uint32_t profileIndex, ARP_COMP_CB *ctx)
     return ARP_RBP_TREE::Find(ctx->rbp->profiles, profileIndex);
 }
 
-uint32_t ARP_RBP_IfBindRbpByMainIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_RBP_IfBindRbpByMainIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     FollowMain(ifnet, ctx);
-    return ARP_IFNET_GetIfByIfIndex(ifnet->MainIfIndex, ctx) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 
 void ARP_RBP_UnIfBindRbpByIfDel(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

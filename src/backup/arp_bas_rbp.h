@@ -148,7 +148,7 @@ void ARP_RBP_CbInfoInit(ARP_COMP_CB *ctx);
 ARP_RBP_CB *ARP_RBPTBL_RbpTree_Find(uint32_t profileIndex, ARP_COMP_CB *ctx);
 
 /// Binds a new sub-interface to the profile that its main interface covers it with.
-uint32_t ARP_RBP_IfBindRbpByMainIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_RBP_IfBindRbpByMainIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Takes an interface that is about to be deleted off its profile.
 void ARP_RBP_UnIfBindRbpByIfDel(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

@@ -396,20 +396,20 @@ uint32_t ARP_HA_IF_GetBackupType(const ARP_IFNET *ifnet)
            (ifnet->pvs.count ? 1u << ARP_HA_IF_PV : 0);
 }
 
-uint32_t ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t operation, const ARP_IF_IPADDR *address,
-                              ARP_COMP_CB *ctx)
+void ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t operation, const ARP_IF_IPADDR *address,
+                          ARP_COMP_CB *ctx)
 {
     if (ARP_HA_CanBackup(ctx) != ARP_RESULT_OK) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx);
     if (!cache) {
-        return NO_CACHE;
+        return;
     }
     const uint32_t type = 1u << itemType;
     if (ARP_IFBACKUP_CACHE_NODE *waiting = WaitingTree::Find(cache->ifBackup, ifnet->IfIndex)) {
         waiting->types |= type;
-        return ARP_RESULT_OK;
+        return;
     }
     const size_t length = address ? ADDRESSES_HEAD + ADDRESS : ARP_HA_IF_GetItemDataLen(ifnet, itemType);
     ARP_HA_Records records({ARP_HA_TYPE_INTERFACE, 0, static_cast<uint32_t>(16 + length)}, ctx);
@@ -429,9 +429,8 @@ uint32_t ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t oper
         if (!ARP_CACHE_IFBACKUP_AddOrRenewNode(ifnet->IfIndex, type, &cache->ifBackup, ctx)) {
             ARP_HA_NoteLostChange(ctx);
         }
-        return ARP_RESULT_FAIL;
+        return;
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_HA_IF_BatchBackup(ARP_COMP_CB *ctx)

@@ -16,8 +16,8 @@ enum ARP_HA_IF_ITEM_TYPE : uint32_t { ARP_HA_IF_BASIC = 0, ARP_HA_IF_IP = 1, ARP
 enum ARP_HA_IF_OPERATION : uint32_t { ARP_HA_IF_ALL = 1, ARP_HA_IF_DELETE = 2, ARP_HA_IF_ADD = 3 };
 
 /// One item of an interface; a refused one waits and is tried again.
-uint32_t ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t operation, const ARP_IF_IPADDR *address,
-                              ARP_COMP_CB *ctx);
+void ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t operation, const ARP_IF_IPADDR *address,
+                          ARP_COMP_CB *ctx);
 
 /// What became of a record: it is new or changed, or it went.
 enum ARP_HA_OPERATION : uint32_t { ARP_HA_KEPT = 0, ARP_HA_GONE = 1 };

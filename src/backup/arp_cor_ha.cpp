@@ -284,13 +284,12 @@ uint32_t ARP_HA_SspStopWorkMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     return ARP_CORE_PUB_DeInit(ctx);
 }
 
-uint32_t ARP_HA_AddSspMsgInfo(uint32_t notice, ARP_COMP_CB *ctx)
+void ARP_HA_AddSspMsgInfo(uint32_t notice, ARP_COMP_CB *ctx)
 {
     if (notice != ARP_HA_NOTICE_READY) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ctx->backup->pendingNotices |= ctx->backup->isCalledReady ? 0 : notice;
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_HA_AddHaSubsInfo(uint32_t kind, const HAF_LIST_HEAD *head, uint32_t count, const uint32_t *ids,

@@ -75,7 +75,7 @@ uint32_t ARP_HA_SspStopWorkMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 constexpr uint32_t ARP_HA_NOTICE_READY = 8;
 
 /// Tells the platform, until it accepts, that the standby has everything (ARP_HA_NOTICE_READY).
-uint32_t ARP_HA_AddSspMsgInfo(uint32_t notice, ARP_COMP_CB *ctx);
+void ARP_HA_AddSspMsgInfo(uint32_t notice, ARP_COMP_CB *ctx);
 
 /// Keeps a refused subscription (kind 1) or unsubscription (any other) and tries again every 5 seconds.
 uint32_t ARP_HA_AddHaSubsInfo(uint32_t kind, const HAF_LIST_HEAD *head, uint32_t count, const uint32_t *ids,

@@ -93,22 +93,21 @@ void ARP_RBPADP_DBG_SetSubInfo(ARP_RBP_CB *profile, const ARP_RBP_SRV_NODE &node
 }
 
 /// Remembers what was asked last of a service, until it is acknowledged.
-uint32_t ARP_RBP_CreateOrAddSrvNode(const ARP_RBP_SRV_NODE &asked, ARP_COMP_CB *ctx)
+void ARP_RBP_CreateOrAddSrvNode(const ARP_RBP_SRV_NODE &asked, ARP_COMP_CB *ctx)
 {
     ARP_RBP_SRV_NODE *node =
         ARP_RBT_FindOrNew<Services, &ARP_RBP_SRV_NODE::key>(ctx->rbp->services, asked.key, ARP_MEM_MAIN, ctx);
     if (!node) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_LIST_Remove(ListOf(node->messageType, ctx), node->link);
     node->messageType = asked.messageType;
     node->option = asked.option;
     node->sequence = asked.sequence;
     ARP_LIST_Add(ListOf(node->messageType, ctx), node->link);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_RBPADP_ProcSndMsg(uint8_t messageType, ARP_COMP_CB *ctx)
+void ARP_RBPADP_ProcSndMsg(uint8_t messageType, ARP_COMP_CB *ctx)
 {
     const ARP_LIST &list = ListOf(messageType, ctx);
     const uint32_t pid = ARP_RBPADP_GetServicePid(ctx);
@@ -117,7 +116,7 @@ uint32_t ARP_RBPADP_ProcSndMsg(uint8_t messageType, ARP_COMP_CB *ctx)
         const uint32_t count = std::min(left, MOST_ITEMS);
         ARP_OutMessage message(ARP_RBPADP_FlowCtrlMalloc(pid, HEAD + count * ITEM, ctx));
         if (!message) {
-            return ARP_RESULT_FAIL;
+            return;
         }
         WireWriter items = message.Write();
         items.At(HEAD);
@@ -131,19 +130,18 @@ uint32_t ARP_RBPADP_ProcSndMsg(uint8_t messageType, ARP_COMP_CB *ctx)
             told->sequence = sequence;
         }
         if (!sequence) {
-            return ARP_RESULT_FAIL;
+            return;
         }
         left -= count;
     }
-    return ARP_RESULT_OK;
 }
 
 }  // namespace
 
-uint32_t ARP_RBP_SubService(ARP_RBP_CB *profile, uint8_t messageType, uint16_t service, ARP_COMP_CB *ctx)
+void ARP_RBP_SubService(ARP_RBP_CB *profile, uint8_t messageType, uint16_t service, ARP_COMP_CB *ctx)
 {
     if (!ARP_RBP_IsNeedReqService(profile, ctx)) {
-        return ARP_RESULT_OK;
+        return;
     }
     const bool tellsRole = messageType == ARP_RBP_REGISTER && service == ARP_RBP_SERVICE_VERSION;
     ARP_RBP_SRV_NODE asked = {.key = {profile->RbpIndex, service},
@@ -151,7 +149,7 @@ uint32_t ARP_RBP_SubService(ARP_RBP_CB *profile, uint8_t messageType, uint16_t s
                               .option = tellsRole ? OptionOf(profile->BackupState) : uint8_t{0}};
     asked.sequence = ARP_RBPADP_SubService(asked, ctx);
     ARP_RBPADP_DBG_SetSubInfo(profile, asked);
-    return ARP_RBP_CreateOrAddSrvNode(asked, ctx);
+    ARP_RBP_CreateOrAddSrvNode(asked, ctx);
 }
 
 void ARP_RBP_SubAllService(ARP_RBP_CB *profile, uint8_t messageType, ARP_COMP_CB *ctx)

@@ -30,7 +30,7 @@ struct ARP_RBP_SRV_NODE {
 };
 
 /// Registers a profile for one service, or for both, or ends that. Nothing happens before the component is registered.
-uint32_t ARP_RBP_SubService(ARP_RBP_CB *profile, uint8_t messageType, uint16_t service, ARP_COMP_CB *ctx);
+void ARP_RBP_SubService(ARP_RBP_CB *profile, uint8_t messageType, uint16_t service, ARP_COMP_CB *ctx);
 void ARP_RBP_SubAllService(ARP_RBP_CB *profile, uint8_t messageType, ARP_COMP_CB *ctx);
 
 /// Registers every profile that has interfaces.

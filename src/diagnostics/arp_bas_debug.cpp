@@ -303,18 +303,17 @@ void ARP_Debug_RB_Msg(const char *text, ARP_COMP_CB *ctx)
     SSP_Debug(ctx->CompCid, SWITCH + ARP_DEBUG_REMOTE_BACKUP, filter.text, BACKUP_MESSAGE, "%s%_VSID", text, 0u);
 }
 
-ARP_VR_NODE *ARP_Debug_SetDbgAll(uint32_t kinds, uint32_t undo, uint32_t vrId, ARP_COMP_CB *ctx)
+void ARP_Debug_SetDbgAll(uint32_t kinds, uint32_t undo, uint32_t vrId, ARP_COMP_CB *ctx)
 {
     ARP_VR_NODE *vr = ARP_VR_SearchOrCreateVrNode(vrId, ctx);
     if (!vr) {
-        return nullptr;
+        return;
     }
     if (undo && (kinds & ARP_DEBUG_PROCESS)) {
         vr->debug.IpDbgFlag &= static_cast<uint8_t>(~kinds);
         ClearIpFilter(vr->debug);
     }
     Set(vr->debug.DbgFlag, kinds, undo, ctx);
-    return vr;
 }
 
 void ARP_Debug_SetDbgByIp(uint32_t vrId, uint32_t ipAddr, uint32_t kinds, uint32_t undo, ARP_COMP_CB *ctx)

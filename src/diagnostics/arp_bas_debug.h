@@ -127,7 +127,7 @@ void ARP_Debug_RB_Msg(const char *text, ARP_COMP_CB *ctx);
          : void())
 
 /// Switch kinds on (undo 0) or off. The address of an interface's switch filters its packets.
-ARP_VR_NODE *ARP_Debug_SetDbgAll(uint32_t kinds, uint32_t undo, uint32_t vrId, ARP_COMP_CB *ctx);
+void ARP_Debug_SetDbgAll(uint32_t kinds, uint32_t undo, uint32_t vrId, ARP_COMP_CB *ctx);
 void ARP_Debug_SetDbgByIp(uint32_t vrId, uint32_t ipAddr, uint32_t kinds, uint32_t undo, ARP_COMP_CB *ctx);
 void ARP_Debug_SetDbgByVlan(uint32_t vlanId, uint32_t vrId, uint32_t kinds, uint32_t undo, ARP_COMP_CB *ctx);
 void ARP_Debug_SetDbgByIfIndex(uint32_t ifIndex, uint32_t kinds, uint32_t undo, uint32_t ipAddr, uint32_t filter,

@@ -235,8 +235,8 @@ void ARP_DEBUG_Bd_ReceivePacket(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *
     ARP_Debug_Event(0, 0, link->uiVrId, room, ctx);
 }
 
-uint32_t ARP_DEBUG_Bd_SendPacket(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, uint32_t sendResult,
-                                 ARP_COMP_CB *ctx)
+void ARP_DEBUG_Bd_SendPacket(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, uint32_t sendResult,
+                             ARP_COMP_CB *ctx)
 {
     if (ARP_Debug_IsDgbOpen(nullptr, nullptr, nullptr, ARP_DEBUG_EVENT, link->uiVrId, ctx)) {
         char room[1000];
@@ -245,5 +245,4 @@ uint32_t ARP_DEBUG_Bd_SendPacket(const ARP_PKT_HDR *packet, const ARP_LINK_INFO 
         text.Add(", result = %d", static_cast<int32_t>(sendResult));
         ARP_Debug_Event(0, 0, link->uiVrId, room, ctx);
     }
-    return sendResult;
 }

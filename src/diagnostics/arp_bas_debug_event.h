@@ -34,5 +34,5 @@ void ARP_Debug_EventLinkInfo(uint32_t ifIndex, uint32_t vlanId, uint32_t vrId, c
 
 /// Event lines on a packet of a bridge domain; the second gives the result of the sending back.
 void ARP_DEBUG_Bd_ReceivePacket(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
-uint32_t ARP_DEBUG_Bd_SendPacket(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, uint32_t sendResult,
-                                 ARP_COMP_CB *ctx);
+void ARP_DEBUG_Bd_SendPacket(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, uint32_t sendResult,
+                             ARP_COMP_CB *ctx);

@@ -67,11 +67,11 @@ const char *HeaderFault(uint32_t dropCode)
     }
 }
 
-uint32_t RecordRunState(uint32_t runState, uint32_t phase, const ARP_PADS_VALUES &values, ARP_COMP_CB *ctx)
+void RecordRunState(uint32_t runState, uint32_t phase, const ARP_PADS_VALUES &values, ARP_COMP_CB *ctx)
 {
     ZEL_SYSTIME now;
     ZEL_GMT_SystimeGet(&now);
-    return ARP_PADS_RecordRunState(runState, phase, now, values, ctx);
+    ARP_PADS_RecordRunState(runState, phase, now, values, ctx);
 }
 
 uint32_t ExcpCount(uint32_t type, ARP_COMP_CB *ctx)
@@ -283,51 +283,53 @@ void ARP_PADS_EndPhases(ARP_COMP_CB *ctx)
     EndPhases(ctx);
 }
 
-uint32_t ARP_PADS_BuildRunStateNode(uint32_t runState, uint32_t phase, std::initializer_list<uint32_t> numbers,
-                                    ARP_COMP_CB *ctx)
-{
-    return ARP_PADS_IsFunctionEnable(ctx) ? RecordRunState(runState, phase, numbers, ctx) : ARP_RESULT_OK;
-}
-
-uint32_t ARP_PADS_BuildSmoothStat(uint32_t pid, uint32_t total, const char *text, ARP_COMP_CB *ctx)
-{
-    return RecordRunState(ARP_RUN_SMOOTH_MODIFY_STAT, ARP_PADS_START, ARP_PADS_VALUES{pid, total}.Add(text), ctx);
-}
-
-uint32_t ARP_PADS_BuildExcpNode(uint32_t type, uint32_t phase, std::initializer_list<uint32_t> numbers,
+void ARP_PADS_BuildRunStateNode(uint32_t runState, uint32_t phase, std::initializer_list<uint32_t> numbers,
                                 ARP_COMP_CB *ctx)
 {
+    if (ARP_PADS_IsFunctionEnable(ctx)) {
+        RecordRunState(runState, phase, numbers, ctx);
+    }
+}
+
+void ARP_PADS_BuildSmoothStat(uint32_t pid, uint32_t total, const char *text, ARP_COMP_CB *ctx)
+{
+    RecordRunState(ARP_RUN_SMOOTH_MODIFY_STAT, ARP_PADS_START, ARP_PADS_VALUES{pid, total}.Add(text), ctx);
+}
+
+void ARP_PADS_BuildExcpNode(uint32_t type, uint32_t phase, std::initializer_list<uint32_t> numbers, ARP_COMP_CB *ctx)
+{
     if (!ARP_PADS_IsFunctionEnable(ctx)) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (type == ARP_EXCP_ARP_EXCEED) {
-        return ARP_PADS_RecordExcp(type, phase,
-                                   ARP_PADS_VALUES{ctx->spec->slot}
-                                       .Add(ctx->spec->slotName)
-                                       .Add(ctx->table->maxDynamic)
-                                       .Add(LearntEntries(*ctx->table))
-                                       .Add(ctx->table->staticCount),
-                                   0, ctx);
+        ARP_PADS_RecordExcp(type, phase,
+                            ARP_PADS_VALUES{ctx->spec->slot}
+                                .Add(ctx->spec->slotName)
+                                .Add(ctx->table->maxDynamic)
+                                .Add(LearntEntries(*ctx->table))
+                                .Add(ctx->table->staticCount),
+                            0, ctx);
+        return;
     }
-    return ARP_PADS_RecordExcp(type, phase, numbers, numbers.size() != 0 ? *numbers.begin() : 0, ctx);
+    ARP_PADS_RecordExcp(type, phase, numbers, numbers.size() != 0 ? *numbers.begin() : 0, ctx);
 }
 
-uint32_t ARP_PADS_BuildExcpConflict(uint32_t type, const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
-                                    const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+void ARP_PADS_BuildExcpConflict(uint32_t type, const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
+                                const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
-    return ARP_PADS_RecordExcp(type, ARP_PADS_START,
-                               ARP_PADS_VALUES{ifnet->VrIndex, ifnet->IfIndex, packet->uiSrcIp}
-                                   .Add(packet->aucSrcMac)
-                                   .Add(uint32_t{link->usPeVid})
-                                   .Add(uint32_t{link->usCeVid}),
-                               0, ctx);
+    ARP_PADS_RecordExcp(type, ARP_PADS_START,
+                        ARP_PADS_VALUES{ifnet->VrIndex, ifnet->IfIndex, packet->uiSrcIp}
+                            .Add(packet->aucSrcMac)
+                            .Add(uint32_t{link->usPeVid})
+                            .Add(uint32_t{link->usCeVid}),
+                        0, ctx);
 }
 
-uint32_t ARP_PADS_BuildExcpPacket(uint32_t type, const ARP_PKT_HDR *packet, uint32_t dropCode, ARP_COMP_CB *ctx)
+void ARP_PADS_BuildExcpPacket(uint32_t type, const ARP_PKT_HDR *packet, uint32_t dropCode, ARP_COMP_CB *ctx)
 {
-    return ARP_PADS_RecordExcp(type, ARP_PADS_START,
-                               ARP_PADS_VALUES{}.Add(HeaderFault(dropCode)).Add(packet->uiSrcIp).Add(packet->aucSrcMac),
-                               0, ctx);
+    ARP_PADS_RecordExcp(type, ARP_PADS_START,
+                        ARP_PADS_VALUES{}.Add(HeaderFault(dropCode)).Add(packet->uiSrcIp).Add(packet->aucSrcMac), 0,
+                        ctx);
 }
 
 void ARP_PADS_RegularCheck(ARP_COMP_CB *ctx)

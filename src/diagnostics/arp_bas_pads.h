@@ -196,20 +196,18 @@ inline uint32_t ARP_PADS_IsPadsDiagEnable(const ARP_COMP_CB *ctx)
 }
 
 /// Record that a phase with another component starts or ends, with the numbers of its kind:
-/// `ARP_PADS_BuildRunStateNode(ARP_RUN_FES_SMOOTH_S, ARP_PADS_START, {pid, tableType}, ctx)`. 0 also while health
-/// records are off.
-uint32_t ARP_PADS_BuildRunStateNode(uint32_t runState, uint32_t phase, std::initializer_list<uint32_t> numbers,
-                                    ARP_COMP_CB *ctx);
+/// `ARP_PADS_BuildRunStateNode(ARP_RUN_FES_SMOOTH_S, ARP_PADS_START, {pid, tableType}, ctx)`.
+void ARP_PADS_BuildRunStateNode(uint32_t runState, uint32_t phase, std::initializer_list<uint32_t> numbers,
+                                ARP_COMP_CB *ctx);
 
 /// Records what a smoothing changed.
-uint32_t ARP_PADS_BuildSmoothStat(uint32_t pid, uint32_t total, const char *text, ARP_COMP_CB *ctx);
+void ARP_PADS_BuildSmoothStat(uint32_t pid, uint32_t total, const char *text, ARP_COMP_CB *ctx);
 
 /// Record an exception, or its end, with the numbers of its kind; a conflict; a bad packet.
-uint32_t ARP_PADS_BuildExcpNode(uint32_t type, uint32_t phase, std::initializer_list<uint32_t> numbers,
-                                ARP_COMP_CB *ctx);
-uint32_t ARP_PADS_BuildExcpConflict(uint32_t type, const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
-                                    const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
-uint32_t ARP_PADS_BuildExcpPacket(uint32_t type, const ARP_PKT_HDR *packet, uint32_t dropCode, ARP_COMP_CB *ctx);
+void ARP_PADS_BuildExcpNode(uint32_t type, uint32_t phase, std::initializer_list<uint32_t> numbers, ARP_COMP_CB *ctx);
+void ARP_PADS_BuildExcpConflict(uint32_t type, const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
+                                const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+void ARP_PADS_BuildExcpPacket(uint32_t type, const ARP_PKT_HDR *packet, uint32_t dropCode, ARP_COMP_CB *ctx);
 
 /// Counts a message that was sent, or received from somebody who may send it.
 inline void ARP_PADS_CountMsg(ARP_PADS_MSG kind, ARP_COMP_CB *ctx)

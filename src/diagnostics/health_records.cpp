@@ -457,32 +457,31 @@ void FreeRecords(ARP_LIST &records)
 
 }  // namespace
 
-uint32_t ARP_PADS_RecordRunState(uint32_t runState, uint32_t phase, const ZEL_SYSTIME &time,
-                                 const ARP_PADS_VALUES &values, ARP_COMP_CB *ctx)
-{
-    if (!ARP_PADS_IsFunctionEnable(ctx)) {
-        return ARP_RESULT_OK;
-    }
-    const ARP_PADS_FUNC *row = FindRow(g_astArpPadsRunSateFunc, runState);
-    if (!row) {
-        return ARP_RESULT_FAIL;
-    }
-    return Record(ctx->pads->runStates, phase, MakeEvent(*row, phase, time, values, 0, RUN_DETAILS), ctx);
-}
-
-uint32_t ARP_PADS_RecordExcp(uint32_t type, uint32_t phase, const ARP_PADS_VALUES &values, uint64_t key,
+void ARP_PADS_RecordRunState(uint32_t runState, uint32_t phase, const ZEL_SYSTIME &time, const ARP_PADS_VALUES &values,
                              ARP_COMP_CB *ctx)
 {
     if (!ARP_PADS_IsFunctionEnable(ctx)) {
-        return ARP_RESULT_OK;
+        return;
+    }
+    const ARP_PADS_FUNC *row = FindRow(g_astArpPadsRunSateFunc, runState);
+    if (!row) {
+        return;
+    }
+    Record(ctx->pads->runStates, phase, MakeEvent(*row, phase, time, values, 0, RUN_DETAILS), ctx);
+}
+
+void ARP_PADS_RecordExcp(uint32_t type, uint32_t phase, const ARP_PADS_VALUES &values, uint64_t key, ARP_COMP_CB *ctx)
+{
+    if (!ARP_PADS_IsFunctionEnable(ctx)) {
+        return;
     }
     const ARP_PADS_FUNC *row = FindRow(g_astArpPadsExcpFunc, type);
     if (!row) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ZEL_SYSTIME now;
     ZEL_GMT_SystimeGet(&now);
-    return Record(ctx->pads->exceptions, phase, MakeEvent(*row, phase, now, values, key, EXCP_DETAILS), ctx);
+    Record(ctx->pads->exceptions, phase, MakeEvent(*row, phase, now, values, key, EXCP_DETAILS), ctx);
 }
 
 ARP_PADS_RECORD *ARP_PADS_FindRecord(const ARP_LIST &records, uint32_t type)

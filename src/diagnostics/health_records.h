@@ -69,11 +69,10 @@ private:
 };
 
 /// Record a run state or an exception, its times added to the values, and write it to the maintenance log when it is
-/// due: 0, or 0xFFFFFFFF without memory. `key` tells apart exceptions of one kind that last at the same time.
-uint32_t ARP_PADS_RecordRunState(uint32_t runState, uint32_t phase, const ZEL_SYSTIME &time,
-                                 const ARP_PADS_VALUES &values, ARP_COMP_CB *ctx);
-uint32_t ARP_PADS_RecordExcp(uint32_t type, uint32_t phase, const ARP_PADS_VALUES &values, uint64_t key,
+/// due. `key` tells apart exceptions of one kind that last at the same time.
+void ARP_PADS_RecordRunState(uint32_t runState, uint32_t phase, const ZEL_SYSTIME &time, const ARP_PADS_VALUES &values,
                              ARP_COMP_CB *ctx);
+void ARP_PADS_RecordExcp(uint32_t type, uint32_t phase, const ARP_PADS_VALUES &values, uint64_t key, ARP_COMP_CB *ctx);
 
 /// The record of a kind in one of the two lists, or null.
 ARP_PADS_RECORD *ARP_PADS_FindRecord(const ARP_LIST &records, uint32_t type);

@@ -166,7 +166,7 @@ uint32_t ARP_BAS_FEI_DeInit(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_BAS_FEI_ProcNotifyEventMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
+void ARP_BAS_FEI_ProcNotifyEventMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
     constexpr size_t HEAD = 20;
     constexpr uint16_t DROPS = 0x38;
@@ -182,9 +182,8 @@ uint32_t ARP_BAS_FEI_ProcNotifyEventMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx
     }
     if (item.Broken()) {
         ZEL_Assert("arp_bas_fei", __LINE__, false);
-        return ARP_RESULT_FAIL;
+        return;
     }
-    return ARP_RESULT_OK;
 }
 
 ARP_FEI_VR_NODE *ARP_FEI_GetVrNode(uint32_t vrId, const ARP_COMP_CB *ctx)

@@ -49,7 +49,7 @@ uint32_t ARP_BAS_FEI_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_BAS_FEI_DeInit(ARP_COMP_CB *ctx);
 
 /// The forwarding engines report dropped packets of snooped ports; fails when an item runs past the message.
-uint32_t ARP_BAS_FEI_ProcNotifyEventMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+void ARP_BAS_FEI_ProcNotifyEventMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
 /// What is configured for a VR and in it, or null.
 ARP_FEI_VR_NODE *ARP_FEI_GetVrNode(uint32_t vrId, const ARP_COMP_CB *ctx);

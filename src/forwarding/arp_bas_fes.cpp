@@ -131,8 +131,8 @@ bool AllTablesAre(const ARP_FES_SUB_NODE &subscriber, bool (*test)(const ARP_FES
 
 /// Answers the subscriber's last message with one item, whose value `write` fills. `note` tells of it in the black box.
 template <class Write>
-uint32_t SendAck(const ARP_FES_SUB_NODE &subscriber, uint8_t type, uint16_t itemType, uint32_t note, ARP_COMP_CB *ctx,
-                 Write write)
+void SendAck(const ARP_FES_SUB_NODE &subscriber, uint8_t type, uint16_t itemType, uint32_t note, ARP_COMP_CB *ctx,
+             Write write)
 {
     constexpr uint16_t LENGTH = 28, VALUE_LENGTH = 8;
     uint32_t result = ARP_ACK_NO_MEMORY;
@@ -146,7 +146,6 @@ uint32_t SendAck(const ARP_FES_SUB_NODE &subscriber, uint8_t type, uint16_t item
     if (result != ARP_RESULT_OK) {
         ARP_MNT_BB_DelBBoxNode(subscriber.CommPid, note, ctx);
     }
-    return result;
 }
 
 void AckTable(const ARP_FES_SUB_NODE &subscriber, uint8_t type, uint16_t tableId, ARP_COMP_CB *ctx)
@@ -302,13 +301,12 @@ uint32_t ARP_FES_ProcFESStatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNE
     return ARP_RESULT_OK;
 }
 
-ARP_FES_SUB_NODE *ARP_FES_SaveMsgTransNo(uint32_t sender, uint32_t transaction, ARP_COMP_CB *ctx)
+void ARP_FES_SaveMsgTransNo(uint32_t sender, uint32_t transaction, ARP_COMP_CB *ctx)
 {
     ARP_FES_SUB_NODE *subscriber = ARP_FES_LookUpSubNode(sender, ctx);
     if (subscriber) {
         subscriber->MsgTranNo = transaction;
     }
-    return subscriber;
 }
 
 void ARP_FES_ProcFesSubMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)
@@ -384,23 +382,22 @@ void ARP_FES_ProcFesSmoothEndAckMsg(HostReader body, uint32_t sender, ARP_COMP_C
     }
 }
 
-uint32_t ARP_FES_ProcFesSmoothReqMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)
+void ARP_FES_ProcFesSmoothReqMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)
 {
     const uint16_t itemType = body.U16(0);
     ARP_MNT_BB_AddBBoxNode(ARP_BB_FES_SMOOTH_REQ, sender, &itemType, sizeof itemType, nullptr, 0, ctx);
     if (itemType != REQUEST_ITEM) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_FES_SUB_NODE *subscriber = ARP_FES_LookUpSubNode(sender, ctx);
     if (!subscriber) {
-        return ARP_RESULT_OK;
+        return;
     }
     AckSmoothRequest(*subscriber, ctx);
     if (IsVerifying(*subscriber)) {
         ARP_FES_StopThisVerify(subscriber, ctx);
     }
     ARP_FES_BeginTables(sender, ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_FES_ProcFesSeqErrMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)
@@ -430,13 +427,13 @@ void ARP_FES_ProcFesSeqErrMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx
     }
 }
 
-uint32_t ARP_FES_ProcServiceNotifyMsg(const ZEL_MSG *message, ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+void ARP_FES_ProcServiceNotifyMsg(const ZEL_MSG *message, ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t WITHDRAWN = 1;
     HostReader item = HostReader(message).From(BODY);
     const uint32_t state = item.U32(4);
     if (item.U16(0) != SERVICE_ITEM || item.U16(2) != sizeof state || !item) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     partner->ServiceState = state;
     if (state == WITHDRAWN) {
@@ -445,16 +442,15 @@ uint32_t ARP_FES_ProcServiceNotifyMsg(const ZEL_MSG *message, ARP_PARTNER_ITEM *
     if (ARP_SH_TRANS_PUB_ReplyAckMsg(message, ctx) == ARP_RESULT_OK) {
         ARP_PADS_CountMsg(ARP_MSG_TO_FES, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_FES_SendSmoothMsgToFES(uint8_t type, ARP_FES_SUB_NODE *subscriber, uint16_t tableId, ARP_COMP_CB *ctx)
+void ARP_FES_SendSmoothMsgToFES(uint8_t type, ARP_FES_SUB_NODE *subscriber, uint16_t tableId, ARP_COMP_CB *ctx)
 {
     constexpr uint16_t LENGTH = 24, VALUE_LENGTH = 4;
     const uint32_t pid = subscriber->CommPid;
     ARP_OutMessage message(ARP_CACHE_FlowCtrlMalloc(ctx->CompPid, pid, LENGTH, ctx));
     if (!message) {
-        return ARP_ACK_NO_MEMORY;
+        return;
     }
     message.Write().U16(LENGTH).U8(ARP_FES_FLAG_OWN).U8(type);
     HostWriter body(message.Get());
@@ -462,10 +458,9 @@ uint32_t ARP_FES_SendSmoothMsgToFES(uint8_t type, ARP_FES_SUB_NODE *subscriber, 
     const uint32_t note = ARP_MNT_BB_AddBB_BMode(ARP_BB_FES_SMOOTH_SEND, pid, message.Get(), LENGTH, nullptr, 0, ctx);
     if (ARP_FES_Send(message, LENGTH, pid, ctx) != ARP_RESULT_OK) {
         ARP_MNT_BB_DelBBoxNode(pid, note, ctx);
-        return ARP_RESULT_FAIL;
+        return;
     }
     subscriber->BatchSeqNo++;
-    return ARP_RESULT_OK;
 }
 
 void ARP_FES_BeginSmoothing(ARP_FES_SUB_NODE *subscriber, ARP_FES_TBL_NODE *table, ARP_COMP_CB *ctx)

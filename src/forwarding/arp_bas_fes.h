@@ -83,16 +83,16 @@ uint32_t ARP_FES_ProcFESStatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNE
 /// The control messages of a forwarding engine. `body` starts at offset 16, its items are in host order.
 void ARP_FES_ProcFesSubMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx);
 void ARP_FES_ProcFesUnsubMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx);
-uint32_t ARP_FES_ProcFesSmoothReqMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx);
+void ARP_FES_ProcFesSmoothReqMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx);
 void ARP_FES_ProcFesSmoothStartAckMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx);
 void ARP_FES_ProcFesSmoothEndAckMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx);
 void ARP_FES_ProcFesSeqErrMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx);
 
-/// Grants (state 0) or withdraws (1) the service of a partner; fails on a malformed item.
-uint32_t ARP_FES_ProcServiceNotifyMsg(const ZEL_MSG *message, ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+/// Grants (state 0) or withdraws (1) the service of a partner.
+void ARP_FES_ProcServiceNotifyMsg(const ZEL_MSG *message, ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 
-/// Remembers the number of the message that is being handled, for its answer; gives the subscriber, or null.
-ARP_FES_SUB_NODE *ARP_FES_SaveMsgTransNo(uint32_t sender, uint32_t transaction, ARP_COMP_CB *ctx);
+/// Remembers the number of the message that is being handled, for its answer.
+void ARP_FES_SaveMsgTransNo(uint32_t sender, uint32_t transaction, ARP_COMP_CB *ctx);
 
 /// A subscriber and one of its tables, or null.
 ARP_FES_SUB_NODE *ARP_FES_LookUpSubNode(uint32_t pid, ARP_COMP_CB *ctx);
@@ -110,9 +110,8 @@ void ARP_FES_BeginAll(ARP_COMP_CB *ctx);
 constexpr uint8_t ARP_FES_ENTRY_DATA = 6, ARP_FES_VERIFICATION_DATA = 7, ARP_FES_BATCH_BEGIN = 18,
                   ARP_FES_BATCH_END = 19;
 
-/// Sends a batch begin or end for a table. The caller moves the table on whatever comes back: a message that was
-/// refused is repeated.
-uint32_t ARP_FES_SendSmoothMsgToFES(uint8_t type, ARP_FES_SUB_NODE *subscriber, uint16_t tableId, ARP_COMP_CB *ctx);
+/// Sends a batch begin or end for a table. One that is refused is repeated.
+void ARP_FES_SendSmoothMsgToFES(uint8_t type, ARP_FES_SUB_NODE *subscriber, uint16_t tableId, ARP_COMP_CB *ctx);
 
 /// Sends a table in full from its beginning, whatever was on its way before.
 void ARP_FES_BeginSmoothing(ARP_FES_SUB_NODE *subscriber, ARP_FES_TBL_NODE *table, ARP_COMP_CB *ctx);

@@ -486,13 +486,12 @@ void ARP_FES_ProcFlowctrlNotifyMsg(ARP_MSG_CACHE *, ARP_COMP_CB *ctx)
     ARP_FES_ProcWaitAckTimeout(ctx);
 }
 
-uint32_t ARP_FES_DownloadMffMacToFes(ARP_MSG_CACHE *cache, const ARP_GMAC_ITEM *change, uint8_t operation,
-                                     ARP_COMP_CB *ctx)
+void ARP_FES_DownloadMffMacToFes(ARP_MSG_CACHE *cache, const ARP_GMAC_ITEM *change, uint8_t operation, ARP_COMP_CB *ctx)
 {
     ARP_MFF_CACHE_NODE node = {.item = *change};
     node.item.operation = operation;
-    return SendChange(ARP_FES_GATEWAY_MACS, cache->gatewayMacs, node, cache, ctx,
-                      [&] { return ARP_MFF_CACHE_AddOrRenewNode(&cache->gatewayMacs, &node.item, ctx); });
+    SendChange(ARP_FES_GATEWAY_MACS, cache->gatewayMacs, node, cache, ctx,
+               [&] { return ARP_MFF_CACHE_AddOrRenewNode(&cache->gatewayMacs, &node.item, ctx); });
 }
 
 uint32_t ARP_FES_SendSessionToFes(ARP_MSG_CACHE *cache, const ARP_SESSION_KEY *session, uint8_t operation,

@@ -20,8 +20,8 @@ uint32_t ARP_FES_FlushTblSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 void ARP_FES_ProcFlowctrlNotifyMsg(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
 /// Tell a destination that a gateway's MAC, a session or a duplicate MAC came (ARP_BUFF_ADD) or went (ARP_BUFF_DELETE).
-uint32_t ARP_FES_DownloadMffMacToFes(ARP_MSG_CACHE *cache, const ARP_GMAC_ITEM *change, uint8_t operation,
-                                     ARP_COMP_CB *ctx);
+void ARP_FES_DownloadMffMacToFes(ARP_MSG_CACHE *cache, const ARP_GMAC_ITEM *change, uint8_t operation,
+                                 ARP_COMP_CB *ctx);
 uint32_t ARP_FES_SendSessionToFes(ARP_MSG_CACHE *cache, const ARP_SESSION_KEY *session, uint8_t operation,
                                   ARP_COMP_CB *ctx);
 uint32_t ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *cache, const ARP_DUP_MAC_NODE *record, uint8_t operation,

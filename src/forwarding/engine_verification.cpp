@@ -206,23 +206,22 @@ void ARP_FES_SendAckMsg(const ZEL_MSG *request, uint32_t sender, ARP_COMP_CB *ct
 
 }  // namespace
 
-uint32_t ARP_FES_ProcFesVerifyReqMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx)
+void ARP_FES_ProcFesVerifyReqMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx)
 {
     const uint16_t itemType = HostReader(message).U16(BODY);
     ARP_MNT_BB_AddBB_BMode(ARP_BB_FES_VERIFY_REQ, sender, &itemType, sizeof itemType, nullptr, 0, ctx);
     ARP_FES_SendAckMsg(message, sender, ctx);
     if (itemType != REQUEST_ITEM) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_FES_SUB_NODE *subscriber = ARP_FES_LookUpSubNode(sender, ctx);
     if (!subscriber) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_Debug_EventText(0, 0, 0, ctx, "[ARP]rcv verify req pid=0x%x, proFlag=0x%x", sender, subscriber->ProcFlag);
     if (!(subscriber->ProcFlag & (ARP_FES_SMOOTHING | ARP_FES_VERIFYING))) {
         Begin(*subscriber, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_FES_ProcVerifyTimeout(uintptr_t subscriberAddress, uintptr_t, ARP_COMP_CB *ctx)

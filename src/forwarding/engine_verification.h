@@ -7,7 +7,7 @@
 struct ARP_FES_SUB_NODE;
 
 /// A destination asks for a comparison of its tables with ours, or for its end. `sender` sent the whole message.
-uint32_t ARP_FES_ProcFesVerifyReqMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx);
+void ARP_FES_ProcFesVerifyReqMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx);
 void ARP_FES_ProcVerifyStopReqMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx);
 void ARP_FES_ProcVerifyDataStopAckMsg(const ZEL_MSG *message, uint32_t sender, ARP_COMP_CB *ctx);
 

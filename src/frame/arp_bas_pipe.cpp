@@ -255,11 +255,11 @@ void ARP_SH_DISPATCH_ProcPipeMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_PIPE_LLA_OpenPipe(ARP_COMP_CB *ctx)
+void ARP_PIPE_LLA_OpenPipe(ARP_COMP_CB *ctx)
 {
     const uint32_t pid = ARP_Partner_GetLLAPid(ctx);
     if (!pid) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_PIPE_BLOCK &block = *ctx->pipe;
     const uint32_t pipe = ZEL_PipeOpen(ctx->CompPid, pid, ctx->CompCid);
@@ -268,14 +268,13 @@ uint32_t ARP_PIPE_LLA_OpenPipe(ARP_COMP_CB *ctx)
         ARP_STAT_PipeStat_Stat(ARP_PIPE_STAT_LLAOPENTOFAIL, ctx);
         block.PipeReopenCnt += block.PipeReopenCnt < SHOWN_RETRIES;
         OpenAgainLater(ctx);
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_STAT_PipeStat_Stat(ARP_PIPE_STAT_LLAOPENTOSUCCESS, ctx);
     block.SendPipeId = pipe;
     block.SendServiceId = ctx->CompCid;
     block.SendPipeStatus = ARP_LLA_PIPE_REQUESTED;
     ARP_PADS_BuildRunStateNode(ARP_RUN_ARPLLA_OPPI_S, ARP_PADS_START, {pid, pipe}, ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_PIPE_LLA_ClosePipe(ARP_COMP_CB *ctx)

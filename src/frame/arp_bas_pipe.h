@@ -44,7 +44,7 @@ void ARP_PipeProc(uint32_t pipe, uint32_t data, uint32_t event, ARP_COMP_CB *ctx
 void ARP_SH_DISPATCH_ProcPipeMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
 /// The pipe to the link-layer adapter. A refused one is asked for again every second.
-uint32_t ARP_PIPE_LLA_OpenPipe(ARP_COMP_CB *ctx);
+void ARP_PIPE_LLA_OpenPipe(ARP_COMP_CB *ctx);
 void ARP_PIPE_LLA_ClosePipe(ARP_COMP_CB *ctx);
 
 /// The pipe to send on, or ARP_PIPE_NONE until it is ready.

@@ -62,10 +62,10 @@ QMB_RAWLINK Describe(uint32_t vrId, uint32_t kind)
     return link;
 }
 
-uint32_t ARP_SOCK_CreateSocket(ARP_SOCK_CB &socket, uint32_t kind, ARP_COMP_CB *ctx)
+void ARP_SOCK_CreateSocket(ARP_SOCK_CB &socket, uint32_t kind, ARP_COMP_CB *ctx)
 {
     if (socket.step != 0 || socket.handle == 0 || ctx->ssp.sockWait != 0) {
-        return ARP_RESULT_OK;
+        return;
     }
     QMB_SOCKADP *adapter = QMB_SockAdp_Get(ctx);
     if (!adapter) {
@@ -74,18 +74,17 @@ uint32_t ARP_SOCK_CreateSocket(ARP_SOCK_CB &socket, uint32_t kind, ARP_COMP_CB *
             ARP_MNT_BB_AddText(ctx->CompCid, ctx,
                                "ARP get sock adpat information error during creating socket service.");
         }
-        return ARP_RESULT_FAIL;
+        return;
     }
     const QMB_RAWLINK link = Describe(socket.vrId, kind);
     QMB_SockAdp_CreateRawLink(adapter, socket.handle, &link);
     socket.step = 1;
-    return ARP_RESULT_OK;
 }
 
-uint32_t CreateBoth(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+void CreateBoth(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     ARP_SOCK_CreateSocket(vr->pwSocket, ARP_SOCK_PSEUDOWIRE, ctx);
-    return ARP_SOCK_CreateSocket(vr->pktSrvSocket, ARP_SOCK_PACKET_SERVICE, ctx);
+    ARP_SOCK_CreateSocket(vr->pktSrvSocket, ARP_SOCK_PACKET_SERVICE, ctx);
 }
 
 void ARP_SOCK_CloseSock(ARP_SOCK_CB &socket, ARP_COMP_CB *ctx)
@@ -105,13 +104,13 @@ void ARP_SOCK_CloseSock(ARP_SOCK_CB &socket, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-uint32_t ARP_Sock_Init(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+void ARP_Sock_Init(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     const ARP_MEM_HARMLESS harmless(ctx);  // ARP_SOCK_MakeUp
     vr->pwSocket.vrId = vr->pktSrvSocket.vrId = vr->vrId;
     vr->pwSocket.handle = ARP_SOCK_GetHandle(vr->vrId, ARP_SOCK_PSEUDOWIRE, ctx);
     vr->pktSrvSocket.handle = ARP_SOCK_GetHandle(vr->vrId, ARP_SOCK_PACKET_SERVICE, ctx);
-    return CreateBoth(vr, ctx);
+    CreateBoth(vr, ctx);
 }
 
 void ARP_SOCK_MakeUp(ARP_COMP_CB *ctx)

@@ -34,7 +34,7 @@ struct ARP_SOCK_BLOCK {
 };
 
 /// Make the two sockets of a new VR, and close them.
-uint32_t ARP_Sock_Init(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
+void ARP_Sock_Init(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_Sock_DeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 
 /// Makes what was refused; comes every few seconds.

@@ -358,10 +358,9 @@ uint32_t ARP_TIMER_PUB_RemoveTimer(uintptr_t *timer, ARP_COMP_CB *ctx)
         timer, {"APPTMR_GetTimerParam: pstTmrParam is NULL", "ARP_TIMER_PUB_RemoveTimer. uiRet = 0x%x"}, ctx);
 }
 
-uint32_t ARP_TIMER_PUB_RemoveMsTimer(uintptr_t *timer, ARP_COMP_CB *ctx)
+void ARP_TIMER_PUB_RemoveMsTimer(uintptr_t *timer, ARP_COMP_CB *ctx)
 {
-    return RemoveAppTimer(timer, {"APPTMR_GetTimerParam: tmrParam is NULL", "ARP_TIMER_PUB_RemoveMsTimer. ret = 0x%x"},
-                          ctx);
+    RemoveAppTimer(timer, {"APPTMR_GetTimerParam: tmrParam is NULL", "ARP_TIMER_PUB_RemoveMsTimer. ret = 0x%x"}, ctx);
 }
 
 void ARP_TIMER_PUB_MakeUp(ARP_COMP_CB *ctx)

@@ -63,7 +63,7 @@ void ARP_TIMER_PUB_MakeUp(ARP_COMP_CB *ctx);
 
 /// Stops a timer and clears the handle. Nothing happens for handle 0.
 uint32_t ARP_TIMER_PUB_RemoveTimer(uintptr_t *timer, ARP_COMP_CB *ctx);
-uint32_t ARP_TIMER_PUB_RemoveMsTimer(uintptr_t *timer, ARP_COMP_CB *ctx);
+void ARP_TIMER_PUB_RemoveMsTimer(uintptr_t *timer, ARP_COMP_CB *ctx);
 
 /// Milliseconds until a timer expires, or 0.
 uint32_t ARP_TIMER_PUB_GetRemainTmr(uintptr_t timer, ARP_COMP_CB *ctx);

@@ -216,13 +216,12 @@ uint8_t *ARP_COMMON_GetRecFromDB(const ARP_DB_QUERY *query, uint32_t *count, ARP
     return buffer;
 }
 
-uint32_t ARP_COMMON_Ipv6Addr2Str(char *text, uint32_t room, const uint8_t *address)
+void ARP_COMMON_Ipv6Addr2Str(char *text, uint32_t room, const uint8_t *address)
 {
     ARP_TextWriter writer(text, room);
     for (uint32_t i = 0; i < 16; i++) {
         writer.Add(i % 2 == 1 && i < 15 ? "%02x:" : "%02x", address[i]);
     }
-    return writer.Cut() ? 0 : static_cast<uint32_t>(writer.Length());
 }
 
 char *ARP_Inet_Ntop6(const uint8_t *address, char *text, uint32_t room)
@@ -230,9 +229,9 @@ char *ARP_Inet_Ntop6(const uint8_t *address, char *text, uint32_t room)
     return DUX_Inet_ntoa_b_ipv6(address, text, room);
 }
 
-char *ARP_Inet_Ntop4(uint32_t address, char *text, uint32_t room)
+void ARP_Inet_Ntop4(uint32_t address, char *text, uint32_t room)
 {
-    return DUX_IpAddrToStr(address, text, room);
+    DUX_IpAddrToStr(address, text, room);
 }
 
 uint32_t ARP_LIST_GetListCnt(const ARP_LIST *list)

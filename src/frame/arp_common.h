@@ -65,12 +65,12 @@ struct ARP_DB_QUERY {
 /// them with ARP_MEM_Free.
 uint8_t *ARP_COMMON_GetRecFromDB(const ARP_DB_QUERY *query, uint32_t *count, ARP_COMP_CB *ctx);
 
-/// Eight groups of four digits; gives the length, or 0 when the room is too small.
-uint32_t ARP_COMMON_Ipv6Addr2Str(char *text, uint32_t room, const uint8_t *address);
+/// Eight groups of four digits.
+void ARP_COMMON_Ipv6Addr2Str(char *text, uint32_t room, const uint8_t *address);
 
 /// Addresses as people write them.
 char *ARP_Inet_Ntop6(const uint8_t *address, char *text, uint32_t room);
-char *ARP_Inet_Ntop4(uint32_t address, char *text, uint32_t room);
+void ARP_Inet_Ntop4(uint32_t address, char *text, uint32_t room);
 
 uint32_t ARP_LIST_GetListCnt(const ARP_LIST *list);
 

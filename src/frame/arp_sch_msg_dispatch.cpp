@@ -342,17 +342,17 @@ void ARP_SH_DISPATCH_ProcOverload(uint32_t level, ARP_COMP_CB *ctx)
 }
 
 /// Sends a notice back as it came, marked as answered.
-uint32_t ARP_SH_DISPATCH_SspOverloadReply(const ZEL_MSG *message, WireReader notice, ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_SspOverloadReply(const ZEL_MSG *message, WireReader notice, ARP_COMP_CB *ctx)
 {
     constexpr uint8_t ANSWERED = 0x01;
     const auto length = static_cast<uint32_t>(notice.Length());
     ZEL_MSG *answer = ZEL_MsgAlloc_F(ctx->CompPid, length);
     if (!answer) {
-        return ARP_ACK_NO_MEMORY;
+        return;
     }
     notice.Copy(0, answer, length);
     answer[ARP_MSG_AT_FLAG] |= ANSWERED;
-    return ZEL_SEND_MSG(DMS_MsgSendCidGet(message), ZEL_SEND_OVERLOAD_ACK, DMS_MsgRecvIidGet(message), answer, length);
+    ZEL_SEND_MSG(DMS_MsgSendCidGet(message), ZEL_SEND_OVERLOAD_ACK, DMS_MsgRecvIidGet(message), answer, length);
 }
 
 void ARP_SH_DISPATCH_ProcSspOverloadMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
@@ -522,18 +522,20 @@ void ARP_TIMER_CALLBACK_ProcTimeoutMsg(uint32_t kind, const ZEL_MSG *message, AR
 using HafCall = decltype(&ARP_MSG_PUB_HAF_Subscribe);
 
 /// Needs no memory: without the status of its partners a board can do nothing.
-uint32_t ForAllPartners(HafCall call, ARP_COMP_CB *ctx)
+void ForAllPartners(HafCall call, ARP_COMP_CB *ctx)
 {
     constexpr HAF_LIST_HEAD HEAD = {2, 0};
-    uint32_t pids[100], count = 0, result = ARP_RESULT_OK;
+    uint32_t pids[100], count = 0;
     for (const ARP_PARTNER_ITEM &partner : ARP_LIST_Each<&ARP_PARTNER_ITEM::link>(ctx->partner->items)) {
         if (count == std::size(pids)) {
-            result |= call(&HEAD, count, pids, ctx);
+            call(&HEAD, count, pids, ctx);
             count = 0;
         }
         pids[count++] = partner.Pid;
     }
-    return count != 0 ? result | call(&HEAD, count, pids, ctx) : result;
+    if (count != 0) {
+        call(&HEAD, count, pids, ctx);
+    }
 }
 
 }  // namespace
@@ -575,11 +577,13 @@ uint32_t Arp_MsgProcessor(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_SH_DISPATCH_MsgPreproc(const ZEL_MSG *message, uint8_t *handled, ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_MsgPreproc(const ZEL_MSG *message, uint8_t *handled, ARP_COMP_CB *ctx)
 {
     const bool isConfiguration =
         DMS_ZEL_MSG_GET_INTF(message) == ARP_MSG_INTF_SMP && DMS_ZEL_MSG_GET_SUB_INTF(message) == 0;
-    return isConfiguration ? ARP_SH_CFG_ProcCfgMsg(message, handled, ctx) : ARP_RESULT_OK;
+    if (isConfiguration) {
+        ARP_SH_CFG_ProcCfgMsg(message, handled, ctx);
+    }
 }
 
 void ARP_SH_DISPATCH_Msg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
@@ -650,14 +654,14 @@ void ARP_SH_DISPATCH_FlowctrlNotifyMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_SH_DISPATCH_SubsComp(uint32_t, ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_SubsComp(uint32_t, ARP_COMP_CB *ctx)
 {
-    return ForAllPartners(ARP_MSG_PUB_HAF_Subscribe, ctx);
+    ForAllPartners(ARP_MSG_PUB_HAF_Subscribe, ctx);
 }
 
-uint32_t ARP_SH_DISPATCH_UnSubsComp(uint32_t, ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_UnSubsComp(uint32_t, ARP_COMP_CB *ctx)
 {
-    return ForAllPartners(ARP_MSG_PUB_HAF_UnSubscribe, ctx);
+    ForAllPartners(ARP_MSG_PUB_HAF_UnSubscribe, ctx);
 }
 
 void ARP_SH_DISPATCH_EndOfCall(ARP_COMP_CB *ctx)

@@ -48,7 +48,7 @@ struct ARP_DISPATCH_BLOCK {
 void ARP_SH_DISPATCH_Msg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
 /// Lets the configuration framework look at a message first; sets `handled` when it took it.
-uint32_t ARP_SH_DISPATCH_MsgPreproc(const ZEL_MSG *message, uint8_t *handled, ARP_COMP_CB *ctx);
+void ARP_SH_DISPATCH_MsgPreproc(const ZEL_MSG *message, uint8_t *handled, ARP_COMP_CB *ctx);
 
 /// A destination takes messages again.
 void ARP_SH_DISPATCH_FlowctrlNotifyMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
@@ -57,8 +57,8 @@ void ARP_SH_DISPATCH_FlowctrlNotifyMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 void ARP_TIMER_CALLBACK_ProcTimeout(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
 /// Subscribes to the status of all partners, and ends it. The first argument is not read.
-uint32_t ARP_SH_DISPATCH_SubsComp(uint32_t, ARP_COMP_CB *ctx);
-uint32_t ARP_SH_DISPATCH_UnSubsComp(uint32_t, ARP_COMP_CB *ctx);
+void ARP_SH_DISPATCH_SubsComp(uint32_t, ARP_COMP_CB *ctx);
+void ARP_SH_DISPATCH_UnSubsComp(uint32_t, ARP_COMP_CB *ctx);
 
 /// The last step of every entry point that may have changed entries: static entries get the room that came free, and
 /// the changes go to those who must know.

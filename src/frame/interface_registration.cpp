@@ -133,14 +133,13 @@ uint32_t ARP_MSG_PRI_SubsByKeyType(uint32_t unsubscribe, const ARP_IFM_KEY *keys
     return 0;
 }
 
-uint32_t ARP_MSG_PUB_SetSubsStatus(const ARP_IFM_KEY *key, uint32_t status, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_SetSubsStatus(const ARP_IFM_KEY *key, uint32_t status, ARP_COMP_CB *ctx)
 {
     if (!key) {
-        return ARP_MSG_NULL;
+        return;
     }
     if (key->KeyType == ARP_IFM_KEY_VLAN) {
         const ARP_VLAN_KEY vlan = {key->VlanId, key->VsId};
         ARP_VLAN_SetSubIfmStatus(&vlan, static_cast<uint8_t>(status), ctx);
     }
-    return 0;
 }

@@ -16,4 +16,4 @@ uint32_t ARP_MSG_PRI_SubsByKeyType(uint32_t unsubscribe, const ARP_IFM_KEY *keys
                                    const IFM_ATTRIBUTE *attributes, uint8_t attributeCount, ARP_COMP_CB *ctx);
 
 /// Notes at the VLAN of a key how far its subscription is.
-uint32_t ARP_MSG_PUB_SetSubsStatus(const ARP_IFM_KEY *key, uint32_t status, ARP_COMP_CB *ctx);
+void ARP_MSG_PUB_SetSubsStatus(const ARP_IFM_KEY *key, uint32_t status, ARP_COMP_CB *ctx);

@@ -133,15 +133,13 @@ void ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint8_t operation,
                    [&](ARP_MSG_CACHE *cache) { ARP_FES_SendDupMacToFes(cache, record, operation, ctx); });
 }
 
-uint32_t ARP_CACHE_EventTbl_Dispatch(uint32_t operation, uint32_t portGroupId, ARP_COMP_CB *ctx)
+void ARP_CACHE_EventTbl_Dispatch(uint32_t operation, uint32_t portGroupId, ARP_COMP_CB *ctx)
 {
-    uint32_t result = ARP_RESULT_OK;
     for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
         if (cache.MsgCacheType == ARP_TO_FES) {
-            result = ARP_FES_SendEventTblToFes(&cache, operation, &portGroupId, 1, ctx);
+            ARP_FES_SendEventTblToFes(&cache, operation, &portGroupId, 1, ctx);
         }
     }
-    return result;
 }
 
 uint32_t ARP_CACHE_IFBACKUP_BatchAdd(uint32_t firstIfIndex, ARP_COMP_CB *ctx)

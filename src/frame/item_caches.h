@@ -64,7 +64,7 @@ ARP_IFBACKUP_CACHE_NODE *ARP_CACHE_IFBACKUP_AddOrRenewNode(uint32_t ifIndex, uin
 void ARP_MFF_CACHE_DispatchGMac(const ARP_GMAC_ITEM *item, uint8_t operation, ARP_COMP_CB *ctx);
 void ARP_SESSION_CACHE_Dispatch(const ARP_SESSION_KEY *session, uint8_t operation, ARP_COMP_CB *ctx);
 void ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint8_t operation, ARP_COMP_CB *ctx);
-uint32_t ARP_CACHE_EventTbl_Dispatch(uint32_t operation, uint32_t portGroupId, ARP_COMP_CB *ctx);
+void ARP_CACHE_EventTbl_Dispatch(uint32_t operation, uint32_t portGroupId, ARP_COMP_CB *ctx);
 
 /// Queue for the standby: the items of all interfaces from an index on; the duplicate MACs after the first `sent` ones.
 uint32_t ARP_CACHE_IFBACKUP_BatchAdd(uint32_t firstIfIndex, ARP_COMP_CB *ctx);

@@ -540,23 +540,22 @@ uint32_t ARP_MSG_PUB_HAF_UnSubscribe(const HAF_LIST_HEAD *head, uint32_t count, 
     return Ask(HAF_UnSubscribe, UNSUBSCRIBE, head, count, pids, ctx);
 }
 
-uint32_t ARP_MSG_PUB_RegisterRbs(ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_RegisterRbs(ARP_COMP_CB *ctx)
 {
     constexpr uint32_t LENGTH = 28;
     constexpr uint16_t TOLD_LENGTH = 8;  // what the service expects there
     constexpr uint8_t REGISTER = 1;
     const uint32_t pid = ARP_Partner_GetPidByComTypeLrVr(ARP_COMP_TYPE_RBS, ctx->LrID, 0, ctx);
     if (ctx->rbp->registered || !pid) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_OutMessage message(ZEL_MsgAlloc_F(ctx->CompPid, LENGTH));
     if (!message) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     message.Write().U16(TOLD_LENGTH).U8(0).U8(REGISTER);
     if (message.Send(pid, ARP_SUBINTF_RBS) != 0) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_PADS_BuildRunStateNode(ARP_RUN_REG_RBS_S, ARP_PADS_START, {pid}, ctx);
-    return ARP_RESULT_OK;
 }

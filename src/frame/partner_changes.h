@@ -68,4 +68,4 @@ uint32_t ARP_MSG_PUB_HAF_Subscribe(const HAF_LIST_HEAD *head, uint32_t count, co
 uint32_t ARP_MSG_PUB_HAF_UnSubscribe(const HAF_LIST_HEAD *head, uint32_t count, const uint32_t *pids, ARP_COMP_CB *ctx);
 
 /// Registers with the remote backup service, unless that is done.
-uint32_t ARP_MSG_PUB_RegisterRbs(ARP_COMP_CB *ctx);
+void ARP_MSG_PUB_RegisterRbs(ARP_COMP_CB *ctx);

@@ -126,14 +126,14 @@ void ARP_SH_DISPATCH_L2vpnNotifyPwMsg(const Push &push)
 
 // ---- sequence errors
 
-uint32_t ARP_SH_DISPATCH_ArpNotifySeqNumError(uint32_t destination, ARP_COMP_CB *ctx)
+void ARP_SH_DISPATCH_ArpNotifySeqNumError(uint32_t destination, ARP_COMP_CB *ctx)
 {
     ARP_OutMessage notice(ZEL_MsgAlloc_F(ctx->CompPid, ARP_SERVICE_HEAD));
     if (!notice) {
-        return ARP_ACK_NO_MEMORY;
+        return;
     }
     notice.Write().U16(ARP_SERVICE_HEAD).U8(0).U8(SEQUENCE_ERROR);
-    return notice.Send(destination, ARP_SUBINTF_ARPI);
+    static_cast<void>(notice.Send(destination, ARP_SUBINTF_ARPI));  // it is repeated until the partner answers
 }
 
 /// Tells the partner, and again every 3 seconds until it answers.

@@ -68,19 +68,19 @@ struct ServiceRequest {
 constexpr ServiceRequest APPLICATION{"Reg", APPLY, 4, 2, ARP_RUN_APPLY_RM_S};
 constexpr ServiceRequest GIVING_BACK{"Release", RELEASE, 25, 1, ARP_RUN_RELEASE_RM_S};
 
-uint32_t SendServiceRequest(const ServiceRequest &request, const ARP_RM_SER_KEY &key, ARP_COMP_CB *ctx)
+void SendServiceRequest(const ServiceRequest &request, const ARP_RM_SER_KEY &key, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t WORDS[] = {9, 3};
     const uint32_t manager = ARP_RM_GetRmPidByVrID(key.vrId, ctx);
     if (manager == 0) {
         RM_EVENT("[ARP]%s to Rm:GetRmPid Failed, ARPCid=0x%x, Vr=0x%x, Vrf=0x%x", request.name, ctx->CompCid, key.vrId,
                  key.vrfIndex);
-        return ARP_MSG_NULL;
+        return;
     }
     const auto length = static_cast<uint16_t>(48 + request.words * sizeof WORDS[0]);
     ARP_OutMessage message(ZEL_MsgAlloc_F(ctx->CompPid, length));
     if (!message) {
-        return ARP_MSG_NO_MEMORY;
+        return;
     }
     WireWriter out = message.Write();
     out.U16(length).U8(0).U8(request.type).Zeros(14).U16(1).U16(1).U16(20);
@@ -90,12 +90,11 @@ uint32_t SendServiceRequest(const ServiceRequest &request, const ARP_RM_SER_KEY 
         out.U32(WORDS[i]);
     }
     if (Send(message, manager, ctx) != 0) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     RM_EVENT("[ARP]%s to Rm, ARPCid=0x%x, RmPid=0x%x, Vr=0x%x, Vrf=0x%x", request.name, ctx->CompCid, manager, key.vrId,
              key.vrfIndex);
     ARP_PADS_BuildRunStateNode(request.phase, ARP_PADS_START, {manager, key.vrId, key.vrfIndex}, ctx);
-    return ARP_RESULT_OK;
 }
 
 /// Applies for what was not granted yet, of one VR or of all.
@@ -210,14 +209,18 @@ void ARP_MSG_PUB_ProcRmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_MSG_PUB_ApplyServiceRm(const ARP_RM_SER_KEY *key, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_ApplyServiceRm(const ARP_RM_SER_KEY *key, ARP_COMP_CB *ctx)
 {
-    return key ? SendServiceRequest(APPLICATION, *key, ctx) : ARP_MSG_NULL;
+    if (key) {
+        SendServiceRequest(APPLICATION, *key, ctx);
+    }
 }
 
-uint32_t ARP_MSG_PUB_ReleaseServiceRm(const ARP_RM_APP_SER_NODE *service, ARP_COMP_CB *ctx)
+void ARP_MSG_PUB_ReleaseServiceRm(const ARP_RM_APP_SER_NODE *service, ARP_COMP_CB *ctx)
 {
-    return service ? SendServiceRequest(GIVING_BACK, service->key, ctx) : ARP_MSG_NULL;
+    if (service) {
+        SendServiceRequest(GIVING_BACK, service->key, ctx);
+    }
 }
 
 uint32_t ARP_MSG_PUB_SubscribeRm(ARP_RM_LOCAL_RT_ENTRY *route, uint32_t kind, ARP_COMP_CB *ctx)

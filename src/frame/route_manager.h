@@ -13,8 +13,8 @@ struct ARP_RM_SER_KEY;
 void ARP_MSG_PUB_ProcRmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
 /// Apply for a route service, give it back, and subscribe (kind 2) to the route of one address or end it.
-uint32_t ARP_MSG_PUB_ApplyServiceRm(const ARP_RM_SER_KEY *key, ARP_COMP_CB *ctx);
-uint32_t ARP_MSG_PUB_ReleaseServiceRm(const ARP_RM_APP_SER_NODE *service, ARP_COMP_CB *ctx);
+void ARP_MSG_PUB_ApplyServiceRm(const ARP_RM_SER_KEY *key, ARP_COMP_CB *ctx);
+void ARP_MSG_PUB_ReleaseServiceRm(const ARP_RM_APP_SER_NODE *service, ARP_COMP_CB *ctx);
 uint32_t ARP_MSG_PUB_SubscribeRm(ARP_RM_LOCAL_RT_ENTRY *route, uint32_t kind, ARP_COMP_CB *ctx);
 
 /// The route manager of a VR came back, or is gone: applies for its services again, or drops what was granted. The

@@ -214,28 +214,27 @@ void ARP_TIMER_PUB_LocalTwl_QueueReset(ARP_COMP_CB *ctx)
     ctx->timer->TimerMaxTimeOut = GROWN_WHEEL_SLOTS - 1;
 }
 
-uint32_t ARP_TIMER_PUB_ShortExpireQueueInit(ARP_COMP_CB *ctx)
+void ARP_TIMER_PUB_ShortExpireQueueInit(ARP_COMP_CB *ctx)
 {
     ARP_TWL_QUEUE *&wheel = ctx->timer->shortExpireWheel;
     if (!ctx->spec->shortExpireMode) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (wheel) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "shortExpireQueueCB is alrealy exist");
-        return ARP_RESULT_OK;
+        return;
     }
     wheel = ARP_New<ARP_TWL_QUEUE>(ARP_MEM_MAIN, ctx);
     if (!wheel) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Init shortExpireQueueCB memory isn't enough");
-        return ARP_RESULT_FAIL;
+        return;
     }
     const uint32_t capacity = ctx->spec->conSendMax ? 100U * ctx->spec->conSendMax : SHORT_EXPIRE_CAPACITY;
     if (InitWheel(*wheel, WHEEL_SLOTS, capacity, ctx) != ARP_RESULT_OK) {
         ARP_Free(wheel);  // so that the next try begins anew
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Init shortExpireQueue error");
-        return ARP_RESULT_FAIL;
+        return;
     }
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TIMER_PUB_InitWheels(ARP_COMP_CB *ctx)

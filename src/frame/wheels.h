@@ -65,7 +65,7 @@ uint32_t ARP_TIMER_PUB_LocalTwl_GetNumber(const ARP_TWL_NODE *timer);
 void ARP_TIMER_PUB_LocalTwl_QueueReset(ARP_COMP_CB *ctx);
 
 /// Makes the wheel of short-lived entries when the product wants one.
-uint32_t ARP_TIMER_PUB_ShortExpireQueueInit(ARP_COMP_CB *ctx);
+void ARP_TIMER_PUB_ShortExpireQueueInit(ARP_COMP_CB *ctx);
 
 /// Make the main wheel, free all, and turn all by one slot.
 uint32_t ARP_TIMER_PUB_InitWheels(ARP_COMP_CB *ctx);

@@ -186,30 +186,30 @@ uint32_t ARP_IFM_SubsPort(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t 
     return Subscribe(operation, ARP_IFM_KEY_IF, keys, count, PORT_ATTRIBUTES, ctx);
 }
 
-uint32_t ARP_IFM_SubsIfName(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx)
+void ARP_IFM_SubsIfName(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx)
 {
-    return Subscribe(operation, ARP_IFM_KEY_IF, keys, count, NAME_ATTRIBUTES, ctx);
+    Subscribe(operation, ARP_IFM_KEY_IF, keys, count, NAME_ATTRIBUTES, ctx);
 }
 
-uint32_t ARP_IFM_SubsAdminIf(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx)
+void ARP_IFM_SubsAdminIf(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx)
 {
-    return Subscribe(operation, ARP_IFM_KEY_IF, keys, count, ADMIN_ATTRIBUTES, ctx);
+    Subscribe(operation, ARP_IFM_KEY_IF, keys, count, ADMIN_ATTRIBUTES, ctx);
 }
 
-uint32_t ARP_IFM_SubsVrrpState(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx)
+void ARP_IFM_SubsVrrpState(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx)
 {
-    return Subscribe(operation, ARP_IFM_KEY_IF, keys, count, VRRP_ATTRIBUTES, ctx);
+    Subscribe(operation, ARP_IFM_KEY_IF, keys, count, VRRP_ATTRIBUTES, ctx);
 }
 
-uint32_t ARP_IFM_SubsVlan(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx)
+void ARP_IFM_SubsVlan(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx)
 {
-    return Subscribe(operation, ARP_IFM_KEY_VLAN, keys, count, VLAN_ATTRIBUTES, ctx);
+    Subscribe(operation, ARP_IFM_KEY_VLAN, keys, count, VLAN_ATTRIBUTES, ctx);
 }
 
-uint32_t ARP_IFM_SubscribeMainSubSpread(ARP_COMP_CB *ctx)
+void ARP_IFM_SubscribeMainSubSpread(ARP_COMP_CB *ctx)
 {
     const ARP_IFM_KEY key = {.KeyType = ARP_IFM_KEY_SPREAD, .VsId = 0xFFFFFFFF};
-    return Subscribe(ARP_IFM_SUBSCRIBE, ARP_IFM_KEY_SPREAD, &key, 1, SPREAD_ATTRIBUTES, ctx);
+    Subscribe(ARP_IFM_SUBSCRIBE, ARP_IFM_KEY_SPREAD, &key, 1, SPREAD_ATTRIBUTES, ctx);
 }
 
 void ARP_IFM_BatchSubscribeByVlan(uint32_t operation, uint32_t vrId, const uint16_t *vlanIds, uint32_t count,

@@ -94,11 +94,11 @@ uint32_t ARP_IFM_SubCondOK(ARP_COMP_CB *ctx);
 /// Subscribe to, or unsubscribe from, what the interface manager tells of interfaces and VLANs.
 uint32_t ARP_IFM_SubsIf(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx);
 uint32_t ARP_IFM_SubsPort(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx);
-uint32_t ARP_IFM_SubsIfName(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx);
-uint32_t ARP_IFM_SubsAdminIf(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx);
-uint32_t ARP_IFM_SubsVrrpState(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx);
-uint32_t ARP_IFM_SubsVlan(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx);
-uint32_t ARP_IFM_SubscribeMainSubSpread(ARP_COMP_CB *ctx);
+void ARP_IFM_SubsIfName(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx);
+void ARP_IFM_SubsAdminIf(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx);
+void ARP_IFM_SubsVrrpState(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx);
+void ARP_IFM_SubsVlan(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx);
+void ARP_IFM_SubscribeMainSubSpread(ARP_COMP_CB *ctx);
 
 /// The same for as many VLANs as a message takes, or fewer.
 constexpr uint32_t ARP_IFM_KEYS_AT_ONCE = 400;

@@ -304,10 +304,10 @@ ARP_IFNET *ARP_IFNET_SearchOrCreatePort(const uint32_t *ifIndex, uint32_t vrId, 
     return port;
 }
 
-ARP_IFNET *ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!ifnet) {
-        return nullptr;
+        return;
     }
     const uint32_t ifIndex = ifnet->IfIndex;
     ARP_ALARM_DleArpLimitAlarm(ifIndex, LIMIT_ALARM_IF_GONE, ctx);
@@ -333,15 +333,14 @@ ARP_IFNET *ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ReleaseSettings(ifnet, ctx);
     ARP_KPI_IFNET_DelNode(ifIndex, ctx);  // after all that still counts for the interface
     Free(ifnet, ctx);
-    return nullptr;
 }
 
-ARP_IFNET *ARP_IFNET_DeletePort(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_IFNET_DeletePort(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!ifnet || !(ifnet->Portflag & ARP_PORT_ONLY) || ifnet->portSetFlag != 0 || ifnet->pvs.count != 0) {
-        return ifnet;
+        return;
     }
-    return ARP_IFNET_DelIfnet(ifnet, ctx);
+    ARP_IFNET_DelIfnet(ifnet, ctx);
 }
 
 ARP_IFNET *ARP_IFNET_NeedPort(uint32_t ifIndex, uint32_t vrId, uint8_t need, ARP_COMP_CB *ctx)

@@ -261,11 +261,11 @@ void ARP_IFNET_SetMain(ARP_IFNET *ifnet, uint32_t mainIfIndex, ARP_COMP_CB *ctx)
 ARP_IFNET *ARP_IFNET_FirstSub(uint32_t mainIfIndex, ARP_COMP_CB *ctx);
 ARP_IFNET *ARP_IFNET_NextSub(const ARP_IFNET *sub, ARP_COMP_CB *ctx);
 
-/// Deletes an interface with all that belongs to it, and gives null.
-ARP_IFNET *ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+/// Deletes an interface with all that belongs to it.
+void ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// Deletes a record that existed only as a port and that no setting needs any more; gives it back when it stays.
-ARP_IFNET *ARP_IFNET_DeletePort(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+/// Deletes a record that existed only as a port and that no setting needs any more.
+void ARP_IFNET_DeletePort(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Keep a port for something (ARP_PORT_NEED), and no longer. An interface that is known for more stays anyway.
 ARP_IFNET *ARP_IFNET_NeedPort(uint32_t ifIndex, uint32_t vrId, uint8_t need, ARP_COMP_CB *ctx);

@@ -546,9 +546,11 @@ uint32_t ARP_IFNET_SetIfGraCfg(ARP_IFNET *ifnet, uint32_t flag, uint32_t interva
     return Follow(settings, ctx);
 }
 
-uint32_t ARP_IFNET_Update_IfGraTimer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_IFNET_Update_IfGraTimer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    return ifnet->announcements ? Follow(ifnet->announcements, ctx) : ARP_RESULT_FAIL;
+    if (ifnet->announcements) {
+        Follow(ifnet->announcements, ctx);
+    }
 }
 
 void ARP_IFNET_SetIfGraTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)

@@ -181,20 +181,20 @@ void ARP_PV_TimeoutDynArpTable(ARP_PV *pv, uint32_t mode, ARP_COMP_CB *ctx)
     ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) { ARP_TABLE_TimeoutDynArpTable(entry, mode, ctx); });
 }
 
-uint32_t ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, ARP_COMP_CB *ctx)
+void ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, ARP_COMP_CB *ctx)
 {
     ARP_Debug_EventText(key->ifIndex, key->vlanId, member->vrId, ctx,
                         "ARP Rev PV msg Act = 0x%x, State = 0x%x, Port = 0x%x, Vlan = 0x%x", member->add, member->state,
                         key->ifIndex, key->vlanId);
     if (member->add == 0) {
         ARP_PV_Leave(ARP_PV_GetPV(key, ctx), ctx);
-        return 0;
+        return;
     }
     const ARP_PV *known = ARP_PV_GetPV(key, ctx);
     const bool isNews = !known || known->state != member->state;
     ARP_PV *pv = member->add == 1 ? ARP_PV_SearchOrCreatePV(key, ctx) : nullptr;
     if (!pv) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (isNews) {
         FollowState(pv, *member, ctx);
@@ -205,7 +205,6 @@ uint32_t ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, AR
     if (pv->state == ARP_PV_FORWARDING) {
         ARP_MFF_ProcPVAdd(key->ifIndex, key->vlanId, ctx);
     }
-    return 0;
 }
 
 void ARP_PV_GetPVBitmap(const ARP_IFNET *port, ARP_PV_BITMAP (&byState)[ARP_PV_FORWARDING + 1])

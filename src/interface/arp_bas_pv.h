@@ -71,7 +71,7 @@ struct ARP_PV_MEMBER {
     uint32_t vrId;
 };
 
-uint32_t ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, ARP_COMP_CB *ctx);
+void ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, ARP_COMP_CB *ctx);
 
 /// A port's VLANs as bitmaps of 4,096 bits: read them all, one bitmap a state; delete those not set, build all anew.
 using ARP_PV_BITMAP = uint8_t[512];

@@ -333,8 +333,8 @@ void ARP_QINQ_ResetAuthState(ARP_MSG_CACHE *cache, ARP_COMP_CB *)
     }
 }
 
-uint32_t ARP_QinQ_ParseUserData(ARP_MSG_CACHE *cache, WireReader item, uint32_t userType, uint32_t transaction,
-                                uint32_t isAnswer, ARP_COMP_CB *ctx)
+void ARP_QinQ_ParseUserData(ARP_MSG_CACHE *cache, WireReader item, uint32_t userType, uint32_t transaction,
+                            uint32_t isAnswer, ARP_COMP_CB *ctx)
 {
     const User user(item, userType == 1);
     ARP_Debug_EventText(user.key.IfIndex, 0, user.key.VrIndex, ctx,
@@ -347,7 +347,6 @@ uint32_t ARP_QinQ_ParseUserData(ARP_MSG_CACHE *cache, WireReader item, uint32_t 
     } else {
         DeleteEntries(cache, user, ctx);
     }
-    return item.U16(2) + 4u;
 }
 
 void ARP_QINQ_Msg_Stat(uint32_t kind, ARP_COMP_CB *ctx)

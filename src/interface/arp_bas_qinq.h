@@ -17,9 +17,9 @@ void ARP_QINQ_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 /// Everything sent counts as unanswered: it will be sent again.
 void ARP_QINQ_ResetAuthState(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
-/// Applies one item that user management sent: an answer, or its own wish. Gives its whole length.
-uint32_t ARP_QinQ_ParseUserData(ARP_MSG_CACHE *cache, WireReader item, uint32_t userType, uint32_t transaction,
-                                uint32_t isAnswer, ARP_COMP_CB *ctx);
+/// Applies one item that user management sent: an answer, or its own wish.
+void ARP_QinQ_ParseUserData(ARP_MSG_CACHE *cache, WireReader item, uint32_t userType, uint32_t transaction,
+                            uint32_t isAnswer, ARP_COMP_CB *ctx);
 
 /// Counts what went to user management and came from it (ARP_EUM_COUNT).
 void ARP_QINQ_Msg_Stat(uint32_t kind, ARP_COMP_CB *ctx);

@@ -137,7 +137,7 @@ void ARP_VLAN_DelVlanByAttr(const ARP_VLAN_KEY *key, uint16_t attributes, ARP_CO
     }
 }
 
-ARP_VLAN_NODE *ARP_VLAN_AddVlanIfVlan(const ARP_VLAN_KEY *key, uint32_t ifIndex, ARP_COMP_CB *ctx)
+void ARP_VLAN_AddVlanIfVlan(const ARP_VLAN_KEY *key, uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
     ARP_VLAN_NODE *vlan = ARP_VLAN_SearchOrCreateVlan(key, ctx);
     if (vlan) {
@@ -145,7 +145,6 @@ ARP_VLAN_NODE *ARP_VLAN_AddVlanIfVlan(const ARP_VLAN_KEY *key, uint32_t ifIndex,
         ARP_VLAN_SubIfm(vlan, ctx);
         ARP_VLAN_SubIfmSubVlanList(vlan, ctx);
     }
-    return vlan;
 }
 
 void ARP_VLAN_DelVlanIfVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
@@ -214,11 +213,11 @@ uint32_t ARP_VLAN_IterVlanToProc(ARP_VLAN_KEY *cursor, ARP_VLAN_PROC handler, ui
     return 0;
 }
 
-uint32_t ARP_VLAN_SetSubIfmStatus(const ARP_VLAN_KEY *key, uint8_t status, ARP_COMP_CB *ctx)
+void ARP_VLAN_SetSubIfmStatus(const ARP_VLAN_KEY *key, uint8_t status, ARP_COMP_CB *ctx)
 {
     ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(key, ctx);
     if (!vlan) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     vlan->SubsStatus = status;
     vlan->SubsNum += status == ASKED;
@@ -226,7 +225,6 @@ uint32_t ARP_VLAN_SetSubIfmStatus(const ARP_VLAN_KEY *key, uint8_t status, ARP_C
     if (status == ENDED) {
         vlan->unSubflag = 0;
     }
-    return 0;
 }
 
 void ARP_VLAN_ForgetSubscriptions(ARP_COMP_CB *ctx)
@@ -306,21 +304,20 @@ ARP_IFNET *ARP_VLAN_GetVlanIfByVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
     return server ? ARP_IFNET_GetIfByIfIndex(server->IfIndex, ctx) : nullptr;
 }
 
-uint32_t ARP_VLAN_TimeoutDynArpTable(const ARP_VLAN_KEY *key, uint32_t mode, ARP_COMP_CB *ctx)
+void ARP_VLAN_TimeoutDynArpTable(const ARP_VLAN_KEY *key, uint32_t mode, ARP_COMP_CB *ctx)
 {
     if (!key) {
-        return VLAN_NULL;
+        return;
     }
     const ARP_IFNET *ifnet = ARP_VLAN_GetVlanIfByVlan(key, ctx);
     if (!ifnet) {
-        return 0;
+        return;
     }
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE && ARP_ENTRY_Vlan(entry) == key->vlanId) {
             ARP_TABLE_TimeoutDynArpTable(entry, mode, ctx);
         }
     });
-    return 0;
 }
 
 ARP_PKT_STAT *ARP_VLAN_GetPktStat(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)

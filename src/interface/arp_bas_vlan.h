@@ -94,7 +94,7 @@ ARP_VLAN_NODE *ARP_VLAN_AddVlanByAttr(const ARP_VLAN_KEY *key, uint16_t attribut
 void ARP_VLAN_DelVlanByAttr(const ARP_VLAN_KEY *key, uint16_t attributes, ARP_COMP_CB *ctx);
 
 /// The VLAN gets its layer-3 interface, and loses it; sub-VLANs follow.
-ARP_VLAN_NODE *ARP_VLAN_AddVlanIfVlan(const ARP_VLAN_KEY *key, uint32_t ifIndex, ARP_COMP_CB *ctx);
+void ARP_VLAN_AddVlanIfVlan(const ARP_VLAN_KEY *key, uint32_t ifIndex, ARP_COMP_CB *ctx);
 void ARP_VLAN_DelVlanIfVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 
 /// Deletes the VLAN when nothing needs it: 0 gone.
@@ -111,7 +111,7 @@ uint32_t ARP_VLAN_IterVlanToProc(ARP_VLAN_KEY *cursor, ARP_VLAN_PROC handler, ui
                                  ARP_COMP_CB *ctx);
 
 /// What the interface manager made of the VLAN's subscription (`SubsStatus`).
-uint32_t ARP_VLAN_SetSubIfmStatus(const ARP_VLAN_KEY *key, uint8_t status, ARP_COMP_CB *ctx);
+void ARP_VLAN_SetSubIfmStatus(const ARP_VLAN_KEY *key, uint8_t status, ARP_COMP_CB *ctx);
 
 /// The interface manager has gone, and all subscriptions with it.
 void ARP_VLAN_ForgetSubscriptions(ARP_COMP_CB *ctx);
@@ -130,7 +130,7 @@ uint32_t ARP_VLAN_GetSpecTypePortList(const ARP_VLAN_NODE *vlan, uint8_t roles, 
 ARP_IFNET *ARP_VLAN_GetVlanIfByVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 
 /// Makes the VLAN's entries time out.
-uint32_t ARP_VLAN_TimeoutDynArpTable(const ARP_VLAN_KEY *key, uint32_t mode, ARP_COMP_CB *ctx);
+void ARP_VLAN_TimeoutDynArpTable(const ARP_VLAN_KEY *key, uint32_t mode, ARP_COMP_CB *ctx);
 ARP_PKT_STAT *ARP_VLAN_GetPktStat(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
 /// The first port that forwards in the VLAN, or 0.

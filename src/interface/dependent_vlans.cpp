@@ -234,7 +234,7 @@ void ARP_VLAN_DelMuxVlanP(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
     }
 }
 
-ARP_VLAN_NODE *ARP_VLAN_AddMuxVlanS(ARP_VLAN_NODE *principal, const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
+void ARP_VLAN_AddMuxVlanS(ARP_VLAN_NODE *principal, const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
 {
     ARP_VLAN_NODE *subordinate = ARP_VLAN_SearchOrCreateVlan(key, ctx);
     if (subordinate) {
@@ -242,7 +242,6 @@ ARP_VLAN_NODE *ARP_VLAN_AddMuxVlanS(ARP_VLAN_NODE *principal, const ARP_VLAN_KEY
         ARP_VLAN_LinkSubVlanToVlan(subordinate, principal, ctx);
         ARP_VLAN_SubIfm(subordinate, ctx);
     }
-    return subordinate;
 }
 
 void ARP_VLAN_DelMuxVlanS(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)

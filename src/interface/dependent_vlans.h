@@ -16,7 +16,7 @@ void ARP_VLAN_DelSuperVlan(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);
 /// The principal of a mux VLAN, and the VLANs behind it.
 ARP_VLAN_NODE *ARP_VLAN_AddMuxVlanP(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 void ARP_VLAN_DelMuxVlanP(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
-ARP_VLAN_NODE *ARP_VLAN_AddMuxVlanS(ARP_VLAN_NODE *principal, const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+void ARP_VLAN_AddMuxVlanS(ARP_VLAN_NODE *principal, const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 void ARP_VLAN_DelMuxVlanS(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 
 /// Sub-VLANs and the VLANs behind a mux VLAN. A VLAN has one super or principal VLAN at most.

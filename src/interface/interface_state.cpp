@@ -38,19 +38,18 @@ uint32_t ARP_IFNET_CheckVCDown(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP
            ((ifnet->vcDown->bit[vlanId / 8] >> (vlanId % 8)) & 1);
 }
 
-uint32_t ARP_IFNET_CreateRbpCb(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_IFNET_CreateRbpCb(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!ifnet->rbpCb) {
         ifnet->rbpCb = ARP_New<ARP_IF_RBP_CB>(ARP_MEM_IFNET, ctx);
         if (!ifnet->rbpCb) {
-            return ARP_RESULT_FAIL;
+            return;
         }
     }
     ARP_IF_RBP_CB &backup = *ifnet->rbpCb;
     backup.sendState = backup.receiveState = ARP_SMOOTH_IDLE;
     backup.itemVersion = 1;
     backup.sequence = backup.receivedNum = backup.mismatches = 0;
-    return 0;
 }
 
 void ARP_IFNET_SetAuthFlag(uint32_t ifIndex, uint32_t flag, ARP_COMP_CB *ctx)

@@ -366,11 +366,10 @@ uint32_t Collect(WireReader request, bool service, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-uint32_t ARP_IFM_FsmChangeState(uint32_t event, ARP_COMP_CB *ctx)
+void ARP_IFM_FsmChangeState(uint32_t event, ARP_COMP_CB *ctx)
 {
     uint8_t &state = ctx->ifmProducer->state;
     state = g_astARP_IfmFsmState[state][event];
-    return state;
 }
 
 uint32_t ARP_IFM_Register(const ZEL_MSG *message, ARP_COMP_CB *ctx)

@@ -35,7 +35,7 @@ enum ARP_IFM_FSM_EVENT : uint32_t {
 };
 
 /// Runs one event of the exchange with the interface manager.
-uint32_t ARP_IFM_FsmChangeState(uint32_t event, ARP_COMP_CB *ctx);
+void ARP_IFM_FsmChangeState(uint32_t event, ARP_COMP_CB *ctx);
 uint32_t ARP_IFM_Register(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
 /// The interface manager collects services and data, or confirms a change of them.

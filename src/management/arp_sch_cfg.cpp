@@ -326,8 +326,10 @@ uint32_t ARP_SH_CFG_DeInit(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_SH_CFG_RestoreRec(uint32_t classId, const uint8_t *record, ARP_COMP_CB *ctx)
+void ARP_SH_CFG_RestoreRec(uint32_t classId, const uint8_t *record, ARP_COMP_CB *ctx)
 {
     const auto *row = std::ranges::find(g_astArpSmpWhole, classId, &ARP_SMP_CLASS::classId);
-    return row != std::end(g_astArpSmpWhole) && row->create ? row->create(ctx, record, nullptr) : ARP_RESULT_OK;
+    if (row != std::end(g_astArpSmpWhole) && row->create) {
+        row->create(ctx, record, nullptr);
+    }
 }

@@ -21,5 +21,5 @@ enum ARP_CFG_OPERATION : uint16_t {
 uint32_t ARP_SH_CFG_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_SH_CFG_DeInit(ARP_COMP_CB *ctx);
 
-/// Hands a stored record to the create handler of its class, and gives its result.
-uint32_t ARP_SH_CFG_RestoreRec(uint32_t classId, const uint8_t *record, ARP_COMP_CB *ctx);
+/// Hands a stored record to the create handler of its class.
+void ARP_SH_CFG_RestoreRec(uint32_t classId, const uint8_t *record, ARP_COMP_CB *ctx);

@@ -75,12 +75,12 @@ ZEL_MSG *CreateResponse(const ZEL_MSG *message)
     return CMF_CreateMsg(message, RESPONSE, &response) == 0 ? response : nullptr;
 }
 
-uint32_t ARP_SH_CFG_AddOpInfoArea(ZEL_MSG *response, const CMF_ATOM *atom, uint32_t result)
+void ARP_SH_CFG_AddOpInfoArea(ZEL_MSG *response, const CMF_ATOM *atom, uint32_t result)
 {
     uint32_t operation = 0, sequence = 0;
-    const bool added = CMF_GetAtomOpCode(atom, &operation) == 0 && CMF_GetAtomSeq(atom, &sequence) == 0 &&
-                       CMF_AddOpInfoArea(response, operation, sequence, result) == 0;
-    return added ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+    if (CMF_GetAtomOpCode(atom, &operation) == 0 && CMF_GetAtomSeq(atom, &sequence) == 0) {
+        CMF_AddOpInfoArea(response, operation, sequence, result);
+    }
 }
 
 void ARP_SH_CFG_SendConfigRsp(uint32_t destination, ZEL_MSG *response, ARP_COMP_CB *ctx)
@@ -163,20 +163,22 @@ constexpr ARP_MSG_PROC<ARP_CFG_PROC> g_astArpCfgMsg[] = {
 
 }  // namespace
 
-uint32_t ARP_SH_CFG_ProcCfgMsg(const ZEL_MSG *message, uint8_t *handled, ARP_COMP_CB *ctx)
+void ARP_SH_CFG_ProcCfgMsg(const ZEL_MSG *message, uint8_t *handled, ARP_COMP_CB *ctx)
 {
     if (!message) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (ARP_TLMT_IsTelmAppMsg(message, ctx)) {
         ARP_TLMT_OnMsgToTelmLib(message, ctx);
         *handled = 1;
-        return ARP_RESULT_OK;
+        return;
     }
     const uint32_t type = CMF_GetMsgType(message);
     if (type > MESSAGE_TYPE_MAX) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     const ARP_CFG_PROC proc = ARP_FindProc(g_astArpCfgMsg, type);
-    return proc ? proc(message, handled, ctx) : ARP_RESULT_OK;
+    if (proc) {
+        proc(message, handled, ctx);
+    }
 }

@@ -7,4 +7,4 @@
 #include "zel.h"
 
 /// Looks at a message of the configuration framework before the middleware does; sets `handled` for those it consumes.
-uint32_t ARP_SH_CFG_ProcCfgMsg(const ZEL_MSG *message, uint8_t *handled, ARP_COMP_CB *ctx);
+void ARP_SH_CFG_ProcCfgMsg(const ZEL_MSG *message, uint8_t *handled, ARP_COMP_CB *ctx);

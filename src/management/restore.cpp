@@ -29,25 +29,22 @@ void AddCondition(CMF_DB_CONDITIONS &conditions, uint8_t field, uint32_t value)
 
 /// Reads the records that meet the conditions and calls `step` with each, until it gives false.
 template <class Step>
-uint32_t ForEachRecord(uint16_t table, uint16_t recordLength, const CMF_DB_CONDITIONS *conditions, ARP_MEM memory,
-                       ARP_COMP_CB *ctx, Step step)
+void ForEachRecord(uint16_t table, uint16_t recordLength, const CMF_DB_CONDITIONS *conditions, ARP_MEM memory,
+                   ARP_COMP_CB *ctx, Step step)
 {
     constexpr CMF_DB_OPTION ALL_FIELDS = {{0xFF}};
     const uint32_t size = uint32_t{recordLength} * BATCH;
     uint32_t database = 0, select = 0;
-    if (const uint32_t result = ZEL_GetEnvValue(ZEL_ENV_DATABASE, &database)) {
-        return result;
-    }
-    if (recordLength == 0) {
-        return ARP_RESULT_FAIL;
+    if (ZEL_GetEnvValue(ZEL_ENV_DATABASE, &database) != 0 || recordLength == 0) {
+        return;
     }
     const ARP_Scratch<uint8_t> buffer(memory, size, ctx);
     if (!buffer) {
-        return ARP_RESULT_FAIL;
+        return;
     }
-    if (const uint32_t result = CMF_DBBeginSelect(database, table, conditions, &ALL_FIELDS, &select)) {
+    if (CMF_DBBeginSelect(database, table, conditions, &ALL_FIELDS, &select) != 0) {
         ctx->memRefused++;
-        return result;
+        return;
     }
     uint32_t result = ARP_RESULT_OK;
     for (bool more = true; more;) {
@@ -65,18 +62,16 @@ uint32_t ForEachRecord(uint16_t table, uint16_t recordLength, const CMF_DB_CONDI
         }
     }
     CMF_DBEndSelect(select);
-    if (result == ARP_RESULT_OK || result == CMF_DB_END) {
-        return ARP_RESULT_OK;
+    if (result != ARP_RESULT_OK && result != CMF_DB_END) {
+        ctx->memRefused++;
     }
-    ctx->memRefused++;
-    return result;
 }
 
 /// Hands every stored record of a class that meets the conditions to the class's create handler.
-uint32_t ARP_SH_CFG_SeleteRec(uint32_t classId, uint16_t recordLength, const CMF_DB_CONDITIONS *conditions,
-                              ARP_COMP_CB *ctx)
+void ARP_SH_CFG_SeleteRec(uint32_t classId, uint16_t recordLength, const CMF_DB_CONDITIONS *conditions,
+                          ARP_COMP_CB *ctx)
 {
-    return ForEachRecord(TableOf(classId), recordLength, conditions, ARP_MEM_MAIN, ctx, [&](const uint8_t *record) {
+    ForEachRecord(TableOf(classId), recordLength, conditions, ARP_MEM_MAIN, ctx, [&](const uint8_t *record) {
         ARP_SH_CFG_RestoreRec(classId, record, ctx);
         return true;
     });
@@ -179,15 +174,14 @@ uint32_t ARP_SH_CFG_AddInterface(ARP_COMP_CB *ctx, const uint8_t *record, const 
     return result;
 }
 
-uint32_t ARP_SH_CFG_RestoreByField(uint32_t classId, uint16_t recordLength, uint8_t field, uint32_t value,
-                                   ARP_COMP_CB *ctx)
+void ARP_SH_CFG_RestoreByField(uint32_t classId, uint16_t recordLength, uint8_t field, uint32_t value, ARP_COMP_CB *ctx)
 {
     const Conditions conditions(ARP_MEM_MAIN, 1, ctx);
     if (!conditions) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     AddCondition(conditions[0], field, value);
-    return ARP_SH_CFG_SeleteRec(classId, recordLength, conditions.Get(), ctx);
+    ARP_SH_CFG_SeleteRec(classId, recordLength, conditions.Get(), ctx);
 }
 
 void ARP_SH_CFG_RestoreInterfaceByIfGroup(int32_t groupId, ARP_COMP_CB *ctx)

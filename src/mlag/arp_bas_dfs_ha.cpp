@@ -74,11 +74,11 @@ bool Send(DUX_RBT_TREE &tree, uint16_t type, size_t recordLength, ARP_COMP_CB *c
     return tree.count == 0;
 }
 
-uint32_t NoteChannel(const ARP_DFS_CB &dfs, uint8_t operation, ARP_COMP_CB *ctx)
+void NoteChannel(const ARP_DFS_CB &dfs, uint8_t operation, ARP_COMP_CB *ctx)
 {
     uint8_t *place = PlaceFor(ctx->dfsBackup->channels, dfs.VrIndex, ctx);
     if (!place) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     HostWriter(place, CHANNEL_LENGTH)
         .Zeros(4)
@@ -96,14 +96,13 @@ uint32_t NoteChannel(const ARP_DFS_CB &dfs, uint8_t operation, ARP_COMP_CB *ctx)
                             "op:%u",
                             dfs.VrIndex, dfs.DfsPid, dfs.pair.GroupId, dfs.pair.Status, dfs.pair.TunnelMtu,
                             dfs.pair.PeerLinkID, dfs.pair.PeerLinkIfIndex, dfs.pair.PeerLinkState, operation);
-    return ARP_RESULT_OK;
 }
 
-uint32_t NoteMlag(const ARP_MLAG_ENTRY &entry, uint8_t operation, ARP_COMP_CB *ctx)
+void NoteMlag(const ARP_MLAG_ENTRY &entry, uint8_t operation, ARP_COMP_CB *ctx)
 {
     uint8_t *place = PlaceFor(ctx->dfsBackup->mlags, KeyOf(entry.MlagId, entry.VrIndex), ctx);
     if (!place) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     HostWriter(place, MLAG_LENGTH)
         .Zeros(4)
@@ -117,7 +116,6 @@ uint32_t NoteMlag(const ARP_MLAG_ENTRY &entry, uint8_t operation, ARP_COMP_CB *c
     ARP_Debug_ProcessVrText(nullptr, entry.VrIndex, 0, "DFS_MlagRealUpdate", ctx,
                             "Mlag ha build data:vr:%u mlagId:%u if:%u locState:%u peerState:%u op:%u", entry.VrIndex,
                             entry.MlagId, entry.IfIndex, entry.LocalLinkState, entry.PeerLinkState, operation);
-    return ARP_RESULT_OK;
 }
 
 bool SendChannels(ARP_COMP_CB *ctx)
@@ -167,19 +165,20 @@ uint32_t ARP_DFS_Ha_Exit(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_DFS_Ha_NotifyDfsState(const ARP_DFS_CB *dfs, uint8_t operation, ARP_COMP_CB *ctx)
+void ARP_DFS_Ha_NotifyDfsState(const ARP_DFS_CB *dfs, uint8_t operation, ARP_COMP_CB *ctx)
 {
     if (ARP_HA_CanBackup(ctx) != ARP_RESULT_OK) {
-        return ARP_RESULT_OK;
+        return;
     }
-    const uint32_t result = NoteChannel(*dfs, operation, ctx);
+    NoteChannel(*dfs, operation, ctx);
     SendChannels(ctx);
-    return result;
 }
 
-uint32_t ARP_DFS_Mlag_Ha_Notify(const ARP_MLAG_ENTRY *entry, uint8_t operation, ARP_COMP_CB *ctx)
+void ARP_DFS_Mlag_Ha_Notify(const ARP_MLAG_ENTRY *entry, uint8_t operation, ARP_COMP_CB *ctx)
 {
-    return ARP_HA_CanBackup(ctx) == ARP_RESULT_OK ? NoteMlag(*entry, operation, ctx) : ARP_RESULT_OK;
+    if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+        NoteMlag(*entry, operation, ctx);
+    }
 }
 
 void ARP_DFS_Mlag_Ha_DeleteEntry(uint32_t mlagId, uint32_t vrId, ARP_COMP_CB *ctx)

@@ -23,8 +23,8 @@ uint32_t ARP_DFS_Ha_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_DFS_Ha_Exit(ARP_COMP_CB *ctx);
 
 /// Reports a channel to the standby at once, and an M-LAG with the next second.
-uint32_t ARP_DFS_Ha_NotifyDfsState(const ARP_DFS_CB *dfs, uint8_t operation, ARP_COMP_CB *ctx);
-uint32_t ARP_DFS_Mlag_Ha_Notify(const ARP_MLAG_ENTRY *entry, uint8_t operation, ARP_COMP_CB *ctx);
+void ARP_DFS_Ha_NotifyDfsState(const ARP_DFS_CB *dfs, uint8_t operation, ARP_COMP_CB *ctx);
+void ARP_DFS_Mlag_Ha_Notify(const ARP_MLAG_ENTRY *entry, uint8_t operation, ARP_COMP_CB *ctx);
 
 /// Forgets what waits for the standby about an M-LAG.
 void ARP_DFS_Mlag_Ha_DeleteEntry(uint32_t mlagId, uint32_t vrId, ARP_COMP_CB *ctx);

@@ -42,7 +42,7 @@ const ARP_IFNET *FindShared(uint32_t ifIndex, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-uint32_t ARP_DFS_ActiveRequest(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &key, ARP_COMP_CB *ctx)
+void ARP_DFS_ActiveRequest(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &key, ARP_COMP_CB *ctx)
 {
     ARP_DFS_ACTIVE_NODE *node = RequestTree::FindOrAdd(dfs->active.requests, key, [&] {
         auto *created = ARP_New<ARP_DFS_ACTIVE_NODE>(ARP_MEM_DFS, ctx);
@@ -54,10 +54,9 @@ uint32_t ARP_DFS_ActiveRequest(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &key, A
     });
     if (!node) {
         ARP_Debug_ErrorText(0, 0, dfs->VrIndex, ctx, "[ARP_DFS]Failed to create req entry ret:%u", ARP_RESULT_FAIL);
-        return ARP_RESULT_FAIL;
+        return;
     }
     node->isSent = false;
-    return ARP_RESULT_OK;
 }
 
 void ARP_DFS_ActiveDelByKey(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &key)
@@ -90,11 +89,11 @@ void ARP_DFS_ActiveDeInit(ARP_DFS_CB *dfs)
     }
 }
 
-uint32_t ARP_DFS_ActiveSndIfReq(uint32_t ifIndex, ARP_COMP_CB *ctx)
+void ARP_DFS_ActiveSndIfReq(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *ifnet = ARP_HA_IsPrimaryState(ctx) ? FindShared(ifIndex, ctx) : nullptr;
     if (!ifnet) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(ifnet->VrIndex, ctx);
     const char *refusal = !ARP_IFNET_IsUp(ifnet, ctx) ? "[ARP_DFS]Interface is down"
@@ -104,17 +103,17 @@ uint32_t ARP_DFS_ActiveSndIfReq(uint32_t ifIndex, ARP_COMP_CB *ctx)
                               : nullptr;
     if (refusal) {
         ARP_Debug_ProcessVrText(nullptr, ifnet->VrIndex, 0, "DFS_Active", ctx, "%s", refusal);
-        return ARP_RESULT_FAIL;
+        return;
     }
     const ARP_DFS_ACTIVE_KEY key = KeyOf(ifnet, ctx);
     if (key.bridgeId == 0) {
         ARP_Debug_ErrorText(ifIndex, 0, ifnet->VrIndex, ctx, "[ARP_DFS]Snd Failed cause bdId invalid bridgeId:%u",
                             ifnet->IfVlanID);
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_Debug_ProcessVrText(nullptr, ifnet->VrIndex, 0, "DFS_Active", ctx,
                             "[ARP_DFS]Snd IfReq msg bridgeType = %u bridgeId = %u", key.bridgeType, key.bridgeId);
-    return ARP_DFS_ActiveRequest(dfs, key, ctx);
+    ARP_DFS_ActiveRequest(dfs, key, ctx);
 }
 
 void ARP_DFS_ActiveDelSndIfReq(uint32_t ifIndex, ARP_COMP_CB *ctx)

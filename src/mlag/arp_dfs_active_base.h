@@ -30,11 +30,11 @@ struct ARP_DFS_ACTIVE_NODE {
 };
 
 /// Asks for something, or asks anew; stops asking; stops when the M-LAG peer has answered what was sent.
-uint32_t ARP_DFS_ActiveRequest(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &key, ARP_COMP_CB *ctx);
+void ARP_DFS_ActiveRequest(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &key, ARP_COMP_CB *ctx);
 void ARP_DFS_ActiveDelByKey(ARP_DFS_CB *dfs, const ARP_DFS_ACTIVE_KEY &key);
 void ARP_DFS_ActiveDelAnswered(ARP_DFS_CB *dfs, ARP_DFS_ACTIVE_KEY key);
 void ARP_DFS_ActiveDeInit(ARP_DFS_CB *dfs);
 
 /// Asks the M-LAG peer for the entries of an interface, and stops asking.
-uint32_t ARP_DFS_ActiveSndIfReq(uint32_t ifIndex, ARP_COMP_CB *ctx);
+void ARP_DFS_ActiveSndIfReq(uint32_t ifIndex, ARP_COMP_CB *ctx);
 void ARP_DFS_ActiveDelSndIfReq(uint32_t ifIndex, ARP_COMP_CB *ctx);

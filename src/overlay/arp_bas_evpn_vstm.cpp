@@ -67,7 +67,7 @@ const char *ARP_EVPN_VSTM_CheckUnSubMsg(ARP_EVPN_VR &exchange)
     return nullptr;
 }
 
-uint32_t ARP_EVPN_VSTM_SendSubMsg(ARP_VR_NODE *vr, uint32_t operation, ARP_COMP_CB *ctx)
+void ARP_EVPN_VSTM_SendSubMsg(ARP_VR_NODE *vr, uint32_t operation, ARP_COMP_CB *ctx)
 {
     ARP_EVPN_VR &exchange = vr->vstm;
     const bool isSubscription = operation == ARP_EVPN_SUBSCRIBE;
@@ -79,11 +79,11 @@ uint32_t ARP_EVPN_VSTM_SendSubMsg(ARP_VR_NODE *vr, uint32_t operation, ARP_COMP_
     const uint32_t sequence = ++ctx->vstm->subscription;
     const uint32_t service = ARP_VSTM_GetPid(ctx);
     if (service == 0) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_OutMessage message(ARP_VSTM_NewMsg(service, ARP_VSTM_SUBSCRIPTION_MSG, ctx));
     if (!message) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     WireWriter out = message.Write();
     const uint8_t type = isSubscription ? ARP_VSTM_MSG_SUBSCRIBE : ARP_VSTM_MSG_UNSUBSCRIBE;
@@ -97,7 +97,6 @@ uint32_t ARP_EVPN_VSTM_SendSubMsg(ARP_VR_NODE *vr, uint32_t operation, ARP_COMP_
     exchange.isHeldBack = ARP_VSTM_SendMsg(message, service, ctx) != ARP_RESULT_OK;
     (isSubscription ? exchange.subscribeSendTimes : exchange.unSubscribeSendTimes)++;
     exchange.TransNo = sequence;
-    return ARP_RESULT_OK;
 }
 
 void ARP_EVPN_VSTM_SubMsgTimeOut(uintptr_t subject, uintptr_t, ARP_COMP_CB *ctx);
@@ -295,17 +294,17 @@ void ARP_EVPN_VSTM_SendAllSubMsg(ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_EVPN_VSTM_SendSubMsgByVrId(uint32_t vrId, uint32_t operation, ARP_COMP_CB *ctx)
+void ARP_EVPN_VSTM_SendSubMsgByVrId(uint32_t vrId, uint32_t operation, ARP_COMP_CB *ctx)
 {
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
     if (!vr) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (ctx->vstm->vstmRegisState != ARP_VSTM_APPLY_SUCCEED_STATE) {
         ARP_MNT_BB_AddText(ARP_VSTM_GetJournal(ctx), ctx,
                            "[ARP VSTM Consumer] can't send subscription by vrId, vstmRegisState = %d.",
                            ctx->vstm->vstmRegisState);
-        return ARP_RESULT_OK;
+        return;
     }
     vr->vstm.pendingOperation = 0;
     const bool isSubscription = operation == ARP_EVPN_SUBSCRIBE;
@@ -318,7 +317,6 @@ uint32_t ARP_EVPN_VSTM_SendSubMsgByVrId(uint32_t vrId, uint32_t operation, ARP_C
     if (!obstacle) {
         SendUntilAnswered(vr, operation, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_EVPN_VSTM_MakeUp(ARP_COMP_CB *ctx)
@@ -330,58 +328,61 @@ void ARP_EVPN_VSTM_MakeUp(ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_EVPN_VSTM_ProcSubAckMsg(WireReader block, ARP_COMP_CB *ctx)
+void ARP_EVPN_VSTM_ProcSubAckMsg(WireReader block, ARP_COMP_CB *ctx)
 {
     if (ARP_VSTM_GetPid(ctx) == 0) {
-        return ARP_RESULT_OK;
+        return;
     }
     const ARP_VSTM_MSG_HEAD head = ARP_VSTM_ReadHead(block);
     ARP_MNT_BB_AddText(ctx->senderCid, ctx, "ARP receive EVPN subscribe/unsubscribe(%d) ACK.", head.type);
     if (!(head.flag & ARP_MSG_FLAG_ACK)) {
         ARP_VSTM_Note(ARP_BB_VSTM_APPLY_REFUSED, {}, ctx);
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (head.length != ARP_VSTM_SUBSCRIPTION_MSG) {
-        return ARP_VSTM_Drop(ctx, "msg len %d, VSTM msg head len = %d, ARP VSTM msg head len =%d.", head.length,
-                             ARP_VSTM_MSG_HEAD::SIZE, ARP_VSTM_SUBSCRIPTION_ITEM);
+        ARP_VSTM_Drop(ctx, "msg len %d, VSTM msg head len = %d, ARP VSTM msg head len =%d.", head.length,
+                      ARP_VSTM_MSG_HEAD::SIZE, ARP_VSTM_SUBSCRIPTION_ITEM);
+        return;
     }
     const uint16_t itemType = block.U16(20);
     const uint32_t vrId = block.U32(24);
     if (itemType != ARP_VSTM_TLV_SUBSCRIPTION) {
-        return ARP_VSTM_Drop(ctx, "ARP receive Vstm Sub Ack but Tlv type is err.type(%d)", itemType);
+        ARP_VSTM_Drop(ctx, "ARP receive Vstm Sub Ack but Tlv type is err.type(%d)", itemType);
+        return;
     }
     if (block.U32(40) != 0) {
         ARP_VSTM_Note(ARP_BB_VSTM_TLV_REFUSED, {}, ctx);
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
     if (!vr) {
-        return ARP_VSTM_Drop(ctx, "ARP receive Vstm Sub Ack but vr not exist. vrid(%d)", vrId);
+        ARP_VSTM_Drop(ctx, "ARP receive Vstm Sub Ack but vr not exist. vrid(%d)", vrId);
+        return;
     }
     ARP_EVPN_VR &exchange = vr->vstm;
     const bool isSubscription = head.type == ARP_VSTM_MSG_SUBSCRIBE;
     if (exchange.lastOperation != (isSubscription ? ARP_EVPN_SUBSCRIBE : ARP_EVPN_UNSUBSCRIBE) ||
         exchange.isHeldBack) {  // this answers an older one
-        return ARP_VSTM_Drop(ctx, "ARP receive Vstm Sub Ack but OperType is wrong.Vr(%d),Self Type(%d)", vrId,
-                             exchange.lastOperation);
+        ARP_VSTM_Drop(ctx, "ARP receive Vstm Sub Ack but OperType is wrong.Vr(%d),Self Type(%d)", vrId,
+                      exchange.lastOperation);
+        return;
     }
     FinishRequest(vr, isSubscription, ctx);
     ARP_MNT_BB_AddText(ctx->senderCid, ctx, "ARP receive Vstm %s Ack, Vr(%d).", isSubscription ? "Sub" : "unSub", vrId);
     ARP_VSTM_Note(ARP_BB_VSTM_SUBSCRIBE_ACK, {}, ctx);
     ARP_VSTM_Note(ARP_BB_VSTM_SUBSCRIBED, {}, ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_EVPN_VSTM_ProcBatchBeginMsg(WireReader block, ARP_COMP_CB *ctx)
+void ARP_EVPN_VSTM_ProcBatchBeginMsg(WireReader block, ARP_COMP_CB *ctx)
 {
     const DataHead data(block);
     const uint32_t service = ARP_VSTM_GetPid(ctx);
     if (!block || service == 0) {
-        return block ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+        return;
     }
     if (data.head.usExtHeaderNum != 1) {
         ARP_VSTM_Note(ARP_BB_VSTM_EXT_WRONG, {data.head.usExtHeaderNum}, ctx);
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(data.vrId, ctx);
     ARP_EVPN_VR missing{};  // noted like one that never subscribed
@@ -392,10 +393,10 @@ uint32_t ARP_EVPN_VSTM_ProcBatchBeginMsg(WireReader block, ARP_COMP_CB *ctx)
     if (exchange.VstmSubState == ARP_EVPN_INIT || exchange.verifyStatus == ARP_VSTM_VERIFY_ASKED) {
         ARP_MNT_BB_AddText(service, ctx, "ARP receive batch begin msg, state is wrong, vr=%u, state=%u, seqErrState=%u",
                            data.vrId, exchange.VstmSubState, exchange.seqErrState);
-        return ARP_RESULT_OK;
+        return;
     }
     if (Acknowledge(block, ctx) != ARP_RESULT_OK) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_TIMER_PUB_RemoveTimer(&exchange.batchSeqErrTimer, ctx);
     ARP_TIMER_PUB_RemoveTimer(&exchange.realSeqErrTimer, ctx);
@@ -409,58 +410,60 @@ uint32_t ARP_EVPN_VSTM_ProcBatchBeginMsg(WireReader block, ARP_COMP_CB *ctx)
     ARP_VSTM_ConsumerVerifyStat(&exchange, ARP_VSTM_SND_BATCH_BGN_ACK);
     ARP_EPVN_VSTM_UpdataBdVerNo(vr, ctx);
     ARP_PADS_BuildRunStateNode(ARP_RUN_VSTM_SMOOTH_S, ARP_PADS_START, {service}, ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_EVPN_VSTM_ProcBatchUpdateMsg(WireReader block, ARP_COMP_CB *ctx)
+void ARP_EVPN_VSTM_ProcBatchUpdateMsg(WireReader block, ARP_COMP_CB *ctx)
 {
     const DataHead data(block);
     if (block.Length() < SHORTEST_UPDATE) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (ARP_VSTM_GetPid(ctx) == 0) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (data.head.usExtHeaderNum != 1) {
-        return ARP_VSTM_Drop(ctx, "ARP receive Vstm Update Msg. But usExtHeaderNum(%u) err", data.head.usExtHeaderNum);
+        ARP_VSTM_Drop(ctx, "ARP receive Vstm Update Msg. But usExtHeaderNum(%u) err", data.head.usExtHeaderNum);
+        return;
     }
     ARP_VSTM_NoteInBigMode(ctx, "ARP receive Vstm Update Msg. vr=%u", data.vrId);
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(data.vrId, ctx);
     if (!vr) {
-        return ARP_VSTM_Drop(ctx, "ARP receive Vstm Update Msg. but vr(%u) not exist.", data.vrId);
+        ARP_VSTM_Drop(ctx, "ARP receive Vstm Update Msg. but vr(%u) not exist.", data.vrId);
+        return;
     }
     ARP_EVPN_VR &exchange = vr->vstm;
     ARP_VSTM_ConsumerVerifyStat(&exchange, ARP_VSTM_RCV_BATCH_UPD);
     const uint32_t expected = exchange.BatchSeqNo + 1;
     exchange.BatchSeqNo = data.head.sequence;
     if (exchange.VstmSubState != ARP_EVPN_BATCH || exchange.seqErrState != 0) {
-        return ARP_VSTM_Drop(ctx, "ARP receive Vstm Update Msg. but state is wrong, vr=%u, State=%u, errSeq=%u",
-                             data.vrId, exchange.VstmSubState, exchange.seqErrState);
+        ARP_VSTM_Drop(ctx, "ARP receive Vstm Update Msg. but state is wrong, vr=%u, State=%u, errSeq=%u", data.vrId,
+                      exchange.VstmSubState, exchange.seqErrState);
+        return;
     }
     if (data.head.sequence != expected) {
         ARP_MNT_BB_AddText(ctx->senderCid, ctx, "ARP receive Vstm Update Msg, but SequencNo(%d-%d) is wrong, vr(%d).",
                            data.head.sequence, expected, data.vrId);
         BatchIsIncomplete(vr, ctx);
-        return ARP_RESULT_OK;
+        return;
     }
     TakeHosts(block, exchange, ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_EVPN_VSTM_ProcBatchEndMsg(WireReader block, ARP_COMP_CB *ctx)
+void ARP_EVPN_VSTM_ProcBatchEndMsg(WireReader block, ARP_COMP_CB *ctx)
 {
     const DataHead data(block);
     if (!block) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (data.head.usExtHeaderNum != 1) {
-        return ARP_VSTM_Drop(ctx, "ARP receive Vstm Batch End Msg. But usExtHeaderNum(%u) err",
-                             data.head.usExtHeaderNum);
+        ARP_VSTM_Drop(ctx, "ARP receive Vstm Batch End Msg. But usExtHeaderNum(%u) err", data.head.usExtHeaderNum);
+        return;
     }
     ARP_MNT_BB_AddText(ctx->senderCid, ctx, "ARP receive Vstm Batch End Msg, vr=%u", data.vrId);
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(data.vrId, ctx);
     if (!vr) {
-        return ARP_VSTM_Drop(ctx, "ARP receive Vstm Batch End Msg, vr(%d) is not exist", data.vrId);
+        ARP_VSTM_Drop(ctx, "ARP receive Vstm Batch End Msg, vr(%d) is not exist", data.vrId);
+        return;
     }
     ARP_EVPN_VR &exchange = vr->vstm;
     ARP_VSTM_ConsumerVerifyStat(&exchange, ARP_VSTM_RCV_BATCH_END);
@@ -469,41 +472,44 @@ uint32_t ARP_EVPN_VSTM_ProcBatchEndMsg(WireReader block, ARP_COMP_CB *ctx)
                            data.head.sequence, exchange.BatchSeqNo, data.vrId);
         exchange.BatchSeqNo = data.head.sequence;
         BatchIsIncomplete(vr, ctx);
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (exchange.VstmSubState <= ARP_EVPN_SUBSCRIBED) {
-        return ARP_VSTM_Drop(ctx, "ARP receive Vstm Batch End Msg, but state is wrong, vr(%u) state(%d)", data.vrId,
-                             exchange.VstmSubState);
+        ARP_VSTM_Drop(ctx, "ARP receive Vstm Batch End Msg, but state is wrong, vr(%u) state(%d)", data.vrId,
+                      exchange.VstmSubState);
+        return;
     }
     ARP_MNT_BB_AddText(ctx->senderCid, ctx, "ARP send batch end ack, msg len :(%d). ", data.head.length);
     if (Acknowledge(block, ctx) != ARP_RESULT_OK) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     FinishBatch(vr, ctx);
     ARP_PADS_BuildRunStateNode(ARP_RUN_VSTM_SMOOTH_E, ARP_PADS_END, {ctx->senderCid}, ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_EVPN_VSTM_ProcRealUpdateMsg(WireReader block, ARP_COMP_CB *ctx)
+void ARP_EVPN_VSTM_ProcRealUpdateMsg(WireReader block, ARP_COMP_CB *ctx)
 {
     const DataHead data(block);
     if (block.Length() < SHORTEST_UPDATE) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (data.head.usExtHeaderNum != 1) {
-        return ARP_VSTM_Drop(ctx, "ARP receive Vstm Real Msg, err hdrNum=%u", data.head.usExtHeaderNum);
+        ARP_VSTM_Drop(ctx, "ARP receive Vstm Real Msg, err hdrNum=%u", data.head.usExtHeaderNum);
+        return;
     }
     ARP_VSTM_NoteInBigMode(ctx, "ARP receive Vstm Real Msg, vr(%d) msgLen(%d)", data.vrId, data.head.length);
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(data.vrId, ctx);
     if (!vr) {
-        return ARP_VSTM_Drop(ctx, "ARP receive Vstm Real Msg, vr(%d) not exist", data.vrId);
+        ARP_VSTM_Drop(ctx, "ARP receive Vstm Real Msg, vr(%d) not exist", data.vrId);
+        return;
     }
     ARP_EVPN_VR &exchange = vr->vstm;
     const uint32_t expected = exchange.RealSeqNo + 1;
     exchange.RealSeqNo = data.head.sequence;
     const bool isSubscribed = exchange.VstmSubState >= ARP_EVPN_BATCH && exchange.VstmSubState <= ARP_EVPN_WAIT_VERIFY;
     if (!isSubscribed || exchange.seqErrState != 0) {
-        return ARP_VSTM_Drop(ctx, "ARP receive Vstm Real Update Msg, vr(%d) state is wrong", data.vrId);
+        ARP_VSTM_Drop(ctx, "ARP receive Vstm Real Update Msg, vr(%d) state is wrong", data.vrId);
+        return;
     }
     if (data.head.sequence != expected) {
         ARP_MNT_BB_AddText(ctx->senderCid, ctx,
@@ -511,27 +517,27 @@ uint32_t ARP_EVPN_VSTM_ProcRealUpdateMsg(WireReader block, ARP_COMP_CB *ctx)
                            data.head.sequence, expected, data.vrId);
         ARP_EVPN_VSTM_NotifyVstmRealSeqNumError(vr, ctx);
         ARP_EVPN_VSTM_UpdataUserStatic(ARP_VSTM_HOST_OUT_OF_SEQUENCE, data.vrId, ctx);
-        return ARP_RESULT_FAIL;
+        return;
     }
     TakeHosts(block, exchange, ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_EVPN_VSTM_ProcSeqErrAck(WireReader block, ARP_COMP_CB *ctx)
+void ARP_EVPN_VSTM_ProcSeqErrAck(WireReader block, ARP_COMP_CB *ctx)
 {
     const DataHead data(block);
     const uint8_t missing = block.U8(48);  // the type of the update
     if (!block || ARP_VSTM_GetPid(ctx) == 0 || !(data.head.flag & ARP_MSG_FLAG_ACK)) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_MNT_BB_AddText(ctx->senderCid, ctx, "ARP receive vstm Seq error Ack");
     if (data.head.usExtHeaderNum != 1) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_MNT_BB_AddText(ctx->senderCid, ctx, "ARP receive vstm Seq error Ack: vr:(%d)", data.vrId);
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(data.vrId, ctx);
     if (!vr) {
-        return ARP_VSTM_Drop(ctx, "ARP receive Seq error Ack: vr:(%d) not exist", data.vrId);
+        ARP_VSTM_Drop(ctx, "ARP receive Seq error Ack: vr:(%d) not exist", data.vrId);
+        return;
     }
     ARP_EVPN_VR &exchange = vr->vstm;
     const bool isBatch = missing == ARP_VSTM_MSG_BATCH_UPDATE;
@@ -542,7 +548,7 @@ uint32_t ARP_EVPN_VSTM_ProcSeqErrAck(WireReader block, ARP_COMP_CB *ctx)
     exchange.verifyStatus = ARP_VSTM_VERIFY_IDLE;  // first, or the new subscription would wait for the verification
     ARP_VSTM_StopArpConsumerVerifyTimerByVr(vr, ctx);
     if (!isBatch && missing != ARP_VSTM_MSG_REAL_UPDATE) {
-        return ARP_RESULT_OK;
+        return;
     }
     uintptr_t &timer = isBatch ? exchange.batchSeqErrTimer : exchange.realSeqErrTimer;
     if (timer != 0) {
@@ -554,10 +560,11 @@ uint32_t ARP_EVPN_VSTM_ProcSeqErrAck(WireReader block, ARP_COMP_CB *ctx)
         if (exchange.VstmSubState == ARP_EVPN_BATCH) {
             exchange.VstmSubState = ARP_EVPN_REAL;
         }
-        return ARP_EVPN_VSTM_SendSubMsgByVrId(data.vrId, ARP_EVPN_UNSUBSCRIBE, ctx);
+        ARP_EVPN_VSTM_SendSubMsgByVrId(data.vrId, ARP_EVPN_UNSUBSCRIBE, ctx);
+        return;
     }
     exchange.VstmSubState = ARP_EVPN_INIT;
-    return ARP_EVPN_VSTM_SendSubMsgByVrId(data.vrId, ARP_EVPN_SUBSCRIBE, ctx);  // for all hosts anew
+    ARP_EVPN_VSTM_SendSubMsgByVrId(data.vrId, ARP_EVPN_SUBSCRIBE, ctx);  // for all hosts anew
 }
 
 void ARP_EVPN_VSTM_DeInit(ARP_COMP_CB *ctx)

@@ -79,18 +79,18 @@ struct ARP_EVPN_VR {
 void ARP_EVPN_VSTM_SendAllSubMsg(ARP_COMP_CB *ctx);
 
 /// Subscribes a VR or ends that, unless it is on its way already; repeated until the service answers.
-uint32_t ARP_EVPN_VSTM_SendSubMsgByVrId(uint32_t vrId, uint32_t operation, ARP_COMP_CB *ctx);
-uint32_t ARP_EVPN_VSTM_ProcSubAckMsg(WireReader block, ARP_COMP_CB *ctx);
+void ARP_EVPN_VSTM_SendSubMsgByVrId(uint32_t vrId, uint32_t operation, ARP_COMP_CB *ctx);
+void ARP_EVPN_VSTM_ProcSubAckMsg(WireReader block, ARP_COMP_CB *ctx);
 
 /// Comes every few seconds: subscribes VRs again of which hosts found no memory.
 void ARP_EVPN_VSTM_MakeUp(ARP_COMP_CB *ctx);
 
 /// Hosts that the host-route service tells, in a batch and one by one.
-uint32_t ARP_EVPN_VSTM_ProcBatchBeginMsg(WireReader block, ARP_COMP_CB *ctx);
-uint32_t ARP_EVPN_VSTM_ProcBatchUpdateMsg(WireReader block, ARP_COMP_CB *ctx);
-uint32_t ARP_EVPN_VSTM_ProcBatchEndMsg(WireReader block, ARP_COMP_CB *ctx);
-uint32_t ARP_EVPN_VSTM_ProcRealUpdateMsg(WireReader block, ARP_COMP_CB *ctx);
-uint32_t ARP_EVPN_VSTM_ProcSeqErrAck(WireReader block, ARP_COMP_CB *ctx);
+void ARP_EVPN_VSTM_ProcBatchBeginMsg(WireReader block, ARP_COMP_CB *ctx);
+void ARP_EVPN_VSTM_ProcBatchUpdateMsg(WireReader block, ARP_COMP_CB *ctx);
+void ARP_EVPN_VSTM_ProcBatchEndMsg(WireReader block, ARP_COMP_CB *ctx);
+void ARP_EVPN_VSTM_ProcRealUpdateMsg(WireReader block, ARP_COMP_CB *ctx);
+void ARP_EVPN_VSTM_ProcSeqErrAck(WireReader block, ARP_COMP_CB *ctx);
 
 /// The service is gone: every VR begins anew, and keeps its hosts until the next batch.
 void ARP_EVPN_VSTM_DeInit(ARP_COMP_CB *ctx);

@@ -41,8 +41,8 @@ ARP_LINK_INFO SendLink(const ARP_LINK_INFO *received)
 }
 
 /// Sends a packet on to a single host of the bridge domain.
-uint32_t ARP_NVO3_UniCastArpPkt(const ARP_PKT_HDR *packet, uint32_t receiveIfIndex, uint32_t workIfIndex,
-                                const ARP_LINK_INFO *received, ARP_COMP_CB *ctx)
+void ARP_NVO3_UniCastArpPkt(const ARP_PKT_HDR *packet, uint32_t receiveIfIndex, uint32_t workIfIndex,
+                            const ARP_LINK_INFO *received, ARP_COMP_CB *ctx)
 {
     ARP_LINK_INFO link = SendLink(received);
     link.uiWorkIfIndex = workIfIndex;
@@ -53,7 +53,7 @@ uint32_t ARP_NVO3_UniCastArpPkt(const ARP_PKT_HDR *packet, uint32_t receiveIfInd
         link.usLinkFlags |= ARP_LINK_DST_MAC;
         link.aucDstMac = received->aucDstMac;
     }
-    return ARP_DEBUG_Bd_SendPacket(packet, &link, ARP_SH_TRANS_PUB_SendArpPacket(packet, &link, ctx), ctx);
+    ARP_DEBUG_Bd_SendPacket(packet, &link, ARP_SH_TRANS_PUB_SendArpPacket(packet, &link, ctx), ctx);
 }
 
 bool IsKnownUnicast(const ARP_PKT_HDR *packet)
@@ -276,8 +276,8 @@ uint32_t ARP_NVO3_IsForEVPNProxy(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
            (ARP_Common_IsWuk(ctx) || ARP_Common_IsJov(ctx) || ARP_Common_IsZorvik(ctx) || ARP_Common_IsTalmor(ctx));
 }
 
-uint32_t ARP_NVO3_BroadCastArpPkt(const ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, uint32_t excludedIfIndex,
-                                  const ARP_LINK_INFO *received, ARP_COMP_CB *ctx)
+void ARP_NVO3_BroadCastArpPkt(const ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, uint32_t excludedIfIndex,
+                              const ARP_LINK_INFO *received, ARP_COMP_CB *ctx)
 {
     ARP_LINK_INFO link = SendLink(received);
     link.uiWorkIfIndex = received->uiWorkIfIndex;
@@ -288,5 +288,5 @@ uint32_t ARP_NVO3_BroadCastArpPkt(const ARP_BD_NODE *bd, const ARP_PKT_HDR *pack
     if (bd->uiDaiEnable && IsKnownUnicast(packet)) {
         link.usLinkFlags |= ARP_LINK_KNOWN_UNICAST;
     }
-    return ARP_DEBUG_Bd_SendPacket(packet, &link, ARP_SH_TRANS_PUB_SendArpPacket(packet, &link, ctx), ctx);
+    ARP_DEBUG_Bd_SendPacket(packet, &link, ARP_SH_TRANS_PUB_SendArpPacket(packet, &link, ctx), ctx);
 }

@@ -16,9 +16,9 @@ struct ARP_TBL_ENTRY;
 /// Sees every received packet of a bridge domain; the protocol engine goes on with it in any case.
 void ARP_NVO3_ReceiveArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
-/// Sends a packet on to all members of its bridge domain but one. 0: sent.
-uint32_t ARP_NVO3_BroadCastArpPkt(const ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, uint32_t excludedIfIndex,
-                                  const ARP_LINK_INFO *received, ARP_COMP_CB *ctx);
+/// Sends a packet on to all members of its bridge domain but one.
+void ARP_NVO3_BroadCastArpPkt(const ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, uint32_t excludedIfIndex,
+                              const ARP_LINK_INFO *received, ARP_COMP_CB *ctx);
 
 /// 1 when the bridge domain is a layer-2 proxy on a product that floods in hardware.
 uint32_t ARP_NVO3_IsForEVPNProxy(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx);

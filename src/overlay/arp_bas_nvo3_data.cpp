@@ -275,11 +275,11 @@ ARP_BSUPP_NODE *ARP_NVO3_BSUPP_Add(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image,
     return host;
 }
 
-ARP_BSUPP_NODE *ARP_NVO3_BSUPP_CreateNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
+void ARP_NVO3_BSUPP_CreateNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
 {
     ARP_BSUPP_NODE *host = ARP_NVO3_BSUPP_IsServiceKnown(ctx) ? ARP_NVO3_BSUPP_Add(bd, image, ctx) : nullptr;
     if (!host) {
-        return nullptr;
+        return;
     }
     if (ARP_HA_IsPrimaryState(ctx)) {
         ARP_HA_RealBackupBdSupp(host, ARP_HA_KEPT, ctx);
@@ -290,7 +290,6 @@ ARP_BSUPP_NODE *ARP_NVO3_BSUPP_CreateNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE 
     ARP_MNT_BB_AddText(ctx->CompCid, ctx,
                        "Add:pstBSuppNode->uiHostIp (0x%x),pstBSuppNode->uiVtepIp (0x%x), vni(%d), hostType(%d)",
                        host->uiHostIp, host->uiVtepIp, bd->VniId, host->ucHostType);
-    return host;
 }
 
 void ARP_NVO3_BSUPP_DelNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)

@@ -181,8 +181,8 @@ uint32_t ARP_NVO3_BSUPP_GetNum(const ARP_COMP_CB *ctx);
 /// 1 when hosts may be made and changed: on the primary board only while the host-route service is there.
 uint32_t ARP_NVO3_BSUPP_IsServiceKnown(ARP_COMP_CB *ctx);
 
-/// Makes a host from an image and tells the standby. Null: there is one already, or no memory, or no service.
-ARP_BSUPP_NODE *ARP_NVO3_BSUPP_CreateNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
+/// Makes a host from an image and tells the standby, unless there is one already.
+void ARP_NVO3_BSUPP_CreateNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
 
 /// The same without a word to anybody, whether the service is there or not.
 ARP_BSUPP_NODE *ARP_NVO3_BSUPP_Add(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);

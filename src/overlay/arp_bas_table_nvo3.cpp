@@ -218,8 +218,7 @@ void ARP_TABLE_DelBdSuppByTbl(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_C
 
 // ---- entries towards remote hosts
 
-uint32_t ARP_TABLE_SaveFlowInfo(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_FLOW_DATA *flow,
-                                ARP_COMP_CB *ctx)
+void ARP_TABLE_SaveFlowInfo(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_FLOW_DATA *flow, ARP_COMP_CB *ctx)
 {
     *flow = {.vni = bd->VniId,
              .destinationVtep = host->uiVtepIp,
@@ -227,7 +226,6 @@ uint32_t ARP_TABLE_SaveFlowInfo(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *hos
              .ifIndex = bd->ifIndex,
              .bdId = bd->BdId,
              .mac = host->MacAddr};
-    return flow->sourceVtep;
 }
 
 void ARP_TABLE_SetTblDataByFlowData(const ARP_FLOW_DATA *flow, ARP_TBL_DATA *data, ARP_COMP_CB *)
@@ -253,12 +251,13 @@ uint32_t ARP_TABLE_RefreshFlowTblByIp(uint32_t ipAddr, ARP_IFNET *ifnet, ARP_COM
     return host && host->ArpType == ARP_HOST_CONTROL ? ARP_TABLE_CheckAndAddCtlTable(bd, host, ctx) : ARP_RESULT_FAIL;
 }
 
-uint32_t ARP_TABLE_RefreshRdTblByIp(uint32_t ipAddr, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_TABLE_RefreshRdTblByIp(uint32_t ipAddr, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_BD_NODE *bd = BdOf(ifnet, ctx);
     ARP_BSUPP_NODE *host = bd ? ARP_NVO3_BSUPP_GetNode(bd, ipAddr, ctx) : nullptr;
-    const bool isBuilt = host && host->ArpType == ARP_HOST_REDIRECT && ARP_TABLE_CheckAndAddRdTable(bd, host, ctx);
-    return isBuilt ? 0 : ARP_RESULT_FAIL;
+    if (host && host->ArpType == ARP_HOST_REDIRECT) {
+        ARP_TABLE_CheckAndAddRdTable(bd, host, ctx);
+    }
 }
 
 void ARP_TABLE_RefreshRdAndFlowTbl(uint32_t entryType, uint32_t ipAddr, ARP_IFNET *ifnet, uint32_t vrId,

@@ -53,11 +53,10 @@ void ARP_TABLE_ProcLocBSuppByUpd(ARP_TBL_ENTRY *entry, uint32_t oldType, uint32_
 
 /// Builds the overlay entries of an address again after its own entry went; fails where that does not apply.
 uint32_t ARP_TABLE_RefreshFlowTblByIp(uint32_t ipAddr, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_RefreshRdTblByIp(uint32_t ipAddr, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_TABLE_RefreshRdTblByIp(uint32_t ipAddr, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_RefreshRdAndFlowTbl(uint32_t entryType, uint32_t ipAddr, ARP_IFNET *ifnet, uint32_t vrId,
                                    uint32_t vrfIndex, ARP_COMP_CB *ctx);
 
 /// Collects what an entry towards a remote host needs, and puts it into entry data.
-uint32_t ARP_TABLE_SaveFlowInfo(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_FLOW_DATA *flow,
-                                ARP_COMP_CB *ctx);
+void ARP_TABLE_SaveFlowInfo(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_FLOW_DATA *flow, ARP_COMP_CB *ctx);
 void ARP_TABLE_SetTblDataByFlowData(const ARP_FLOW_DATA *flow, ARP_TBL_DATA *data, ARP_COMP_CB *ctx);

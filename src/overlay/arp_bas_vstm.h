@@ -31,5 +31,5 @@ uint32_t ARP_VSTM_DeInit(ARP_COMP_CB *ctx);
 uint32_t ARP_MSG_PUB_ProcVSTMStatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx);
 
 /// The service's answers to this consumer. `block` is one block of a message, head included.
-uint32_t ARP_VSTM_ProcApplyServiceAckMsg(WireReader block, ARP_COMP_CB *ctx);
-uint32_t ARP_VSTM_ProcSubVniAckMsg(WireReader block, ARP_COMP_CB *ctx);
+void ARP_VSTM_ProcApplyServiceAckMsg(WireReader block, ARP_COMP_CB *ctx);
+void ARP_VSTM_ProcSubVniAckMsg(WireReader block, ARP_COMP_CB *ctx);

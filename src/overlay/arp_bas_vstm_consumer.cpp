@@ -18,15 +18,15 @@ using Vrs = ARP_LIST_Each<&ARP_VR_NODE::link>;
 
 // ---- the request to tell all again
 
-uint32_t ARP_VSTM_ArpConsumerSendVerifyRequestMsgByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+void ARP_VSTM_ArpConsumerSendVerifyRequestMsgByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     const uint32_t service = ARP_VSTM_GetPid(ctx);
     if (ctx->vstm->vstmRegisState != ARP_VSTM_APPLY_SUCCEED_STATE || service == 0) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_OutMessage message(ARP_VSTM_NewMsg(service, ARP_VSTM_SUBSCRIPTION_MSG, ctx));
     if (!message) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     WireWriter out = message.Write();
     ARP_VSTM_WriteHead(out, {.length = ARP_VSTM_SUBSCRIPTION_MSG,
@@ -35,11 +35,10 @@ uint32_t ARP_VSTM_ArpConsumerSendVerifyRequestMsgByVr(ARP_VR_NODE *vr, ARP_COMP_
                              .service = ARP_VSTM_SERVICE_SUBSCRIBER});
     ARP_VSTM_WriteSubscription(out, {.vrId = vr->vrId, .mode = 2});
     if (ARP_VSTM_SendMsg(message, service, ctx) != ARP_RESULT_OK) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_MNT_BB_AddText(service, ctx, "ARP consumer send verify request, vr=%u", vr->vrId);
     ARP_VSTM_ConsumerVerifyStat(&vr->vstm, ARP_VSTM_SND_QUEST);
-    return ARP_RESULT_OK;
 }
 
 void ARP_VSTM_ArpConsumerVerifyRequestTimeOut(uintptr_t subject, uintptr_t, ARP_COMP_CB *ctx);
@@ -123,24 +122,25 @@ void ARP_VSTM_StopArpConsumerVerifyTimerByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_VSTM_ProcVerifyRequestAckMsg(WireReader block, ARP_COMP_CB *ctx)
+void ARP_VSTM_ProcVerifyRequestAckMsg(WireReader block, ARP_COMP_CB *ctx)
 {
     const ARP_VSTM_MSG_HEAD head = ARP_VSTM_ReadHead(block);
     if (ARP_VSTM_GetPid(ctx) == 0) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (block.Length() < ARP_VSTM_SUBSCRIPTION_MSG) {
-        return ARP_VSTM_Drop(ctx, "ARP consumer receive verify request ack,errLen=%u", head.length);
+        ARP_VSTM_Drop(ctx, "ARP consumer receive verify request ack,errLen=%u", head.length);
+        return;
     }
     const uint32_t vrId = block.U32(24);
     if (head.result != 0) {
         ARP_MNT_BB_AddText(ctx->senderCid, ctx, "ARP consumer receive verify request ack, return=0x%x, vr=%u",
                            head.result, vrId);
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
     if (!vr || vr->vstm.VstmSubState != ARP_EVPN_REAL) {
-        return ARP_RESULT_FAIL;  // to a request that was repeated, or that a new subscription overtook
+        return;  // to a request that was repeated, or that a new subscription overtook
     }
     ARP_VSTM_StopArpConsumerVerifyTimerByVr(vr, ctx);
     vr->vstm.VstmSubState = ARP_EVPN_WAIT_VERIFY;
@@ -148,7 +148,6 @@ uint32_t ARP_VSTM_ProcVerifyRequestAckMsg(WireReader block, ARP_COMP_CB *ctx)
     ctx->vstm->subscription++;
     ARP_MNT_BB_AddText(ctx->senderCid, ctx, "ARP consumer receive verify request ack, vr=%u", vrId);
     ARP_VSTM_ConsumerVerifyStat(&vr->vstm, ARP_VSTM_RCV_QUEST_ACK);
-    return ARP_RESULT_OK;
 }
 
 void ARP_VSTM_ConsumerVerifyStat(ARP_EVPN_VR *vr, uint32_t kind)

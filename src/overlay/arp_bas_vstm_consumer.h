@@ -9,7 +9,7 @@ struct ARP_EVPN_VR;
 struct ARP_VR_NODE;
 
 /// The service's answer to a verification. `block` is one block of a message, head included.
-uint32_t ARP_VSTM_ProcVerifyRequestAckMsg(WireReader block, ARP_COMP_CB *ctx);
+void ARP_VSTM_ProcVerifyRequestAckMsg(WireReader block, ARP_COMP_CB *ctx);
 
 /// A bridge domain got, or a VR lost, the last reason to listen to the host-route service.
 void ARP_VSTM_SetEnableConfigCreateBD(uint32_t vrId, uint32_t bdId, uint32_t enable, ARP_COMP_CB *ctx);

@@ -90,13 +90,13 @@ uint32_t ARP_P_Vstm_Init(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_P_Vstm_ProcVstmMsg(WireReader block, uint32_t type, ARP_COMP_CB *ctx)
+void ARP_P_Vstm_ProcVstmMsg(WireReader block, uint32_t type, ARP_COMP_CB *ctx)
 {
     const uint32_t event = ARP_P_Vstm_GetInnerEvt(type);
     if (event == ARP_VSTM_P_NO_EVENT || block.Length() < ARP_VSTM_MSG_HEAD::SIZE) {
-        return ARP_RESULT_FAIL;
+        return;
     }
-    return ARP_P_Vstm_FsmHandle(event, block, nullptr, ctx);
+    ARP_P_Vstm_FsmHandle(event, block, nullptr, ctx);
 }
 
 void ARP_P_Vstm_PostponeRequest(ARP_PARTNER_ITEM *service, WireReader block, ARP_COMP_CB *ctx)

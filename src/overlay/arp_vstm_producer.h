@@ -56,7 +56,7 @@ struct ARP_VSTM_PRODUCER_BLOCK {
 uint32_t ARP_P_Vstm_Init(ARP_COMP_CB *ctx);
 
 /// One block of a message from the service; and the platform takes messages for it again.
-uint32_t ARP_P_Vstm_ProcVstmMsg(WireReader block, uint32_t type, ARP_COMP_CB *ctx);
+void ARP_P_Vstm_ProcVstmMsg(WireReader block, uint32_t type, ARP_COMP_CB *ctx);
 
 /// A service asks for our hosts while another one serves: it is answered now, and told them once it serves itself.
 void ARP_P_Vstm_PostponeRequest(ARP_PARTNER_ITEM *service, WireReader block, ARP_COMP_CB *ctx);

@@ -445,19 +445,19 @@ uint32_t Act(uint32_t state, uint32_t event, WireReader block, ARP_MSG_CACHE *ca
 
 }  // namespace
 
-uint32_t ARP_P_Vstm_FsmHandle(uint32_t event, WireReader block, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+void ARP_P_Vstm_FsmHandle(uint32_t event, WireReader block, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
     ARP_VSTM_PRODUCER_BLOCK &producer = *ctx->vstmProducer;
     const uint8_t before = producer.fsmState;
     if (event >= ARP_VSTM_P_NO_EVENT) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (event == ARP_VSTM_P_EVT_TIMEOUT) {
         producer.retryTimer = 0;
     }
     const uint32_t next = Act(before, event, block, cache, ctx);
     if (next == before) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (next != ARP_VSTM_P_STAY) {
         producer.fsmState = static_cast<uint8_t>(next);
@@ -467,7 +467,6 @@ uint32_t ARP_P_Vstm_FsmHandle(uint32_t event, WireReader block, ARP_MSG_CACHE *c
                            ARP_GetVstmProducerInnerEvent(event), ARP_GetVstmProducerState(before),
                            ARP_GetVstmProducerState(producer.fsmState));
     }
-    return ARP_RESULT_OK;
 }
 
 bool ARP_P_Vstm_BeginAnew(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)

@@ -47,7 +47,7 @@ enum ARP_VSTM_P_EVENT : uint8_t {
 };
 
 /// Runs one event of the producer; `block` is what a message event brought, `cache` the one a job works on.
-uint32_t ARP_P_Vstm_FsmHandle(uint32_t event, WireReader block, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+void ARP_P_Vstm_FsmHandle(uint32_t event, WireReader block, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
 /// There was no memory for a change: makes the service ask for all hosts, or adds them to the batch that it is being
 /// told. False when that isn't possible now.

@@ -236,34 +236,34 @@ uint32_t ARP_P_Vstm_SendAckMsg(WireReader request, ARP_VSTM_P_COUNT counter, ARP
     return Note(counter, Send(answer, ctx->senderCid, length, ctx), "", ctx);
 }
 
-uint32_t ARP_P_Vstm_SendBatchAddProBeginMsg(ARP_COMP_CB *ctx)
+void ARP_P_Vstm_SendBatchAddProBeginMsg(ARP_COMP_CB *ctx)
 {
-    return Note(ARP_VSTM_P_SND_ADD_BEGIN, SendStep({ARP_VSTM_MSG_BATCH_ADD_PRODUCER_BEGIN}, 0, {}, ctx), "", ctx);
+    Note(ARP_VSTM_P_SND_ADD_BEGIN, SendStep({ARP_VSTM_MSG_BATCH_ADD_PRODUCER_BEGIN}, 0, {}, ctx), "", ctx);
 }
 
-uint32_t ARP_P_Vstm_SendBatchAddProMsg(ARP_COMP_CB *ctx)
+void ARP_P_Vstm_SendBatchAddProMsg(ARP_COMP_CB *ctx)
 {
     const Step step = {ARP_VSTM_MSG_BATCH_ADD_PRODUCER, ARP_VSTM_SERVICE_HOSTS};
-    return Note(ARP_VSTM_P_SND_ADD, SendStep(step, ARP_VSTM_TLV_ADD_PRODUCER, {2, 0, 0}, ctx), "", ctx);
+    Note(ARP_VSTM_P_SND_ADD, SendStep(step, ARP_VSTM_TLV_ADD_PRODUCER, {2, 0, 0}, ctx), "", ctx);
 }
 
-uint32_t ARP_P_Vstm_SendBatchAddProEndMsg(ARP_COMP_CB *ctx)
+void ARP_P_Vstm_SendBatchAddProEndMsg(ARP_COMP_CB *ctx)
 {
-    return Note(ARP_VSTM_P_SND_ADD_END, SendStep({ARP_VSTM_MSG_BATCH_ADD_PRODUCER_END}, 0, {}, ctx), "", ctx);
+    Note(ARP_VSTM_P_SND_ADD_END, SendStep({ARP_VSTM_MSG_BATCH_ADD_PRODUCER_END}, 0, {}, ctx), "", ctx);
 }
 
-uint32_t ARP_P_Vstm_SendBatchUpdateBeginMsg(uint32_t verifyFlag, ARP_COMP_CB *ctx)
+void ARP_P_Vstm_SendBatchUpdateBeginMsg(uint32_t verifyFlag, ARP_COMP_CB *ctx)
 {
     const uint32_t result = SendStep({ARP_VSTM_MSG_PRODUCER_BATCH_BEGIN, ARP_VSTM_SERVICE_HOSTS}, 0, {}, ctx);
-    return Note(ARP_VSTM_P_SND_BATCH_BEGIN, result, ARP_Text<32>(" (verify flag = %u)", verifyFlag).text, ctx);
+    Note(ARP_VSTM_P_SND_BATCH_BEGIN, result, ARP_Text<32>(" (verify flag = %u)", verifyFlag).text, ctx);
 }
 
-uint32_t ARP_P_Vstm_SendBatchUpdateEndMsg(uint32_t verifyFlag, ARP_COMP_CB *ctx)
+void ARP_P_Vstm_SendBatchUpdateEndMsg(uint32_t verifyFlag, ARP_COMP_CB *ctx)
 {
     const uint32_t last = ctx->vstmProducer->batchSeqNum - 1;
     const Step step = {ARP_VSTM_MSG_PRODUCER_BATCH_END, ARP_VSTM_SERVICE_HOSTS, last};
     const ARP_Text<64> numbers(", sequence number = %u (verify flag = %u)", last, verifyFlag);
-    return Note(ARP_VSTM_P_SND_BATCH_END, SendStep(step, ARP_VSTM_TLV_BATCH_SEQUENCE, {last}, ctx), numbers.text, ctx);
+    Note(ARP_VSTM_P_SND_BATCH_END, SendStep(step, ARP_VSTM_TLV_BATCH_SEQUENCE, {last}, ctx), numbers.text, ctx);
 }
 
 ARP_VSTM_P_FLUSH ARP_P_Vstm_FlushSendTree(ARP_MSG_CACHE *cache, uint32_t batchFlag, ARP_COMP_CB *ctx)

@@ -8,13 +8,13 @@
 uint32_t ARP_P_Vstm_SendAckMsg(WireReader request, ARP_VSTM_P_COUNT counter, ARP_COMP_CB *ctx);
 
 /// The steps of the registration as producer.
-uint32_t ARP_P_Vstm_SendBatchAddProBeginMsg(ARP_COMP_CB *ctx);
-uint32_t ARP_P_Vstm_SendBatchAddProMsg(ARP_COMP_CB *ctx);
-uint32_t ARP_P_Vstm_SendBatchAddProEndMsg(ARP_COMP_CB *ctx);
+void ARP_P_Vstm_SendBatchAddProBeginMsg(ARP_COMP_CB *ctx);
+void ARP_P_Vstm_SendBatchAddProMsg(ARP_COMP_CB *ctx);
+void ARP_P_Vstm_SendBatchAddProEndMsg(ARP_COMP_CB *ctx);
 
 /// Around the hosts of a batch: all of them (verify flag 0), or for a check of what the service has (1).
-uint32_t ARP_P_Vstm_SendBatchUpdateBeginMsg(uint32_t verifyFlag, ARP_COMP_CB *ctx);
-uint32_t ARP_P_Vstm_SendBatchUpdateEndMsg(uint32_t verifyFlag, ARP_COMP_CB *ctx);
+void ARP_P_Vstm_SendBatchUpdateBeginMsg(uint32_t verifyFlag, ARP_COMP_CB *ctx);
+void ARP_P_Vstm_SendBatchUpdateEndMsg(uint32_t verifyFlag, ARP_COMP_CB *ctx);
 
 enum ARP_VSTM_P_FLUSH : uint32_t { ARP_VSTM_P_ALL_SENT = 0, ARP_VSTM_P_HELD_BACK = 1, ARP_VSTM_P_OUT_OF_TIME = 2 };
 

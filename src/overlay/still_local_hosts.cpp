@@ -84,12 +84,12 @@ bool ARP_VSTM_ProcL3SenceConflict(ARP_VSTM_HOSTNOCHG_NODE &node, ARP_COMP_CB *ct
 
 // ---- telling
 
-uint32_t ARP_VSTM_FlushSendHostNoChangeTree(ARP_COMP_CB *ctx)
+void ARP_VSTM_FlushSendHostNoChangeTree(ARP_COMP_CB *ctx)
 {
     constexpr uint32_t ITEM = 20, MOST_ITEMS = 500;
     const uint32_t service = ARP_VSTM_GetPid(ctx);
     if (service == 0) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     const DUX_RBT_TREE &hosts = ctx->vstm->hostNoChangeNodes;
     ARP_VSTM_ItemMessages messages({.type = ARP_VSTM_MSG_NOTIFY}, ITEM, std::min(hosts.count, MOST_ITEMS), ctx);
@@ -99,7 +99,7 @@ uint32_t ARP_VSTM_FlushSendHostNoChangeTree(ARP_COMP_CB *ctx)
         }
         WireWriter *item = messages.Add();
         if (!item) {
-            return ARP_RESULT_FAIL;
+            return;
         }
         const auto &[vrId, vni, ipAddr, vrfIndex] = node.key;
         item->U16(ARP_VSTM_TLV_HOST_NO_CHANGE).U16(ITEM - 4).U32(vrId).U32(vni).U32(ipAddr).U32(vrfIndex);
@@ -107,7 +107,7 @@ uint32_t ARP_VSTM_FlushSendHostNoChangeTree(ARP_COMP_CB *ctx)
                            ipAddr, vrfIndex);
         node.sendflag = SENT;
     }
-    return messages.Finish();
+    messages.Finish();
 }
 
 void ARP_VSTM_ProcHostNoChangeTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
@@ -180,20 +180,20 @@ uint32_t ARP_VSTM_HostNoChangeNotifyVstm(const ARP_VSTM_HOST_KEY *key, uint32_t 
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_VSTM_ProcHostNoChangeAck(WireReader block, ARP_COMP_CB *ctx)
+void ARP_VSTM_ProcHostNoChangeAck(WireReader block, ARP_COMP_CB *ctx)
 {
     if (ARP_VSTM_GetPid(ctx) == 0) {
-        return ARP_RESULT_OK;
+        return;
     }
     const ARP_VSTM_MSG_HEAD head = ARP_VSTM_ReadHead(block);
     ARP_MNT_BB_AddText(ctx->senderCid, ctx, "ARP receive host no change (%d) ACK type.", head.type);
     if (!(head.flag & ARP_MSG_FLAG_ACK)) {
-        return ARP_VSTM_Drop(ctx, "ARP receive host no change (%d) ACK flag.", head.type);
+        ARP_VSTM_Drop(ctx, "ARP receive host no change (%d) ACK flag.", head.type);
+        return;
     }
     for (WireItems items(block.From(ARP_VSTM_MSG_HEAD::SIZE)); items.Next();) {
         ARP_VSTM_DelHostNoChangeNode(items.type, items.value, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_VSTM_DelAllHostNoChangeNode(ARP_COMP_CB *ctx)

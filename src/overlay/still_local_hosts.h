@@ -7,7 +7,7 @@
 #include "frame/wire.h"
 
 /// The service's answer to the notice that hosts are still here. `block` is one block of a message, head included.
-uint32_t ARP_VSTM_ProcHostNoChangeAck(WireReader block, ARP_COMP_CB *ctx);
+void ARP_VSTM_ProcHostNoChangeAck(WireReader block, ARP_COMP_CB *ctx);
 
 struct ARP_VSTM_HOST_KEY {
     uint32_t vrId, vni, ipAddr, vrfIndex;

@@ -25,11 +25,11 @@ uint32_t ARP_VSTM_RB_SubNode_KeyCmp(const ARP_VSTM_SUB_NODE &node, const ARP_VNI
 using SubTree = ARP_RBT<&ARP_VSTM_SUB_NODE::node, ARP_VSTM_RB_SubNode_KeyCmp>;
 using SubNodes = ARP_RBT_Each<&ARP_VSTM_SUB_NODE::node>;
 
-uint32_t ARP_VSTM_AddSndNode(const ARP_VNI_KEY &key, uint32_t operation, ARP_COMP_CB *ctx)
+void ARP_VSTM_AddSndNode(const ARP_VNI_KEY &key, uint32_t operation, ARP_COMP_CB *ctx)
 {
     if (ARP_VSTM_GetPid(ctx) == 0) {
         ARP_VSTM_Note(ARP_BB_VSTM_NO_PID, {}, ctx);
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_VSTM_SUB_NODE *node = SubTree::FindOrAdd(ctx->vstm->subNodes, key, [&] {
         auto *created = ARP_New<ARP_VSTM_SUB_NODE>(ARP_MEM_MAIN, ctx);
@@ -40,16 +40,15 @@ uint32_t ARP_VSTM_AddSndNode(const ARP_VNI_KEY &key, uint32_t operation, ARP_COM
         return created;
     });
     if (!node) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     node->ucOperType = static_cast<uint8_t>(operation);
     node->SendFlag = 0;
     ARP_VSTM_Note(ARP_BB_VSTM_ADD_SUB, {}, ctx);
-    return ARP_RESULT_OK;
 }
 
 /// Sends every subscription, or every end of one, that is due.
-uint32_t ARP_VSTM_FlushSendSubTree(uint32_t operation, ARP_COMP_CB *ctx)
+void ARP_VSTM_FlushSendSubTree(uint32_t operation, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t MOST_ITEMS = 300;
     const DUX_RBT_TREE &nodes = ctx->vstm->subNodes;
@@ -63,7 +62,7 @@ uint32_t ARP_VSTM_FlushSendSubTree(uint32_t operation, ARP_COMP_CB *ctx)
         }
         WireWriter *item = messages.Add();
         if (!item) {
-            return ARP_RESULT_FAIL;
+            return;
         }
         const ARP_VNI_KEY key = {node.uiVrId, node.uiVniId};
         const ARP_BD_NODE *bd = ARP_BD_GetBdByVniKey(&key, ctx);
@@ -72,7 +71,7 @@ uint32_t ARP_VSTM_FlushSendSubTree(uint32_t operation, ARP_COMP_CB *ctx)
         node.SendFlag = 1;
         node.subscription = sequence;
     }
-    return messages.Finish();
+    messages.Finish();
 }
 
 void ARP_VSTM_SubVniFlush(ARP_COMP_CB *ctx)
@@ -117,20 +116,18 @@ void ARP_VSTM_RefreshVniRegisState(const ARP_VNI_KEY &key, uint8_t type, ARP_COM
 // ---- missing updates of a VNI
 
 /// An update of this type is missing: the bridge domain's timer repeats the report.
-uint32_t Report(const ARP_VNI_KEY &key, uint8_t type, uintptr_t ARP_BD_NODE::*timer, ARP_TIMER_PROC again,
-                ARP_COMP_CB *ctx)
+void Report(const ARP_VNI_KEY &key, uint8_t type, uintptr_t ARP_BD_NODE::*timer, ARP_TIMER_PROC again, ARP_COMP_CB *ctx)
 {
     if (ARP_VSTM_SendSeqNumError(key.vrId, key.vni, type, ctx) != ARP_RESULT_OK) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_VSTM_Note(ARP_BB_VSTM_SEQ_ERR, {}, ctx);
     ARP_BD_NODE *bd = ARP_BD_GetBdByVniKey(&key, ctx);
     if (!bd) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     bd->ucVniSeqErrAckState = 1;
     ARP_VSTM_StartTimer(&(bd->*timer), FIRST_SECONDS, again, reinterpret_cast<uintptr_t>(bd), ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_VSTM_ProcRealSeqNumErrTimeout(uintptr_t subject, uintptr_t, ARP_COMP_CB *ctx)
@@ -215,14 +212,12 @@ void ARP_VSTM_DelSubNode(uint16_t itemType, WireReader item, uint8_t type, ARP_C
     ARP_VSTM_RefreshVniRegisState(key, type, ctx);
 }
 
-uint32_t ARP_VSTM_NotifyVstmRealSeqNumError(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx)
+void ARP_VSTM_NotifyVstmRealSeqNumError(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx)
 {
-    return Report(*key, ARP_VSTM_MSG_REAL_UPDATE, &ARP_BD_NODE::realSeqErrTimer, ARP_VSTM_ProcRealSeqNumErrTimeout,
-                  ctx);
+    Report(*key, ARP_VSTM_MSG_REAL_UPDATE, &ARP_BD_NODE::realSeqErrTimer, ARP_VSTM_ProcRealSeqNumErrTimeout, ctx);
 }
 
-uint32_t ARP_VSTM_NotifyVstmBatchSeqNumError(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx)
+void ARP_VSTM_NotifyVstmBatchSeqNumError(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx)
 {
-    return Report(*key, ARP_VSTM_MSG_BATCH_UPDATE, &ARP_BD_NODE::batchSeqErrTimer, ARP_VSTM_ProcBatchSeqNumErrTimeout,
-                  ctx);
+    Report(*key, ARP_VSTM_MSG_BATCH_UPDATE, &ARP_BD_NODE::batchSeqErrTimer, ARP_VSTM_ProcBatchSeqNumErrTimeout, ctx);
 }

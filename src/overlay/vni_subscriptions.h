@@ -36,5 +36,5 @@ void ARP_VSTM_DelSubNode(uint16_t itemType, WireReader item, uint8_t type, ARP_C
 // ---- no caller in the component
 
 /// Tell the service, until it answers, that updates of a VNI are missing: one by one, or in a batch.
-uint32_t ARP_VSTM_NotifyVstmRealSeqNumError(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx);
-uint32_t ARP_VSTM_NotifyVstmBatchSeqNumError(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx);
+void ARP_VSTM_NotifyVstmRealSeqNumError(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx);
+void ARP_VSTM_NotifyVstmBatchSeqNumError(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx);

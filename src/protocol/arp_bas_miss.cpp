@@ -122,13 +122,12 @@ void ARP_MISS_Amer_TakeBack(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_MISS_Amer_GetMissAmerceTimeSpec(ARP_IFNET *ifnet, uint32_t *step, uint32_t *ceiling, ARP_COMP_CB *ctx)
+void ARP_MISS_Amer_GetMissAmerceTimeSpec(ARP_IFNET *ifnet, uint32_t *step, uint32_t *ceiling, ARP_COMP_CB *ctx)
 {
     const uint32_t vlanPairs = ARP_QINQ_CalcQinQMatchCount(&ifnet->IfIndex, ctx);
     const bool hasMany = vlanPairs > MANY_VLAN_PAIRS;
     *step = hasMany && ifnet->MissAmerStep == DEFAULT_STEP ? HIGH_DEFAULT_STEP : ifnet->MissAmerStep;
     *ceiling = hasMany ? HIGH_CEILING : CEILING;
-    return vlanPairs;
 }
 
 void ARP_MISS_Amer_DelAmerceNode(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)

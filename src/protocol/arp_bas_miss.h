@@ -40,8 +40,8 @@ uint32_t ARP_MISS_Amer_GetMissAmerceTime(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_
 /// The last miss of an address does not count: its question could not leave.
 void ARP_MISS_Amer_TakeBack(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
-/// The step and the ceiling of the interface's penalties, seconds; returns the number of its VLAN pairs.
-uint32_t ARP_MISS_Amer_GetMissAmerceTimeSpec(ARP_IFNET *ifnet, uint32_t *step, uint32_t *ceiling, ARP_COMP_CB *ctx);
+/// The step and the ceiling of the interface's penalties, seconds.
+void ARP_MISS_Amer_GetMissAmerceTimeSpec(ARP_IFNET *ifnet, uint32_t *step, uint32_t *ceiling, ARP_COMP_CB *ctx);
 
 /// Forgets the penalty of an address, or all of an interface.
 void ARP_MISS_Amer_DelAmerceNode(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);

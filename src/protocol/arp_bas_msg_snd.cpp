@@ -288,10 +288,10 @@ uint32_t ARP_SH_TRANS_PUB_ReplyAckMsg(const ZEL_MSG *message, const uint8_t *blo
     return result;
 }
 
-uint32_t ARP_SH_TRANS_PUB_ReplyAckMsg_n(const ARP_ACK_DEST *destination, ARP_COMP_CB *ctx)
+void ARP_SH_TRANS_PUB_ReplyAckMsg_n(const ARP_ACK_DEST *destination, ARP_COMP_CB *ctx)
 {
     if (!destination || !destination->block) {
-        return ARP_ACK_NO_MESSAGE;
+        return;
     }
     const uint32_t sender = destination->senderCid;
     const WireReader block(destination->block, WireReader(destination->block, 2).U16(0));
@@ -301,5 +301,4 @@ uint32_t ARP_SH_TRANS_PUB_ReplyAckMsg_n(const ARP_ACK_DEST *destination, ARP_COM
         ARP_MNT_BB_DelBBoxNode(sender, note, ctx);
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "L2VPN:get pw state change ack!");
-    return result;
 }

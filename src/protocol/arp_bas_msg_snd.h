@@ -66,4 +66,4 @@ struct ARP_ACK_DEST {
     uint32_t senderCid;
 };
 
-uint32_t ARP_SH_TRANS_PUB_ReplyAckMsg_n(const ARP_ACK_DEST *destination, ARP_COMP_CB *ctx);
+void ARP_SH_TRANS_PUB_ReplyAckMsg_n(const ARP_ACK_DEST *destination, ARP_COMP_CB *ctx);

@@ -249,20 +249,20 @@ ARP_IP_CONFLICT_NODE *ARP_PROTOCOL_FUNC_CheckSendConflictPkt(ARP_IFNET *ifnet, c
     return isAnswered ? conflict : nullptr;
 }
 
-uint32_t ARP_PROTOCOL_PUB_SendReplyGratisPkt(const ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx)
+void ARP_PROTOCOL_PUB_SendReplyGratisPkt(const ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx)
 {
     constexpr uint16_t ON_FLAG = 6;
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(conflict->ifIndex, ctx);
     if (!ifnet) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_MAC mac = ifnet->MacAddr;
     if (ARP_IFNET_CheckIfGraSendFlag(conflict->ifIndex, conflict->ipAddr, ctx) != 0 ||
         ARP_POLICY_GetVMacByVIP(ifnet, conflict->ipAddr, &mac, ctx) != 0) {
-        return ARP_RESULT_OK;
+        return;
     }
     if (mac.IsZero()) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     const bool toOne = ARP_Common_IsUkt(ctx);
     ARP_PKT_HDR reply;
@@ -282,7 +282,7 @@ uint32_t ARP_PROTOCOL_PUB_SendReplyGratisPkt(const ARP_IP_CONFLICT_NODE *conflic
                        .uiVrId = ifnet->VrIndex,
                        .uiFlowId = conflict->flowId,
                        .usAnValue = ON_FLAG};
-    return ARP_SH_TRANS_PUB_SendArpPacket(&reply, &link, ctx);
+    ARP_SH_TRANS_PUB_SendArpPacket(&reply, &link, ctx);
 }
 
 void ARP_PROTOCOL_FUNC_LogIpConflict(uint32_t first, ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx)

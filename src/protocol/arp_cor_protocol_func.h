@@ -32,7 +32,7 @@ struct ARP_IP_CONFLICT_NODE {
 /// announces the address and logs with `first` 1.
 ARP_IP_CONFLICT_NODE *ARP_PROTOCOL_FUNC_CheckSendConflictPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
                                                              const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
-uint32_t ARP_PROTOCOL_PUB_SendReplyGratisPkt(const ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_PUB_SendReplyGratisPkt(const ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx);
 void ARP_PROTOCOL_FUNC_LogIpConflict(uint32_t first, ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx);
 
 /// Reports a conflict that address detection found.

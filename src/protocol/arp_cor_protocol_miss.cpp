@@ -318,7 +318,7 @@ bool AskAgain(ARP_TBL_ENTRY *entry, const Miss &miss, ARP_MISS_AMER_NODE *penalt
     return true;
 }
 
-uint32_t ARP_PROTOCOL_PRI_MissForDynArpEntry(const Miss &miss)
+void ARP_PROTOCOL_PRI_MissForDynArpEntry(const Miss &miss)
 {
     const auto &[info, ifnet, link, ctx] = miss;
     const uint32_t ipAddr = info->uiDstIp;
@@ -327,33 +327,33 @@ uint32_t ARP_PROTOCOL_PRI_MissForDynArpEntry(const Miss &miss)
     const ARP_TBL_KEY key{.IpAddr = ipAddr, .VrIndex = ifnet->VrIndex, .VrfIndex = ifnet->VrfIndex};
     ARP_TBL_ENTRY *entry = ARP_TABLE_LookupBDOTbl(ifnet, &key, ctx);
     if (!entry && ARP_TABLE_RefreshFlowTblByIp(ipAddr, ifnet, ctx) == 0) {
-        return 0;
+        return;
     }
     if (entry && entry->IfIndex == ifnet->IfIndex) {
         if (ARP_ENTRY_IsIncomplete(entry)) {
             if (!AskAgain(entry, miss, penalty)) {
-                return 0;
+                return;
             }
         } else if (entry->DelFlag != 1) {
             Announce(entry, miss);
-            return 0;
+            return;
         }
     }
     if (ifnet->ArpLearnCheck == 1) {
         ARP_Debug_ErrorText(ifnet->IfIndex, link->uiVlanOrBdId, ifnet->VrIndex, ctx,
                             "Received ARP-miss, learn disable. DstIP = %s, SrcIP = %s, IfIndex = %u",
                             ARP_IpText(ipAddr).text, ARP_IpText(info->uiSrcIp).text, ifnet->IfIndex);
-        return 0;
+        return;
     }
     if (!entry && !ARP_TABLE_AddFakeTable(&key, ifnet, ctx)) {
         CountDropped(miss);
-        return 0;
+        return;
     }
     if (!ARP_IFNET_MayBroadcast(ifnet)) {
         CountDropped(miss);
         ARP_Debug_Error(ifnet->IfIndex, link->uiVlanOrBdId, ifnet->VrIndex,
                         "Can not send ARP packet because of arp broadcast enable not open in this ifindex. ", ctx);
-        return 0;
+        return;
     }
     ARP_PROTOCOL_PRI_SetLinkInfoForArpMiss(ipAddr, ifnet->IfIndex, link, ifnet, ctx);
     ARP_PROTOCOL_PRI_SetLinkInfoByRelayUser(miss);
@@ -361,33 +361,32 @@ uint32_t ARP_PROTOCOL_PRI_MissForDynArpEntry(const Miss &miss)
     if (SendRequest(ipAddr, miss) == ARP_SEND_NO_WAY && !entry) {
         ARP_PROTOCOL_AskAgainSoon(ipAddr, link, ctx);
     }
-    return 0;
 }
 
-uint32_t ARP_PROTOCOL_PRI_ProcArpMiss(const Miss &miss)
+void ARP_PROTOCOL_PRI_ProcArpMiss(const Miss &miss)
 {
     const auto &[info, ifnet, link, ctx] = miss;
     ARP_TBL_KEY key{info->uiDstIp, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_STATIC};
     if (ARP_TBL_ENTRY *entry = ARP_TABLE_LookupStaticTable(&key, ctx)) {
         ARP_PROTOCOL_PRI_UpdateStaticTableForMiss(entry, miss);
-        return 0;
+        return;
     }
     if (ARP_POLICY_IsIfIpAddr(ifnet, info->uiDstIp, ctx)) {
         ARP_Debug_ErrorText(ifnet->IfIndex, link->uiVlanOrBdId, ifnet->VrIndex, ctx,
                             "Drop ARP-miss because  destination IP is same to interface IP. DstIP = %s, IfIndex = %u",
                             ARP_IpText(info->uiDstIp).text, ifnet->IfIndex);
-        return ARP_MISS_OWN_ADDRESS;
+        return;
     }
     if (ARP_Common_IsUkt(ctx) && ARP_VLAN_GetSpfFlag(ifnet->VrIndex, static_cast<uint16_t>(ifnet->IfVlanID), ctx) &&
         ARP_PROTOCOL_LoadUserToArpEntry(miss)) {
-        return 0;
+        return;
     }
-    return ARP_PROTOCOL_PRI_MissForDynArpEntry(miss);
+    ARP_PROTOCOL_PRI_MissForDynArpEntry(miss);
 }
 
 }  // namespace
 
-uint32_t ARP_PROTOCOL_PUB_ProcArpMiss(const ARP_MISS_MSG_INFO *info, ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+void ARP_PROTOCOL_PUB_ProcArpMiss(const ARP_MISS_MSG_INFO *info, ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     const uint32_t ifIndex = link->uiIfIndex;
     ARP_Debug_EventText(ifIndex, link->uiVlanOrBdId, link->uiVrId, ctx,
@@ -400,7 +399,7 @@ uint32_t ARP_PROTOCOL_PUB_ProcArpMiss(const ARP_MISS_MSG_INFO *info, ARP_LINK_IN
                             "Drop ARP-miss for If not exist or IfStatus down. DstIP = %s, IfIndex = %u",
                             ARP_IpText(info->uiDstIp).text, ifIndex);
         ARP_PADS_AddDiagInfo(ifIndex, info->uiDstIp, 0, ARP_DIAG_IF_INFO, ctx);
-        return ARP_RESULT_FAIL;
+        return;
     }
     link->uiVrId = ifnet->VrIndex;
     ARP_SEC_PROTOCOL_PUB_CntArpStat(ifnet->VrIndex, ARP_SEC_STAT_MISS, ctx);
@@ -408,9 +407,9 @@ uint32_t ARP_PROTOCOL_PUB_ProcArpMiss(const ARP_MISS_MSG_INFO *info, ARP_LINK_IN
     const Miss miss{info, ifnet, link, ctx};
     if (ARP_PROTOCOL_PRI_SecSuppressArpMiss(miss) == ARP_SUPP_SUPPRESS) {
         RecordSuppressed(miss);
-        return 0;
+        return;
     }
-    return ARP_PROTOCOL_PRI_ProcArpMiss(miss);
+    ARP_PROTOCOL_PRI_ProcArpMiss(miss);
 }
 
 void ARP_PROTOCOL_PRI_SetLinkInfoForArpMiss(uint32_t targetIp, uint32_t ifIndex, ARP_LINK_INFO *link, ARP_IFNET *ifnet,

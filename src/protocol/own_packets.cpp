@@ -156,14 +156,14 @@ uint32_t ARP_PROTOCOL_PUB_SendGratisPkt(ARP_IFNET *ifnet, uint32_t ipAddr, const
     return ARP_SH_TRANS_PUB_SendArpPacket(&packet, &link, ctx);
 }
 
-uint32_t ARP_PROTOCOL_PUB_SendAck(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_PROTOCOL_PUB_SendAck(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!ARP_IFNET_IsUp(ifnet, ctx)) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_IF_POLICY policy{.ipAddr = entry->key.IpAddr};
-    if (const uint32_t result = ARP_POLICY_GetPolicyByIPAddr(entry->IfIndex, &policy, ctx)) {
-        return result;
+    if (ARP_POLICY_GetPolicyByIPAddr(entry->IfIndex, &policy, ctx) != 0) {
+        return;
     }
     ARP_LINK_INFO link{.uiIfIndex = entry->IfIndex,
                        .uiWorkIfIndex = entry->WorkIfIndex,
@@ -172,10 +172,9 @@ uint32_t ARP_PROTOCOL_PUB_SendAck(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_CO
                        .uiVlanOrBdId = entry->BridgeID,
                        .uiVrId = entry->key.VrIndex,
                        .uiFlowId = ARP_NO_FLOW};
-    const uint32_t result = ARP_PROTOCOL_PUB_SendRequestPkt(entry->key.IpAddr, &link, ctx);
+    ARP_PROTOCOL_PUB_SendRequestPkt(entry->key.IpAddr, &link, ctx);
     ARP_STAT_Pkt_Stat(nullptr, ARP_PKT_STAT_SNDREQ_DETECT, ctx);
     if (ARP_PKT_STAT *counters = ARP_IFNET_GetPktStat(ifnet, ctx)) {
         ARP_STAT_Pkt_Stat(counters, ARP_PKT_STAT_SNDREQ_DETECT, ctx);
     }
-    return result;
 }

@@ -21,4 +21,4 @@ uint32_t ARP_PROTOCOL_PUB_SendReplyPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *requ
 uint32_t ARP_PROTOCOL_PUB_SendGratisPkt(ARP_IFNET *ifnet, uint32_t ipAddr, const ARP_MAC &mac, ARP_COMP_CB *ctx);
 
 /// Asks the host of an entry to confirm it.
-uint32_t ARP_PROTOCOL_PUB_SendAck(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_PUB_SendAck(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

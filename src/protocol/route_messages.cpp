@@ -266,7 +266,7 @@ uint32_t ARP_RM_ProcRouteUnSubRspMsg(WireReader block, uint32_t senderPid, ARP_C
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_RM_SendRmRealUpdateAckMsg(WireReader update, uint32_t senderPid, ARP_COMP_CB *ctx)
+void ARP_RM_SendRmRealUpdateAckMsg(WireReader update, uint32_t senderPid, ARP_COMP_CB *ctx)
 {
     const auto note = [&](const char *text) {
         ARP_MNT_BB_AddText(senderPid, ctx, "%s", text);
@@ -274,26 +274,28 @@ uint32_t ARP_RM_SendRmRealUpdateAckMsg(WireReader update, uint32_t senderPid, AR
     };
     const ARP_PARTNER_ITEM *partner = ARP_Partner_GetItemByPid(senderPid, ctx);
     if (!partner) {
-        return note("ARP_Partner_GetItemByPid:PidNode is null");
+        note("ARP_Partner_GetItemByPid:PidNode is null");
+        return;
     }
     if (partner->CompStatus != ARP_PARTNER_AVAILABLE) {
-        return note("RM compnet status is invalid");
+        note("RM compnet status is invalid");
+        return;
     }
     if (update.Length() < BLOCK_HEAD) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     const auto room = static_cast<uint32_t>(update.Length());  // it tells less than the update
     ARP_OutMessage message(ZEL_MsgFlowCtrlAlloc_F(ctx->CompPid, senderPid, room));
     if (!message) {
         ARP_MNT_BB_AddText(senderPid, ctx, "alloc msg fail, MsgType=%u, MsgLen=%u, recvID=0x%x",
                            update.U8(ARP_MSG_AT_TYPE), room, senderPid);
-        return ARP_MSG_NULL;
+        return;
     }
     WireWriter out = message.Write();
     ARP_RM_FillUpdInstantSendMsg(update, out);
     if (message.Send(senderPid, ARP_SUBINTF_RM, static_cast<uint32_t>(out.Length()), ZEL_SEND_ROUTE_ACK) != 0) {
-        return note("ARP_RM_SendRmRealUpdateAckMsg: ZEL_SEND_MSG failed");
+        note("ARP_RM_SendRmRealUpdateAckMsg: ZEL_SEND_MSG failed");
+        return;
     }
     ARP_PADS_CountMsg(ARP_MSG_TO_RM, ctx);
-    return ARP_RESULT_OK;
 }

@@ -9,4 +9,4 @@
 /// reaches from its head to the end that it tells.
 uint32_t ARP_RM_ProcRouteRspMsg(WireReader block, uint32_t senderPid, uint32_t isUpdate, ARP_COMP_CB *ctx);
 uint32_t ARP_RM_ProcRouteUnSubRspMsg(WireReader block, uint32_t senderPid, ARP_COMP_CB *ctx);
-uint32_t ARP_RM_SendRmRealUpdateAckMsg(WireReader update, uint32_t senderPid, ARP_COMP_CB *ctx);
+void ARP_RM_SendRmRealUpdateAckMsg(WireReader update, uint32_t senderPid, ARP_COMP_CB *ctx);

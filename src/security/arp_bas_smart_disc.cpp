@@ -321,28 +321,27 @@ void ARP_COR_SMARTDISC_ProcTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *c
 
 // ---- configuration
 
-uint32_t ARP_COR_SMARTDISC_SetIntfEnable(uint32_t vsId, uint32_t ifIndex, ARP_COMP_CB *ctx)
+void ARP_COR_SMARTDISC_SetIntfEnable(uint32_t vsId, uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
     DISC_EVENT(vsId, "ARP smart discover vs%u: enable interface %u", vsId, ifIndex);
     ARP_SMARTDISC_CB *cb = ARP_BAS_SMARTDISC_GetAndCreatCb(vsId, ctx);
     if (!cb) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (!ARP_BAS_SMARTDISC_GetAndCreateIntf(cb, ifIndex, ctx)) {
         DeleteUnneeded(cb, ctx);
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (cb->timer != 0) {
         DISC_EVENT(vsId, "ARP smart discover vs%u: exist interface, timer=0x%x", vsId,
                    static_cast<uint32_t>(cb->timer));
-        return 0;
+        return;
     }
     if (ARP_BAS_SMARTDISC_CreateTimer(cb, ctx) != 0) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     DISC_EVENT(vsId, "ARP smart discover vs%u: enable interface %u ok, timer=0x%x", vsId, ifIndex,
                static_cast<uint32_t>(cb->timer));
-    return 0;
 }
 
 void ARP_COR_SMARTDISC_SetIntfDisable(uint32_t vsId, uint32_t ifIndex, ARP_COMP_CB *ctx)
@@ -383,13 +382,13 @@ uint32_t ARP_BAS_SMARTDISC_DeInit(ARP_COMP_CB *ctx)
     return 0;
 }
 
-uint32_t ARP_COR_SMARTDISC_SetIntf(uint32_t vsId, uint32_t ifIndex, uint32_t enable, ARP_COMP_CB *ctx)
+void ARP_COR_SMARTDISC_SetIntf(uint32_t vsId, uint32_t ifIndex, uint32_t enable, ARP_COMP_CB *ctx)
 {
     if (enable == 1) {
-        return ARP_COR_SMARTDISC_SetIntfEnable(vsId, ifIndex, ctx);
+        ARP_COR_SMARTDISC_SetIntfEnable(vsId, ifIndex, ctx);
+        return;
     }
     ARP_COR_SMARTDISC_SetIntfDisable(vsId, ifIndex, ctx);
-    return 0;
 }
 
 uint32_t ARP_COR_SMARTDISC_DeleteGlobal(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)

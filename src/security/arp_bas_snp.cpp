@@ -167,20 +167,18 @@ uint32_t LearnHost(ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY &key, ARP_COMP_
 
 }  // namespace
 
-uint32_t ARP_SNP_Enable(ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service, uint32_t agingTime, bool firstWins,
-                        ARP_COMP_CB *ctx)
+void ARP_SNP_Enable(ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service, uint32_t agingTime, bool firstWins, ARP_COMP_CB *ctx)
 {
     if (!vlan->snooping) {
         vlan->snooping = ARP_New<ARP_SNP_VLAN_DATA>(ARP_MEM_SECURITY, ctx);
     }
     if (!vlan->snooping) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_SNP_WISH &wish = vlan->snooping->wishes[service];
     HostsOf(service, ctx) += wish.isOn ? 0 : vlan->snooping->hostCount;
     wish = {.agingTime = agingTime, .firstWins = firstWins, .isOn = 1};
     FollowConflictMode(vlan->snooping);
-    return ARP_RESULT_OK;
 }
 
 void ARP_SNP_Disable(ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service, ARP_COMP_CB *ctx)

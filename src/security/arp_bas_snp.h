@@ -68,8 +68,7 @@ using ARP_SNP_HOST_TREE = ARP_RBT<&ARP_SNP_HOST::node, ARP_SNP_RB_KeyCmp>;
 using ARP_SNP_MAC_TREE = ARP_RBT<&ARP_SNP_MAC_NODE::node, ARP_SNP_MAC_RB_KeyMacCmp>;
 
 /// A service snoops in a VLAN from now on, or wants it done otherwise.
-uint32_t ARP_SNP_Enable(ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service, uint32_t agingTime, bool firstWins,
-                        ARP_COMP_CB *ctx);
+void ARP_SNP_Enable(ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service, uint32_t agingTime, bool firstWins, ARP_COMP_CB *ctx);
 
 /// A service snoops no more: the hosts go with the last one.
 void ARP_SNP_Disable(ARP_VLAN_NODE *vlan, ARP_SNP_SERVICE service, ARP_COMP_CB *ctx);

@@ -158,7 +158,7 @@ ARP_USER_DYN_L2_USR *NewUser(const ARP_USER_DYN_L2_USR &values, const uint32_t *
 }
 
 /// Adds a user with these values, in place of one with the same address. That stays as it is when there is no memory.
-uint32_t ARP_USER_AddDynL2UsrNode(const ARP_USER_DYN_L2_USR &values, const uint32_t *gateways, ARP_COMP_CB *ctx)
+void ARP_USER_AddDynL2UsrNode(const ARP_USER_DYN_L2_USR &values, const uint32_t *gateways, ARP_COMP_CB *ctx)
 {
     ARP_USER_DYN_L2_USR *old = ARP_USER_FindDynL2Usr(values.vrId, values.vlanId, values.ipAddr, ctx);
     ARP_USER_DYN_L2_USR *user = NewUser(values, gateways, ctx);
@@ -170,7 +170,7 @@ uint32_t ARP_USER_AddDynL2UsrNode(const ARP_USER_DYN_L2_USR &values, const uint3
         if (user) {
             Free(user);
         }
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (old) {
         RemoveUser(*vlan, old, ctx);
@@ -178,7 +178,6 @@ uint32_t ARP_USER_AddDynL2UsrNode(const ARP_USER_DYN_L2_USR &values, const uint3
     Users::Add(vlan->users, *user, user->ipAddr);
     ARP_USER_ReferToActiveGw(*vlan, *user, ctx);
     Tell<ARP_MFF_LoadStaticUser, ARP_FRPLY_LoadStaticUser>(user, ctx);
-    return ARP_RESULT_OK;
 }
 
 // ---- static users
@@ -340,19 +339,17 @@ void FreeVlan(ARP_USER_VLAN_NODE *vlan)
 
 }  // namespace
 
-ARP_USER_STA_USR *ARP_USER_AddStaUsr(const ARP_USER_STA_USR *user, ARP_COMP_CB *ctx)
+void ARP_USER_AddStaUsr(const ARP_USER_STA_USR *user, ARP_COMP_CB *ctx)
 {
     const ARP_USER_STA_ID &id = user->id;
     if (id.ipAddr == 0) {
-        return AddStatic<StaticMacs, ARP_USER_STA_MAC_NODE>(ctx->user->staticByMac, ARP_USER_MAC_KEY{id.vrId, id.mac},
-                                                            *user, ctx);
+        return;
     }
     ARP_USER_STA_USR *added = AddStatic<StaticIps, ARP_USER_STA_IP_NODE>(
         ctx->user->staticByIp, ARP_USER_IP_KEY{id.vrId, id.ipAddr}, *user, ctx);
     if (added) {
         ARP_USER_LoadStaIpUsrToDynL2Usr(*added, ctx);
     }
-    return added;
 }
 
 void ARP_USER_DelStaUsr(const ARP_USER_STA_ID *id, ARP_COMP_CB *ctx)
@@ -382,44 +379,43 @@ void ARP_USER_DelStaUsr(const ARP_USER_STA_ID *id, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_USER_AddOrRenewDynL2Usr(const ARP_EUM_USER_ITEM *item, uint32_t version, ARP_COMP_CB *ctx)
+void ARP_USER_AddOrRenewDynL2Usr(const ARP_EUM_USER_ITEM *item, uint32_t version, ARP_COMP_CB *ctx)
 {
-    return ARP_USER_AddDynL2UsrNode({.vrId = item->vrId,
-                                     .vlanId = item->peVid,
-                                     .userType = ARP_USER_FROM_MANAGER,
-                                     .ipAddr = item->ipAddr,
-                                     .version = version,
-                                     .flowId = ARP_NO_FLOW,
-                                     .inner = {item->ifIndex, item->mac, item->peVid, item->ceVid, item->mappedVid}},
-                                    item->gateways, ctx);
+    ARP_USER_AddDynL2UsrNode({.vrId = item->vrId,
+                              .vlanId = item->peVid,
+                              .userType = ARP_USER_FROM_MANAGER,
+                              .ipAddr = item->ipAddr,
+                              .version = version,
+                              .flowId = ARP_NO_FLOW,
+                              .inner = {item->ifIndex, item->mac, item->peVid, item->ceVid, item->mappedVid}},
+                             item->gateways, ctx);
 }
 
-uint32_t ARP_USER_AddOrRenewDynUsr(const ARP_EUM_ACC_USER_ITEM *item, uint32_t version, ARP_COMP_CB *ctx)
+void ARP_USER_AddOrRenewDynUsr(const ARP_EUM_ACC_USER_ITEM *item, uint32_t version, ARP_COMP_CB *ctx)
 {
-    return ARP_USER_AddDynL2UsrNode({.vrId = item->vrId,
-                                     .vlanId = item->vlanId,
-                                     .userType = ARP_USER_FROM_MANAGER,
-                                     .networkRole = item->networkRole,
-                                     .ipAddr = item->ipAddr,
-                                     .version = version,
-                                     .flowId = item->flowId,
-                                     .inner = {item->ifIndex, item->mac, item->vlanId}},
-                                    nullptr, ctx);
+    ARP_USER_AddDynL2UsrNode({.vrId = item->vrId,
+                              .vlanId = item->vlanId,
+                              .userType = ARP_USER_FROM_MANAGER,
+                              .networkRole = item->networkRole,
+                              .ipAddr = item->ipAddr,
+                              .version = version,
+                              .flowId = item->flowId,
+                              .inner = {item->ifIndex, item->mac, item->vlanId}},
+                             nullptr, ctx);
 }
 
-uint32_t ARP_USER_DelDynL2Usr(const ARP_EUM_DEL_USER_ITEM *item, ARP_COMP_CB *ctx)
+void ARP_USER_DelDynL2Usr(const ARP_EUM_DEL_USER_ITEM *item, ARP_COMP_CB *ctx)
 {
     ARP_USER_VLAN_NODE *vlan = ARP_USER_FindVlan(item->vrId, item->peVid, ctx);
     ARP_USER_DYN_L2_USR *user = vlan ? Users::Find(vlan->users, item->ipAddr) : nullptr;
     if (!user || user->userType == ARP_USER_FROM_STATIC) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     RemoveUser(*vlan, user, ctx);
     DropIfEmpty(vlan, ctx);
     if (const ARP_USER_STA_IP_NODE *node = StaticIps::Find(ctx->user->staticByIp, {item->vrId, item->ipAddr})) {
         LoadAll(*node, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_USER_AgingUsrByVersion(uint32_t version, ARP_COMP_CB *ctx)

@@ -59,9 +59,9 @@ struct ARP_USER_STA_INDEX {
 using ARP_USER_STA_IP_NODE = ARP_USER_STA_INDEX<ARP_USER_IP_KEY>;
 using ARP_USER_STA_MAC_NODE = ARP_USER_STA_INDEX<ARP_USER_MAC_KEY>;
 
-/// Keeps a static user, or renews the one that is the same; null without memory. One with an address is a user of its
-/// VLAN too, unless DHCP knows the address there.
-ARP_USER_STA_USR *ARP_USER_AddStaUsr(const ARP_USER_STA_USR *user, ARP_COMP_CB *ctx);
+/// Keeps a static user, or renews the one that is the same. One with an address is a user of its VLAN too, unless DHCP
+/// knows the address there.
+void ARP_USER_AddStaUsr(const ARP_USER_STA_USR *user, ARP_COMP_CB *ctx);
 void ARP_USER_DelStaUsr(const ARP_USER_STA_ID *id, ARP_COMP_CB *ctx);
 
 // ---- the users of a VLAN
@@ -119,11 +119,11 @@ struct ARP_USER_VLAN_NODE {
 };
 
 /// Keep a user of user management, and one of the accounting service, in place of any with the same address.
-uint32_t ARP_USER_AddOrRenewDynL2Usr(const ARP_EUM_USER_ITEM *item, uint32_t version, ARP_COMP_CB *ctx);
-uint32_t ARP_USER_AddOrRenewDynUsr(const ARP_EUM_ACC_USER_ITEM *item, uint32_t version, ARP_COMP_CB *ctx);
+void ARP_USER_AddOrRenewDynL2Usr(const ARP_EUM_USER_ITEM *item, uint32_t version, ARP_COMP_CB *ctx);
+void ARP_USER_AddOrRenewDynUsr(const ARP_EUM_ACC_USER_ITEM *item, uint32_t version, ARP_COMP_CB *ctx);
 
 /// Forgets a user; a static binding of its address takes its place. Fails for one that comes from a static user.
-uint32_t ARP_USER_DelDynL2Usr(const ARP_EUM_DEL_USER_ITEM *item, ARP_COMP_CB *ctx);
+void ARP_USER_DelDynL2Usr(const ARP_EUM_DEL_USER_ITEM *item, ARP_COMP_CB *ctx);
 
 /// Everything was told anew under this version: forgets what wasn't.
 void ARP_USER_AgingUsrByVersion(uint32_t version, ARP_COMP_CB *ctx);

@@ -82,12 +82,12 @@ void ARP_USER_AddBDUsr(const ARP_USER_BD_USR &values, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-uint32_t ARP_USER_ProcAddBdUsrMsg(WireReader value, ARP_COMP_CB *ctx)
+void ARP_USER_ProcAddBdUsrMsg(WireReader value, ARP_COMP_CB *ctx)
 {
     ARP_EUM_BD_USER_ITEM item;
     ARP_EUM_BD_TUNNEL tunnel;
     if (!item.Read(value) || !tunnel.Read(value)) {
-        return ARP_RESULT_OK;
+        return;
     }
     const ARP_USER_BD_USR user{.mac = item.mac,
                                .vrId = item.vrId,
@@ -101,7 +101,6 @@ uint32_t ARP_USER_ProcAddBdUsrMsg(WireReader value, ARP_COMP_CB *ctx)
                                .version = ctx->eum->uiItemVer};
     DebugUser("ARP_USER_AddBDUsrNode", "Add", user, ctx);
     ARP_USER_AddBDUsr(user, ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_USER_ProcDelBdUsrMsg(WireReader value, ARP_COMP_CB *ctx)

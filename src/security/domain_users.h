@@ -32,7 +32,7 @@ struct ARP_USER_BD_NODE {
 };
 
 /// User management's items: their values.
-uint32_t ARP_USER_ProcAddBdUsrMsg(WireReader value, ARP_COMP_CB *ctx);
+void ARP_USER_ProcAddBdUsrMsg(WireReader value, ARP_COMP_CB *ctx);
 void ARP_USER_ProcDelBdUsrMsg(WireReader value, ARP_COMP_CB *ctx);
 
 ARP_USER_BD_NODE *ARP_USER_FindBD(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx);

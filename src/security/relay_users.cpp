@@ -87,7 +87,7 @@ bool IsResolved(const ARP_USER_RELAY_USR &user, const ARP_IFNET *ifnet, ARP_COMP
 
 }  // namespace
 
-uint32_t ARP_USER_AddOrRenewRelayUsr(const ARP_EUM_USER_ITEM *item, uint32_t, ARP_COMP_CB *ctx)
+void ARP_USER_AddOrRenewRelayUsr(const ARP_EUM_USER_ITEM *item, uint32_t, ARP_COMP_CB *ctx)
 {
     ARP_Debug_EventText(item->ifIndex, 0, item->vrId, ctx, "Add DHCP relay user, " RELAY_USER_FORMAT,
                         RELAY_USER_VALUES(item->vrId, item->ipAddr, *item));
@@ -96,24 +96,23 @@ uint32_t ARP_USER_AddOrRenewRelayUsr(const ARP_EUM_USER_ITEM *item, uint32_t, AR
     if (!user) {
         user = ARP_New<ARP_USER_RELAY_USR>(ARP_MEM_MAIN, ctx);
         if (!user) {
-            return NOT_ADDED;
+            return;
         }
         ARP_USER_DelOldestIfOverstore(ctx);
         user->key = {item->vrId, item->ipAddr};
         Users::Add(ctx->user->relays, *user, user->key);
     }
     Refresh(user, *item, ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_USER_DelRelayUsr(const ARP_EUM_DEL_USER_ITEM *item, ARP_COMP_CB *ctx)
+void ARP_USER_DelRelayUsr(const ARP_EUM_DEL_USER_ITEM *item, ARP_COMP_CB *ctx)
 {
     if (!item) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_Debug_EventText(item->ifIndex, 0, item->vrId, ctx, "Delete DHCP relay user, " RELAY_USER_FORMAT,
                         RELAY_USER_VALUES(item->vrId, item->ipAddr, *item));
-    return ARP_USER_DelRelayUsrByKey(item->vrId, item->ipAddr, ctx);
+    ARP_USER_DelRelayUsrByKey(item->vrId, item->ipAddr, ctx);
 }
 
 ARP_USER_RELAY_USR *ARP_USER_FindRelayUsr(uint32_t vrId, uint32_t ipAddr, ARP_COMP_CB *ctx)
@@ -121,12 +120,11 @@ ARP_USER_RELAY_USR *ARP_USER_FindRelayUsr(uint32_t vrId, uint32_t ipAddr, ARP_CO
     return Users::Find(ctx->user->relays, {vrId, ipAddr});
 }
 
-uint32_t ARP_USER_DelRelayUsrByKey(uint32_t vrId, uint32_t ipAddr, ARP_COMP_CB *ctx)
+void ARP_USER_DelRelayUsrByKey(uint32_t vrId, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     if (ARP_USER_RELAY_USR *user = ARP_USER_FindRelayUsr(vrId, ipAddr, ctx)) {
         RemoveUser(user, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_USER_RelaySendPktTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)

@@ -24,16 +24,15 @@ struct ARP_USER_RELAY_USR {
     ARP_TWL_TIMER ageTimer, sendTimer;
 };
 
-/// Keeps a relay user for another hour, the least recently told one giving way to it; 1 when that can't be. And
-/// forgets one.
-uint32_t ARP_USER_AddOrRenewRelayUsr(const ARP_EUM_USER_ITEM *item, uint32_t version, ARP_COMP_CB *ctx);
-uint32_t ARP_USER_DelRelayUsr(const ARP_EUM_DEL_USER_ITEM *item, ARP_COMP_CB *ctx);
+/// Keeps a relay user for another hour, the least recently told one giving way to it. And forgets one.
+void ARP_USER_AddOrRenewRelayUsr(const ARP_EUM_USER_ITEM *item, uint32_t version, ARP_COMP_CB *ctx);
+void ARP_USER_DelRelayUsr(const ARP_EUM_DEL_USER_ITEM *item, ARP_COMP_CB *ctx);
 
 /// The relay user with this address, or null.
 ARP_USER_RELAY_USR *ARP_USER_FindRelayUsr(uint32_t vrId, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// Forgets the relay user with this address, if there is one.
-uint32_t ARP_USER_DelRelayUsrByKey(uint32_t vrId, uint32_t ipAddr, ARP_COMP_CB *ctx);
+void ARP_USER_DelRelayUsrByKey(uint32_t vrId, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// Timer: asks for a relay user's address unless it is resolved by now.
 void ARP_USER_RelaySendPktTimeout(uintptr_t user, uintptr_t unused, ARP_COMP_CB *ctx);

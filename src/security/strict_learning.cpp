@@ -121,32 +121,32 @@ uint32_t ARP_SEC_PROTOCOL_CheckReplyStrictLearn(const ARP_PKT_HDR *packet, ARP_I
     return CACHED;
 }
 
-uint32_t ARP_SEC_PROTOCOL_SndRqstForStrictLearn(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_TBL_ENTRY *entry,
-                                                const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx)
+void ARP_SEC_PROTOCOL_SndRqstForStrictLearn(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_TBL_ENTRY *entry,
+                                            const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t REQUEST_PAUSE = 60;  // seconds
     if ((ARP_ENTRY_IsIncomplete(entry) && !(ARP_Common_IsSarnel(ctx) && ARP_PKT_IsGratuitous(packet))) ||
         !ARP_TABLE_IsNeedUpdate(entry, newData, ARP_TBL_TYPE_DYNAMIC, ctx) ||
         ctx->protocol->CurSuppVerdict == ARP_SUPP_SUPPRESS) {
-        return ARP_RESULT_OK;
+        return;
     }
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
     const bool holdsOn = ARP_IFNET_GetArpFixType(ifnet, ctx) == ARP_FIX_SEND_ACK;
     if (holdsOn && entry->SendAckUnlockTime > now) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ifNet=%u , Enable fix arp send-ack, curTime=%u, sendAckUnlockTime=%u",
                            ifnet->IfIndex, now, entry->SendAckUnlockTime);
-        return ARP_RESULT_OK;
+        return;
     }
     if ((holdsOn || ifnet->replyStrict) && ARP_SEC_CanAskHolder(entry)) {
         entry->SendAckUnlockTime = now + REQUEST_PAUSE;
         ARP_SEC_AskHolder(entry, ctx);
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_LINK_INFO link{.uiIfIndex = ifnet->IfIndex,
                        .uiVlanOrBdId = newData->BridgeID,
                        .uiVrId = ifnet->VrIndex,
                        .uiFlowId = ARP_NO_FLOW};
-    return ARP_PROTOCOL_PUB_SendRequestPkt(entry->key.IpAddr, &link, ctx);
+    ARP_PROTOCOL_PUB_SendRequestPkt(entry->key.IpAddr, &link, ctx);
 }
 
 uint32_t ARP_SEC_PUB_CheckIfnetEthTag(const ARP_IFNET *ifnet, uint16_t peVlan, ARP_COMP_CB *ctx)

@@ -26,8 +26,8 @@ uint32_t ARP_SEC_PROTOCOL_CheckStrictLearn(const ARP_PKT_HDR *packet, ARP_IFNET 
 
 /// Asks the sender of a packet back, so that its answer can be learnt. Where an entry is held, its holder is asked
 /// first. The entry may be gone afterwards.
-uint32_t ARP_SEC_PROTOCOL_SndRqstForStrictLearn(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_TBL_ENTRY *entry,
-                                                const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
+void ARP_SEC_PROTOCOL_SndRqstForStrictLearn(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_TBL_ENTRY *entry,
+                                            const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
 
 /// What a VR counts.
 enum ARP_SEC_STAT_KIND : uint32_t {

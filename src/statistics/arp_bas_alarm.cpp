@@ -187,10 +187,11 @@ void ARP_ALARM_Node_TimeOut(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
 
 // ---- sending
 
-uint32_t ARP_ALARM_SndMsg(ARP_OutMessage &message, size_t length, const ARP_ALARM_TYPE_NODE &subscription)
+void ARP_ALARM_SndMsg(ARP_OutMessage &message, size_t length, const ARP_ALARM_TYPE_NODE &subscription)
 {
     message.Write().U16(static_cast<uint16_t>(length)).U8(0).U8(ALARM_SERVICE).U32(subscription.nodeTranNo);
-    return message.Send(subscription.pid, ARP_SUBINTF_ARPI, static_cast<uint32_t>(length));
+    // What isn't acknowledged is sent again.
+    static_cast<void>(message.Send(subscription.pid, ARP_SUBINTF_ARPI, static_cast<uint32_t>(length)));
 }
 
 void Append(WireWriter &out, const Kind &kind, const ARP_ALARM_TYPE_NODE &subscription, ARP_NOTICE *notice)

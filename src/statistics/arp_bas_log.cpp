@@ -238,8 +238,8 @@ void ARP_EVENTLOG_MacTrace(uint32_t gatewayIp, const ARP_MAC &oldMac, const ARP_
     SSP_EventLog(ctx->CompCid, 0x8590016, "%_T_4%hu%_T_6%_T_6%_VSID", &gatewayIp, int{vlanId}, &oldMac, &newMac, vrId);
 }
 
-uint32_t ARP_EVENTLOG_AddRcvErrMsg(uint32_t msgType, uint32_t compType, uint32_t senderCid, const char *text,
-                                   ARP_COMP_CB *ctx)
+void ARP_EVENTLOG_AddRcvErrMsg(uint32_t msgType, uint32_t compType, uint32_t senderCid, const char *text,
+                               ARP_COMP_CB *ctx)
 {
     ARP_LOG_RCV_ERR_MSG wanted{.msgType = msgType, .compType = compType, .senderCid = senderCid, .count = 1};
     ARP_TextWriter(wanted.text, sizeof wanted.text).Add("%s", text);
@@ -247,20 +247,19 @@ uint32_t ARP_EVENTLOG_AddRcvErrMsg(uint32_t msgType, uint32_t compType, uint32_t
         if (message.msgType == msgType && message.compType == compType && message.senderCid == senderCid &&
             std::strcmp(message.text, wanted.text) == 0) {
             message.count++;
-            return ARP_RESULT_OK;
+            return;
         }
     }
     if (ctx->log->rcvErrMsgs.count >= RCV_ERR_MSG_MAX) {
-        return ARP_RESULT_OK;
+        return;
     }
     const ARP_MEM_HARMLESS harmless(ctx);
     auto *message = ARP_New<ARP_LOG_RCV_ERR_MSG>(ARP_MEM_ALARM, ctx);
     if (!message) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     *message = wanted;
     ARP_LIST_Add(ctx->log->rcvErrMsgs, message->link);
-    return ARP_RESULT_OK;
 }
 
 void ARP_DIAGLOG_ResendMsgOvertime(uint32_t msgType, uint32_t compType, uint32_t pid, uint32_t attempts,
@@ -339,10 +338,9 @@ void ARP_LOG_FlowCtrlListFree(ARP_COMP_CB *ctx)
     ARP_LIST_FreeAll<&ARP_LOG_FLOWCTRL_NODE::link>(ctx->log->flowCtrls);
 }
 
-uint32_t ARP_LOG_RecordRcvMbufTime(uint32_t status, ARP_COMP_CB *ctx)
+void ARP_LOG_RecordRcvMbufTime(uint32_t status, ARP_COMP_CB *ctx)
 {
     if (status == 0) {
         ZEL_SystimeGet(&ctx->log->rcvMbufTime);
     }
-    return status;
 }

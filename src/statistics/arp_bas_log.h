@@ -100,8 +100,8 @@ void ARP_EVENTLOG_MacTrace(uint32_t gatewayIp, const ARP_MAC &oldMac, const ARP_
                            uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Queues a peer's erroneous message for the diagnostic log; repeated ones are counted. 0xFFFFFFFF without memory.
-uint32_t ARP_EVENTLOG_AddRcvErrMsg(uint32_t msgType, uint32_t compType, uint32_t senderCid, const char *text,
-                                   ARP_COMP_CB *ctx);
+void ARP_EVENTLOG_AddRcvErrMsg(uint32_t msgType, uint32_t compType, uint32_t senderCid, const char *text,
+                               ARP_COMP_CB *ctx);
 
 /// Diagnostic logs: a message was repeated too often, a subscriber lost a message, a link's detection state changed.
 void ARP_DIAGLOG_ResendMsgOvertime(uint32_t msgType, uint32_t compType, uint32_t pid, uint32_t attempts,
@@ -121,5 +121,5 @@ void ARP_LOG_MsgFlowCtrl(uint32_t pid, uint32_t kind, ARP_COMP_CB *ctx);
 void ARP_LOG_FlowCtrlClearNotify(uint32_t pid, ARP_COMP_CB *ctx);
 void ARP_LOG_FlowCtrlListFree(ARP_COMP_CB *ctx);
 
-/// Remembers that packets come; gives the status back.
-uint32_t ARP_LOG_RecordRcvMbufTime(uint32_t status, ARP_COMP_CB *ctx);
+/// Remembers that packets come (status 0).
+void ARP_LOG_RecordRcvMbufTime(uint32_t status, ARP_COMP_CB *ctx);

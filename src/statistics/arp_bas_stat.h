@@ -134,13 +134,12 @@ uint32_t ARP_STAT_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_STAT_DeInit(ARP_COMP_CB *ctx);
 
 /// Counts one event in a counter set, or in the component's own with a null set; gives the set that counted.
-inline ARP_PKT_STAT *ARP_STAT_Pkt_Stat(ARP_PKT_STAT *set, uint32_t index, ARP_COMP_CB *ctx)
+inline void ARP_STAT_Pkt_Stat(ARP_PKT_STAT *set, uint32_t index, ARP_COMP_CB *ctx)
 {
     ARP_PKT_STAT *used = set ? set : &ctx->stat->pkt;
     if (index < ARP_PKT_STAT_COUNT) {
         used->counter[index]++;
     }
-    return used;
 }
 
 /// Counts one event for the component and for an interface.

@@ -95,29 +95,29 @@ void Check(ARP_TE_NODE *nextHop, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-uint32_t ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
+void ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
     ARP_VR_NODE *vr = ARP_VR_GetVrNode(record->vrId, ctx);
     if (!vr) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (ARP_TE_NODE *known = NextHops::Find(vr->teNodes, *record)) {
-        return ARP_TELLER_Add(known->tellers, partner, ctx) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+        static_cast<void>(ARP_TELLER_Add(known->tellers, partner, ctx));  // the refused memory was counted
+        return;
     }
     ARP_TE_NODE *nextHop = ARP_BAS_TE_Create(*record, vr, ctx);
     if (!nextHop) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (!ARP_TELLER_Add(nextHop->tellers, partner, ctx)) {
         ARP_COR_TE_ProcMsgDelWithoutSearch(nextHop, vr, ctx);
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (ctx->restart->FinishFlag == ARP_BIM_RESTORING) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Can not alarm because bim resume unfinished.");
-        return ARP_RESULT_OK;
+        return;
     }
     Check(nextHop, ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_COR_TE_ProcMsgDel(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)

@@ -33,7 +33,7 @@ struct ARP_TE_BLOCK {
 };
 
 /// A partner wants a next hop monitored, or no longer. `record` carries its key and instance only.
-uint32_t ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
+void ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 void ARP_COR_TE_ProcMsgDel(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 
 /// The partner told all its next hops; it has gone. Those that nobody else tells are monitored no longer.

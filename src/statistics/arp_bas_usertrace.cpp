@@ -52,26 +52,25 @@ uint32_t ARP_USER_TRACE_GetUsrTraceNum(ARP_COMP_CB *ctx)
     return ctx->userTrace->tree.count;
 }
 
-uint32_t ARP_USER_TRACE_AddUsrTrace(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_USER_TRACE_AddUsrTrace(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (entry->key.ArpType != ARP_TBL_TYPE_DYNAMIC || ARP_ENTRY_IsIncomplete(entry)) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(entry->IfIndex, ctx);
     if (!ifnet) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     if (!ARP_IFNET_IsUserTraceIf(ifnet, ctx)) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_USER_TRACE *trace = ARP_USER_TRACE_SearchOrCreateUserTrace({entry->key.IpAddr, entry->IfIndex}, ifnet, ctx);
     if (!trace) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     trace->vlanOrBdId = entry->BridgeID;
     trace->peVid = entry->PeVid;
     trace->ceVid = entry->CeVid;
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_USER_TRACE_SetLinkInfoByUsrTrace(uint32_t ipAddr, uint32_t ifIndex, ARP_LINK_INFO *link,

@@ -41,8 +41,8 @@ uint32_t ARP_USER_TRACE_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_USER_TRACE_DeInit(ARP_COMP_CB *ctx);
 uint32_t ARP_USER_TRACE_GetUsrTraceNum(ARP_COMP_CB *ctx);
 
-/// Keeps the place of an entry that ages out; 0xFFFFFFFF without its interface or memory.
-uint32_t ARP_USER_TRACE_AddUsrTrace(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+/// Keeps the place of an entry that ages out.
+void ARP_USER_TRACE_AddUsrTrace(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// Aims the link at the user's last place and forgets it; 0xFFFFFFFF when none is known.
 uint32_t ARP_USER_TRACE_SetLinkInfoByUsrTrace(uint32_t ipAddr, uint32_t ifIndex, ARP_LINK_INFO *link,

@@ -116,12 +116,12 @@ ARP_IF_LIMIT_ALARM *FindLimitAlarm(uint32_t ifIndex, ARP_COMP_CB *ctx)
     return nullptr;
 }
 
-uint32_t LimitAlarm(uint32_t action, uint32_t cause, const ARP_IF_LIMIT_ALARM &alarm, ARP_COMP_CB *ctx)
+void LimitAlarm(uint32_t action, uint32_t cause, const ARP_IF_LIMIT_ALARM &alarm, ARP_COMP_CB *ctx)
 {
     const ZEL_SYSTIME now = ARP_ALARM_Now();
     const auto &reason = g_apLimitAlarmReason[alarm.clearReason];
-    return ARP_ALARM_Send(action, ctx, cause, 4u, &now, ARP_ALARM_INTERFACE_FULL, reason.code, 0u, "%_T_4%u%u%s%_VSID",
-                          &alarm.ifIndex, alarm.limit, alarm.learntNum, reason.text, alarm.vrId);
+    ARP_ALARM_Send(action, ctx, cause, 4u, &now, ARP_ALARM_INTERFACE_FULL, reason.code, 0u, "%_T_4%u%u%s%_VSID",
+                   &alarm.ifIndex, alarm.limit, alarm.learntNum, reason.text, alarm.vrId);
 }
 
 void ARP_ALARM_ArpLimitThresholdResolved(const ARP_IF_LIMIT_ALARM &alarm, ARP_COMP_CB *ctx)
@@ -184,15 +184,15 @@ void ARP_ALARM_BatchFailResv(uint32_t ifIndex, uint32_t clearCause, ARP_COMP_CB 
     ARP_ALARM_Report(ARP_ALARM_CLEAR, clearCause, ARP_ALARM_BACKUP_FAILS, ctx, "%_T_4", &ifIndex);
 }
 
-uint32_t ARP_ALARM_ArpLimitThreshold(ARP_IF_LIMIT_ALARM *alarm, ARP_COMP_CB *ctx)
+void ARP_ALARM_ArpLimitThreshold(ARP_IF_LIMIT_ALARM *alarm, ARP_COMP_CB *ctx)
 {
     alarm->clearReason = 0;
     if (!ARP_HA_IsPrimaryState(ctx)) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Arp Limit alarm, Vr=%u, ifIndex=%u LimitNumber=%u.", alarm->vrId,
                        alarm->ifIndex, alarm->learntNum);
-    return LimitAlarm(ARP_ALARM_RAISE, ARP_ALARM_RAISED, *alarm, ctx);
+    LimitAlarm(ARP_ALARM_RAISE, ARP_ALARM_RAISED, *alarm, ctx);
 }
 
 void ARP_ALARM_DleArpLimitAlarm(uint32_t ifIndex, uint32_t clearReason, ARP_COMP_CB *ctx)

@@ -40,8 +40,8 @@ void ARP_ALARM_ExceedSuppEntriesResolved(uint32_t vrId, ARP_COMP_CB *ctx);
 void ARP_ALARM_BatchFail(uint32_t ifIndex, ARP_COMP_CB *ctx);
 void ARP_ALARM_BatchFailResv(uint32_t ifIndex, uint32_t clearCause, ARP_COMP_CB *ctx);
 
-/// Raises the alarm of an interface's limit, on the primary board; 0, or the platform's refusal.
-uint32_t ARP_ALARM_ArpLimitThreshold(ARP_IF_LIMIT_ALARM *alarm, ARP_COMP_CB *ctx);
+/// Raises the alarm of an interface's limit, on the primary board.
+void ARP_ALARM_ArpLimitThreshold(ARP_IF_LIMIT_ALARM *alarm, ARP_COMP_CB *ctx);
 
 /// Clears the alarm of an interface's limit and forgets it; nothing when there is none.
 void ARP_ALARM_DleArpLimitAlarm(uint32_t ifIndex, uint32_t clearReason, ARP_COMP_CB *ctx);

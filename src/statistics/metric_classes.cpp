@@ -59,28 +59,28 @@ uint32_t ARP_COR_PM_KPI_BatchGetData(uint32_t vrId, uint32_t classId, const PM_M
     return 0;
 }
 
-uint32_t ARP_COR_PM_KPI_STATIC_init(ARP_COMP_CB *ctx)
+void ARP_COR_PM_KPI_STATIC_init(ARP_COMP_CB *ctx)
 {
     const uintptr_t library = ctx->pm->library;
     if (!library) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARPKPI] ARP_COR_PM_KPI_STATIC_init");
     if (!ARP_COR_PM_IsSupported(ctx)) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     const PM_METRY_CLASS record = {ARP_PM_CLASS_TOTALS, "ARP_PKT", {1, 0, 300}, ARP_COR_PM_KPI_BatchGetData, nullptr};
     uint32_t result = PM_METRY_RegisterClassFunc(&record, library);
     if (result != 0) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARPKPI] ARP_COR_PM_KPI_STATIC_init Register  uiRetCode=%u", result);
-        return ARP_RESULT_FAIL;
+        return;
     }
     const bool isMainBoard = ARP_Partner_IsMainboard(ctx);
     const uint32_t object = isMainBoard ? 1100 : 1101, firstAttribute = isMainBoard ? 1 : 1001;
     result = PM_METRY_AddObjectFunc(0, ARP_PM_CLASS_TOTALS, object, library);
     if (result != 0) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARPKPI] PM_METRY_AddObjectFunc: OBJID=%u,  RET=%u", object, result);
-        return ARP_RESULT_FAIL;
+        return;
     }
     uint32_t added = 0;
     while (added < TOTALS_COUNT && result == 0) {
@@ -89,7 +89,6 @@ uint32_t ARP_COR_PM_KPI_STATIC_init(ARP_COMP_CB *ctx)
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARPKPI] KPI STATIC init over: OBJID=%u, ATTRNUM=%u, RET=%u", object, added,
                        result);
-    return ARP_RESULT_OK;
 }
 
 // ---- what was counted since the last collection
@@ -253,24 +252,24 @@ uint32_t Register(const char *who, const char *name, std::span<const uint32_t> a
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_COR_PM_KPI_DYNAMIC_init(ARP_COMP_CB *ctx)
+void ARP_COR_PM_KPI_DYNAMIC_init(ARP_COMP_CB *ctx)
 {
     if (!ctx->pm->library) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARPKPI] ARP_COR_PM_KPI_DYNAMIC_init");
     if (!ARP_COR_PM_IsSupported(ctx)) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARPKPI] ARP_COR_PM_KPI_DYNAMIC_init, Device not support history KPI");
-        return ARP_RESULT_OK;
+        return;
     }
     const PM_METRY_CLASS record = {
         ARP_PM_CLASS_DYNAMIC, "ARP_DYNAMIC", {1, 0, 600, 0, 100}, nullptr, ARP_COR_PM_KPI_BatchDynGetData};
     const uint32_t result = PM_METRY_RegisterClassFunc(&record, ctx->pm->library);
     if (result != 0) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARPKPI] ARP_COR_PM_KPI_DYNAMIC_init Register  uiRetCode=%u", result);
-        return ARP_RESULT_FAIL;
+        return;
     }
-    return Register("BOARD", BoardName(ctx).text, BOARD_ATTRIBUTES, ctx);
+    Register("BOARD", BoardName(ctx).text, BOARD_ATTRIBUTES, ctx);
 }
 
 }  // namespace
@@ -286,15 +285,14 @@ uint32_t ARP_COR_PM_KPI_DYN_INTERFACE_Register(const char *name, ARP_COMP_CB *ct
     return Register("INTERFACE", name, IF_ATTRIBUTES, ctx);
 }
 
-uint32_t ARP_COR_PM_KPI_DYN_INTERFACE_UnRegister(const char *name, ARP_COMP_CB *ctx)
+void ARP_COR_PM_KPI_DYN_INTERFACE_UnRegister(const char *name, ARP_COMP_CB *ctx)
 {
     const PM_METRY_NAME object = NameRecord(name);
     const uint32_t result = PM_METRY_DeleteObjectFuncEx(0, ARP_PM_CLASS_DYNAMIC, &object, ctx->pm->library);
     if (result != 0) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARPKPI] PM_METRY_DeleteObjectFuncEx  Obj=%s, uiRetCode=%u", name,
                            result);
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "[ARPKPI] ARP_COR_PM_KPI_DYN_INTERFACE_UnRegister Obj=%s", name);
-    return ARP_RESULT_OK;
 }

@@ -36,11 +36,11 @@ ARP_SEMITBL_NODE *ARP_SEMITBL_Find(uint32_t ipAddr, uint32_t vrId, uint32_t vrfI
     return Tree::Find(ctx->semitbl->nodes, {vrId, vrfIndex, ipAddr});
 }
 
-ARP_SEMITBL_NODE *ARP_SEMITBL_Add(uint32_t ipAddr, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
+void ARP_SEMITBL_Add(uint32_t ipAddr, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
 {
     auto *node = ARP_New<ARP_SEMITBL_NODE>(ARP_MEM_MAIN, ctx);
     if (!node) {
-        return nullptr;
+        return;
     }
     node->vrId = vrId;
     node->vrfIndex = vrfIndex;
@@ -48,7 +48,6 @@ ARP_SEMITBL_NODE *ARP_SEMITBL_Add(uint32_t ipAddr, uint32_t vrId, uint32_t vrfIn
     if (!Tree::Add(ctx->semitbl->nodes, *node, {vrId, vrfIndex, ipAddr})) {
         ARP_Free(node);
     }
-    return node;
 }
 
 void ARP_SEMITBL_Delete(ARP_SEMITBL_NODE *node, ARP_COMP_CB *ctx)

@@ -19,5 +19,5 @@ struct ARP_SEMITBL_BLOCK {
 uint32_t ARP_SEMITBL_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_SEMITBL_DeInit(ARP_COMP_CB *ctx);
 ARP_SEMITBL_NODE *ARP_SEMITBL_Find(uint32_t ipAddr, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx);
-ARP_SEMITBL_NODE *ARP_SEMITBL_Add(uint32_t ipAddr, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx);
+void ARP_SEMITBL_Add(uint32_t ipAddr, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx);
 void ARP_SEMITBL_Delete(ARP_SEMITBL_NODE *node, ARP_COMP_CB *ctx);

@@ -395,11 +395,11 @@ uint32_t ARP_TABLE_GetFakeArpByIf(const ARP_IFNET *ifnet)
     return ifnet->fakeEntries.count;
 }
 
-uint32_t ARP_TABLE_IF_FlushByCond(ARP_IFNET *ifnet, const ARP_TBL_FLUSH_COND *condition, ARP_COMP_CB *ctx)
+void ARP_TABLE_IF_FlushByCond(ARP_IFNET *ifnet, const ARP_TBL_FLUSH_COND *condition, ARP_COMP_CB *ctx)
 {
     const Compare compare = ARP_FindProc(g_astArpTblScanCond, condition->type);
     if (!compare) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (ARP_ENTRY_IsIncomplete(entry)) {
@@ -408,7 +408,6 @@ uint32_t ARP_TABLE_IF_FlushByCond(ARP_IFNET *ifnet, const ARP_TBL_FLUSH_COND *co
             ARP_TABLE_TimeoutDynArpTable(entry, ARP_TBL_TIMEOUT_FLUSH, ctx);
         }
     });
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_GetDynEntryNum(const ARP_COMP_CB *ctx)

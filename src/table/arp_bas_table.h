@@ -402,7 +402,7 @@ void ARP_TABLE_CountForVr(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_GetFakeArpByIf(const ARP_IFNET *ifnet);
 
 /// Makes the entries of an interface that match the condition time out.
-uint32_t ARP_TABLE_IF_FlushByCond(ARP_IFNET *ifnet, const ARP_TBL_FLUSH_COND *condition, ARP_COMP_CB *ctx);
+void ARP_TABLE_IF_FlushByCond(ARP_IFNET *ifnet, const ARP_TBL_FLUSH_COND *condition, ARP_COMP_CB *ctx);
 
 /// Counts of the component, by type, and their limits.
 uint32_t ARP_TABLE_GetDynEntryNum(const ARP_COMP_CB *ctx);

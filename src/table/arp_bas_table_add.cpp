@@ -250,15 +250,15 @@ void ARP_TABLE_LinkToIfnet(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *
     ARP_PADS_AddDiagInfo(ifnet->IfIndex, entry->key.IpAddr, entry->WorkIfIndex, ARP_DIAG_OK, ctx);
 }
 
-uint32_t ARP_TABLE_LinkToPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_TABLE_LinkToPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (!entry) {
-        return ENTRY_MISSING;
+        return;
     }
     if (entry->pv) {
-        return ARP_RESULT_FAIL;
+        return;
     }
-    return ARP_ENTRY_FollowPV(entry, ctx);
+    ARP_ENTRY_FollowPV(entry, ctx);
 }
 
 void ARP_TABLE_LinkToIfnetAndPV(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -303,23 +303,22 @@ void ARP_TABLE_ReleaseFromPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_TABLE_ReleaseFromIfnetAndPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_TABLE_ReleaseFromIfnetAndPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (!entry) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_TABLE_ReleaseFromIfnet(entry, ctx);
     ARP_TABLE_ReleaseFromPV(entry, ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_ReleaseFromIfAndPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_TABLE_ReleaseFromIfAndPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (!entry || !entry->ifnet) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_DETECT_SetDetectFlag(entry, 1, ctx);
-    return ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
+    ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
 }
 
 void ARP_TABLE_ReleaseFromIfnetAndPVByDel(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -334,12 +333,12 @@ void ARP_TABLE_ReleaseFromIfnetAndPVByDel(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx
     ARP_TABLE_ReleaseFromPV(entry, ctx);
 }
 
-uint32_t ARP_TABLE_LinkToFakeList(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_TABLE_LinkToFakeList(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_ReleaseFromFakeList(entry, ctx);
     ARP_LIST_Add(ctx->table->fakeEntries, entry->fakeLink);
     ARP_LIST_Add(ifnet->fakeEntries, entry->ifFakeLink);
-    return ARP_VR_IncArpEntryCnt(entry->key.VrIndex, ARP_TBL_TYPE_FAKE, ctx);
+    ARP_VR_IncArpEntryCnt(entry->key.VrIndex, ARP_TBL_TYPE_FAKE, ctx);
 }
 
 void ARP_TABLE_ReleaseFromFakeList(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)

@@ -30,22 +30,22 @@ uint32_t ARP_TABLE_AddBDTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, const AR
 /// Tie an entry to an interface, which announces it, and hang it from its port/VLAN. One that is tied already is
 /// announced again.
 void ARP_TABLE_LinkToIfnet(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_LinkToPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_TABLE_LinkToPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_TABLE_LinkToIfnetAndPV(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Untie an entry from the interface and port/VLAN that hold it, which withdraws it.
 void ARP_TABLE_ReleaseFromIfnet(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_TABLE_ReleaseFromPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_ReleaseFromIfnetAndPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_TABLE_ReleaseFromIfnetAndPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// The same, and its address may be detected again; fails for an entry on no interface.
-uint32_t ARP_TABLE_ReleaseFromIfAndPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_TABLE_ReleaseFromIfAndPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// The same for an entry whose end the caller announces: nobody is told.
 void ARP_TABLE_ReleaseFromIfnetAndPVByDel(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// The lists of incomplete entries, oldest first.
-uint32_t ARP_TABLE_LinkToFakeList(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_TABLE_LinkToFakeList(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_ReleaseFromFakeList(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// The list of entries that the table job deletes or announces.

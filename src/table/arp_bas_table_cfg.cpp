@@ -346,9 +346,11 @@ void DeleteConfigured(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-uint32_t ARP_TABLE_AddStaticTable(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
+void ARP_TABLE_AddStaticTable(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
-    return Place(image, ctx) ? 0 : Park(image, ctx);
+    if (!Place(image, ctx)) {
+        Park(image, ctx);
+    }
 }
 
 uint32_t ARP_TABLE_AddInvalidToValidStaticTable(ARP_COMP_CB *ctx)
@@ -557,7 +559,7 @@ uint32_t ARP_SH_CFG_BatchSet_StaticArp(ARP_COMP_CB *ctx, const uint8_t *, const 
     return 0;
 }
 
-uint32_t ARP_TABLE_DelAllStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelAllStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
 {
     ForEachStatic(ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->key.VrIndex == vrId && (vrfIndex == EVERY_VRF || entry->key.VrfIndex == vrfIndex)) {
@@ -565,7 +567,6 @@ uint32_t ARP_TABLE_DelAllStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_
             DeleteConfigured(entry, ctx);
         }
     });
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_DelStaticEntryByPort(uint32_t vrId, uint32_t port, uint16_t vlanId, ARP_COMP_CB *ctx)

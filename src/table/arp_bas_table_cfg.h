@@ -7,7 +7,7 @@
 #include "table/arp_bas_table.h"
 
 /// Makes a configured entry of an image. One that finds no room is parked; one whose interface is missing is dropped.
-uint32_t ARP_TABLE_AddStaticTable(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx);
+void ARP_TABLE_AddStaticTable(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx);
 
 /// Places a parked configuration, now that an entry was freed: 0 when none found a place.
 uint32_t ARP_TABLE_AddInvalidToValidStaticTable(ARP_COMP_CB *ctx);
@@ -23,7 +23,7 @@ void ARP_TABLE_SetStaticTableFlag(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, 
 void ARP_TABLE_SetEthTagForStaticArp(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry);
 
 /// Deletes what was configured: of a VPN (all ones: of every one), behind a port in a VLAN, or of a flow.
-uint32_t ARP_TABLE_DelAllStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx);
+void ARP_TABLE_DelAllStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelStaticEntryByPort(uint32_t vrId, uint32_t port, uint16_t vlanId, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelStaticEntryByFlowId(uint32_t vrId, uint32_t flowId, ARP_COMP_CB *ctx);
 

@@ -133,10 +133,10 @@ void ARP_TABLE_FreeTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     ctx->table->freedTotal++;
 }
 
-uint32_t ARP_TABLE_DelArpTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelArpTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (!entry) {
-        return ENTRY_MISSING;
+        return;
     }
     ARP_IFNET *ifnet = entry->ifnet;
     const ARP_TBL_KEY key = entry->key;
@@ -145,7 +145,6 @@ uint32_t ARP_TABLE_DelArpTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
     FreeAndReview(entry, ctx);
     ARP_TABLE_RefreshRdAndFlowTbl(key.ArpType, key.IpAddr, ifnet, key.VrIndex, key.VrfIndex, ctx);
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_DelArpTableNoFresh(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -163,10 +162,10 @@ uint32_t ARP_TABLE_DelArpTableNoFresh(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (!entry) {
-        return ENTRY_MISSING;
+        return;
     }
     if (entry->TblControlFlag & ARP_TBL_CONTROL_INVALID) {
         entry->FlushFilterFlag = ARP_TO_ALL & ~ARP_TO_FES;  // nobody else ever heard of it
@@ -177,7 +176,7 @@ uint32_t ARP_TABLE_DelStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
     entry->reason = ARP_TBL_REASON_CFG;
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
-    return ARP_TABLE_DelArpTable(entry, ctx);
+    ARP_TABLE_DelArpTable(entry, ctx);
 }
 
 void ARP_TABLE_SetSendFlagByIfAndTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)

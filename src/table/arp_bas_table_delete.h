@@ -40,11 +40,11 @@ uint32_t ARP_TABLE_DelFirstFakeArpByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 // ---- the end itself
 
 /// Deletes an entry at once and withdraws it; the first rebuilds the overlay entries that lay under it.
-uint32_t ARP_TABLE_DelArpTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_TABLE_DelArpTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelArpTableNoFresh(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// The same for a static entry whose configuration goes.
-uint32_t ARP_TABLE_DelStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_TABLE_DelStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// Frees an entry without telling anybody, and takes it off all that still holds it.
 void ARP_TABLE_FreeTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);

@@ -225,11 +225,11 @@ void ARP_TABLE_SetTblDataByRdHost(ARP_TBL_DATA *data, const ARP_BD_NODE *bd, con
     }
 }
 
-ARP_TBL_ENTRY *ARP_TABLE_CheckAndAddRdTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+void ARP_TABLE_CheckAndAddRdTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
     if (!ifnet || !IsUp(ifnet) || ARP_POLICY_CheckIpAddrBelongSubnet(ifnet, host->uiHostIp, ctx) != 0) {
-        return nullptr;
+        return;
     }
     ARP_TBL_DATA data = RedirectData(bd, host, ctx);
     const ARP_TBL_KEY key = {host->uiHostIp, bd->VrId, ifnet->VrfIndex, ARP_TBL_TYPE_RD, ARP_TBL_CPLX_SUPP_HOST};
@@ -238,7 +238,7 @@ ARP_TBL_ENTRY *ARP_TABLE_CheckAndAddRdTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *hos
         if (entry && entry->key.ArpType == ARP_TBL_TYPE_RD && LeadsElsewhere(entry, data)) {
             ARP_TABLE_DelArpTableByHostInfo(bd, host->uiHostIp, ctx);
         }
-        return nullptr;
+        return;
     }
     if (entry) {
         if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC || entry->key.ArpType == ARP_TBL_TYPE_RD) {
@@ -247,21 +247,19 @@ ARP_TBL_ENTRY *ARP_TABLE_CheckAndAddRdTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *hos
             ARP_TABLE_UpdateBDArpEx(entry, ifnet, &data, ARP_TBL_TYPE_RD, ctx);
             ARP_TABLE_CheckClearComplexType(ifnet, &key, ctx);
         }
-        return ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
+        return;
     }
     ARP_TBL_KEY ownAddress = key;
     ownAddress.ArpType = ARP_TBL_TYPE_IF;
-    if (ARP_TBL_ENTRY *own = ARP_TABLE_LookupTableByIf(&ownAddress, ifnet, ctx)) {
+    if (ARP_TABLE_LookupTableByIf(&ownAddress, ifnet, ctx)) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Add Rd Table Fail, The Interface Table Already Exists.");
-        return own;
+        return;
     }
     data.reason = ARP_TBL_REASON_REDIRECT;
     ARP_TABLE_AddBDTable(&key, ifnet, &data, ctx);
-    ARP_TBL_ENTRY *added = ARP_TABLE_LookupDyRdTbl(ifnet, &key, ctx);
-    if (!added) {
+    if (!ARP_TABLE_LookupDyRdTbl(ifnet, &key, ctx)) {
         ARP_NVO3_RD_UNTBL_AddNode(bd, host, ctx);
     }
-    return added;
 }
 
 void ARP_TABLE_ReserveCurrentTnlID(const ARP_TBL_ENTRY *entry, ARP_TBL_DATA *data)

@@ -486,26 +486,25 @@ void ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP_IFN
     }
 }
 
-uint32_t ARP_TABLE_UpdateTableWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_TABLE_UpdateTableWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (entry->ifnet == ifnet) {
         entry->VeriFlag = 0;
         ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_FES | ARP_TO_TELEMETRY, ifnet, ctx);
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
     ARP_TABLE_SetEthTagForStaticArp(ifnet, entry);
     ARP_TABLE_LinkToIfnetAndPV(entry, ifnet, ctx);
     entry->reason = ARP_TBL_REASON_MISS_MSG;
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_UpdateTableWithPVKey(ARP_TBL_ENTRY *entry, const ARP_PV_KEY *key, ARP_COMP_CB *ctx)
+void ARP_TABLE_UpdateTableWithPVKey(ARP_TBL_ENTRY *entry, const ARP_PV_KEY *key, ARP_COMP_CB *ctx)
 {
     const uint16_t vlanId = entry->TableSubType & ARP_TBL_SUB_PV_BY_PE_VID ? entry->PeVid : ARP_ENTRY_Vlan(entry);
     if (entry->WorkIfIndex == key->ifIndex && vlanId == key->vlanId) {
-        return ARP_RESULT_OK;
+        return;
     }
     entry->WorkIfIndex = key->ifIndex;
     if (entry->BridgeType != ARP_LINK_KIND_BD) {
@@ -516,7 +515,6 @@ uint32_t ARP_TABLE_UpdateTableWithPVKey(ARP_TBL_ENTRY *entry, const ARP_PV_KEY *
     ARP_ENTRY_MarkPortVlan(entry, ctx);
     ARP_ENTRY_FollowPV(entry, ctx);
     ARP_ENTRY_FollowLimits(entry, ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_TABLE_UpdateShortStaticTblWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *newData,
@@ -585,13 +583,13 @@ uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY
     return 0;
 }
 
-uint32_t ARP_TABLE_AddOrUpdateBackupTbl(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, const ARP_TBL_DATA *data,
-                                        ARP_COMP_CB *ctx)
+void ARP_TABLE_AddOrUpdateBackupTbl(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, const ARP_TBL_DATA *data,
+                                    ARP_COMP_CB *ctx)
 {
     if (ARP_POLICY_CheckIpAddrBelongSubnet(ifnet, key->IpAddr, ctx) != 0) {
         ARP_Debug_ErrorText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx,
                             "Discard backup Entry, because check subNet failed.");
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutType(ifnet, key, ctx);
     if (!entry) {
@@ -600,11 +598,11 @@ uint32_t ARP_TABLE_AddOrUpdateBackupTbl(const ARP_TBL_KEY *key, ARP_IFNET *ifnet
         ARP_TBL_DATA learnt = *data;
         learnt.reason = ARP_TBL_REASON_REMOTE;
         ARP_TABLE_AddBDTable(&backupKey, ifnet, &learnt, ctx);
-        return ARP_RESULT_OK;
+        return;
     }
     if (ARP_ENTRY_IsLearnt(entry)) {
         ARP_TABLE_UpdateBDArpEx(entry, ifnet, data, ARP_TBL_TYPE_BACKUP, ctx);
-        return ARP_RESULT_OK;
+        return;
     }
     if (entry->key.ArpType == ARP_TBL_TYPE_STATIC) {
         if (entry->MacAddr != data->MacAddr) {
@@ -615,7 +613,6 @@ uint32_t ARP_TABLE_AddOrUpdateBackupTbl(const ARP_TBL_KEY *key, ARP_IFNET *ifnet
     }
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Discard backup Entry, becase the arp type is not match(arpType = %u).",
                        entry->key.ArpType);
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_UpdateBySecPktWhenTimeout(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -654,7 +651,7 @@ void ARP_TABLE_UpdateBySecPktWhenCfgDisable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_TABLE_SetStaticByDyn(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
+void ARP_TABLE_SetStaticByDyn(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
     ARP_BIM_DelTable(entry, ctx);
     ARP_BSUPP_NODE host{};
@@ -664,14 +661,13 @@ uint32_t ARP_TABLE_SetStaticByDyn(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *ima
     if (isFit && !ARP_TABLE_IsNeedDelDyn(entry, image, entry->ifnet, ctx)) {
         ConvertToStatic(entry, image, ctx);
         ARP_TABLE_ProcHostConflictByUpd(entry, &host, ctx);
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_ENTRY_CountDeleted(entry->IfIndex,
                            ARP_ENTRY_IsIncomplete(entry) ? ARP_STAT_DEL_FAKEDEL : ARP_STAT_DEL_CFGSTATIC, 1, ctx);
     ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_CFG, ctx);
     ARP_TABLE_AddStaticTable(image, ctx);
     ARP_TABLE_ProcHostConflictByUpd(image, &host, ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_TABLE_SendToEum(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)

@@ -349,14 +349,14 @@ uint32_t ARP_VR_GetSuppTime(uint32_t vrId, ARP_COMP_CB *ctx)
     return Read<&ARP_VR_NODE::SuppTime>(vrId, SUPP_TIME, ctx);
 }
 
-uint32_t ARP_VR_IncArpEntryCnt(uint32_t vrId, uint32_t type, ARP_COMP_CB *ctx)
+void ARP_VR_IncArpEntryCnt(uint32_t vrId, uint32_t type, ARP_COMP_CB *ctx)
 {
-    return Count(vrId, type, 1, ctx);
+    Count(vrId, type, 1, ctx);
 }
 
-uint32_t ARP_VR_DecArpEntryCnt(uint32_t vrId, uint32_t type, ARP_COMP_CB *ctx)
+void ARP_VR_DecArpEntryCnt(uint32_t vrId, uint32_t type, ARP_COMP_CB *ctx)
 {
-    return Count(vrId, type, -1, ctx);
+    Count(vrId, type, -1, ctx);
 }
 
 uint32_t ARP_VR_CheckSpec(uint32_t vrId, ARP_COMP_CB *ctx)

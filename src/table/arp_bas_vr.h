@@ -155,8 +155,8 @@ uint32_t ARP_VR_IsGratSndEnable(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_GetSuppTime(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Counts an entry in or out by its type (ARP_TBL_TYPE_FAKE for incomplete ones).
-uint32_t ARP_VR_IncArpEntryCnt(uint32_t vrId, uint32_t type, ARP_COMP_CB *ctx);
-uint32_t ARP_VR_DecArpEntryCnt(uint32_t vrId, uint32_t type, ARP_COMP_CB *ctx);
+void ARP_VR_IncArpEntryCnt(uint32_t vrId, uint32_t type, ARP_COMP_CB *ctx);
+void ARP_VR_DecArpEntryCnt(uint32_t vrId, uint32_t type, ARP_COMP_CB *ctx);
 
 /// 0 while the VR's configured maximum lets another host be learnt.
 uint32_t ARP_VR_CheckSpec(uint32_t vrId, ARP_COMP_CB *ctx);

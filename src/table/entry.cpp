@@ -192,25 +192,24 @@ void ARP_ENTRY_UntieFromPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     entry->pv = nullptr;
 }
 
-uint32_t ARP_ENTRY_FollowPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_ENTRY_FollowPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_PV_KEY key = {entry->WorkIfIndex, ARP_ENTRY_Vlan(entry)};
     if (entry->BridgeType == ARP_LINK_KIND_BD) {  // a VLAN with the number of the bridge domain is none of its own
         key.vlanId = ARP_Check_IsPortVlan(key.ifIndex, entry->PeVid, ctx) ? entry->PeVid : 0;
     }
     if (entry->pv && entry->pv->key.ifIndex == key.ifIndex && entry->pv->key.vlanId == key.vlanId) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_ENTRY_UntieFromPV(entry, ctx);
     if (key.ifIndex == 0 || key.vlanId == 0) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_PV *pv = ARP_PV_GetPV(&key, ctx);
     if (!pv) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_ENTRY_TieToPV(entry, pv, ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_ENTRY_MarkPortVlan(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)

@@ -23,7 +23,7 @@ void ARP_ENTRY_TieToPV(ARP_TBL_ENTRY *entry, ARP_PV *pv, ARP_COMP_CB *ctx);
 void ARP_ENTRY_UntieFromPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// Hangs an entry from the port/VLAN that its fields name now. ARP_RESULT_FAIL when there is none.
-uint32_t ARP_ENTRY_FollowPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_ENTRY_FollowPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// Notes whether an entry of a bridge domain hangs from its port under the outer VLAN.
 void ARP_ENTRY_MarkPortVlan(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);

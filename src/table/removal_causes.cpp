@@ -70,7 +70,7 @@ void DeleteAllIncomplete(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 // ---- interfaces
 
-uint32_t ARP_TABLE_DelTableByIfnet(ARP_IFNET *ifnet, uint32_t reason, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelTableByIfnet(ARP_IFNET *ifnet, uint32_t reason, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (IsType(entry, ARP_TBL_TYPE_DYNAMIC)) {
@@ -79,14 +79,13 @@ uint32_t ARP_TABLE_DelTableByIfnet(ARP_IFNET *ifnet, uint32_t reason, ARP_COMP_C
             ARP_ENTRY_Reset(entry, reason, ctx);
         }
     });
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelTableUnderIfnetSlowly(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelTableUnderIfnetSlowly(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t LAST_PROBE_SECONDS = 5;  // the interface may come back
     if (!ifnet) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         const bool isFound = ifnet->IfPhyType == ARP_IF_VLANIF && ARP_ENTRY_IsUnboundStatic(entry) &&
@@ -98,10 +97,9 @@ uint32_t ARP_TABLE_DelTableUnderIfnetSlowly(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             ARP_ENTRY_Queue(entry, ctx);
         }
     });
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelArpTableByDelIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelArpTableByDelIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         ARP_SEC_ReplyPkt_SearchAndDelete(ifnet->IfIndex, entry->key.IpAddr, ctx);
@@ -130,7 +128,6 @@ uint32_t ARP_TABLE_DelArpTableByDelIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     while (ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::First(ifnet->entries)) {
         ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 void ARP_TABLE_ForgetIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -183,11 +180,11 @@ void ARP_TABLE_DelArpPolicyTable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, std::span<const ARP_IF_IPADDR> removed, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, std::span<const ARP_IF_IPADDR> removed, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t NET_OR_BROADCAST = 2;
     if (ARP_IFNET_IsInterworking(ifnet->ceLocal)) {
-        return ARP_RESULT_OK;
+        return;
     }
     // What another network serves stays.
     const auto isServed = [&](uint32_t ipAddr, uint32_t isInNet) {
@@ -243,13 +240,12 @@ uint32_t ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, std::span<const ARP_IF
             }
         });
     ARP_ENTRY_CountDeleted(ifnet->IfIndex, ARP_STAT_DEL_IPDEL, number, ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelTableByIfnetAndType(ARP_IFNET *ifnet, uint32_t type, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelTableByIfnetAndType(ARP_IFNET *ifnet, uint32_t type, ARP_COMP_CB *ctx)
 {
     if (ifnet->ArpControlNum == 0) {
-        return ARP_RESULT_OK;
+        return;
     }
     Note("Deload from openflow start!", ctx);
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
@@ -258,10 +254,9 @@ uint32_t ARP_TABLE_DelTableByIfnetAndType(ARP_IFNET *ifnet, uint32_t type, ARP_C
         }
     });
     Note("Deload from openflow start!", ctx);
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (ARP_ENTRY_IsLearnt(entry) && ARP_ENTRY_HasTunnel(entry)) {
@@ -269,7 +264,6 @@ uint32_t ARP_TABLE_DelTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         }
     });
     ARP_TABLE_ReAuthIfTblByEnDistribut(ifnet, ctx);
-    return ARP_RESULT_OK;
 }
 
 // ---- ports in VLANs
@@ -292,29 +286,31 @@ void ARP_TABLE_DelArpTableUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx)
     });
 }
 
-uint32_t ARP_TABLE_ChooseDelArpTableModeUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx)
+void ARP_TABLE_ChooseDelArpTableModeUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx)
 {
-    return ARP_TABLE_IsFastDelUnderPV(pv, ctx) ? ARP_TABLE_DelArpTableUnderPVFast(pv, ctx)
-                                               : ARP_TABLE_DelArpTableUnderPVSlowly(pv, ctx);
+    if (ARP_TABLE_IsFastDelUnderPV(pv, ctx)) {
+        ARP_TABLE_DelArpTableUnderPVFast(pv, ctx);
+    } else {
+        ARP_TABLE_DelArpTableUnderPVSlowly(pv, ctx);
+    }
 }
 
-uint32_t ARP_TABLE_DelArpTableUnderPVSlowly(ARP_PV *pv, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelArpTableUnderPVSlowly(ARP_PV *pv, ARP_COMP_CB *ctx)
 {
     if (!pv) {
-        return PV_NULL;
+        return;
     }
     ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (IsType(entry, ARP_TBL_TYPE_DYNAMIC) || ARP_ENTRY_IsUnboundStatic(entry)) {
             ProbeOut(entry, ARP_TBL_REASON_PV_DOWN, 1, ctx);
         }
     });
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelArpTableUnderPVFast(ARP_PV *pv, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelArpTableUnderPVFast(ARP_PV *pv, ARP_COMP_CB *ctx)
 {
     if (!pv) {
-        return PV_NULL;
+        return;
     }
     ARP_Debug_EventText(pv->key.ifIndex, pv->key.vlanId, 0, ctx, "Delete ARP table under PV by fast mode");
     ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) {
@@ -323,7 +319,6 @@ uint32_t ARP_TABLE_DelArpTableUnderPVFast(ARP_PV *pv, ARP_COMP_CB *ctx)
             ARP_TABLE_ExpireTable(entry, ctx);
         }
     });
-    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_TABLE_IsFastDelUnderPV(const ARP_PV *pv, ARP_COMP_CB *ctx)
@@ -353,16 +348,15 @@ ARP_TBL_ENTRY *ARP_TABLE_GetFirstArpTableUnderPV(const ARP_PV *pv, ARP_COMP_CB *
     return first;
 }
 
-uint32_t ARP_TABLE_DelTableUnderPort(ARP_IFNET *port, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelTableUnderPort(ARP_IFNET *port, ARP_COMP_CB *ctx)
 {
     if (!port) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     for (ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
         ARP_TABLE_DelArpTableUnderPVSlowly(&pv, ctx);
         ARP_TABLE_DelFakeTableByVlan(pv.key.vlanId, port->VrIndex, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 // ---- VLANs
@@ -393,7 +387,7 @@ void ARP_TABLE_DelTblBySubVlan(ARP_VLAN_NODE *vlan, uint16_t subVlanId, ARP_COMP
     });
 }
 
-uint32_t ARP_TABLE_DelTableByFlush(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelTableByFlush(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx)
 {
     Note("DelByflush Entry", ctx);
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
@@ -401,16 +395,14 @@ uint32_t ARP_TABLE_DelTableByFlush(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_C
             ARP_ENTRY_Flush(entry, ctx);
         }
     });
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelTableByL3IfFlush(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelTableByL3IfFlush(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { ARP_ENTRY_Flush(entry, ctx); });
-    return ARP_RESULT_OK;
 }
 
-uint32_t ARP_TABLE_DelTblByDot1q(ARP_IFNET *ifnet, uint16_t first, uint16_t last, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelTblByDot1q(ARP_IFNET *ifnet, uint16_t first, uint16_t last, ARP_COMP_CB *ctx)
 {
     Note("DelByDot1q Entry", ctx);
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
@@ -424,7 +416,6 @@ uint32_t ARP_TABLE_DelTblByDot1q(ARP_IFNET *ifnet, uint16_t first, uint16_t last
             ARP_ENTRY_Reset(entry, ARP_TBL_REASON_DOT1Q_DEL, ctx);
         }
     });
-    return ARP_RESULT_OK;
 }
 
 void ARP_TABLE_DelArpTableByVCDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -457,19 +448,18 @@ void ARP_TABLE_DelArpTableByVMac(ARP_IFNET *ifnet, const std::bitset<256> &group
     });
 }
 
-uint32_t ARP_TABLE_DelTableByVrrpIp(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelTableByVrrpIp(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     const ARP_TBL_KEY key = {ipAddr, ifnet->VrIndex, ifnet->VrfIndex};
     ARP_TBL_ENTRY *entry = ARP_TABLE_LookupBDOTbl(ifnet, &key, ctx);
     if (entry && entry->ifnet == ifnet) {
         ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_VRRP, ctx);
     }
-    return ARP_RESULT_OK;
 }
 
 // ---- users
 
-uint32_t ARP_TABLE_DelByEumMsg(ARP_IFNET *ifnet, uint32_t flowId, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelByEumMsg(ARP_IFNET *ifnet, uint32_t flowId, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         const bool isOurs = IsType(entry, ARP_TBL_TYPE_DYNAMIC) || ARP_ENTRY_IsUnboundStatic(entry);
@@ -478,7 +468,6 @@ uint32_t ARP_TABLE_DelByEumMsg(ARP_IFNET *ifnet, uint32_t flowId, ARP_COMP_CB *c
             ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_CHECK_FAIL, ctx);
         }
     });
-    return ARP_RESULT_OK;
 }
 
 void ARP_TABLE_DelTableBySpoofing(const ARP_VLAN_KEY *vlan, ARP_COMP_CB *ctx)

@@ -65,7 +65,7 @@ bool IsLeftAlone(const ARP_TBL_ENTRY *entry)
 
 }  // namespace
 
-uint32_t ARP_TABLE_ResetArpTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void ARP_TABLE_ResetArpTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const bool isRedirect = entry->key.ArpType == ARP_TBL_TYPE_RD;
     if (isRedirect || entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC) {
@@ -75,7 +75,6 @@ uint32_t ARP_TABLE_ResetArpTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     } else if (ARP_ENTRY_IsUnboundStatic(entry)) {
         ARP_ENTRY_Reset(entry, ARP_TBL_REASON_RESET, ctx);
     }
-    return 0;
 }
 
 uint32_t ARP_TABLE_SetDelFlagByType(uint32_t vrId, uint32_t vrfIndex, uint32_t type, ARP_COMP_CB *ctx)
@@ -113,13 +112,12 @@ uint32_t ARP_TABLE_SetDelFlagByType(uint32_t vrId, uint32_t vrfIndex, uint32_t t
     return total != 0 ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 
-uint32_t ARP_TABLE_ResetAllDynTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
+void ARP_TABLE_ResetAllDynTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
 {
     if (ARP_TABLE_GetDynEntryNum(ctx) + ARP_TABLE_GetRedirectEntryNum(ctx) != 0 &&
         ARP_TABLE_SetDelFlagByType(vrId, vrfIndex, ARP_TBL_TYPE_DYNAMIC, ctx) == 0) {
         ARP_USER_TRACE_DelAllUserTrace(ctx);
     }
-    return 0;
 }
 
 uint32_t ARP_TABLE_ResetAllBackupIbl(uint32_t vrId, ARP_COMP_CB *ctx)
@@ -129,7 +127,7 @@ uint32_t ARP_TABLE_ResetAllBackupIbl(uint32_t vrId, ARP_COMP_CB *ctx)
     return 0;
 }
 
-uint32_t ARP_TABLE_ResetAllShortStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
+void ARP_TABLE_ResetAllShortStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
 {
     for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::node>(ctx->table->staticEntries)) {
         if (entry.key.VrIndex == vrId && (vrfIndex == EVERY || entry.key.VrfIndex == vrfIndex) &&
@@ -137,10 +135,9 @@ uint32_t ARP_TABLE_ResetAllShortStaticTable(uint32_t vrId, uint32_t vrfIndex, AR
             ARP_ENTRY_Reset(&entry, ARP_TBL_REASON_RESET, ctx);
         }
     }
-    return 0;
 }
 
-uint32_t ARP_TABLE_ResetTableByIf(ARP_IFNET *ifnet, uint32_t flowId, ARP_COMP_CB *ctx)
+void ARP_TABLE_ResetTableByIf(ARP_IFNET *ifnet, uint32_t flowId, ARP_COMP_CB *ctx)
 {
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "DelByResetIf Entry");
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
@@ -157,17 +154,15 @@ uint32_t ARP_TABLE_ResetTableByIf(ARP_IFNET *ifnet, uint32_t flowId, ARP_COMP_CB
             ARP_ENTRY_Reset(entry, ARP_TBL_REASON_RESET, ctx);
         }
     });
-    return 0;
 }
 
-uint32_t ARP_TABLE_ResetBackupTblByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_TABLE_ResetBackupTblByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->key.ArpType == ARP_TBL_TYPE_BACKUP) {
             ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_RESET, ctx);
         }
     });
-    return 0;
 }
 
 void ARP_TABLE_ProcResetShortStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -247,11 +242,11 @@ void ARP_TABLE_FlushArpTblExpireTimeByIfnet(ARP_IFNET *ifnet, uint32_t change, A
     });
 }
 
-uint32_t ARP_TABLE_ResumeTableBySpoofing(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
+void ARP_TABLE_ResumeTableBySpoofing(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *ifnet = ARP_VLAN_GetVlanIfByVlan(key, ctx);
     if (!ifnet) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_Debug_EventText(ifnet->IfIndex, key->vlanId, key->vrId, ctx,
                         "ARP resume table VrId = 0x%x, VlanId = 0x%x, Ifindex =  0x%x.", key->vrId, key->vlanId,
@@ -262,10 +257,9 @@ uint32_t ARP_TABLE_ResumeTableBySpoofing(const ARP_VLAN_KEY *key, ARP_COMP_CB *c
             ARP_ENTRY_StartLife(entry, ifnet, ctx);
         }
     });
-    return 0;
 }
 
-ARP_TBL_ENTRY *ARP_TABLE_ResetConstantSndFlag(ARP_VR_NODE *, ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
+void ARP_TABLE_ResetConstantSndFlag(ARP_VR_NODE *, ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     const ARP_TBL_KEY key = {.IpAddr = ipAddr, .VrIndex = ifnet->VrIndex, .VrfIndex = ifnet->VrfIndex};
     ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
@@ -274,5 +268,4 @@ ARP_TBL_ENTRY *ARP_TABLE_ResetConstantSndFlag(ARP_VR_NODE *, ARP_IFNET *ifnet, u
         entry->TblControlFlag &= static_cast<uint8_t>(~ARP_TBL_CONTROL_CONST_SEND);
         entry->ConstSendCnt = low;
     }
-    return entry;
 }

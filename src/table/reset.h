@@ -8,13 +8,13 @@ struct ARP_VLAN_KEY;
 struct ARP_VR_NODE;
 
 /// The reset commands. The VRF and the flow of all ones mean every one.
-uint32_t ARP_TABLE_ResetArpTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+void ARP_TABLE_ResetArpTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_SetDelFlagByType(uint32_t vrId, uint32_t vrfIndex, uint32_t type, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_ResetAllDynTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx);
+void ARP_TABLE_ResetAllDynTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_ResetAllBackupIbl(uint32_t vrId, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_ResetAllShortStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_ResetTableByIf(ARP_IFNET *ifnet, uint32_t flowId, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_ResetBackupTblByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_TABLE_ResetAllShortStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx);
+void ARP_TABLE_ResetTableByIf(ARP_IFNET *ifnet, uint32_t flowId, ARP_COMP_CB *ctx);
+void ARP_TABLE_ResetBackupTblByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Takes an unbound static entry off the interface and port that it was found on.
 void ARP_TABLE_ProcResetShortStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
@@ -27,7 +27,7 @@ void ARP_TABLE_RenewBackupEntry(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_FlushArpTblExpireTimeByIfnet(ARP_IFNET *ifnet, uint32_t change, ARP_COMP_CB *ctx);
 
 /// Anti-spoofing ended in a VLAN: its entries age again.
-uint32_t ARP_TABLE_ResumeTableBySpoofing(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+void ARP_TABLE_ResumeTableBySpoofing(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 
 /// Clears the mark of an entry whose request left the constant-rate list.
-ARP_TBL_ENTRY *ARP_TABLE_ResetConstantSndFlag(ARP_VR_NODE *vr, ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+void ARP_TABLE_ResetConstantSndFlag(ARP_VR_NODE *vr, ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);

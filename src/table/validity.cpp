@@ -128,15 +128,14 @@ void ARP_TABLE_Static_ValidTbl(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     });
 }
 
-uint32_t ARP_TABLE_DownLoadArpTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
+void ARP_TABLE_DownLoadArpTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     ARP_TBL_KEY key = {ipAddr, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_STATIC, 0};
     ARP_TBL_ENTRY *entry = ifnet->AuthFlag == ARP_IF_AUTH_HOSTS ? ARP_TABLE_LookupStaticTable(&key, ctx) : nullptr;
     if (!entry) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_USERS, nullptr, ctx);
-    return ARP_RESULT_OK;
 }
 
 void ARP_TABLE_ReSyncIfTblByIfStatus(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -275,17 +274,17 @@ void ARP_TABLE_SetTblDataByOldTbl(ARP_TBL_DATA *data, const ARP_TBL_ENTRY *entry
     data->FlowId = ARP_NO_FLOW;
 }
 
-uint32_t ARP_TABLE_NotifyVstmHostNoChange(ARP_TBL_ENTRY *entry, const ARP_IF_POLICY *virtualAddress, ARP_COMP_CB *ctx)
+void ARP_TABLE_NotifyVstmHostNoChange(ARP_TBL_ENTRY *entry, const ARP_IF_POLICY *virtualAddress, ARP_COMP_CB *ctx)
 {
     const uint32_t service = ARP_Partner_GetPidByComTypeLrVr(ARP_COMP_TYPE_VSTM, ctx->LrID, 0, ctx);
     if (service == 0) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     const uint32_t vrId = entry->key.VrIndex, bdId = entry->BridgeID;
     if (entry->BridgeType != ARP_LINK_KIND_BD) {
         ARP_MNT_BB_AddText(service, ctx, "Host Nochange notify fail by vr[%d], bdId[%d], bdType[%d], ip[%x]", vrId,
                            bdId, entry->BridgeType, entry->key.IpAddr);
-        return ARP_RESULT_FAIL;
+        return;
     }
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(entry->IfIndex, ctx);
     if (ifnet && ARP_BD_GetBD(vrId, bdId, ctx)) {
@@ -299,5 +298,4 @@ uint32_t ARP_TABLE_NotifyVstmHostNoChange(ARP_TBL_ENTRY *entry, const ARP_IF_POL
     }
     ARP_MNT_BB_AddText(service, ctx, "Host Nochange notify  vr[%d], bdId[%d], bdType[%d], ip[%x]", vrId, bdId,
                        entry->BridgeType, entry->key.IpAddr);
-    return ARP_RESULT_OK;
 }

@@ -148,7 +148,7 @@ TEST(LinkInformation, PacketsOfABridgeDomainAreTold)
     const auto tell = [&] {
         device.Run([&](ARP_COMP_CB *ctx) {
             ARP_DEBUG_Bd_ReceivePacket(&packet, &link, ctx);
-            EXPECT_EQ(ARP_DEBUG_Bd_SendPacket(&packet, &link, ARP_RESULT_FAIL, ctx), ARP_RESULT_FAIL);
+            ARP_DEBUG_Bd_SendPacket(&packet, &link, ARP_RESULT_FAIL, ctx);
         });
         return TakeLines(device);
     };

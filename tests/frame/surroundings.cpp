@@ -208,13 +208,12 @@ TEST(Common, ReadsStoredConfigurationByItsKeys)
     });
 }
 
-TEST(Common, WritesAddressesWholeOrNotAtAllAndComparesWrappingTimes)
+TEST(Common, WritesAddressesAndComparesWrappingTimes)
 {
     const uint8_t address[16] = {0x20, 0x01, 0x0D, 0xB8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0x0A};
     char text[40];
-    EXPECT_EQ(ARP_COMMON_Ipv6Addr2Str(text, sizeof text, address), 39u);
+    ARP_COMMON_Ipv6Addr2Str(text, sizeof text, address);
     EXPECT_STREQ(text, "2001:0db8:0000:0000:0000:0000:0000:000a");
-    EXPECT_EQ(ARP_COMMON_Ipv6Addr2Str(text, 39, address), 0u);
     EXPECT_EQ(ARP_COMMON_TimeCmp(0xFFFFFFF0, 0x10, 30), 1u);
     EXPECT_EQ(ARP_COMMON_TimeCmp(0xFFFFFFF0, 0x10, 31), 0u);
     EXPECT_EQ(ARP_COMMON_TimeCmp(5, 10, 5), 0u);

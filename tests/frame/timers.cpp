@@ -72,7 +72,7 @@ constexpr Service SERVICES[] = {
      [](Timer *timer, uint32_t seconds, ARP_COMP_CB *ctx) {
          ARP_TIMER_PUB_ResetMsTimer(timer->number, seconds * 1000, ctx);
      },
-     [](Timer *timer, ARP_COMP_CB *ctx) { EXPECT_EQ(ARP_TIMER_PUB_RemoveMsTimer(&timer->number, ctx), 0u); }, 0, 0},
+     [](Timer *timer, ARP_COMP_CB *ctx) { ARP_TIMER_PUB_RemoveMsTimer(&timer->number, ctx); }, 0, 0},
     {"seconds that the platform refuses", CREATE, RESET, REMOVE, 1000, 6000, "APPTMR_CreateOnceTimer"},
     {"periods that the platform refuses", CREATE, RESET, REMOVE, 1000, 6000, "APPTMR_CreatePeriodTimer"},
     {"seconds that it doesn't set anew", CREATE, RESET, REMOVE, 0, 0, "APPTMR_RefreshTimer"},

@@ -115,7 +115,9 @@ void Forget(Device &device, uint32_t ip)
     device.Run([&](ARP_COMP_CB *ctx) {
         const ARP_TBL_KEY key = {.IpAddr = ip};
         ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutTypeByIp(&key, ctx);
-        return entry && entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC ? ARP_TABLE_DelArpTable(entry, ctx) : 0;
+        if (entry && entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC) {
+            ARP_TABLE_DelArpTable(entry, ctx);
+        }
     });
 }
 

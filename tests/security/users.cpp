@@ -61,13 +61,13 @@ struct Users : testing::Test {
         for (size_t i = 0; i < gateways.size(); i++) {
             item.gateways[i] = Ip(gateways[i]);
         }
-        EXPECT_EQ(device.Run([&](ARP_COMP_CB *ctx) { return ARP_USER_AddOrRenewDynL2Usr(&item, version, ctx); }), 0u);
+        device.Run([&](ARP_COMP_CB *ctx) { ARP_USER_AddOrRenewDynL2Usr(&item, version, ctx); });
     }
 
-    uint32_t DeleteDynamic(const std::string &ip)
+    void DeleteDynamic(const std::string &ip)
     {
         const ARP_EUM_DEL_USER_ITEM item{.ipAddr = Ip(ip), .peVid = VLAN};
-        return device.Run([&](ARP_COMP_CB *ctx) { return ARP_USER_DelDynL2Usr(&item, ctx); });
+        device.Run([&](ARP_COMP_CB *ctx) { ARP_USER_DelDynL2Usr(&item, ctx); });
     }
 
     /// All users were told since the version was raised.
@@ -98,11 +98,12 @@ TEST_F(Users, OfSeveralStaticBindingsTheLastWithAMacHoldsAndADhcpUserComesFirst)
     DeleteStatic({.mac = BROADCAST, .port = 9});
     EXPECT_EQ(Holds(), MAC_A + " 3");  // now by the order of the bindings, not by that of their coming
 
-    EXPECT_EQ(DeleteDynamic("192.0.2.7"), ARP_RESULT_FAIL);
+    DeleteDynamic("192.0.2.7");
+    EXPECT_EQ(Holds(), MAC_A + " 3") << "it is a static one";
     AddDynamic({.mac = "02:00:00:00:00:dd", .port = 7});
     AddStatic({.mac = MAC_A, .port = 3});
     EXPECT_EQ(Holds(), "02:00:00:00:00:dd 7");
-    EXPECT_EQ(DeleteDynamic("192.0.2.7"), 0u);
+    DeleteDynamic("192.0.2.7");
     EXPECT_EQ(Holds(), MAC_A + " 3");
 
     DeleteStatic({.mac = MAC_A, .port = 3});

@@ -56,7 +56,7 @@ struct VlanHosts : testing::Test {
         for (size_t i = 0; i < gateways.size(); i++) {
             item.gateways[i] = Ip(gateways[i]);
         }
-        EXPECT_EQ(device.Run([&](ARP_COMP_CB *ctx) { return ARP_USER_AddOrRenewDynL2Usr(&item, 1, ctx); }), 0u);
+        device.Run([&](ARP_COMP_CB *ctx) { ARP_USER_AddOrRenewDynL2Usr(&item, 1, ctx); });
     }
 };
 

@@ -571,17 +571,18 @@ TEST_F(Table, TheBackupPeerOverwritesNoConfiguredEntryAndTellsNoForeignHost)
     const ARP_TBL_DATA data = Data("02:00:00:00:00:99");
     const auto tell = [&](const std::string &ip) {
         const ARP_TBL_KEY key = Key(ip);
-        return device.Run([&](auto *) { return ARP_TABLE_AddOrUpdateBackupTbl(&key, ifnet, &data, ctx); });
+        device.Run([&](auto *) { ARP_TABLE_AddOrUpdateBackupTbl(&key, ifnet, &data, ctx); });
     };
     ARP_TBL_ENTRY *configured = Configure("192.0.2.9", ARP_TBL_FIX_INTERFACE);
     Learn("192.0.2.10");
     for (const char *ip : {"192.0.2.9", "192.0.2.10", "192.0.2.11"}) {
-        EXPECT_EQ(tell(ip), 0u);
+        tell(ip);
     }
     EXPECT_EQ(Text(configured->MacAddr), "02:00:00:00:00:07");
     EXPECT_EQ(Text(Find("192.0.2.10", ARP_TBL_TYPE_BACKUP)->MacAddr), "02:00:00:00:00:99");
     EXPECT_TRUE(Find("192.0.2.11", ARP_TBL_TYPE_BACKUP));
-    EXPECT_EQ(tell("203.0.113.1"), ARP_RESULT_FAIL);
+    tell("203.0.113.1");
+    EXPECT_FALSE(Find("203.0.113.1", ARP_TBL_TYPE_BACKUP));
 }
 
 TEST_F(Table, ForgottenEntriesAreFoundAnHourAfterTheirEnd)

@@ -223,7 +223,7 @@ private:
             }
             const ARP_TBL_DATA data = Data(ifnet);
             Sometimes(2) ? ARP_TABLE_UpdateShortStaticTblWithIf(entry, ifnet, &data, ctx)
-                         : static_cast<void>(ARP_TABLE_UpdateTableWithIf(entry, ifnet, ctx));
+                         : ARP_TABLE_UpdateTableWithIf(entry, ifnet, ctx);
         });
     }
 
@@ -314,7 +314,7 @@ private:
                 return ARP_TABLE_DelTableByVrrpIp(ifnet, Key().IpAddr, ctx);
             case 10:
                 ARP_TABLE_TimeoutDynArpByL3IfFlush(ifnet, ctx);
-                return 0u;
+                return;
             default:
                 return ARP_TABLE_IF_FlushByCond(ifnet, &flush, ctx);
             }
@@ -378,7 +378,10 @@ private:
             case 1:
                 return ARP_TABLE_DelStaticEntryByPort(0, One(ports), VLANS[Below(2)], ctx);
             case 2:
-                return Sometimes(4) ? ARP_TABLE_DelAllStaticTable(0, 0, ctx) : 0u;
+                if (Sometimes(4)) {
+                    ARP_TABLE_DelAllStaticTable(0, 0, ctx);
+                }
+                return 0u;
             default:
                 ctx->table->cycleDelay = 1800;
                 return ARP_TABLE_ProcCycleChkTimeout(ctx, 0);
@@ -531,20 +534,22 @@ private:
                 return ARP_TABLE_ResetBackupTblByIf(ifnet, ctx);
             case 4:
                 ARP_TABLE_RenewExpireTime(ctx);
-                return 0u;
+                return;
             case 5:
                 ARP_TABLE_FlushArpTblExpireTimeByIfnet(ifnet, ARP_TABLE_TO_MAIN_WHEEL, ctx);
-                return 0u;
+                return;
             case 6:
                 ARP_TABLE_ProcByEthTagChg(ifnet, static_cast<uint16_t>(Below(20)), ctx);
-                return 0u;
+                return;
             case 7:
                 return ARP_TABLE_ResumeTableBySpoofing(&vlan, ctx);
             case 8:
                 return ARP_VLAN_TimeoutDynArpTable(&vlan, ARP_TBL_TIMEOUT_FLUSH, ctx);
             default:
                 ARP_TBL_ENTRY *entry = Entry(ifnet);
-                return entry ? ARP_TABLE_ResetArpTable(entry, ctx) : 0u;
+                if (entry) {
+                    ARP_TABLE_ResetArpTable(entry, ctx);
+                }
             }
         });
     }
