@@ -274,7 +274,8 @@ private:
 void WatchWork(std::function<void(bool works)> watcher);
 
 /// Every call that can fail asks this first, under its own name. `subject`: its memory handle, pipe or destination.
-inline bool Refused(const char *call, uint32_t subject = 0)
+/// Inline in each of them: a packet comes through eight.
+[[gnu::always_inline]] inline bool Refused(const char *call, uint32_t subject = 0)
 {
     if (running == nullptr) {
         return false;

@@ -32,12 +32,6 @@ void ControlInfo::Clear()
     }
 }
 
-MBUF_COMMON_INFO &Packet::Common()
-{
-    info[MBUF_INFO_COMMON].resize(sizeof(MBUF_COMMON_INFO));
-    return *reinterpret_cast<MBUF_COMMON_INFO *>(info[MBUF_INFO_COMMON].data());
-}
-
 Packet &Packet::AddLink(uint16_t kind, size_t size, Record record)
 {
     record.resize(size);
@@ -64,6 +58,7 @@ void Packet::Clear()
 {
     static_cast<PacketFields &>(*this) = {};
     data.clear();
+    common.reset();
     info.Clear();
     if (!tlvs.empty()) {
         tlvs.clear();
@@ -82,9 +77,6 @@ Packets::Packets(Instance &instance) : instance(instance)
 
 Packets::~Packets()
 {
-    std::vector<std::string> left;
-    Forget(left);
-    std::ranges::for_each(spare, std::default_delete<MBUF>());
     lastUsed = nullptr;
 }
 
@@ -99,7 +91,7 @@ Packets &Packets::Here()
 
 Packet &Packets::Receive(uint32_t pipe)
 {
-    MBUF *buffer = Spare();
+    MBUF *buffer = Take();
     buffer->Common();
     Queue &queue = waiting[pipe];
     (queue.count == 0 ? queue.first : queue.last->next) = buffer;
@@ -116,8 +108,9 @@ std::vector<Packet> Packets::TakeSent()
 
 MBUF *Packets::New(size_t length, const char *file, uint32_t line)
 {
-    MBUF *buffer = Spare();
-    Use(buffer, file, line);
+    MBUF *buffer = Take();
+    buffer->file = file;
+    buffer->line = line;
     buffer->data.resize(length);
     buffer->Common();
     return buffer;
@@ -125,13 +118,22 @@ MBUF *Packets::New(size_t length, const char *file, uint32_t line)
 
 void Packets::Free(MBUF *buffer)
 {
-    if (Pipe *pipe = buffer->token == 0 ? nullptr : instance.FindPipe(buffer->token)) {
-        ++pipe->tokens;
+    if (buffer->tokenOf != nullptr) {
+        ++buffer->tokenOf->tokens;
     }
-    inUse.back()->place = buffer->place;
-    inUse[buffer->place - 1] = inUse.back();
-    inUse.pop_back();
-    PutAway(buffer);
+    if (spareCount >= MOST_SPARE) {
+        const size_t place = buffer->place;
+        all.back()->place = place;
+        std::swap(all[place], all.back());
+        all.pop_back();
+        return;
+    }
+    buffer->Clear();
+    buffer->token = 0;
+    buffer->tokenOf = nullptr;
+    buffer->file = nullptr;
+    buffer->next = std::exchange(spare, buffer);
+    ++spareCount;
 }
 
 MBUF *Packets::TakeWaiting(uint32_t pipe, uint32_t *count, const char *file, uint32_t line)
@@ -143,7 +145,8 @@ MBUF *Packets::TakeWaiting(uint32_t pipe, uint32_t *count, const char *file, uin
     for (uint32_t taken = 0; taken < *count; ++taken) {
         last = queue.first;
         queue.first = last->next;
-        Use(last, file, line);
+        last->file = file;
+        last->line = line;
     }
     if (last == nullptr) {
         return nullptr;
@@ -164,51 +167,31 @@ void Packets::Send(MBUF *buffer, uint32_t pipe)
     Free(buffer);
 }
 
-MBUF *Packets::Spare()
+MBUF *Packets::Take()
 {
-    if (spare.empty()) {
-        auto *buffer = new MBUF;
+    if (spare == nullptr) {
+        MBUF *buffer = all.emplace_back(std::make_unique<MBUF>()).get();
         buffer->owner = this;
+        buffer->place = all.size() - 1;
         return buffer;
     }
-    MBUF *buffer = spare.back();
-    spare.pop_back();
-    return buffer;
-}
-
-void Packets::PutAway(MBUF *buffer)
-{
-    if (spare.size() >= MOST_SPARE) {
-        delete buffer;
-        return;
-    }
-    buffer->Clear();
+    --spareCount;
+    MBUF *buffer = std::exchange(spare, spare->next);
     buffer->next = nullptr;
-    buffer->place = buffer->token = 0;
-    spare.push_back(buffer);
-}
-
-void Packets::Use(MBUF *buffer, const char *file, uint32_t line)
-{
-    inUse.push_back(buffer);
-    buffer->place = inUse.size();
-    buffer->file = file;
-    buffer->line = line;
+    return buffer;
 }
 
 void Packets::Forget(std::vector<std::string> &left)
 {
-    for (MBUF *buffer : inUse) {
-        left.push_back("a packet buffer at " + std::string(buffer->file) + ":" + std::to_string(buffer->line));
-        PutAway(buffer);
-    }
-    inUse.clear();
-    for (auto &[pipe, queue] : waiting) {
-        for (; queue.count > 0; --queue.count) {
-            PutAway(std::exchange(queue.first, queue.first->next));
+    for (const auto &buffer : all) {
+        if (buffer->file != nullptr) {
+            left.push_back("a packet buffer at " + std::string(buffer->file) + ":" + std::to_string(buffer->line));
         }
     }
     waiting.clear();
+    spare = nullptr;
+    spareCount = 0;
+    all.clear();
 }
 
 }  // namespace board
@@ -220,7 +203,7 @@ namespace {
 /// False, and a fault, when the component gives away what it no longer has.
 bool IsInUse(const MBUF *buffer, const char *call)
 {
-    if (buffer != nullptr && buffer->place != 0) {
+    if (buffer != nullptr && buffer->file != nullptr) {
         return true;
     }
     board::Here().AddFault(std::string(call) + " of a packet buffer that isn't the component's");
@@ -277,6 +260,7 @@ uint32_t MBUF_TokenAlloc_fl(uint32_t id, MBUF *buffer, uint32_t memHandle, const
             return FAILED;
         }
         --pipe->tokens;
+        buffer->tokenOf = pipe;
     }
     buffer->token = id;
     return 0;
@@ -287,9 +271,8 @@ uint32_t MBUF_Send_fl(uint32_t id, MBUF *buffer, void *workArea, const char *fil
     if (!IsInUse(buffer, "MBUF_Send_fl")) {
         return FAILED;
     }
-    const board::Pipe *pipe = board::IsSocket(id) ? nullptr : board::Here().FindPipe(id);
-    const bool isOpen = board::IsSocket(id) || (pipe != nullptr && pipe->state == board::Pipe::OPEN);
-    if (board::Refused("MBUF_Send_fl", id) || buffer->token != id || !isOpen) {
+    const bool isClosed = buffer->tokenOf != nullptr && buffer->tokenOf->state != board::Pipe::OPEN;
+    if (board::Refused("MBUF_Send_fl", id) || buffer->token != id || isClosed) {
         buffer->owner->Free(buffer);
         return FAILED;
     }
@@ -323,7 +306,8 @@ uint32_t MBUF_CopyDataFromBufferToMBuf(MBUF *buffer, uint32_t offset, const void
 
 uint32_t MBUF_CreateControlInfo_fl(MBUF *buffer, uint32_t kind, uint32_t length, const char *file, uint32_t line)
 {
-    if (board::Refused("MBUF_CreateControlInfo_fl", kind) || kind >= board::ControlInfo::KINDS) {
+    if (board::Refused("MBUF_CreateControlInfo_fl", kind) || kind == MBUF_INFO_COMMON ||
+        kind >= board::ControlInfo::KINDS) {
         return FAILED;
     }
     buffer->info[kind].assign(length, 0);
@@ -332,8 +316,10 @@ uint32_t MBUF_CreateControlInfo_fl(MBUF *buffer, uint32_t kind, uint32_t length,
 
 void *MBUF_GetControlInfo(const MBUF *buffer, uint32_t kind)
 {
-    const bool isThere = kind < board::ControlInfo::KINDS && !buffer->info[kind].empty();
-    return isThere ? const_cast<uint8_t *>(buffer->info[kind].data()) : nullptr;
+    if (kind == MBUF_INFO_COMMON) {
+        return buffer->common ? const_cast<MBUF_COMMON_INFO *>(&*buffer->common) : nullptr;
+    }
+    return const_cast<uint8_t *>(buffer->info.Find(kind));
 }
 
 const uint8_t *MBUF_GetControlTlvInfo(const MBUF *buffer, uint32_t group, uint32_t type)

@@ -14,6 +14,7 @@
 // of the instance off.
 
 #include <array>
+#include <optional>
 
 #include "mbuf.h"
 #include "record.h"
@@ -28,7 +29,7 @@ struct PacketFields {
     uint32_t sendIfIndex = 0, receiveIfIndex = 0;
 };
 
-/// Control information by kind; absent when empty.
+/// Control information by kind, all but the common one; absent when empty.
 class ControlInfo {
 public:
     static constexpr size_t KINDS = MBUF_INFO_SEND + 1;
@@ -42,6 +43,12 @@ public:
     {
         return records[kind];
     }
+    /// Null when there is none.
+    const uint8_t *Find(size_t kind) const
+    {
+        const bool mayBeThere = kind < KINDS && (written >> kind & 1) != 0;
+        return mayBeThere && !records[kind].empty() ? records[kind].data() : nullptr;
+    }
     /// Forgets all and keeps the memory.
     void Clear();
 
@@ -52,11 +59,16 @@ private:
 
 struct Packet : PacketFields {
     Bytes data;
+    std::optional<MBUF_COMMON_INFO> common;
     ControlInfo info;
     std::map<std::pair<uint32_t, uint32_t>, Record> tlvs;  // by group and type, from the head on
     Record diagnosisMark, socketControl;
 
-    MBUF_COMMON_INFO &Common();
+    /// The common control information, zeroed when there was none.
+    MBUF_COMMON_INFO &Common()
+    {
+        return common ? *common : common.emplace();
+    }
     /// Adds a record to the link information, whose head it keeps right. Offsets count from the record's own head (kind
     /// and length), which is written here; `size` counts it too.
     Packet &AddLink(uint16_t kind, size_t size, Record record = {});
@@ -96,14 +108,15 @@ private:
         size_t count = 0;
     };
 
-    MBUF *Spare();
-    void PutAway(MBUF *buffer);
-    void Use(MBUF *buffer, const char *file, uint32_t line);
+    /// An empty one, not yet the component's.
+    MBUF *Take();
     void Forget(std::vector<std::string> &left);
 
     Instance &instance;
+    std::vector<std::unique_ptr<MBUF>> all;
+    MBUF *spare = nullptr;  // the first of those that nobody uses
+    size_t spareCount = 0;
     std::map<uint32_t, Queue> waiting;  // by pipe
-    std::vector<MBUF *> inUse, spare;
     std::vector<Packet> sent;
 };
 
@@ -112,8 +125,9 @@ private:
 struct MBUF : board::Packet {
     MBUF *next = nullptr;
     board::Packets *owner = nullptr;  // always set
-    size_t place = 0;                 // among those in use, from 1
-    uint32_t token = 0;               // the pipe whose token it holds
-    const char *file = nullptr;
+    size_t place = 0;                 // among all of its owner's
+    uint32_t token = 0;               // the pipe or socket that it may leave by
+    board::Pipe *tokenOf = nullptr;   // the pipe that gets it back
+    const char *file = nullptr;       // whose code has it now, and where; null while the component doesn't
     uint32_t line = 0;
 };
