@@ -17,6 +17,11 @@ struct ARP_MAC {
 
     auto operator<=>(const ARP_MAC &) const = default;
 
+    bool operator==(const ARP_MAC &other) const
+    {
+        return std::memcmp(byte, other.byte, sizeof byte) == 0;  // two comparisons instead of six
+    }
+
     bool IsZero() const
     {
         return *this == ARP_MAC{};
