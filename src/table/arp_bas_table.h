@@ -139,7 +139,8 @@ struct ARP_TBL_TNL_INFO {
 /// What is known of one IPv4 address. What holds an entry and counts it is noted in it, and only the functions of
 /// arp_bas_table_add.h tie and untie it. Large devices have a hundred thousand: what only some need hangs from it.
 struct ARP_TBL_ENTRY {
-    // What lookups read stands together: in a large table each line of memory costs more than all comparisons.
+    // What lookups read stands together, and behind it what the packets of a known host read and write: in a large
+    // table each line of memory costs more than all comparisons.
     DUX_RBT_NODE node;  // the static tree, or its interface's own tree
     ARP_TBL_KEY key;
     ARP_TBL_ENTRY *indexNext;
@@ -180,12 +181,15 @@ struct ARP_TBL_ENTRY {
     uint8_t UpdSuppLevel;
     uint8_t DelayDetectTimes;
 
-    uint32_t LastUpdateTick, LastHiUpdateTick;
     uint32_t ExpireTime;
-    uint32_t SendAckUnlockTime;
-    uint32_t ConstSendCnt;
     uint32_t ItermVer;
     uint32_t FlowId;  // all ones: none
+    ARP_TWL_NODE timer;
+    ARP_TBL_TNL_INFO *tunnel;  // the last that a packet of a known host reads
+
+    uint32_t LastUpdateTick, LastHiUpdateTick;
+    uint32_t SendAckUnlockTime;
+    uint32_t ConstSendCnt;
     uint32_t TblVer;
     uint32_t LearnTime;
     uint32_t MlagId;
@@ -193,8 +197,6 @@ struct ARP_TBL_ENTRY {
         uint32_t FakeFailCnt;     // of an incomplete one
         uint32_t proxyAskSecond;  // when a proxy last looked for an unplaced static entry's host; 0: never
     };
-    ARP_TWL_NODE timer;
-    ARP_TBL_TNL_INFO *tunnel;
     ARP_LINK pvLink;
     ARP_LINK waitLink;
     union {

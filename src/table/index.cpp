@@ -90,7 +90,7 @@ void ARP_INDEX_Fetch(const ARP_TBL_KEY *keys, uint32_t count, const ARP_COMP_CB 
     }
     for (uint32_t i = 0; i < count; i++) {
         const auto *entry = reinterpret_cast<const char *>(Bucket(index, keys[i]));
-        for (size_t at = 0; entry && at < sizeof(ARP_TBL_ENTRY); at += LINE) {
+        for (size_t at = offsetof(ARP_TBL_ENTRY, key); entry && at <= offsetof(ARP_TBL_ENTRY, tunnel); at += LINE) {
             __builtin_prefetch(entry + at, 1);
         }
     }
