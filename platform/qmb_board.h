@@ -8,7 +8,9 @@
 //     store.TakeWrites();                // ... until the component is told that they are taken again
 
 #include <array>
+#include <bit>
 #include <fstream>
+#include <unordered_map>
 
 #include "board.h"
 #include "qmb.h"
@@ -31,10 +33,16 @@ public:
     /// Shorter ones end with zeros.
     using Key = std::array<uint8_t, sizeof QMB_BIM_RECORD::key>;
     using Value = std::array<uint8_t, sizeof QMB_BIM_RECORD::value>;
+    struct Hash {
+        size_t operator()(const Key &key) const noexcept
+        {
+            return std::bit_cast<uint64_t>(key);
+        }
+    };
     struct Table {
         uint32_t version = 0;
         uint16_t keyLength = 0, valueLength = 0;  // of all records
-        std::map<Key, Value> records;
+        std::unordered_map<Key, Value, Hash> records;
     };
     std::map<std::string, Table> tables;
 

@@ -1,6 +1,6 @@
 #include <algorithm>
 #include <filesystem>
-#include <optional>
+#include <functional>
 
 #include "cmf_board.h"
 #include "qmb_board.h"
@@ -45,7 +45,8 @@ struct Table {
     QMB_BIM_RECORD_PROC record;
     QMB_BIM_FINISH_PROC finish;
     QMB_BIM_COMPATIBLE_PROC compatible;
-    uint32_t readings = 0;  // that began; each ends the one before
+    uint32_t readings = 0;               // that began; each ends the one before
+    std::vector<WarmStore::Key> unread;  // of the last one, the next at the end
 };
 
 /// The component's side of the store.
@@ -89,40 +90,52 @@ Table *Find(const char *name)
     return table == tables.end() ? nullptr : &table->second;
 }
 
-/// Gives the component the records of a table behind `last`, some in each call, in the order of their keys. What
-/// happens to the store between two calls counts.
-void GoOn(const std::string &name, uint32_t reading, std::optional<WarmStore::Key> last)
+/// Gives the component more records of a table. What happened to the store since the reading began counts.
+void GoOn(const std::string &name, uint32_t reading)
 {
-    const Table *table = Find(name.c_str());
+    Table *table = Find(name.c_str());
     if (table == nullptr || table->readings != reading) {
         return;
     }
     const uint16_t keyLength = table->table.keyLength, valueLength = table->table.valueLength;
     const auto &records = Store().tables[name].records;
     ARP_COMP_CB *ctx = board::Here().Context();
-    if (!last) {
-        table->compatible(name.c_str(), !records.empty(), ctx);
-    }
-    for (size_t left = Store().recordsAtOnce; left > 0; --left) {
-        const auto next = last ? records.upper_bound(*last) : records.begin();
+    for (size_t left = Store().recordsAtOnce; left > 0 && !table->unread.empty(); --left) {
+        const auto next = records.find(table->unread.back());
+        table->unread.pop_back();
         if (next == records.end()) {
-            table->finish(name.c_str(), ctx);
-            return;
+            continue;
         }
-        last = next->first;
         board::Record record(size_t{12} + keyLength + valueLength);
         record.U16(0, keyLength).U16(2, valueLength);
         std::copy_n(next->second.begin(), valueLength, std::copy_n(next->first.begin(), keyLength, &record[12]));
         table->record(record.data(), name.c_str(), ctx);
     }
-    board::Here().StartTimer(1, false, [=] { GoOn(name, reading, last); });
+    if (table->unread.empty()) {
+        table->finish(name.c_str(), ctx);
+    } else {
+        board::Here().StartTimer(1, false, [=] { GoOn(name, reading); });
+    }
 }
 
+/// Gives the component all records of a table after the running call, some in each call, in the order of their keys.
 void Restore(const std::string &name)
 {
-    if (Table *table = Find(name.c_str())) {
-        board::Here().Post([name, reading = ++table->readings] { GoOn(name, reading, {}); });
+    Table *table = Find(name.c_str());
+    if (table == nullptr) {
+        return;
     }
+    table->unread.clear();
+    for (const auto &[key, value] : Store().tables[name].records) {
+        table->unread.push_back(key);
+    }
+    std::ranges::sort(table->unread, std::greater());
+    board::Here().Post([name, reading = ++table->readings] {
+        if (const Table *read = Find(name.c_str())) {
+            read->compatible(name.c_str(), !read->unread.empty(), board::Here().Context());
+        }
+        GoOn(name, reading);
+    });
 }
 
 }  // namespace
