@@ -10,16 +10,15 @@ const uint8_t g_aucZelMemPt[4] = {0, 1, 2, 3};
 
 namespace {
 
-constexpr uint64_t LIVE = 0x5A45'4C4D'454D'4F52;
-
-/// Stands before every block, so that nothing is searched when memory is taken or given back.
+/// Stands before every block, so that nothing is searched when memory is taken or given back. It
+/// is packed, as most blocks are small.
 struct alignas(16) Block {
     Block *next, *previous;
-    const char *file;
-    uint32_t line, handle;
-    size_t size;
-    uint64_t mark;  // last: what stands right before the memory names it as ours
+    uint64_t file : 48, line : 16;  // the address of a text has no more bits
+    uint32_t size;
+    uint32_t mark;  // its handle, hidden by its address. Last: what stands right before the memory names it as ours
 };
+static_assert(sizeof(Block) == 32);
 
 struct Handle {
     uint32_t id;
@@ -36,18 +35,24 @@ Block *BlockOf(const void *memory)
     return static_cast<Block *>(const_cast<void *>(memory)) - 1;
 }
 
-/// Memory that was freed or never given may be looked at here, and nowhere else.
-[[gnu::no_sanitize("address", "undefined")]] bool HasMark(const Block *block)
+uint32_t MarkOf(const Block *block, uint32_t handle)
 {
-    return block->mark == (LIVE ^ reinterpret_cast<uintptr_t>(block));
+    return 0x5A454C4D ^ static_cast<uint32_t>(reinterpret_cast<uintptr_t>(block) >> 4) ^ handle;
+}
+
+/// The number of a block's handle, or 0. Memory that was freed or never given may be looked at here, and nowhere else.
+[[gnu::no_sanitize("address", "undefined")]] uint32_t HandleOf(const Block *block)
+{
+    const uint32_t number = MarkOf(block, block->mark);
+    return number < handles.size() ? number : 0;
 }
 
 void Release(Block *block)
 {
     block->previous->next = block->next;
     block->next->previous = block->previous;
-    handles[block->handle].bytes -= block->size;
-    static_cast<volatile Block *>(block)->mark = 0;  // is written although the block goes
+    handles[HandleOf(block)].bytes -= block->size;
+    static_cast<volatile Block *>(block)->mark = MarkOf(block, 0);  // is written although the block goes
     std::free(block);
 }
 
@@ -67,7 +72,9 @@ void FreeAll(Handle &handle, std::vector<std::string> &left)
     std::map<std::pair<std::string, uint32_t>, std::pair<size_t, size_t>> places;  // to blocks and bytes
     while (handle.blocks.next != &handle.blocks) {
         Block *block = handle.blocks.next;
-        auto &[blocks, bytes] = places[{block->file == nullptr ? "?" : block->file, block->line}];
+        const char *file = reinterpret_cast<const char *>(block->file);
+        const uint32_t line = block->line;
+        auto &[blocks, bytes] = places[{file == nullptr ? "?" : file, line}];
         ++blocks;
         bytes += block->size;
         Release(block);
@@ -118,7 +125,7 @@ uint32_t NewMemoryHandle(Instance &instance, std::string name, uint32_t id)
 
 void *Allocate(uint32_t number, size_t size, const char *file, uint32_t line)
 {
-    if (number == 0 || number >= handles.size() || !handles[number].open) {
+    if (number == 0 || number >= handles.size() || !handles[number].open || size > UINT32_MAX) {
         return nullptr;
     }
     Block *block = static_cast<Block *>(std::malloc(sizeof(Block) + size));
@@ -126,8 +133,12 @@ void *Allocate(uint32_t number, size_t size, const char *file, uint32_t line)
         return nullptr;
     }
     Handle &handle = handles[number];
-    *block = {
-        &handle.blocks, handle.blocks.previous, file, line, number, size, LIVE ^ reinterpret_cast<uintptr_t>(block)};
+    *block = {.next = &handle.blocks,
+              .previous = handle.blocks.previous,
+              .file = reinterpret_cast<uintptr_t>(file),
+              .line = line,
+              .size = static_cast<uint32_t>(size),
+              .mark = MarkOf(block, number)};
     block->previous->next = block;
     handle.blocks.previous = block;
     handle.bytes += size;
@@ -136,7 +147,7 @@ void *Allocate(uint32_t number, size_t size, const char *file, uint32_t line)
 
 bool IsAllocated(const void *memory)
 {
-    return memory != nullptr && HasMark(BlockOf(memory));
+    return memory != nullptr && HandleOf(BlockOf(memory)) != 0;
 }
 
 size_t BytesInUse(uint32_t handle)
