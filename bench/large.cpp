@@ -421,6 +421,8 @@ void MeasureRequests()
     device.Begin();
     board::Advance(3000);
     const uint32_t ifIndex = device.AddInterface({.address = "10.0.0.1/8"});
+    device.OpenReceivePipe();
+    board::Advance(3000);
     host::Wire requests;
     for (uint32_t i = 0; i < REQUESTS; i++) {
         requests.U16(ASK).U16(LENGTH).U32(0).U32(0).U8(REQUEST).U8(0).U16(0).U32(0).U32(0).U32(ifIndex).U32(0).U32(0);
