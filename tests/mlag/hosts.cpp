@@ -172,6 +172,8 @@ TEST_F(Pair, ALargeTableComesWholeWhileItsHostsChange)
 TEST_F(Pair, APeerThatNeverAnswersIsToldWhoWentByABatch)
 {
     constexpr uint32_t MOST = 50;
+    Device::Pass(5min);        // the three pushes at the start are over
+    right.place.cpuLoad = 60;  // and nothing else tells in the next minutes that it still has the host
     left.Management().Set(ARP_SETTING_PRODUCT_ITEM,
                           settings::ProductItem{.item = settings::ProductItem::MOST_LEARNT, .value = MOST});
     left.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.1"));
