@@ -45,7 +45,7 @@ void ARP_DUAL_PW_AgingByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 
 /// A partner has gone for good, and with it the pseudowires that nobody else tells; all of a VR go.
 void ARP_DUAL_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx);
-void ARP_DUAL_ClearDualDataByVr(uint32_t vrId, ARP_COMP_CB *ctx);
+void ARP_DUAL_ClearDualDataByVr(uint32_t vrId, ARP_COMP_CB *ctx);  // no caller in the component
 
 /// The pseudowire of an instance that is up and active, or up and standby; or null.
 ARP_DUAL_PW *ARP_DUAL_PW_GetActive(const ARP_DUAL_INST *inst);

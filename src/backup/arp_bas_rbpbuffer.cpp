@@ -30,8 +30,7 @@ bool IsOwn(const ARP_TBL_ENTRY *entry)
            type != ARP_TBL_TYPE_IF;
 }
 
-/// The backup peer gave this host up, and it is being asked for here. Told back, it would go to and fro between the
-/// two.
+/// The backup peer gave this host up, and it is being probed here. Told back, it would go to and fro between the two.
 bool IsDoubtful(const ARP_TBL_ENTRY &entry, const ARP_IFNET &ifnet)
 {
     return ifnet.backupState == ARP_RBP_EQUAL && entry.reason == ARP_TBL_REASON_REMOTE &&

@@ -57,7 +57,7 @@ uint32_t ARP_HA_IsPrimaryState(const ARP_COMP_CB *ctx);
 
 /// 0 when there is a standby that entries can go to; the second one: and it has everything that was there before.
 uint32_t ARP_HA_CanBackup(const ARP_COMP_CB *ctx);
-uint32_t ARP_HA_CanRealBackup(const ARP_COMP_CB *ctx);
+uint32_t ARP_HA_CanRealBackup(const ARP_COMP_CB *ctx);  // no caller in the component
 
 uint32_t ARP_HA_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_HA_DeInit(ARP_COMP_CB *ctx);

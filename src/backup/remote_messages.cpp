@@ -130,7 +130,7 @@ void ARP_RBP_UpdateBackupEntry(const PeerEntry &told, ARP_DEBUG_RB_KIND kind, AR
     ARP_TABLE_AddOrUpdateBackupTbl(&key, ifnet, &data, ctx);
 }
 
-/// The backup peer lost a host. Where both devices are equal, the host is asked for here before it is given up.
+/// The backup peer lost a host. Where both devices are equal, the host is probed here before it is given up.
 void ARP_RBP_DeleteBackupEntry(uint32_t ipAddr, ARP_DEBUG_RB_KIND kind, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     Count(ARP_RBP_RCV_DELETE, ctx);

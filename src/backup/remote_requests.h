@@ -1,7 +1,7 @@
 #pragma once
 
 // Requests for the backup peer's entries, in the format that both devices agreed on. V1 requests are over once they
-// left; V2 requests stay until the peer acknowledges them.
+// left; V2 requests stay until the backup peer acknowledges them.
 
 #include "frame/list.h"
 #include "frame/tree.h"

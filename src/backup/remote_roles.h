@@ -19,7 +19,7 @@ void ARP_RBP_ForgetRoles(ARP_COMP_CB *ctx);
 /// The channel to the backup peer came up, or went down (ARP_RBP_CHANNEL_UP, ARP_RBP_CHANNEL_DOWN).
 void ARP_RBP_NotifyTcpState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx);
 
-/// An entry of the backup peer becomes one of our own. It gets the time of its interface, or its host is asked in a
+/// An entry of the backup peer becomes one of our own. It gets the time of its interface, or its host is probed in a
 /// second.
 void ARP_RBP_TakeOverEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, bool lives, ARP_COMP_CB *ctx);
 

@@ -107,7 +107,7 @@ inline bool ARP_MNT_BB_IsOn(const ARP_COMP_CB *ctx)
     return ctx->blackBox->BlackBoxMode != ARP_BB_DISABLE;
 }
 
-/// Records an event in the journal of a peer, or in that of the component under its own id. The result serves to
+/// Records an event in the journal of a partner, or in that of the component under its own id. The result serves to
 /// withdraw the record; 0 when nothing was recorded. `extra` lands right behind the data.
 uint32_t ARP_MNT_BB_AddBBoxNode(uint32_t eventId, uint32_t pid, const void *data, uint32_t length, const void *extra,
                                 uint16_t extraLength, ARP_COMP_CB *ctx);

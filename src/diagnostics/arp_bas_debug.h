@@ -105,7 +105,7 @@ constexpr uint32_t ARP_PROXY_DBG_REQUESTED = 1, ARP_PROXY_DBG_ANSWERED = 2;     
 void APR_Debug_Proxy(const ARP_IFNET *ifnet, uint32_t ipAddr, uint32_t proxyKind, uint32_t proxyCase, uint32_t vrId,
                      ARP_COMP_CB *ctx);
 
-/// A message from a peer or to it.
+/// A message from a partner or to it.
 void ARP_Debug_EventForMsg(uint32_t direction, uint32_t peerPid, const ZEL_MSG *message, ARP_COMP_CB *ctx);
 
 /// An update of an entry in remote backup; the next number is its deletion.

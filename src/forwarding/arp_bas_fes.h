@@ -77,7 +77,7 @@ uint32_t ARP_FES_Init(ARP_COMP_CB *ctx);
 /// Stops the wait for acknowledgements and forgets every subscriber.
 uint32_t ARP_FES_DeInit(ARP_COMP_CB *ctx);
 
-/// A forwarding engine came (status 0) or went (1); ignored off the primary board.
+/// A forwarding engine came (status 0) or went (1); ignored off the primary board. No caller in the component.
 uint32_t ARP_FES_ProcFESStatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx);
 
 /// The control messages of a forwarding engine. `body` starts at offset 16, its items are in host order.

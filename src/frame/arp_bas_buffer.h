@@ -9,7 +9,7 @@ struct ARP_BSUPP_NODE;
 struct ARP_IFNET;
 struct ARP_TBL_ENTRY;
 
-/// Who learns of an entry's changes. The same numbers name the message caches.
+/// Who learns of an entry's changes: of another MAC or port all of them. The same numbers name the message caches.
 enum ARP_RECEIVER : uint8_t {
     ARP_TO_STANDBY = 0x01,
     ARP_TO_FES = 0x02,

@@ -16,7 +16,7 @@ enum ARP_LLA_PIPE_STATE : uint32_t {
     ARP_LLA_PIPE_CLOSED = 4,
 };
 
-/// The pipe on which a peer delivers received packets.
+/// The pipe on which a partner delivers received packets.
 struct ARP_PIPE_NODE {
     ARP_LINK link;
     uint32_t Pid;
@@ -51,7 +51,7 @@ void ARP_PIPE_LLA_ClosePipe(ARP_COMP_CB *ctx);
 uint32_t ARP_PIPE_GetLLAPipeId(ARP_COMP_CB *ctx);
 uint32_t ARP_PIPE_IS_LLAPipeOpened(ARP_COMP_CB *ctx);
 
-/// Closes the pipe of a peer that delivers packets; the second one forgets the peer too.
+/// Closes the pipe of a partner that delivers packets; the second one forgets the partner too.
 uint32_t ARP_PIPE_LDM_ClosePipe(uint32_t pid, ARP_COMP_CB *ctx);
 void ARP_PIPE_LDM_DeletePipe(uint32_t pid, ARP_COMP_CB *ctx);
 void ARP_PIPE_CloseAllPipe(ARP_COMP_CB *ctx);

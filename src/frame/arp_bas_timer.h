@@ -48,7 +48,7 @@ void ARP_TIMER_PUB_SetTimer(uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t arg
 void ARP_TIMER_PUB_SetMsTimer(uint32_t milliseconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2, uint8_t once,
                               uintptr_t *timer, ARP_COMP_CB *ctx);
 
-/// The same for who would rather hear that there is none; the handle stays as it is then.
+/// The same for who would rather hear that there is none; the handle stays as it is then. Nobody calls the second.
 [[nodiscard]] uint32_t ARP_TIMER_PUB_CreateTimer(uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
                                                  uint8_t once, uintptr_t *timer, ARP_COMP_CB *ctx);
 [[nodiscard]] uint32_t ARP_TIMER_PUB_CreateMsTimer(uint32_t milliseconds, ARP_TIMER_PROC proc, uintptr_t arg1,

@@ -376,7 +376,7 @@ uint32_t ARP_MSG_PUB_ProcPVMem(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-// ---- flushes: what was learnt is to be asked for again
+// ---- flushes: what was learnt is to be probed
 
 /// The VLAN interface that a VLAN's flush is about; null when there is none or it doesn't concern us.
 ARP_IFNET *VlanIfOf(const ARP_IFM_UPDATE_ITEM *item, ARP_VLAN_KEY *vlan, ARP_COMP_CB *ctx)

@@ -173,7 +173,7 @@ uint32_t ARP_SH_DISPATCH_RgmMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-// ---- subscribers to alarms
+// ---- subscribers to notices
 
 struct AlarmRequest {
     uint16_t type;

@@ -1,6 +1,6 @@
 #pragma once
 
-// Messages to the component's own service: pushed data, redundancy events, alarm subscribers, packet service.
+// Messages to the component's own service: pushed data, redundancy events, subscribers to notices, packet service.
 
 #include "frame/message.h"
 

@@ -107,7 +107,7 @@ uint32_t SendRequest(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
     return ARP_SH_TRANS_PUB_SendArpPacket(&packet, &link, ctx);
 }
 
-/// Asks once more, unless enough was asked in this second.
+/// Probes once more, unless there were enough probes in this second.
 void Ask(ARP_IFNET *ifnet, ARP_VIPDETCT_NODE *node, ARP_COMP_CB *ctx)
 {
     if (ctx->dispatch->vipDetectNum <= LAST_REQUEST_OF_SECOND) {

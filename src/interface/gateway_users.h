@@ -13,11 +13,11 @@ uint32_t ARP_VLINK_VIPDETCT_Init(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_VLINK_VIPDETCT_Stop(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_VLINK_VIPDETCT_DelInit(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// Asks the host of an entry, at once or within five seconds; and every host of an interface.
+/// Probes the host of an entry, at once or within five seconds; and every host of an interface.
 void ARP_VLINK_VIPDETCT_Add(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, uint32_t immediately, ARP_COMP_CB *ctx);
 void ARP_VLINK_VIPDETCT_ProcPortDetctEn(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// An entry is deleted: its host is asked no more.
+/// An entry is deleted: its host is probed no more.
 void ARP_VLINK_VIPDETCT_ProcTblDel(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// Sees every packet of an interface with detection: an answer to the virtual MAC makes its sender a detected host.

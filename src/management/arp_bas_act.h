@@ -1,6 +1,6 @@
 #pragma once
 
-// Commands: forget entries, switch debugging, send a probe or gratuitous ARP, and clear what was counted.
+// Commands: forget entries, switch debugging, ask for a host, announce an address, and clear what was counted.
 
 #include "cmf.h"
 

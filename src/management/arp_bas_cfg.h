@@ -8,7 +8,7 @@
 enum ARP_SPEC_WORD : uint32_t {
     ARP_SPEC_UP_BY_INFO = 0,         // interfaces are up by another bit, see ARP_IFNET_IsUp
     ARP_SPEC_PROBE_MANAGEMENT = 1,   // hosts on management interfaces are probed and age even while probing is off
-    ARP_SPEC_PROBE_DEFENCE = 2,      // own addresses are defended against hosts that probe them
+    ARP_SPEC_PROBE_DEFENCE = 2,      // own addresses are defended against hosts that ask whether they are free
     ARP_SPEC_MAC_FORWARD_REPLY = 4,  // VLAN interfaces reply along the MAC table
 };
 

@@ -264,8 +264,8 @@ enum ARP_SETTING : uint32_t {
 
     /// What the product can do. [0] gratuitous packets for new addresses; packets a second: [4] of a source, 8 for a
     /// target; [12] misses a second, [16] probes, [20] seconds a learnt host lives, [24] hosts that age in a second,
-    /// [28] strict learning, [32] minutes between full backups to the second device, [36] kind of product, [52] hosts
-    /// an interface may learn, [60] whether it has such a limit (u8).
+    /// [28] strict learning, [32] minutes between full backups to the second device, [36] kind of product, [60] 1 (u8):
+    /// an interface may learn as many hosts as the whole component, else 65,536.
     ARP_SETTING_PRODUCT = 0x0859a130,
     /// One more number of the product. [0] which (arp_bas_cfg.cpp lists them), [4] value.
     ARP_SETTING_PRODUCT_ITEM = 0x0d37a503,

@@ -50,8 +50,8 @@ struct ARP_BSUPP_NODE {
     uint32_t uiUserVer;
     uint32_t uiExpireTime;
     ARP_TWL_TIMER ageTimer;
-    bool isAsked;   // the gateway asks for it now: its timer ticks every second
-    bool isListed;  // the question waits in the VR's constant-rate list
+    bool isAsked;   // the gateway probes it now: its timer ticks every second
+    bool isListed;  // the probe waits in the VR's constant-rate list
     ARP_LINK waitLink;
     ARP_LINK macLink;
     ARP_LINK pvLink;

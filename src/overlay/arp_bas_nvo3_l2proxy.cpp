@@ -72,7 +72,7 @@ bool ARP_NVO3_L2Proxy_CheckBeforeCreateNode(const ARP_BD_NODE *bd, const ARP_BSU
     return true;
 }
 
-/// True when the host-route service has to learn that a host was heard again: not while the host is being asked for.
+/// True when the host-route service has to learn that a host was heard again: not while the host is being probed.
 bool ARP_NVO3_L2Proxy_IsNeedSend(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE &image, const ARP_BSUPP_NODE *host,
                                  ARP_COMP_CB *ctx)
 {
@@ -195,7 +195,7 @@ void ARP_NVO3_L2Proxy_BsuppTblUpd(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, 
                                   uint32_t updateVtep, ARP_COMP_CB *ctx)
 {
     const bool wasLocal = ARP_NVO3_BSUPP_IsL2Local(*host), isLocal = image->ucHostType == ARP_HOST_LOCAL;
-    if (wasLocal && !isLocal) {  // asked where it was known, before its new place is noted
+    if (wasLocal && !isLocal) {  // probed where it was known, before its new place is noted
         ARP_NVO3_L2Proxy_ArpDetectPkt(bd, host, ctx);
         ARP_NVO3_CreateDetectTimer(bd, host, ctx);
     }

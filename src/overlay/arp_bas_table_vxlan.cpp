@@ -192,7 +192,7 @@ void ARP_TNL_AddWaitList2DelArpTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
 }
 
-/// Lets a redirect entry age, unless its host is being asked already.
+/// Lets a redirect entry age, unless its host is being probed already.
 void ARP_TBL_DelRdTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (IsRedirect(entry)) {

@@ -47,7 +47,7 @@ void ARP_TBL_ForgetStranded(ARP_COMP_CB *ctx);
 /// wait for their VNI.
 void ARP_TBL_FollowIndex(const ARP_VXLAN_TNL &tunnel, ARP_COMP_CB *ctx);
 
-/// A tunnel went down: its learnt hosts are asked for.
+/// A tunnel went down: its learnt hosts are probed.
 void ARP_TBL_VXLAN_ProcArpTblByVxlanStatus(const ARP_VXLAN_TNL &tunnel, ARP_COMP_CB *ctx);
 
 /// A VNI goes, and a tunnel. Static entries stay, and redirect entries for some seconds.

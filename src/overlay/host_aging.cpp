@@ -34,7 +34,7 @@ void SetTimer(ARP_BSUPP_NODE *host, uint32_t ticks, ARP_COMP_CB *ctx)
                                     &host->ageTimer, ctx);
 }
 
-/// The last seconds of a host that can be asked are for its answer.
+/// The last seconds of a host that can be probed are for its answer.
 uint32_t ARP_NVO3_Calc_Aging_Time(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 {
     const bool asks = ARP_NVO3_IsForEVPNProxy(bd, ctx) && bd->uiExpireTime > ANSWER_SECONDS;
@@ -76,7 +76,7 @@ void ARP_NVO3_BSUPP_AgeTimeout(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_C
 
 // ---- hosts that the gateway looks for
 
-/// True while the question waits in the VR's constant-rate list. One that was lost with the list doesn't count.
+/// True while the probe waits in the VR's constant-rate list. One that was lost with the list doesn't count.
 bool IsListed(const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
     const ARP_VR_NODE *vr = host->isListed ? ARP_VR_GetVrNode(host->uiVrId, ctx) : nullptr;

@@ -1,6 +1,6 @@
 #pragma once
 
-// Local layer-2 hosts live as long as they say something, or answer when they are asked.
+// Local layer-2 hosts live as long as they say something, or answer when they are probed.
 
 #include "frame/types.h"
 
@@ -14,10 +14,10 @@ void ARP_NVO3_BSUPP_AddorUpdAgeTimer(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_
 /// Looks again in five seconds whether a host that was announced elsewhere is local.
 void ARP_NVO3_CreateDetectTimer(const ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 
-/// Asks a local host whether it is there. False when there is no way out now.
+/// Probes a local host. False when there is no way out now.
 bool ARP_NVO3_L2Proxy_ArpDetectPkt(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 
-/// A question left the VR's constant-rate list, or found no way out there. It may be the gateway's for a layer-2 host.
+/// A probe left the VR's constant-rate list, or found no way out there. It may be the gateway's for a layer-2 host.
 void ARP_NVO3_QuestionLeftList(const ARP_IFNET *gateway, uint32_t hostIp, bool wasSent, ARP_COMP_CB *ctx);
 
 /// Probes the layer-2 hosts behind an interface that came up or got an address.

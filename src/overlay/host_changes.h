@@ -21,7 +21,7 @@ void ARP_NVO3_BSUPP_ProcAdd(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_CO
 void ARP_NVO3_BSUPP_ChooseProcChg(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 void ARP_NVO3_HostInfo_ProcChg(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 
-/// Another device announced the address of a local host: asks whether that is still there.
+/// Another device announced the address of a local host: probes it.
 void ARP_NVO3_HostInfo_ProcDetect(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, const ARP_BSUPP_NODE *host,
                                   ARP_COMP_CB *ctx);
 

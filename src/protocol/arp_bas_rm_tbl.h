@@ -94,7 +94,7 @@ uint32_t ARP_RM_VrVpnChange(uint32_t oldVrId, uint32_t newVrId, uint32_t oldVrfI
 /// The route manager of a VR has gone: its routes go, and its services must be applied for again.
 void ARP_RM_EndServices(uint32_t vrId, ARP_COMP_CB *ctx);
 
-/// A VR has no route manager any more.
+/// A VR has no route manager any more. No caller in the component.
 uint32_t ARP_RM_DelByRmVrid(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// The route manager of a VR, 0: none; and the other way round.

@@ -21,7 +21,7 @@ enum ARP_PROXY_KIND : uint8_t {
 
 constexpr uint32_t ARP_PROXY_IS_SET = 0x80005, ARP_PROXY_NOT_SET = 0x80006;
 
-/// 0 when a request within a subnet was answered; asks for the target when nothing is known of it.
+/// 0 when the target of a request within a subnet is known, answered for or not; else it is asked for.
 uint32_t ARP_PROXY_PUB_CheckARPTbl(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
                                    ARP_IF_POLICY *source, ARP_COMP_CB *ctx);
 

@@ -67,7 +67,7 @@ bool IsProbeListed(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     return false;
 }
 
-// ---- entries that end without a question
+// ---- entries that end without a probe
 
 /// After a restart ports may come up before the interface above them. Its hosts are let alone for a while: their time
 /// begins anew then.
@@ -266,7 +266,7 @@ void ARP_PROTOCOL_PUB_SetLinkInfoForDetect(const Timeout &timeout, ARP_LINK_INFO
     }
 }
 
-/// Asks the entry's host, or has it asked once the probes before it have left. False when there is no way out now.
+/// Probes the entry's host, or has it probed once the probes before it have left. False when there is no way out now.
 bool SendProbe(const Timeout &timeout)
 {
     const auto &[entry, ifnet, detect, ctx] = timeout;
@@ -303,7 +303,7 @@ void ARP_PROTOCOL_PUB_SendPktAndFlushTable(const Timeout &timeout)
         return;
     }
     if (!ARP_DFS_CheckTableCanSendPkt(ifnet->VrIndex, entry->Source, ctx)) {
-        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);  // the M-LAG peer asks
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);  // the M-LAG peer probes it
         entry->AskTimes++;
     } else if (IsProbeListed(entry, ctx)) {
         RetrySoon(timeout);

@@ -1,6 +1,6 @@
 #pragma once
 
-// What happens when an entry's timer fires: its host is asked, and the entry ages when nobody answers.
+// What happens when an entry's timer fires: its host is probed, and the entry ages when nobody answers.
 
 #include "frame/types.h"
 
@@ -16,7 +16,7 @@ void ARP_PROTOCOL_TimeOutNow(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_PROTOCOL_ProbeOnce(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, uint8_t timeoutType, uint32_t probeTimes,
                             ARP_COMP_CB *ctx);
 
-/// A question for an entry found no way out when its turn came: it does not count, and there is another in a second.
+/// A probe of an entry found no way out when its turn came: it does not count, and there is another in a second.
 void ARP_PROTOCOL_AskAgainSoon(uint32_t ipAddr, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
 /// Seconds that an incomplete entry waits for its answer. Counts a miss unless `noPenalty` is 1: ask once per entry.

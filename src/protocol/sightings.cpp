@@ -42,7 +42,7 @@ bool CanMove(const ARP_TBL_ENTRY *entry)
 
 // ---- a MAC on another port
 
-/// The port that the host was seen on may be the wrong one: it is asked at once. `timeoutType` then tells why.
+/// The port that the host was seen on may be the wrong one: it is probed at once. `timeoutType` then tells why.
 bool ARP_PROTOCOL_CheckDetectCond(uint32_t reason, uint32_t portState, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const bool portWent = reason == ARP_TBL_REASON_PV_DEL || reason == ARP_TBL_REASON_PV_DOWN ||

@@ -80,7 +80,8 @@ bool ARP_LINK_SendDetectPkt(ARP_LINK_NODE *link, const ARP_IFNET *ifnet, ARP_COM
     return ARP_PACKET_SendRequest(ifnet, link->DetectIpAddr, source, ifnet->MacAddr, ctx) != ARP_SEND_NO_WAY;
 }
 
-/// Asks the detected address. A request that the link's state holds back counts too: the link doesn't work then either.
+/// One more request for the detected address. One that the link's state holds back counts too: the link doesn't work
+/// then either.
 void Ask(ARP_LINK_NODE *link, ARP_COMP_CB *ctx)
 {
     if (link->uiSrvAck == 0) {

@@ -40,8 +40,8 @@ struct ARP_LINK_BLOCK {
 uint32_t ARP_LINK_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_LINK_DeInit(ARP_COMP_CB *ctx);
 
-/// Nobody is asked until the interface manager takes the service of this board again. A link that was found down may
-/// work by then.
+/// Nothing is detected until the interface manager takes the service of this board again. A link that was found down
+/// may work by then.
 void ARP_LINK_StepDown(ARP_COMP_CB *ctx);
 
 /// 1 when link detection is configured on the interface.

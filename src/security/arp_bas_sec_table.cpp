@@ -83,7 +83,7 @@ uint32_t ARP_SEC_ProcSendAck(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_T
     return 0;
 }
 
-/// Notes that a new holder is to be asked in a moment. False when too many are, or without memory.
+/// Notes that a new holder is to be probed in a moment. False when too many are, or without memory.
 bool ARP_SEC_AddWaitAckNode(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx)
 {
     ARP_LIST &waitAcks = ctx->secTable->waitAcks;
@@ -102,7 +102,7 @@ bool ARP_SEC_AddWaitAckNode(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *newD
             return true;
         }
     }
-    const ARP_MEM_HARMLESS harmless(ctx);  // the holder is asked instead
+    const ARP_MEM_HARMLESS harmless(ctx);  // the holder is probed instead
     auto *node = waitAcks.count < WAIT_ACK_MAX ? ARP_New<ARP_SEC_WAIT_ACK_NODE>(ARP_MEM_MAIN, ctx) : nullptr;
     if (!node) {
         return false;
@@ -130,7 +130,7 @@ void ARP_SEC_SendAckPkt(const ARP_SEC_WAIT_ACK_KEY &key, ARP_COMP_CB *ctx)
     ARP_PROTOCOL_PUB_SendAck(&newHolder, ifnet, ctx);
 }
 
-/// The new holder is asked once more; a change that nobody confirmed is reported.
+/// The new holder is probed once more; a change that nobody confirmed is reported.
 void ARP_SEC_WaitAck_Timeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
     if (ARP_HA_IsPrimaryState(ctx) == 0) {

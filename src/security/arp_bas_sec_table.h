@@ -1,6 +1,6 @@
 #pragma once
 
-// Guards learnt entries: a new MAC waits until the old one was asked. A strict interface keeps a reply back while the
+// Guards learnt entries: a new MAC waits until the old one was probed. A strict interface keeps a reply back while the
 // entry is probed.
 
 #include "table/arp_bas_table.h"
@@ -18,7 +18,7 @@ enum ARP_FIX : uint8_t {
     ARP_FIX_OFF = 0,
     ARP_FIX_ALL = 1,
     ARP_FIX_MAC = 2,
-    ARP_FIX_SEND_ACK = 3,  // the present holder of an address is asked before another takes it
+    ARP_FIX_SEND_ACK = 3,  // the present holder of an address is probed before another takes it
 };
 
 struct ARP_SEC_TABLE_BLOCK {
@@ -36,12 +36,12 @@ uint32_t ARP_SEC_ReplyPkt_DeInit(ARP_COMP_CB *ctx);
 /// Forgets who wants the address of an entry: it was settled.
 void ARP_SEC_DelWaitAckNodeByKey(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// Another place or MAC claims the address of an entry. Its holder is asked as for its age, and then everybody: while
-/// it answers it keeps the entry, which may else be gone afterwards. Only what was learnt here can be asked so.
+/// Another place or MAC claims the address of an entry. Its holder is probed as for its age, and then everybody: while
+/// it answers it keeps the entry, which may else be gone afterwards. Only what was learnt here can be probed so.
 bool ARP_SEC_CanAskHolder(const ARP_TBL_ENTRY *entry);
 void ARP_SEC_AskHolder(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// Asks an entry's old MAC to confirm before a new one takes its place, and then the new one.
+/// Probes an entry's old MAC before a new one takes its place, and then the new one.
 void ARP_SEC_Confirm(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
 
 /// 1 when the interface's fixing rules let the entry change, else 0.

@@ -24,7 +24,7 @@ uint32_t ARP_SEC_PROTOCOL_CheckReplyStrictLearn(const ARP_PKT_HDR *packet, ARP_I
 constexpr uint32_t ARP_STRICT_LEARN = 0x40006, ARP_STRICT_REFUSE = 0x40007, ARP_STRICT_ANSWERS_ONLY = 0x4000B;
 uint32_t ARP_SEC_PROTOCOL_CheckStrictLearn(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// Asks the sender of a packet back, so that its answer can be learnt. Where an entry is held, its holder is asked
+/// Asks the sender of a packet back, so that its answer can be learnt. Where an entry is held, its holder is probed
 /// first. The entry may be gone afterwards.
 void ARP_SEC_PROTOCOL_SndRqstForStrictLearn(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_TBL_ENTRY *entry,
                                             const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);

@@ -99,7 +99,7 @@ void ARP_EVENTLOG_MissVlanSpeedLmt(uint32_t suppressValue, uint32_t vlanId, uint
 void ARP_EVENTLOG_MacTrace(uint32_t gatewayIp, const ARP_MAC &oldMac, const ARP_MAC &newMac, uint16_t vlanId,
                            uint32_t vrId, ARP_COMP_CB *ctx);
 
-/// Queues a peer's erroneous message for the diagnostic log; repeated ones are counted. 0xFFFFFFFF without memory.
+/// Queues a partner's erroneous message for the diagnostic log; repeated ones are counted. 0xFFFFFFFF without memory.
 void ARP_EVENTLOG_AddRcvErrMsg(uint32_t msgType, uint32_t compType, uint32_t senderCid, const char *text,
                                ARP_COMP_CB *ctx);
 

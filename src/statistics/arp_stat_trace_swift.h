@@ -49,7 +49,7 @@ struct ARP_SWIFT_BLOCK {
     ARP_LIST changes, ends;  // ARP_STAT_TRACE_NODE of entries that changed their way and that aged, oldest first
 };
 
-/// Counts an entry's move and tells the subscribers of such alarms.
+/// Counts an entry's move and tells the subscribers to such notices.
 void ARP_STAT_Swift_ArpTable(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *newData, ARP_COMP_CB *ctx);
 
 /// Forgets the moves of a VR, on the standby too.

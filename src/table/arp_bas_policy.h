@@ -68,7 +68,7 @@ void ARP_POLICY_DelPolicyByIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_POLICY_GetPolicyByIPAddr(uint32_t ifIndex, ARP_IF_POLICY *policy, ARP_COMP_CB *ctx);
 uint32_t ARP_POLICY_GetPolicyByIPAddr(const ARP_IFNET *ifnet, ARP_IF_POLICY *policy);
 
-/// The smallest network that holds `policy->ipAddr`.
+/// The smallest network that holds `policy->ipAddr`. No caller in the component.
 uint32_t ARP_POLICY_GetMaxMatchPolicyByIPAddr(const ARP_IFNET *ifnet, ARP_IF_POLICY *policy);
 
 /// The largest network of the interface's own addresses that holds `ipAddr`, or null.

@@ -22,7 +22,7 @@ struct ARP_VR_VLANS {
     uint16_t lowest, highest;
 };
 
-/// What happens to the hosts of a changed network: their entries go, or are asked for.
+/// What happens to the hosts of a changed network: their entries go, or are probed.
 constexpr uint8_t ARP_CONVERGE_FAST = 1, ARP_CONVERGE_USUAL = 2;
 
 /// A virtual router: its switches and defaults, its counters, and what belongs to it alone.
@@ -148,7 +148,7 @@ uint32_t ARP_VR_IsPassiveEnable(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_GetLogTrapTime(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_GetEvnCacheDis(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_GetEvnExpireTime(uint32_t vrId, ARP_COMP_CB *ctx);
-uint32_t ARP_VR_GetSnpLimitNum(uint32_t vrId, ARP_COMP_CB *ctx);
+uint32_t ARP_VR_GetSnpLimitNum(uint32_t vrId, ARP_COMP_CB *ctx);  // no caller in the component
 uint32_t ARP_VR_GetEvnCacheVrrpFilterEn(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_IsLooseLearnEnable(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_IsGratSndEnable(uint32_t vrId, ARP_COMP_CB *ctx);

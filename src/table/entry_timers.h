@@ -1,6 +1,6 @@
 #pragma once
 
-// The timer of an entry, and what it is to ask when it fires. For how long it is set is decided in lifetime; what
+// The timer of an entry, and why its host is probed when it fires. For how long it is set is decided in lifetime; what
 // happens then, in protocol/probing.
 
 #include "table/arp_bas_table.h"

@@ -1,23 +1,23 @@
 #pragma once
 
-// How long an entry lives: first a time without questions, then probes, then its end. Whoever learns, confirms or takes
-// over an entry gives it its time here; the timer itself is in entry_timers, the probes are in protocol/probing.
+// How long an entry lives: a quiet time, then probes, in the seconds of ARP_IFNET_GetIfDetectInfo. Whoever learns,
+// confirms or takes over an entry sets it here; the timer is in entry_timers, the probes are in protocol/probing.
 
 #include "table/arp_bas_table.h"
 
 struct ARP_IF_DETECT_INFO;
 
-/// Gives an entry its full time again: that of its interface, or of remote backup for the peer's entries.
+/// Gives an entry its full time again: that of its interface, or of remote backup for the backup peer's entries.
 void ARP_ENTRY_StartLife(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// The same for an entry whose question is only put off: it keeps what it is asked for, and how often that was put off.
+/// The same for an entry whose probe is only put off: it keeps why it is probed, and how often that was put off.
 void ARP_ENTRY_PutOff(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, ARP_COMP_CB *ctx);
 
-/// The same for one that was asked, is silent and stays all the same: it isn't doubted any more.
+/// The same for one that was probed, is silent and stays all the same: it isn't doubted any more.
 void ARP_ENTRY_LiveOn(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, ARP_COMP_CB *ctx);
 
-/// Gives a host one last chance: it is asked after `seconds`, and its entry goes unless it answers. `cause`:
-/// ARP_TBL_TIMEOUT. False for one that is being asked already, which is left alone.
+/// Gives a host one last chance: it is probed after `seconds`, and its entry goes unless it answers. `cause`:
+/// ARP_TBL_TIMEOUT. False for one that is being probed already, which is left alone.
 bool ARP_ENTRY_AskSoon(ARP_TBL_ENTRY *entry, uint32_t seconds, uint8_t cause, ARP_COMP_CB *ctx);
 
 /// An address that is being resolved has `seconds` until its incomplete entry goes.

@@ -38,7 +38,7 @@ bool IsOverlay(const ARP_TBL_ENTRY *entry)
     return IsType(entry, ARP_TBL_TYPE_CTL) || IsType(entry, ARP_TBL_TYPE_RD);
 }
 
-/// Asks a host once more and then lets its entry go. One that is being asked already is left alone.
+/// Probes a host once more and then lets its entry go. One that is being probed already is left alone.
 void ProbeOut(ARP_TBL_ENTRY *entry, uint16_t reason, uint32_t seconds, ARP_COMP_CB *ctx)
 {
     if (entry->UnAgeing) {

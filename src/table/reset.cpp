@@ -29,7 +29,7 @@ namespace {
 constexpr uint32_t EVERY = 0xFFFFFFFF;
 constexpr uint32_t LAST_QUESTION = 5;  // seconds
 
-/// Overlay entries whose host went while the board was no primary one: they go, or are asked for a last time.
+/// Overlay entries whose host went while the board was no primary one: they go, or are probed a last time.
 void RenewOverlayEntry(const ARP_IFNET &ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const ARP_BD_NODE *bd = ARP_BD_GetBD(ifnet.VrIndex, ifnet.IfVlanID, ctx);
@@ -198,7 +198,7 @@ void ARP_TABLE_RenewExpireTime(ARP_COMP_CB *ctx)
         ARP_TABLE_WalkIf(&ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
             if (entry->timer.Running()) {
                 entry->DelayDetectTimes = 0;
-                ARP_ENTRY_PutOff(entry, detect, ctx);  // who was to be asked for a reason still is
+                ARP_ENTRY_PutOff(entry, detect, ctx);  // who was to be probed for a reason still is
             }
             if (ifnet.IfPhyType == ARP_IF_VBDIF && IsOverlay(entry)) {
                 RenewOverlayEntry(ifnet, entry, ctx);

@@ -290,7 +290,7 @@ TEST_F(WarmRestart, HostsOfAVlanOutliveItsPortsThatComeUpBeforeTheInterface)
     EXPECT_EQ(left(), 0);
 }
 
-TEST(WarmRestartOfShortLives, ALoadedBoardAsksHostsLaterAsBefore)
+TEST(WarmRestartOfShortLives, ALoadedBoardProbesHostsLaterAsBefore)
 {
     lab::Device device{{.expireTime = 20}};
     lab::Port port = device.AddInterface({.address = "192.0.2.1/24", .ifIndex = 5});

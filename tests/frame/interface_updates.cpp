@@ -142,7 +142,7 @@ TEST(InterfaceUpdates, SubInterfacesGoDownWithTheirMainInterface)
 
 /// The hosts behind a port may have moved to another one: they are asked again, or forgotten at once where the
 /// spanning tree wants it.
-TEST(InterfaceUpdates, AFlushAsksForTheHostsBehindItsPorts)
+TEST(InterfaceUpdates, AFlushProbesTheHostsBehindItsPorts)
 {
     constexpr uint32_t ALL_PORTS = 0xFFFFFFFF;
     constexpr uint16_t VLAN = 10;

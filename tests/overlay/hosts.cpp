@@ -70,7 +70,7 @@ TEST(BridgeDomainHosts, LiveAsLongAsTheySaySomething)
     bridge.ExpectCleanEnd();
 }
 
-TEST(BridgeDomainHosts, AreAskedBeforeTheyGoWhereTheProductCan)
+TEST(BridgeDomainHosts, AreProbedBeforeTheyGoWhereTheProductCan)
 {
     Proxy bridge(ASKING_PRODUCT);
     Device::Pass(897s);
@@ -85,7 +85,7 @@ TEST(BridgeDomainHosts, AreAskedBeforeTheyGoWhereTheProductCan)
     EXPECT_FALSE(bridge.Knows());
 }
 
-TEST(BridgeDomainHosts, StayWhileNobodyCanBeAsked)
+TEST(BridgeDomainHosts, StayWhileNobodyCanBeProbed)
 {
     enum Asker { THEIR_AGE, GATEWAY, GATEWAY_AT_A_CONSTANT_RATE };
     for (const Asker asker : {THEIR_AGE, GATEWAY, GATEWAY_AT_A_CONSTANT_RATE}) {
@@ -154,7 +154,7 @@ TEST(BridgeDomainHosts, GoWithTheirVlanUnlessTheyMoved)
 }
 
 /// A gateway that comes up takes over the hosts that answer it.
-TEST(BridgeDomainHosts, AreAskedByTheirGateway)
+TEST(BridgeDomainHosts, AreProbedByTheirGateway)
 {
     Proxy bridge;
     bridge.Say(OTHER_PORT, Request(OTHER, "192.0.2.99"));
@@ -201,7 +201,7 @@ TEST(BridgeDomainHosts, MoveToOtherDevicesAndBack)
 }
 
 /// Where the product can ask, it asks at the old place, in case the host is still there.
-TEST(BridgeDomainHosts, AnnouncedElsewhereAreAskedWhereTheyWere)
+TEST(BridgeDomainHosts, AnnouncedElsewhereAreProbedWhereTheyWere)
 {
     Proxy bridge(ASKING_PRODUCT);
     Elsewhere service(bridge);

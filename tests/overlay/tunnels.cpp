@@ -102,7 +102,7 @@ struct Overlay : Bridge {
     uint32_t gateway;
 };
 
-TEST(TunnelEntries, LearntHostsGoWithTheirVniAndAreAskedWhenTheTunnelIsDown)
+TEST(TunnelEntries, LearntHostsGoWithTheirVniAndAreProbedWhenTheTunnelIsDown)
 {
     const Tunnel tunnel{HERE, THERE, {VNI, VNI + 1}};
     Overlay device;

@@ -100,7 +100,7 @@ TEST_F(Notices, MoveAnEntryToThePortThatItsHostIsBehind)
     EXPECT_EQ(PortOfHost(), second);
 }
 
-TEST_F(Notices, KeepAnEntryFreshOrHaveItsHostAsked)
+TEST_F(Notices, KeepAnEntryFreshOrHaveItsHostProbed)
 {
     Tell(40, InUse());
     EXPECT_EQ(Calm(), 285);

@@ -244,7 +244,7 @@ std::string Fate(Resolution &test, const Host &host)
     return fate + "kept";
 }
 
-TEST_F(Resolution, AsksASilentHostThreeTimesAndForgetsIt)
+TEST_F(Resolution, ProbesASilentHostThreeTimesAndForgetsIt)
 {
     port.Receive(Request(HOST, OWN.ip));
     device.Pass(200s);
@@ -286,7 +286,7 @@ TEST_F(Resolution, LetsHostsRestWhileTheBoardIsLoaded)
     EXPECT_NE(Fate(*this, HOST), "kept");
 }
 
-TEST_F(Resolution, AsksShortLivedHostsAfterTenDelaysWhateverTheLoad)
+TEST_F(Resolution, ProbesShortLivedHostsAfterTenDelaysWhateverTheLoad)
 {
     device.place.cpuLoad = 85;
     device.Run([&](ARP_COMP_CB *ctx) { ARP_IFNET_GetIfByIfIndex(port.ifIndex, ctx)->detect.ArpExpireTime = 20; });

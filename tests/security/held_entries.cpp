@@ -75,7 +75,7 @@ TEST(HeldEntries, ChangeAsFarAsTheInterfaceAllows)
     }
 }
 
-TEST(HeldEntries, AskTheOldHostAndThenTheNewOne)
+TEST(HeldEntries, ProbeTheOldHostAndThenTheNewOne)
 {
     Held held(ARP_FIX_SEND_ACK);
     held.port.Receive(lab::Request(THIEF, OWN.ip));
@@ -194,7 +194,7 @@ TEST(Hosts, OfAnotherVlanThanTheInterfaceEndsAreNotLearntOnSomeProducts)
     }
 }
 
-TEST(StrictLearning, AsksOnceAMinuteWhereTheOldHostMustAgree)
+TEST(StrictLearning, ProbesOnceAMinuteWhereTheOldHostMustAgree)
 {
     constexpr uint8_t ON = 2;
     Held held(ARP_FIX_SEND_ACK);

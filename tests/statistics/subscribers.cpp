@@ -79,7 +79,7 @@ struct Subscribers : testing::Test {
     }
 };
 
-TEST_F(Subscribers, AreRemindedAtGrowingIntervalsUntilTheAlarmIsOld)
+TEST_F(Subscribers, AreRemindedAtGrowingIntervalsUntilTheNoticeIsOld)
 {
     Tell(FIRST, Wire().U16(EXCEED).U16(0));
     Exceed(0);
@@ -97,7 +97,7 @@ TEST_F(Subscribers, AreRemindedAtGrowingIntervalsUntilTheAlarmIsOld)
     device.ExpectCleanEnd();
 }
 
-TEST_F(Subscribers, AcknowledgeEachAlarmAndHearItAgainAfterTenMinutes)
+TEST_F(Subscribers, AcknowledgeEachNoticeAndHearItAgainAfterTenMinutes)
 {
     for (const uint32_t application : {FIRST, SECOND}) {
         Tell(application, Wire().U16(EXCEED).U16(0));
@@ -146,7 +146,7 @@ TEST_F(Subscribers, AreForgottenWhenTheyLeave)
     EXPECT_TRUE(Take(FIRST).empty());
 }
 
-TEST_F(Subscribers, ReadEachAlarmInItsAgreedForm)
+TEST_F(Subscribers, ReadEachNoticeInItsAgreedForm)
 {
     const uint32_t limit = device.Context()->table->maxDynamic;
     const uint32_t threshold = (uint64_t{limit} + device.Context()->table->maxStatic) * 80 / 100;

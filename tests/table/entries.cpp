@@ -490,7 +490,7 @@ TEST_F(Table, TheJobStopsForOthersAndGoesOnAfterThem)
     board::SetReadingTime(0);
 }
 
-TEST_F(Table, AFlushAsksFiftyHostsAtOnceAndTheOthersSoon)
+TEST_F(Table, AFlushProbesFiftyHostsAtOnceAndTheOthersSoon)
 {
     std::vector<ARP_TBL_ENTRY *> hosts;
     for (int host = 10; host < 70; host++) {
