@@ -4,7 +4,6 @@
 #include <iterator>
 #include <utility>
 
-#include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_bas_ha_table.h"
 #include "backup/arp_bas_svr_ha.h"
@@ -534,7 +533,7 @@ void ARP_HA_FlushSendArpTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
             return;
         }
     }
-    if (ctx->table->waitList.count == 0 && !ctx->restart->isBringingBack) {
+    if (ARP_CACHE_IsTableTold(ctx)) {
         ARP_HA_SendSmthBackupMsg(ARP_HA_BATCH_END, ctx);
     }
 }

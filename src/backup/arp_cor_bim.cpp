@@ -392,8 +392,8 @@ void ARP_BIM_Resume_Finish(const char *, ARP_COMP_CB *ctx)
     }
     if (std::exchange(restart.isBringingBack, false)) {
         ARP_BUFFER_Flush(ctx);
-        ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);  // ends the batch of a standby that came meanwhile
-        ARP_SH_DISPATCH_SubsComp(0, ctx);
+        ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);  // whole tables may end now
+        ARP_SH_DISPATCH_SubsAfterHosts(ctx);
     }
 }
 

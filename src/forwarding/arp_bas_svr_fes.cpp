@@ -295,12 +295,12 @@ bool FillEntries(const Target &target)
     }
 }
 
-/// Entries that the table job still holds back come before the end of the batch.
+/// Entries that are still held back come before the end of the batch.
 bool FlushEntries(const Target &target)
 {
     const bool isAll = SendTree<ARP_TNL_CACHE_NODE>(ARP_FES_TUNNELS, target.cache->tunnels, target) &&
                        SendEntries(target) && FillEntries(target);
-    if (isAll && target.ctx->table->waitList.count == 0) {
+    if (isAll && ARP_CACHE_IsTableTold(target.ctx)) {
         target.EndBatch();
     }
     return isAll;

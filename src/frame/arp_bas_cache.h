@@ -110,6 +110,10 @@ void ARP_TBL_CACHE_DeleteNode(const ARP_BUFF_TBL *key, ARP_MSG_CACHE *cache, ARP
 /// Takes a waiting change out of its cache, to be freed by the caller.
 void ARP_TBL_CACHE_RemoveFromCacheNode(ARP_TBL_CACHE_NODE *node, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
 
+/// False while entries are still to be told: the table job holds them back, or the restart store. Who takes a whole
+/// table drops what it wasn't told before the end, so the end waits for them.
+bool ARP_CACHE_IsTableTold(const ARP_COMP_CB *ctx);
+
 /// 1 when nothing waits for the destination, here or on the tables' wait lists. Ask before ending a batch.
 uint32_t ARP_TBL_CACHE_IsCacheEmpty(uint32_t destination, ARP_COMP_CB *ctx);
 

@@ -341,9 +341,7 @@ void ARP_CORE_PUB_ChangeRole(uint16_t role, ARP_COMP_CB *ctx)
         for (const ARP_SUBMODE_REG &module : g_astArpSubModeBase) {
             module.stepUp(ctx);
         }
-        if (!ctx->restart->isBringingBack) {  // else partners are turned to when all hosts are back
-            ARP_SH_DISPATCH_SubsComp(0, ctx);
-        }
+        ARP_SH_DISPATCH_SubsComp(0, ctx);
         return;
     }
     ARP_Partner_LeaveAll(ctx);

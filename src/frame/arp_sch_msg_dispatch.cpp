@@ -7,6 +7,7 @@
 #include "access/arp_bas_eum.h"
 #include "access/arp_bas_nat.h"
 #include "access/interface_authorisation.h"
+#include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_cor_ha.h"
@@ -521,12 +522,23 @@ void ARP_TIMER_CALLBACK_ProcTimeoutMsg(uint32_t kind, const ZEL_MSG *message, AR
 
 using HafCall = decltype(&ARP_MSG_PUB_HAF_Subscribe);
 
+/// What these tell at first ends whatever they leave out: hosts that are not back yet would miss it.
+bool ComesAfterHosts(const ARP_PARTNER_ITEM &partner)
+{
+    return partner.ComType == ARP_COMP_TYPE_IFM || partner.ComType == ARP_COMP_TYPE_NVO3 ||
+           partner.ComType == ARP_COMP_TYPE_RBS;
+}
+
 /// Needs no memory: without the status of its partners a board can do nothing.
-void ForAllPartners(HafCall call, ARP_COMP_CB *ctx)
+template <class Test>
+void ForPartners(HafCall call, ARP_COMP_CB *ctx, Test test)
 {
     constexpr HAF_LIST_HEAD HEAD = {2, 0};
     uint32_t pids[100], count = 0;
     for (const ARP_PARTNER_ITEM &partner : ARP_LIST_Each<&ARP_PARTNER_ITEM::link>(ctx->partner->items)) {
+        if (!test(partner)) {
+            continue;
+        }
         if (count == std::size(pids)) {
             call(&HEAD, count, pids, ctx);
             count = 0;
@@ -656,12 +668,19 @@ void ARP_SH_DISPATCH_FlowctrlNotifyMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 
 void ARP_SH_DISPATCH_SubsComp(uint32_t, ARP_COMP_CB *ctx)
 {
-    ForAllPartners(ARP_MSG_PUB_HAF_Subscribe, ctx);
+    const bool areHostsBack = !ctx->restart->isBringingBack;
+    ForPartners(ARP_MSG_PUB_HAF_Subscribe, ctx,
+                [=](const ARP_PARTNER_ITEM &partner) { return areHostsBack || !ComesAfterHosts(partner); });
+}
+
+void ARP_SH_DISPATCH_SubsAfterHosts(ARP_COMP_CB *ctx)
+{
+    ForPartners(ARP_MSG_PUB_HAF_Subscribe, ctx, ComesAfterHosts);
 }
 
 void ARP_SH_DISPATCH_UnSubsComp(uint32_t, ARP_COMP_CB *ctx)
 {
-    ForAllPartners(ARP_MSG_PUB_HAF_UnSubscribe, ctx);
+    ForPartners(ARP_MSG_PUB_HAF_UnSubscribe, ctx, [](const ARP_PARTNER_ITEM &) { return true; });
 }
 
 void ARP_SH_DISPATCH_EndOfCall(ARP_COMP_CB *ctx)

@@ -60,6 +60,9 @@ void ARP_TIMER_CALLBACK_ProcTimeout(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 void ARP_SH_DISPATCH_SubsComp(uint32_t, ARP_COMP_CB *ctx);
 void ARP_SH_DISPATCH_UnSubsComp(uint32_t, ARP_COMP_CB *ctx);
 
+/// Subscribes to those that were left out because the restart store still brought hosts back.
+void ARP_SH_DISPATCH_SubsAfterHosts(ARP_COMP_CB *ctx);
+
 /// The last step of every entry point that may have changed entries: static entries get the room that came free, and
 /// the changes go to those who must know.
 void ARP_SH_DISPATCH_EndOfCall(ARP_COMP_CB *ctx);

@@ -358,7 +358,7 @@ void ARP_QINQ_Msg_Stat(uint32_t kind, ARP_COMP_CB *ctx)
 
 uint32_t ARP_QINQ_IsAllAnswered(uint32_t pid, ARP_COMP_CB *ctx)
 {
-    if (ctx->table->waitList.count != 0 || ctx->suppHosts->waitList.count != 0) {
+    if (!ARP_CACHE_IsTableTold(ctx) || ctx->suppHosts->waitList.count != 0) {
         return 0;
     }
     const ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(pid, ctx);

@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "backup/arp_bas_bim.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/jobs.h"
@@ -319,7 +320,8 @@ uint32_t ARP_P_Vstm_FsmSendBatchUpdateMsgCache(WireReader, ARP_MSG_CACHE *cache,
     if (result == ARP_VSTM_P_ALL_SENT && IsComplete(cache, ctx)) {
         return ARP_P_Vstm_FsmSendBatchUpdateEnd<BATCH>({}, nullptr, ctx);
     }
-    if (!cache->hasLost || cache->table.count != 0) {
+    const bool goesOn = !cache->hasLost && !ctx->restart->isBringingBack;  // else the rest comes by itself
+    if (goesOn || cache->table.count != 0) {
         ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
     }
     return BATCH.updating;
