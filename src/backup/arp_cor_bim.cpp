@@ -270,6 +270,7 @@ void ARP_BIM_Resume(const uint8_t *delivered, ARP_COMP_CB *ctx)
     }
     if (isReadable && ctx->restart->FinishFlag == ARP_BIM_RESTORING) {
         ARP_BIM_Save_RecordFromBim(record, ctx);
+        ARP_BUFFER_Flush(ctx);  // no message ends this call, and what the next one changes is newer
     }
 }
 
@@ -391,7 +392,6 @@ void ARP_BIM_Resume_Finish(const char *, ARP_COMP_CB *ctx)
         step(ctx);
     }
     if (std::exchange(restart.isBringingBack, false)) {
-        ARP_BUFFER_Flush(ctx);
         ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);  // whole tables may end now
         ARP_SH_DISPATCH_SubsAfterHosts(ctx);
     }
