@@ -56,6 +56,14 @@ void DeleteUnconfigured(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 // ---- what user management takes into its care
 
+/// A smoothing that has begun reports only what was in user management's care by then.
+void ReportHosts(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (ARP_EUM_IsInStep(ctx) || ARP_EUM_GetAuthState(ctx) == ARP_EUM_SMOOTHING) {
+        ARP_QINQ_LinkTable2EumCache(ifnet, ctx);
+    }
+}
+
 /// The hosts of an interface must be authorised.
 void ARP_EUM_ServiceItem(uint32_t, uint32_t ifIndex, uint32_t type, ARP_COMP_CB *ctx)
 {
@@ -71,8 +79,8 @@ void ARP_EUM_ServiceItem(uint32_t, uint32_t ifIndex, uint32_t type, ARP_COMP_CB 
     }
     if (type != ADD) {
         DeleteUnconfigured(ifnet, ctx);
-    } else if (ARP_EUM_IsInStep(ctx)) {
-        ARP_QINQ_LinkTable2EumCache(ifnet, ctx);
+    } else {
+        ReportHosts(ifnet, ctx);
     }
 }
 
@@ -94,8 +102,8 @@ void ARP_EUM_ServicePortDetct(uint32_t, uint32_t ifIndex, uint32_t type, ARP_COM
         ARP_VLINK_VIPDETCT_DelInit(ifnet, ctx);
         if (flag == 0) {
             DeleteUnconfigured(ifnet, ctx);
-        } else if (ARP_EUM_IsInStep(ctx)) {
-            ARP_QINQ_LinkTable2EumCache(ifnet, ctx);
+        } else {
+            ReportHosts(ifnet, ctx);
         }
     } else if (ARP_VLINK_VIPDETCT_Init(ifnet, ctx) == 0 && ARP_EUM_IsInStep(ctx)) {
         ARP_VLINK_VIPDETCT_ProcPortDetctEn(ifnet, ctx);

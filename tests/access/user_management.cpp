@@ -55,6 +55,26 @@ TEST_F(UserManagement, LetsHostsInOneByOne)
     device.ExpectCleanEnd();
 }
 
+TEST_F(UserManagement, HearsOfHostsOnAnInterfaceThatItTakesBeforeASmoothingIsOver)
+{
+    Appear("192.0.2.11");
+    bool isLost = false;
+    manager.endpoint.onMessage = [&, hear = manager.endpoint.onMessage](const board::Message &message) {
+        constexpr uint8_t NOTIFY = 8, SMOOTHING_ENDS = 5;
+        if (!isLost && message.bytes[3] == NOTIFY && message.bytes[17] == SMOOTHING_ENDS) {
+            isLost = true;
+            return;
+        }
+        hear(message);
+    };
+    manager.Start();
+    EXPECT_TRUE(isLost);
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
+    Device::Pass(10s);
+    EXPECT_EQ(manager.hosts, (Hosts{"192.0.2.11"}));
+    EXPECT_EQ(State(), ARP_EUM_IN_STEP);
+}
+
 TEST_F(UserManagement, HearsOfAllHostsWhenItComesBack)
 {
     Appear("192.0.2.11");
