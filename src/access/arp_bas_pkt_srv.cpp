@@ -20,6 +20,7 @@ namespace {
 constexpr size_t AT_TRANSACTION = 4, AT_SEQUENCE = 12, AT_INSTANCE = 16;
 constexpr uint16_t WAIT_SECONDS = 5;
 constexpr uint32_t MOST_RECORDS = 10;
+constexpr uint32_t MOST_REFUSALS = 12;  // after a minute nobody waits any more
 
 struct Key {
     uint32_t vrId, vrfIndex, ipAddr;
@@ -34,11 +35,14 @@ struct ARP_PKT_SRV_NODE {
 
 struct ARP_PKT_SRV_WAIT_NODE {
     ARP_LINK link;
+    ARP_PKT_SRV_NODE *node;
     ARP_PKT_SRV_REQUESTER from;
     uint32_t IfIndex;
     uint16_t PeVid, CeVid;
     uint16_t SendTimes;
     uintptr_t timer;
+    ARP_PKT_SRV_REQ reply;  // one that could not leave; result 0: none
+    uint32_t refusals;
 };
 
 uint32_t CompareKey(const ARP_PKT_SRV_NODE &node, const Key &key)
@@ -125,10 +129,10 @@ void ARP_PKT_SRV_SearchOrCreateRecord(WireReader value, uint32_t pid, uint32_t d
 
 // ---- waiting for answers
 
-void Free(ARP_PKT_SRV_NODE &node, ARP_PKT_SRV_WAIT_NODE &waiter, ARP_COMP_CB *ctx)
+void Free(ARP_PKT_SRV_WAIT_NODE &waiter, ARP_COMP_CB *ctx)
 {
     ARP_TIMER_PUB_RemoveTimer(&waiter.timer, ctx);
-    ARP_LIST_Free<&ARP_PKT_SRV_WAIT_NODE::link>(node.waiters, waiter);
+    ARP_LIST_Free<&ARP_PKT_SRV_WAIT_NODE::link>(waiter.node->waiters, waiter);
 }
 
 void FreeWhenEmpty(ARP_PKT_SRV_NODE &node, ARP_COMP_CB *ctx)
@@ -139,40 +143,66 @@ void FreeWhenEmpty(ARP_PKT_SRV_NODE &node, ARP_COMP_CB *ctx)
     }
 }
 
-void ARP_PKT_SRV_ProcTimeout(uintptr_t nodeAddress, uintptr_t waiterAddress, ARP_COMP_CB *ctx)
+void ARP_PKT_SRV_ProcTimeout(uintptr_t waiterAddress, uintptr_t, ARP_COMP_CB *ctx);
+
+void StartTimer(ARP_PKT_SRV_WAIT_NODE &waiter, uint16_t seconds, ARP_COMP_CB *ctx)
 {
-    auto &node = *reinterpret_cast<ARP_PKT_SRV_NODE *>(nodeAddress);
+    ARP_TIMER_PUB_SetTimer(seconds, ARP_PKT_SRV_ProcTimeout, reinterpret_cast<uintptr_t>(&waiter), 0, ARP_TIMER_ONCE,
+                           &waiter.timer, ctx);
+}
+
+void TellLater(ARP_PKT_SRV_WAIT_NODE &waiter, const ARP_PKT_SRV_REQ &reply, ARP_COMP_CB *ctx)
+{
+    waiter.reply = reply;
+    StartTimer(waiter, WAIT_SECONDS, ctx);
+}
+
+/// The application waits on when the reply can't leave now.
+void Tell(ARP_PKT_SRV_WAIT_NODE &waiter, const ARP_PKT_SRV_REQ &reply, ARP_COMP_CB *ctx)
+{
+    if (ARP_PKT_SRV_SendReplyMsg(reply, waiter.from, ctx) == ARP_RESULT_OK || ++waiter.refusals == MOST_REFUSALS) {
+        Free(waiter, ctx);
+    } else {
+        TellLater(waiter, reply, ctx);
+    }
+}
+
+void ARP_PKT_SRV_ProcTimeout(uintptr_t waiterAddress, uintptr_t, ARP_COMP_CB *ctx)
+{
     auto &waiter = *reinterpret_cast<ARP_PKT_SRV_WAIT_NODE *>(waiterAddress);
+    ARP_PKT_SRV_NODE &node = *waiter.node;
     waiter.timer = 0;
-    ARP_PKT_SRV_REQ reply{};
-    reply.Vs = node.key.vrId;
-    reply.Vrf = node.key.vrfIndex;
-    reply.DstIp = node.key.ipAddr;
-    reply.If = waiter.IfIndex;
-    reply.PeVid = waiter.PeVid;
-    reply.CeVid = waiter.CeVid;
-    reply.Result = ARP_PKT_SRV_NO_REPLY;
-    SetAskedInterface(reply, waiter.IfIndex);
-    ARP_PKT_SRV_SendReplyMsg(reply, waiter.from, ctx);
-    Free(node, waiter, ctx);
+    ARP_PKT_SRV_REQ reply = waiter.reply;
+    if (reply.Result == 0) {
+        reply.Vs = node.key.vrId;
+        reply.Vrf = node.key.vrfIndex;
+        reply.DstIp = node.key.ipAddr;
+        reply.If = waiter.IfIndex;
+        reply.PeVid = waiter.PeVid;
+        reply.CeVid = waiter.CeVid;
+        reply.Result = ARP_PKT_SRV_NO_REPLY;
+        SetAskedInterface(reply, waiter.IfIndex);
+    }
+    Tell(waiter, reply, ctx);
     FreeWhenEmpty(node, ctx);
 }
 
-/// False without memory or timer: nobody may wait forever.
-bool SearchOrCreateWaiter(ARP_PKT_SRV_NODE &node, const ARP_PKT_SRV_REQUESTER &from, const ARP_PKT_SRV_REQ &request,
-                          ARP_COMP_CB *ctx)
+/// Null without memory or timer: nobody may wait forever.
+ARP_PKT_SRV_WAIT_NODE *SearchOrCreateWaiter(ARP_PKT_SRV_NODE &node, const ARP_PKT_SRV_REQUESTER &from,
+                                            const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx)
 {
     const uint16_t times = request.SendTimes == 0 ? 1 : request.SendTimes;
-    for (const ARP_PKT_SRV_WAIT_NODE &waiter : Waiters(node.waiters)) {
+    for (ARP_PKT_SRV_WAIT_NODE &waiter : Waiters(node.waiters)) {
         if (waiter.from == from && waiter.IfIndex == request.If && waiter.PeVid == request.PeVid &&
             waiter.SendTimes == times) {
-            return true;
+            return &waiter;
         }
     }
     auto *waiter = ARP_New<ARP_PKT_SRV_WAIT_NODE>(ARP_MEM_PKT_SRV, ctx);
     if (!waiter) {
-        return false;
+        return nullptr;
     }
+    waiter->node = &node;
     waiter->from = from;
     waiter->IfIndex = request.If;
     waiter->PeVid = request.PeVid;
@@ -180,30 +210,29 @@ bool SearchOrCreateWaiter(ARP_PKT_SRV_NODE &node, const ARP_PKT_SRV_REQUESTER &f
     waiter->SendTimes = times;
     ARP_LIST_AddSorted<&ARP_PKT_SRV_WAIT_NODE::link>(
         node.waiters, *waiter, [&](const ARP_PKT_SRV_WAIT_NODE &other) { return other.from.Pid > from.Pid; });
-    ARP_TIMER_PUB_SetTimer(request.ExpireTime == 0 ? WAIT_SECONDS : request.ExpireTime, ARP_PKT_SRV_ProcTimeout,
-                           reinterpret_cast<uintptr_t>(&node), reinterpret_cast<uintptr_t>(waiter), ARP_TIMER_ONCE,
-                           &waiter->timer, ctx);
+    StartTimer(*waiter, request.ExpireTime == 0 ? WAIT_SECONDS : request.ExpireTime, ctx);
     if (waiter->timer == 0) {
-        Free(node, *waiter, ctx);
-        return false;
+        Free(*waiter, ctx);
+        return nullptr;
     }
-    return true;
+    return waiter;
 }
 
-bool Await(const Key &key, const ARP_PKT_SRV_REQUESTER &from, const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx)
+ARP_PKT_SRV_WAIT_NODE *Await(const Key &key, const ARP_PKT_SRV_REQUESTER &from, const ARP_PKT_SRV_REQ &request,
+                             ARP_COMP_CB *ctx)
 {
     ARP_PKT_SRV_NODE *node = NodeTree::Find(ctx->pktSrv->nodes, key);
     if (!node) {
         node = ARP_New<ARP_PKT_SRV_NODE>(ARP_MEM_PKT_SRV, ctx);
         if (!node) {
-            return false;
+            return nullptr;
         }
         node->key = key;
         NodeTree::Add(ctx->pktSrv->nodes, *node, key);
     }
-    const bool waits = SearchOrCreateWaiter(*node, from, request, ctx);
+    ARP_PKT_SRV_WAIT_NODE *waiter = SearchOrCreateWaiter(*node, from, request, ctx);
     FreeWhenEmpty(*node, ctx);
-    return waits;
+    return waiter;
 }
 
 // ---- requests
@@ -243,8 +272,8 @@ const ARP_TBL_ENTRY *FindEntry(const ARP_IFNET *ifnet, const Key &key, const ARP
     return nullptr;
 }
 
-void AnswerFromTable(const ARP_TBL_ENTRY &entry, const ARP_PKT_SRV_REQUESTER &from, uint32_t askedIfIndex,
-                     ARP_COMP_CB *ctx)
+void AnswerFromTable(const ARP_TBL_ENTRY &entry, const Key &key, const ARP_PKT_SRV_REQUESTER &from,
+                     const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx)
 {
     ARP_PKT_SRV_REQ reply{};
     reply.Vs = entry.key.VrIndex;
@@ -256,8 +285,13 @@ void AnswerFromTable(const ARP_TBL_ENTRY &entry, const ARP_PKT_SRV_REQUESTER &fr
     reply.PeVid = entry.PeVid;
     reply.CeVid = entry.CeVid;
     reply.Result = ARP_PKT_SRV_RESOLVED;
-    SetAskedInterface(reply, askedIfIndex);
-    ARP_PKT_SRV_SendReplyMsg(reply, from, ctx);
+    SetAskedInterface(reply, request.If);
+    if (ARP_PKT_SRV_SendReplyMsg(reply, from, ctx) == ARP_RESULT_OK) {
+        return;
+    }
+    if (ARP_PKT_SRV_WAIT_NODE *waiter = Await(key, from, request, ctx)) {
+        TellLater(*waiter, reply, ctx);
+    }
 }
 
 uint32_t ARP_PKT_SRV_ProcPlainReq(const ARP_PKT_SRV_REQUESTER &from, const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *ctx)
@@ -270,7 +304,7 @@ uint32_t ARP_PKT_SRV_ProcPlainReq(const ARP_PKT_SRV_REQUESTER &from, const ARP_P
         ifnet ? Key{ifnet->VrIndex, ifnet->VrfIndex, request.DstIp} : Key{request.Vs, request.Vrf, request.DstIp};
     if (request.SrvType & ARP_PKT_SRV_TABLE) {
         if (const ARP_TBL_ENTRY *entry = FindEntry(ifnet, key, request, ctx)) {
-            AnswerFromTable(*entry, from, request.If, ctx);
+            AnswerFromTable(*entry, key, from, request, ctx);
             return ARP_RESULT_FAIL;
         }
     }
@@ -343,7 +377,7 @@ uint32_t ARP_PKT_SRV_DelByPid(uint32_t pid, ARP_COMP_CB *ctx)
         [&](ARP_PKT_SRV_NODE &node) {
             for (ARP_PKT_SRV_WAIT_NODE &waiter : Waiters(node.waiters)) {
                 if (waiter.from.Pid == pid) {
-                    Free(node, waiter, ctx);
+                    Free(waiter, ctx);
                 }
             }
             FreeWhenEmpty(node, ctx);
@@ -358,7 +392,7 @@ uint32_t ARP_PKT_SRV_DeInit(ARP_COMP_CB *ctx)
     ARP_PKT_SRV_StopStack(ctx);
     while (ARP_PKT_SRV_NODE *node = NodeTree::First(ctx->pktSrv->nodes)) {
         for (ARP_PKT_SRV_WAIT_NODE &waiter : Waiters(node->waiters)) {
-            Free(*node, waiter, ctx);
+            Free(waiter, ctx);
         }
         FreeWhenEmpty(*node, ctx);
     }
@@ -434,8 +468,7 @@ void ARP_PKT_SRV_ProcArpPkt(uint32_t ifIndex, uint32_t fromL2vpn, const ARP_PKT_
             if (!fromL2vpn) {
                 SetAskedInterface(reply, waiter.IfIndex);
             }
-            ARP_PKT_SRV_SendReplyMsg(reply, waiter.from, ctx);
-            Free(*node, waiter, ctx);
+            Tell(waiter, reply, ctx);
         }
         FreeWhenEmpty(*node, ctx);
     }

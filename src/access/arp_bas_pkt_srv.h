@@ -130,5 +130,6 @@ void ARP_PKT_SRV_ProcArpPkt(uint32_t ifIndex, uint32_t fromL2vpn, const ARP_PKT_
 uint32_t ARP_PKT_SRV_CheckSrvNode(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                                   ARP_COMP_CB *ctx);
 
-/// Tells an application what became of its request.
-uint32_t ARP_PKT_SRV_SendReplyMsg(const ARP_PKT_SRV_REQ &reply, const ARP_PKT_SRV_REQUESTER &to, ARP_COMP_CB *ctx);
+/// Tells an application what became of its request. It waits for that: keep what could not be sent.
+[[nodiscard]] uint32_t ARP_PKT_SRV_SendReplyMsg(const ARP_PKT_SRV_REQ &reply, const ARP_PKT_SRV_REQUESTER &to,
+                                                ARP_COMP_CB *ctx);

@@ -84,7 +84,8 @@ void ARP_PKT_SRV_NotifyIpConflict(uint32_t ifIndex, ARP_COMP_CB *ctx)
     reply.appendTlvLen = packet.U16(ARP_WIRE_LENGTH + 2);
     reply.appended = packet.Part(ARP_WIRE_LENGTH + 4, reply.appendTlvLen);
     if (packet) {
-        ARP_PKT_SRV_SendReplyMsg(reply, {stack.Pid, 0, 0}, ctx);
+        // The other stack announces itself again.
+        static_cast<void>(ARP_PKT_SRV_SendReplyMsg(reply, {stack.Pid, 0, 0}, ctx));
     }
 }
 

@@ -141,8 +141,12 @@ void ARP_PKT_SRV_GATEWAY_ProcTimeout(uintptr_t address, uintptr_t, ARP_COMP_CB *
     reply.PeVid = node.PeVid;
     reply.CeVid = node.CeVid;
     reply.Result = ARP_PKT_SRV_UNREACHABLE;
-    ARP_PKT_SRV_SendReplyMsg(reply, node.from, ctx);
-    Free(node, ctx);
+    if (ARP_PKT_SRV_SendReplyMsg(reply, node.from, ctx) == ARP_RESULT_OK) {
+        Free(node, ctx);
+        return;
+    }
+    node.triesMade--;  // it is told later, unless a gateway answers meanwhile
+    AwaitAnswer(node, ctx);
 }
 
 void ARP_PKT_SRV_GATEWAY_ProcPeriodTimeout(uintptr_t address, uintptr_t, ARP_COMP_CB *ctx)

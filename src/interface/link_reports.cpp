@@ -333,6 +333,38 @@ uint32_t Answer(bool service, ARP_COMP_CB *ctx)
     return result;
 }
 
+bool AnswerRegistration(WireReader request, ARP_COMP_CB *ctx)
+{
+    ARP_OutMessage answer(ZEL_MsgAlloc_F(ctx->CompPid, static_cast<uint32_t>(request.Length())));
+    if (!answer) {
+        return false;
+    }
+    answer.Write().Bytes(request.Data(), request.Length());
+    answer.Get()[ARP_MSG_AT_FLAG] |= ARP_MSG_FLAG_ACK;
+    return answer.Send(Manager(ctx), ARP_SUBINTF_IFM) == 0;
+}
+
+void ForgetRegistration(ARP_IFM_PRODUCER_BLOCK &block, ARP_COMP_CB *ctx)
+{
+    if (block.registration) {
+        ARP_Free(block.registration);
+        ARP_TIMER_PUB_RemoveTimer(&block.smoothTimer, ctx);
+    }
+}
+
+/// Keeps a registration until it can be answered; false without memory.
+bool KeepRegistration(WireReader request, ARP_COMP_CB *ctx)
+{
+    ARP_IFM_PRODUCER_BLOCK &block = *ctx->ifmProducer;
+    block.registration = static_cast<uint8_t *>(ARP_MEM_Alloc(ARP_MEM_IFNET, request.Length(), ctx));
+    if (!block.registration) {
+        return false;
+    }
+    block.registrationLength = static_cast<uint32_t>(request.Length());
+    request.Copy(0, block.registration, request.Length());
+    return true;
+}
+
 void RepeatAnswer(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
     ARP_IFM_PRODUCER_BLOCK &block = *ctx->ifmProducer;
@@ -340,7 +372,21 @@ void RepeatAnswer(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     ARP_TIMER_PUB_SetTimer(ARP_IFM_GetTimeoutValue(block.smoothRetries, ctx), RepeatAnswer, 0, 0, ARP_TIMER_ONCE,
                            &block.smoothTimer, ctx);
     block.smoothRetries = std::min(block.smoothRetries + 1, RETRIES_COUNTED);
+    if (block.registration) {
+        if (AnswerRegistration({block.registration, block.registrationLength}, ctx)) {
+            ForgetRegistration(block, ctx);
+        }
+        return;
+    }
     Answer(block.state == ARP_IFM_PRODUCER_SERVICE, ctx);
+}
+
+void StartRepeating(ARP_COMP_CB *ctx)
+{
+    uintptr_t &timer = ctx->ifmProducer->smoothTimer;
+    if (timer == 0) {
+        ARP_TIMER_PUB_SetTimer(FIRST_RETRY, RepeatAnswer, 0, 0, ARP_TIMER_ONCE, &timer, ctx);
+    }
 }
 
 bool IsAnswer(WireReader message)
@@ -351,6 +397,7 @@ bool IsAnswer(WireReader message)
 uint32_t Collect(WireReader request, bool service, ARP_COMP_CB *ctx)
 {
     ARP_IFM_PRODUCER_BLOCK &block = *ctx->ifmProducer;
+    ForgetRegistration(block, ctx);  // the manager went on without an answer
     block.messageSequence = 1;
     block.collectMessages = 0;
     block.collectSequence = request.U32(4);
@@ -358,8 +405,8 @@ uint32_t Collect(WireReader request, bool service, ARP_COMP_CB *ctx)
     const uint32_t result = Answer(service, ctx);
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "%s, ret = %u", service ? "ARP_IFM_CollectService" : "ARP_IFM_CollectData",
                        result);
-    if (result != 0 && block.smoothTimer == 0) {
-        ARP_TIMER_PUB_SetTimer(FIRST_RETRY, RepeatAnswer, 0, 0, ARP_TIMER_ONCE, &block.smoothTimer, ctx);
+    if (result != 0) {
+        StartRepeating(ctx);
     }
     return 0;
 }
@@ -376,17 +423,16 @@ uint32_t ARP_IFM_Register(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 {
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP revecie ifm producer register message");
     const WireReader request = ARP_MSG_Read(message);
-    const uint32_t manager = Manager(ctx);
-    if (manager == 0 || request.Length() > MESSAGE_LENGTH) {
+    if (Manager(ctx) == 0 || request.Length() > MESSAGE_LENGTH) {
         return ARP_RESULT_FAIL;
     }
-    ARP_OutMessage answer(ZEL_MsgAlloc_F(ctx->CompPid, static_cast<uint32_t>(request.Length())));
-    if (!answer) {
-        return ARP_RESULT_FAIL;
+    ForgetRegistration(*ctx->ifmProducer, ctx);
+    if (!AnswerRegistration(request, ctx)) {
+        if (!KeepRegistration(request, ctx)) {
+            return ARP_RESULT_FAIL;
+        }
+        StartRepeating(ctx);
     }
-    answer.Write().Bytes(request.Data(), request.Length());
-    answer.Get()[ARP_MSG_AT_FLAG] |= ARP_MSG_FLAG_ACK;
-    static_cast<void>(answer.Send(manager, ARP_SUBINTF_IFM));  // who gets no answer registers again
     ARP_IFM_FsmChangeState(ARP_IFM_EVT_REGISTER, ctx);
     return 0;
 }
@@ -490,5 +536,6 @@ void ARP_IFM_ClearProduced(ARP_COMP_CB *ctx)
         ARP_RBT_FreeAll<ChangeTree>(block.*stream.changes);
         ARP_TIMER_PUB_RemoveTimer(&(block.*stream.timer), ctx);
     }
+    ForgetRegistration(block, ctx);
     ARP_TIMER_PUB_RemoveTimer(&block.smoothTimer, ctx);
 }

@@ -24,6 +24,8 @@ struct ARP_IFM_PRODUCER_BLOCK {
     uint32_t transaction, messageSequence, collectSequence;
     uint32_t collectMessages;  // that left in answer to the present collection
     uint8_t state;             // ARP_IFM_FSM_STATE
+    uint8_t *registration;     // the manager's, while it could not be answered
+    uint32_t registrationLength;
 };
 
 enum ARP_IFM_FSM_EVENT : uint32_t {

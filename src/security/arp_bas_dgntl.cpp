@@ -14,6 +14,7 @@
 namespace {
 
 constexpr uint32_t ANSWER_SECONDS = 3;
+constexpr uint32_t MOST_REFUSALS = 20;  // after a minute nobody waits any more
 
 enum RESULT : uint32_t { ANSWERED = 1, SILENT = 2, NOT_SENT = 3 };
 
@@ -29,6 +30,9 @@ struct Question {
 struct ARP_DGNTL_SLA_REQ {
     ARP_LINK link;
     Question question;
+    RESULT result;  // that could not be told yet, or 0
+    ARP_MAC mac;
+    uint32_t refusals;
     uintptr_t timer;
 };
 
@@ -76,16 +80,13 @@ uint32_t ARP_DGNTL_SendArpRequestForSla(const Question &question, ARP_COMP_CB *c
     return ARP_RESULT_OK;
 }
 
-/// The asker hears the result; a lost answer isn't repeated.
-void Finish(ARP_DGNTL_SLA_REQ *request, RESULT result, const ARP_MAC &mac, ARP_COMP_CB *ctx)
+bool Tell(const Question &question, RESULT result, const ARP_MAC &mac, ARP_COMP_CB *ctx)
 {
     constexpr uint16_t LENGTH = 40;
     constexpr uint8_t PROBE_ANSWER = 1;
-    const Question question = request->question;
-    ARP_DGNTL_DelSlaRequestNode(request, ctx);
     ARP_OutMessage answer(ZEL_MsgAlloc_F(ctx->CompPid, LENGTH));
     if (!answer) {
-        return;
+        return false;
     }
     answer.Write()
         .U16(LENGTH)
@@ -99,14 +100,29 @@ void Finish(ARP_DGNTL_SLA_REQ *request, RESULT result, const ARP_MAC &mac, ARP_C
         .U32(question.ipAddr)
         .U32(result)
         .Mac(mac);
-    static_cast<void>(answer.Send(question.askerCid, ARP_SUBINTF_ARPI));  // who gets no answer probes again
+    return answer.Send(question.askerCid, ARP_SUBINTF_ARPI) == 0;
+}
+
+void ARP_DGNTL_ProcTimeoutForSla(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx);
+
+/// The asker hears the result, later when no message is to be had now.
+void Finish(ARP_DGNTL_SLA_REQ *request, RESULT result, const ARP_MAC &mac, ARP_COMP_CB *ctx)
+{
+    if (Tell(request->question, result, mac, ctx) || ++request->refusals == MOST_REFUSALS) {
+        ARP_DGNTL_DelSlaRequestNode(request, ctx);
+        return;
+    }
+    request->result = result;
+    request->mac = mac;
+    ARP_TIMER_PUB_SetTimer(ANSWER_SECONDS, ARP_DGNTL_ProcTimeoutForSla, reinterpret_cast<uintptr_t>(request), 0,
+                           ARP_TIMER_ONCE, &request->timer, ctx);
 }
 
 void ARP_DGNTL_ProcTimeoutForSla(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
 {
     auto *request = reinterpret_cast<ARP_DGNTL_SLA_REQ *>(argument);
     request->timer = 0;
-    Finish(request, SILENT, {}, ctx);
+    Finish(request, request->result ? request->result : SILENT, request->mac, ctx);
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include "access/arp_bas_pkt_srv.h"
 
+#include <set>
+
 #include "diagnostics/show_access.h"
 #include "frame/message.h"
 #include "interface/arp_bas_ifm.h"
@@ -363,6 +365,35 @@ TEST_F(PacketService, WatchesGatewaysUntilNoneAnswers)
     EXPECT_EQ(Sent(), 0u);
     EXPECT_EQ(unreachable(), 0u);
     Send(ONE, {With(watch, gateways)});
+    device.ExpectCleanEnd();
+}
+
+TEST_F(PacketService, TellsLaterWhatCantLeaveNow)
+{
+    const Wire gateway = Wire().U32(0).U32(Ip("192.0.2.9"));
+    const auto results = [&] {
+        std::multiset<uint32_t> told;
+        for (const board::Message &message : device.Peer(ONE).TakeSent()) {
+            WireReader read(message.bytes.data(), message.bytes.size());
+            told.insert(read.U32(24 + 60));
+        }
+        return told;
+    };
+    device.Miss(port.ifIndex, HOST.ip);
+    board::Run();
+    for (const char *call : {"ZEL_MsgAlloc_F", "ZEL_SEND_MSG"}) {
+        Send(ONE, {Item({}), Item({.ip = "192.0.2.8"}), With({.service = ARP_PKT_SRV_GATEWAY, .seconds = 2}, gateway)});
+        device.Refuse({.call = call, .times = board::ALWAYS});
+        port.Receive(Reply(HOST, {"192.0.2.1", OWN_MAC}));
+        Send(ONE, {Item({.service = ARP_PKT_SRV_TABLE, .times = 2})}, 2);  // it is known by now
+        Device::Pass(10s);
+        EXPECT_EQ(results(), std::multiset<uint32_t>{}) << call;
+        device.Allow();
+        Device::Pass(10s);
+        EXPECT_EQ(results(), (std::multiset<uint32_t>{ARP_PKT_SRV_RESOLVED, ARP_PKT_SRV_RESOLVED, ARP_PKT_SRV_NO_REPLY,
+                                                      ARP_PKT_SRV_UNREACHABLE}))
+            << call;
+    }
     device.ExpectCleanEnd();
 }
 

@@ -124,4 +124,24 @@ TEST_F(Producer, AnswersCollectionsAndThenTellsEveryChangeUntilItIsConfirmed)
     EXPECT_EQ(device.Context()->ifmProducer->realData.count, 0u);
 }
 
+TEST_F(Producer, AnswersARegistrationLaterWhenNoMessageCanLeave)
+{
+    using Texts = std::vector<std::string>;
+    for (const char *call : {"ZEL_MsgAlloc_F", "ZEL_SEND_MSG"}) {
+        device.Refuse({.call = call, .times = board::ALWAYS});
+        Tell(REGISTER);
+        device.Pass(20s);
+        EXPECT_EQ(Told(), Texts{}) << call;
+        device.Allow();
+        device.Pass(30s);
+        EXPECT_EQ(Told(), Texts{"13 answer"}) << call;
+        device.Refuse({.call = call, .times = board::ALWAYS});
+        Tell(REGISTER);
+        device.Allow();
+        Tell(SERVICE, 2);  // a manager that doesn't wait for the answer
+        device.Pass(30s);
+        EXPECT_EQ(Told(), Texts{"1 answer progress 4 links 0"}) << call;
+    }
+}
+
 }  // namespace

@@ -1,5 +1,7 @@
 // Other components ask whether an address answers.
 
+#include <algorithm>
+
 #include "frame/message.h"
 #include "lab.h"
 #include "management/setting_classes.h"
@@ -68,6 +70,33 @@ TEST_F(Probes, AreAnsweredWithTheMacOrAfterThreeSeconds)
     Ask(ASKER, 5, HOST.ip);
     EXPECT_EQ(Answers(ASKER), Texts{"5 3 00:00:00:00:00:00"});  // nobody would notice the silence
     Ask(ASKER, 6, HOST.ip);
+    device.ExpectCleanEnd();
+}
+
+TEST_F(Probes, AreAnsweredLaterWhenNoMessageCanLeave)
+{
+    const auto refuse = [&](const char *call) { device.Refuse({.call = call, .times = board::ALWAYS}); };
+    for (const char *call : {"ZEL_MsgAlloc_F", "ZEL_SEND_MSG"}) {
+        Ask(ASKER, 1, HOST.ip);
+        Ask(ASKER, 2, "192.0.2.10");
+        refuse(call);
+        port.Receive(Reply(HOST, OWN));
+        Ask(ASKER, 3, "203.0.113.1");
+        Device::Pass(10s);
+        EXPECT_EQ(Answers(ASKER), Texts{}) << call;
+        device.Allow();
+        Device::Pass(3s);
+        auto answers = Answers(ASKER);
+        std::ranges::sort(answers);
+        EXPECT_EQ(answers, (Texts{"1 1 02:00:00:00:00:09", "2 2 00:00:00:00:00:00", "3 3 00:00:00:00:00:00"})) << call;
+        Ask(ASKER, 4, "203.0.113.1");
+        refuse(call);
+        Ask(ASKER, 5, "203.0.113.1");
+        Device::Pass(2min);
+        device.Allow();
+        Device::Pass(1min);
+        EXPECT_EQ(Answers(ASKER), Texts{"4 3 00:00:00:00:00:00"}) << "nobody waits that long";
+    }
     device.ExpectCleanEnd();
 }
 
