@@ -94,6 +94,7 @@ struct ARP_RBP_CB : ARP_RBP_HISTORY {
     uint8_t BackupState;   // ARP_RBP_STATE
     uint8_t Version;       // ARP_RBP_VERSION
     uint8_t ChannelState;  // to the backup peer
+    bool lacksRequest;     // there was no memory for one: all is asked for within a second
     ARP_LIST interfaces;   // ARP_IFNET::rbpLink, newest first
     ARP_LIST requests;     // ARP_RBP_REQ_NODE, oldest first
 };
@@ -110,6 +111,7 @@ struct ARP_RBP_SESSION {
     uint8_t registered;       // the service knows us
     uint8_t flowControl;      // it takes no messages
     uint8_t aliveInterval;    // ticks since the last sign of life
+    bool lacksRegistration;   // of a profile that could neither be sent nor kept
     uintptr_t registerTimer;  // until the service answers; from then on for what it did not acknowledge
     uintptr_t backupTimer, autoBackupTimer;
     uint32_t serviceSeqNo;        // of the next message about services

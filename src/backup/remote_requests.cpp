@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbp_msg.h"
@@ -123,6 +124,9 @@ bool AlwaysAsksInV2(const ARP_COMP_CB *ctx)
 
 uint32_t ARP_RBPADP_SndReqMsg(ARP_RBP_CB *profile, uint32_t pid, ARP_COMP_CB *ctx)
 {
+    if (std::exchange(profile->lacksRequest, false)) {
+        ARP_RBPADP_AddReqNode(profile, nullptr, ctx);
+    }
     if (profile->requests.count == 0 || profile->ChannelState != ARP_RBP_CHANNEL_UP) {
         return ARP_RESULT_OK;
     }
@@ -138,17 +142,17 @@ uint32_t ARP_RBPADP_SndReqMsg(ARP_RBP_CB *profile, uint32_t pid, ARP_COMP_CB *ct
     }
 }
 
-uint32_t ARP_RBPADP_AddReqNode(ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_RBPADP_AddReqNode(ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (!ARP_RBP_Receives(profile->BackupState) || profile->BackupId == 0) {
-        return ARP_RESULT_OK;
+        return;
     }
     const uint8_t kind = ifnet ? ARP_RBP_REQ_IF : ARP_RBP_REQ_PROFILE;
     if (!ifnet) {
         ifnet = ARP_RBPADP_GetFirstBindIf(profile);
     }
     if (!ifnet || !ifnet->rbpCb) {
-        return ARP_RESULT_OK;
+        return;
     }
     ARP_RBP_REQ_KEY key = {profile->BackupId, ifnet->MinPeVid, ifnet->MinCeVid};
     if (kind == ARP_RBP_REQ_PROFILE && profile->Version == ARP_RBP_V2) {
@@ -156,23 +160,24 @@ uint32_t ARP_RBPADP_AddReqNode(ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COMP_C
     }
     if (const ARP_RBP_REQ_NODE *pending = RequestTree::Find(ctx->rbp->requests, key)) {
         if (pending->kind == ARP_RBP_REQ_PROFILE || kind == ARP_RBP_REQ_IF) {
-            return ARP_RESULT_OK;
+            return;
         }
         ARP_RBPADP_DelReqNodeByRbp(pending->profile, ctx);  // the request for all covers them
     }
     if (profile->Version != ARP_RBP_VERQ) {  // there, nobody is asked: what comes now is all that comes
         ifnet->rbpCb->receiveState = ARP_SMOOTH_IDLE;
     }
+    const ARP_MEM_HARMLESS harmless(ctx);
     auto *request = ARP_New<ARP_RBP_REQ_NODE>(ARP_MEM_MAIN, ctx);
     if (!request) {
-        return ARP_RESULT_FAIL;
+        profile->lacksRequest = true;
+        return;
     }
     request->profile = profile;
     request->key = key;
     request->kind = kind;
     RequestTree::Add(ctx->rbp->requests, *request, key);
     ARP_LIST_Add(profile->requests, request->link);
-    return ARP_RESULT_OK;
 }
 
 void ARP_RBPADP_DelReqNodeByKey(const ARP_RBP_REQ_KEY &key, uint8_t kind, ARP_COMP_CB *ctx)

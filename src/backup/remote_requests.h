@@ -30,7 +30,7 @@ struct ARP_RBP_REQ_NODE {
 };
 
 /// Queues a request for the entries of an interface, or of the whole profile with a null interface.
-uint32_t ARP_RBPADP_AddReqNode(ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_RBPADP_AddReqNode(ARP_RBP_CB *profile, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Drop requests: that for an interface, all of a profile or those of one kind, all, and the one that was acknowledged.
 void ARP_RBPADP_DelReqNodeByIf(const ARP_RBP_CB *profile, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

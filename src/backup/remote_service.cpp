@@ -1,6 +1,7 @@
 #include "backup/remote_service.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbpadp.h"
@@ -95,9 +96,11 @@ void ARP_RBPADP_DBG_SetSubInfo(ARP_RBP_CB *profile, const ARP_RBP_SRV_NODE &node
 /// Remembers what was asked last of a service, until it is acknowledged.
 void ARP_RBP_CreateOrAddSrvNode(const ARP_RBP_SRV_NODE &asked, ARP_COMP_CB *ctx)
 {
+    const ARP_MEM_HARMLESS harmless(ctx);
     ARP_RBP_SRV_NODE *node =
         ARP_RBT_FindOrNew<Services, &ARP_RBP_SRV_NODE::key>(ctx->rbp->services, asked.key, ARP_MEM_MAIN, ctx);
     if (!node) {
+        ctx->rbp->lacksRegistration |= asked.sequence == 0 && asked.messageType == ARP_RBP_REGISTER;
         return;
     }
     ARP_LIST_Remove(ListOf(node->messageType, ctx), node->link);
@@ -171,6 +174,9 @@ void ARP_RBP_RepeatServices(ARP_COMP_CB *ctx)
 {
     ARP_RBPADP_ProcSndMsg(ARP_RBP_REGISTER, ctx);
     ARP_RBPADP_ProcSndMsg(ARP_RBP_UNREGISTER, ctx);
+    if (std::exchange(ctx->rbp->lacksRegistration, false)) {
+        ARP_RBP_SubAllRbpService(ctx);
+    }
 }
 
 void ARP_RBP_DelAllSrvNode(ARP_COMP_CB *ctx)

@@ -59,6 +59,15 @@ struct RemoteBackup : testing::Test {
     }
 };
 
+template <class Step>
+void WithoutMemory(Device &device, Step step)
+{
+    const uint32_t main = device.MemoryHandle(0x08590000 + ARP_MEM_MAIN);
+    device.Refuse({.call = "ZEL_Malloc_F", .subject = main, .times = board::ALWAYS});
+    step();
+    device.Allow();
+}
+
 const std::string MAC = "02:00:00:00:00:07", NEW_MAC = "02:00:00:00:00:08";
 
 TEST_F(RemoteBackup, OneDeviceKnowsTheHostsOfTheOtherAndTakesThemOver)
@@ -133,6 +142,22 @@ TEST_F(RemoteBackup, EqualDevicesTellEachOtherWhatOneOfThemMissed)
             member->port.Up();
         }
     }
+}
+
+TEST_F(RemoteBackup, TheOtherDeviceIsAskedLaterWhenThereWasNoMemoryForTheQuestion)
+{
+    one.service.SetRole(BackupService::BACKUP);
+    other.service.SetRole(BackupService::NEITHER);
+    Connect(ARP_RBP_V2);
+    one.Hear("10.0.0.7");
+    Device::Pass(3s);
+    EXPECT_EQ(other.Knows("10.0.0.7"), "");
+    WithoutMemory(other, [&] {
+        other.service.SetRole(BackupService::RECEIVE);
+        Device::Pass(1s);
+    });
+    Device::Pass(2s);
+    EXPECT_EQ(other.Knows("10.0.0.7"), "backup " + MAC);
 }
 
 TEST_F(RemoteBackup, AHostThatBothHeardIsGivenUpWhenItGoes)
@@ -546,6 +571,12 @@ TEST_F(PlayedPeer, ServicesAreAskedForAgainUntilTheyAreAcknowledged)
     EXPECT_EQ(asked(), Texts{"+2 option 1"});
     Device::Pass(10s);
     EXPECT_EQ(asked(), Texts{});
+
+    service.endpoint.SetFlowControl(true);
+    WithoutMemory(device, [&] { service.SetRole(BackupService::EQUAL); });
+    service.endpoint.SetFlowControl(false);
+    board::Run();
+    EXPECT_EQ(asked(), (Texts{"+1", "+2 option 3"})) << "nobody remembers for which one it was";
 
     device.Management().Delete(ARP_SETTING_INTERFACE, board::Record().U32(0, port.ifIndex));
     EXPECT_EQ(asked(), (Texts{"-1", "-2"})) << "nothing is left to back up";
