@@ -16,6 +16,7 @@
 #include "mlag/full_push.h"
 #include "mlag/link_failover.h"
 #include "mlag/peer_records.h"
+#include "mlag/requests.h"
 #include "mlag/returned_records.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
@@ -494,7 +495,11 @@ void ARP_DFS_ProcBackupDataMsg(const ZEL_MSG *message, ARP_DFS_CB *dfs, ARP_COMP
         dfs->buffer.RcvSyncTblAckCnt += ARP_DFS_WalkRecords(received, ARP_DFS_RETURNED, true);
         ARP_DFS_MsgStatistic(dfs, ARP_DFS_RCV_DATA_ACK);
     } else {
+        const uint32_t refused = ctx->memRefused;
         dfs->buffer.RcvSyncTblCnt += ARP_DFS_WalkRecords(received, TOLD, false);
+        if (ctx->memRefused != refused) {
+            ARP_DFS_AskAgain(dfs);
+        }
         debug("Proc backup data");
     }
     ARP_DFS_FinishRow(received);

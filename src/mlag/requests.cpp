@@ -5,8 +5,10 @@
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/cpu.h"
+#include "frame/memory.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "mlag/arp_bas_dfs_msg_send.h"
+#include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -36,6 +38,15 @@ void ARP_DFS_SendRequestSynMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
         ARP_Debug_ProcessVrText(nullptr, dfs->VrIndex, 0, "DFS_SendReqSyncMsg", ctx,
                                 "Send request syn. Trans:%u Result:%u ", number, result);
     }
+}
+
+constexpr uint8_t LATER = 2;  // tries after which a request for the whole table waits longer
+
+/// Memory may be short for hours: nobody is asked for a table that finds no place.
+bool HasRoomForHosts(ARP_COMP_CB *ctx)
+{
+    const ARP_MEM_HARMLESS harmless(ctx);
+    return static_cast<bool>(ARP_Scratch<uint8_t>(ARP_MEM_TABLE, sizeof(ARP_TBL_ENTRY), ctx));
 }
 
 }  // namespace
@@ -77,6 +88,14 @@ void ARP_DFS_CheckCpuLevelAck(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     }
 }
 
+void ARP_DFS_AskAgain(ARP_DFS_CB *dfs)
+{
+    if (!dfs->requests.ReqSyncFlag) {
+        dfs->requests.ReqSyncFlag = 1;
+        dfs->requests.ReqSyncTimes = LATER;
+    }
+}
+
 void ARP_DFS_RequestSynTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t SECOND_TRY = 5, LATER_TRIES = 60, MOST_TRIES = 9;
@@ -87,7 +106,7 @@ void ARP_DFS_RequestSynTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     const uint32_t interval = dfs->requests.ReqSyncTimes == 0   ? 1
                               : dfs->requests.ReqSyncTimes == 1 ? SECOND_TRY
                                                                 : LATER_TRIES;
-    if (dfs->TickCount % interval != 0) {
+    if (dfs->TickCount % interval != 0 || !HasRoomForHosts(ctx)) {
         return;
     }
     ARP_DFS_SendRequestSynMsg(dfs, ctx);

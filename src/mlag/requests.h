@@ -11,3 +11,7 @@ void ARP_DFS_SendCpuLevelMsg(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 /// Every second: what the M-LAG peer has not acknowledged is sent again.
 void ARP_DFS_CheckCpuLevelAck(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 void ARP_DFS_RequestSynTimeout(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
+
+/// Something that the M-LAG peer told found no memory: its table is asked for again within a minute, or when there is
+/// some.
+void ARP_DFS_AskAgain(ARP_DFS_CB *dfs);

@@ -96,6 +96,21 @@ TEST_F(Pair, WhatGetsLostIsSentAgain)
     ExpectCleanEnd();
 }
 
+TEST_F(Pair, AHostThatFoundNoMemoryIsAskedForAgain)
+{
+    right.Refuse({.call = "ZEL_SimpleAlloc_F", .times = board::ALWAYS});
+    left.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.1"));
+    Device::Pass(5s);
+    EXPECT_EQ(right.Place(host), "none");
+    const int relayed = right.relayed;
+    Device::Pass(60s);
+    EXPECT_LT(right.relayed, relayed + 5) << "nobody is asked while there is no memory";
+    right.Allow();
+    Device::Pass(61s);
+    EXPECT_EQ(right.Place(host), "101");
+    ExpectCleanEnd();
+}
+
 TEST_F(Pair, ADeviceThatComesLateLearnsTheWholeTable)
 {
     left.SetPair(false);
