@@ -27,24 +27,25 @@ ARP_VLINK_POLICY *FindPolicy(uint32_t vrId, uint32_t policyId, ARP_COMP_CB *ctx)
 }
 
 /// The VR's instance of the route-policy library, when the machine has that, with the access lists that all share.
-uint32_t OpenLibrary(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+bool OpenLibrary(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     ARP_VR_NODE *first = ARP_VR_SearchOrCreateVrNode(0, ctx);
     if (!first) {
-        return ARP_RESULT_FAIL;
+        return false;
     }
     const uint32_t memory = ctx->memHandle[ARP_MEM_VLINK];
     if (first->ACLHandle == 0) {
         first->ACLHandle = ACL_Init(memory, ctx->CompCid, "ARP");
         if (first->ACLHandle == 0) {
-            return ARP_RESULT_FAIL;
+            return false;
         }
     }
     if (ctx->routePolicy->Initialize && vr->routePolicy == 0) {
         const RTP_PARA parameter = {vr->vrId, first->ACLHandle, memory, ctx->CompCid, 1};
         vr->routePolicy = ctx->routePolicy->Initialize(&parameter);
+        return vr->routePolicy != 0;
     }
-    return 0;
+    return true;
 }
 
 void CloseLibrary(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
@@ -65,22 +66,25 @@ void CloseLibrary(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t Report(const char *change, uint32_t result, const ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
+void Report(const char *change, uint32_t result, const ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     ARP_Debug_EventText(0, 0, vr->vrId, ctx, "[ARP]%s Vlink Policy, RetCode = 0x%x", change, result);
-    return result == 0 ? 0 : ARP_RESULT_FAIL;
 }
 
-uint32_t CreatePolicyConfig(const ARP_VR_NODE *vr, uint32_t policyId, ARP_COMP_CB *ctx)
+void CreatePolicyConfig(const ARP_VR_NODE *vr, uint32_t policyId, ARP_COMP_CB *ctx)
 {
     const auto create = ctx->routePolicy->CreateConfig;
-    return create && vr->routePolicy ? Report("Create", create(vr->routePolicy, 0, policyId), vr, ctx) : 0;
+    if (create && vr->routePolicy) {
+        Report("Create", create(vr->routePolicy, 0, policyId), vr, ctx);
+    }
 }
 
-uint32_t UpdatePolicyConfig(const ARP_VR_NODE *vr, uint32_t policyId, ARP_COMP_CB *ctx)
+void UpdatePolicyConfig(const ARP_VR_NODE *vr, uint32_t policyId, ARP_COMP_CB *ctx)
 {
     const auto update = ctx->routePolicy->UpdateConfig;
-    return update && vr->routePolicy ? Report("Update", update(vr->routePolicy, 0, policyId, 1), vr, ctx) : 0;
+    if (update && vr->routePolicy) {
+        Report("Update", update(vr->routePolicy, 0, policyId, 1), vr, ctx);
+    }
 }
 
 void FreePolicy(ARP_VR_NODE *vr, ARP_VLINK_POLICY &policy, ARP_COMP_CB *ctx)
@@ -107,7 +111,10 @@ uint32_t AddPolicy(uint32_t vrId, uint32_t policyId, ARP_COMP_CB *ctx)
     policy->references = 1;
     ARP_LIST_Add(vr->vlinkPolicies, policy->link);
     PolicyTree::Add(vr->vlinkIndex, *policy, policyId);
-    OpenLibrary(vr, ctx);
+    if (!OpenLibrary(vr, ctx)) {
+        ARP_VLINK_POLICY_DeletePolicy(vrId, policyId, ctx);
+        return ARP_RESULT_FAIL;
+    }
     CreatePolicyConfig(vr, policyId, ctx);
     return 0;
 }

@@ -72,7 +72,10 @@ TEST(Vlink, APolicyLivesAsLongAsInterfacesReferToIt)
     EXPECT_EQ(Asked(), Calls{});
     management.Delete(ARP_SETTING_IF_VLINK, record(two, 8));
     EXPECT_EQ(Asked(), (Calls{"destroy 8", "close 3"}));
-    management.Create(ARP_SETTING_IF_VLINK, record(one, 9));
+    device.Refuse({.call = "ACL_Init"});
+    EXPECT_NE(management.Create(ARP_SETTING_IF_VLINK, record(one, 9)), 0u);
+    EXPECT_EQ(Asked(), Calls{});
+    EXPECT_EQ(management.Create(ARP_SETTING_IF_VLINK, record(one, 9)), 0u);
     device.ExpectCleanEnd();
     EXPECT_EQ(Asked(), (Calls{"open 3", "create 9", "destroy 9", "close 3"}));
 }
