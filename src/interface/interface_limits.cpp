@@ -98,16 +98,26 @@ uint32_t ARP_IFNET_SetIfTblLimit(ARP_IFNET *ifnet, uint32_t limit, uint16_t firs
     if (firstVlan > lastVlan) {
         return 0;
     }
-    const ARP_Scratch<uint32_t> learnt(ARP_MEM_MAIN, lastVlan - firstVlan + size_t{1}, ctx);
+    const uint32_t vlans = lastVlan - firstVlan + 1u;
+    uint32_t known = 0;
+    for (ARP_IF_TBL_LIMIT &rule : Limits(ifnet->limits)) {
+        if (rule.vlanId >= firstVlan && rule.vlanId <= lastVlan) {
+            ChangeLimit(ifnet, &rule, limit, percent, ctx);
+            known++;
+        }
+    }
+    if (known == vlans) {
+        return 0;
+    }
+    const ARP_Scratch<uint32_t> learnt(ARP_MEM_MAIN, vlans, ctx);
     if (!learnt) {
         return NO_MEMORY;
     }
     ARP_TABLE_CountLearnt(ifnet, firstVlan, lastVlan, learnt.Get(), ctx);
-    for (uint32_t i = 0; i <= uint32_t{lastVlan} - firstVlan; i++) {
+    for (uint32_t i = 0; i < vlans; i++) {
         const auto vlanId = static_cast<uint16_t>(firstVlan + i);
-        if (ARP_IF_TBL_LIMIT *rule = ARP_IFNET_FindLimit(ifnet, vlanId)) {
-            ChangeLimit(ifnet, rule, limit, percent, ctx);
-        } else if (const uint32_t result = AddLimit(ifnet, vlanId, learnt[i], limit, percent, ctx)) {
+        const bool isKnown = ARP_IFNET_FindLimit(ifnet, vlanId);
+        if (const uint32_t result = isKnown ? 0 : AddLimit(ifnet, vlanId, learnt[i], limit, percent, ctx)) {
             return result;
         }
     }

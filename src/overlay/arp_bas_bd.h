@@ -54,7 +54,9 @@ struct ARP_BD_NODE {
     uint32_t ifIndex;  // its layer-3 interface; 0: none
     uint32_t BdAttr;
     bool isConfigured;  // by settings of its own (ARP_SETTING_DOMAIN), whatever they say
-    uint32_t uiFlag;    // 1 while the forwarding engines hold its session
+    bool knowsMembers;  // all that are configured, or the replay brings them; and so with its VLANs
+    bool knowsVlans;
+    uint32_t uiFlag;  // 1 while the forwarding engines hold its session
     uint32_t uiVerNo;
     ARP_VR_NODE *vr;
     uint32_t dynamicCount, staticCount, redirectCount;

@@ -1,5 +1,7 @@
 #include "overlay/domain_members.h"
 
+#include <utility>
+
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_partner.h"
@@ -178,30 +180,34 @@ uint32_t ARP_BD_IsBdMember(const ARP_BD_NODE *bd, uint32_t ifIndex)
 
 void ARP_BD_GetBdMemDataAndSubIf(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
 {
-    ARP_BD_NODE *bd = ctx->isReplaying ? nullptr : ARP_BD_GetBD(vrId, bdId, ctx);
-    if (!bd) {
+    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    if (!bd || std::exchange(bd->knowsMembers, true) || ctx->isReplaying) {
         return;
     }
+    const uint32_t refused = ctx->memRefused;
     EachStored(ARP_SETTING_DOMAIN_MEMBER, MEMBER_LENGTH, 2, bd, "ARP_BD_GetBdMemDataAndSubIf", ctx,
                [&](const uint8_t *record) {
                    const uint32_t ifIndex = Member(record).ifIndex;
                    ARP_BD_BdMemSubIf(bd, ifIndex, ctx);
                    ARP_BD_AddMember(bd, ifIndex, ctx);
                });
+    bd->knowsMembers = ctx->memRefused == refused;
 }
 
 void ARP_BD_GetBdBindVlanAndSubPV(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
 {
-    ARP_BD_NODE *bd = ctx->isReplaying ? nullptr : ARP_BD_GetBD(vrId, bdId, ctx);
-    if (!bd) {
+    ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
+    if (!bd || std::exchange(bd->knowsVlans, true) || ctx->isReplaying) {
         return;
     }
+    const uint32_t refused = ctx->memRefused;
     EachStored(ARP_SETTING_DOMAIN_VLAN, BOUND_VLAN_LENGTH, 1, bd, "ARP_BD_GetBdBindVlanAndSubPV", ctx,
                [&](const uint8_t *record) {
                    const uint16_t vlanId = BoundVlan(record).vlanId;
                    ARP_BD_BdVlanSubPV(bd, vlanId, ctx);
                    ARP_BD_AddVlanId(bd, vlanId, ctx);
                });
+    bd->knowsVlans = ctx->memRefused == refused;
 }
 
 uint32_t ARP_BD_CountMLagPorts(const ARP_BD_NODE &bd, ARP_COMP_CB *ctx)
@@ -218,7 +224,11 @@ uint32_t ARP_BD_CountMLagPorts(const ARP_BD_NODE &bd, ARP_COMP_CB *ctx)
 void ARP_BD_DelAllBDMember(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
 {
     ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
-    while (ARP_BD_MEMBER *member = bd ? MemberTree::First(bd->members) : nullptr) {
+    if (!bd) {
+        return;
+    }
+    bd->knowsMembers = false;
+    while (ARP_BD_MEMBER *member = MemberTree::First(bd->members)) {
         ReleaseMemberIf(bd, ARP_IFNET_GetIfByIfIndex(member->ifIndex, ctx), ctx);
         Free(bd, member);
     }
@@ -227,7 +237,11 @@ void ARP_BD_DelAllBDMember(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
 void ARP_BD_DelAllBDVlan(uint32_t vrId, uint32_t bdId, ARP_COMP_CB *ctx)
 {
     ARP_BD_NODE *bd = ARP_BD_GetBD(vrId, bdId, ctx);
-    while (ARP_BD_VLAN_NODE *bound = bd ? VlanTree::First(bd->boundVlans) : nullptr) {
+    if (!bd) {
+        return;
+    }
+    bd->knowsVlans = false;
+    while (ARP_BD_VLAN_NODE *bound = VlanTree::First(bd->boundVlans)) {
         const ARP_VLAN_KEY key = {bound->vlanId, vrId};
         VlanTree::Remove(bd->boundVlans, *bound);
         ARP_Free(bound);
@@ -258,9 +272,12 @@ uint32_t ARP_BD_CFG_Create_BDMember(ARP_COMP_CB *ctx, const uint8_t *record, con
     }
     if (ARP_BD_AddMember(bd, told.ifIndex, ctx) != 0) {
         ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_BD_CFG_Create_BDMember add failed!", ctx);
+        bd->knowsMembers = false;
         return ARP_RESULT_FAIL;
     }
-    return ARP_BD_BdMemSubIf(bd, told.ifIndex, ctx);
+    const uint32_t result = ARP_BD_BdMemSubIf(bd, told.ifIndex, ctx);
+    bd->knowsMembers &= result == 0;
+    return result;
 }
 
 uint32_t ARP_BD_CFG_Delete_BDMember(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
@@ -308,10 +325,12 @@ uint32_t ARP_SH_CFG_Create_BdbindVlan(ARP_COMP_CB *ctx, const uint8_t *record, c
     }
     if (ARP_BD_AddVlanId(bd, told.vlanId, ctx) != 0) {
         ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_SH_CFG_Create_BdbindVlan add failed!", ctx);
+        bd->knowsVlans = false;
         return ARP_RESULT_FAIL;
     }
     if (ARP_BD_BdVlanSubPV(bd, told.vlanId, ctx) != 0) {
         ARP_Debug_Event(0, told.bdId, told.vrId, "ARP_SH_CFG_Create_BdbindVlan vlan block creat failed!", ctx);
+        bd->knowsVlans = false;
         return ARP_RESULT_FAIL;
     }
     return 0;

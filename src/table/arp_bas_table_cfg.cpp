@@ -21,6 +21,7 @@
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
+#include "table/entry.h"
 #include "table/entry_data.h"
 #include "table/index.h"
 #include "table/reset.h"
@@ -191,6 +192,17 @@ void Bind(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ARP_TABLE_DelBdSuppByTbl(entry, ifnet, ctx);
 }
 
+bool IsBound(const ARP_TBL_ENTRY &image)
+{
+    return image.FixFlag & ARP_TBL_FIX_INTERFACE;
+}
+
+/// Whether there is the interface that the image is bound to.
+bool HasInterface(const ARP_TBL_ENTRY &image, ARP_COMP_CB *ctx)
+{
+    return !IsBound(image) || ARP_IFNET_GetIfByIfIndex(image.IfIndex, ctx);
+}
+
 /// What was learnt of an address: on the interface of the configuration, else on the first one that knows the host.
 ARP_TBL_ENTRY *FindLearnt(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
@@ -207,8 +219,7 @@ ARP_TBL_ENTRY *FindLearnt(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 /// A host that was learnt already becomes the configured entry, or gives way to it. False when there was none.
 bool ConvertLearnt(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
-    const bool isBound = image->FixFlag & ARP_TBL_FIX_INTERFACE;
-    if (ctx->RecoveryFlag != 0 || (isBound && !ARP_IFNET_GetIfByIfIndex(image->IfIndex, ctx))) {
+    if (ctx->RecoveryFlag != 0 || !HasInterface(*image, ctx)) {
         return false;
     }
     ARP_TBL_ENTRY *learnt = FindLearnt(image, ctx);
@@ -230,13 +241,10 @@ ARP_TBL_ENTRY *FindOrMake(const ARP_TBL_ENTRY *image, ARP_IFNET *ifnet, ARP_COMP
 /// False when it found no room. One whose interface is missing is dropped.
 bool Place(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
-    ARP_IFNET *ifnet = nullptr;
-    if (image->FixFlag & ARP_TBL_FIX_INTERFACE) {
-        ifnet = ARP_IFNET_GetIfByIfIndex(image->IfIndex, ctx);
-        if (!ifnet) {
-            return true;
-        }
+    if (!HasInterface(*image, ctx)) {
+        return true;
     }
+    ARP_IFNET *ifnet = IsBound(*image) ? ARP_IFNET_GetIfByIfIndex(image->IfIndex, ctx) : nullptr;
     ARP_TBL_ENTRY *entry = FindOrMake(image, ifnet, ctx);
     if (!entry) {
         return false;
@@ -272,17 +280,24 @@ void Remove(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     ReleasePort(membership, vrId, ctx);
 }
 
-/// False when it found no room.
+/// False when it found no room. Nothing is lost for want of memory: the new entry gets that of the one that was
+/// configured before, and what that one hung from goes last.
 bool Replace(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
-    if (ARP_TBL_ENTRY *previous = ARP_TBL_TREE::Find(ctx->table->staticEntries, image->key)) {
-        Remove(previous, ctx);
-        ARP_ALARM_MacMismatchForStaticModify(image, ctx);
-        if (ConvertLearnt(image, ctx)) {
-            return true;  // the overlay knows the host, and gave it an entry when the static one went
-        }
+    ARP_TBL_ENTRY *previous = ARP_TBL_TREE::Find(ctx->table->staticEntries, image->key);
+    if (!previous) {
+        return Place(image, ctx);
     }
-    return Place(image, ctx);
+    const ARP_PV_KEY membership = MembershipOf(*previous);
+    ARP_TABLE_EmptyStaticTable(previous, ctx);
+    ARP_ALARM_MacMismatchForStaticModify(image, ctx);
+    const bool isConverted = ConvertLearnt(image, ctx);  // the overlay may have given the host an entry meanwhile
+    if (isConverted || !HasInterface(*image, ctx) || !ARP_ENTRY_Store(previous, nullptr, ctx)) {
+        FreeParked(previous);
+    }
+    const bool isPlaced = isConverted || Place(image, ctx);
+    ReleasePort(membership, image->key.VrIndex, ctx);
+    return isPlaced;
 }
 
 uint32_t Configure(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)

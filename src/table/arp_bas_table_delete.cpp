@@ -31,6 +31,27 @@ namespace {
 
 constexpr uint32_t ENTRY_MISSING = 0x10001;
 
+/// An entry leaves all that it belongs to.
+void TakeApart(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (entry->BridgeType == ARP_LINK_KIND_BD) {
+        ARP_NVO3_ClearDfsHostConflictAlarm(entry->key.VrIndex, ARP_ENTRY_Domain(entry), entry->key.IpAddr, ctx);
+    }
+    ARP_TABLE_RemoveTbl2WaitList(entry, ctx);
+    ARP_TABLE_ReleaseFromFakeList(entry, ctx);
+    ARP_TABLE_RemoveTableTimer(entry, ctx);
+    if (entry->owner) {
+        ARP_SEC_ReplyPkt_SearchAndDelete(entry->owner->IfIndex, entry->key.IpAddr, ctx);
+    }
+    ARP_ENTRY_UntieFromPV(entry, ctx);
+    ARP_ENTRY_UntieFromIf(entry, ctx);
+    ARP_ENTRY_TakeOut(entry, ctx);
+    ARP_ENTRY_UntieFromTunnel(entry, ctx);
+    ARP_TABLE_RemoveTbl2TnlSrvList(entry);
+    ARP_DETECT_SetDetectFlag(entry, 1, ctx);
+    ctx->table->freedTotal++;
+}
+
 /// Fewer entries: the alarms of too many may end.
 void FreeAndReview(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
@@ -108,29 +129,28 @@ void DeleteQueued(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
 }
 
+/// What goes with a configured entry, and who is told.
+void EndConfigured(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    if (entry->TblControlFlag & ARP_TBL_CONTROL_INVALID) {
+        entry->FlushFilterFlag = ARP_TO_ALL & ~ARP_TO_FES;  // nobody else ever heard of it
+    }
+    if (ARP_VR_NODE *vr = ARP_VR_GetVrNode(entry->key.VrIndex, ctx)) {
+        const ARP_HOST_ALARM_KEY key = {entry->key.VrIndex, ARP_ENTRY_Domain(entry), entry->key.IpAddr};
+        ARP_NVO3_DelChgAlarmNode(vr, &key, ctx);
+    }
+    entry->reason = ARP_TBL_REASON_CFG;
+    ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
+}
+
 }  // namespace
 
 void ARP_TABLE_FreeTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    if (entry->BridgeType == ARP_LINK_KIND_BD) {
-        ARP_NVO3_ClearDfsHostConflictAlarm(entry->key.VrIndex, ARP_ENTRY_Domain(entry), entry->key.IpAddr, ctx);
-    }
-    ARP_TABLE_RemoveTbl2WaitList(entry, ctx);
-    ARP_TABLE_ReleaseFromFakeList(entry, ctx);
-    ARP_TABLE_RemoveTableTimer(entry, ctx);
-    if (entry->owner) {
-        ARP_SEC_ReplyPkt_SearchAndDelete(entry->owner->IfIndex, entry->key.IpAddr, ctx);
-    }
-    ARP_ENTRY_UntieFromPV(entry, ctx);
-    ARP_ENTRY_UntieFromIf(entry, ctx);
-    ARP_ENTRY_TakeOut(entry, ctx);
-    ARP_ENTRY_UntieFromTunnel(entry, ctx);
-    ARP_TABLE_RemoveTbl2TnlSrvList(entry);
-    ARP_DETECT_SetDetectFlag(entry, 1, ctx);
+    TakeApart(entry, ctx);
     ARP_Free(entry->tunnel);
     ARP_Free(entry);
     ctx->table->freedEntries++;
-    ctx->table->freedTotal++;
 }
 
 void ARP_TABLE_DelArpTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -164,19 +184,31 @@ uint32_t ARP_TABLE_DelArpTableNoFresh(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 
 void ARP_TABLE_DelStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    if (!entry) {
-        return;
+    if (entry) {
+        EndConfigured(entry, ctx);
+        ARP_TABLE_DelArpTable(entry, ctx);
     }
-    if (entry->TblControlFlag & ARP_TBL_CONTROL_INVALID) {
-        entry->FlushFilterFlag = ARP_TO_ALL & ~ARP_TO_FES;  // nobody else ever heard of it
+}
+
+void ARP_TABLE_EmptyStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    EndConfigured(entry, ctx);
+    ARP_IFNET *ifnet = entry->ifnet;
+    const ARP_TBL_KEY key = entry->key;
+    if (ifnet) {
+        Withdraw(entry, ctx);
     }
-    if (ARP_VR_NODE *vr = ARP_VR_GetVrNode(entry->key.VrIndex, ctx)) {
-        const ARP_HOST_ALARM_KEY key = {entry->key.VrIndex, ARP_ENTRY_Domain(entry), entry->key.IpAddr};
-        ARP_NVO3_DelChgAlarmNode(vr, &key, ctx);
+    TakeApart(entry, ctx);
+    ARP_TBL_TNL_INFO *tunnel = entry->tunnel;
+    const uint8_t encapsulation = entry->Encaptype;
+    *entry = {};
+    entry->key = key;
+    entry->Encaptype = encapsulation;
+    entry->tunnel = tunnel;
+    if (tunnel) {
+        *tunnel = {};
     }
-    entry->reason = ARP_TBL_REASON_CFG;
-    ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
-    ARP_TABLE_DelArpTable(entry, ctx);
+    ARP_TABLE_RefreshRdAndFlowTbl(key.ArpType, key.IpAddr, ifnet, key.VrIndex, key.VrfIndex, ctx);
 }
 
 void ARP_TABLE_SetSendFlagByIfAndTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)

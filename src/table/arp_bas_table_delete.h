@@ -46,6 +46,9 @@ uint32_t ARP_TABLE_DelArpTableNoFresh(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 /// The same for a static entry whose configuration goes.
 void ARP_TABLE_DelStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
+/// The same, but its memory is left with its key alone: store it anew, or free it.
+void ARP_TABLE_EmptyStaticTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+
 /// Frees an entry without telling anybody, and takes it off all that still holds it.
 void ARP_TABLE_FreeTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 

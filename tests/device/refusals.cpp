@@ -8,14 +8,26 @@ namespace {
 
 using namespace lab;
 
-/// Settings that need no memory when they are there. Not so: a bridge domain and its gateway read the members anew, a
-/// static host is replaced, a limit counts who is there.
+/// Settings that need no memory when they are there.
 constexpr uint32_t HOLDING[] = {
-    ARP_SETTING_INTERFACE,     ARP_SETTING_IF_ARP,           ARP_SETTING_VLAN,
-    ARP_SETTING_VLANIF,        ARP_SETTING_DOMAIN_HOSTS,     ARP_SETTING_DOMAIN_VNI,
-    ARP_SETTING_DOMAIN_MEMBER, ARP_SETTING_IF_HOST_ROUTES,   ARP_SETTING_FAST_REPLY_VLAN,
-    ARP_SETTING_NEXT_HOP,      ARP_SETTING_LINK_DETECTION,   ARP_SETTING_IF_NAT_ANNOUNCEMENTS,
-    ARP_SETTING_TUNNEL_SOURCE, ARP_SETTING_BACKUP_INTERFACE,
+    ARP_SETTING_STATIC_HOST,
+    ARP_SETTING_IF_LIMIT,
+    ARP_SETTING_DOMAIN,
+    ARP_SETTING_DOMAIN_GATEWAY,
+    ARP_SETTING_INTERFACE,
+    ARP_SETTING_IF_ARP,
+    ARP_SETTING_VLAN,
+    ARP_SETTING_VLANIF,
+    ARP_SETTING_DOMAIN_HOSTS,
+    ARP_SETTING_DOMAIN_VNI,
+    ARP_SETTING_DOMAIN_MEMBER,
+    ARP_SETTING_IF_HOST_ROUTES,
+    ARP_SETTING_FAST_REPLY_VLAN,
+    ARP_SETTING_NEXT_HOP,
+    ARP_SETTING_LINK_DETECTION,
+    ARP_SETTING_IF_NAT_ANNOUNCEMENTS,
+    ARP_SETTING_TUNNEL_SOURCE,
+    ARP_SETTING_BACKUP_INTERFACE,
 };
 
 using Counts = std::map<uint32_t, uint32_t>;  // messages by who gets them

@@ -97,6 +97,34 @@ TEST_F(StaticEntries, WithoutRoomArePlacedOnceThereIsSome)
     device.ExpectCleanEnd();
 }
 
+TEST_F(StaticEntries, ChangeWithoutNewMemory)
+{
+    constexpr uint32_t PORT = 105;
+    const uint32_t vlanIf = device.AddInterface({.address = "10.0.0.1/24", .phyType = ARP_IF_VLANIF}).ifIndex;
+    management.Create(ARP_SETTING_VLANIF, board::Record(10).U32(0, vlanIf).U16(8, 10));
+    const board::Record settings[] = {
+        Configured("192.0.2.9", MAC, port.ifIndex), Configured("10.0.0.9", MAC, vlanIf).U32(22, PORT).U16(26, 10),
+        board::Record(50).U32(0, Ip("192.0.2.8")).U32(18, port.ifIndex).U32(22, 1).U32(26, 5000).U32(46, 7)};
+    constexpr uint32_t CLASSES[] = {ARP_SETTING_STATIC_HOST, ARP_SETTING_STATIC_HOST, ARP_SETTING_STATIC_DOMAIN_HOST};
+    for (const std::string &mac : {MAC, OTHER_MAC}) {
+        for (size_t i = 0; i < std::size(settings); i++) {
+            const ARP_MAC bytes = Mac(mac);
+            board::Record changed = settings[i];
+            EXPECT_EQ(management.Create(CLASSES[i], changed.Raw(12, {bytes.byte, bytes.byte + 6})), 0u) << mac << i;
+        }
+        for (const char *call : {"ZEL_Malloc_F", "ZEL_SimpleAlloc_F"}) {
+            device.Refuse({.call = call, .times = board::ALWAYS});
+        }
+    }
+    device.Allow();
+    EXPECT_EQ(Entry("192.0.2.9"), "static " + OTHER_MAC + here);
+    EXPECT_EQ(Entry("10.0.0.9"), "static " + OTHER_MAC + " on " + std::to_string(vlanIf));
+    EXPECT_TRUE(device.Entry("10.0.0.9")->pv);
+    EXPECT_EQ(Entry("192.0.2.8"), "static " + OTHER_MAC + here);
+    EXPECT_EQ(device.Entry("192.0.2.8")->tunnel->TunnellDstIp, 7u);
+    device.ExpectCleanEnd();
+}
+
 TEST_F(StaticEntries, AreDeletedAndMovedTogether)
 {
     const auto configure = [&] {
