@@ -299,13 +299,7 @@ uint32_t ARP_SH_ACT_ResetArpSwift(ARP_COMP_CB *ctx, const uint8_t *record, const
 
 uint32_t ARP_SH_ACT_ResetDropStat(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    const uint32_t vrId = HostReader(record, 4).U32(0);
-    if (ctx->drop->cb && ctx->drop->cb->nodes.count != 0) {
-        ARP_STAT_DestroyDropStatByVr(vrId, ctx);
-    } else {
-        ARP_STAT_PKT_DROP_SendRstNotify(vrId, ctx);  // the standby may have some
-    }
-    return ARP_RESULT_OK;
+    return ARP_STAT_DestroyDropStatByVr(HostReader(record, 4).U32(0), ctx);
 }
 
 uint32_t ARP_SH_ACT_ResetArpHistory(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)

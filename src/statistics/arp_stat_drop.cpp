@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "backup/arp_bas_ha_msg.h"
+#include "backup/arp_cor_ha.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
@@ -142,13 +143,22 @@ void ARP_STAT_PKT_DROP_DeleteByVr(uint32_t vrId, ARP_COMP_CB *ctx)
     }
 }
 
-void ARP_STAT_DestroyDropStatByVr(uint32_t vrId, ARP_COMP_CB *ctx)
+uint32_t ARP_STAT_DestroyDropStatByVr(uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    if (!ctx->drop->cb || ctx->drop->cb->nodes.count == 0) {
-        return;
+    constexpr uint16_t LENGTH = 64;
+    if (!ctx->drop->cb) {
+        return ARP_RESULT_OK;
     }
     ARP_STAT_PKT_DROP_DeleteByVr(vrId, ctx);
-    ARP_STAT_PKT_DROP_SendRstNotify(vrId, ctx);
+    if (ARP_HA_CanBackup(ctx) != ARP_RESULT_OK) {
+        return ARP_RESULT_OK;
+    }
+    ARP_OutMessage message(ZEL_MsgAlloc_F(ctx->CompPid, LENGTH));  // it may have some that we don't
+    if (!message) {
+        return ARP_RESULT_FAIL;
+    }
+    message.Write().At(ARP_HA_AT_TYPE).U16(ARP_HA_TYPE_DROP_RESET).U16(ARP_STAT_DROP_VALUE_LENGTH).U32(vrId);
+    return ARP_HA_SendMsg(ctx->SlaveCompCid, message, LENGTH, ctx);
 }
 
 uint32_t ARP_STAT_DROP_Init(ARP_COMP_CB *ctx)
@@ -199,21 +209,6 @@ uint32_t ARP_STAT_PKT_DROP_HA_Stat(const ARP_STAT_DROP_NODE &decoded, ARP_COMP_C
     }
     ARP_LIST_Add(drops.nodes, record->ageLink);
     return ARP_RESULT_OK;
-}
-
-uint32_t ARP_STAT_PKT_DROP_SendRstNotify(uint32_t vrId, ARP_COMP_CB *ctx)
-{
-    constexpr uint16_t LENGTH = 64;
-    if (!ctx->drop->cb) {
-        return ARP_RESULT_OK;
-    }
-    ARP_OutMessage message(ZEL_MsgAlloc_F(ctx->CompPid, LENGTH));
-    if (!message) {
-        ARP_STAT_Pkt_Stat(nullptr, ARP_PKT_STAT_MALLOCALL, ctx);
-        return ARP_RESULT_FAIL;
-    }
-    message.Write().At(ARP_HA_AT_TYPE).U16(ARP_HA_TYPE_DROP_RESET).U16(ARP_STAT_DROP_VALUE_LENGTH).U32(vrId);
-    return ARP_HA_SendMsg(ctx->SlaveCompCid, message, LENGTH, ctx);
 }
 
 uint32_t ARP_STAT_PKT_DROP_SendBatchNotify(uint16_t type, ARP_COMP_CB *ctx)

@@ -63,8 +63,8 @@ struct ARP_DROP_BLOCK {
 void ARP_STAT_PKT_DROP_Stat(const ARP_PKT_HDR *packet, const ARP_IFNET *ifnet, uint32_t vrId, uint8_t reason,
                             ARP_COMP_CB *ctx);
 
-/// Forgets the drops of a VR and tells the standby.
-void ARP_STAT_DestroyDropStatByVr(uint32_t vrId, ARP_COMP_CB *ctx);
+/// Forgets the drops of a VR on both boards. Not 0 when the standby could not be told.
+uint32_t ARP_STAT_DestroyDropStatByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Makes room for the records: 0, or 0xFFFFFFFF without memory. And releases all of it.
 uint32_t ARP_STAT_DROP_Init(ARP_COMP_CB *ctx);
@@ -74,9 +74,6 @@ void ARP_STAT_DROP_DeInit(ARP_COMP_CB *ctx);
 constexpr size_t ARP_STAT_DROP_VALUE_LENGTH = 48;
 void ARP_STAT_PKT_DROP_HA_DeCode(WireReader value, ARP_STAT_DROP_NODE *record);
 uint32_t ARP_STAT_PKT_DROP_HA_Stat(const ARP_STAT_DROP_NODE &decoded, ARP_COMP_CB *ctx);
-
-/// Tells the standby that a VR's records were cleared; nothing while drops aren't recorded.
-uint32_t ARP_STAT_PKT_DROP_SendRstNotify(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Sends every record to the standby, dropped last first, as items of this type; 0xFFFFFFFF without memory.
 uint32_t ARP_STAT_PKT_DROP_SendBatchNotify(uint16_t type, ARP_COMP_CB *ctx);

@@ -212,7 +212,7 @@ ARP_VR_NODE *ARP_VR_SearchOrCreateVrNode(uint32_t vrId, ARP_COMP_CB *ctx)
 void ARP_VR_Delete(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     if (ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx)) {
-        ARP_STAT_DestroyDropStatByVr(vrId, ctx);
+        static_cast<void>(ARP_STAT_DestroyDropStatByVr(vrId, ctx));  // the standby deletes the VR itself
         ARP_ALARM_ExceedSpecsEntriesResolved(vrId, ctx);
         ARP_ALARM_ExceedSuppEntriesResolved(vrId, ctx);
         ARP_PROTOCOL_FUNC_DelVrDupItem(vrId, ctx);

@@ -162,7 +162,11 @@ TEST_F(Commands, ResetOfDropsIsToldToTheStandbyAlsoWithoutAny)
     Act(ARP_COMMAND_RESET_DROPS, Record().U32(0, VR));
     EXPECT_TRUE(device.Peer(STANDBY).TakeSent().empty());  // nothing is recorded on this device
     device.Context()->drop->cb = &drops;
-    Act(ARP_COMMAND_RESET_DROPS, Record().U32(0, VR));
+    for (const char *call : {"ZEL_MsgAlloc_F", "ZEL_SEND_MSG"}) {
+        device.Refuse({.call = call});
+        EXPECT_NE(Act(ARP_COMMAND_RESET_DROPS, Record().U32(0, VR)), 0u) << "the standby keeps its own";
+    }
+    EXPECT_EQ(Act(ARP_COMMAND_RESET_DROPS, Record().U32(0, VR)), 0u);
     device.Context()->drop->cb = nullptr;
     const auto sent = device.Peer(STANDBY).TakeSent();
     ASSERT_EQ(sent.size(), 1u);
