@@ -439,14 +439,15 @@ void ARP_MBUF_BuildTagListLinkInfo(const ARP_LINK_INFO *link, ARP_MBUF_LINK_INFO
 
 // ---- buffers
 
-MBUF *ARP_MBUF_CreateMbuf(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx)
+MBUF *ARP_MBUF_CreateMbuf(uint32_t vrId, uint32_t ifIndex, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
 {
-    return CreateBuffer(FindPayload(vrId, ifIndex, ctx).length, ctx);
-}
-
-uint32_t ARP_MBUF_CopyArpPkt(uint32_t vrId, MBUF *buffer, const ARP_PKT_HDR *packet, uint32_t ifIndex, ARP_COMP_CB *ctx)
-{
-    return CopyPacket(buffer, packet, FindPayload(vrId, ifIndex, ctx));
+    const Payload payload = FindPayload(vrId, ifIndex, ctx);
+    MBUF *buffer = CreateBuffer(payload.length, ctx);
+    if (buffer && CopyPacket(buffer, packet, payload) != 0) {
+        MBUF_Destroy_fl(buffer);
+        return nullptr;
+    }
+    return buffer;
 }
 
 uint32_t ARP_MBUF_SetCommonInfo(MBUF *buffer, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)

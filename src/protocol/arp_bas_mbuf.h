@@ -21,12 +21,8 @@ struct ARP_MBUF_LINK_INFO {
     alignas(4) uint8_t bytes[COMBINED_ROOM];
 };
 
-/// A buffer with room for an ARP packet and the payload that goes behind it on this interface, or null.
-MBUF *ARP_MBUF_CreateMbuf(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx);
-
-/// Writes packet and payload into a buffer that was made for the same VR and interface.
-uint32_t ARP_MBUF_CopyArpPkt(uint32_t vrId, MBUF *buffer, const ARP_PKT_HDR *packet, uint32_t ifIndex,
-                             ARP_COMP_CB *ctx);
+/// A buffer with an ARP packet and the payload that goes behind it on this interface, or null.
+MBUF *ARP_MBUF_CreateMbuf(uint32_t vrId, uint32_t ifIndex, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
 
 inline void ARP_MBUF_DestoryMbuf(MBUF *buffer)
 {

@@ -76,11 +76,10 @@ void SetBuffer(MBUF *buffer, uint32_t sendIfIndex, uint32_t vrId)
 /// The buffer with all that the link-layer adapter needs, or null.
 MBUF *BuildBuffer(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, uint32_t ifType, ARP_COMP_CB *ctx)
 {
-    MBUF *buffer = ARP_MBUF_CreateMbuf(link->uiVrId, link->uiIfIndex, ctx);
+    MBUF *buffer = ARP_MBUF_CreateMbuf(link->uiVrId, link->uiIfIndex, packet, ctx);
     if (!buffer) {
         return nullptr;
     }
-    ARP_MBUF_CopyArpPkt(link->uiVrId, buffer, packet, link->uiIfIndex, ctx);
     SetBuffer(buffer, FindSendInterface(packet, link, ifType, ctx), link->uiVrId);
     ARP_MBUF_SetPktPriority(buffer);
     ARP_MBUF_SetCommonInfo(buffer, packet, link, ctx);
@@ -193,11 +192,10 @@ uint32_t ARP_SH_TRANS_PUB_SendBrasArpPacket(const ARP_PKT_HDR *packet, const ARP
     if (pipe == ARP_PIPE_NONE) {
         return fail(ARP_BRAS_SEND_GET_PIPE_FAIL, ARP_SEND_NO_WAY);
     }
-    MBUF *buffer = ARP_MBUF_CreateMbuf(link->uiVrId, link->uiIfIndex, ctx);
+    MBUF *buffer = ARP_MBUF_CreateMbuf(link->uiVrId, link->uiIfIndex, packet, ctx);
     if (!buffer) {
         return fail(ARP_BRAS_SEND_CREATE_MBUF_FAIL);
     }
-    ARP_MBUF_CopyArpPkt(link->uiVrId, buffer, packet, link->uiIfIndex, ctx);
     SetBuffer(buffer, link->uiWorkIfIndex, link->uiVrId);
     ARP_MBUF_SetCommonInfo(buffer, packet, link, ctx);
     ARP_MBUF_BuildBrasLinkInfo(link, buffer, ctx);

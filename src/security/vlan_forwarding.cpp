@@ -106,11 +106,10 @@ uint32_t ARP_SH_TRANS_FwdPkt(uint32_t kind, ARP_IFNET *ifnet, ARP_VLAN_NODE *vla
         ARP_STAT_PKT_DROP_Stat(packet, ifnet, link->uiVrId, ARP_DROP_STAT_OTHER, ctx);
         return fail(ARP_DROP_NO_PIPE);
     }
-    MBUF *buffer = ARP_MBUF_CreateMbuf(link->uiVrId, link->uiIfIndex, ctx);
+    MBUF *buffer = ARP_MBUF_CreateMbuf(link->uiVrId, link->uiIfIndex, packet, ctx);
     if (!buffer) {
         return fail(ARP_DROP_NO_BUFFER);
     }
-    ARP_MBUF_CopyArpPkt(link->uiVrId, buffer, packet, link->uiIfIndex, ctx);
     ARP_MBUF_SetVrId(buffer, link->uiVrId);
     ARP_MBUF_SetProtoType(buffer);
     ARP_MBUF_SetDirectionType(buffer);

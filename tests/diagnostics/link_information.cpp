@@ -112,7 +112,7 @@ TEST(LinkInformation, ShowsEachRecordAsItWasBuilt)
         TakeLines(device);
         device.Run([&](ARP_COMP_CB *ctx) {
             ARP_LINK_INFO link = row.link;
-            MBUF *buffer = ARP_MBUF_CreateMbuf(0, 0, ctx);
+            MBUF *buffer = ARP_MBUF_CreateMbuf(0, 0, &reply, ctx);
             ARP_MBUF_BuildLinkInfo(&reply, &link, buffer, row.ifType, ctx);
             ARP_MBUF_DestoryMbuf(buffer);
         });

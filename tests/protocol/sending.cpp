@@ -263,7 +263,7 @@ TEST(Sending, FailsWithoutLeavingAnythingBehind)
         EXPECT_EQ(link.ucReplySent, isSent);
         return isSent;
     };
-    for (const char *call : {"MBUF_CreateForControlPacket_fl", "MBUF_Send_fl"}) {
+    for (const char *call : {"MBUF_CreateForControlPacket_fl", "MBUF_CopyDataFromBufferToMBuf", "MBUF_Send_fl"}) {
         device.Refuse({.call = call});
         EXPECT_FALSE(send()) << call;
         EXPECT_FALSE(isFailing());
