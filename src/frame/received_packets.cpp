@@ -69,16 +69,17 @@ void ProcOnInterface(const ARP_PKT_HDR &packet, ARP_LINK_INFO &link, uint32_t l2
     }
 }
 
-/// Shows a packet to all who want to see it, in a fixed order. 0, or why it could not be read.
-uint32_t ARP_SH_DISPATCH_DispatchPktMsg(const MBUF *buffer, ARP_COMP_CB *ctx)
+/// Shows a packet to all who want to see it, in a fixed order.
+void ARP_SH_DISPATCH_DispatchPktMsg(const MBUF *buffer, ARP_COMP_CB *ctx)
 {
     if (MBUF_TestFlag2(buffer, MBUF_FLAG2_TIME_UPDATE)) {
-        return ARP_PROTOCOL_ProcTimeUpdateMsg(buffer, ctx);
+        ARP_PROTOCOL_ProcTimeUpdateMsg(buffer, ctx);
+        return;
     }
     ARP_LINK_INFO link{};
     if (const uint32_t code = ARP_PKT_PUB_GetMbufInfo(buffer, &link, ctx)) {
         ARP_Debug_Out(code, nullptr, &link, nullptr, ctx);
-        return code;
+        return;
     }
     ARP_SEC_PROTOCOL_PUB_CntArpStat(link.uiVrId, ARP_SEC_STAT_RCV, ctx);
     link.uiFlowId = ARP_NO_FLOW;
@@ -90,7 +91,7 @@ uint32_t ARP_SH_DISPATCH_DispatchPktMsg(const MBUF *buffer, ARP_COMP_CB *ctx)
     if (const uint32_t code = ARP_PKT_PUB_GetPktFromMBuf(buffer, &packet, ctx)) {
         ARP_PADS_AddDiagInfo(ifIndex, packet.uiSrcIp, link.uiWorkIfIndex, ARP_DIAG_PACKET_INFO, ctx);
         ARP_Debug_Out(code, &packet, &link, nullptr, ctx);
-        return code;
+        return;
     }
     ARP_LINK_ProcArpPkt(ifIndex, &packet, ctx);
     ARP_SH_DISPATCH_ProcRcvStat(packet, link.uiVrId, ctx);
@@ -98,14 +99,14 @@ uint32_t ARP_SH_DISPATCH_DispatchPktMsg(const MBUF *buffer, ARP_COMP_CB *ctx)
 
     if (ARP_BRAS_ProcArpPkt(&packet, &link, ctx) == 0) {
         ARP_DEBUG_PktRecEnd(ifIndex, ctx);
-        return ARP_RESULT_OK;
+        return;
     }
     uint32_t l2vpn = 0;
     ARP_PKT_PUB_GetL2VpnInfoFromMBuf(buffer, &link, &l2vpn, &packet, ctx);
     constexpr uint8_t DUAL_HOMING = 5;
     HostReader l2vpnInfo(link.aucL2vpnInfo, sizeof link.aucL2vpnInfo);
     if (l2vpnInfo.U8(22) == DUAL_HOMING && ARP_DUAL_PKT_Proc(l2vpnInfo.U32(4), &packet, &link, ctx) == 0) {
-        return ARP_RESULT_OK;
+        return;
     }
 
     ARP_PKT_POLICY_LIST interfaces;
@@ -118,7 +119,6 @@ uint32_t ARP_SH_DISPATCH_DispatchPktMsg(const MBUF *buffer, ARP_COMP_CB *ctx)
         ProcOnInterface(packet, link, l2vpn, ctx);
     }
     ARP_DEBUG_PktRecEnd(ifIndex, ctx);
-    return ARP_RESULT_OK;
 }
 
 constexpr uint32_t FETCHED_AT_ONCE = 10;

@@ -450,11 +450,11 @@ MBUF *ARP_MBUF_CreateMbuf(uint32_t vrId, uint32_t ifIndex, const ARP_PKT_HDR *pa
     return buffer;
 }
 
-uint32_t ARP_MBUF_SetCommonInfo(MBUF *buffer, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+void ARP_MBUF_SetCommonInfo(MBUF *buffer, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     auto *info = buffer ? static_cast<MBUF_COMMON_INFO *>(MBUF_GetControlInfo(buffer, MBUF_INFO_COMMON)) : nullptr;
     if (!info) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     const uint16_t opcode = ARP_PKT_IsGratuitous(packet) ? 0 : packet->usOpCode;
     info->one = 1;
@@ -468,7 +468,6 @@ uint32_t ARP_MBUF_SetCommonInfo(MBUF *buffer, const ARP_PKT_HDR *packet, const A
         info->commonWord = link->uiCommonWord;
     }
     ARP_MBUF_BuildPADSMbufCtrl(buffer, link->uiIfIndex, packet->uiDstIp, ctx);
-    return 0;
 }
 
 uint32_t ARP_MBUF_SendPkt(MBUF *buffer, uint32_t pipe, ARP_COMP_CB *ctx)
@@ -480,18 +479,17 @@ uint32_t ARP_MBUF_SendPkt(MBUF *buffer, uint32_t pipe, ARP_COMP_CB *ctx)
     return MBUF_Send_fl(pipe, buffer, ctx->pipe->workArea) == 0 ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 
-uint32_t ARP_MBUF_BuildPktSndInfo(MBUF *buffer, uint32_t ifIndex, ARP_COMP_CB *)
+void ARP_MBUF_BuildPktSndInfo(MBUF *buffer, uint32_t ifIndex, ARP_COMP_CB *)
 {
     constexpr uint32_t LENGTH = 20;
     if (MBUF_CreateControlInfo_fl(buffer, MBUF_INFO_SEND, LENGTH) != 0) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     auto *info = static_cast<uint8_t *>(MBUF_GetControlInfo(buffer, MBUF_INFO_SEND));
     if (!info) {
-        return ARP_RESULT_FAIL;
+        return;
     }
     HostWriter(info, LENGTH).U16(0).U16(16).U16(4096).U16(4).U32(ifIndex).U32(0x42000).U32(0);
-    return 0;
 }
 
 // ---- link information

@@ -58,7 +58,7 @@ inline void ARP_MBUF_SetVrId(MBUF *buffer, uint32_t vrId)
 }
 
 /// Fills the common information, and marks the packet when its way is being traced.
-uint32_t ARP_MBUF_SetCommonInfo(MBUF *buffer, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+void ARP_MBUF_SetCommonInfo(MBUF *buffer, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
 constexpr uint32_t ARP_MBUF_NO_TOKEN = 0x120001;
 
@@ -89,4 +89,4 @@ void ARP_MBUF_BuildCombinePktCopyArp(const ARP_PKT_HDR *packet, const ARP_LINK_I
                                      ARP_COMP_CB *ctx);
 
 /// Attaches the send parameters of a packet that goes out through an interface on its own.
-uint32_t ARP_MBUF_BuildPktSndInfo(MBUF *buffer, uint32_t ifIndex, ARP_COMP_CB *ctx);
+void ARP_MBUF_BuildPktSndInfo(MBUF *buffer, uint32_t ifIndex, ARP_COMP_CB *ctx);

@@ -52,10 +52,10 @@ uint32_t ARP_SH_TRANS_TryAddMsg(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *
     return result;
 }
 
-uint32_t ARP_MBUF_SetMacForwardInfo(MBUF *buffer, ARP_COMP_CB *ctx)
+void ARP_MBUF_SetMacForwardInfo(MBUF *buffer, ARP_COMP_CB *ctx)
 {
     constexpr uint16_t MAC_FORWARD[] = {18, 0};
-    return MBUF_SetTlvInfo_fl(buffer, MAC_FORWARD, ctx->memHandle[ARP_MEM_MAIN]) == 0 ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+    MBUF_SetTlvInfo_fl(buffer, MAC_FORWARD, ctx->memHandle[ARP_MEM_MAIN]);
 }
 
 /// The interface by which the buffer leaves.

@@ -326,7 +326,7 @@ void ARP_PROTOCOL_ProcBdRarpUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INF
     }
 }
 
-uint32_t ARP_PROTOCOL_ProcTimeUpdateMsg(const MBUF *buffer, ARP_COMP_CB *ctx)
+void ARP_PROTOCOL_ProcTimeUpdateMsg(const MBUF *buffer, ARP_COMP_CB *ctx)
 {
     ARP_LOG_RecordRcvMbufTime(0, ctx);
     WireReader message(MBUF_GetData(buffer), MBUF_GetTotalDataLength(buffer));
@@ -341,7 +341,7 @@ uint32_t ARP_PROTOCOL_ProcTimeUpdateMsg(const MBUF *buffer, ARP_COMP_CB *ctx)
                 ARP_MNT_BB_AddText(ctx->CompCid, ctx,
                                    "ARP get timestamp information error,TlvHeadLen = %u,uiMsgLen = %u.", length, told);
             }
-            return ARP_RESULT_FAIL;
+            return;
         }
         const Sighting seen = ReadSighting(value);
         if (next == 0) {
@@ -350,5 +350,4 @@ uint32_t ARP_PROTOCOL_ProcTimeUpdateMsg(const MBUF *buffer, ARP_COMP_CB *ctx)
         ARP_PROTOCOL_UpdateTableTimeStamp(seen, ctx);
         next += 4 + length;
     } while (items.Length() - next >= SIGHTING_ITEM);
-    return 0;
 }

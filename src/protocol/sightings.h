@@ -22,4 +22,4 @@ void ARP_PROTOCOL_ProcBdRarpUpdateArpMsg(ARP_IFNET *ifnet, const ARP_MAC_UPD_INF
                                          ARP_COMP_CB *ctx);
 
 /// Traffic used these entries: their aging starts again.
-uint32_t ARP_PROTOCOL_ProcTimeUpdateMsg(const MBUF *buffer, ARP_COMP_CB *ctx);
+void ARP_PROTOCOL_ProcTimeUpdateMsg(const MBUF *buffer, ARP_COMP_CB *ctx);
