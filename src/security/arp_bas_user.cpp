@@ -343,6 +343,8 @@ void ARP_USER_AddStaUsr(const ARP_USER_STA_USR *user, ARP_COMP_CB *ctx)
 {
     const ARP_USER_STA_ID &id = user->id;
     if (id.ipAddr == 0) {
+        AddStatic<StaticMacs, ARP_USER_STA_MAC_NODE>(ctx->user->staticByMac, ARP_USER_MAC_KEY{id.vrId, id.mac}, *user,
+                                                     ctx);
         return;
     }
     ARP_USER_STA_USR *added = AddStatic<StaticIps, ARP_USER_STA_IP_NODE>(

@@ -75,7 +75,7 @@ TEST_F(Drops, TheLeastRecentMakesRoomAndAVrIsForgottenOnBothBoards)
     EXPECT_EQ(forget(1), 1u);
     EXPECT_EQ(Hosts().size(), 1023u);
     EXPECT_EQ(forget(0), 1u);
-    EXPECT_EQ(forget(0), 0u);
+    EXPECT_EQ(Hosts().size(), 0u);
 }
 
 TEST_F(Drops, AreClearedAtIntervals)
