@@ -268,7 +268,7 @@ void Cables::Line::Take(const uint8_t *frame, size_t length, Tags tags)
     if (port == ports.end() || length <= at || cables.device.receivePipe == 0) {
         return;
     }
-    board::Packet &packet = cables.device.Part<board::Packets>().Receive(cables.device.receivePipe);
+    board::Packet &packet = cables.packets.Receive(cables.device.receivePipe);
     packet.data.assign(frame + at, frame + length);
     packet.Common().receiveIfIndex = packet.Common().portIfIndex = port->second->ifIndex;
     board::Record &link = packet.info[MBUF_INFO_LINK];
@@ -338,7 +338,7 @@ void Cables::Line::Change(const ARP_MAC &newMac, bool isUp)
     up = isUp;
 }
 
-Cables::Cables(Device &device) : device(device)
+Cables::Cables(Device &device) : device(device), packets(device.Part<board::Packets>())
 {
     changes = socket(AF_NETLINK, SOCK_RAW | SOCK_NONBLOCK | SOCK_CLOEXEC, NETLINK_ROUTE);
     const sockaddr_nl place{.nl_family = AF_NETLINK, .nl_groups = RTMGRP_LINK};
@@ -346,7 +346,7 @@ Cables::Cables(Device &device) : device(device)
         Fail("the state of the links");
     }
     board::Watch(changes, [this] { Follow(); });
-    device.Part<board::Packets>().onSent = [this](const board::Packet &packet) { Write(packet); };
+    packets.onSent = [this](const board::Packet &packet) { Write(packet); };
     // Linux and others ask whether an address is free before they take it.
     device.Management().Create(ARP_SETTING_PRODUCT_WORD, board::Record().U32(0, ARP_SPEC_PROBE_DEFENCE).U32(4, 1));
 }
@@ -354,7 +354,7 @@ Cables::Cables(Device &device) : device(device)
 Cables::~Cables()
 {
     board::Run();  // what was sent leaves
-    device.Part<board::Packets>().onSent = nullptr;
+    packets.onSent = nullptr;
     board::Watch(changes, {});
     close(changes);
 }

@@ -60,6 +60,7 @@ private:
     void FollowLink(const nlmsghdr *message);
 
     Device &device;
+    board::Packets &packets;
     int changes = -1;  // socket that tells of links
     std::map<std::string, std::unique_ptr<Line>> lines;
     std::map<uint32_t, Port> ports;  // by the device's index

@@ -24,7 +24,7 @@ struct ARP_TIMER_BLOCK {
     uint32_t TimerCnt;  // ticks so far
     uint32_t TimerCreateErr;
     uint32_t lastTimeHigh, lastTimeLow;  // milliseconds, at the last tick
-    uint32_t heldSecond, heldTimeLow;    // while a walk holds the clock; 0: none does
+    uint32_t heldSecond, heldTimeLow;    // while somebody holds the clock; 0: nobody does
     uintptr_t secondLibrary, millisecondLibrary;
     uintptr_t secondInstance, millisecondInstance;
     ARP_TWL_QUEUE mainWheel;
@@ -74,7 +74,7 @@ uint32_t ARP_TIMER_PUB_GetCurSecond();
 /// Its milliseconds, to measure how long a step takes. They wrap.
 uint32_t ARP_TIMER_PUB_GetCurMillisecond();
 
-/// Holds the clock by which entries are asked soon, for a walk over many: reading it costs more than all else.
+/// Holds the clock that entries live by, for a walk over many or a batch of packets: reading it is dear.
 class ARP_TIMER_HOLD {
 public:
     explicit ARP_TIMER_HOLD(ARP_COMP_CB *ctx);

@@ -7,6 +7,7 @@
 #include "diagnostics/drop_codes.h"
 #include "diagnostics/packet_timing.h"
 #include "frame/arp_bas_pipe.h"
+#include "frame/arp_bas_timer.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_nvo3.h"
@@ -153,6 +154,7 @@ void ARP_SH_DISPATCH_PipeDataProc(uint32_t pipe, ARP_COMP_CB *ctx)
     if (MBUF_MultiRecv_fl(pipe, &next, &count, &discard, ctx->pipe->receiveTable) != 0) {
         return;
     }
+    const ARP_TIMER_HOLD hold(ctx);
     for (; next && count > 0; count--) {
         MBUF *buffer = next;
         if (count % FETCHED_AT_ONCE == 0) {

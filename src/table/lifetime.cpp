@@ -6,6 +6,17 @@
 #include "security/arp_bas_sec_table.h"
 #include "table/entry_timers.h"
 
+namespace {
+
+/// By the held clock, where one is: this is asked for each packet and in walks over many entries.
+uint32_t Now(const ARP_COMP_CB *ctx)
+{
+    const uint32_t held = ctx->timer->heldSecond;
+    return held != 0 ? held : ARP_TIMER_PUB_GetCurSecond();
+}
+
+}  // namespace
+
 bool ARP_ENTRY_IsShortLife(uint32_t seconds)
 {
     constexpr uint32_t SHORT_LIFE = 30;
@@ -30,8 +41,7 @@ void ARP_ENTRY_PutOff(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, AR
     entry->AskTimes = 0;
     ARP_SEC_ReplyPkt_SearchAndDelete(entry->IfIndex, entry->key.IpAddr, ctx);  // was kept in case the host is silent
     ARP_ENTRY_SetShortLife(entry, life);
-    ARP_TABLE_UpdateTableTimer(entry, isPeers ? life : ARP_ENTRY_QuietTime(entry, detect, ctx),
-                               ARP_TIMER_PUB_GetCurSecond() + life, ctx);
+    ARP_TABLE_UpdateTableTimer(entry, isPeers ? life : ARP_ENTRY_QuietTime(entry, detect, ctx), Now(ctx) + life, ctx);
 }
 
 void ARP_ENTRY_StartLife(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -59,7 +69,7 @@ void ARP_ENTRY_StartWait(ARP_TBL_ENTRY *entry, uint32_t seconds, const ARP_IFNET
     ARP_IFNET_GetIfDetectInfo(ifnet, &detect, ctx);
     entry->DelayDetectTimes = 0;
     entry->TimeoutType = ARP_TBL_TIMEOUT_AGING;
-    entry->ExpireTime = ARP_TIMER_PUB_GetCurSecond() + seconds;
+    entry->ExpireTime = Now(ctx) + seconds;
     ARP_ENTRY_SetShortLife(entry, detect.ArpExpireTime);
     ARP_TABLE_UpdateTableTimer(entry, seconds, 0, ctx);
 }
@@ -67,7 +77,7 @@ void ARP_ENTRY_StartWait(ARP_TBL_ENTRY *entry, uint32_t seconds, const ARP_IFNET
 void ARP_ENTRY_ChangeLife(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, uint32_t change, ARP_COMP_CB *ctx)
 {
     entry->DelayDetectTimes = entry->AskTimes = 0;
-    entry->ExpireTime = ARP_TIMER_PUB_GetCurSecond() + detect.ArpExpireTime;
+    entry->ExpireTime = Now(ctx) + detect.ArpExpireTime;
     ARP_ENTRY_SetShortLife(entry, detect.ArpExpireTime);
     ARP_TABLE_SwitchTableTimer(entry, ARP_ENTRY_QuietTime(entry, detect, ctx), change, ctx);
 }
@@ -79,7 +89,6 @@ bool ARP_ENTRY_AskSoon(ARP_TBL_ENTRY *entry, uint32_t seconds, uint8_t cause, AR
     }
     entry->AskTimes = 0;
     entry->TimeoutType = cause;
-    const uint32_t held = ctx->timer->heldSecond;
-    ARP_TABLE_UpdateTableTimer(entry, seconds, held != 0 ? held : ARP_TIMER_PUB_GetCurSecond(), ctx);
+    ARP_TABLE_UpdateTableTimer(entry, seconds, Now(ctx), ctx);
     return true;
 }
