@@ -35,15 +35,27 @@ uint32_t ARP_EUM_IFAuth_RB_KeyCmp(const ARP_EUM_IFAUTH_NODE &node, const uint32_
 
 using AuthTree = ARP_RBT<&ARP_EUM_IFAUTH_NODE::node, ARP_EUM_IFAuth_RB_KeyCmp>;
 
-void ARP_EUM_SetAuthFlag(uint32_t ifIndex, bool authorised, ARP_COMP_CB *ctx)
+/// Notes whether an interface is in this kind of care.
+void Note(DUX_RBT_TREE &care, uint32_t ifIndex, bool isTaken, ARP_COMP_CB *ctx)
 {
-    DUX_RBT_TREE &tree = ctx->ifAuth->interfaces;
-    if (authorised) {
-        ARP_RBT_FindOrNew<AuthTree, &ARP_EUM_IFAUTH_NODE::ifIndex>(tree, ifIndex, ARP_MEM_MAIN, ctx);
-    } else if (ARP_EUM_IFAUTH_NODE *node = AuthTree::Find(tree, ifIndex)) {
-        AuthTree::Remove(tree, *node);
+    if (isTaken) {
+        ARP_RBT_FindOrNew<AuthTree, &ARP_EUM_IFAUTH_NODE::ifIndex>(care, ifIndex, ARP_MEM_MAIN, ctx);
+    } else if (ARP_EUM_IFAUTH_NODE *node = AuthTree::Find(care, ifIndex)) {
+        AuthTree::Remove(care, *node);
         ARP_Free(node);
     }
+}
+
+/// Interfaces that aren't there have to be taken into it again.
+void ForgetAbsent(DUX_RBT_TREE &care, ARP_COMP_CB *ctx)
+{
+    AuthTree::Walk(
+        care, [](const ARP_EUM_IFAUTH_NODE &node) { return node.ifIndex; },
+        [&](ARP_EUM_IFAUTH_NODE &node) {
+            if (!ARP_IFNET_GetIfByIfIndex(node.ifIndex, ctx)) {
+                Note(care, node.ifIndex, false, ctx);
+            }
+        });
 }
 
 /// An interface that is not configured yet was known for its authorisation only.
@@ -69,7 +81,7 @@ void ARP_EUM_ServiceItem(uint32_t, uint32_t ifIndex, uint32_t type, ARP_COMP_CB 
 {
     const uint8_t flag = type == ADD ? ARP_IF_AUTH_HOSTS : 0;
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    ARP_EUM_SetAuthFlag(ifIndex, type == ADD, ctx);
+    Note(ctx->ifAuth->interfaces, ifIndex, type == ADD, ctx);
     if (ifnet && ifnet->AuthFlag == flag) {
         return;
     }
@@ -87,8 +99,8 @@ void ARP_EUM_ServiceItem(uint32_t, uint32_t ifIndex, uint32_t type, ARP_COMP_CB 
 /// An interface finds out which of its hosts use its virtual gateway. Afterwards they need their authorisation again.
 void ARP_EUM_ServicePortDetct(uint32_t, uint32_t ifIndex, uint32_t type, ARP_COMP_CB *ctx)
 {
-    const uint8_t otherwise = ARP_EUM_Get_IfAuth(ifIndex, ctx) ? ARP_IF_AUTH_HOSTS : 0;
-    const uint8_t flag = type == ADD ? ARP_IF_AUTH_VLINK : otherwise;
+    const uint8_t flag = type == ADD ? ARP_IF_AUTH_VLINK : ARP_EUM_Get_IfAuth(ifIndex, ctx);
+    Note(ctx->ifAuth->detected, ifIndex, type == ADD, ctx);
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     if (ifnet && ifnet->AuthFlag == flag && (type == ADD || !ifnet->vipDetect)) {
         return;
@@ -205,6 +217,7 @@ uint32_t ARP_IFAuth_Init(ARP_COMP_CB *)
 uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_RBT_FreeAll<AuthTree>(ctx->ifAuth->interfaces);
+    ARP_RBT_FreeAll<AuthTree>(ctx->ifAuth->detected);
     ARP_RBT_FreeAll<AuthTree>(ctx->ifAuth->beside);
     return ARP_RESULT_OK;
 }
@@ -215,6 +228,10 @@ void ARP_EUM_LetCareLapse(bool lapses, ARP_COMP_CB *ctx)
         const ARP_EUM_IFAUTH_NODE *taken = AuthTree::Find(ctx->ifAuth->beside, ifnet.IfIndex);
         const bool isOfOther = taken && ARP_Partner_IsIdleStandIn(taken->pid, ctx);
         ifnet.careLapses = lapses && ifnet.AuthFlag != 0 && !isOfOther;
+    }
+    if (lapses) {
+        ForgetAbsent(ctx->ifAuth->interfaces, ctx);
+        ForgetAbsent(ctx->ifAuth->detected, ctx);
     }
 }
 
@@ -242,9 +259,19 @@ void ARP_EUM_LeaveCareOf(uint32_t pid, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx)
+uint8_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    return AuthTree::Find(ctx->ifAuth->interfaces, ifIndex) ? 1 : 0;
+    return AuthTree::Find(ctx->ifAuth->interfaces, ifIndex) ? ARP_IF_AUTH_HOSTS : uint8_t{0};
+}
+
+void ARP_EUM_ResumeCare(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    if (!AuthTree::Find(ctx->ifAuth->detected, ifnet->IfIndex)) {
+        ifnet->AuthFlag = ARP_EUM_Get_IfAuth(ifnet->IfIndex, ctx);
+    } else if (ifnet->AuthFlag != ARP_IF_AUTH_VLINK) {
+        ifnet->AuthFlag = ARP_IF_AUTH_VLINK;
+        ARP_VLINK_VIPDETCT_Init(ifnet, ctx);
+    }
 }
 
 void ARP_EUM_ProcServiceMsg(const ZEL_MSG *message, uint32_t type, ARP_COMP_CB *ctx)

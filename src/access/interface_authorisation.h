@@ -7,10 +7,12 @@
 #include "zel.h"
 
 struct ARP_BD_NODE;
+struct ARP_IFNET;
 
-/// The interfaces whose hosts must be authorised. Outlives their own records.
+/// The interfaces in its care. Outlives their own records.
 struct ARP_IFAUTH_BLOCK {
     DUX_RBT_TREE interfaces;  // ARP_EUM_IFAUTH_NODE: hosts must be authorised
+    DUX_RBT_TREE detected;    // the same: hosts show which gateway they use
     DUX_RBT_TREE beside;      // the same: in the care of one that stands beside user management
 };
 
@@ -27,8 +29,11 @@ void ARP_EUM_ProcServiceMsg(const ZEL_MSG *message, uint32_t type, ARP_COMP_CB *
 uint32_t ARP_IFAuth_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx);
 
-/// 1 when the interface's hosts must be authorised.
-uint32_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx);
+/// ARP_IF_AUTH_HOSTS when the interface's hosts must be authorised, else 0.
+uint8_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx);
+
+/// An interface is configured, maybe anew: it is in the care that it was taken into.
+void ARP_EUM_ResumeCare(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// A bridge domain got its VNI, or lost it: its hosts are reported anew.
 void ARP_EUM_UpdateUserByBDVniBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);

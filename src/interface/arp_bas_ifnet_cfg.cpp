@@ -347,9 +347,7 @@ uint32_t ARP_SH_CFG_Create_Interface(ARP_COMP_CB *ctx, const uint8_t *record, co
         return ARP_RESULT_FAIL;
     }
     ifnet->Portflag &= static_cast<uint8_t>(~ARP_PORT_ONLY);
-    if (ifnet->AuthFlag != ARP_IF_AUTH_VLINK) {
-        ifnet->AuthFlag = ARP_EUM_Get_IfAuth(ifnet->IfIndex, ctx) ? ARP_IF_AUTH_HOSTS : 0;
-    }
+    ARP_EUM_ResumeCare(ifnet, ctx);
     ifnet->IfExtFlag &= static_cast<uint8_t>(~ARP_IF_EXT_AUTHENTICATION);
     if (ChangeVpn(ifnet, told.vrId, told.vrfIndex, ctx) != 0) {
         return ARP_RESULT_FAIL;
