@@ -8,6 +8,7 @@
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "mlag/link_failover.h"
+#include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_l2proxy.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_mff.h"
@@ -78,6 +79,22 @@ void ForgetHosts(ARP_PV *pv, ARP_COMP_CB *ctx)
     ARP_TABLE_DelArpTableUnderPV(pv, ctx);
     ARP_NVO3_L2Proxy_DelSuppTableUnderPV(pv, ctx);
     ARP_SNP_ProcPVDelete(pv->key.ifIndex, pv->key.vlanId, ctx);
+}
+
+/// Static hosts of the VLAN's bridge domain may have been configured before the port joined.
+void TakeStaticHosts(const ARP_PV &pv, ARP_COMP_CB *ctx)
+{
+    const ARP_BD_NODE *bd = pv.vlan->bdId ? ARP_BD_GetBD(pv.vlan->VrId, pv.vlan->bdId, ctx) : nullptr;
+    const ARP_IFNET *gateway = bd ? ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx) : nullptr;
+    if (!gateway || gateway->ArpStaNum == 0) {
+        return;
+    }
+    ARP_TABLE_WalkIf(gateway, ctx, [&](ARP_TBL_ENTRY *entry) {
+        if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && !entry->pv && entry->WorkIfIndex == pv.key.ifIndex &&
+            entry->PeVid == pv.key.vlanId) {
+            ARP_ENTRY_FollowPV(entry, ctx);
+        }
+    });
 }
 
 }  // namespace
@@ -195,6 +212,9 @@ void ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, ARP_CO
     ARP_PV *pv = member->add == 1 ? ARP_PV_SearchOrCreatePV(key, ctx) : nullptr;
     if (!pv) {
         return;
+    }
+    if (!known) {
+        TakeStaticHosts(*pv, ctx);
     }
     if (isNews) {
         FollowState(pv, *member, ctx);
