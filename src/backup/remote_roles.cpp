@@ -114,9 +114,8 @@ void ARP_RBP_ChangeRole(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx)
 
 void ARP_RBP_KeepRole(uint32_t profileIndex, uint8_t role, ARP_COMP_CB *ctx)
 {
-    Role *kept = Roles::FindOrAdd(ctx->rbp->roles, profileIndex, [&] { return ARP_New<Role>(ARP_MEM_MAIN, ctx); });
+    auto *kept = ARP_RBT_FindOrNew<Roles, &Role::profileIndex>(ctx->rbp->roles, profileIndex, ARP_MEM_MAIN, ctx);
     if (kept) {
-        kept->profileIndex = profileIndex;
         kept->role = role;
     }
 }
@@ -129,10 +128,7 @@ uint8_t ARP_RBP_GetKeptRole(uint32_t profileIndex, ARP_COMP_CB *ctx)
 
 void ARP_RBP_ForgetRoles(ARP_COMP_CB *ctx)
 {
-    while (Role *kept = Roles::First(ctx->rbp->roles)) {
-        Roles::Remove(ctx->rbp->roles, *kept);
-        ARP_Free(kept);
-    }
+    ARP_RBT_FreeAll<Roles>(ctx->rbp->roles);
 }
 
 void ARP_RBP_NotifyTcpState(ARP_RBP_CB *profile, uint8_t state, ARP_COMP_CB *ctx)

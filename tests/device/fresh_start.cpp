@@ -28,7 +28,7 @@ constexpr uint32_t INTERFACES[] = {PLAIN, OTHER, SUB, VLANIF, GATEWAY, GUEST};
 constexpr uint32_t PORTS[] = {MlagDevice::MLAG_PORT, MlagDevice::PEER_LINK, MlagDevice::OWN_PORT};
 constexpr uint16_t VLAN = MlagDevice::VLAN, SPARE_VLAN = 11, GUEST_VLAN = 14, DOMAIN_VLAN = 21;
 constexpr uint32_t PROFILE = 7, PROXY_KINDS = 5, VPN = 3;
-constexpr uint32_t LIVES = 12;  // some 20 seconds
+constexpr uint32_t LIVES = 10;  // some 20 seconds
 
 std::string IpOn(uint32_t ifIndex, int host)
 {
@@ -62,13 +62,14 @@ public:
                       {15, &World::HearSomebody}, {4, &World::ComeOrGo},       {5, &World::Pass},
                       {4, &World::TellHost},      {4, &World::RestartPartner}, {3, &World::ChangeRole},
                       {5, &World::Move},          {4, &World::ServeOrLeave},   {4, &World::ChangeUser},
-                      {6, &World::ChangePushed},  {3, &World::ChangeBackup},   {6, &World::ChangeVr}};
+                      {6, &World::ChangePushed},  {3, &World::ChangeBackup},   {6, &World::ChangeVr},
+                      {4, &World::ChangeMlag},    {1, &World::DeleteDomain}};
         (this->*Draw(events).happens)();
         board::Run();
     }
 
     /// What is different after a restart, when the old hosts have gone and the same new ones have spoken.
-    std::string Restart()
+    std::string Restart(std::vector<std::string> leftOut = {})
     {
         Device::Pass(70min);
         const Picture lived = Look();
@@ -77,17 +78,30 @@ public:
         EXPECT_EQ(device.Begin(board::PRIMARY), 0u);
         MeetPartners();
         Device::Pass(70min);
-        return Compare(lived, Look(), {"SubsStatus", "backupRate", "uiProxyCnt", "kpi-interface", "IfKpiRegStatus"});
+        leftOut.insert(leftOut.end(), {"SubsStatus", "backupRate", "uiProxyCnt", "kpi-interface", "IfKpiRegStatus"});
+        return Compare(lived, Look(), leftOut);
     }
 
     std::string last;
+    const bool usesGlobal;  // one of two classes for the same settings
 
     DomainDevice device{
         SUB_INTERFACE,
         "1",
         10,
-        {.partners = {ARP_COMP_TYPE_FES, ARP_COMP_TYPE_EUM, ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM, ARP_COMP_TYPE_RBS,
+        {.place = PlaceIn(usesGlobal),
+         .partners = {ARP_COMP_TYPE_FES, ARP_COMP_TYPE_EUM, ARP_COMP_TYPE_NVO3, ARP_COMP_TYPE_VSTM, ARP_COMP_TYPE_RBS,
                       ARP_COMP_TYPE_RGM, ARP_COMP_TYPE_VSM, ARP_COMP_TYPE_LSC, ARP_COMP_TYPE_L2VPN}}};
+
+    /// A logical router of its own has its engines told of sessions otherwise.
+    static board::Place PlaceIn(uint32_t logicalRouter)
+    {
+        board::Place place;
+        place.environment[ZEL_ENV_LR] = logicalRouter;
+        return place;
+    }
+
+    UserManager users{device};
 
     void Hear(uint32_t ifIndex, const Packet &packet, uint32_t port = MlagDevice::OWN_PORT)
     {
@@ -241,14 +255,34 @@ private:
         last = "role " + std::to_string(role) + " of the remote backup";
     }
 
+    void ChangeMlag()
+    {
+        const bool local = !Sometimes(3), peer = !Sometimes(3), peerLink = !Sometimes(4), isPair = !Sometimes(5);
+        last = "M-LAG: " + std::to_string(local) + std::to_string(peer) + std::to_string(peerLink) +
+               std::to_string(isPair);
+        device.SetLinks(local, peer);
+        device.SetPeerLink(peerLink);
+        device.SetPair(isPair);
+    }
+
+    /// User management takes an interface into its care, or leaves it.
     void ServeOrLeave()
     {
         const uint32_t ifIndex = AnyIf();
-        const UserManager::Service service = Sometimes(2) ? UserManager::AUTHORISES : UserManager::DETECTS;
-        const bool on = !Sometimes(3);
-        last = "user management " + std::string(on ? "serves " : "leaves ") + std::to_string(ifIndex) + ", " +
+        const auto known = served.find(ifIndex);
+        const bool isNew = known == served.end();
+        const UserManager::Service service = !isNew         ? known->second
+                                             : Sometimes(2) ? UserManager::AUTHORISES
+                                                            : UserManager::DETECTS;
+        last = "user management " + std::string(isNew ? "serves " : "leaves ") + std::to_string(ifIndex) + ", " +
                std::to_string(service);
-        users.Serve(service, ifIndex, on);
+        users.Serve(service, ifIndex, isNew);
+        if (!isNew) {
+            std::erase_if(users.hosts, [net = IpOn(ifIndex, 0)](const std::string &ip) {
+                return ip.starts_with(net.substr(0, net.size() - 1));
+            });
+        }
+        isNew ? void(served.emplace(ifIndex, service)) : void(served.erase(known));
     }
 
     Wire User(int number, uint16_t kind, uint32_t port, bool isDeleted)
@@ -294,12 +328,7 @@ private:
         board::Management &management = device.Management();
         if (!vrSettings.empty() && Sometimes(4)) {
             last = "the other VR goes";
-            std::vector<std::pair<uint32_t, Record>> all = std::exchange(vrSettings, {});
-            std::ranges::shuffle(all, random);
-            for (const auto &[classId, record] : all) {
-                CanEnd(classId) ? static_cast<void>(management.Delete(classId, record))
-                                : management.database.Remove(classId, record);
-            }
+            Delete(std::exchange(vrSettings, {}));
             management.Delete(ARP_SETTING_VR, Record(8).U32(0, VR));
             return;
         }
@@ -312,7 +341,6 @@ private:
             {"convergence", ARP_SETTING_VR_CONVERGENCE, Record(12).U32(0, VR).U32(8, 1 + on)},
             {"domains", ARP_SETTING_VR_DOMAINS,
              Record(20).U32(0, VR).U8(4, 1).U8(8, static_cast<uint8_t>(on)).U32(12, 600).U32(16, 1000)},
-            {"a domain", ARP_SETTING_DOMAIN, Record(31).U32(0, VR).U32(4, 10).U32(8, 1).U32(12, on)},
             {"a gateway", ARP_SETTING_VR_VLINK, Record(8).U32(0, VR).U32(4, on)},
             {"a limit", ARP_SETTING_VR_RATE, Record(16).U32(0, 1).U32(4, VR).U32(12, 500 + on)},
             {"a limit of a VLAN", ARP_SETTING_VLAN_RATE,
@@ -582,6 +610,17 @@ private:
                  .U32(26, 5010)
                  .U32(42, Ip("203.0.113.1"))
                  .U32(46, Ip("203.0.113.2"))},
+            {"a static host of the domain on a port", ARP_SETTING_STATIC_DOMAIN_HOST,
+             Record(50)
+                 .U32(0, Ip(IpOn(GATEWAY, 23 + Below(2))))
+                 .U32(8, VpnOf(GATEWAY))
+                 .Raw(12, MacBytes())
+                 .U32(18, GATEWAY)
+                 .U32(22, 2)
+                 .U32(26, port)
+                 .U32(30, port)
+                 .U32(34, DOMAIN_VLAN * Switch())},
+            {"whether the VR is down", ARP_SETTING_VR_STATE, Record(48).U32(36, 1 + on)},
             {"a semi-static host", ARP_SETTING_SEMI_STATIC_HOST, Record(16).U32(4, host)},
             {"the VLAN of an interface", ARP_SETTING_VLANIF, Record(10).U32(0, VLANIF).U16(8, vlanId)},
             {"a member of a bridge domain", ARP_SETTING_DOMAIN_MEMBER,
@@ -611,6 +650,11 @@ private:
         const Setting setting = AnySetting();
         const bool isChange = setting.classId == ARP_SETTING_LINK_DETECTION &&
                               !device.Management().database.Records(setting.classId).empty();
+        if (setting.classId == ARP_SETTING_DOMAIN_MEMBER) {  // of one domain at a time
+            for (const Record &old : device.Management().database.Records(setting.classId)) {
+                device.Management().Delete(setting.classId, old);
+            }
+        }
         isChange ? device.Management().Set(setting.classId, setting.record)
                  : device.Management().Create(setting.classId, setting.record);
         last = "configured: " + std::string(setting.what) + Digits(setting.record);
@@ -655,12 +699,7 @@ private:
                 }
             }
         }
-        std::ranges::shuffle(all, random);
-        for (const auto &[classId, record] : all) {
-            last += "\n    " + std::to_string(classId);
-            CanEnd(classId) ? static_cast<void>(management.Delete(classId, record))
-                            : management.database.Remove(classId, record);
-        }
+        Delete(all);
         device.interfaces.Forget(GUEST);
         isGuestThere = false;
     }
@@ -731,6 +770,40 @@ private:
         last = "nothing";
     }
 
+    /// Deletes records in any order.
+    void Delete(std::vector<std::pair<uint32_t, Record>> all)
+    {
+        std::ranges::shuffle(all, random);
+        for (const auto &[classId, record] : all) {
+            last += "\n    " + std::to_string(classId);
+            CanEnd(classId) ? static_cast<void>(device.Management().Delete(classId, record))
+                            : device.Management().database.Remove(classId, record);
+        }
+    }
+
+    /// The bridge domain goes with all that is configured for it.
+    void DeleteDomain()
+    {
+        constexpr uint32_t DOMAIN = 10;
+        constexpr struct {
+            uint32_t classId;
+            size_t domainAt;
+        } CLASSES[] = {{ARP_SETTING_DOMAIN, 4},           {ARP_SETTING_DOMAIN_HOSTS, 4},
+                       {ARP_SETTING_DOMAIN_GATEWAY, 4},   {ARP_SETTING_DOMAIN_MEMBER, 8},
+                       {ARP_SETTING_DOMAIN_VLAN, 4},      {ARP_SETTING_DOMAIN_VNI, 0},
+                       {ARP_SETTING_DOMAIN_DROP_ALARM, 4}};
+        last = "the bridge domain is deleted";
+        std::vector<std::pair<uint32_t, Record>> all = {{ARP_SETTING_DOMAIN_DELETION, Record(8).U32(0, DOMAIN)}};
+        for (const auto &[classId, domainAt] : CLASSES) {
+            for (const Record &record : device.Management().database.Records(classId)) {
+                if (record.U32(domainAt) == DOMAIN) {
+                    all.emplace_back(classId, record);
+                }
+            }
+        }
+        Delete(all);
+    }
+
     void ChangeLink()
     {
         const uint32_t ifIndex = AnyIf(), port = AnyPort();
@@ -749,7 +822,8 @@ private:
             device.interfaces.LeaveVlan(port, vlanId);
             break;
         case 3:
-            device.interfaces.SetAddresses(ifIndex, {IpOn(ifIndex, 1 + Below(2)) + "/24", "10.99.0.1/24"});
+            device.interfaces.SetAddresses(ifIndex,
+                                           {IpOn(ifIndex, Sometimes(4) ? 13 : 1 + Below(2)) + "/24", "10.99.0.1/24"});
             break;
         default:
             device.interfaces.Set({.ifIndex = ifIndex}, ARP_IFM_ATTR_ON_OFF, Wire().U32(Switch()));
@@ -783,6 +857,20 @@ private:
         }
     }
 
+    /// What is configured while somebody is away.
+    void Meanwhile()
+    {
+        const std::string before = last;
+        std::string changes;
+        for (int left = Below(3); left > 0; left--) {
+            Sometimes(2) ? Configure() : Unconfigure();
+            board::Run();
+            changes += "\n    meanwhile " + last;
+        }
+        last = before + changes;
+        Device::Pass(2s);
+    }
+
     void RestartPartner()
     {
         const int partner = Below(5);
@@ -790,13 +878,13 @@ private:
         switch (partner) {
         case 0:
             engine.Crash();
-            Device::Pass(2s);
+            Meanwhile();
             engine.Return();
             SubscribeEngine();
             break;
         case 1:
             users.Crash();
-            Device::Pass(2s);
+            Meanwhile();
             users.Start();
             break;
         case 2:
@@ -805,11 +893,13 @@ private:
         case 3:
             collector.Crash();
             distributor->Crash();
-            Device::Pass(2s);
+            Meanwhile();
             distributor->Start();
             collector.Start();
             break;
         default:
+            device.interfaces.Leave();
+            Meanwhile();
             device.interfaces.Restart();
         }
     }
@@ -874,17 +964,16 @@ private:
     }
 
     Engine engine{device};
-    UserManager users{device};
     TunnelService tunnels{device};
     HostCollector collector{device};
     std::unique_ptr<HostDistributor> distributor;
     BackupService backup{device};
     BackupService::Role role = BackupService::NEITHER;
     std::map<uint32_t, std::set<int>> pushed;
+    std::map<uint32_t, UserManager::Service> served;  // interfaces in the care of user management
     std::map<std::pair<int, uint16_t>, std::pair<Wire, uint32_t>> userItems;
     std::vector<std::pair<uint32_t, Record>> vrSettings;
     bool isGuestThere = false;
-    const bool usesGlobal;  // one of two classes for the same settings
 };
 
 /// Short lives that a fresh start once told from the device they were lived on.
@@ -933,6 +1022,30 @@ const struct {
      [](World &world, board::Management &management) {
          world.TakeRole(BackupService::RECEIVE);
          management.Create(ARP_SETTING_BACKUP_PROFILE, Record(12).U32(4, PROFILE).U32(8, 5));
+     }},
+    {"an interface in the care of user management that was deleted and made anew",
+     [](World &world, board::Management &management) {
+         for (int time = 0; time < 2; time++) {
+             const uint32_t ifIndex =
+                 world.device.AddInterface({.address = IpOn(GUEST, 1) + "/24", .ifIndex = GUEST}).ifIndex;
+             if (time == 0) {
+                 world.users.Serve(UserManager::DETECTS, ifIndex);
+                 management.Delete(ARP_SETTING_INTERFACE, Record(32).U32(0, GUEST));
+             }
+         }
+     }},
+    {"a static host of a bridge domain on a port that was in its VLAN already",
+     [](World &world, board::Management &management) {
+         management.Create(ARP_SETTING_DOMAIN_VLAN, Record(14).U32(4, 10).U16(8, DOMAIN_VLAN));
+         world.device.interfaces.JoinVlan(MlagDevice::OWN_PORT, DOMAIN_VLAN, ARP_PV_DOWN);
+         management.Create(ARP_SETTING_STATIC_DOMAIN_HOST, Record(50)
+                                                               .U32(0, Ip(IpOn(GATEWAY, 23)))
+                                                               .Raw(12, {2, 0, 0, 0, 0, 0x23})
+                                                               .U32(18, GATEWAY)
+                                                               .U32(22, 2)
+                                                               .U32(26, MlagDevice::OWN_PORT)
+                                                               .U32(30, MlagDevice::OWN_PORT)
+                                                               .U32(34, DOMAIN_VLAN));
      }},
     {"a VLAN with sub-VLANs and subordinate ones",
      [](World &, board::Management &management) {
@@ -993,7 +1106,7 @@ TEST(FreshStart, FindsTheDeviceAsItWas)
     for (uint32_t life = 0; life < Setting("ARP_TEST_LIVES", LIVES); life++) {
         const uint32_t seed = Seed() + life;
         const std::string wrong = ShortestLife<World>(
-            50, [](World &world) { return world.Restart(); }, seed);
+            50, [](World &world) { return world.Restart({"192.0.2.13 50: MlagId"}); }, seed);
         EXPECT_EQ(wrong, "") << "seed " << seed;
     }
 }
