@@ -43,9 +43,8 @@ void ARP_DUAL_PW_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM *partner, 
 void ARP_DUAL_PW_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 void ARP_DUAL_PW_AgingByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 
-/// A partner has gone for good, and with it the pseudowires that nobody else tells; all of a VR go.
+/// A partner has gone for good, and with it the pseudowires that nobody else tells.
 void ARP_DUAL_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx);
-void ARP_DUAL_ClearDualDataByVr(uint32_t vrId, ARP_COMP_CB *ctx);  // no caller in the component
 
 /// The pseudowire of an instance that is up and active, or up and standby; or null.
 ARP_DUAL_PW *ARP_DUAL_PW_GetActive(const ARP_DUAL_INST *inst);
@@ -59,3 +58,8 @@ void ARP_DUAL_PW_RequestPath(ARP_DUAL_PW *pw, ARP_COMP_CB *ctx);
 
 /// The platform reports a path, up with state 1.
 void ARP_DUAL_PW_PathStateChg(uint32_t vrId, uint32_t pwIndex, uint32_t state, ARP_COMP_CB *ctx);
+
+// ---- no caller in the component
+
+/// All pseudowires of a VR go.
+void ARP_DUAL_ClearDualDataByVr(uint32_t vrId, ARP_COMP_CB *ctx);

@@ -39,7 +39,6 @@ uint32_t ARP_BAS_Batch_NAT_ProcUpdate(WireReader record, const ARP_PARTNER_ITEM 
 void ARP_BAR_NAT_ProcDel(WireReader record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 void ARP_BAS_NAT_CheckByVer(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
 void ARP_BAS_NAT_DestroyNatList(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
-void ARP_BAS_NAT_DestroyNatListByVr(uint32_t vrId, ARP_COMP_CB *ctx);  // no caller in the component
 
 /// The partner has gone, and its ranges with it.
 void ARP_BAS_NAT_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx);
@@ -60,3 +59,8 @@ uint32_t ARP_BAS_NAT_IsGraIf(const ARP_VR_NODE *vr, uint32_t ifIndex);
 /// Ends the announcement of a VR; that of an interface which goes, or is not to announce them any more.
 void ARP_BAS_NAT_DeleteNatGraByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_COR_NAT_ProcIfStateOrDel(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *ctx);
+
+// ---- no caller in the component
+
+/// Forgets the ranges of a VR.
+void ARP_BAS_NAT_DestroyNatListByVr(uint32_t vrId, ARP_COMP_CB *ctx);

@@ -55,9 +55,8 @@ struct ARP_HA_BLOCK {
 /// 1 on the primary board, else 0. Periodic work, backup and announcements ask it.
 uint32_t ARP_HA_IsPrimaryState(const ARP_COMP_CB *ctx);
 
-/// 0 when there is a standby that entries can go to; the second one: and it has everything that was there before.
+/// 0 when there is a standby that entries can go to.
 uint32_t ARP_HA_CanBackup(const ARP_COMP_CB *ctx);
-uint32_t ARP_HA_CanRealBackup(const ARP_COMP_CB *ctx);  // no caller in the component
 
 uint32_t ARP_HA_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_HA_DeInit(ARP_COMP_CB *ctx);
@@ -83,3 +82,8 @@ uint32_t ARP_HA_AddHaSubsInfo(uint32_t kind, const HAF_LIST_HEAD *head, uint32_t
 
 /// Forgets what was refused for these ids: a newer request is made for them.
 void ARP_HA_DropHaSubsInfo(uint32_t count, const uint32_t *ids, ARP_COMP_CB *ctx);
+
+// ---- no caller in the component
+
+/// 0 when there is a standby that has everything that was there before.
+uint32_t ARP_HA_CanRealBackup(const ARP_COMP_CB *ctx);

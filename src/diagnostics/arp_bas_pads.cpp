@@ -1,5 +1,6 @@
 #include "diagnostics/arp_bas_pads.h"
 
+#include "diagnostics/drop_codes.h"
 #include "access/arp_bas_eum.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_pads_diag.h"

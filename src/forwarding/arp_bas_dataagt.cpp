@@ -1,5 +1,6 @@
 #include "forwarding/arp_bas_dataagt.h"
 
+#include "diagnostics/drop_codes.h"
 #include "backup/arp_bas_rbp.h"
 #include "backup/remote_requests.h"
 #include "context.h"

@@ -77,9 +77,6 @@ uint32_t ARP_FES_Init(ARP_COMP_CB *ctx);
 /// Stops the wait for acknowledgements and forgets every subscriber.
 uint32_t ARP_FES_DeInit(ARP_COMP_CB *ctx);
 
-/// A forwarding engine came (status 0) or went (1); ignored off the primary board. No caller in the component.
-uint32_t ARP_FES_ProcFESStatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx);
-
 /// The control messages of a forwarding engine. `body` starts at offset 16, its items are in host order.
 void ARP_FES_ProcFesSubMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx);
 void ARP_FES_ProcFesUnsubMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx);
@@ -133,3 +130,8 @@ uint32_t ARP_FES_Send(ARP_OutMessage &message, uint32_t length, uint32_t pid, AR
 uint32_t ARP_FES_IsSmoothing(uint32_t pid, ARP_COMP_CB *ctx);
 
 constexpr uint8_t ARP_FES_FLAG_OWN = 0x04;  // in every message that we send on this channel
+
+// ---- no caller in the component
+
+/// A forwarding engine came (status 0) or went (1); ignored off the primary board.
+uint32_t ARP_FES_ProcFESStatusChange(ARP_PARTNER_ITEM *partner, const HAF_PARTNER *notice, ARP_COMP_CB *ctx);

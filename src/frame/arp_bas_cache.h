@@ -81,7 +81,6 @@ enum ARP_CACHE_EVENT : uint32_t {
 /// Notes how sending to a destination goes.
 void ARP_CACHE_SetMsgInfo(ARP_MSG_CACHE *cache, uint32_t event);
 void ARP_CACHE_SetMsgInfoByPid(uint32_t destination, uint32_t event, ARP_COMP_CB *ctx);
-void ARP_CACHE_SndMsgFail(uint32_t destination, ARP_COMP_CB *ctx);  // no caller in the component
 
 /// A message for a destination, or null while the platform holds it back. Then keep the data in the cache: the job
 /// comes back to it.
@@ -125,3 +124,8 @@ void ARP_CACHE_ProcTimeout(uintptr_t cache, uintptr_t, ARP_COMP_CB *ctx);
 
 /// The job that sends what waits.
 void ARP_CACHE_ProcJob(uintptr_t argument, ARP_COMP_CB *ctx);
+
+// ---- no caller in the component
+
+/// Notes that a message for a destination was refused.
+void ARP_CACHE_SndMsgFail(uint32_t destination, ARP_COMP_CB *ctx);

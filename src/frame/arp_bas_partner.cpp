@@ -154,13 +154,6 @@ void ARP_Partner_EndPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
     item->PushState = item->SeqErrAckState = 0;
 }
 
-void ARP_Partner_EndAllPushes(ARP_COMP_CB *ctx)
-{
-    for (ARP_PARTNER_ITEM &item : Partners(ctx->partner->items)) {
-        ARP_Partner_EndPush(&item, ctx);
-    }
-}
-
 void ARP_Partner_ResetPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx)
 {
     ARP_Partner_EndPush(item, ctx);

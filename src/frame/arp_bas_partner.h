@@ -83,9 +83,8 @@ ARP_PARTNER_ITEM *ARP_Partner_SearchAndCreateNode(const ARP_PARTNER_INFO *info, 
 /// The partner isn't deployed any more. What it told stays for a minute, and longer if there is a successor by then.
 void ARP_Partner_DeleteNode(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx);
 
-/// Ends what a partner pushes; what it pushed stays until it has begun anew. And for all, when others take their data.
+/// Ends what a partner pushes; what it pushed stays until it has begun anew.
 void ARP_Partner_EndPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx);
-void ARP_Partner_EndAllPushes(ARP_COMP_CB *ctx);
 
 /// Back to where a new partner stands with its pushed data.
 void ARP_Partner_ResetPush(ARP_PARTNER_ITEM *item, ARP_COMP_CB *ctx);

@@ -48,11 +48,9 @@ void ARP_TIMER_PUB_SetTimer(uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t arg
 void ARP_TIMER_PUB_SetMsTimer(uint32_t milliseconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2, uint8_t once,
                               uintptr_t *timer, ARP_COMP_CB *ctx);
 
-/// The same for who would rather hear that there is none; the handle stays as it is then. Nobody calls the second.
+/// The same for who would rather hear that there is none; the handle stays as it is then.
 [[nodiscard]] uint32_t ARP_TIMER_PUB_CreateTimer(uint32_t seconds, ARP_TIMER_PROC proc, uintptr_t arg1, uintptr_t arg2,
                                                  uint8_t once, uintptr_t *timer, ARP_COMP_CB *ctx);
-[[nodiscard]] uint32_t ARP_TIMER_PUB_CreateMsTimer(uint32_t milliseconds, ARP_TIMER_PROC proc, uintptr_t arg1,
-                                                   uintptr_t arg2, uint8_t once, uintptr_t *timer, ARP_COMP_CB *ctx);
 
 /// Starts a running timer again with a new period.
 void ARP_TIMER_PUB_ResetTimer(uintptr_t timer, uint32_t seconds, ARP_COMP_CB *ctx);
@@ -94,3 +92,9 @@ void ARP_TIMER_PUB_ProcSysTicksMsg(ARP_COMP_CB *ctx);
 /// Offer a timer message to the platform's two timer libraries.
 void ARP_TIMER_AppTmrProc(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 void ARP_TIMER_AppMsTmrProc(const ZEL_MSG *message, ARP_COMP_CB *ctx);
+
+// ---- no caller in the component
+
+/// As ARP_TIMER_PUB_CreateTimer.
+[[nodiscard]] uint32_t ARP_TIMER_PUB_CreateMsTimer(uint32_t milliseconds, ARP_TIMER_PROC proc, uintptr_t arg1,
+                                                   uintptr_t arg2, uint8_t once, uintptr_t *timer, ARP_COMP_CB *ctx);

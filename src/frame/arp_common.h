@@ -72,7 +72,9 @@ void ARP_COMMON_Ipv6Addr2Str(char *text, uint32_t room, const uint8_t *address);
 char *ARP_Inet_Ntop6(const uint8_t *address, char *text, uint32_t room);
 void ARP_Inet_Ntop4(uint32_t address, char *text, uint32_t room);
 
-uint32_t ARP_LIST_GetListCnt(const ARP_LIST *list);  // no caller in the component
-
 /// 1 when more than `span` units of a wrapping counter passed from start to end.
 uint32_t ARP_COMMON_TimeCmp(uint32_t start, uint32_t end, uint32_t span);
+
+// ---- no caller in the component
+
+uint32_t ARP_LIST_GetListCnt(const ARP_LIST *list);

@@ -271,15 +271,11 @@ void ARP_IFNET_DeletePort(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 ARP_IFNET *ARP_IFNET_NeedPort(uint32_t ifIndex, uint32_t vrId, uint8_t need, ARP_COMP_CB *ctx);
 void ARP_IFNET_ReleasePort(ARP_IFNET *port, uint8_t need, ARP_COMP_CB *ctx);
 
-/// Copies an interface's settings out. No caller in the component.
-uint32_t ARP_IFNET_GetIfnetDataInfo(const uint32_t *ifIndex, ARP_IFNET_SETTINGS *settings, ARP_COMP_CB *ctx);
-
 /// 1 when the interface is up, by the state bit that the product goes by.
 uint32_t ARP_IFNET_IsUp(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// The interface type; that of the main interface for a sub-interface, 255 for null.
 uint32_t ARP_IFNET_GetIfType(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-uint32_t ARP_IFNET_GetIfVrId(const uint32_t *ifIndex, uint32_t *vrId, ARP_COMP_CB *ctx);  // no caller in the component
 uint8_t ARP_IFNET_GetIfServerType(uint32_t ifIndex, ARP_COMP_CB *ctx);
 
 /// The interface's own value, or that of its VR.
@@ -299,26 +295,13 @@ void ARP_IFNET_GetIfDetectInfo(const ARP_IFNET *ifnet, ARP_IF_DETECT_INFO *detec
 void ARP_IFNET_ModifyDetectInfo(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_IF_DETECT_INFO *detect,
                                 ARP_COMP_CB *ctx);
 
-/// After how many seconds probing starts, and when the entry expires. Nobody in the component calls the second.
+/// After how many seconds probing starts.
 uint32_t ARP_IFNET_GetIfArpProbeTime(const ARP_IF_DETECT_INFO *detect, ARP_COMP_CB *ctx);
-uint32_t ARP_IFNET_GetIfArpAgingTime(const ARP_IFNET *ifnet, uint32_t *probeTime, uint32_t *expireTime,
-                                     ARP_COMP_CB *ctx);
 uint32_t ARP_IFNET_IsUserTraceIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_IFNET_IsMuxVlanIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// The next interface of a VR that has an address and is not switched off.
 ARP_IFNET *ARP_IFNET_GetNextIfByIfIndex(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *ctx);
-
-/// Which interfaces a scan is about: type 1 the sub-interfaces of one, any other known type all of them.
-struct ARP_IF_SCAN_COND {
-    uint8_t type;
-    uint32_t ifIndex;
-};
-using ARP_IF_SCAN_PROC = uint32_t (*)(ARP_IFNET *ifnet, uintptr_t argument1, uintptr_t argument2, ARP_COMP_CB *ctx);
-
-/// Hands every interface that matches to the handler, which may delete it. No caller in the component.
-uint32_t ARP_IFNET_ProcIfByCond(const ARP_IF_SCAN_COND *condition, ARP_IF_SCAN_PROC handler, uintptr_t argument1,
-                                uintptr_t argument2, ARP_COMP_CB *ctx);
 
 /// Main interfaces whose sub-interfaces the spreading job still has to take down. 0: none.
 void ARP_IFNET_AddSpreadIf(uint32_t ifIndex, ARP_COMP_CB *ctx);
@@ -328,3 +311,25 @@ void ARP_IFNET_DelAllSpreadIf(ARP_COMP_CB *ctx);
 
 /// A random number below the limit.
 uint32_t ARP_IFNET_RAND(uint32_t limit, ARP_COMP_CB *ctx);
+
+// ---- no caller in the component
+
+/// Copies an interface's settings out.
+uint32_t ARP_IFNET_GetIfnetDataInfo(const uint32_t *ifIndex, ARP_IFNET_SETTINGS *settings, ARP_COMP_CB *ctx);
+
+uint32_t ARP_IFNET_GetIfVrId(const uint32_t *ifIndex, uint32_t *vrId, ARP_COMP_CB *ctx);
+
+/// After how many seconds probing starts, and when the entry expires.
+uint32_t ARP_IFNET_GetIfArpAgingTime(const ARP_IFNET *ifnet, uint32_t *probeTime, uint32_t *expireTime,
+                                     ARP_COMP_CB *ctx);
+
+/// Which interfaces a scan is about: type 1 the sub-interfaces of one, any other known type all of them.
+struct ARP_IF_SCAN_COND {
+    uint8_t type;
+    uint32_t ifIndex;
+};
+using ARP_IF_SCAN_PROC = uint32_t (*)(ARP_IFNET *ifnet, uintptr_t argument1, uintptr_t argument2, ARP_COMP_CB *ctx);
+
+/// Hands every interface that matches to the handler, which may delete it.
+uint32_t ARP_IFNET_ProcIfByCond(const ARP_IF_SCAN_COND *condition, ARP_IF_SCAN_PROC handler, uintptr_t argument1,
+                                uintptr_t argument2, ARP_COMP_CB *ctx);

@@ -1,5 +1,6 @@
 #include "interface/arp_bas_pv.h"
 
+#include "diagnostics/drop_codes.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/memory.h"

@@ -137,7 +137,6 @@ ARP_PKT_STAT *ARP_VLAN_GetPktStat(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 uint32_t ARP_VLAN_GetFirstPortbyVlan(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);
 uint8_t ARP_VLAN_GetProxyType(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);
 uint8_t ARP_VLAN_GetSpfFlag(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);
-uint8_t ARP_VLAN_GetFastReplyFlag(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);  // no caller in the component
 
 /// Notes whether a VLAN has a layer-3 interface: its own, or that of the VLAN it stands behind.
 inline void ARP_VLAN_NoteIf(ARP_VLAN_NODE &vlan, bool isServed)
@@ -145,3 +144,7 @@ inline void ARP_VLAN_NoteIf(ARP_VLAN_NODE &vlan, bool isServed)
     vlan.VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_HAS_IF);
     vlan.VlanAttr |= vlan.IfIndex != 0 || isServed ? ARP_VLAN_HAS_IF : 0;
 }
+
+// ---- no caller in the component
+
+uint8_t ARP_VLAN_GetFastReplyFlag(uint32_t vrId, uint16_t vlanId, ARP_COMP_CB *ctx);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "diagnostics/drop_codes.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
 #include "interface/arp_bas_ifnet.h"

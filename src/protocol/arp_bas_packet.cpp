@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "diagnostics/drop_codes.h"
 #include "access/arp_bas_l2vpn.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"

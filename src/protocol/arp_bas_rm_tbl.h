@@ -94,9 +94,6 @@ uint32_t ARP_RM_VrVpnChange(uint32_t oldVrId, uint32_t newVrId, uint32_t oldVrfI
 /// The route manager of a VR has gone: its routes go, and its services must be applied for again.
 void ARP_RM_EndServices(uint32_t vrId, ARP_COMP_CB *ctx);
 
-/// A VR has no route manager any more. No caller in the component.
-uint32_t ARP_RM_DelByRmVrid(uint32_t vrId, ARP_COMP_CB *ctx);
-
 /// The route manager of a VR, 0: none; and the other way round.
 uint32_t ARP_RM_GetRmPidByVrID(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_RM_GetVrIDByRmPid(uint32_t pid, ARP_COMP_CB *ctx);
@@ -110,3 +107,8 @@ uint32_t ARP_RM_ProcRequest(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LIN
 void ARP_RM_ResolveRoute(ARP_RM_LOCAL_RT_ENTRY *route, uint32_t outIfIndex, ARP_COMP_CB *ctx);
 void ARP_RM_ProcDelLocalRTEntry(ARP_RM_LOCAL_RT_ENTRY *route, ARP_COMP_CB *ctx);
 void ARP_RM_DeleteLocalRTEntry(ARP_RM_LOCAL_RT_ENTRY *route, ARP_COMP_CB *ctx);
+
+// ---- no caller in the component
+
+/// A VR has no route manager any more.
+uint32_t ARP_RM_DelByRmVrid(uint32_t vrId, ARP_COMP_CB *ctx);

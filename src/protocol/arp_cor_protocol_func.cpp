@@ -1,5 +1,6 @@
 #include "protocol/arp_cor_protocol_func.h"
 
+#include "diagnostics/drop_codes.h"
 #include "access/stack_announcements.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_timer.h"

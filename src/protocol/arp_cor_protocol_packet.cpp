@@ -1,5 +1,6 @@
 #include "protocol/arp_cor_protocol_packet.h"
 
+#include "diagnostics/drop_codes.h"
 #include "access/arp_bas_nat.h"
 #include "access/stack_announcements.h"
 #include "diagnostics/arp_bas_blackbox.h"

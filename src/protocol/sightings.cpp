@@ -1,5 +1,6 @@
 #include "protocol/sightings.h"
 
+#include "diagnostics/drop_codes.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "dux.h"

@@ -1,5 +1,6 @@
 #include "statistics/arp_bas_stat.h"
 
+#include "diagnostics/drop_codes.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "forwarding/arp_bas_dataagt.h"
 #include "frame/arp_bas_timer.h"

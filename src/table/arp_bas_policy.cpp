@@ -4,6 +4,7 @@
 #include <bit>
 #include <utility>
 
+#include "diagnostics/drop_codes.h"
 #include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"

@@ -68,9 +68,6 @@ void ARP_POLICY_DelPolicyByIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_POLICY_GetPolicyByIPAddr(uint32_t ifIndex, ARP_IF_POLICY *policy, ARP_COMP_CB *ctx);
 uint32_t ARP_POLICY_GetPolicyByIPAddr(const ARP_IFNET *ifnet, ARP_IF_POLICY *policy);
 
-/// The smallest network that holds `policy->ipAddr`. No caller in the component.
-uint32_t ARP_POLICY_GetMaxMatchPolicyByIPAddr(const ARP_IFNET *ifnet, ARP_IF_POLICY *policy);
-
 /// The largest network of the interface's own addresses that holds `ipAddr`, or null.
 const ARP_IF_POLICY *ARP_POLICY_GetLargestNetwork(const ARP_IFNET *ifnet, uint32_t ipAddr);
 
@@ -130,3 +127,8 @@ uint32_t ARP_POLICY_CheckVMacByVrrpId(uint8_t vrrpId, const ARP_MAC &mac, ARP_CO
 
 /// Tells user management and the host-route service of every VRRP address; 0xFFFFFFFF when `ipAddr` is one of them.
 uint32_t ARP_POLICY_SendAllVrrpIpToEum(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
+// ---- no caller in the component
+
+/// The smallest network that holds `policy->ipAddr`.
+uint32_t ARP_POLICY_GetMaxMatchPolicyByIPAddr(const ARP_IFNET *ifnet, ARP_IF_POLICY *policy);

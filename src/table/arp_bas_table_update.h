@@ -48,5 +48,7 @@ void ARP_TABLE_SetStaticByDyn(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, 
 void ARP_TABLE_SendToEum(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_TABLE_FlushToEumForMacChange(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// Puts an entry from the warm-restart store into its tree and counts it, or frees it. No caller in the component.
+// ---- no caller in the component
+
+/// Puts an entry from the warm-restart store into its tree and counts it, or frees it.
 uint32_t ARP_TABLE_AddNodeByType(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);

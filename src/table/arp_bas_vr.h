@@ -148,7 +148,6 @@ uint32_t ARP_VR_IsPassiveEnable(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_GetLogTrapTime(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_GetEvnCacheDis(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_GetEvnExpireTime(uint32_t vrId, ARP_COMP_CB *ctx);
-uint32_t ARP_VR_GetSnpLimitNum(uint32_t vrId, ARP_COMP_CB *ctx);  // no caller in the component
 uint32_t ARP_VR_GetEvnCacheVrrpFilterEn(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_IsLooseLearnEnable(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_IsGratSndEnable(uint32_t vrId, ARP_COMP_CB *ctx);
@@ -167,3 +166,7 @@ void ARP_VR_StartGraTimer(ARP_COMP_CB *ctx);
 void ARP_VR_StopGraTimer(ARP_COMP_CB *ctx);
 void ARP_VR_StartHostAlarmSendTimer(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_VR_StartHostAlarmTimer(ARP_COMP_CB *ctx);
+
+// ---- no caller in the component
+
+uint32_t ARP_VR_GetSnpLimitNum(uint32_t vrId, ARP_COMP_CB *ctx);

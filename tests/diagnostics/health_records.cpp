@@ -1,3 +1,4 @@
+#include "diagnostics/drop_codes.h"
 #include "bridge_domain.h"
 #include "diagnostics/arp_bas_pads.h"
 #include "diagnostics/health_vlans.h"

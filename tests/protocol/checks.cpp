@@ -1,3 +1,4 @@
+#include "diagnostics/drop_codes.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"

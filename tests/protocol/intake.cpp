@@ -1,3 +1,4 @@
+#include "diagnostics/drop_codes.h"
 #include "lab.h"
 #include "protocol/arp_bas_packet.h"
 

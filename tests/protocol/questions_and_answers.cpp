@@ -1,3 +1,4 @@
+#include "diagnostics/drop_codes.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vrrp.h"
 #include "interface/interface_state.h"
