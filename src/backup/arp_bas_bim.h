@@ -17,6 +17,7 @@ struct ARP_BIM_BLOCK {
     uint8_t FinishFlag;       // ARP_BIM_RESTORE
     bool isTakeOver;          // the last primary told us all entries: the store adds nothing
     bool isBringingBack;      // the store still adds hosts: whole tables end after the last
+    uint8_t secondsOfWait;    // for the last one
     uint32_t CompatibleFlag;  // not 0: this version can read what is stored
     uint32_t blackHoleOver;   // 1 once interfaces that go down lose their entries again
     uintptr_t blackHoleTimer;

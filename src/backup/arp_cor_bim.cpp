@@ -331,6 +331,15 @@ void ARP_BIM_StartBlackHoleTimer(ARP_COMP_CB *ctx)
     }
 }
 
+/// Whole tables end, and interfaces are asked for.
+void EndWait(ARP_COMP_CB *ctx)
+{
+    if (std::exchange(ctx->restart->isBringingBack, false)) {
+        ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
+        ARP_SH_DISPATCH_SubsAfterHosts(ctx);
+    }
+}
+
 constexpr void (*g_astBimResumeProcTbl[])(ARP_COMP_CB *ctx) = {
     ARP_BIM_StartBlackHoleTimer,
     ARP_BIM_UpdateData_All,
@@ -347,7 +356,17 @@ void ARP_BIM_ProcStartWork(ARP_COMP_CB *ctx)
     if (ARP_HA_IsPrimaryState(ctx) && restart.SupportFlag == ARP_BIM_SUPPORTED) {
         restart.FinishFlag = ARP_BIM_RESTORING;
         restart.isBringingBack = !restart.isTakeOver;
+        restart.secondsOfWait = 0;
         QMB_BIM_ProcStartWork(&ctx->bim);
+    }
+}
+
+void ARP_BIM_WatchStore(ARP_COMP_CB *ctx)
+{
+    constexpr uint8_t LONGEST = 5;
+    if (ctx->restart->isBringingBack && ++ctx->restart->secondsOfWait >= LONGEST) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Resume takes too long");
+        EndWait(ctx);
     }
 }
 
@@ -391,10 +410,7 @@ void ARP_BIM_Resume_Finish(const char *, ARP_COMP_CB *ctx)
     for (const auto step : g_astBimResumeProcTbl) {
         step(ctx);
     }
-    if (std::exchange(restart.isBringingBack, false)) {
-        ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);  // whole tables may end now
-        ARP_SH_DISPATCH_SubsAfterHosts(ctx);
-    }
+    EndWait(ctx);
 }
 
 uint32_t ARP_BIM_IsBlackHole(const ARP_COMP_CB *ctx)

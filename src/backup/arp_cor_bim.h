@@ -45,5 +45,8 @@ bool ARP_BIM_IsAwaited(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 /// The board began its work or became primary: asks the warm-restart store for what it holds.
 void ARP_BIM_ProcStartWork(ARP_COMP_CB *ctx);
 
+/// Every second: a store that never ends doesn't keep the board from its work.
+void ARP_BIM_WatchStore(ARP_COMP_CB *ctx);
+
 /// The board steps down: what the store still gives back is of no use here. The next time as primary it is asked anew.
 void ARP_BIM_StepDown(ARP_COMP_CB *ctx);

@@ -10,6 +10,7 @@
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_rbp_msg.h"
+#include "backup/arp_cor_bim.h"
 #include "backup/arp_cor_ha.h"
 #include "backup/remote_messages.h"
 #include "backup/remote_service.h"
@@ -499,6 +500,7 @@ void BeginSecond(ARP_COMP_CB *ctx)
 void DoWorkOfEverySecond(ARP_COMP_CB *ctx)
 {
     ARP_TIMER_PUB_ProcSysTicksMsg(ctx);
+    ARP_BIM_WatchStore(ctx);
     ARP_MSG_PUB_CheckIfmRegStatus(ctx);
     BeginSecond(ctx);
     ARP_PROTOCOL_FUNC_ExprireDupMac(ctx);

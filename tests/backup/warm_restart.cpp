@@ -172,6 +172,19 @@ TEST_F(WarmRestart, WhatIsLearntBeforeAHostIsBackHolds)
     EXPECT_EQ(known(), expected);
 }
 
+TEST_F(WarmRestart, AStoreThatNeverEndsDoesNotKeepTheBoardFromItsWork)
+{
+    port.Receive(lab::Request(HOST, "192.0.2.1"));
+    store.recordsAtOnce = 0;
+    Restart();
+    device.Pass(10s);
+    port.TakeSent();
+    port.Receive(lab::Request(HOST, "192.0.2.1"));
+    device.Pass(100ms);
+    EXPECT_EQ(port.TakeSent().size(), 1u);
+    EXPECT_TRUE(device.Entry(HOST.ip));
+}
+
 TEST(WarmRestartOfEngines, TheyKeepHostsThatAreNotBackYet)
 {
     lab::Device device{{.partners = {ARP_COMP_TYPE_FES}}};
