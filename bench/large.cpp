@@ -17,6 +17,8 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
+#include "management/command_classes.h"
+#include "management/query_classes.h"
 #include "management/setting_classes.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "protocol/arp_bas_packet.h"
@@ -85,7 +87,10 @@ struct Device : host::Device {
         const board::Inside inside(*this);
         ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(data.IfIndex, Context());
         for (uint32_t i = 0; i < count; i++) {
-            const ARP_TBL_KEY key = {.IpAddr = net + 2 + i, .ArpType = ARP_TBL_TYPE_DYNAMIC};
+            const ARP_TBL_KEY key = {.IpAddr = net + 2 + i,
+                                     .VrIndex = ifnet->VrIndex,
+                                     .VrfIndex = ifnet->VrfIndex,
+                                     .ArpType = ARP_TBL_TYPE_DYNAMIC};
             ARP_TABLE_AddBDTable(&key, ifnet, &data, Context());
         }
     }
@@ -232,6 +237,147 @@ void MeasureRestart()
             device.Board().BecomePrimary();
         },
         10);
+}
+
+/// Things go that many others hang from, and all hosts are looked at.
+void MeasureEndings()
+{
+    constexpr uint32_t PORTS = 1'000, VR = 5;
+    const std::string hosts = std::to_string(HOSTS) + " hosts";
+    {
+        Device device;
+        device.Begin();
+        board::Advance(3000);
+        device.Management().Create(ARP_SETTING_VR, Record(8).U32(0, VR));
+        for (uint32_t i = 0; i < INTERFACES; i++) {
+            const std::string net = "10." + std::to_string(i / 250) + "." + std::to_string(i % 250);
+            const uint32_t ifIndex = device.AddInterface({.address = net + ".1/24", .vrId = VR});
+            device.Learn(HOSTS / INTERFACES, HostOn(ifIndex), NET + (i / 250 << 16) + (i % 250 << 8));
+        }
+        board::Advance(10'000);
+        Measure("the lives of " + hosts + " of a virtual router change",
+                [&] { device.Management().Set(ARP_SETTING_VR_ARP, Record(70).U32(0, VR).U32(4, 3600).U32(28, 3600)); });
+        Measure("entries of the virtual router are counted", [&] {
+            device.Management().Read(ARP_QUERY_ENTRY_COUNTS, {{10, VR}});
+        });
+        Measure("the last one is shown", [&] {
+            device.Management().Read(ARP_QUERY_TABLE,
+                                     {{12, VR}, {13, NET + (39u << 16) + (249u << 8) + 11}, {14, 0xFFFFFFFF}});
+        });
+        Measure("limits are shown", [&] { device.Management().Read(ARP_QUERY_LIMITS, {{7, VR}}); });
+        Measure(
+            "the virtual router goes down",
+            [&] { device.Management().Set(ARP_SETTING_VR_STATE, Record(40).U32(0, VR).U32(36, 2)); }, 10);
+        Measure(
+            "the virtual router with " + std::to_string(INTERFACES) + " interfaces is deleted",
+            [&] { device.Management().Delete(ARP_SETTING_VR, Record(8).U32(0, VR)); }, 10);
+    }
+    {
+        Device device;
+        device.Begin();
+        board::Advance(3000);
+        for (uint32_t i = 1; i <= INTERFACES; i++) {
+            device.Store(ARP_SETTING_INTERFACE, Record(32).U32(0, i).U32(4, 1).U32(16, 77));
+            device.Store(ARP_SETTING_IF_ARP, Record(88).U32(0, i).U32(4, 1200));
+        }
+        Measure(
+            "a group of " + std::to_string(INTERFACES) + " interfaces is deployed",
+            [&] {
+                device.Management().Create(
+                    ARP_SETTING_INTERFACE_GROUP,
+                    Record(36).U32(0, ARP_COMP_TYPE_ARP).U32(4, device.place.pid).U32(16, 3).U32(20, 77));
+            },
+            10);
+    }
+    Device device;
+    device.Begin();
+    board::Advance(3000);
+    const uint32_t ifIndex = device.AddInterface({.address = "10.0.0.1/8", .phyType = ARP_IF_VLANIF});
+    device.Management().Create(ARP_SETTING_VLANIF, Record(10).U32(0, ifIndex).U16(8, 7));
+    const auto learn = [&] {
+        for (uint32_t port = 0; port < PORTS; port++) {
+            device.interfaces.JoinVlan(FIRST_PORT + port, 7, ARP_PV_FORWARDING);
+        }
+        board::Advance(1000);
+        ARP_TBL_DATA host = HostOn(ifIndex);
+        host.BridgeID = 7;
+        for (uint32_t port = 0; port < PORTS; port++) {
+            host.WorkIfIndex = FIRST_PORT + port;
+            device.Learn(HOSTS / PORTS, host, NET + port * (HOSTS / PORTS));
+        }
+        board::Advance(10'000);
+    };
+    learn();
+    Measure(
+        "the MAC of an interface with " + hosts + " changes",
+        [&] {
+            device.interfaces.SetMac(ifIndex, {{2, 0, 0, 0, 0, 9}});
+            board::Run();
+        },
+        5);
+    Measure("it gets settings of its own",
+            [&] { device.Management().Create(ARP_SETTING_IF_ARP, Record(88).U32(0, ifIndex).U32(4, 600)); });
+    Measure(
+        "its " + std::to_string(PORTS) + " ports leave the VLAN",
+        [&] {
+            for (uint32_t port = 0; port < PORTS; port++) {
+                device.interfaces.LeaveVlan(FIRST_PORT + port, 7);
+            }
+            board::Run();
+        },
+        10);
+    learn();
+    Measure(
+        hosts + " are forgotten by command",
+        [&] { device.Management().Act(ARP_COMMAND_RESET, Record(124).U32(28, 2)); }, 10);
+    learn();
+    Measure(
+        "the interface goes down",
+        [&] {
+            device.interfaces.SetState(ifIndex, false);
+            board::Run();
+        },
+        10);
+    device.interfaces.SetState(ifIndex, true);
+    board::Advance(1000);
+    learn();
+    Measure(
+        "the VLAN has no interface any more",
+        [&] { device.Management().Delete(ARP_SETTING_VLANIF, Record(10).U32(0, ifIndex).U16(8, 7)); }, 10);
+    learn();
+    Measure(
+        "the interface is deleted",
+        [&] { device.Management().Delete(ARP_SETTING_INTERFACE, Record(32).U32(0, ifIndex).U32(4, ARP_IF_VLANIF)); },
+        10);
+}
+
+/// A standby takes over with all hosts.
+void MeasureTakeOver()
+{
+    Device primary, standby({}, {.pid = 0x08590101, .cid = 0x08590102}, board::STANDBY);
+    primary.Begin();
+    standby.Begin(board::STANDBY);
+    primary.Peer(standby.place.cid).Connect(standby, primary.place.cid);
+    standby.Peer(primary.place.cid).Connect(primary, standby.place.cid);
+    board::Advance(3000);
+    const host::Interface interface {
+        .address = "10.0.0.1/8", .ifIndex = 5
+    };
+    standby.AddInterface(interface);
+    primary.Learn(HOSTS, HostOn(primary.AddInterface(interface)));
+    Measure(
+        std::to_string(HOSTS) + " hosts go to the standby", [&] { primary.Board().NewStandby(standby.place.cid); },
+        120);
+    Measure(
+        "the boards change their roles",
+        [&] {
+            primary.Board().StopPrimary();
+            board::Run();
+            standby.Board().BecomePrimary();
+        },
+        100);
+    const board::Inside inside(standby);
+    std::printf("    it has %u hosts\n", standby.Context()->table->dynamicCount);
 }
 
 /// What is set for many things at once, or told of them.
@@ -555,7 +701,8 @@ int main(int argc, char **argv)
     } PARTS[] = {
         {"construction", MeasureConstruction}, {"interfaces", MeasureInterfaces}, {"addresses", MeasureAddresses},
         {"settings", MeasureSettings},         {"mlags", MeasureMlags},           {"requests", MeasureRequests},
-        {"memberships", MeasureMemberships},   {"engines", MeasureEngines},       {"restart", MeasureRestart}};
+        {"memberships", MeasureMemberships},   {"engines", MeasureEngines},       {"restart", MeasureRestart},
+        {"endings", MeasureEndings},           {"takeover", MeasureTakeOver}};
     Watch();
     for (const auto &part : PARTS) {
         const auto isNamed = [&](const char *name) { return std::strcmp(name, part.name) == 0; };
