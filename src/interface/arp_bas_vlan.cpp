@@ -256,6 +256,10 @@ void ARP_VLAN_EndMemberships(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
         const ARP_PV_KEY key = pv.key;
         const ARP_PV_MEMBER member = {.add = pv.servType != 0, .state = ARP_PV_OFF, .vrId = vlan->VrId};
         ARP_PV_ProcPVMsg(&key, &member, ctx);
+        ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(key.ifIndex, ctx);
+        if (port && port->pvs.count == 0) {
+            ARP_IFNET_ReleasePort(port, ARP_PORT_FOR_VLANS, ctx);
+        }
     }
 }
 
