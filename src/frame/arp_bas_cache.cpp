@@ -98,7 +98,7 @@ constexpr Consumer CONSUMERS[] = {
      CALL<ARP_QINQ_FlushSendTree>, [](ARP_MSG_CACHE *, ARP_COMP_CB *ctx) { return ARP_EUM_BeginVerification(ctx); }},
     {ARP_TO_TELEMETRY, 0, TABLE_ORDER<CompareEntry>, false, false, CALL<ARP_TLMT_FlushArpTbl>,
      CALL<ARP_TLMT_FlushTblSendTree>},
-    {ARP_TO_VSTM, ARP_FLOWCTRL_VSTM, TABLE_ORDER<CompareRoute>, false, true, CALL<ARP_P_VSTM_FlushArpTbl>,
+    {ARP_TO_VSTM, ARP_FLOWCTRL_VSTM, TABLE_ORDER<CompareRoute>, true, true, CALL<ARP_P_VSTM_FlushArpTbl>,
      CALL<ARP_ProcVstmJobMsg>, ARP_P_Vstm_BeginAnew},
 };
 

@@ -39,7 +39,7 @@ struct ARP_MSG_CACHE {
     DUX_RBT_TREE sessions;     // ARP_SESSION_CACHE_NODE
     DUX_RBT_TREE dupMacs;      // ARP_DUPMAC_CACHE_NODE
     DUX_RBT_TREE tunnels;      // of the tunnel module
-    ARP_LIST sendList;         // the table's nodes, last changed last; for forwarding entries and user management
+    ARP_LIST sendList;         // the table's nodes, last changed last; where the order of changes counts
 };
 
 struct ARP_TBL_CACHE_NODE {

@@ -121,6 +121,9 @@ void ReleaseGateway(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
     if (ARP_IFNET *gateway = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx)) {
         ARP_TABLE_LeaveBd(gateway, ctx);
         ARP_IFNET_SetIfBridgeId(gateway, 0, ctx);
+        if (gateway->CollectHostFlag == 1) {
+            ARP_P_LinkTable2VstmCache(gateway, ARP_CHANGE_ADD, ctx);  // what stays is in no domain
+        }
     }
     bd->ifIndex = 0;
     bd->BdAttr &= ~ARP_BD_HAS_IF;

@@ -279,7 +279,7 @@ ARP_VSTM_P_FLUSH ARP_P_Vstm_FlushSendTree(ARP_MSG_CACHE *cache, uint32_t batchFl
         }
         WireWriter hosts = message.Write().At(ARP_VSTM_MSG_HEAD::SIZE);
         uint32_t told = 0;
-        for (const ARP_TBL_CACHE_NODE &node : ARP_RBT_Each<&ARP_TBL_CACHE_NODE::node>(cache->table)) {
+        for (const ARP_TBL_CACHE_NODE &node : ARP_LIST_Each<&ARP_TBL_CACHE_NODE::sendLink>(cache->sendList)) {
             if (hosts.Length() > UPDATE_FULL) {
                 break;
             }
@@ -291,7 +291,7 @@ ARP_VSTM_P_FLUSH ARP_P_Vstm_FlushSendTree(ARP_MSG_CACHE *cache, uint32_t batchFl
             return ARP_VSTM_P_HELD_BACK;  // with its hosts still here
         }
         for (; told > 0; told--) {
-            auto *node = RecordOf<&ARP_TBL_CACHE_NODE::node>(DUX_RBT_FirstNode(&cache->table));
+            auto *node = ARP_LIST_First<&ARP_TBL_CACHE_NODE::sendLink>(cache->sendList);
             ARP_TBL_CACHE_RemoveFromCacheNode(node, cache, ctx);
             ARP_Free(node);
         }

@@ -48,6 +48,9 @@ public:
         }
         device.host::Device::AddInterface(
             {.address = IpOn(SUB, 1) + "/24", .ifIndex = SUB, .mainIfIndex = OTHER, .outerVlan = 30});
+        for (const uint32_t port : PORTS) {
+            device.interfaces.SetState(port, true);
+        }
         distributor = DistributeToo(collector, device);
         MeetPartners();
         Device::Pass(5s);
@@ -120,6 +123,22 @@ public:
         backup.SetRole(role);
     }
 
+    void MeetPartners()
+    {
+        SubscribeEngine();
+        device.Open();
+        tunnels.Restart();
+        users.Start();
+        distributor->Crash();
+        distributor->Start();
+        collector.Start();
+        backup.SetRole(role);
+        for (const uint32_t type : PUSHERS) {
+            PushAll(type);
+        }
+        board::Run();
+    }
+
 private:
     struct Setting {
         const char *what;
@@ -162,22 +181,6 @@ private:
                                        ARP_FES_DATA_EVENT, ARP_FES_DATA_DUP_MAC}) {
             engine.Subscribe(tableId);
         }
-    }
-
-    void MeetPartners()
-    {
-        SubscribeEngine();
-        device.Open();
-        tunnels.Restart();
-        users.Start();
-        distributor->Crash();
-        distributor->Start();
-        collector.Start();
-        backup.SetRole(role);
-        for (const uint32_t type : PUSHERS) {
-            PushAll(type);
-        }
-        board::Run();
     }
 
     static constexpr uint32_t PUSHERS[] = {ARP_COMP_TYPE_VSM, ARP_COMP_TYPE_LSC, ARP_COMP_TYPE_L2VPN};
@@ -1046,6 +1049,30 @@ const struct {
                                                                .U32(26, MlagDevice::OWN_PORT)
                                                                .U32(30, MlagDevice::OWN_PORT)
                                                                .U32(34, DOMAIN_VLAN));
+     }},
+    {"a static host of a bridge domain on a port that is down and has left its last VLAN",
+     [](World &world, board::Management &management) {
+         world.device.interfaces.SetState(MlagDevice::OWN_PORT, false);
+         management.Delete(ARP_SETTING_VLANIF, Record(10).U32(0, VLANIF).U16(8, VLAN));
+         board::Run();
+         world.users.Serve(UserManager::DETECTS, GATEWAY);
+         management.Create(ARP_SETTING_STATIC_DOMAIN_HOST, Record(50)
+                                                               .U32(0, Ip(IpOn(GATEWAY, 24)))
+                                                               .Raw(12, {2, 0, 0, 0, 0, 0x24})
+                                                               .U32(18, GATEWAY)
+                                                               .U32(22, 2)
+                                                               .U32(26, MlagDevice::OWN_PORT)
+                                                               .U32(30, MlagDevice::OWN_PORT));
+     }},
+    {"a gateway whose hosts the host-route service is told, and that left its domain",
+     [](World &, board::Management &management) {
+         management.Create(ARP_SETTING_IF_HOST_ROUTES, Record(12).U32(0, GATEWAY).U32(8, 1));
+         management.Create(ARP_SETTING_STATIC_HOST,
+                           settings::StaticHost{.ip = Ip(IpOn(GATEWAY, 23)), .ifIndex = GATEWAY});
+         management.Create(ARP_SETTING_VRRP_ADDRESS,
+                           Record(16).U32(0, GATEWAY).U8(4, 7).U32(8, Ip(IpOn(GATEWAY, 200))));
+         board::Run();
+         management.Delete(ARP_SETTING_DOMAIN_GATEWAY, Record(12).U32(0, GATEWAY).U32(4, 10));
      }},
     {"a VLAN with sub-VLANs and subordinate ones",
      [](World &, board::Management &management) {
