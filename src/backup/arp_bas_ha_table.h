@@ -1,6 +1,7 @@
 #pragma once
 
-// Entries as the boards exchange them: written on the primary, applied on the standby.
+// What the standby is told of a host: the record that ARP_HA_BuildBackupArpTbl writes on the primary, and what the
+// standby makes of it. The messages around the records are those of arp_bas_ha.
 
 #include "frame/wire.h"
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// Warm restart: what the store gives back becomes entries again. It is written in arp_bas_bim.
+// Warm restart: the platform's store keeps each known host (arp_bas_bim writes it there), and what it gives back after
+// the restart becomes entries again here.
 
 #include "dux.h"
 #include "frame/types.h"

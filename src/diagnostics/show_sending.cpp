@@ -8,7 +8,7 @@
 #include "frame/arp_common.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
-#include "protocol/constant_send.h"
+#include "protocol/constant_send_state.h"
 #include "protocol/send_queue.h"
 #include "qmb.h"
 #include "table/arp_bas_vr.h"

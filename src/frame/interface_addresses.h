@@ -1,6 +1,7 @@
 #pragma once
 
-// Addresses of interfaces, as the interface manager lists them: what came, and what went.
+// Addresses of interfaces, as the interface manager lists them: what came, and what went. A new own address is
+// announced by ARP_POLICY_AddPolicyByAddIpAddr, where the product wants that.
 
 #include "frame/types.h"
 

@@ -16,7 +16,7 @@
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_pkt_send.h"
-#include "protocol/constant_send.h"
+#include "protocol/constant_send_state.h"
 #include "protocol/probing.h"
 #include "qmb.h"
 #include "ssp.h"

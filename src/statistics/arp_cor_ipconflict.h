@@ -1,6 +1,8 @@
 #pragma once
 
-// Addresses that two hosts use: how often it was seen, who they are, and when it is reported.
+// Addresses that two hosts use: how often it was seen, who they are, and when it is reported. A packet that
+// gives a known host another MAC shows it (ARP_IP_CONFLICT_Check); claims to our own addresses are noticed in
+// protocol/arp_cor_protocol_packet.
 
 #include "cmf.h"
 #include "context.h"

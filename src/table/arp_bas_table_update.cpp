@@ -319,6 +319,7 @@ bool IsDifferentPlace(const ARP_TBL_ENTRY *one, const ARP_TBL_ENTRY *other)
            one->CeVid != other->CeVid || one->FlowId != other->FlowId;
 }
 
+/// 0 when a learnt entry may become the static one that was configured for its address: both say the same.
 uint32_t ARP_TABLE_IsNeedDelDyn(const ARP_TBL_ENTRY *dynamicEntry, const ARP_TBL_ENTRY *staticEntry,
                                 const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {

@@ -9,7 +9,8 @@ struct ARP_MAC_UPD_INFO;
 struct ARP_PV_KEY;
 
 /// Brings an entry in line with new data: type, place, MAC, tunnel and times. 0 also when the update was refused. The
-/// entry may be gone afterwards and another one in its place: look it up again.
+/// entry may be gone afterwards and another one in its place: look it up again. The second also drops the reply that
+/// strict rules kept back for the entry.
 uint32_t ARP_TABLE_UpdateBDArp(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *data, uint32_t targetType,
                                ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_UpdateBDArpEx(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *data, uint32_t targetType,

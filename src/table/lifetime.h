@@ -1,7 +1,8 @@
 #pragma once
 
-// How long an entry lives: a quiet time, then probes, in the seconds of ARP_IFNET_GetIfDetectInfo. Whoever learns,
-// confirms or takes over an entry sets it here; the timer is in entry_timers, the probes are in protocol/probing.
+// How long an entry lives: a quiet time, then probes, together the ArpExpireTime of ARP_IFNET_GetIfDetectInfo. Seconds
+// that nobody configured are the product's (ARP_SETTING_PRODUCT). Whoever learns, confirms or takes over an entry sets
+// its time here; the timer is in entry_timers, the probes are in protocol/probing.
 
 #include "table/arp_bas_table.h"
 

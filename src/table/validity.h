@@ -1,6 +1,7 @@
 #pragma once
 
-// Whether entries may be announced, and who hears of them again when their interface or its addresses change.
+// Whether entries may be announced, and who hears of them again when their interface or its addresses change. A static
+// host whose address isn't in a network of its interface, or is the interface's own, stays in the table and isn't used.
 
 #include "table/arp_bas_table.h"
 
