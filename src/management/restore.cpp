@@ -79,43 +79,43 @@ void ARP_SH_CFG_SeleteRec(uint32_t classId, uint16_t recordLength, const CMF_DB_
 
 // ---- what is configured on an interface
 
-/// A class with the field that names the interface.
+/// A class with the field that names the interface, and where that stands in a record.
 struct ARP_INTF_CFG_RESTORE {
     uint32_t classId;
     uint16_t recordLength;
-    uint8_t field;
+    uint8_t field, at;
 };
 
 /// In this order, since later ones build on earlier ones.
 constexpr ARP_INTF_CFG_RESTORE g_astArpIntfCfgRestoreTbl[] = {
-    {ARP_SETTING_SUB_INTERFACE, 8, 0},
-    {ARP_SETTING_IF_ETHERNET_TAG, 14, 0},
-    {ARP_SETTING_IF_ARP, 88, 0},
-    {ARP_SETTING_IF_SECURITY, 33, 0},
-    {ARP_SETTING_IF_LIMIT, 24, 0},
-    {ARP_SETTING_VLANIF, 10, 0},
-    {ARP_SETTING_DOMAIN_GATEWAY, 12, 0},
-    {ARP_SETTING_L2VPN_INTERWORKING, 6, 0},
-    {ARP_SETTING_L2VPN_EDGES, 22, 0},
-    {ARP_SETTING_VRRP_ADDRESS, 16, 0},
-    {ARP_SETTING_STATIC_HOST, 40, 4},
-    {ARP_SETTING_STATIC_DOMAIN_HOST, 50, 4},
-    {ARP_SETTING_IF_BROADCASTS, 12, 0},
-    {ARP_SETTING_SUB_VLAN_TYPE, 20, 0},
-    {ARP_SETTING_LOAD_GROUP, 5, 0},
-    {ARP_SETTING_LOAD_GROUP_MEMBER, 6, 0},
-    {ARP_SETTING_IF_FIRST_QINQ, 16, 0},
-    {ARP_SETTING_IF_VLANS_CHANGED, 20, 0},
-    {ARP_SETTING_IF_FIRST_DOT1Q, 16, 2},
-    {ARP_SETTING_BACKUP_INTERFACE, 16, 2},
-    {ARP_SETTING_IF_VLAN_RANGE, 16, 0},
-    {ARP_SETTING_DUAL_HOMING, 13, 1},
-    {ARP_SETTING_IF_BUNDLE_DELETION, 8, 0},
-    {ARP_SETTING_IF_ANNOUNCEMENTS, 16, 1},
-    {ARP_SETTING_PORT_RATE, 66, 1},
-    {ARP_SETTING_STATIC_IPV6_TUNNEL_HOST, 58, 7},
-    {ARP_SETTING_IF_VLAN_DELETION, 9, 0},
-    {ARP_SETTING_NEXT_HOP, 24, 2},
+    {ARP_SETTING_SUB_INTERFACE, 8, 0, 0},
+    {ARP_SETTING_IF_ETHERNET_TAG, 14, 0, 0},
+    {ARP_SETTING_IF_ARP, 88, 0, 0},
+    {ARP_SETTING_IF_SECURITY, 33, 0, 0},
+    {ARP_SETTING_IF_LIMIT, 24, 0, 0},
+    {ARP_SETTING_VLANIF, 10, 0, 0},
+    {ARP_SETTING_DOMAIN_GATEWAY, 12, 0, 0},
+    {ARP_SETTING_L2VPN_INTERWORKING, 6, 0, 0},
+    {ARP_SETTING_L2VPN_EDGES, 22, 0, 0},
+    {ARP_SETTING_VRRP_ADDRESS, 16, 0, 0},
+    {ARP_SETTING_STATIC_HOST, 40, 4, 18},
+    {ARP_SETTING_STATIC_DOMAIN_HOST, 50, 4, 18},
+    {ARP_SETTING_IF_BROADCASTS, 12, 0, 0},
+    {ARP_SETTING_SUB_VLAN_TYPE, 20, 0, 0},
+    {ARP_SETTING_LOAD_GROUP, 5, 0, 0},
+    {ARP_SETTING_LOAD_GROUP_MEMBER, 6, 0, 0},
+    {ARP_SETTING_IF_FIRST_QINQ, 16, 0, 0},
+    {ARP_SETTING_IF_VLANS_CHANGED, 20, 0, 0},
+    {ARP_SETTING_IF_FIRST_DOT1Q, 16, 2, 8},
+    {ARP_SETTING_BACKUP_INTERFACE, 16, 2, 8},
+    {ARP_SETTING_IF_VLAN_RANGE, 16, 0, 0},
+    {ARP_SETTING_DUAL_HOMING, 13, 1, 4},
+    {ARP_SETTING_IF_BUNDLE_DELETION, 8, 0, 0},
+    {ARP_SETTING_IF_ANNOUNCEMENTS, 16, 1, 4},
+    {ARP_SETTING_PORT_RATE, 66, 1, 4},
+    {ARP_SETTING_STATIC_IPV6_TUNNEL_HOST, 58, 7, 54},
+    {ARP_SETTING_IF_VLAN_DELETION, 9, 0, 0},
+    {ARP_SETTING_NEXT_HOP, 24, 2, 8},
 };
 
 void ARP_SH_CFG_RestoreIntfCfgByInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
@@ -144,14 +144,31 @@ bool ARP_SH_CFG_IsNeedToRestoreInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
     return false;
 }
 
-void RestoreInterface(uint32_t ifIndex, const uint8_t *record, ARP_COMP_CB *ctx)
+constexpr uint32_t BEING_READ = 0x80000000;  // in place of an interface's group
+
+/// Makes an interface; what is configured on it is read later, for all of the group.
+void MakeInterface(uint32_t ifIndex, const uint8_t *record, ARP_COMP_CB *ctx)
 {
-    const uint32_t refused = ctx->memRefused;
     ARP_SH_CFG_Create_Interface(ctx, record, nullptr);
-    ARP_SH_CFG_RestoreIntfCfgByInterface(ifIndex, ctx);
-    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    if (ifnet && ctx->memRefused != refused) {
-        ifnet->GroupId = 0;  // incomplete: it is read again with its group
+    if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
+        ifnet->GroupId = BEING_READ;
+    } else {
+        ARP_SH_CFG_RestoreIntfCfgByInterface(ifIndex, ctx);
+    }
+}
+
+/// Reads each class once, however many interfaces there are.
+void ReadSettings(ARP_COMP_CB *ctx)
+{
+    for (const ARP_INTF_CFG_RESTORE &row : g_astArpIntfCfgRestoreTbl) {
+        ForEachRecord(TableOf(row.classId), row.recordLength, nullptr, ARP_MEM_MAIN, ctx, [&](const uint8_t *record) {
+            const uint32_t ifIndex = HostReader(record, row.recordLength).U32(row.at);
+            const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
+            if (ifnet && ifnet->GroupId == BEING_READ) {
+                ARP_SH_CFG_RestoreRec(row.classId, record, ctx);
+            }
+            return true;
+        });
     }
 }
 
@@ -190,15 +207,21 @@ void ARP_SH_CFG_RestoreInterfaceByIfGroup(int32_t groupId, ARP_COMP_CB *ctx)
     if (!conditions) {
         return;
     }
+    const uint32_t refused = ctx->memRefused;
     AddCondition(conditions[0], INTERFACE_GROUP_FIELD, static_cast<uint32_t>(groupId));
     ForEachRecord(TableOf(ARP_SETTING_INTERFACE), INTERFACE_LENGTH, conditions.Get(), ARP_MEM_MAIN, ctx,
                   [&](const uint8_t *record) {
                       const uint32_t ifIndex = HostReader(record, INTERFACE_LENGTH).U32(0);
                       if (ARP_SH_CFG_IsNeedToRestoreInterface(ifIndex, ctx)) {
-                          RestoreInterface(ifIndex, record, ctx);
+                          MakeInterface(ifIndex, record, ctx);
                       }
                       return true;
                   });
+    ReadSettings(ctx);
+    const uint32_t group = ctx->memRefused == refused ? static_cast<uint32_t>(groupId) : 0;  // 0: they are read again
+    for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+        ifnet.GroupId = ifnet.GroupId == BEING_READ ? group : ifnet.GroupId;
+    }
 }
 
 void ARP_SH_CFG_RestoreInterfaceByPorGroup(uint32_t portGroupId, ARP_COMP_CB *ctx)

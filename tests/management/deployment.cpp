@@ -113,6 +113,8 @@ struct Groups : testing::Test {
         }
         stored.Put(ARP_SETTING_INTERFACE, Record(32).U32(0, 1000).U32(16, OTHER_GROUP));
         stored.Put(ARP_SETTING_IF_ARP, lab::settings::IfArp{.ifIndex = COUNT, .lifetime = 77});
+        stored.Put(ARP_SETTING_IF_ARP, lab::settings::IfArp{.ifIndex = 1000, .lifetime = 78});
+        stored.Put(ARP_SETTING_IF_ANNOUNCEMENTS, Record(16).U32(4, COUNT).U32(8, 1).U32(12, 60));
     }
 
     uint32_t Deploy(uint32_t group, uint32_t portGroup, uint32_t type = ARP)
@@ -135,6 +137,7 @@ TEST_F(Groups, BringTheirInterfacesWithAllThatIsSetOnThem)
         ASSERT_NE(Find(ifIndex), nullptr) << ifIndex;
     }
     EXPECT_EQ(Find(COUNT)->detect.ArpExpireTime, 77u);
+    EXPECT_TRUE(Find(COUNT)->announcements);
     EXPECT_EQ(Find(1000), nullptr);
     device.ExpectCleanEnd();
 }
