@@ -159,17 +159,26 @@ void ARP_DFS_BUFFER_DelNode(ARP_DFS_CB *dfs, ARP_DFS_BUFFER_NODE *node)
     ARP_Free(node);
 }
 
-/// An M-LAG peer that never answers leaves more withdrawals than its table has entries. They make room for a batch of
-/// each M-LAG: the hosts that it doesn't name are asked for by the M-LAG peer. Those behind none end there by
-/// themselves.
-void ForgetWithdrawals(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
+template <class Test>
+void DropWithdrawals(ARP_DFS_CB *dfs, Test test)
 {
     for (ARP_LIST *list : {&dfs->buffer.SendList, &dfs->buffer.WaitAckList}) {
         for (ARP_DFS_BUFFER_NODE &node : ARP_LIST_Each<&ARP_DFS_BUFFER_NODE::link>(*list)) {
-            if (node.OpType == ARP_DFS_OP_DELETE) {
+            if (node.OpType == ARP_DFS_OP_DELETE && test(node)) {
                 ARP_DFS_BUFFER_DelNode(dfs, &node);
             }
         }
+    }
+}
+
+/// An M-LAG peer that never answers leaves more withdrawals than its table has entries. Those of hosts behind M-LAGs
+/// make room for a batch of each M-LAG: the hosts that it doesn't name are asked for by the M-LAG peer. Nothing makes
+/// up for the others, so they go only when they are too many themselves; their hosts end there by themselves.
+void ForgetWithdrawals(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
+{
+    DropWithdrawals(dfs, [](const ARP_DFS_BUFFER_NODE &node) { return node.MlagId != 0; });
+    if (dfs->buffer.Tree.count / 3 > ctx->table->maxDynamic / 2) {
+        DropWithdrawals(dfs, [](const ARP_DFS_BUFFER_NODE &) { return true; });
     }
     ARP_DFS_Mlag_BeginBatches(dfs);
 }

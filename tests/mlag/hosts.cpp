@@ -192,10 +192,13 @@ TEST_F(Pair, APeerThatNeverAnswersIsToldWhoWentByABatch)
     left.Management().Set(ARP_SETTING_PRODUCT_ITEM,
                           settings::ProductItem{.item = settings::ProductItem::MOST_LEARNT, .value = MOST});
     left.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.1"));
+    left.Hear(MlagDevice::OWN_PORT, Request(lone, "192.0.2.1"));
     Device::Pass(1s);
     EXPECT_EQ(right.Place(host), "101");
+    EXPECT_EQ(right.Place(lone), "peer link");
     left.loses = 1'000'000;
     Forget(left, host);
+    Forget(left, lone);
     for (uint32_t i = 0; i < 10 * MOST; i++) {
         left.Hear(MlagDevice::MLAG_PORT, Request(Numbered(i), "192.0.2.1"));
         Forget(left, Numbered(i));
@@ -204,6 +207,7 @@ TEST_F(Pair, APeerThatNeverAnswersIsToldWhoWentByABatch)
     left.loses = 0;
     Device::Pass(2min);
     EXPECT_EQ(right.Place(host), "none");
+    EXPECT_EQ(right.Place(lone), "none");  // in no batch
     ExpectCleanEnd();
 }
 
