@@ -351,6 +351,87 @@ void MeasureEndings()
         10);
 }
 
+/// What is set for all VLANs or bridge domains, or ends them.
+void MeasureVlansAndDomains()
+{
+    constexpr uint32_t PORTS = 1'000, HOSTS_OF_EACH = HOSTS / DOMAINS;
+    const auto set = [](Device &device, const std::string &what, uint32_t classId, const Record &record) {
+        Measure(
+            what, [&] { device.Management().Create(classId, record); }, 10);
+    };
+    {
+        Device device({ARP_COMP_TYPE_VSTM});
+        for (uint32_t i = 0; i < DOMAINS; i++) {
+            device.Store(ARP_SETTING_INTERFACE, Record(32).U32(0, FIRST_GATEWAY + i).U32(4, ARP_IF_VBDIF));
+            device.Store(ARP_SETTING_DOMAIN_GATEWAY, Record(12).U32(0, FIRST_GATEWAY + i).U32(4, i + 1));
+            device.Store(ARP_SETTING_DOMAIN, Record(31).U32(4, i + 1).U32(8, 1));
+            device.Store(ARP_SETTING_DOMAIN_MEMBER, Record(13).U32(0, FIRST_MEMBER + i).U32(8, i + 1));
+            device.Store(ARP_SETTING_DOMAIN_VNI, Record(22).U32(0, i + 1).U32(8, i + 1));
+        }
+        device.Begin();
+        board::Advance(3000);
+        for (uint32_t i = 0; i < DOMAINS; i++) {
+            ARP_TBL_DATA host = HostOn(FIRST_GATEWAY + i);
+            host.WorkIfIndex = FIRST_MEMBER + i;
+            host.BridgeID = i + 1;
+            host.BridgeType = ARP_LINK_KIND_BD;
+            device.Learn(HOSTS_OF_EACH, host, NET + 16 * i);
+        }
+        board::Advance(5000);
+        set(device, "what holds for all bridge domains is set", ARP_SETTING_VR_DOMAINS,
+            Record(20).U32(4, 1).U32(8, 1).U32(12, 600));
+        set(device, "tunnels begin elsewhere", ARP_SETTING_TUNNEL_SOURCE, Record(75).U32(0, 7).U32(8, NET + 1));
+        set(device, "changes of the topology are noticed", ARP_SETTING_VR_SECURITY, Record(40).U32(4, 1).U32(8, 1));
+        set(device, "entries follow at once", ARP_SETTING_VR_CONVERGENCE, Record(12).U32(8, 1));
+        Measure("hosts of bridge domains are counted", [&] {
+            device.Management().Read(ARP_QUERY_DOMAIN_HOSTS, {{1, 3u}, {2, 0u}, {15, 0xFFFFFFFF}});
+        });
+        Measure(
+            "all bridge domains are deleted",
+            [&] {
+                for (uint32_t i = 0; i < DOMAINS; i++) {
+                    device.Management().Delete(ARP_SETTING_DOMAIN_DELETION, Record(8).U32(0, i + 1));
+                }
+            },
+            10);
+    }
+    Device device;
+    device.Begin();
+    {
+        const board::Inside inside(device);
+        for (uint32_t i = 0; i < PORTS; i++) {
+            ARP_IFNET_NeedPort(FIRST_PORT + i, 0, ARP_PORT_FOR_VLANS, device.Context());
+            for (uint16_t vlan = 1; vlan <= VLANS; vlan++) {
+                const ARP_VLAN_KEY vlanKey = {vlan, 0};
+                ARP_VLAN_SearchOrCreateVlan(&vlanKey, device.Context());
+                const ARP_PV_KEY key = {FIRST_PORT + i, vlan};
+                ARP_PV *pv = ARP_PV_SearchOrCreatePV(&key, device.Context());
+                pv->state = ARP_PV_FORWARDING;
+                pv->isMember = true;
+            }
+        }
+    }
+    set(device, "a port gets a limit for each VLAN", ARP_SETTING_IF_LIMIT,
+        Record(24).U32(0, FIRST_PORT).U32(4, 9).U16(8, 1).U16(10, VLANS).U32(16, 1));
+    Record all(518);
+    all.U16(4, 1);
+    std::fill(all.begin() + 7, all.end(), 0xFF);
+    set(device, "a super-VLAN takes all VLANs", ARP_SETTING_SUPER_VLAN, all);
+    Record network(524);
+    std::fill(network.begin() + 12, network.end(), 0xFF);
+    set(device, "an EVN takes all VLANs", ARP_SETTING_EVN_VLANS, network);
+    Measure(
+        "a port goes down",
+        [&] {
+            device.interfaces.SetState(FIRST_PORT + 1, false);
+            board::Run();
+        },
+        5);
+    Measure(
+        "the virtual router with all memberships goes down",
+        [&] { device.Management().Create(ARP_SETTING_VR_STATE, Record(48).U32(36, 2)); }, 10);
+}
+
 /// A standby takes over with all hosts.
 void MeasureTakeOver()
 {
@@ -702,7 +783,7 @@ int main(int argc, char **argv)
         {"construction", MeasureConstruction}, {"interfaces", MeasureInterfaces}, {"addresses", MeasureAddresses},
         {"settings", MeasureSettings},         {"mlags", MeasureMlags},           {"requests", MeasureRequests},
         {"memberships", MeasureMemberships},   {"engines", MeasureEngines},       {"restart", MeasureRestart},
-        {"endings", MeasureEndings},           {"takeover", MeasureTakeOver}};
+        {"endings", MeasureEndings},           {"takeover", MeasureTakeOver},     {"vlans", MeasureVlansAndDomains}};
     Watch();
     for (const auto &part : PARTS) {
         const auto isNamed = [&](const char *name) { return std::strcmp(name, part.name) == 0; };
