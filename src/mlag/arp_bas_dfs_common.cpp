@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "backup/arp_cor_ha.h"
+#include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/partner_changes.h"
@@ -88,8 +89,12 @@ void RaiseRecords(const Received &received, const RecordEvent (&events)[Rows], c
         }
         for (const RecordEvent &row : events) {
             if (row.type == records.type) {
+                const uint32_t refused = received.ctx->memRefused;
                 received.dfs->channel.SubStatus |= row.subscribed;
                 received.Raise(row.event, {records.type, records.value});
+                if (received.ctx->memRefused != refused) {
+                    received.dfs->channel.missing.NoteMissing();
+                }
             }
         }
     }

@@ -302,6 +302,12 @@ uint32_t ARP_DFS_FsmProcUnregister(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &, ARP_
     return ARP_DFS_IDLE;
 }
 
+/// A batch that lacks something comes again, as one with a gap does.
+uint32_t AskForMlags(ARP_DFS_CB &, const ARP_DFS_RECORD &, ARP_COMP_CB *)
+{
+    return ARP_DFS_MLAG_SEQ_ERR;
+}
+
 constexpr uint32_t In(auto... states)
 {
     return ((1u << states) | ...);
@@ -352,6 +358,7 @@ constexpr ARP_FSM_TRANS g_astArpDfsFsmStateTrans[] = {
     {ARP_DFS_EVENT_SEQ_ERR, BATCHES, ARP_DFS_FsmSendSeqErr},
     {ARP_DFS_EVENT_TIMER, SEQ_ERRORS, ARP_DFS_FsmSendSeqErr},
     {ARP_DFS_EVENT_SEQ_ERR_ACK, SEQ_ERRORS, ARP_DFS_ProSeqErrAck},
+    {ARP_DFS_EVENT_MISSING, In(ARP_DFS_RUNNING), AskForMlags},
 
     {ARP_DFS_EVENT_GONE, OPEN, ARP_DFS_FsmCompDown},
     {ARP_DFS_EVENT_UNREGISTER, OPEN, ARP_DFS_FsmProcUnregister},
@@ -578,6 +585,9 @@ void ARP_DFS_ScheduledTasks(ARP_COMP_CB *ctx)
         dfs.TickCount++;
         if (dfs.DfsPid == 0 && dfs.channel.FsmState == ARP_DFS_IDLE) {
             continue;  // nobody to share M-LAGs with
+        }
+        if (dfs.channel.FsmState == ARP_DFS_RUNNING && dfs.channel.missing.IsDue()) {
+            ARP_DFS_FsmStatusHandle(&dfs, ARP_DFS_EVENT_MISSING, {}, ctx);
         }
         if (HasWork(dfs)) {
             ARP_DFS_StartBackupTimer(&dfs, ctx);  // there was no memory for it

@@ -4,6 +4,7 @@
 // to one thing after the other, and keeps the tables in step at the end.
 
 #include "dux.h"
+#include "frame/ask_again.h"
 #include "frame/list.h"
 #include "frame/tree.h"
 #include "frame/wire.h"
@@ -71,6 +72,7 @@ enum ARP_DFS_EVENT : uint8_t {
     ARP_DFS_EVENT_SYNC_BATCH = 20,
     ARP_DFS_EVENT_SYNC_END = 21,
     ARP_DFS_EVENT_SYNC_UPDATE = 22,
+    ARP_DFS_EVENT_MISSING = 23,  // something that was told found no memory
 };
 
 /// `SubStatus`: what was acknowledged.
@@ -166,6 +168,7 @@ struct ARP_DFS_CHANNEL {
         LastSendSubSyncTime;
     uint32_t MlagBatchSeqNum;
     uint32_t Sequence;       // of the next batch message
+    ARP_ASK_AGAIN missing;   // M-LAGs or interfaces of the M-LAG peer
     uint32_t CurTransNum;    // of the next message to the M-LAG peer
     uint32_t FlowCtrlState;  // 1 while the component refuses messages
     uint32_t FlowCtlStartTime, FlowCtlEndTime;

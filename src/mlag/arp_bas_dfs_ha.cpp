@@ -37,9 +37,11 @@ uint64_t KeyOf(uint32_t first, uint32_t second)
     return uint64_t{first} << 32 | second;
 }
 
-/// The place of a record among those that wait, the older one under the same key aside; null without memory.
-uint8_t *PlaceFor(DUX_RBT_TREE &tree, uint64_t key, ARP_COMP_CB *ctx)
+/// Keeps a record for the next message, in place of an older one under the same key. Without memory it leaves at once.
+template <size_t Length>
+void Keep(DUX_RBT_TREE &tree, uint64_t key, uint16_t type, const uint8_t (&record)[Length], ARP_COMP_CB *ctx)
 {
+    const ARP_MEM_HARMLESS harmless(ctx);
     Pending *pending = PendingTree::FindOrAdd(tree, key, [&] {
         auto *created = ARP_New<Pending>(ARP_MEM_DFS, ctx);
         if (created) {
@@ -47,11 +49,15 @@ uint8_t *PlaceFor(DUX_RBT_TREE &tree, uint64_t key, ARP_COMP_CB *ctx)
         }
         return created;
     });
-    if (!pending) {
-        ARP_HA_NoteLostChange(ctx);
-        return nullptr;
+    if (pending) {
+        std::memcpy(pending->record, record, Length);
+        return;
     }
-    return pending->record;
+    ARP_HA_Records message(ARP_HA_Records::Kind::Single(type, Length), ctx);
+    if (uint8_t *place = message.Add(Length)) {
+        std::memcpy(place, record, Length);
+    }
+    message.SendChange();
 }
 
 /// Sends what waits, as far as messages are to be had. False: something still waits.
@@ -76,11 +82,8 @@ bool Send(DUX_RBT_TREE &tree, uint16_t type, size_t recordLength, ARP_COMP_CB *c
 
 void NoteChannel(const ARP_DFS_CB &dfs, uint8_t operation, ARP_COMP_CB *ctx)
 {
-    uint8_t *place = PlaceFor(ctx->dfsBackup->channels, dfs.VrIndex, ctx);
-    if (!place) {
-        return;
-    }
-    HostWriter(place, CHANNEL_LENGTH)
+    uint8_t record[CHANNEL_LENGTH] = {};
+    HostWriter(record, sizeof record)
         .Zeros(4)
         .U32(dfs.DfsPid)
         .U32(dfs.VrIndex)
@@ -91,6 +94,7 @@ void NoteChannel(const ARP_DFS_CB &dfs, uint8_t operation, ARP_COMP_CB *ctx)
         .U32(dfs.pair.PeerLinkID)
         .U8(dfs.pair.PeerLinkState)
         .U8(operation);
+    Keep(ctx->dfsBackup->channels, dfs.VrIndex, ARP_HA_TYPE_DFS, record, ctx);
     ARP_Debug_ProcessVrText(nullptr, dfs.VrIndex, 0, "DFS_DfsRealUpdate", ctx,
                             "Dfs ha build data:vr:%u pId:%u gId:%u status:%u Mtu:%u peerLink(id:%u if:%u, state:%u) "
                             "op:%u",
@@ -100,11 +104,8 @@ void NoteChannel(const ARP_DFS_CB &dfs, uint8_t operation, ARP_COMP_CB *ctx)
 
 void NoteMlag(const ARP_MLAG_ENTRY &entry, uint8_t operation, ARP_COMP_CB *ctx)
 {
-    uint8_t *place = PlaceFor(ctx->dfsBackup->mlags, KeyOf(entry.MlagId, entry.VrIndex), ctx);
-    if (!place) {
-        return;
-    }
-    HostWriter(place, MLAG_LENGTH)
+    uint8_t record[MLAG_LENGTH] = {};
+    HostWriter(record, sizeof record)
         .Zeros(4)
         .U32(entry.DfsPid)
         .U32(entry.VrIndex)
@@ -113,6 +114,7 @@ void NoteMlag(const ARP_MLAG_ENTRY &entry, uint8_t operation, ARP_COMP_CB *ctx)
         .U8(entry.LocalLinkState)
         .U8(entry.PeerLinkState)
         .U8(operation);
+    Keep(ctx->dfsBackup->mlags, KeyOf(entry.MlagId, entry.VrIndex), ARP_HA_TYPE_MLAG, record, ctx);
     ARP_Debug_ProcessVrText(nullptr, entry.VrIndex, 0, "DFS_MlagRealUpdate", ctx,
                             "Mlag ha build data:vr:%u mlagId:%u if:%u locState:%u peerState:%u op:%u", entry.VrIndex,
                             entry.MlagId, entry.IfIndex, entry.LocalLinkState, entry.PeerLinkState, operation);

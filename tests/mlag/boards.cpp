@@ -122,7 +122,7 @@ TEST_F(Boards, WhatComesTooLateForTheOldPrimaryIsToldToTheNewOne)
     EXPECT_EQ(second.Place(host), "101");
 }
 
-/// The news of a change gets lost, or can't be noted or sent.
+/// The news of a change gets lost, or can't be sent.
 TEST_F(Boards, TheStandbyHearsOfMlagsThatComeAndGoWhateverIsLost)
 {
     const auto mlags = [](MlagDevice &board) {
@@ -143,8 +143,7 @@ TEST_F(Boards, TheStandbyHearsOfMlagsThatComeAndGoWhateverIsLost)
     board::Endpoint &link = first.Peer(second.place.cid);
     const auto relay = link.onMessage;
     uint32_t id = 10;
-    const std::pair<const char *, uint32_t> rows[] = {
-        {"", 0}, {"ZEL_SEND_MSG", second.place.cid}, {"ZEL_Malloc_F", first.MemoryHandle(0x08590000 + ARP_MEM_DFS)}};
+    const std::pair<const char *, uint32_t> rows[] = {{"", 0}, {"ZEL_SEND_MSG", second.place.cid}};
     for (const auto &[refused, subject] : rows) {
         tell(CHANGED, id, 1);
         tell(CHANGED, id + 1, 1);
@@ -165,6 +164,27 @@ TEST_F(Boards, TheStandbyHearsOfMlagsThatComeAndGoWhateverIsLost)
         EXPECT_EQ(mlags(second), mlags(first)) << refused;
         id += 3;
     }
+}
+
+TEST_F(Boards, TheStandbyFollowsMlagsWhileTheirMemoryIsShort)
+{
+    first.Board().NewStandby(second.place.cid);
+    Device::Pass(10s);
+    board::Endpoint &standby = first.Peer(second.place.cid);
+    const auto messages = [&] {
+        standby.TakeSent();
+        for (int i = 0; i < 20; i++) {
+            first.SetLinks(i % 2, true);
+            Device::Pass(30s);
+            const ARP_MLAG_ENTRY *mlag = ARP_MLAG_TREE::Find(second.Channel().pair.MlagTree, MlagDevice::MLAG);
+            EXPECT_EQ(mlag->LocalLinkState, i % 2);
+        }
+        return standby.TakeSent().size();
+    };
+    const size_t usual = messages();
+    first.Refuse(
+        {.call = "ZEL_Malloc_F", .subject = first.MemoryHandle(0x08590000 + ARP_MEM_DFS), .times = board::ALWAYS});
+    EXPECT_LE(messages(), usual + 5);
 }
 
 TEST_F(Boards, TheStandbyIsToldOfManyMlagsInFewMessages)

@@ -111,6 +111,28 @@ TEST_F(Pair, AHostThatFoundNoMemoryIsAskedForAgain)
     ExpectCleanEnd();
 }
 
+TEST_F(Pair, AnMlagThatFoundNoMemoryIsAskedForAgain)
+{
+    const auto isKnown = [&] { return left.Channel().pair.MlagTree.count != 0; };
+    constexpr uint16_t GONE = 3;
+    left.Tell(MlagDevice::Message(ARP_DFS_MSG_REAL, left.MlagRecord(GONE)));
+    Device::Pass(1s);
+    left.Refuse(
+        {.call = "ZEL_Malloc_F", .subject = left.MemoryHandle(0x08590000 + ARP_MEM_DFS), .times = board::ALWAYS});
+    left.SetLinks(true, true);
+    const uint32_t asked = left.Channel().channel.MsgStat[ARP_DFS_SND_SEQ_ERR];
+    Device::Pass(20min);
+    EXPECT_FALSE(isKnown());
+    EXPECT_LT(left.Channel().channel.MsgStat[ARP_DFS_SND_SEQ_ERR], asked + 10) << "memory can be short for hours";
+    left.Allow();
+    Device::Pass(20min);
+    EXPECT_TRUE(isKnown());
+    right.Hear(MlagDevice::MLAG_PORT, Request(host, "192.0.2.2"));
+    Device::Pass(1s);
+    EXPECT_EQ(left.Place(host), "101");
+    ExpectCleanEnd();
+}
+
 TEST_F(Pair, ADeviceThatComesLateLearnsTheWholeTable)
 {
     left.SetPair(false);
