@@ -22,8 +22,10 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/jobs.h"
 #include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
 #include "mlag/arp_bas_dfs_ha.h"
 #include "mlag/arp_dfs_sync_data_ha.h"
+#include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "table/arp_bas_table.h"
@@ -394,6 +396,23 @@ bool CompareNumbers(uint16_t lastBits, uint32_t toldSince, ARP_COMP_CB *ctx)
     return true;
 }
 
+/// What came too early is asked for once its interface or bridge domain is there. Many may be configured one by one, so
+/// this is looked at with one sign of life a minute.
+void CheckEarly(ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t MINUTE = 60;
+    ARP_HA_BLOCK &ha = *ctx->backup;
+    if (ARP_TIMER_PUB_GetCurSecond() % MINUTE >= RETRY_SECONDS) {
+        return;
+    }
+    if (ARP_IFNET_GetIfByIfIndex(ha.early.ifIndex, ctx) ||
+        (ha.early.bdId != 0 && ARP_BD_GetBD(ha.early.vrId, ha.early.bdId, ctx))) {
+        ha.early = {};
+        ha.numbers.NoteRefused();
+        ha.missing.NoteMissing();
+    }
+}
+
 void ProcKeepAlive(EntryMessage &told)
 {
     ARP_HA_BLOCK &ha = *told.ctx->backup;
@@ -403,6 +422,7 @@ void ProcKeepAlive(EntryMessage &told)
     if (std::exchange(ha.isAsked, false)) {
         ha.missing.NoteMissing();  // the question was lost
     }
+    CheckEarly(told.ctx);
     const uint32_t toldSince = told.body.U32(AT_TOLD_SINCE - ARP_HA_AT_TYPE);
     const bool hasAll = toldSince ? CompareNumbers(told.body.U16(AT_LAST_BITS - ARP_HA_AT_TYPE), toldSince, told.ctx)
                                   : ha.numbers.last == 0;  // an older version doesn't tell

@@ -178,6 +178,7 @@ void ARP_HA_UpdateBDArpTable(const ARP_BUFF_TBL &record, ARP_COMP_CB *ctx)
 {
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(record.IfIndex, ctx);
     if (!ifnet) {
+        ctx->backup->early.ifIndex = record.IfIndex;
         return;
     }
     const ARP_TBL_KEY key = {record.IpAddr, ifnet->VrIndex, ifnet->VrfIndex, record.ArpType, record.CplxType};

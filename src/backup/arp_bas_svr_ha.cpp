@@ -305,6 +305,9 @@ void ProcAddresses(const AddressKind &kind, WireReader item, ARP_COMP_CB *ctx)
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(item.U32(4), ctx);
     const uint8_t operation = item.U8(8);
     const uint16_t count = item.U16(10);
+    if (!ifnet && count != 0) {
+        ctx->backup->early.ifIndex = item.U32(4);
+    }
     if (!item || !ifnet || count > kind.most || item.Length() < ADDRESSES_HEAD + ADDRESS * count) {
         return;
     }

@@ -87,6 +87,8 @@ void ApplyHost(WireReader value, ARP_COMP_CB *ctx)
     }
     ARP_BD_NODE *bd = ARP_BD_GetBD(image.uiVrId, image.uiBdId, ctx);
     if (!bd) {
+        ctx->backup->early.vrId = image.uiVrId;
+        ctx->backup->early.bdId = image.uiBdId;
         return;
     }
     if (value.U8(AT_OPERATION) == ARP_HA_KEPT) {

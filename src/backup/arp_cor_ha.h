@@ -28,6 +28,11 @@ struct ARP_HA_SUBS_SLOT {
     uint32_t *ids;
 };
 
+/// What the primary told of an interface or a bridge domain before it was configured here: the last one of each.
+struct ARP_HA_EARLY {
+    uint32_t ifIndex, vrId, bdId;  // 0: none
+};
+
 struct ARP_HA_BLOCK {
     uint8_t batchState;  // ARP_HA_BATCH_STATE
     uintptr_t controlTimer;
@@ -42,6 +47,7 @@ struct ARP_HA_BLOCK {
     ZEL_SYSTIME lastSeqErr;
     ARP_ASK_AGAIN missing;    // some of what the primary tells never left it, or was lost, or found no memory
     bool isAsked;             // for everything anew, and no batch began since
+    ARP_HA_EARLY early;       // on the standby
     ARP_HA_NUMBERS numbers;   // of the messages beside the entries
     uint32_t waitingBatches;  // that found no message, as a mask
     uint32_t pendingNotices;  // ARP_HA_NOTICE_READY

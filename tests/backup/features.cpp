@@ -620,6 +620,32 @@ TEST(StandbyFeatures, ThatFindNoMemoryForLongAreNotToldOverAndOver)
     boards.ExpectSame();
 }
 
+/// The management tells one board of a new interface or bridge domain before the other.
+TEST(StandbyFeatures, ThatCameTooEarlyAreAskedForOnce)
+{
+    constexpr uint32_t NEW_BD = 12;
+    const lab::Host host{"10.9.0.7", "02:00:00:00:00:07"};
+    const lab::Interface added = {.address = "10.9.0.1/24", .ifIndex = 9};
+    Boards boards;
+    boards.Join();
+    lab::Device::Pass(30s);
+    const auto addDomain = [](ARP_COMP_CB *ctx) { ARP_BD_SearchOrCreateBD(0, NEW_BD, ctx); };
+    boards.primary.Run(addDomain);
+    boards.primary.Announce(1, 3, 1, NEW_BD);
+    boards.primary.AddInterface(added).Receive(lab::Request(host, "10.9.0.1"));
+    lab::Device::Pass(10s);
+    boards.standby.AddInterface(added);
+    EXPECT_EQ(boards.standby.Entry(host.ip), nullptr);
+    lab::Device::Pass(75s);
+    EXPECT_NE(boards.standby.Entry(host.ip), nullptr);
+    boards.standby.Run(addDomain);
+    lab::Device::Pass(75s);
+    EXPECT_EQ(boards.standby.Hosts().size(), 3u);
+    boards.messages = 0;
+    lab::Device::Pass(10min);
+    EXPECT_LT(boards.messages, 125);  // signs of life
+}
+
 TEST(StandbyFeatures, StayWhenTheBoardsChangeTheirRoles)
 {
     Boards boards;
