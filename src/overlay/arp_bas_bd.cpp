@@ -111,6 +111,7 @@ void DropUnused(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
     }
     if (!(bd->BdAttr & ARP_BD_ENABLED)) {
         ARP_BD_DelAllBDVlan(bd->VrId, bd->BdId, ctx);
+        ARP_NVO3_BSUPP_DelAllbyBd(bd, ctx);
     }
 }
 

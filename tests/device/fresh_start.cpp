@@ -105,6 +105,7 @@ public:
     }
 
     UserManager users{device};
+    std::unique_ptr<HostDistributor> distributor;
 
     void Hear(uint32_t ifIndex, const Packet &packet, uint32_t port = MlagDevice::OWN_PORT)
     {
@@ -969,7 +970,6 @@ private:
     Engine engine{device};
     TunnelService tunnels{device};
     HostCollector collector{device};
-    std::unique_ptr<HostDistributor> distributor;
     BackupService backup{device};
     BackupService::Role role = BackupService::NEITHER;
     std::map<uint32_t, std::set<int>> pushed;
@@ -1073,6 +1073,13 @@ const struct {
                            Record(16).U32(0, GATEWAY).U8(4, 7).U32(8, Ip(IpOn(GATEWAY, 200))));
          board::Run();
          management.Delete(ARP_SETTING_DOMAIN_GATEWAY, Record(12).U32(0, GATEWAY).U32(4, 10));
+     }},
+    {"a bridge domain that lost its gateway and suppresses nothing any more, with a host behind another device",
+     [](World &world, board::Management &management) {
+         management.Create(ARP_SETTING_DOMAIN, Record(31).U32(4, 10).U32(12, 1));
+         world.distributor->Tell(IpOn(GATEWAY, 30), {.mac = "02:00:00:00:00:30", .vtep = "203.0.113.3"});
+         management.Create(ARP_SETTING_DOMAIN_GATEWAY, Record(12).U32(0, GATEWAY).U32(4, 20));
+         management.Create(ARP_SETTING_DOMAIN, Record(31).U32(4, 10).U32(16, 1));
      }},
     {"a VLAN with sub-VLANs and subordinate ones",
      [](World &, board::Management &management) {
