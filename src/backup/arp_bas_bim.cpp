@@ -109,6 +109,7 @@ uint32_t ARP_BIM_DeInit(ARP_COMP_CB *ctx)
         ARP_TIMER_PUB_RemoveTimer(timer, ctx);
     }
     ARP_BIM_CacheTree_Delete(ctx);
+    ARP_BIM_ForgetResets(ctx);
     QMB_BIM_DeInit(&ctx->bim);
     return ARP_RESULT_OK;
 }

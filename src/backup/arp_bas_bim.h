@@ -4,6 +4,7 @@
 
 #include "context.h"
 #include "dux.h"
+#include "frame/list.h"
 
 struct ARP_BUFF_TBL;
 struct ARP_TBL_ENTRY;
@@ -24,6 +25,7 @@ struct ARP_BIM_BLOCK {
     uintptr_t ifDownTimer;   // looks after the entries of interfaces that never came up
     uintptr_t rewriteTimer;  // goes on with a rewrite of the whole table
     DUX_RBT_TREE cache;      // ARP_BIM_CACHE_NODE, what the store gave back
+    ARP_LIST resets;         // ARP_BIM_RESET, that came before its last host
 };
 
 uint32_t ARP_BIM_Init(ARP_COMP_CB *ctx);

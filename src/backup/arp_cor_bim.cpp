@@ -18,6 +18,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
 #include "interface/interface_state.h"
+#include "management/arp_bas_act.h"
 #include "management/arp_bas_cfg.h"
 #include "overlay/arp_bas_table_vxlan.h"
 #include "protocol/arp_bas_packet.h"
@@ -274,6 +275,15 @@ void ARP_BIM_Resume(const uint8_t *delivered, ARP_COMP_CB *ctx)
     }
 }
 
+// ---- resets that came in between
+
+struct ARP_BIM_RESET {
+    ARP_LINK link;
+    uint8_t record[124];
+};
+
+using Resets = ARP_LIST_Each<&ARP_BIM_RESET::link>;
+
 // ---- the time after
 
 template <class Step>
@@ -370,9 +380,24 @@ void ARP_BIM_WatchStore(ARP_COMP_CB *ctx)
     }
 }
 
+void ARP_BIM_RepeatReset(const uint8_t *record, ARP_COMP_CB *ctx)
+{
+    auto *reset = ctx->restart->isBringingBack ? ARP_New<ARP_BIM_RESET>(ARP_MEM_MAIN, ctx) : nullptr;
+    if (reset) {
+        std::memcpy(reset->record, record, sizeof reset->record);
+        ARP_LIST_Add(ctx->restart->resets, reset->link);
+    }
+}
+
+void ARP_BIM_ForgetResets(ARP_COMP_CB *ctx)
+{
+    ARP_LIST_FreeAll<&ARP_BIM_RESET::link>(ctx->restart->resets);
+}
+
 void ARP_BIM_StepDown(ARP_COMP_CB *ctx)
 {
     ARP_BIM_BLOCK &restart = *ctx->restart;
+    ARP_BIM_ForgetResets(ctx);
     restart.isBringingBack = false;
     if (restart.FinishFlag == ARP_BIM_RESTORING) {
         restart.FinishFlag = ARP_BIM_NOT_RESTORED;
@@ -411,6 +436,10 @@ void ARP_BIM_Resume_Finish(const char *, ARP_COMP_CB *ctx)
         step(ctx);
     }
     EndWait(ctx);
+    for (const ARP_BIM_RESET &reset : Resets(restart.resets)) {
+        ARP_SH_ACT_ResetArp(ctx, reset.record, nullptr);
+    }
+    ARP_BIM_ForgetResets(ctx);
 }
 
 uint32_t ARP_BIM_IsBlackHole(const ARP_COMP_CB *ctx)

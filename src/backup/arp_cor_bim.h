@@ -49,5 +49,10 @@ void ARP_BIM_ProcStartWork(ARP_COMP_CB *ctx);
 /// Every second: a store that never ends doesn't keep the board from its work.
 void ARP_BIM_WatchStore(ARP_COMP_CB *ctx);
 
+/// Management resets entries, by a record of ARP_COMMAND_RESET: while the store still adds hosts, this is done once
+/// more behind the last one.
+void ARP_BIM_RepeatReset(const uint8_t *record, ARP_COMP_CB *ctx);
+void ARP_BIM_ForgetResets(ARP_COMP_CB *ctx);
+
 /// The board steps down: what the store still gives back is of no use here. The next time as primary it is asked anew.
 void ARP_BIM_StepDown(ARP_COMP_CB *ctx);

@@ -3,6 +3,7 @@
 #include "access/arp_bas_dual_acif.h"
 #include "access/arp_bas_nat.h"
 #include "backup/arp_bas_rbp.h"
+#include "backup/arp_cor_bim.h"
 #include "backup/remote_requests.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
@@ -152,6 +153,9 @@ uint32_t ARP_SH_ACT_ResetArp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_
     HostReader request(record, 124);
     const uint32_t ifIndex = request.U32(0), kind = request.U32(28), ipAddr = request.U32(100),
                    vrfIndex = request.U32(104), vrId = request.U32(108);
+    if (kind != RESET_STATISTICS) {
+        ARP_BIM_RepeatReset(record, ctx);
+    }
     switch (kind) {
     case RESET_DYNAMIC:
     case RESET_VRF:

@@ -9,6 +9,7 @@
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
+#include "management/command_classes.h"
 #include "mlag/pair.h"
 #include "qmb_board.h"
 #include "settings.h"
@@ -183,6 +184,28 @@ TEST_F(WarmRestart, AStoreThatNeverEndsDoesNotKeepTheBoardFromItsWork)
     device.Pass(100ms);
     EXPECT_EQ(port.TakeSent().size(), 1u);
     EXPECT_TRUE(device.Entry(HOST.ip));
+}
+
+TEST_F(WarmRestart, AResetHoldsForHostsThatAreNotBackYet)
+{
+    constexpr uint32_t ONE = 1, ALL = 2;
+    for (const uint32_t kind : {ONE, ALL}) {
+        for (const char *ip : {"192.0.2.11", "192.0.2.12", "192.0.2.13"}) {
+            port.Receive(lab::Request({ip, HOST.mac}, "192.0.2.1"));
+        }
+        board::Run();
+        store.recordsAtOnce = 1;
+        device.Destroy();
+        ASSERT_EQ(device.Begin(), 0u);
+        ASSERT_FALSE(device.Entry("192.0.2.13"));
+        device.Management().Act(
+            ARP_COMMAND_RESET,
+            board::Record().U32(28, kind).U32(100, kind == ONE ? lab::Ip("192.0.2.13") : 0).U32(120, 0xFFFFFFFF));
+        device.Pass(3s);
+        EXPECT_FALSE(device.Entry("192.0.2.13")) << kind;
+        EXPECT_EQ(device.Entry("192.0.2.12") != nullptr, kind == ONE);
+        device.OpenReceivePipe();
+    }
 }
 
 TEST(WarmRestartOfEngines, TheyKeepHostsThatAreNotBackYet)
