@@ -1,9 +1,9 @@
 // What two devices with shared links know of each other's hosts.
 
 #include "management/command_classes.h"
+#include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "mlag/pair.h"
 #include "protocol/arp_bas_packet.h"
-#include "management/command_classes.h"
 
 namespace {
 
@@ -203,6 +203,34 @@ TEST_F(Pair, ALargeTableComesWholeWhileItsHostsChange)
     left.SetLinks(true, true);  // a batch begins, and ends when all hosts were told
     Device::Pass(15s);
     EXPECT_EQ(right.vlanIf.TakeSent().size(), 0u);  // nobody had to be asked
+
+    left.SetLinks(true, false);
+    left.SetLinks(true, true);
+    Device::Pass(3s);
+    left.Dfs().Leave();  // in the midst of the next one
+    Device::Pass(2s);
+    left.Dfs().Return();
+    left.Open();
+    Device::Pass(30s);
+    EXPECT_EQ(right.vlanIf.TakeSent().size(), 0u);
+
+    using settings::ProductItem;
+    for (const ProductItem::Item item : {ProductItem::PEER_RATE, ProductItem::HIGHEST_PEER_RATE}) {
+        left.Management().Set(ARP_SETTING_PRODUCT_ITEM, ProductItem{.item = item, .value = 100'000});
+    }
+    const ARP_MLAG_ENTRY &mlag = *ARP_MLAG_TREE::Find(left.Channel().pair.MlagTree, MlagDevice::MLAG);
+    left.SetLinks(true, false);
+    left.SetLinks(true, true);
+    right.loses = 1;  // its answer comes late, so that a second ends between two steps, when all is told so far
+    while (mlag.WaitBatchAckTimes == 0) {
+        Device::Pass(10ms);
+    }
+    ASSERT_EQ(right.loses, 0);
+    Device::Pass(850ms);
+    const auto begin = Wire().U16(ARP_DFS_DATA_BATCH_BEGIN).U16(12).U32(MlagDevice::GROUP).U32(MlagDevice::MLAG);
+    left.Tell(MlagDevice::Message(ARP_DFS_MSG_DATA, Wire().U16(0).U16(20).U16(20).U8(1).U8(0).U32(1).Raw(begin)));
+    Device::Pass(15s);
+    EXPECT_EQ(right.vlanIf.TakeSent().size(), 0u);
     ExpectCleanEnd();
 }
 
