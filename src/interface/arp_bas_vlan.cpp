@@ -179,10 +179,8 @@ void ARP_VLAN_DestoryVlanByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 
 void ARP_VLAN_DestoryVlanByVrDown(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
-    for (const ARP_VLAN_NODE &vlan : ARP_RBT_Each<&ARP_VLAN_NODE::node>(vr->vlans)) {
-        for (const ARP_PV &pv : Memberships(vlan.pvs)) {
-            ARP_SNP_ProcPVDelete(pv.key.ifIndex, pv.key.vlanId, ctx);
-        }
+    for (ARP_VLAN_NODE &vlan : ARP_RBT_Each<&ARP_VLAN_NODE::node>(vr->vlans)) {
+        ARP_SNP_DeleteHostUnderPort(&vlan, 0, ctx);
     }
 }
 

@@ -103,7 +103,7 @@ TEST_F(Snooping, LetsTheFirstClaimOfAnAddressStandWhereThatIsWanted)
     device.ExpectCleanEnd();
 }
 
-TEST_F(Snooping, ForgetsTheHostsOfAPortThatLeavesTheVlan)
+TEST_F(Snooping, ForgetsTheHostsOfAPortThatLeavesTheVlanAndAllWithTheirVr)
 {
     Enable(100);
     Learn(IP, MAC_A, 11);
@@ -112,6 +112,9 @@ TEST_F(Snooping, ForgetsTheHostsOfAPortThatLeavesTheVlan)
     board::Run();
     EXPECT_EQ(Known(IP), "none");
     EXPECT_EQ(Known("192.0.2.8"), MAC_A + " 12");
+    device.Management().Create(ARP_SETTING_VR_STATE, board::Record(48).U32(36, 2));  // it is down
+    EXPECT_EQ(Known("192.0.2.8"), "none");
+    Learn("192.0.2.8", MAC_A, 12);
     device.Management().Delete(ARP_SETTING_INSPECTION,
                                settings::Inspection{.vlan = Switch::VLAN});  // with it goes the VLAN
     EXPECT_FALSE(device.Vlan());
