@@ -20,7 +20,7 @@ namespace {
 constexpr size_t AT_TRANSACTION = 4, AT_SEQUENCE = 12, AT_INSTANCE = 16;
 constexpr uint16_t WAIT_SECONDS = 5;
 constexpr uint32_t MOST_RECORDS = 10;
-constexpr uint32_t MOST_REFUSALS = 12;  // after a minute nobody waits any more
+constexpr uint32_t MOST_TIMEOUTS = 12;  // after a minute nobody waits any more
 
 struct Key {
     uint32_t vrId, vrfIndex, ipAddr;
@@ -42,7 +42,7 @@ struct ARP_PKT_SRV_WAIT_NODE {
     uint16_t SendTimes;
     uintptr_t timer;
     ARP_PKT_SRV_REQ reply;  // one that could not leave; result 0: none
-    uint32_t refusals;
+    uint32_t timeouts;
 };
 
 uint32_t CompareKey(const ARP_PKT_SRV_NODE &node, const Key &key)
@@ -160,7 +160,7 @@ void TellLater(ARP_PKT_SRV_WAIT_NODE &waiter, const ARP_PKT_SRV_REQ &reply, ARP_
 /// The application waits on when the reply can't leave now.
 void Tell(ARP_PKT_SRV_WAIT_NODE &waiter, const ARP_PKT_SRV_REQ &reply, ARP_COMP_CB *ctx)
 {
-    if (ARP_PKT_SRV_SendReplyMsg(reply, waiter.from, ctx) == ARP_RESULT_OK || ++waiter.refusals == MOST_REFUSALS) {
+    if (ARP_PKT_SRV_SendReplyMsg(reply, waiter.from, ctx) == ARP_RESULT_OK || waiter.timeouts == MOST_TIMEOUTS) {
         Free(waiter, ctx);
     } else {
         TellLater(waiter, reply, ctx);
@@ -172,6 +172,7 @@ void ARP_PKT_SRV_ProcTimeout(uintptr_t waiterAddress, uintptr_t, ARP_COMP_CB *ct
     auto &waiter = *reinterpret_cast<ARP_PKT_SRV_WAIT_NODE *>(waiterAddress);
     ARP_PKT_SRV_NODE &node = *waiter.node;
     waiter.timer = 0;
+    waiter.timeouts++;
     ARP_PKT_SRV_REQ reply = waiter.reply;
     if (reply.Result == 0) {
         reply.Vs = node.key.vrId;

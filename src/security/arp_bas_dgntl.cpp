@@ -14,7 +14,7 @@
 namespace {
 
 constexpr uint32_t ANSWER_SECONDS = 3;
-constexpr uint32_t MOST_REFUSALS = 20;  // after a minute nobody waits any more
+constexpr uint32_t MOST_TIMEOUTS = 20;  // after a minute nobody waits any more
 
 enum RESULT : uint32_t { ANSWERED = 1, SILENT = 2, NOT_SENT = 3 };
 
@@ -32,7 +32,7 @@ struct ARP_DGNTL_SLA_REQ {
     Question question;
     RESULT result;  // that could not be told yet, or 0
     ARP_MAC mac;
-    uint32_t refusals;
+    uint32_t timeouts;
     uintptr_t timer;
 };
 
@@ -108,7 +108,7 @@ void ARP_DGNTL_ProcTimeoutForSla(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx
 /// The asker hears the result, later when no message is to be had now.
 void Finish(ARP_DGNTL_SLA_REQ *request, RESULT result, const ARP_MAC &mac, ARP_COMP_CB *ctx)
 {
-    if (Tell(request->question, result, mac, ctx) || ++request->refusals == MOST_REFUSALS) {
+    if (Tell(request->question, result, mac, ctx) || request->timeouts == MOST_TIMEOUTS) {
         ARP_DGNTL_DelSlaRequestNode(request, ctx);
         return;
     }
@@ -122,6 +122,7 @@ void ARP_DGNTL_ProcTimeoutForSla(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx
 {
     auto *request = reinterpret_cast<ARP_DGNTL_SLA_REQ *>(argument);
     request->timer = 0;
+    request->timeouts++;
     Finish(request, request->result ? request->result : SILENT, request->mac, ctx);
 }
 

@@ -384,7 +384,9 @@ TEST_F(PacketService, TellsLaterWhatCantLeaveNow)
     for (const char *call : {"ZEL_MsgAlloc_F", "ZEL_SEND_MSG"}) {
         Send(ONE, {Item({}), Item({.ip = "192.0.2.8"}), With({.service = ARP_PKT_SRV_GATEWAY, .seconds = 2}, gateway)});
         device.Refuse({.call = call, .times = board::ALWAYS});
-        port.Receive(Reply(HOST, {"192.0.2.1", OWN_MAC}));
+        for (int i = 0; i < 20; i++) {
+            port.Receive(Reply(HOST, {"192.0.2.1", OWN_MAC}));
+        }
         Send(ONE, {Item({.service = ARP_PKT_SRV_TABLE, .times = 2})}, 2);  // it is known by now
         Device::Pass(10s);
         EXPECT_EQ(results(), std::multiset<uint32_t>{}) << call;

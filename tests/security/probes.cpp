@@ -80,7 +80,9 @@ TEST_F(Probes, AreAnsweredLaterWhenNoMessageCanLeave)
         Ask(ASKER, 1, HOST.ip);
         Ask(ASKER, 2, "192.0.2.10");
         refuse(call);
-        port.Receive(Reply(HOST, OWN));
+        for (int i = 0; i < 30; i++) {
+            port.Receive(Reply(HOST, OWN));
+        }
         Ask(ASKER, 3, "203.0.113.1");
         Device::Pass(10s);
         EXPECT_EQ(Answers(ASKER), Texts{}) << call;
