@@ -175,6 +175,11 @@ void MeasureInterfaces()
             }
         },
         10);
+    for (uint32_t i = 1; i <= INTERFACES; i++) {
+        device.Learn(HOSTS / INTERFACES, HostOn(i), (20u << 24) + (i / 250 << 16) + (i % 250 << 8));
+    }
+    Measure(
+        "the interface manager restarts, with 100000 hosts on them", [&] { device.interfaces.Restart(); }, 60);
 }
 
 /// One interface with all hosts.
