@@ -27,6 +27,13 @@ void HostCollector::Start()
     Device::Pass(1s);
 }
 
+void HostCollector::Repeat()
+{
+    if (!isAnswered) {
+        Start();
+    }
+}
+
 void HostCollector::Crash()
 {
     endpoint.Leave();
@@ -85,6 +92,7 @@ void HostCollector::Take(const board::Message &message)
         }
         return;
     case ARP_VSTM_MSG_PRODUCER_BATCH_BEGIN:
+        isAnswered = true;
         stale = hosts;
         nextBatch = 1;
         break;

@@ -19,6 +19,9 @@ public:
     void RequestSmoothing();
     void RequestVerification();
 
+    /// Asks again when nobody told it all hosts yet.
+    void Repeat();
+
     /// One block of a type: a request of its own, or with the flag an answer.
     void Send(uint8_t type, uint8_t flags = 0, uint16_t result = 0);
 
@@ -56,6 +59,7 @@ private:
     void TakeHosts(WireReader block);
     bool IsNext(uint32_t &expected, uint32_t number);
 
+    bool isAnswered = false;
     uint32_t nextReal = 1, nextBatch = 1;
     std::map<std::string, board::Bytes> stale;  // not told since the batch began
     std::vector<Note> notes;

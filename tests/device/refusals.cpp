@@ -122,6 +122,13 @@ public:
             primary->engine->Repeat();
             primary->distributor->Repeat();
             primary->users->Repeat();
+            primary->collector->Repeat();
+            for (const uint32_t type : std::exchange(unanswered, {})) {
+                PushAll(type);
+            }
+            if (!primary->isOpen) {
+                primary->Open();
+            }
             Device::Pass(5s);
         }
         for (const auto pause : {12min, 12min, 1min}) {

@@ -313,7 +313,8 @@ protected:
 
     void PushAll(uint32_t type)
     {
-        enum : uint8_t { REGISTER = 9, BEGIN = 11, END = 12, BATCH = 13 };
+        enum : uint8_t { BEGIN = 11, END = 12, BATCH = 13 };
+        unanswered.insert(type);
         Push(type, REGISTER, 0);
         Push(type, BEGIN, 1);
         uint32_t sequence = 2;
@@ -437,6 +438,8 @@ protected:
                 if (message.bytes.at(ARP_MSG_AT_TYPE) == GAP) {
                     Push(type, GAP, 0);
                     PushAll(type);
+                } else if (message.bytes.at(ARP_MSG_AT_TYPE) == REGISTER) {
+                    unanswered.erase(type);
                 }
             };
             PushAll(type);
@@ -610,6 +613,8 @@ protected:
     const Changes changes;
     std::map<uint32_t, uint32_t> process = Ones(), newest = Ones();  // by type: who does its work; the last number
     std::map<uint32_t, std::set<int>> pushed;
+    static constexpr uint8_t REGISTER = 9;
+    std::set<uint32_t> unanswered;          // who pushes and had no answer to its registration
     std::map<std::string, uint32_t> known;  // interfaces of the hosts
     BackupService::Role role = BackupService::BACKUP;
 

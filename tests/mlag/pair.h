@@ -111,6 +111,7 @@ struct MlagDevice : Device {
         WireReader told(message.bytes.data(), message.bytes.size());
         const uint8_t type = told.U8(ARP_MSG_AT_TYPE);
         if (told.U8(ARP_MSG_AT_FLAG) & ARP_MSG_FLAG_ACK) {
+            isOpen |= type == ARP_DFS_MSG_REGISTER;
             return;
         }
         board::Bytes ack = message.bytes;
@@ -162,6 +163,7 @@ struct MlagDevice : Device {
     /// Opens the channel: all that follows is the component's to ask for.
     void Open()
     {
+        isOpen = false;
         Tell(Message(ARP_DFS_MSG_REGISTER));
         board::Run();
     }
@@ -190,6 +192,7 @@ struct MlagDevice : Device {
     Port vlanIf{*this, 0};
     MlagDevice *other = nullptr;
     uint32_t process = 1;  // of the component between the devices
+    bool isOpen = false;   // the board has answered
     bool answers = true, localUp = true, peerUp = true, peerLinkUp = true, isPair = true;
     uint16_t mtu = 1500;
     uint32_t skips = 0;  // numbers left out in the next batch
