@@ -31,6 +31,7 @@ void HostCollector::Repeat()
 {
     if (!isAnswered) {
         Start();
+        RequestSmoothing();
     }
 }
 
