@@ -13,6 +13,7 @@
 #include "overlay/arp_bas_vstm_msg.h"
 #include "picture.h"
 #include "qmb_board.h"
+#include "ssp_board.h"
 #include "story.h"
 #include "tunnel_service.h"
 #include "user_manager.h"
@@ -51,6 +52,15 @@ public:
         for (const uint32_t port : PORTS) {
             device.interfaces.SetState(port, true);
         }
+        device.Part<board::Journal>().onReport = [this](const board::Report &report) {
+            const std::string alarm =
+                std::to_string(report.id) + (report.arguments.empty() ? "" : " " + report.arguments[0]);
+            if (report.kind == board::Report::ALARM) {
+                alarms.insert(alarm);
+            } else if (report.kind == board::Report::ALARM_CLEARED) {
+                alarms.erase(alarm);
+            }
+        };
         distributor = DistributeToo(collector, device);
         MeetPartners();
         Device::Pass(5s);
@@ -77,6 +87,7 @@ public:
         Device::Pass(70min);
         const Picture lived = Look();
         device.Destroy();
+        alarms.clear();
         Device::Pass(5s);
         EXPECT_EQ(device.Begin(board::PRIMARY), 0u);
         MeetPartners();
@@ -930,6 +941,9 @@ private:
         }
         Device::Pass(20s);
         Picture picture = LookAt(device);
+        for (const std::string &alarm : alarms) {
+            picture.insert("alarm " + alarm);
+        }
         picture.Add("engine", LookAt(engine));
         picture.Add("users", LookAt(users));
         picture.Add("collector", LookAt(collector));
@@ -967,6 +981,7 @@ private:
         }
     }
 
+    std::set<std::string> alarms;  // that stand
     Engine engine{device};
     TunnelService tunnels{device};
     HostCollector collector{device};
