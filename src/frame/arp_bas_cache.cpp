@@ -167,11 +167,12 @@ void ARP_TBL_CACHE_UpdOpCode(ARP_BUFF_TBL &record, const ARP_BUFF_TBL &pending, 
     }
 }
 
-/// Who takes no messages for long, while hosts come and go, is told everything anew instead of every change.
-bool HasRoom(const ARP_MSG_CACHE &cache, const Consumer &consumer, const ARP_COMP_CB *ctx)
+/// Who takes no messages for long, while hosts come and go, is told everything anew instead of every change. Telemetry,
+/// which can't be, misses what changes meanwhile.
+bool HasRoom(const ARP_MSG_CACHE &cache, const ARP_COMP_CB *ctx)
 {
     const ARP_TABLE_BLOCK &table = *ctx->table;
-    return !consumer.beginAnew || cache.table.count / 2 <= uint64_t{table.maxDynamic} + table.maxStatic;
+    return cache.table.count / 2 <= uint64_t{table.maxDynamic} + table.maxStatic;
 }
 
 void ARP_TBL_CACHE_AddOrRenewNode(const ARP_BUFF_TBL &change, ARP_MSG_CACHE &cache, const Consumer &consumer,
@@ -180,7 +181,7 @@ void ARP_TBL_CACHE_AddOrRenewNode(const ARP_BUFF_TBL &change, ARP_MSG_CACHE &cac
     const ARP_MEM_HARMLESS harmless(ctx);  // who misses it gets everything anew
     auto *node = ARP_RBT_FindOrAdd<&ARP_TBL_CACHE_NODE::node>(
         &cache.table, &change, consumer.order, [&]() -> ARP_TBL_CACHE_NODE * {
-            return HasRoom(cache, consumer, ctx) ? ARP_New<ARP_TBL_CACHE_NODE>(ARP_MEM_CACHE, ctx) : nullptr;
+            return HasRoom(cache, ctx) ? ARP_New<ARP_TBL_CACHE_NODE>(ARP_MEM_CACHE, ctx) : nullptr;
         });
     if (!node) {
         cache.lost = change;

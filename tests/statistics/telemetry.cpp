@@ -219,6 +219,27 @@ TEST_F(Telemetry, ChangesWaitForTheLibraryAndForTheProcessor)
     }
 }
 
+TEST_F(Telemetry, AChangeForEachHostThatEverWasDoesNotWait)
+{
+    for (const auto item : {settings::ProductItem::MOST_LEARNT, settings::ProductItem::MOST_STATIC}) {
+        device.Management().Set(ARP_SETTING_PRODUCT_ITEM, settings::ProductItem{.item = item, .value = 10});
+    }
+    Start(1);
+    library.refuses = true;
+    for (uint8_t host = 10; host < 210; host++) {
+        Hear(host);
+        Forget(host);
+    }
+    device.Pass(6s);
+    library.refuses = false;
+    library.reports.clear();
+    device.Pass(10s);
+    EXPECT_GT(library.reports.size(), 30u);
+    EXPECT_LT(library.reports.size(), 50u);
+    Hear(7);
+    EXPECT_EQ(library.reports.back().ipAddr, Ip("192.0.2.7"));
+}
+
 TEST_F(Telemetry, TellsTheTableInBatches)
 {
     const uint32_t ipAddr = Ip("192.0.2.9"), vrfIndex = 3;
