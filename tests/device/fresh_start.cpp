@@ -11,6 +11,7 @@
 #include "host_distributor.h"
 #include "mlag/pair.h"
 #include "overlay/arp_bas_vstm_msg.h"
+#include "pushes.h"
 #include "picture.h"
 #include "qmb_board.h"
 #include "ssp_board.h"
@@ -199,46 +200,19 @@ private:
 
     static Wire PushedItem(uint32_t type, int number, bool isDeleted)
     {
-        const uint32_t ip = Ip(IpOn(PLAIN, 101 + number));
-        switch (type) {
-        case ARP_COMP_TYPE_VSM:
-            return Wire().U16(isDeleted ? 22 : 21).U16(16).U32(0).U32(0).U32(ip).U32(ip);
-        case ARP_COMP_TYPE_LSC:
-            return Wire()
-                .U16(isDeleted ? 28 : 27)
-                .U16(24)
-                .U32(5)
-                .U32(0)
-                .U32(0)
-                .U32(PLAIN)
-                .U32(Ip(IpOn(PLAIN, 11 + number)))
-                .U32(0);
-        default:
-            return Wire()
-                .U16(isDeleted ? 24 : 23)
-                .U16(20)
-                .U32(7)
-                .U32(0)
-                .U32(3)
-                .U32(static_cast<uint32_t>(11 + number))
-                .U8(5)
-                .U8(1)
-                .U8(static_cast<uint8_t>(number))
-                .U8(0);
-        }
+        const int host = (type == ARP_COMP_TYPE_LSC ? 11 : 101) + number;
+        return pushes::Item(type, PLAIN, Ip(IpOn(PLAIN, host)), number, isDeleted);
     }
 
     void Push(uint32_t type, uint8_t message, uint32_t sequence, const board::Bytes &items = {})
     {
-        const auto length = static_cast<uint16_t>(20 + items.size());
-        device.Partner(type).Send(ARP_MSG_IID(ARP_SUBINTF_ARPI),
-                                  Wire().U16(length).U8(0).U8(message).U32(0).U32(0).U32(sequence).U32(0).Raw(items));
+        device.Partner(type).Send(ARP_MSG_IID(ARP_SUBINTF_ARPI), pushes::Message(message, sequence, items));
         board::Run();
     }
 
     void PushAll(uint32_t type)
     {
-        enum : uint8_t { REGISTER = 9, BEGIN = 11, END = 12, BATCH = 13 };
+        using enum pushes::MESSAGE;
         Push(type, REGISTER, 0);
         Push(type, BEGIN, 1);
         uint32_t sequence = 2;
@@ -250,7 +224,6 @@ private:
 
     void ChangePushed()
     {
-        constexpr uint8_t CHANGE = 14;
         const uint32_t type = PUSHERS[Below(3)];
         const int number = Below(2);
         const bool isDeleted = pushed[type].erase(number) != 0;
@@ -259,7 +232,7 @@ private:
         if (!isDeleted) {
             pushed[type].insert(number);
         }
-        Push(type, CHANGE, 0, PushedItem(type, number, isDeleted));
+        Push(type, pushes::CHANGE, 0, PushedItem(type, number, isDeleted));
     }
 
     void ChangeBackup()

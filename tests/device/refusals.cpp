@@ -59,13 +59,12 @@ public:
     /// Something of everything goes, for good or for a moment.
     void LoseMuch()
     {
-        constexpr uint8_t CHANGE = 14;
         primary->distributor->Withdraw("198.51.100.41");
         primary->tunnels->Remove({"203.0.113.1", "203.0.113.2", {::VNI}});
         board::Run();
         for (auto &[type, numbers] : pushed) {
             numbers.erase(1);
-            Push(type, CHANGE, 0, PushedItem(type, 1, true));
+            Push(type, pushes::CHANGE, 0, PushedItem(type, 1, true));
         }
         for (const auto &[classId, record] : SettingsOf(41)) {
             Delete(classId, record);

@@ -6,6 +6,7 @@
 #include "host_distributor.h"
 #include "mlag/pair.h"
 #include "overlay/arp_bas_vstm_msg.h"
+#include "pushes.h"
 #include "picture.h"
 #include "settings.h"
 #include "story.h"
@@ -281,39 +282,20 @@ protected:
 
     static Wire PushedItem(uint32_t type, int number, bool isDeleted)
     {
-        const uint32_t ip = Ip(IpOn(PLAIN, static_cast<uint32_t>(101 + number)));
-        switch (type) {
-        case ARP_COMP_TYPE_VSM:
-            return Wire().U16(isDeleted ? 22 : 21).U16(16).U32(0).U32(0).U32(ip).U32(ip);
-        case ARP_COMP_TYPE_LSC:
-            return Wire().U16(isDeleted ? 28 : 27).U16(24).U32(5).U32(0).U32(0).U32(PLAIN).U32(ip + 10).U32(0);
-        default:
-            return Wire()
-                .U16(isDeleted ? 24 : 23)
-                .U16(20)
-                .U32(7)
-                .U32(0)
-                .U32(3)
-                .U32(static_cast<uint32_t>(11 + number))
-                .U8(5)
-                .U8(1)
-                .U8(static_cast<uint8_t>(number))
-                .U8(0);
-        }
+        const int host = (type == ARP_COMP_TYPE_LSC ? 111 : 101) + number;
+        return pushes::Item(type, PLAIN, Ip(IpOn(PLAIN, static_cast<uint32_t>(host))), number, isDeleted);
     }
 
     void Push(uint32_t type, uint8_t message, uint32_t sequence, const board::Bytes &items = {})
     {
-        const auto length = static_cast<uint16_t>(20 + items.size());
         primary->Peer(Device::Pid(type, process[type]))
-            .Send(ARP_MSG_IID(ARP_SUBINTF_ARPI),
-                  Wire().U16(length).U8(0).U8(message).U32(0).U32(0).U32(sequence).U32(0).Raw(items));
+            .Send(ARP_MSG_IID(ARP_SUBINTF_ARPI), pushes::Message(message, sequence, items));
         board::Run();
     }
 
     void PushAll(uint32_t type)
     {
-        enum : uint8_t { BEGIN = 11, END = 12, BATCH = 13 };
+        using enum pushes::MESSAGE;
         unanswered.insert(type);
         Push(type, REGISTER, 0);
         Push(type, BEGIN, 1);
@@ -327,7 +309,6 @@ protected:
     void ChangePushed()
     {
         constexpr uint32_t TYPES[] = {ARP_COMP_TYPE_VSM, ARP_COMP_TYPE_LSC, ARP_COMP_TYPE_L2VPN};
-        constexpr uint8_t CHANGE = 14;
         const uint32_t type = TYPES[Below(3)];
         const int number = Below(2);
         if (changes == UNTOLD) {
@@ -337,7 +318,7 @@ protected:
         if (!isDeleted) {
             pushed[type].insert(number);
         }
-        Push(type, CHANGE, 0, PushedItem(type, number, isDeleted));
+        Push(type, pushes::CHANGE, 0, PushedItem(type, number, isDeleted));
     }
 
     // ---- what happens in one of them
@@ -438,7 +419,7 @@ protected:
                 if (message.bytes.at(ARP_MSG_AT_TYPE) == GAP) {
                     Push(type, GAP, 0);
                     PushAll(type);
-                } else if (message.bytes.at(ARP_MSG_AT_TYPE) == REGISTER) {
+                } else if (message.bytes.at(ARP_MSG_AT_TYPE) == pushes::REGISTER) {
                     unanswered.erase(type);
                 }
             };
@@ -613,7 +594,6 @@ protected:
     const Changes changes;
     std::map<uint32_t, uint32_t> process = Ones(), newest = Ones();  // by type: who does its work; the last number
     std::map<uint32_t, std::set<int>> pushed;
-    static constexpr uint8_t REGISTER = 9;
     std::set<uint32_t> unanswered;          // who pushes and had no answer to its registration
     std::map<std::string, uint32_t> known;  // interfaces of the hosts
     BackupService::Role role = BackupService::BACKUP;
