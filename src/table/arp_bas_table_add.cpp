@@ -68,10 +68,11 @@ uint8_t ReceiversOfLink(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_
     return ARP_TO_TABLES | (isFollowed ? followers : 0);
 }
 
-uint8_t ReceiversOfRelease(const ARP_IFNET *ifnet)
+uint8_t ReceiversOfRelease(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet)
 {
-    const bool isForAll = ifnet->AuthFlag == ARP_IF_AUTH_HOSTS || ARP_IFNET_EndsVlans(ifnet) ||
-                          ifnet->IfPhyType == ARP_IF_VLANIF || ifnet->IfPhyType == ARP_IF_VBDIF;
+    const bool isForAll = ifnet->AuthFlag == ARP_IF_AUTH_HOSTS || (entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED) ||
+                          ARP_IFNET_EndsVlans(ifnet) || ifnet->IfPhyType == ARP_IF_VLANIF ||
+                          ifnet->IfPhyType == ARP_IF_VBDIF;
     return isForAll ? ARP_TO_ALL : ARP_TO_TABLES;
 }
 
@@ -276,7 +277,7 @@ void ARP_TABLE_ReleaseFromIfnet(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     if (!ifnet) {
         return;
     }
-    const uint8_t receivers = ReceiversOfRelease(ifnet);
+    const uint8_t receivers = ReceiversOfRelease(entry, ifnet);
     if (ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP TABLE ReleaseFromIfnet, write buffer, Ip:0x%x, FlushFlag:%d",
                            entry->key.IpAddr, receivers);

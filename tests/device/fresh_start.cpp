@@ -11,8 +11,8 @@
 #include "host_distributor.h"
 #include "mlag/pair.h"
 #include "overlay/arp_bas_vstm_msg.h"
-#include "pushes.h"
 #include "picture.h"
+#include "pushes.h"
 #include "qmb_board.h"
 #include "ssp_board.h"
 #include "story.h"
@@ -972,6 +972,16 @@ const struct {
     const char *what;
     void (*happens)(World &world, board::Management &management);
 } STORIES[] = {
+    {"a static host that went from an interface where user management detects hosts",
+     [](World &world, board::Management &management) {
+         const settings::StaticHost host = {
+             .ip = Ip(IpOn(GUEST, 13)), .ifIndex = GUEST, .port = MlagDevice::OWN_PORT, .vlan = GUEST_VLAN};
+         world.device.AddInterface({.address = IpOn(GUEST, 1) + "/24", .ifIndex = GUEST});
+         world.users.Serve(UserManager::DETECTS, GUEST);
+         management.Create(ARP_SETTING_STATIC_HOST, host);
+         board::Run();
+         management.Delete(ARP_SETTING_STATIC_HOST, host);
+     }},
     {"a semi-static host that was asked in vain",
      [](World &world, board::Management &management) {
          management.Create(ARP_SETTING_SEMI_STATIC_HOST, Record(16).U32(4, Ip(IpOn(VLANIF, 13))));
