@@ -167,6 +167,7 @@ void UserManager::TakeReport(const board::Message &message)
         stale.erase(ip);
         if (enters) {
             hosts.insert(ip);
+            interfaceOf[ip] = item.value.U32(16);
         } else {
             hosts.erase(ip);
         }

@@ -37,6 +37,7 @@ public:
 
     /// Who is in the network, as far as it has heard.
     std::set<std::string> hosts;
+    std::map<std::string, uint32_t> interfaceOf;  // by host
 
     /// Notices since the last call, by their kind: 4 and 5 begin and end a smoothing, 7 and 8 a verification.
     std::vector<uint16_t> TakeNotices()

@@ -266,9 +266,7 @@ private:
                std::to_string(service);
         users.Serve(service, ifIndex, isNew);
         if (!isNew) {
-            std::erase_if(users.hosts, [net = IpOn(ifIndex, 0)](const std::string &ip) {
-                return ip.starts_with(net.substr(0, net.size() - 1));
-            });
+            std::erase_if(users.hosts, [&](const std::string &ip) { return users.interfaceOf[ip] == ifIndex; });
         }
         isNew ? void(served.emplace(ifIndex, service)) : void(served.erase(known));
     }
