@@ -197,10 +197,11 @@ bool IsBound(const ARP_TBL_ENTRY &image)
     return image.FixFlag & ARP_TBL_FIX_INTERFACE;
 }
 
-/// Whether there is the interface that the image is bound to.
+/// Whether there is the interface that the image is bound to. One that only user management speaks of is none.
 bool HasInterface(const ARP_TBL_ENTRY &image, ARP_COMP_CB *ctx)
 {
-    return !IsBound(image) || ARP_IFNET_GetIfByIfIndex(image.IfIndex, ctx);
+    const ARP_IFNET *ifnet = IsBound(image) ? ARP_IFNET_GetIfByIfIndex(image.IfIndex, ctx) : nullptr;
+    return !IsBound(image) || (ifnet && !(ifnet->IfExtFlag & ARP_IF_EXT_AUTHENTICATION));
 }
 
 /// What was learnt of an address: on the interface of the configuration, else on the first one that knows the host.

@@ -980,6 +980,17 @@ const struct {
          board::Run();
          management.Delete(ARP_SETTING_STATIC_HOST, host);
      }},
+    {"a static host of an interface that only user management speaks of",
+     [](World &world, board::Management &management) {
+         world.users.Serve(UserManager::AUTHORISES, GUEST);
+         management.Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip(IpOn(GUEST, 13)), .ifIndex = GUEST});
+     }},
+    {"the same, and the interface comes",
+     [](World &world, board::Management &management) {
+         world.users.Serve(UserManager::AUTHORISES, GUEST);
+         management.Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip(IpOn(GUEST, 13)), .ifIndex = GUEST});
+         world.device.AddInterface({.address = IpOn(GUEST, 1) + "/24", .ifIndex = GUEST});
+     }},
     {"a semi-static host that was asked in vain",
      [](World &world, board::Management &management) {
          management.Create(ARP_SETTING_SEMI_STATIC_HOST, Record(16).U32(4, Ip(IpOn(VLANIF, 13))));
