@@ -234,13 +234,13 @@ void FillText(char *room, size_t size, const char *format, const ARP_PADS_VALUES
         if (!*format) {
             return;
         }
-        char placeholder[8] = {};  // "%02u"
+        char conversion[8] = {};  // "%02u"
         const size_t length = std::strcspn(format, "uxs") + 1;
-        std::memcpy(placeholder, format, length);
+        std::memcpy(conversion, format, length);
         format += length;
         const ARP_PADS_VALUE value = values[next];
-        if (placeholder[length - 1] != 's') {
-            text.Add(placeholder, value.number);
+        if (conversion[length - 1] != 's') {
+            text.Add(conversion, value.number);
         } else {
             text.Add("%s", value.text ? value.text : ARP_IpText(value.number).text);
         }
