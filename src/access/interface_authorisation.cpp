@@ -76,10 +76,11 @@ void ReportHosts(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
 }
 
-/// The hosts of an interface must be authorised.
+/// The hosts of an interface must be authorised. Afterwards they may still have to show which gateway they use.
 void ARP_EUM_ServiceItem(uint32_t, uint32_t ifIndex, uint32_t type, ARP_COMP_CB *ctx)
 {
-    const uint8_t flag = type == ADD ? ARP_IF_AUTH_HOSTS : 0;
+    const bool isDetected = AuthTree::Find(ctx->ifAuth->detected, ifIndex) != nullptr;
+    const uint8_t flag = type == ADD ? ARP_IF_AUTH_HOSTS : isDetected ? ARP_IF_AUTH_VLINK : uint8_t{0};
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     Note(ctx->ifAuth->interfaces, ifIndex, type == ADD, ctx);
     if (ifnet && ifnet->AuthFlag == flag) {
@@ -89,9 +90,9 @@ void ARP_EUM_ServiceItem(uint32_t, uint32_t ifIndex, uint32_t type, ARP_COMP_CB 
     if (!ifnet) {
         return;
     }
-    if (type != ADD) {
+    if (flag == 0) {
         DeleteUnconfigured(ifnet, ctx);
-    } else {
+    } else if (type == ADD) {
         ReportHosts(ifnet, ctx);
     }
 }
@@ -237,26 +238,24 @@ void ARP_EUM_LetCareLapse(bool lapses, ARP_COMP_CB *ctx)
 
 void ARP_EUM_LeaveLapsedCare(ARP_COMP_CB *ctx)
 {
-    uint32_t next = 0;
-    while (const ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(ctx->ifnet->interfaces, next)) {
-        const uint32_t ifIndex = ifnet->IfIndex;
-        if (ifnet->careLapses) {
-            LeaveCare(ifIndex, ctx);
-        }
-        next = ifIndex + 1;
-    }
+    ARP_IFNET_TREE::Walk(
+        ctx->ifnet->interfaces, [](const ARP_IFNET &ifnet) { return ifnet.IfIndex; },
+        [&](const ARP_IFNET &ifnet) {
+            if (ifnet.careLapses) {
+                LeaveCare(ifnet.IfIndex, ctx);
+            }
+        });
 }
 
 void ARP_EUM_LeaveCareOf(uint32_t pid, ARP_COMP_CB *ctx)
 {
-    uint32_t next = 0;
-    while (const ARP_EUM_IFAUTH_NODE *taken = AuthTree::AtOrAfter(ctx->ifAuth->beside, next)) {
-        const uint32_t ifIndex = taken->ifIndex;
-        if (taken->pid == pid) {
-            LeaveCare(ifIndex, ctx);
-        }
-        next = ifIndex + 1;
-    }
+    AuthTree::Walk(
+        ctx->ifAuth->beside, [](const ARP_EUM_IFAUTH_NODE &taken) { return taken.ifIndex; },
+        [&](const ARP_EUM_IFAUTH_NODE &taken) {
+            if (taken.pid == pid) {
+                LeaveCare(taken.ifIndex, ctx);
+            }
+        });
 }
 
 uint8_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx)
