@@ -58,7 +58,7 @@ void ForEntriesOfPort(uint32_t portIfIndex, ARP_COMP_CB *ctx, Step step)
         return;
     }
     const ARP_TIMER_HOLD hold(ctx);
-    for (const ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
+    for (ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
         ARP_TABLE_WalkPV(&pv, ctx, [&](ARP_TBL_ENTRY *entry) {
             if (IsEligible(entry) && entry->ifnet) {
                 step(entry->ifnet, entry);
@@ -338,7 +338,7 @@ void ARP_MLAG_ExpirePeerLinkARPTblByMlag(const ARP_DFS_CB *dfs, ARP_MLAG_ENTRY *
     }
 }
 
-void ARP_MLAG_UpdateARPToPeerlinkByPV(const ARP_PV *pv, uint32_t newState, uint32_t reason, ARP_COMP_CB *ctx)
+void ARP_MLAG_UpdateARPToPeerlinkByPV(ARP_PV *pv, uint32_t newState, uint32_t reason, ARP_COMP_CB *ctx)
 {
     const uint32_t portIndex = pv->key.ifIndex, vlanId = pv->key.vlanId;
     const ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(portIndex, ctx);

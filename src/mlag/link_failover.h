@@ -45,7 +45,7 @@ void ARP_MLAG_EndOfCall(ARP_COMP_CB *ctx);
 
 /// A port went down: its entries move to the peer link.
 void ARP_MLAG_UpdateARPToPeerlinkByEVC(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
-void ARP_MLAG_UpdateARPToPeerlinkByPV(const ARP_PV *pv, uint32_t newState, uint32_t reason, ARP_COMP_CB *ctx);
+void ARP_MLAG_UpdateARPToPeerlinkByPV(ARP_PV *pv, uint32_t newState, uint32_t reason, ARP_COMP_CB *ctx);
 
 /// A member leaves its bridge domain, or a VLAN is bound to it no more: the entries behind them move likewise.
 void ARP_MLAG_UpdateAllARPToPeerlinkByEVC(const ARP_IFNET *member, ARP_COMP_CB *ctx);

@@ -86,42 +86,33 @@ inline ARP_TBL_ENTRY *ARP_TABLE_EntryOf(ARP_TBL_TNL_INFO &tunnel)
     return tunnel.entry;
 }
 
-/// Every entry that a list holds through `Link`, as long as `isThere(entry)` says so; none without memory for their
-/// places.
-template <auto Link, class IsThere, class Step>
-void ARP_TABLE_WalkList(const ARP_LIST &list, ARP_COMP_CB *ctx, IsThere isThere, Step step)
+/// Every entry that a list holds through `Link`. Those whose turn hasn't come wait in a ring of their own; the list
+/// goes on counting them.
+template <auto Link, class Step>
+void ARP_TABLE_WalkList(ARP_LIST &list, Step step)
 {
-    const uint32_t count = list.count;
-    const ARP_Scratch<ARP_TBL_PLACE> places(ARP_MEM_MAIN, count, ctx);
-    if (count == 0 || !places) {
+    if (list.count == 0) {
         return;
     }
-    uint32_t filled = 0;
-    for (auto &record : ARP_LIST_Each<Link>(list)) {
-        ARP_TBL_ENTRY *entry = ARP_TABLE_EntryOf(record);
-        places[filled++] = {entry, entry->key, entry->owner ? entry->owner->IfIndex : 0};
-    }
-    const uint32_t freed = ctx->table->freedTotal;
-    for (uint32_t i = 0; i < count; i++) {
-        const ARP_TBL_PLACE &place = places[i];
-        ARP_TBL_ENTRY *entry = ctx->table->freedTotal == freed ? place.entry : ARP_TABLE_FindPlace(place, ctx);
-        if (entry && isThere(entry)) {
-            step(entry);
-        }
+    ARP_LIST waiting{list.head};
+    waiting.head.next->previous = waiting.head.previous->next = &waiting.head;
+    list.head = {&list.head, &list.head};
+    while (auto *record = ARP_LIST_First<Link>(waiting)) {
+        ARP_LIST_Remove(list, record->*Link);
+        ARP_LIST_Add(list, record->*Link);
+        step(ARP_TABLE_EntryOf(*record));
     }
 }
 
 /// Every entry of a port/VLAN, and of a VXLAN tunnel's list.
 template <class Step>
-void ARP_TABLE_WalkPV(const ARP_PV *pv, ARP_COMP_CB *ctx, Step step)
+void ARP_TABLE_WalkPV(ARP_PV *pv, ARP_COMP_CB *, Step step)
 {
-    ARP_TABLE_WalkList<&ARP_TBL_ENTRY::pvLink>(
-        pv->entries, ctx, [pv](const ARP_TBL_ENTRY *entry) { return entry->pv == pv; }, step);
+    ARP_TABLE_WalkList<&ARP_TBL_ENTRY::pvLink>(pv->entries, step);
 }
 
 template <class Step>
-void ARP_TABLE_WalkTnlSrvList(const ARP_LIST *list, ARP_COMP_CB *ctx, Step step)
+void ARP_TABLE_WalkTnlSrvList(ARP_LIST *list, ARP_COMP_CB *, Step step)
 {
-    ARP_TABLE_WalkList<&ARP_TBL_TNL_INFO::link>(
-        *list, ctx, [list](const ARP_TBL_ENTRY *entry) { return entry->tunnel && entry->tunnel->list == list; }, step);
+    ARP_TABLE_WalkList<&ARP_TBL_TNL_INFO::link>(*list, step);
 }
