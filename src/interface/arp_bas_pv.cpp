@@ -82,20 +82,20 @@ void ForgetHosts(ARP_PV *pv, ARP_COMP_CB *ctx)
     ARP_SNP_ProcPVDelete(pv->key.ifIndex, pv->key.vlanId, ctx);
 }
 
-/// Static hosts of the VLAN's bridge domain may have been configured before the port joined.
+/// Static hosts behind the port may be older than the port/VLAN.
 void TakeStaticHosts(const ARP_PV &pv, ARP_COMP_CB *ctx)
 {
-    const ARP_BD_NODE *bd = pv.vlan->bdId ? ARP_BD_GetBD(pv.vlan->VrId, pv.vlan->bdId, ctx) : nullptr;
-    const ARP_IFNET *gateway = bd ? ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx) : nullptr;
-    if (!gateway || gateway->ArpStaNum == 0) {
+    const ARP_VLAN_KEY vlan = {pv.key.vlanId, pv.vlan->VrId};
+    const ARP_BD_NODE *bd = pv.vlan->bdId ? ARP_BD_GetBD(vlan.vrId, pv.vlan->bdId, ctx) : nullptr;
+    const ARP_IFNET *gateway = bd ? ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx) : ARP_VLAN_GetVlanIfByVlan(&vlan, ctx);
+    if (!gateway) {
         return;
     }
-    ARP_TABLE_WalkIf(gateway, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && !entry->pv && entry->WorkIfIndex == pv.key.ifIndex &&
-            entry->PeVid == pv.key.vlanId) {
-            ARP_ENTRY_FollowPV(entry, ctx);
+    for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(gateway->entries.statics)) {
+        if (!entry.pv && entry.WorkIfIndex == pv.key.ifIndex && entry.PeVid == pv.key.vlanId) {
+            ARP_ENTRY_FollowPV(&entry, ctx);
         }
-    });
+    }
 }
 
 }  // namespace
@@ -125,6 +125,7 @@ ARP_PV *ARP_PV_SearchOrCreatePV(const ARP_PV_KEY *key, ARP_COMP_CB *ctx)
     ARP_PV_TREE::Add(port->pvs, *pv, key->vlanId);
     LinkToVlan(*pv, *vlan);
     ARP_PV_CountMLagPort(vlan->VrId, key->ifIndex, vlan, 1, ctx);
+    TakeStaticHosts(*pv, ctx);
     return pv;
 }
 
@@ -213,9 +214,6 @@ void ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, ARP_CO
     ARP_PV *pv = member->add == 1 ? ARP_PV_SearchOrCreatePV(key, ctx) : nullptr;
     if (!pv) {
         return;
-    }
-    if (!known) {
-        TakeStaticHosts(*pv, ctx);
     }
     if (isNews) {
         FollowState(pv, *member, ctx);

@@ -116,6 +116,16 @@ constexpr ARP_INTF_CFG_RESTORE g_astArpIntfCfgRestoreTbl[] = {
     {ARP_SETTING_STATIC_IPV6_TUNNEL_HOST, 58, 7, 54},
     {ARP_SETTING_IF_VLAN_DELETION, 9, 0, 0},
     {ARP_SETTING_NEXT_HOP, 24, 2, 8},
+    {ARP_SETTING_MFF_PORT, 12, 0, 0},
+    {ARP_SETTING_TRUSTED_PORT, 12, 0, 0},
+    {ARP_SETTING_TRUSTED_PORT_IN_VLAN, 10, 1, 4},
+    {ARP_SETTING_FAST_REPLY_PORT, 8, 1, 4},
+    {ARP_SETTING_IF_VLINK, 20, 1, 4},
+    {ARP_SETTING_HARDWARE_COPIES, 9, 0, 0},
+    {ARP_SETTING_IF_NAT_ANNOUNCEMENTS, 9, 0, 0},
+    {ARP_SETTING_IF_DISTRIBUTED_GATEWAY, 10, 0, 0},
+    {ARP_SETTING_IF_HOST_ROUTES, 12, 0, 0},
+    {ARP_SETTING_DOMAIN_MEMBER, 13, 0, 0},
 };
 
 void ARP_SH_CFG_RestoreIntfCfgByInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
@@ -181,12 +191,16 @@ constexpr uint8_t NODE_PORT_GROUP_FIELD = 0, NODE_ENVIRONMENT_FIELD = 3;
 
 uint32_t ARP_SH_CFG_AddInterface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message)
 {
-    const uint32_t ifIndex = HostReader(record, INTERFACE_LENGTH).U32(0);
+    HostReader told(record, INTERFACE_LENGTH);
+    const uint32_t ifIndex = told.U32(0), vrId = told.U32(8);
     const ARP_IFNET *known = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     const bool isNew = !known || known->IfPhyType == 0;
     const uint32_t result = ARP_SH_CFG_Create_Interface(ctx, record, message);
     if (isNew && result == ARP_RESULT_OK && ctx->RecoveryFlag == 0) {
         ARP_SH_CFG_RestoreIntfCfgByInterface(ifIndex, ctx);
+        if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
+            ARP_IFNET_SetVr(ifnet, vrId, ctx);  // a port's settings may still name the one that it left
+        }
     }
     return result;
 }
