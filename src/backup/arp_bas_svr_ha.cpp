@@ -70,10 +70,6 @@ void CompareVrrp(const ARP_IP_SET &told, const ARP_IP_SET &current, ARP_IP_SET &
 {
     ARP_MSG_PRI_GetVrrpIpAddSet(&told, &current, &added, ctx);
     ARP_MSG_PRI_GetVrrpIpDelSet(&told, &current, &gone, ctx);
-    if (gone.count != 0) {  // an address goes in all of its groups
-        std::copy_n(told.item, told.count, added.item);
-        added.count = told.count;
-    }
 }
 
 struct AddressKind {

@@ -398,6 +398,7 @@ uint32_t ARP_MSG_PUB_ProcIp(ARP_IFM_UPDATE_ITEM *item, ARP_COMP_CB *ctx)
     Read(item->value, OWN_ADDRESS, &lists.received);
     ARP_POLICY_GetAllIpByIfnet(ifnet, lists.current.item, &lists.current.count);
     ARP_MSG_PRI_GetIpSet(&lists.received, &lists.current, &lists.added, &lists.removed, ctx);
+    ifnet->IpUnnumber = std::ranges::any_of(All(lists.received), &ARP_IF_IPADDR::unnumbered);  // of known ones too
     if (lists.added.count) {
         ARP_PV_DelAllPVFromPortIfnet(ifnet, ctx);  // an interface with addresses is no port
     }

@@ -137,6 +137,7 @@ void AnnounceMacInTime(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         if (!update) {
             Note(ifIndex, ARP_Text<128>("ARP_IFNET_MacChangeDelayProc:create MacUpdInfo fail,uiIfIndex = %u.", ifIndex),
                  ctx);
+            AnnounceMac(ifnet, ctx);  // now or never
             return;
         }
         ifnet->macUpdate = update;

@@ -374,11 +374,12 @@ uint32_t ARP_POLICY_AddPolicyByAddVrrpIpAddr(ARP_IFNET *ifnet, const ARP_IF_IPAD
 uint32_t ARP_POLICY_DelPolicyByIPAddrForVrrp(ARP_IFNET *ifnet, const ARP_IF_IPADDR *address, ARP_COMP_CB *ctx)
 {
     ARP_HA_IF_RealBackup(ifnet, ARP_HA_IF_VRRP_IP, ARP_HA_IF_DELETE, address, ctx);
+    const auto isOfGroup = [&](auto &policy) { return IsVrrp(policy) && policy.vrrpId == address->vrrpId; };
     uint32_t result = ARP_POLICY_NOT_FOUND;
-    while (ARP_IF_POLICY *policy = FindVrrp(ifnet, address->ipAddr)) {
+    while (ARP_IF_POLICY *policy = FindAddress(ifnet, address->ipAddr, isOfGroup)) {
         const ARP_IF_POLICY gone = *policy;
         ARP_POLICY_DelPolicy(ifnet, policy, ctx);
-        if (AnnouncesVrrp(ifnet)) {
+        if (AnnouncesVrrp(ifnet) && !FindVrrp(ifnet, gone.ipAddr)) {
             Announce(ifnet, gone, ARP_CHANGE_DELETE, ctx);
         }
         ARP_PROTOCOL_FUNC_RmMacConflictNodeByMac(ifnet, gone.mac, ctx);
