@@ -501,7 +501,9 @@ uint32_t ARP_BD_CFG_Create_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const 
         if (told.vni != 0 && ARP_NVO3_VNI_Add(bd, told.vni, ctx) != 0) {
             return ARP_RESULT_FAIL;
         }
-        ARP_EVPN_VSTM_SendSubMsgByVrId(told.vrId, ARP_EVPN_SUBSCRIBE, ctx);  // for the hosts behind it
+        if (bd->BdAttr & ARP_BD_ENABLED) {
+            ARP_EVPN_VSTM_SendSubMsgByVrId(told.vrId, ARP_EVPN_SUBSCRIBE, ctx);  // for the hosts behind it
+        }
     }
     ARP_NVO3_VNI_SourceUpdate(told.vrId, told.vni, told.source, ctx);
     return 0;
@@ -520,8 +522,10 @@ uint32_t ARP_BD_CFG_Delete_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const 
     }
     if (ARP_BD_NODE *bd = ARP_BD_GetBD(told.vrId, told.bdId, ctx)) {
         ARP_NVO3_VNI_Delete(bd, ctx);
+        if (bd->BdAttr & ARP_BD_ENABLED) {
+            ARP_EVPN_VSTM_SendSubMsgByVrId(told.vrId, ARP_EVPN_SUBSCRIBE, ctx);  // for those that are told by domain
+        }
         ARP_BD_CFG_CheckAndDelete_Bd(bd, ctx);
-        ARP_EVPN_VSTM_SendSubMsgByVrId(told.vrId, ARP_EVPN_SUBSCRIBE, ctx);  // for those that are told by domain
     }
     return 0;
 }

@@ -311,15 +311,20 @@ void ARP_TBL_AddArpTblByMatchTnl(const ARP_VXLAN_BASE_INFO &info, ARP_TBL_MATCH 
     const ARP_VNI_KEY vni = {vrId, info.vni};
     const bool isForVni = match == ARP_TBL_IsNeedBuildCtrlTable;  // hosts of other domains have another one
     const ARP_BD_NODE *domainOfVni = isForVni ? ARP_BD_GetBdByVniKey(&vni, ctx) : nullptr;
+    if (isForVni && !domainOfVni) {
+        return;
+    }
     const DUX_RBT_TREE &hosts = ctx->suppHosts->byVtep;
-    const auto isBehind = [&](const ARP_BSUPP_NODE &host) {
-        return ARP_NVO3_BSUPP_VtepKeyCmp(host, {vrId, length, info.key.destination, host.uiBdId, host.uiHostIp}) ==
+    const auto isMeant = [&](const ARP_BSUPP_NODE &host) {
+        const uint32_t bdId = isForVni ? domainOfVni->BdId : host.uiBdId;
+        return ARP_NVO3_BSUPP_VtepKeyCmp(host, {vrId, length, info.key.destination, bdId, host.uiHostIp}) ==
                ARP_RBT_EQUAL;
     };
-    for (auto *host = ARP_BSUPP_VTEP_TREE::AtOrAfter(hosts, {vrId, length, info.key.destination, 0, 0});
-         host && isBehind(*host); host = ARP_BSUPP_VTEP_TREE::Next(hosts, *host)) {
+    const uint32_t first = isForVni ? domainOfVni->BdId : 0;
+    for (auto *host = ARP_BSUPP_VTEP_TREE::AtOrAfter(hosts, {vrId, length, info.key.destination, first, 0});
+         host && isMeant(*host); host = ARP_BSUPP_VTEP_TREE::Next(hosts, *host)) {
         const ARP_BD_NODE *bd = ARP_BSUPP_BD_TREE::Linked(*host) ? ARP_BD_GetBD(vrId, host->uiBdId, ctx) : nullptr;
-        if (!bd || (isForVni && bd != domainOfVni)) {
+        if (!bd) {
             continue;
         }
         const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);

@@ -232,13 +232,9 @@ void ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, std::span<const ARP_IF_IPA
         }
     };
     // Configured entries follow the networks that are left, wherever they lie.
-    ARP_TBL_TREE::Walk(
-        ctx->table->staticEntries, [](const ARP_TBL_ENTRY &entry) { return entry.key; },
-        [&](ARP_TBL_ENTRY &entry) {
-            if (entry.ifnet == ifnet) {
-                follow(&entry);
-            }
-        });
+    ARP_TBL_STATIC_TREE::Walk(
+        ifnet->entries.statics, [](const ARP_TBL_ENTRY &entry) { return entry.key; },
+        [&](ARP_TBL_ENTRY &entry) { follow(&entry); });
     ARP_ENTRY_CountDeleted(ifnet->IfIndex, ARP_STAT_DEL_IPDEL, number, ctx);
 }
 
