@@ -127,6 +127,14 @@ bool AllTablesAre(const ARP_FES_SUB_NODE &subscriber, bool (*test)(const ARP_FES
     return true;
 }
 
+/// Once every table was sent in full.
+void EndSmoothing(ARP_FES_SUB_NODE &subscriber)
+{
+    if (AllTablesAre(subscriber, [](const ARP_FES_TBL_NODE &table) { return table.InSmooth == ARP_FES_END_ACKED; })) {
+        subscriber.ProcFlag &= ~ARP_FES_SMOOTHING;
+    }
+}
+
 // ---- answers
 
 /// Answers the subscriber's last message with one item, whose value `write` fills. `note` tells of it in the black box.
@@ -338,8 +346,12 @@ void ARP_FES_ProcFesUnsubMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)
         AckTable(*subscriber, UNSUBSCRIBE, item.tableId, ctx);
         ARP_FES_DelTblNode(subscriber, item.tableId, ctx);
         subscriber = ARP_FES_LookUpSubNode(sender, ctx);
-        if (subscriber && IsVerifying(*subscriber)) {
-            StartVerification(*subscriber, ctx);  // it may have waited for this table alone
+        if (!subscriber) {
+            return;
+        }
+        EndSmoothing(*subscriber);  // either may have waited for this table alone
+        if (IsVerifying(*subscriber)) {
+            StartVerification(*subscriber, ctx);
         }
     }
 }
@@ -377,9 +389,7 @@ void ARP_FES_ProcFesSmoothEndAckMsg(HostReader body, uint32_t sender, ARP_COMP_C
         ARP_PADS_BuildRunStateNode(ARP_RUN_FES_SMOOTH_E, ARP_PADS_END, {sender, item.tableId}, ctx);
     }
     ARP_FES_UpdateSmoothStatus(table, ARP_FES_END_ACKED, ctx);
-    if (AllTablesAre(*subscriber, [](const ARP_FES_TBL_NODE &each) { return each.InSmooth == ARP_FES_END_ACKED; })) {
-        subscriber->ProcFlag &= ~ARP_FES_SMOOTHING;
-    }
+    EndSmoothing(*subscriber);
 }
 
 void ARP_FES_ProcFesSmoothReqMsg(HostReader body, uint32_t sender, ARP_COMP_CB *ctx)

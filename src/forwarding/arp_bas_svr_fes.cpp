@@ -49,10 +49,17 @@ struct Target {
     bool Finish(ARP_FES_DataMessages &messages) const
     {
         messages.Send();
-        if (messages.IsAnyLost()) {
-            ARP_FES_BeginSmoothing(subscriber, ARP_FES_LookTblNode(subscriber, tableId), ctx);
+        if (!messages.IsAnyLost()) {
+            return true;
         }
-        return !messages.IsAnyLost();
+        ARP_FES_TBL_NODE *table = ARP_FES_LookTblNode(subscriber, tableId);
+        if (table->InSmooth == ARP_FES_END_ACKED) {
+            ARP_FES_BeginSmoothing(subscriber, table, ctx);
+        } else {  // within a batch: the wait for answers sends the next begin, so that there is a pause
+            subscriber->ProcFlag |= ARP_FES_SMOOTHING;
+            ARP_FES_UpdateSmoothStatus(table, ARP_FES_BEGIN_SENT, ctx);
+        }
+        return false;
     }
 
     /// Something is left. The cache job goes on with it, unless it is the subscriber that takes no more.
@@ -396,7 +403,12 @@ bool SmoothDupMacs(const Target &target)
 bool SmoothEvents(const Target &target)
 {
     uint32_t *portGroups = nullptr;
+    const uint32_t refused = target.ctx->memRefused;
     const uint32_t count = ARP_Partner_GetPortGrpList(&portGroups, target.ctx);
+    if (target.ctx->memRefused != refused) {
+        target.subscriber->IsEventSent = 0;  // the wait for answers tries again
+        return false;
+    }
     const uint32_t result = ARP_FES_SendEventTblToFes(target.cache, ARP_BUFF_ADD, portGroups, count, target.ctx);
     ARP_MEM_Free(portGroups);
     if (result != ARP_RESULT_OK) {
@@ -548,6 +560,9 @@ uint32_t ARP_FES_SendEventTblToFes(ARP_MSG_CACHE *cache, uint32_t operation, con
         return ARP_RESULT_OK;
     }
     subscriber->IsEventSent = 0;  // all of them are sent again
+    if (ARP_FES_TBL_NODE *table = isAdd ? nullptr : ARP_FES_LookTblNode(subscriber, ARP_FES_DATA_EVENT)) {
+        ARP_FES_BeginSmoothing(subscriber, table, ctx);  // so that what ended is dropped
+    }
     ARP_FES_StartWaitAckTimer(ctx);
     return ARP_RESULT_FAIL;
 }
