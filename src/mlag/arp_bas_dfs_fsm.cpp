@@ -302,10 +302,10 @@ uint32_t ARP_DFS_FsmProcUnregister(ARP_DFS_CB &dfs, const ARP_DFS_RECORD &, ARP_
     return ARP_DFS_IDLE;
 }
 
-/// A batch that lacks something comes again, as one with a gap does.
+/// Something that was told found no memory: all is subscribed again, and so told again.
 uint32_t AskForMlags(ARP_DFS_CB &, const ARP_DFS_RECORD &, ARP_COMP_CB *)
 {
-    return ARP_DFS_MLAG_SEQ_ERR;
+    return ARP_DFS_SUB_MLAG;
 }
 
 constexpr uint32_t In(auto... states)

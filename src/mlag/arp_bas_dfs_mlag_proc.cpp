@@ -140,7 +140,7 @@ void ARP_DFS_UpdateMlagEntry(ARP_DFS_CB *dfs, WireReader told, ARP_COMP_CB *ctx)
     entry->LocalLinkState = local;
     entry->PeerLinkState = peer;
     entry->DeleteFlag = 0;
-    entry->due &= static_cast<uint8_t>(local != 0 ? ~ARP_MLAG_MOVE : 0xFF);
+    entry->due &= static_cast<uint8_t>(local != 0 ? ~(ARP_MLAG_MOVE | ARP_MLAG_MOVE_DOMAINS) : 0xFF);
     ARP_DFS_Mlag_SetIf(dfs, entry, ifIndex, ctx);
     if (comesUp) {
         ARP_MLAG_ExpirePeerLinkARPTblByMlag(dfs, entry, ctx);

@@ -120,10 +120,10 @@ TEST_F(Pair, AnMlagThatFoundNoMemoryIsAskedForAgain)
     left.Refuse(
         {.call = "ZEL_Malloc_F", .subject = left.MemoryHandle(0x08590000 + ARP_MEM_DFS), .times = board::ALWAYS});
     left.SetLinks(true, true);
-    const uint32_t asked = left.Channel().channel.MsgStat[ARP_DFS_SND_SEQ_ERR];
+    const uint32_t asked = left.Channel().channel.MsgStat[ARP_DFS_SND_SUB_MLAG];
     Device::Pass(20min);
     EXPECT_FALSE(isKnown());
-    EXPECT_LT(left.Channel().channel.MsgStat[ARP_DFS_SND_SEQ_ERR], asked + 10) << "memory can be short for hours";
+    EXPECT_LT(left.Channel().channel.MsgStat[ARP_DFS_SND_SUB_MLAG], asked + 10) << "memory can be short for hours";
     left.Allow();
     Device::Pass(20min);
     EXPECT_TRUE(isKnown());
