@@ -180,6 +180,9 @@ void SendBatches(uint32_t batches, ARP_COMP_CB *ctx)
 bool BeginToTellAll(ARP_COMP_CB *ctx)
 {
     ARP_HA_BLOCK &ha = *ctx->backup;
+    if (ha.numbers.last == 0) {  // the standby may have heard the program's former life count from its begin on
+        ha.numbers.last = static_cast<uint32_t>(ZEL_GetUptimeMillSec());
+    }
     ha.numbers.toldSince = ha.numbers.Next();
     ARP_HA_StopBDSuppData(ctx);  // it begins anew
     ha.waitingBatches = ALL_BATCHES;

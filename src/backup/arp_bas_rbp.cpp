@@ -83,17 +83,19 @@ void ARP_RBP_ReloadResourceByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 void ARP_RBP_IfBindRbp(ARP_IFNET *ifnet, ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
 {
     ARP_RBP_CB *old = ifnet->rbp;
-    if (old == profile) {
+    if (old == profile && ifnet->rbpCb) {
         return;
     }
-    if (old) {
-        Release(ifnet, ctx);
-        DisconnectIfEmpty(old, ctx);
+    if (old != profile) {
+        if (old) {
+            Release(ifnet, ctx);
+            DisconnectIfEmpty(old, ctx);
+        }
+        ARP_LIST_AddFirst(profile->interfaces, ifnet->rbpLink);
+        ifnet->rbp = profile;
+        ifnet->backupState = profile->BackupState;
+        ARP_RBP_ClearAlarmByRbp(profile, ctx);
     }
-    ARP_LIST_AddFirst(profile->interfaces, ifnet->rbpLink);
-    ifnet->rbp = profile;
-    ifnet->backupState = profile->BackupState;
-    ARP_RBP_ClearAlarmByRbp(profile, ctx);
     ARP_IFNET_CreateRbpCb(ifnet, ctx);
     ARP_RBP_ReloadResourceByIf(ifnet, ctx);
 }

@@ -374,8 +374,11 @@ void ARP_BIM_ProcStartWork(ARP_COMP_CB *ctx)
 void ARP_BIM_WatchStore(ARP_COMP_CB *ctx)
 {
     constexpr uint8_t LONGEST = 5;
-    if (ctx->restart->isBringingBack && ++ctx->restart->secondsOfWait >= LONGEST) {
+    ARP_BIM_BLOCK &restart = *ctx->restart;
+    if (restart.FinishFlag == ARP_BIM_RESTORING && restart.secondsOfWait < LONGEST &&
+        ++restart.secondsOfWait == LONGEST) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Resume takes too long");
+        ARP_BIM_StartBlackHoleTimer(ctx);
         EndWait(ctx);
     }
 }

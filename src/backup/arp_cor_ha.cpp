@@ -29,6 +29,7 @@
 #include "statistics/arp_cor_pm.h"
 #include "statistics/metric_classes.h"
 #include "table/arp_bas_table.h"
+#include "table/arp_bas_table_cfg.h"
 
 namespace {
 
@@ -213,6 +214,11 @@ uint32_t ARP_HA_SspPromptPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     EndExchange(ctx);
     ctx->suppHosts->areOld = false;
     ARP_CORE_PUB_ChangeRole(ARP_HA_PRIMARY, ctx);
+    for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::node>(ctx->table->staticEntries)) {
+        if (entry.ifnet) {
+            ARP_TABLE_SetStaticTableFlag(&entry, entry.ifnet, ctx);  // whether it rests: the last change may be lost
+        }
+    }
     ctx->table->cycleDelay = 0;
     return ARP_RESULT_OK;
 }
