@@ -110,6 +110,11 @@ ARP_PARTNER_ITEM *ARP_Partner_CreateNode(const ARP_PARTNER_INFO *info, ARP_COMP_
             return nullptr;
         }
     }
+    for (const ARP_PARTNER_ITEM &old : Partners(ctx->partner->withdrawn)) {
+        if (old.Pid == item->Pid) {
+            item->ItemVer = old.ItemVer;  // what that one told is still here
+        }
+    }
     ARP_Partner_EndStandIn(*item, ctx);
     ARP_LIST_Add(ctx->partner->items, item->link);
     return item;

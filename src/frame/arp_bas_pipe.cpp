@@ -179,6 +179,7 @@ void ARP_PIPE_ProcPipeCloseRsp(const PipeControl &response, ARP_COMP_CB *ctx)
     Note(ARP_BB_PIPE_CLOSE_RSP, response.pid, response.pipe, ctx);
     if (IsSendPipe(response, *ctx->pipe)) {
         ForgetSendPipe(*ctx->pipe);
+        OpenAgainLater(ctx);
     }
 }
 

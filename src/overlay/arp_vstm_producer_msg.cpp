@@ -203,15 +203,17 @@ constexpr Update UPDATES[] = {
      ARP_VSTM_P_BATCH_UPDATE_FAIL},
 };
 
-/// The number is used up even when the message is lost: so the service notices the gap.
+/// A message that was refused leaves its number to the next one, which brings its hosts.
 bool ARP_P_VSTM_SendEntryToVstm(ARP_OutMessage &message, uint16_t length, const Update &update, ARP_MSG_CACHE *cache,
                                 ARP_COMP_CB *ctx)
 {
-    const uint32_t sequence = (ctx->vstmProducer->*update.sequence)++;
+    uint32_t &next = ctx->vstmProducer->*update.sequence;
+    const uint32_t sequence = next;
     WireWriter out = message.Write();
     ARP_VSTM_WriteHead(
         out, {.length = length, .type = update.type, .service = ARP_VSTM_SERVICE_HOSTS, .sequence = sequence});
     const bool isSent = Send(message, cache->DstPid, length, ctx) == 0;
+    next += isSent;
     ctx->vstmProducer->messages[isSent ? update.sent : update.failed]++;
     ARP_CACHE_SetMsgInfo(cache, isSent ? ARP_CACHE_CNT_SENT : ARP_CACHE_CNT_SEND_FAIL);
     if (!isSent || ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {
