@@ -291,7 +291,7 @@ void ARP_IFM_MakeUp(ARP_COMP_CB *ctx)
     constexpr IFM_ATTRIBUTE ADDRESSES[] = {
         {ARP_IFM_ATTR_IP, 0}, {ARP_IFM_ATTR_VRRP_IP, 0}, {ARP_IFM_ATTR_VRRP_IP_MASK, 0}};
     constexpr IFM_ATTRIBUTE PORTS[] = {{ARP_IFM_ATTR_PV_MEMBER, 0}};
-    if (!ARP_IFM_SubCondOK(ctx)) {
+    if (ctx->ifm->RegisterIfm != 1 || !ARP_IFM_SubCondOK(ctx)) {
         return;
     }
     if (ctx->ifm->lostSubscriptions.IsDue()) {
