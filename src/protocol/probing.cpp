@@ -254,6 +254,12 @@ void ARP_PROTOCOL_PUB_SetLinkInfoForDetect(const Timeout &timeout, ARP_LINK_INFO
         }
         const bool isTopology = entry->TimeoutType == ARP_TBL_TIMEOUT_TOPOLOGY;
         ARP_PKT_SND_SetAddToQueueFlag(isTopology ? ARP_PKT_SND_L2_TOPO : ARP_PKT_SND_AGE, ifnet->IfIndex, link, ctx);
+        if (entry->AskTimes == 0 && entry->TimeoutType == ARP_TBL_TIMEOUT_AGING &&
+            (link->ucSendFlags & ARP_SEND_QUEUE)) {  // in there, an only probe could wait until its host is given up
+            link->ucSendFlags &= static_cast<uint8_t>(~ARP_SEND_QUEUE);
+            link->aucDstMac = entry->MacAddr;
+            link->uiFlowId = entry->FlowId;
+        }
     }
     if (IsShort(entry)) {
         link->ucSendFlags |= ARP_SEND_PAYLOAD;
