@@ -60,8 +60,8 @@ ARP_IP_CONFLICT_NODE *ARP_PROTOCOL_FUNC_CreateConflictNode(ARP_IFNET *ifnet, uin
 /// Clears the alarm of a conflict and forgets it.
 void End(ARP_IP_CONFLICT_NODE *conflict, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    ARP_ALARM_ArpConfilctResolved(conflict->ipAddr, conflict->ifIndex, ifnet->VrIndex, conflict->mac, conflict->peVid,
-                                  conflict->ceVid, ctx);
+    ARP_ALARM_ArpConfilctResolved(conflict->ipAddr, conflict->ifIndex, ifnet->VrIndex, conflict->firstMac,
+                                  conflict->peVid, conflict->ceVid, ctx);
     ARP_TIMER_PUB_RemoveTimer(&conflict->timer, ctx);
     IpConflictTree::Remove(ifnet->ipConflicts, *conflict);
     ARP_Free(conflict);
@@ -230,6 +230,7 @@ ARP_IP_CONFLICT_NODE *ARP_PROTOCOL_FUNC_CheckSendConflictPkt(ARP_IFNET *ifnet, c
         }
         conflict->peVid = ifnet->ethTag ? 0 : link->usPeVid;
         conflict->ceVid = ifnet->ethTag ? 0 : link->usCeVid;
+        conflict->firstMac = packet->aucSrcMac;
     }
     conflict->hardType = packet->usHardType;
     conflict->protoType = packet->usProtoType;
@@ -296,7 +297,7 @@ void ARP_PROTOCOL_FUNC_LogIpConflict(uint32_t first, ARP_IP_CONFLICT_NODE *confl
         return;
     }
     conflict->alarmSecond = now;
-    ARP_ALARM_ArpConfilct(conflict->ipAddr, conflict->ifIndex, ifnet->VrIndex, conflict->mac, conflict->peVid,
+    ARP_ALARM_ArpConfilct(conflict->ipAddr, conflict->ifIndex, ifnet->VrIndex, conflict->firstMac, conflict->peVid,
                           conflict->ceVid, ctx);
 }
 

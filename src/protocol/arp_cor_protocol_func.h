@@ -15,6 +15,7 @@ struct ARP_IP_CONFLICT_NODE {
     uint32_t ifIndex;
     uint32_t ipAddr;
     uint16_t peVid, ceVid;
+    ARP_MAC firstMac;              // of the first claim, as the tags: the alarm begins and ends with them
     uint16_t hardType, protoType;  // of the last claim, as all that follows: the answer takes them over
     uint8_t hardLen, protoLen;
     ARP_MAC mac;

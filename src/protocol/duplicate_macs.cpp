@@ -134,9 +134,8 @@ void ARP_PROTOCOL_FUNC_DealDupMac(const ARP_PKT_HDR *packet, const ARP_LINK_INFO
         if (!node) {
             return;
         }
-    } else if (node->record == record && node->remainingSeconds == ARP_DUP_MAC_SECONDS &&
-               node->startSecond == ARP_TIMER_PUB_GetCurSecond()) {
-        return;  // nothing that the standby board doesn't know: a flood of packets makes no messages
+    } else if (node->remainingSeconds == ARP_DUP_MAC_SECONDS && node->startSecond == ARP_TIMER_PUB_GetCurSecond()) {
+        return;  // the standby board heard of it in this second: a flood of packets makes no messages
     }
     Renew(node, record, ARP_DUP_MAC_SECONDS);
     if (isNew) {

@@ -429,7 +429,7 @@ uint32_t ARP_PROTOCOL_PUB_UpdateShortStaticArp(ARP_TBL_ENTRY *entry, ARP_IFNET *
         ARP_ALARM_MacMismatchAdd(entry, data->MacAddr, ctx);
         return 0;
     }
-    ARP_ALARM_MacMismatchDel(entry, ctx);
+    ARP_ALARM_RightMacSeen(entry, ctx);
     if (entry->FixFlag & ARP_TBL_FIX_INTERFACE) {
         if (!ARP_Common_IsUkt(ctx) || !ARP_PROTOCOL_SrcIsConflictWithStaticTbl(entry, data, ifnet)) {
             return 0;

@@ -19,6 +19,7 @@ struct ARP_TE_NODE {
     uint32_t instanceId;
     uint32_t ifIndex;
     DUX_RBT_NODE alarmNode;  // in ARP_LOG_BLOCK::failures while its alarm is raised, which so needs no memory
+    bool isResolved;         // it has an entry again, but the platform refused to clear the alarm
     ARP_LIST tellers;        // ARP_TELLER
 
     bool IsAlarmed() const

@@ -232,6 +232,14 @@ void ARP_ALARM_MacMismatchDel(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
 }
 
+void ARP_ALARM_RightMacSeen(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    ARP_MAC_MISMATCH_NODE *mismatch = MismatchTree::Find(ctx->log->macMismatches, KeyOf(entry));
+    if (mismatch && mismatch->updateSecond != ARP_TIMER_PUB_GetCurSecond()) {
+        EndMismatch(mismatch, ctx);
+    }
+}
+
 void ARP_ALARM_MacMismatchForStaticModify(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_MAC_MISMATCH_NODE *mismatch = MismatchTree::Find(ctx->log->macMismatches, KeyOf(entry));

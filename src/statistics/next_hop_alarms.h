@@ -15,7 +15,7 @@ void ARP_ALARM_ArpFailureAdd(ARP_TE_NODE *nextHop, ARP_COMP_CB *ctx);
 /// Clears and forgets it; nothing when there is none.
 void ARP_ALARM_ArpFailureDel(ARP_TE_NODE *nextHop, uint32_t clearCause, ARP_COMP_CB *ctx);
 
-/// Raises all of them again.
+/// Raises all of them again, or clears those that the platform refused to clear.
 void ARP_ALARM_ArpFailureTimeout(ARP_COMP_CB *ctx);
 
 /// Forgets them, but clears none.
