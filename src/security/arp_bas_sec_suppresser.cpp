@@ -562,6 +562,11 @@ uint32_t ARP_SEC_SUPP_SetSuppValBySpecifyKey(const ARP_SEC_SUPP_RULE *rule, uint
     } else if (rule->suppBy != ARP_SUPP_BY_GLOBAL) {
         std::memcpy(source.key, rule->key, sizeof source.key);
     }
+    ARP_SEC_SUPP_OBJ *known = SourceTree::Find(data->objects[rule->suppBy], NumberOf(source.key));
+    if (known && known->isStatic && limit != 0) {
+        known->limit = limit;  // takes no memory
+        return ARP_RESULT_OK;
+    }
     ARP_SEC_SUPP_ReleaseConflicSuppObj(*data, *rule, source.key, mask, ctx);
     if (data->hasMaskRules && rule->suppBy == ARP_SUPP_BY_SRC_IP) {
         return ARP_SEC_SUPP_AddOrDelIpMaskCfg(*data, AddressOf(source.key), mask, limit, ctx);
