@@ -19,8 +19,12 @@ uint64_t Microseconds(uint64_t ticks)
     return uint64_t{high} << 32 | low;
 }
 
+/// 0 for a packet that was dropped before its end.
 uint32_t TotalOf(const ARP_PKT_REC &packet)
 {
+    if (packet.tick[ARP_PKT_REC_END] == 0) {
+        return 0;
+    }
     return static_cast<uint32_t>(Microseconds(packet.tick[ARP_PKT_REC_END]) -
                                  Microseconds(packet.tick[ARP_PKT_REC_BEGIN]));
 }

@@ -20,6 +20,7 @@
 #include "overlay/arp_bas_vxlan_fsm.h"
 #include "overlay/arp_vstm_producer.h"
 #include "statistics/arp_bas_kpi.h"
+#include "statistics/arp_cor_telemetry.h"
 #include "table/arp_bas_table_cfg.h"
 #include "table/arp_bas_table_delete.h"
 
@@ -82,6 +83,7 @@ void Protect(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     ARP_IFM_MakeUp(ctx);
     ARP_TBL_MakeUpTies(ctx);
     ARP_KPI_MakeUp(ctx);
+    ARP_TLMT_MakeUp(ctx);
     if (ARP_HA_IsPrimaryState(ctx)) {
         ARP_EVPN_VSTM_MakeUp(ctx);
         ARP_VXLAN_MakeUp(ctx);

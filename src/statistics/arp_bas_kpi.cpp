@@ -180,7 +180,7 @@ void ARP_KPI_IFNET_DelNode(uint32_t ifIndex, ARP_COMP_CB *ctx)
     if (!kpi) {
         return;
     }
-    if (ctx->pm->library && kpi->isRegistered) {
+    if (ctx->pm->library && kpi->ifName[0] != '\0') {  // a part of it may be registered
         ARP_COR_PM_KPI_DYN_INTERFACE_UnRegister(kpi->ifName, ctx);
     }
     if (ARP_HA_IsPrimaryState(ctx)) {

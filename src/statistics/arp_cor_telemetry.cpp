@@ -36,7 +36,7 @@ enum TaskResult : uint32_t { STARTED = 0, OTHER_CLASS = 1, NO_TASK = 5 };
 ARP_TLMT_TASK *ARP_TLMT_FindCollectTaskByTaskId(const ARP_VR_NODE &vr, uint32_t taskId)
 {
     for (ARP_TLMT_TASK &task : Tasks(vr.telemetryTasks)) {
-        if (task.taskId == taskId) {
+        if (task.taskId == taskId && !task.isOver) {
             return &task;
         }
     }
@@ -58,18 +58,13 @@ bool ARP_TLMT_CreateOrUpdateCollectTask(ARP_VR_NODE *vr, uint32_t taskId, uint32
     return true;
 }
 
-/// Changes wait only as long as somebody collects them.
-void ReleaseUnusedCache(ARP_COMP_CB *ctx)
+ARP_MSG_CACHE *MakeCache(ARP_COMP_CB *ctx)
 {
-    for (const ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
-        if (vr.telemetryTasks.count) {
-            return;
-        }
+    ARP_MSG_CACHE *cache = ARP_CACHE_SearchOrCreateMsgCache(ARP_BB_TLMT_PID, ARP_TO_TELEMETRY, ctx);
+    if (cache) {
+        cache->TblType = ARP_CACHE_ARP;
     }
-    if (ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ARP_BB_TLMT_PID, ctx)) {
-        ARP_CACHE_DeleteMsgCache(cache, ctx);
-        ARP_MNT_BB_AddText(ARP_BB_TLMT_PID, ctx, "[ARP TLMT] Stop all task, release msg cache");
-    }
+    return cache;
 }
 
 uint32_t ARP_TLMT_StartCollectTask(ARP_COMP_CB *ctx, uint32_t taskId, uint32_t classId, uint32_t vrId)
@@ -88,26 +83,25 @@ uint32_t ARP_TLMT_StartCollectTask(ARP_COMP_CB *ctx, uint32_t taskId, uint32_t c
                            taskId, classId);
         return NO_TASK;
     }
-    ARP_MSG_CACHE *cache = ARP_CACHE_SearchOrCreateMsgCache(ARP_BB_TLMT_PID, ARP_TO_TELEMETRY, ctx);
-    if (!cache) {
+    if (!MakeCache(ctx)) {
         ARP_MNT_BB_AddText(ARP_BB_TLMT_PID, ctx, "[ARP TLMT] SearchOrCreateMsgCache failed, vr[%u] class[0x%x]", vrId,
                            classId);
         return STARTED;
     }
-    cache->TblType = ARP_CACHE_ARP;
     ARP_MNT_BB_AddText(ARP_BB_TLMT_PID, ctx, "[ARP TLMT] Start task success, vr[%u] task[%u] class[0x%x]", vrId, taskId,
                        classId);
     return STARTED;
 }
 
-void ARP_TLMT_DeleteCollectTask(ARP_VR_NODE &vr, ARP_TLMT_TASK *task, uint32_t classId, ARP_COMP_CB *ctx)
+/// The library may just be taking a change for it: its record goes later.
+void ARP_TLMT_DeleteCollectTask(ARP_TLMT_TASK *task, uint32_t classId, ARP_COMP_CB *ctx)
 {
     if (task->classId != classId) {
         ARP_MNT_BB_AddText(ARP_BB_TLMT_PID, ctx,
                            "[ARP TLMT] Stop collect task class isn't consistent,old=0x%x cur=0x%x", task->classId,
                            classId);
     }
-    ARP_LIST_Free<&ARP_TLMT_TASK::link>(vr.telemetryTasks, *task);
+    task->isOver = true;
 }
 
 uint32_t ARP_TLMT_StopCollectTask(ARP_COMP_CB *ctx, uint32_t taskId, uint32_t classId)
@@ -122,13 +116,12 @@ uint32_t ARP_TLMT_StopCollectTask(ARP_COMP_CB *ctx, uint32_t taskId, uint32_t cl
     }
     for (ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
         if (ARP_TLMT_TASK *task = ARP_TLMT_FindCollectTaskByTaskId(vr, taskId)) {
-            ARP_TLMT_DeleteCollectTask(vr, task, classId, ctx);
+            ARP_TLMT_DeleteCollectTask(task, classId, ctx);
             ARP_MNT_BB_AddText(ARP_BB_TLMT_PID, ctx, "[ARP TLMT] Stop task success, task[%u] class[0x%x]", taskId,
                                classId);
             break;
         }
     }
-    ReleaseUnusedCache(ctx);
     return STARTED;
 }
 
@@ -267,6 +260,9 @@ bool ARP_TLMT_ReportDataEx(const ARP_BUFF_TBL &change, ARP_COMP_CB *ctx)
     ARP_TLMT_ConvertCacheTblToClassData(&change, record, ctx);
     const ARP_TLMT_BLOCK &block = *ctx->telemetry;
     for (const ARP_TLMT_TASK &task : Tasks(vr->telemetryTasks)) {
+        if (task.isOver) {
+            continue;
+        }
         const TELEMETRY_REPORT report = {
             .taskId = task.taskId, .ten = TEN, .operation = change.operation == ARP_BUFF_DELETE ? DELETED : ADDED};
         const uint32_t result =
@@ -337,7 +333,25 @@ void ARP_TLMT_VrMngDeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     ARP_LIST_FreeAll<&ARP_TLMT_TASK::link>(vr->telemetryTasks);
     ARP_TLMT_ClearQueries(vr);
-    ReleaseUnusedCache(ctx);
+}
+
+void ARP_TLMT_MakeUp(ARP_COMP_CB *ctx)
+{
+    uint32_t tasks = 0;
+    for (ARP_VR_NODE &vr : Vrs(ctx->vr->vrs)) {
+        for (ARP_TLMT_TASK &task : Tasks(vr.telemetryTasks)) {
+            if (task.isOver) {
+                ARP_LIST_Free<&ARP_TLMT_TASK::link>(vr.telemetryTasks, task);
+            }
+        }
+        tasks += vr.telemetryTasks.count;
+    }
+    if (tasks != 0) {
+        MakeCache(ctx);
+    } else if (ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ARP_BB_TLMT_PID, ctx)) {
+        ARP_CACHE_DeleteMsgCache(cache, ctx);
+        ARP_MNT_BB_AddText(ARP_BB_TLMT_PID, ctx, "[ARP TLMT] Stop all task, release msg cache");
+    }
 }
 
 uint32_t ARP_TLMT_IsTelmAppMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx)
@@ -429,7 +443,7 @@ void ARP_TLMT_ConvertArpTblToClassData(const ARP_TBL_ENTRY *entry, uint8_t *reco
 bool ARP_TLMT_FindCollectTaskByClassId(const ARP_VR_NODE *vr, uint32_t classId)
 {
     for (const ARP_TLMT_TASK &task : Tasks(vr->telemetryTasks)) {
-        if (task.classId == classId) {
+        if (task.classId == classId && !task.isOver) {
             return true;
         }
     }

@@ -34,6 +34,9 @@ uint32_t ARP_TLMT_DeInit(ARP_COMP_CB *ctx);
 void ARP_TLMT_VrMngInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 void ARP_TLMT_VrMngDeInit(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 
+/// Every few seconds: forgets the tasks that are over. Changes wait as long as somebody collects them.
+void ARP_TLMT_MakeUp(ARP_COMP_CB *ctx);
+
 /// Non-zero for a configuration message that is the telemetry library's; and hands it over.
 uint32_t ARP_TLMT_IsTelmAppMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 void ARP_TLMT_OnMsgToTelmLib(const ZEL_MSG *message, ARP_COMP_CB *ctx);
@@ -54,6 +57,7 @@ struct ARP_TLMT_TASK {
     ARP_LINK link;
     uint32_t taskId;
     uint32_t classId;
+    bool isOver;
 };
 
 bool ARP_TLMT_FindCollectTaskByClassId(const ARP_VR_NODE *vr, uint32_t classId);
