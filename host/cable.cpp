@@ -72,6 +72,21 @@ uint16_t ReadVlan(const std::string &text)
     return end && *end == '\0' && vlan < VLAN_ID ? static_cast<uint16_t>(vlan) : 0;
 }
 
+/// The address of a host, with the length of its network.
+bool IsAddress(const std::string &text)
+{
+    const size_t slash = text.find('/');
+    in_addr address;
+    char *end = nullptr;
+    const unsigned long length = slash == text.npos ? 99 : std::strtoul(text.c_str() + slash + 1, &end, 10);
+    if (length < 1 || length > 32 || *end != '\0' || !std::isdigit(text[slash + 1]) ||
+        inet_pton(AF_INET, text.substr(0, slash).c_str(), &address) != 1) {
+        return false;
+    }
+    const uint32_t ip = ntohl(address.s_addr), hosts = 0xFFFFFFFFull >> length;
+    return ip >> 24 != 0 && ip >> 28 < 14 && (length >= 31 || ((ip & hosts) != 0 && (ip & hosts) != hosts));
+}
+
 }  // namespace
 
 bool EnterOwnNetwork()
@@ -361,6 +376,10 @@ Cables::~Cables()
 
 uint32_t Cables::Add(const std::string &name, const std::string &address)
 {
+    if (!IsAddress(address)) {
+        throw std::runtime_error(address +
+                                 " is no address of a host with the length of its network, like 192.0.2.1/24");
+    }
     std::string lineName = name;
     Tags tags;
     while (if_nametoindex(lineName.c_str()) == 0) {

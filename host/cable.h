@@ -26,8 +26,8 @@ public:
     Cables(const Cables &) = delete;
     Cables &operator=(const Cables &) = delete;
 
-    /// Puts an address, or one more, on a Linux interface, "eth0", or on a sub-interface of it that ends a VLAN or a
-    /// VLAN in a VLAN, "eth0.100" or "eth0.200.30". Gives the device's index of it.
+    /// Puts an address, "192.0.2.1/24", or one more, on a Linux interface, "eth0", or on a sub-interface of it that
+    /// ends a VLAN or a VLAN in a VLAN, "eth0.100" or "eth0.200.30". Gives the device's index of it.
     uint32_t Add(const std::string &name, const std::string &address);
 
     /// What an interface of the device was added as.

@@ -273,21 +273,6 @@ int Demonstrate(host::Device &device)
     return 0;
 }
 
-/// The address of a host, with the length of its network.
-bool IsAddress(const std::string &text)
-{
-    const size_t slash = text.find('/');
-    in_addr address;
-    char *end = nullptr;
-    const unsigned long length = slash == text.npos ? 99 : std::strtoul(text.c_str() + slash + 1, &end, 10);
-    if (length < 1 || length > 32 || *end != '\0' || !std::isdigit(text[slash + 1]) ||
-        inet_pton(AF_INET, text.substr(0, slash).c_str(), &address) != 1) {
-        return false;
-    }
-    const uint32_t ip = ntohl(address.s_addr), hosts = 0xFFFFFFFFull >> length;
-    return ip >> 24 != 0 && ip >> 28 < 14 && (length >= 31 || ((ip & hosts) != 0 && (ip & hosts) != hosts));
-}
-
 }  // namespace
 
 int main(int count, char **arguments)
@@ -297,13 +282,6 @@ int main(int count, char **arguments)
     if (served.size() % 2 != 0) {
         std::fputs(USAGE, stderr);
         return WRONG_USE;
-    }
-    for (size_t i = 1; i < served.size(); i += 2) {
-        if (!IsAddress(served[i])) {
-            std::fprintf(stderr, "%s is no address of a host with the length of its network, like 192.0.2.1/24\n",
-                         served[i].c_str());
-            return WRONG_USE;
-        }
     }
     try {
         board::UseMachineClock();
