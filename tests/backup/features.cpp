@@ -346,8 +346,11 @@ struct Boards {
     static void StripNumbers(board::Bytes &message)
     {
         constexpr uint8_t RECORDS = 3, KEEP_ALIVE = 6;
-        const size_t numbers = message[3] == RECORDS ? 8 : message[17] == KEEP_ALIVE ? 18 : message.size();
-        std::fill(message.begin() + numbers, message.begin() + std::min(numbers + 6, message.size()), 0);
+        if (message[3] == RECORDS) {
+            WireWriter(message.data(), message.size()).At(8).U32(0);
+        } else if (message[17] == KEEP_ALIVE) {
+            WireWriter(message.data(), message.size()).At(18).U16(0).U32(0);
+        }
     }
 
     void Join()
@@ -594,9 +597,9 @@ TEST(StandbyFeatures, AreForgottenWhenThePrimaryHasThemNoMore)
         boards.Join();
         lab::Device::Pass(15s);
         EXPECT_EQ(count(), isOld ? old : none);
-        boards.primary.Announce(1, 1);
+        boards.primary.Announce(3000, 1);
         lab::Device::Pass(1min);
-        EXPECT_EQ(count()[0], isOld ? old[0] : 1);
+        EXPECT_EQ(count()[0], isOld ? old[0] + 1 : 1);
         EXPECT_EQ(standby.Context()->backup->seqErrCount, 0u);
     }
 }
