@@ -2,7 +2,7 @@
 
 // What waits for each destination until it can be sent: changes of entries here, other things in item_caches. Of an
 // entry only the last change waits. Once twice as many wait as the table may hold, no more are kept: the destination is
-// told everything anew later. Telemetry can't be, and has no such limit.
+// told everything anew later. Only telemetry has to ask for that itself.
 
 #include "dux.h"
 #include "frame/arp_bas_buffer.h"

@@ -141,7 +141,7 @@ void ForEach(const ARP_IP_SET &set, AddressProc step, ARP_IFNET *ifnet, ARP_COMP
     }
 }
 
-/// Asks the M-LAG peer, when the interface has one, for the entries behind the new addresses.
+/// Asks the backup peer, when the interface has one, for the entries behind the new addresses.
 void AskBackupPeer(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (ifnet->rbp) {

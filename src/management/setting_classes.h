@@ -3,8 +3,9 @@
 // The classes of configuration that the component takes, and what their records say.
 //
 // [8] is the field that begins at byte 8. It is a number of four bytes in the machine's order, unless its width stands
-// behind it; bytes that aren't named here are not read. A switch is on at 1. Interfaces and ports go by their index,
-// virtual routers (VR) and the routing tables in them (VRF) by number. arp_sch_cfg.cpp names the handler of each class.
+// behind it; bytes that aren't named here are not read. A record counts as a whole: a field that nobody filled in sets
+// 0. A switch is on at 1. Interfaces and ports go by their index, virtual routers (VR) and the routing tables in them
+// (VRF) by number. arp_sch_cfg.cpp names the handler of each class.
 
 #include <cstdint>
 
@@ -38,7 +39,8 @@ enum ARP_SETTING : uint32_t {
     /// VLANs, [36] in the bridge domain, [57] for any address; [48] distributed gateway, [56] control entries (u8),
     /// [61] redirect entries; probes by broadcast: [65] switch, [69] times, [73] interval; [77] step by which misses of
     /// one address wait longer, [81] packets a second (u16), [83] smart discovery (u8) in [40] VR, [84] bytes that
-    /// packets are filled up with.
+    /// packets are filled up with. As its main interface or the VR has it: the product's seconds in [4], 5 in [8], 5 in
+    /// [12], 3 in [16], 0 in [32], 0xFFFFFFFF in [84].
     ARP_SETTING_IF_ARP = 0x0859a201,
     /// What an interface refuses to learn. [0] interface, [4] VR, [8] gratuitous packets are dropped, [12] how changes
     /// of known hosts are checked, [16] nothing is learnt, [20] strict learning (3: as the VR has it); MACs that must
@@ -46,7 +48,8 @@ enum ARP_SETTING : uint32_t {
     /// (u8).
     ARP_SETTING_IF_SECURITY = 0x0859a7ec,
     /// How many hosts an interface or port may learn. [0] interface, [4] limit, [8] first VLAN (u16; 0: all), [10] last
-    /// VLAN (u16), [12] VR, [16] switch: it is a port, [20] percent from which an alarm is raised.
+    /// VLAN (u16), [12] VR, [16] switch: it is a port, [20] percent from which the interface of a bridge domain
+    /// raises an alarm.
     ARP_SETTING_IF_LIMIT = 0x0859a204,
     /// [0] interface, [8] link type, [12] VLAN of its untagged packets (u16).
     ARP_SETTING_IF_ETHERNET_TAG = 0x0859a43e,
@@ -196,7 +199,7 @@ enum ARP_SETTING : uint32_t {
     /// What interfaces don't say themselves. [0] VR, [4] seconds a learnt host lives, [8] seconds an incomplete one
     /// does; probes: [12] interval, [16] times, [20] mode, [24] switch; [28] seconds hosts of VLAN interfaces live;
     /// gratuitous packets: [36] switch, [40] seconds; [44] duplicate MACs are told; requests at a constant rate:
-    /// [48] switch (u8), [49] packets a second (u16); alarm for hosts that move: [52] period (u16), [54] times (u16);
+    /// [48] switch (u8), [49] packets in 10 ms (u16); alarm for hosts that move: [52] period (u16), [54] times (u16);
     /// [56] broadcasts a second (u16); smart discovery: [58] interval (u16), [60] count (u16); [62] hosts a second for
     /// the M-LAG peer, [66] bytes that packets are filled up with.
     ARP_SETTING_VR_ARP = 0x0859a7ee,

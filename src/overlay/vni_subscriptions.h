@@ -30,10 +30,10 @@ uint32_t ARP_VSTM_SubscribeAllVni(ARP_COMP_CB *ctx);
 void ARP_VSTM_DelSubNode(uint32_t vrId, uint32_t vni, ARP_COMP_CB *ctx);
 void ARP_VSTM_DelAllSubNode(ARP_COMP_CB *ctx);
 
+// ---- no caller in the component
+
 /// The service's answer for a VNI; `type` is that of the message, 14 or 15.
 void ARP_VSTM_DelSubNode(uint16_t itemType, WireReader item, uint8_t type, ARP_COMP_CB *ctx);
-
-// ---- no caller in the component
 
 /// Tell the service, until it answers, that updates of a VNI are missing: one by one, or in a batch.
 void ARP_VSTM_NotifyVstmRealSeqNumError(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx);

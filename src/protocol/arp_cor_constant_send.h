@@ -1,6 +1,6 @@
 #pragma once
 
-// Constant-rate sending: a VR's requests for missed and aging addresses leave evenly, so many a second.
+// Constant-rate sending: a VR's requests for missed and aging addresses leave evenly, so many in 10 ms.
 
 #include "frame/types.h"
 

@@ -16,7 +16,7 @@ enum ARP_PROXY_KIND : uint8_t {
     ARP_PROXY_WITHIN_VLAN = 0x2,
     ARP_PROXY_ROUTED = 0x4,
     ARP_PROXY_BD = 0x8,
-    ARP_PROXY_ANYWAY = 0x10,  // for every routed address, without asking for its route
+    ARP_PROXY_ANYWAY = 0x10,  // for every address, also those of known hosts on the same wire
 };
 
 constexpr uint32_t ARP_PROXY_IS_SET = 0x80005, ARP_PROXY_NOT_SET = 0x80006;

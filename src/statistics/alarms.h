@@ -12,7 +12,8 @@ enum ARP_ALARM_ID : uint32_t {
     ARP_ALARM_LEARNT_FULL = 0x0859202b,
     /// Bridge domains have as many hosts as could be learnt; ends at 95 %, or when no domain answers for its hosts.
     ARP_ALARM_DOMAIN_HOSTS_FULL = 0x0859202d,
-    /// An interface has nearly as many hosts as its limit lets it; ends when enough went, or with another limit.
+    /// The interface of a bridge domain has nearly as many hosts as its limit lets it; ends when enough went, or with
+    /// another limit.
     ARP_ALARM_INTERFACE_FULL = 0x0859201c,
     /// A host claims an address of the device; ends when it stopped.
     ARP_ALARM_ADDRESS_CLAIMED = 0x08592010,
