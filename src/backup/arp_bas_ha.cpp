@@ -192,8 +192,7 @@ bool BeginToTellAll(ARP_COMP_CB *ctx)
 bool IsAllTold(const ARP_MSG_CACHE *cache, const ARP_COMP_CB *ctx)
 {
     const ARP_HA_BLOCK &ha = *ctx->backup;
-    return ha.waitingBatches == 0 && !ctx->suppHosts->cursor && cache->ifBackup.count == 0 &&
-           cache->dupMacs.count == 0 && !ha.missing.HasMissing();
+    return ha.waitingBatches == 0 && !ctx->suppHosts->cursor && cache->ifBackup.count == 0 && !ha.missing.HasMissing();
 }
 
 void KeepAlive(const ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
@@ -225,7 +224,6 @@ void ARP_HA_ProcSendKeepAliveMsg(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
         BeginToTellAll(ctx);
     }
     ARP_HA_IF_FlushSendTree(cache, ctx);  // no flow control ends for what found no memory
-    ARP_HA_DupMacFlushSendTree(cache, ctx);
     ARP_HA_ContinueBDSuppData(ctx);
     if (cache->ifBackup.count == 0) {
         SendBatches(ctx->backup->waitingBatches, ctx);
@@ -566,7 +564,6 @@ void ARP_HA_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
     if (cache && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
         ARP_HA_FlushSendArpTree(cache, ctx);
         ARP_HA_IF_FlushSendTree(cache, ctx);
-        ARP_HA_DupMacFlushSendTree(cache, ctx);
         ctx->backup->isCalledReady = false;
         SendBatches(ctx->backup->waitingBatches | REPEATED_BATCHES, ctx);
     }

@@ -1,12 +1,8 @@
 #include "backup/arp_bas_svr_ha_dup_mac.h"
 
-#include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_ha_msg.h"
 #include "backup/arp_cor_ha.h"
-#include "frame/arp_bas_cache.h"
-#include "frame/item_caches.h"
-#include "frame/memory.h"
-#include "frame/tree.h"
+#include "context.h"
 #include "protocol/arp_cor_protocol_func.h"
 #include "protocol/duplicate_macs.h"
 
@@ -68,46 +64,21 @@ void ARP_HA_RealBackupDupMac(const ARP_DUP_MAC_NODE *node, uint32_t operation, A
     if (ARP_HA_CanBackup(ctx) != ARP_RESULT_OK) {
         return;
     }
-    const uint8_t change = operation == ARP_HA_DUP_MAC_KEPT ? ARP_HA_DUP_MAC_KEPT : ARP_HA_DUP_MAC_GONE;
-    ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx);
-    if (!cache || cache->dupMacs.count == 0) {  // else others wait, perhaps this one too: it must not overtake itself
-        ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_DUP_MAC, RECORD), ctx);
-        const bool isPacked = ARP_HA_PackageDupMacData(records, node->record, node->remainingSeconds, change);
-        if (isPacked && records.Send() == 0) {
-            return;
-        }
-    }
-    if (!cache || !ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &node->record, node->remainingSeconds, change, ctx)) {
-        ARP_HA_NoteLostChange(ctx);
-    }
+    ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_DUP_MAC, RECORD), ctx);
+    ARP_HA_PackageDupMacData(records, node->record, node->remainingSeconds,
+                             operation == ARP_HA_DUP_MAC_KEPT ? ARP_HA_DUP_MAC_KEPT : ARP_HA_DUP_MAC_GONE);
+    records.SendChange();
 }
 
 bool ARP_HA_BatchBackupDupMac(ARP_COMP_CB *ctx)
 {
     ARP_HA_Records records({ARP_HA_TYPE_DUP_MAC, RECORD}, ctx);
-    uint32_t sent = 0;
     for (const ARP_DUP_MAC_NODE &node : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(ctx->dupMac->nodes)) {
         if (!ARP_HA_PackageDupMacData(records, node.record, node.remainingSeconds, ARP_HA_DUP_MAC_KEPT)) {
-            return ARP_CACHE_DUPMAC_WriteToCache(records.Send() == 0 ? sent : 0, ctx) == ARP_RESULT_OK;  // they wait
+            return false;
         }
-        sent++;
     }
     return records.Send() == 0;
-}
-
-void ARP_HA_DupMacFlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
-{
-    ARP_HA_Records records({ARP_HA_TYPE_DUP_MAC, RECORD, ARP_HA_SHORT_MESSAGE}, ctx);
-    while (auto *node = RecordOf<&ARP_DUPMAC_CACHE_NODE::node>(DUX_RBT_FirstNode(&cache->dupMacs))) {
-        if (!ARP_HA_PackageDupMacData(records, node->record, node->remainingSeconds, node->operation)) {
-            break;
-        }
-        DUX_RBT_RemoveNode(&cache->dupMacs, &node->node);
-        ARP_Free(node);
-    }
-    if (records.Send() != 0) {
-        ARP_HA_NoteLostChange(ctx);
-    }
 }
 
 void ARP_HA_DropGoneDupMacs(ARP_COMP_CB *ctx)

@@ -392,8 +392,7 @@ bool SmoothSessions(const Target &target)
 bool SmoothDupMacs(const Target &target)
 {
     for (const ARP_DUP_MAC_NODE &node : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(target.ctx->dupMac->nodes)) {
-        CheckKept(ARP_CACHE_DupMacInsertNode(&target.cache->dupMacs, &node.record, node.remainingSeconds, ARP_BUFF_ADD,
-                                             target.ctx),
+        CheckKept(ARP_CACHE_DupMacInsertNode(&target.cache->dupMacs, &node.record, ARP_BUFF_ADD, target.ctx),
                   target.cache, target.ctx);
     }
     return ARP_FES_FlushDupMacSendTree(target);
@@ -519,9 +518,8 @@ uint32_t ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *cache, const ARP_DUP_MAC_NODE *r
                                  ARP_COMP_CB *ctx)
 {
     const ARP_DUPMAC_CACHE_NODE node = {.record = record->record, .operation = operation};
-    return SendChange(ARP_FES_DUP_MACS, cache->dupMacs, node, cache, ctx, [&] {
-        return ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &record->record, record->remainingSeconds, operation, ctx);
-    });
+    return SendChange(ARP_FES_DUP_MACS, cache->dupMacs, node, cache, ctx,
+                      [&] { return ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &record->record, operation, ctx); });
 }
 
 uint32_t ARP_FES_SendEventTblToFes(ARP_MSG_CACHE *cache, uint32_t operation, const uint32_t *portGroups, uint32_t count,

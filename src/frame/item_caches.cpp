@@ -93,12 +93,11 @@ ARP_SESSION_CACHE_NODE *ARP_SESSION_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, con
 }
 
 ARP_DUPMAC_CACHE_NODE *ARP_CACHE_DupMacInsertNode(DUX_RBT_TREE *tree, const ARP_DUP_MAC_RECORD *record,
-                                                  uint32_t remainingSeconds, uint8_t operation, ARP_COMP_CB *ctx)
+                                                  uint8_t operation, ARP_COMP_CB *ctx)
 {
     auto *node = SearchOrCreate<DupMacTree, ARP_DUPMAC_CACHE_NODE>(tree, *record, ctx);
     if (node) {
         node->record = *record;
-        node->remainingSeconds = remainingSeconds;
         node->operation = operation;
     }
     return node;
@@ -153,24 +152,6 @@ uint32_t ARP_CACHE_IFBACKUP_BatchAdd(uint32_t firstIfIndex, ARP_COMP_CB *ctx)
     for (const ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(interfaces, firstIfIndex); ifnet;
          ifnet = ARP_IFNET_TREE::Next(interfaces, *ifnet)) {
         if (!ARP_CACHE_IFBACKUP_AddOrRenewNode(ifnet->IfIndex, ARP_HA_IF_GetBackupType(ifnet), &cache->ifBackup, ctx)) {
-            result = ARP_RESULT_FAIL;
-        }
-    }
-    return result;
-}
-
-uint32_t ARP_CACHE_DUPMAC_WriteToCache(uint32_t sent, ARP_COMP_CB *ctx)
-{
-    ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx);
-    if (!cache) {
-        return ARP_RESULT_OK;
-    }
-    uint32_t result = ARP_RESULT_OK;
-    for (const ARP_DUP_MAC_NODE &record : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(ctx->dupMac->nodes)) {
-        if (sent > 0) {
-            sent--;
-        } else if (!ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &record.record, record.remainingSeconds, ARP_BUFF_ADD,
-                                               ctx)) {
             result = ARP_RESULT_FAIL;
         }
     }

@@ -44,7 +44,6 @@ struct ARP_SESSION_CACHE_NODE {
 struct ARP_DUPMAC_CACHE_NODE {
     DUX_RBT_NODE node;
     ARP_DUP_MAC_RECORD record;
-    uint32_t remainingSeconds;
     uint8_t operation;
 };
 
@@ -56,7 +55,7 @@ ARP_MFF_CACHE_NODE *ARP_MFF_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, const ARP_G
 ARP_SESSION_CACHE_NODE *ARP_SESSION_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, const ARP_SESSION_KEY *session,
                                                          ARP_COMP_CB *ctx);
 ARP_DUPMAC_CACHE_NODE *ARP_CACHE_DupMacInsertNode(DUX_RBT_TREE *tree, const ARP_DUP_MAC_RECORD *record,
-                                                  uint32_t remainingSeconds, uint8_t operation, ARP_COMP_CB *ctx);
+                                                  uint8_t operation, ARP_COMP_CB *ctx);
 ARP_IFBACKUP_CACHE_NODE *ARP_CACHE_IFBACKUP_AddOrRenewNode(uint32_t ifIndex, uint32_t types, DUX_RBT_TREE *tree,
                                                            ARP_COMP_CB *ctx);
 
@@ -66,6 +65,5 @@ void ARP_SESSION_CACHE_Dispatch(const ARP_SESSION_KEY *session, uint8_t operatio
 void ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint8_t operation, ARP_COMP_CB *ctx);
 void ARP_CACHE_EventTbl_Dispatch(uint32_t operation, uint32_t portGroupId, ARP_COMP_CB *ctx);
 
-/// Queue for the standby: the items of all interfaces from an index on; the duplicate MACs after the first `sent` ones.
+/// Queues the items of all interfaces from an index on for the standby.
 uint32_t ARP_CACHE_IFBACKUP_BatchAdd(uint32_t firstIfIndex, ARP_COMP_CB *ctx);
-uint32_t ARP_CACHE_DUPMAC_WriteToCache(uint32_t sent, ARP_COMP_CB *ctx);

@@ -427,7 +427,6 @@ TEST(StandbyFeatures, WaitWhileTheStandbyIsBusy)
     lab::Device::Pass(100s);
     boards.primary.Claim(5, 20);
     lab::Device::Pass(100s);  // the first four are gone before they could be told
-    EXPECT_EQ(boards.standby.DupMacs().size(), 0u);
     boards.link.SetFlowControl(false);
     lab::Device::Pass(1s);
     EXPECT_EQ(boards.standby.DupMacs().size(), 20u);
