@@ -440,7 +440,7 @@ void ARP_DUAL_PKT_HAUpdate(const ARP_DUAL_RECORD &record, ARP_COMP_CB *ctx)
     }
     bool isNews = false;
     if (ARP_DUAL_PKT *packet = ARP_DUAL_PKT_Save(acIf, inst, record.key, record.frame, &isNews, ctx)) {
-        packet->toldBy = ctx->backup->numbers.last;
+        packet->toldBy = ctx->backup->heard.last;
     }
 }
 

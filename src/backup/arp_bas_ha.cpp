@@ -43,7 +43,7 @@ enum ARP_HA_CTL_CODE : uint16_t {
 
 constexpr uint16_t NUMBERED = 5;  // stands where other messages tell the type of their records
 constexpr size_t AT_NUMBER = 8, AT_CODE = 16, AT_GAP = 24;
-constexpr size_t AT_LAST_BITS = 18, AT_TOLD_SINCE = 20;  // in a keep-alive: ARP_HA_NUMBERS; zero until all is told
+constexpr size_t AT_LAST_BITS = 18, AT_TOLD_SINCE = 20;  // in a keep-alive: ARP_HA_SENT; zero until all is told
 constexpr uint32_t HEAD_LENGTH = 24, REPORT_LENGTH = 32;
 constexpr uint16_t CONTROL_BODY = 8;
 constexpr uint32_t MOST_RECORDS = 212;  // in one message
@@ -180,10 +180,7 @@ void SendBatches(uint32_t batches, ARP_COMP_CB *ctx)
 bool BeginToTellAll(ARP_COMP_CB *ctx)
 {
     ARP_HA_BLOCK &ha = *ctx->backup;
-    if (ha.numbers.last == 0) {  // the standby may have heard the program's former life count from its begin on
-        ha.numbers.last = static_cast<uint32_t>(ZEL_GetUptimeMillSec());
-    }
-    ha.numbers.toldSince = ha.numbers.Next();
+    ha.sent.toldSince = ARP_HA_NumberAfter(ha.sent.last);
     ARP_HA_StopBDSuppData(ctx);  // it begins anew
     ha.waitingBatches = ALL_BATCHES;
     return ARP_HA_IF_BatchBackup(ctx) == ARP_RESULT_OK;
@@ -202,7 +199,7 @@ void KeepAlive(const ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
     if (message) {
         ARP_HA_BuildCtlMsg(message, ARP_HA_KEEP_ALIVE, 0);
         if (IsAllTold(cache, ctx)) {
-            message.Write().At(AT_LAST_BITS).U16(static_cast<uint16_t>(ha.numbers.last)).U32(ha.numbers.toldSince);
+            message.Write().At(AT_LAST_BITS).U16(static_cast<uint16_t>(ha.sent.last)).U32(ha.sent.toldSince);
         }
         ha.realSeqNo += ARP_HA_NewSendMsg(ctx->SlaveCompCid, message, HEAD_LENGTH, ha.realSeqNo, ctx) == 0;
     }
@@ -380,12 +377,12 @@ void ProcRealRecords(EntryMessage &told)
 bool CompareNumbers(uint16_t lastBits, uint32_t toldSince, ARP_COMP_CB *ctx)
 {
     ARP_HA_BLOCK &ha = *ctx->backup;
-    if (ha.numbers.Lacks(toldSince, lastBits)) {
+    if (ha.heard.Lacks(toldSince, lastBits)) {
         ha.missing.NoteMissing();
         return false;
     }
-    ha.numbers.missedUntil = 0;
-    if (std::exchange(ha.numbers.toldSince, toldSince) == toldSince) {
+    ha.heard.missedUntil = 0;
+    if (std::exchange(ha.heard.toldSince, toldSince) == toldSince) {
         return true;
     }
     ARP_HA_IF_DropGone(ctx);
@@ -409,7 +406,7 @@ void CheckEarly(ARP_COMP_CB *ctx)
     if (ARP_IFNET_GetIfByIfIndex(ha.early.ifIndex, ctx) ||
         (ha.early.bdId != 0 && ARP_BD_GetBD(ha.early.vrId, ha.early.bdId, ctx))) {
         ha.early = {};
-        ha.numbers.NoteRefused();
+        ha.heard.NoteRefused();
         ha.missing.NoteMissing();
     }
 }
@@ -426,8 +423,8 @@ void ProcKeepAlive(EntryMessage &told)
     CheckEarly(told.ctx);
     const uint32_t toldSince = told.body.U32(AT_TOLD_SINCE - ARP_HA_AT_TYPE);
     const bool hasAll = toldSince ? CompareNumbers(told.body.U16(AT_LAST_BITS - ARP_HA_AT_TYPE), toldSince, told.ctx)
-                                  : ha.numbers.last == 0;  // an older version doesn't tell
-    if (ha.missing.IsDue(hasAll)) {                        // no gap, though: what comes until the batch begins is taken
+                                  : ha.heard.last == 0;  // an older version doesn't tell
+    if (ha.missing.IsDue(hasAll)) {                      // no gap, though: what comes until the batch begins is taken
         ha.isAsked = true;
         SendReport(ARP_HA_REAL_RECORDS, told.ctx);
     }
@@ -440,7 +437,7 @@ void Take(ARP_COMP_CB *ctx, Proc proc)
     const uint32_t refused = ctx->memRefused;
     proc();
     if (ctx->memRefused != refused && !ARP_HA_IsPrimaryState(ctx)) {
-        ctx->backup->numbers.NoteRefused();
+        ctx->backup->heard.NoteRefused();
         ctx->backup->missing.NoteMissing();
     }
 }
@@ -582,7 +579,7 @@ void ARP_HA_ProcBackupMsg(const ZEL_MSG *message, WireReader body, ARP_COMP_CB *
         return;
     }
     if (const uint32_t number = WireReader(message).U32(AT_NUMBER)) {
-        ctx->backup->numbers.NoteReceived(number);
+        ctx->backup->heard.NoteReceived(number);
     }
     if (const auto proc = ARP_FindProc(g_astArpHaProcBackupMsgFunc, body.U16(0))) {
         Take(ctx, [&] { proc(body, ctx); });

@@ -68,10 +68,10 @@ uint32_t ARP_HA_Records::Send()
     const size_t records = next_ - kind_.firstAt;
     ARP_HA_BuildMsgTypeLen(*message_, kind_.type,
                            kind_.recordLength ? kind_.recordLength : static_cast<uint16_t>(records));
-    ARP_HA_NUMBERS &numbers = ctx_->backup->numbers;
-    const uint32_t number = numbers.Next();
+    ARP_HA_SENT &sent = ctx_->backup->sent;
+    const uint32_t number = ARP_HA_NumberAfter(sent.last);
     if (::Send(ctx_->SlaveCompCid, *message_, static_cast<uint32_t>(next_), RECORDS, number, ctx_) == 0) {
-        numbers.last = number;
+        sent.last = number;
     } else {
         result_ = ARP_RESULT_FAIL;
     }

@@ -326,7 +326,7 @@ void ProcAddresses(const AddressKind &kind, WireReader item, ARP_COMP_CB *ctx)
     }
     ForAddresses(kind, ifnet, [&](ARP_IF_POLICY &policy) {
         if (operation == ARP_HA_IF_ALL || (operation == ARP_HA_IF_ADD && IsSame(policy, room[0]))) {
-            policy.toldBy = ctx->backup->numbers.last;
+            policy.toldBy = ctx->backup->heard.last;
         }
     });
 }
@@ -335,7 +335,7 @@ void DropGone(const AddressKind &kind, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     bool isAnyGone = false;
     ForAddresses(kind, ifnet,
-                 [&](const ARP_IF_POLICY &policy) { isAnyGone |= ctx->backup->numbers.IsGone(policy.toldBy); });
+                 [&](const ARP_IF_POLICY &policy) { isAnyGone |= ctx->backup->heard.IsGone(policy.toldBy); });
     if (!isAnyGone) {
         return;
     }
@@ -345,7 +345,7 @@ void DropGone(const AddressKind &kind, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
     uint32_t kept = 0;
     ForAddresses(kind, ifnet, [&](const ARP_IF_POLICY &policy) {
-        if (!ctx->backup->numbers.IsGone(policy.toldBy) && kept < kind.most) {
+        if (!ctx->backup->heard.IsGone(policy.toldBy) && kept < kind.most) {
             room[kept++] = {policy.ipAddr, policy.ipMask, policy.vrrpId, ifnet->IpUnnumber, policy.primary};
         }
     });
@@ -370,7 +370,7 @@ void ARP_HA_IF_ProcPVMsg(WireReader item, ARP_COMP_CB *ctx)
     if (!port) {
         return;
     }
-    port->pvsToldBy = ctx->backup->numbers.last;
+    port->pvsToldBy = ctx->backup->heard.last;
     const uint8_t *down = off + BITMAP, *forwarding = down + BITMAP;
     uint8_t members[BITMAP];
     for (size_t i = 0; i < BITMAP; i++) {
@@ -477,7 +477,7 @@ void ARP_HA_IF_DropGone(ARP_COMP_CB *ctx)
     ARP_IFNET_TREE::Walk(ctx->ifnet->interfaces, keyOf, [ctx](ARP_IFNET &ifnet) {
         DropGone(OWN, &ifnet, ctx);
         DropGone(VRRP, &ifnet, ctx);
-        if (ifnet.pvs.count != 0 && ctx->backup->numbers.IsGone(ifnet.pvsToldBy)) {
+        if (ifnet.pvs.count != 0 && ctx->backup->heard.IsGone(ifnet.pvsToldBy)) {
             constexpr uint8_t NO_VLANS[BITMAP] = {};
             ARP_PV_DelPVNotInBitmap(&ifnet, NO_VLANS, ctx);
             ARP_IFNET_ReleasePort(&ifnet, ARP_PORT_FOR_VLANS, ctx);

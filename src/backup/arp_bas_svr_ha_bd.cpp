@@ -94,7 +94,7 @@ void ApplyHost(WireReader value, ARP_COMP_CB *ctx)
     if (value.U8(AT_OPERATION) == ARP_HA_KEPT) {
         ARP_HA_AddBdSupp(bd, image, ctx);
         if (ARP_BSUPP_NODE *host = ARP_NVO3_BSUPP_GetNode(bd, image.uiHostIp, ctx)) {
-            host->toldBy = ctx->backup->numbers.last;
+            host->toldBy = ctx->backup->heard.last;
         }
     } else {
         ARP_NVO3_BSUPP_DelNode(bd, ARP_NVO3_BSUPP_GetNode(bd, image.uiHostIp, ctx), ctx);
@@ -172,7 +172,7 @@ void ApplyAlarm(WireReader record, ARP_COMP_CB *ctx)
         alarm = ARP_NVO3_ProcHostAlarmAdd(vr, &image, ctx);
     }
     if (alarm) {
-        alarm->toldBy = ctx->backup->numbers.last;
+        alarm->toldBy = ctx->backup->heard.last;
     }
 }
 
@@ -261,7 +261,7 @@ void ARP_HA_DropGoneBDSuppData(ARP_COMP_CB *ctx)
         return ARP_BSUPP_KEY{host.uiHostIp, host.uiBdId, host.uiVrId};
     };
     ARP_BSUPP_TREE::Walk(ctx->suppHosts->hosts, keyOf, [ctx](ARP_BSUPP_NODE &host) {
-        if (ctx->backup->numbers.IsGone(host.toldBy)) {
+        if (ctx->backup->heard.IsGone(host.toldBy)) {
             ARP_NVO3_BSUPP_DelNode(ARP_BD_GetBD(host.uiVrId, host.uiBdId, ctx), &host, ctx);
         }
     });
@@ -305,7 +305,7 @@ void ARP_HA_DropGoneHostAlarms(ARP_COMP_CB *ctx)
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         const auto keyOf = [](const ARP_HOST_ALARM_NODE &alarm) { return alarm.key; };
         ARP_HOST_ALARM_TREE::Walk(vr.hostAlarms, keyOf, [&](const ARP_HOST_ALARM_NODE &alarm) {
-            if (ctx->backup->numbers.IsGone(alarm.toldBy)) {
+            if (ctx->backup->heard.IsGone(alarm.toldBy)) {
                 const ARP_HOST_ALARM_KEY key = alarm.key;
                 ARP_NVO3_DelChgAlarmNode(&vr, &key, ctx);
             }

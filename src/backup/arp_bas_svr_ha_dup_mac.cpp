@@ -50,7 +50,7 @@ void ARP_HA_SlaveSaveDupMac(WireReader record, ARP_COMP_CB *ctx)
     if (operation == ARP_HA_DUP_MAC_KEPT) {
         ARP_PROTOCOL_FUNC_KeepDupMac(dupMac, record.U32(28), ctx);
         if (ARP_DUP_MAC_NODE *node = ARP_PROTOCOL_FUNC_GetMacDupRecord(&dupMac, ctx)) {
-            node->toldBy = ctx->backup->numbers.last;
+            node->toldBy = ctx->backup->heard.last;
         }
     } else if (operation == ARP_HA_DUP_MAC_GONE) {
         ARP_PROTOCOL_FUNC_ForgetDupMac(dupMac, ctx);
@@ -84,7 +84,7 @@ bool ARP_HA_BatchBackupDupMac(ARP_COMP_CB *ctx)
 void ARP_HA_DropGoneDupMacs(ARP_COMP_CB *ctx)
 {
     for (const ARP_DUP_MAC_NODE &node : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(ctx->dupMac->nodes)) {
-        if (ctx->backup->numbers.IsGone(node.toldBy)) {
+        if (ctx->backup->heard.IsGone(node.toldBy)) {
             ARP_PROTOCOL_FUNC_ForgetDupMac(ARP_DUP_MAC_RECORD(node.record), ctx);
         }
     }

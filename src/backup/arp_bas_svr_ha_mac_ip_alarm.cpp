@@ -81,7 +81,7 @@ void KeepConflict(const ARP_CONFLICT_KEY &key, const ARP_CONFLICT_SIGHTING &seen
     if (ARP_MAC_CONFLICT_NODE *conflict = ARP_ALARM_KeepConflict(key, ctx)) {
         conflict->seen = seen;
         conflict->state = state;
-        conflict->toldBy = ctx->backup->numbers.last;
+        conflict->toldBy = ctx->backup->heard.last;
     }
 }
 
@@ -184,7 +184,7 @@ void ARP_HA_DropGoneConflicts(ARP_COMP_CB *ctx)
 {
     for (const ARP_CONFLICT_ALARM &alarms : ctx->log->conflicts) {
         for (ARP_MAC_CONFLICT_NODE &conflict : Conflicts(alarms.records)) {
-            if (ctx->backup->numbers.IsGone(conflict.toldBy)) {
+            if (ctx->backup->heard.IsGone(conflict.toldBy)) {
                 ARP_ALARM_ForgetConflict(&conflict, ctx);
             }
         }

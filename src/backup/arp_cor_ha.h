@@ -34,25 +34,33 @@ struct ARP_HA_EARLY {
 };
 
 struct ARP_HA_BLOCK {
+    // the exchange with the other board, whichever role this one has
     uint8_t batchState;  // ARP_HA_BATCH_STATE
     uintptr_t controlTimer;
-    uintptr_t keepAliveTimer;
     uint32_t realSeqNo;
     uint32_t batchSeqNo;
     uint32_t retryCount;
-    uint32_t batchGeneration;  // on the standby: counts batches; entries carry it
-    uint32_t seqErrCount;
-    uint32_t expiredEntryCount;  // removed at the end of the last batch
-    ZEL_SYSTIME lastBatchEnd;
-    ZEL_SYSTIME lastSeqErr;
-    ARP_ASK_AGAIN missing;    // some of what the primary tells never left it, or was lost, or found no memory
-    bool isAsked;             // for everything anew, and no batch began since
-    ARP_HA_EARLY early;       // on the standby
-    ARP_HA_NUMBERS numbers;   // of the messages beside the entries
+    ARP_ASK_AGAIN missing;  // some of what the primary tells never left it, or was lost, or found no memory
+
+    // on the primary
+    uintptr_t keepAliveTimer;
+    ARP_HA_SENT sent;         // messages beside the entries
     uint32_t waitingBatches;  // that found no message, as a mask
     uint32_t pendingNotices;  // ARP_HA_NOTICE_READY
     bool isCalledReady;       // the platform knows: what is told anew later doesn't change that
     uintptr_t noticeTimer;
+
+    // on the standby
+    ARP_HA_HEARD heard;  // messages beside the entries
+    bool isAsked;        // for everything anew, and no batch began since
+    ARP_HA_EARLY early;
+    uint32_t batchGeneration;  // counts batches; entries carry it
+    uint32_t seqErrCount;
+    uint32_t expiredEntryCount;  // removed at the end of the last batch
+    ZEL_SYSTIME lastBatchEnd;
+    ZEL_SYSTIME lastSeqErr;
+
+    // what the platform was asked about partners
     uintptr_t subscribeTimer;
     ARP_HA_SUBS_SLOT subscribe, unsubscribe;
     bool lacksPartners;  // a refused subscription found no memory, or a notice can't be read

@@ -35,7 +35,7 @@ const ARP_DUAL_PKT *FindGone(const ARP_COMP_CB *ctx)
     }
     for (const ARP_DUAL_INST &inst : ARP_RBT_Each<&ARP_DUAL_INST::node>(ctx->dual->cb->insts)) {
         for (const ARP_DUAL_PKT &packet : ARP_LIST_Each<&ARP_DUAL_PKT::link>(inst.pkts)) {
-            if (ctx->backup->numbers.IsGone(packet.toldBy)) {
+            if (ctx->backup->heard.IsGone(packet.toldBy)) {
                 return &packet;
             }
         }

@@ -57,7 +57,7 @@ void Keep(const ARP_SWIFT_KEY &key, WireReader item, ARP_COMP_CB *ctx)
     swift->moveNum = item.U16(18);
     swift->first = ReadMove(item.Part(AT_MOVES, MOVE));
     swift->last = ReadMove(item.Part(AT_MOVES + MOVE, MOVE));
-    swift->toldBy = ctx->backup->numbers.last;
+    swift->toldBy = ctx->backup->heard.last;
     ARP_LIST_Remove(block.nodes, swift->ageLink);
     ARP_LIST_AddFirst(block.nodes, swift->ageLink);
 }
@@ -119,7 +119,7 @@ void ARP_HA_ProcSwiftBackupMsg(WireReader body, ARP_COMP_CB *ctx)
 void ARP_HA_DropGoneMoves(ARP_COMP_CB *ctx)
 {
     for (ARP_STAT_SWIFT_NODE &swift : ARP_LIST_Each<&ARP_STAT_SWIFT_NODE::ageLink>(ctx->swift->nodes)) {
-        if (ctx->backup->numbers.IsGone(swift.toldBy)) {
+        if (ctx->backup->heard.IsGone(swift.toldBy)) {
             Forget(swift, ctx);
         }
     }

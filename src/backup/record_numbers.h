@@ -6,19 +6,26 @@
 
 #include <cstdint>
 
-struct ARP_HA_NUMBERS {
-    uint32_t last;         // sent, or received; 0: none
-    uint32_t toldSince;    // the first message of those that bring all that there is; on the standby, once it has them
-    uint32_t missedUntil;  // on the standby: the first message after one that it lacks; 0: it lacks none
+/// The number after another one. None is 0.
+uint32_t ARP_HA_NumberAfter(uint32_t number);
 
-    /// The number after the last one.
-    uint32_t Next() const;
+/// On the primary.
+struct ARP_HA_SENT {
+    uint32_t last;       // message; each process begins elsewhere, so that the standby takes no number for an old one
+    uint32_t toldSince;  // the first message of those that bring all that there is
+};
 
-    /// On the standby: a message came, and it could not be taken whole.
+/// On the standby.
+struct ARP_HA_HEARD {
+    uint32_t last;         // message; 0: none with a number
+    uint32_t toldSince;    // as on the primary, once all of that is here
+    uint32_t missedUntil;  // the first message after one that it lacks; 0: it lacks none
+
+    /// A message came, and it could not be taken whole.
     void NoteReceived(uint32_t number);
     void NoteRefused();
 
-    /// Whether the standby lacks some of the messages from `since` on, the last of which ends with these bits.
+    /// Whether it lacks some of the messages from `since` on, the last of which ends with these bits.
     bool Lacks(uint32_t since, uint16_t lastBits) const;
 
     /// Whether all was told since message `toldBy` named a record.

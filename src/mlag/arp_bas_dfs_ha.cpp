@@ -266,7 +266,7 @@ void ARP_DFS_HA_ProcMlagBackUpMsg(WireReader body, ARP_COMP_CB *ctx)
             entry->VrIndex = vrId;
             entry->LocalLinkState = local;
             entry->PeerLinkState = peer;
-            entry->toldBy = ctx->backup->numbers.last;
+            entry->toldBy = ctx->backup->heard.last;
             ARP_DFS_Mlag_SetIf(&vr->dfs, entry, ifIndex, ctx);
         }
         return true;
@@ -281,7 +281,7 @@ void ARP_DFS_Mlag_Ha_DropGone(ARP_COMP_CB *ctx)
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         const auto keyOf = [](const ARP_MLAG_ENTRY &entry) { return entry.MlagId; };
         ARP_MLAG_TREE::Walk(vr.dfs.pair.MlagTree, keyOf, [&](const ARP_MLAG_ENTRY &entry) {
-            if (ctx->backup->numbers.IsGone(entry.toldBy)) {
+            if (ctx->backup->heard.IsGone(entry.toldBy)) {
                 ARP_DFS_Mlag_DeleteEntry(&vr.dfs, entry.MlagId, ctx);
             }
         });

@@ -214,7 +214,7 @@ void ARP_DFS_SYNCDATA_HA_ProcSyncDataBackUpMsg(WireReader body, ARP_COMP_CB *ctx
         ARP_DFS_ProcPeerVifPart(dfs, static_cast<ARP_DFS_PEER_PART>(items.type), items.value, ctx);
         if (ARP_DFS_PEER_VIF *vif =
                 ARP_DFS_PEER_VIF_TREE::Find(dfs->pair.peerVifs, ARP_DFS_GetPeerVifKeyByIfKey(items.value))) {
-            vif->toldBy = ctx->backup->numbers.last;
+            vif->toldBy = ctx->backup->heard.last;
         }
     }
     if (left >= ITEM_HEAD && left < SHORTEST) {
@@ -227,7 +227,7 @@ void ARP_DFS_SYNCDATA_HA_DropGone(ARP_COMP_CB *ctx)
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         const auto keyOf = [](const ARP_DFS_PEER_VIF &vif) { return vif.key; };
         ARP_DFS_PEER_VIF_TREE::Walk(vr.dfs.pair.peerVifs, keyOf, [&](ARP_DFS_PEER_VIF &vif) {
-            if (ctx->backup->numbers.IsGone(vif.toldBy)) {
+            if (ctx->backup->heard.IsGone(vif.toldBy)) {
                 ARP_DFS_PeerVifDelete(&vr.dfs, &vif, ctx);
             }
         });
