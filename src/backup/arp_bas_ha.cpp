@@ -186,19 +186,20 @@ bool BeginToTellAll(ARP_COMP_CB *ctx)
     return ARP_HA_IF_BatchBackup(ctx) == ARP_RESULT_OK;
 }
 
-bool IsAllTold(const ARP_MSG_CACHE *cache, const ARP_COMP_CB *ctx)
+bool IsAllTold(const ARP_COMP_CB *ctx)
 {
     const ARP_HA_BLOCK &ha = *ctx->backup;
-    return ha.waitingBatches == 0 && !ctx->suppHosts->cursor && cache->ifBackup.count == 0 && !ha.missing.HasMissing();
+    return ha.waitingBatches == 0 && !ctx->suppHosts->cursor && ha.waitingInterfaces.count == 0 &&
+           !ha.missing.HasMissing();
 }
 
-void KeepAlive(const ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+void KeepAlive(ARP_COMP_CB *ctx)
 {
     ARP_HA_BLOCK &ha = *ctx->backup;
     ARP_OutMessage message(ARP_CACHE_FlowCtrlMalloc(ctx->CompPid, ctx->SlaveCompCid, HEAD_LENGTH, ctx));
     if (message) {
         ARP_HA_BuildCtlMsg(message, ARP_HA_KEEP_ALIVE, 0);
-        if (IsAllTold(cache, ctx)) {
+        if (IsAllTold(ctx)) {
             message.Write().At(AT_LAST_BITS).U16(static_cast<uint16_t>(ha.sent.last)).U32(ha.sent.toldSince);
         }
         ha.realSeqNo += ARP_HA_NewSendMsg(ctx->SlaveCompCid, message, HEAD_LENGTH, ha.realSeqNo, ctx) == 0;
@@ -217,12 +218,12 @@ void ARP_HA_ProcSendKeepAliveMsg(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
         }
         return;
     }
-    if (ctx->backup->missing.IsDue(IsAllTold(cache, ctx))) {
+    if (ctx->backup->missing.IsDue(IsAllTold(ctx))) {
         BeginToTellAll(ctx);
     }
-    ARP_HA_IF_FlushSendTree(cache, ctx);  // no flow control ends for what found no memory
+    ARP_HA_IF_FlushSendTree(ctx);  // no flow control ends for what found no memory
     ARP_HA_ContinueBDSuppData(ctx);
-    if (cache->ifBackup.count == 0) {
+    if (ctx->backup->waitingInterfaces.count == 0) {
         SendBatches(ctx->backup->waitingBatches, ctx);
     }
     switch (ctx->backup->batchState) {
@@ -233,7 +234,7 @@ void ARP_HA_ProcSendKeepAliveMsg(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
         ARP_HA_FlushSendArpTree(cache, ctx);
         break;
     case ARP_HA_BATCH_DONE:
-        KeepAlive(cache, ctx);
+        KeepAlive(ctx);
         break;
     }
 }
@@ -560,7 +561,7 @@ void ARP_HA_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
     if (cache && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
         ARP_HA_FlushSendArpTree(cache, ctx);
-        ARP_HA_IF_FlushSendTree(cache, ctx);
+        ARP_HA_IF_FlushSendTree(ctx);
         ctx->backup->isCalledReady = false;
         SendBatches(ctx->backup->waitingBatches | REPEATED_BATCHES, ctx);
     }

@@ -9,7 +9,6 @@
 #include "backup/arp_cor_ha.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/interface_addresses.h"
-#include "frame/item_caches.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
@@ -101,12 +100,30 @@ const AddressKind &KindOf(uint32_t itemType)
 
 // ---- sending
 
-uint32_t CompareWaiting(const ARP_IFBACKUP_CACHE_NODE &node, const uint32_t &ifIndex)
+/// An interface that the standby has to be told of.
+struct Waiting {
+    DUX_RBT_NODE node;
+    uint32_t ifIndex;
+    uint32_t types;  // which of its items
+};
+
+uint32_t CompareWaiting(const Waiting &node, const uint32_t &ifIndex)
 {
-    return ARP_RBT_CompareValue(node.IfIndex, ifIndex);
+    return ARP_RBT_CompareValue(node.ifIndex, ifIndex);
 }
 
-using WaitingTree = ARP_RBT<&ARP_IFBACKUP_CACHE_NODE::node, CompareWaiting>;
+using WaitingTree = ARP_RBT<&Waiting::node, CompareWaiting>;
+
+/// What finds no memory is told with everything else.
+void LetWait(uint32_t ifIndex, uint32_t types, ARP_COMP_CB *ctx)
+{
+    DUX_RBT_TREE &waiting = ctx->backup->waitingInterfaces;
+    if (auto *node = ARP_RBT_FindOrNew<WaitingTree, &Waiting::ifIndex>(waiting, ifIndex, ARP_MEM_CACHE, ctx)) {
+        node->types |= types;
+    } else {
+        ARP_HA_NoteLostChange(ctx);
+    }
+}
 
 size_t ARP_HA_IF_GetItemDataLen(const ARP_IFNET *ifnet, uint32_t itemType)
 {
@@ -230,11 +247,19 @@ private:
     uint32_t inCall_ = 0, inMessage_ = 0;
 };
 
-/// Interfaces from `firstIfIndex` on are told later.
-void LetWait(uint32_t firstIfIndex, ARP_COMP_CB *ctx)
+/// Which of an interface's items the standby gets, as a mask.
+uint32_t ARP_HA_IF_GetBackupType(const ARP_IFNET *ifnet)
 {
-    if (ARP_CACHE_IFBACKUP_BatchAdd(firstIfIndex, ctx) != ARP_RESULT_OK) {
-        ARP_HA_NoteLostChange(ctx);
+    constexpr uint32_t ADDRESSES = 1u << ARP_HA_IF_IP | 1u << ARP_HA_IF_VRRP_IP;
+    return 1u << ARP_HA_IF_BASIC | (ifnet->policies.count ? ADDRESSES : 0) |
+           (ifnet->pvs.count ? 1u << ARP_HA_IF_PV : 0);
+}
+
+/// Interfaces from `first` on are told later.
+void LetRestWait(const ARP_IFNET *first, ARP_COMP_CB *ctx)
+{
+    for (const ARP_IFNET *ifnet = first; ifnet; ifnet = ARP_IFNET_TREE::Next(ctx->ifnet->interfaces, *ifnet)) {
+        LetWait(ifnet->IfIndex, ARP_HA_IF_GetBackupType(ifnet), ctx);
     }
 }
 
@@ -388,25 +413,14 @@ constexpr void (*ITEM_PROC[ITEM_TYPES])(WireReader item, ARP_COMP_CB *ctx) = {
 
 }  // namespace
 
-uint32_t ARP_HA_IF_GetBackupType(const ARP_IFNET *ifnet)
-{
-    constexpr uint32_t ADDRESSES = 1u << ARP_HA_IF_IP | 1u << ARP_HA_IF_VRRP_IP;
-    return 1u << ARP_HA_IF_BASIC | (ifnet->policies.count ? ADDRESSES : 0) |
-           (ifnet->pvs.count ? 1u << ARP_HA_IF_PV : 0);
-}
-
 void ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t operation, const ARP_IF_IPADDR *address,
                           ARP_COMP_CB *ctx)
 {
     if (ARP_HA_CanBackup(ctx) != ARP_RESULT_OK) {
         return;
     }
-    ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx);
-    if (!cache) {
-        return;
-    }
     const uint32_t type = 1u << itemType;
-    if (ARP_IFBACKUP_CACHE_NODE *waiting = WaitingTree::Find(cache->ifBackup, ifnet->IfIndex)) {
+    if (Waiting *waiting = WaitingTree::Find(ctx->backup->waitingInterfaces, ifnet->IfIndex)) {
         waiting->types |= type;
         return;
     }
@@ -425,10 +439,7 @@ void ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t operatio
         }
     }
     if (records.Send() != 0 || !isWhole) {
-        if (!ARP_CACHE_IFBACKUP_AddOrRenewNode(ifnet->IfIndex, type, &cache->ifBackup, ctx)) {
-            ARP_HA_NoteLostChange(ctx);
-        }
-        return;
+        LetWait(ifnet->IfIndex, type, ctx);
     }
 }
 
@@ -438,37 +449,43 @@ uint32_t ARP_HA_IF_BatchBackup(ARP_COMP_CB *ctx)
     Pace pace(records);
     for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
         if (pace.IsOver() || !ARP_HA_IF_PackData(records, &ifnet, ARP_HA_IF_GetBackupType(&ifnet), ctx)) {
-            LetWait(records.Send() == 0 ? ifnet.IfIndex : 0, ctx);
+            LetRestWait(records.Send() == 0 ? &ifnet : ARP_IFNET_TREE::First(ctx->ifnet->interfaces), ctx);
             return ARP_RESULT_FAIL;
         }
         pace.Count(ifnet);
     }
     if (records.Send() != 0) {
-        LetWait(0, ctx);
+        LetRestWait(ARP_IFNET_TREE::First(ctx->ifnet->interfaces), ctx);
         return ARP_RESULT_FAIL;
     }
     return ARP_RESULT_OK;
 }
 
-void ARP_HA_IF_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
+void ARP_HA_IF_FlushSendTree(ARP_COMP_CB *ctx)
 {
+    DUX_RBT_TREE &waiting = ctx->backup->waitingInterfaces;
     ARP_HA_Records records({ARP_HA_TYPE_INTERFACE, 0}, ctx);
     Pace pace(records);
-    while (ARP_IFBACKUP_CACHE_NODE *node = pace.IsOver() ? nullptr : WaitingTree::First(cache->ifBackup)) {
-        const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(node->IfIndex, ctx);
+    while (Waiting *node = pace.IsOver() ? nullptr : WaitingTree::First(waiting)) {
+        const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(node->ifIndex, ctx);
         if (!(ifnet ? ARP_HA_IF_PackData(records, ifnet, node->types, ctx)
-                    : PackGone(records, node->IfIndex, node->types))) {
+                    : PackGone(records, node->ifIndex, node->types))) {
             break;
         }
         if (ifnet) {
             pace.Count(*ifnet);
         }
-        WaitingTree::Remove(cache->ifBackup, *node);
+        WaitingTree::Remove(waiting, *node);
         ARP_Free(node);
     }
     if (records.Send() != 0) {
         ARP_HA_NoteLostChange(ctx);
     }
+}
+
+void ARP_HA_IF_ForgetWaiting(ARP_COMP_CB *ctx)
+{
+    ARP_RBT_FreeAll<WaitingTree>(ctx->backup->waitingInterfaces);
 }
 
 void ARP_HA_IF_DropGone(ARP_COMP_CB *ctx)

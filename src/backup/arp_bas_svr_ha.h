@@ -7,10 +7,6 @@
 
 struct ARP_IFNET;
 struct ARP_IF_IPADDR;
-struct ARP_MSG_CACHE;
-
-/// Which of an interface's items the standby gets, as a mask.
-uint32_t ARP_HA_IF_GetBackupType(const ARP_IFNET *ifnet);
 
 enum ARP_HA_IF_ITEM_TYPE : uint32_t { ARP_HA_IF_BASIC = 0, ARP_HA_IF_IP = 1, ARP_HA_IF_VRRP_IP = 2, ARP_HA_IF_PV = 3 };
 enum ARP_HA_IF_OPERATION : uint32_t { ARP_HA_IF_ALL = 1, ARP_HA_IF_DELETE = 2, ARP_HA_IF_ADD = 3 };
@@ -22,9 +18,10 @@ void ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t operatio
 /// What became of a record: it is new or changed, or it went.
 enum ARP_HA_OPERATION : uint32_t { ARP_HA_KEPT = 0, ARP_HA_GONE = 1 };
 
-/// Interfaces. A refused batch goes on with those that wait.
+/// Interfaces. A refused batch goes on with those that wait, until that is given up.
 uint32_t ARP_HA_IF_BatchBackup(ARP_COMP_CB *ctx);
-void ARP_HA_IF_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+void ARP_HA_IF_FlushSendTree(ARP_COMP_CB *ctx);
+void ARP_HA_IF_ForgetWaiting(ARP_COMP_CB *ctx);
 void ARP_HA_IF_ProcBackupMsg(WireReader body, ARP_COMP_CB *ctx);
 
 /// Drops addresses that the primary has no more, and VLANs of ports that have none any more.

@@ -6,6 +6,7 @@
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_bas_ha.h"
 #include "backup/arp_bas_rbp.h"
+#include "backup/arp_bas_svr_ha.h"
 #include "backup/arp_bas_svr_ha_bd.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
@@ -44,6 +45,7 @@ void EndExchange(ARP_COMP_CB *ctx)
 {
     ARP_HA_ResetBatch(ctx);
     ARP_HA_StopBDSuppData(ctx);
+    ARP_HA_IF_ForgetWaiting(ctx);
     ctx->backup->waitingBatches = 0;
     ARP_TIMER_PUB_RemoveTimer(&ctx->backup->keepAliveTimer, ctx);
     ctx->backup->lastBatchEnd = {};

@@ -3,6 +3,7 @@
 // The board's role, primary or standby, and what the platform's role messages set going.
 
 #include "backup/record_numbers.h"
+#include "dux.h"
 #include "frame/ask_again.h"
 #include "frame/wire.h"
 #include "haf.h"
@@ -44,8 +45,9 @@ struct ARP_HA_BLOCK {
 
     // on the primary
     uintptr_t keepAliveTimer;
-    ARP_HA_SENT sent;         // messages beside the entries
-    uint32_t waitingBatches;  // that found no message, as a mask
+    ARP_HA_SENT sent;                // messages beside the entries
+    DUX_RBT_TREE waitingInterfaces;  // these found no message, of arp_bas_svr_ha; and the batches, as a mask
+    uint32_t waitingBatches;
     uint32_t pendingNotices;  // ARP_HA_NOTICE_READY
     bool isCalledReady;       // the platform knows: what is told anew later doesn't change that
     uintptr_t noticeTimer;

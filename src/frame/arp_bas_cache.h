@@ -36,8 +36,7 @@ struct ARP_MSG_CACHE {
     uint32_t anewPause;        // and how long that rests each time: twice as long while there are more losses
     ARP_BUFF_TBL lost;         // the last change that was
     DUX_RBT_TREE table;        // ARP_TBL_CACHE_NODE
-    DUX_RBT_TREE gatewayMacs;  // ARP_MFF_CACHE_NODE, as the next three in item_caches
-    DUX_RBT_TREE ifBackup;     // ARP_IFBACKUP_CACHE_NODE
+    DUX_RBT_TREE gatewayMacs;  // ARP_MFF_CACHE_NODE, as the next two in item_caches
     DUX_RBT_TREE sessions;     // ARP_SESSION_CACHE_NODE
     DUX_RBT_TREE dupMacs;      // ARP_DUPMAC_CACHE_NODE
     DUX_RBT_TREE tunnels;      // of the tunnel module

@@ -2,11 +2,10 @@
 
 #include <tuple>
 
-#include "backup/arp_bas_svr_ha.h"
 #include "forwarding/arp_bas_svr_fes.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/memory.h"
-#include "interface/arp_bas_ifnet.h"
+#include "frame/tree.h"
 #include "protocol/duplicate_macs.h"
 
 namespace {
@@ -33,15 +32,9 @@ uint32_t CompareDupMac(const ARP_DUPMAC_CACHE_NODE &node, const ARP_DUP_MAC_RECO
     return ARP_RBT_CompareValue(order(node.record), order(key));
 }
 
-uint32_t CompareInterface(const ARP_IFBACKUP_CACHE_NODE &node, const uint32_t &ifIndex)
-{
-    return ARP_RBT_CompareValue(node.IfIndex, ifIndex);
-}
-
 using GatewayMacTree = ARP_RBT<&ARP_MFF_CACHE_NODE::node, CompareGatewayMac>;
 using SessionTree = ARP_RBT<&ARP_SESSION_CACHE_NODE::node, CompareSession>;
 using DupMacTree = ARP_RBT<&ARP_DUPMAC_CACHE_NODE::node, CompareDupMac>;
-using IfBackupTree = ARP_RBT<&ARP_IFBACKUP_CACHE_NODE::node, CompareInterface>;
 using Caches = ARP_LIST_Each<&ARP_MSG_CACHE::link>;
 
 template <class Tree, class Node, class Key>
@@ -68,7 +61,6 @@ void ARP_CACHE_FreeItems(ARP_MSG_CACHE *cache)
     ARP_RBT_FreeAll<GatewayMacTree>(cache->gatewayMacs);
     ARP_RBT_FreeAll<SessionTree>(cache->sessions);
     ARP_RBT_FreeAll<DupMacTree>(cache->dupMacs);
-    ARP_RBT_FreeAll<IfBackupTree>(cache->ifBackup);
 }
 
 ARP_MFF_CACHE_NODE *ARP_MFF_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, const ARP_GMAC_ITEM *item, ARP_COMP_CB *ctx)
@@ -103,17 +95,6 @@ ARP_DUPMAC_CACHE_NODE *ARP_CACHE_DupMacInsertNode(DUX_RBT_TREE *tree, const ARP_
     return node;
 }
 
-ARP_IFBACKUP_CACHE_NODE *ARP_CACHE_IFBACKUP_AddOrRenewNode(uint32_t ifIndex, uint32_t types, DUX_RBT_TREE *tree,
-                                                           ARP_COMP_CB *ctx)
-{
-    auto *node = SearchOrCreate<IfBackupTree, ARP_IFBACKUP_CACHE_NODE>(tree, ifIndex, ctx);
-    if (node) {
-        node->IfIndex = ifIndex;
-        node->types |= types;
-    }
-    return node;
-}
-
 void ARP_MFF_CACHE_DispatchGMac(const ARP_GMAC_ITEM *item, uint8_t operation, ARP_COMP_CB *ctx)
 {
     ForSubscribers(ARP_CACHE_GATEWAY_MAC, ctx,
@@ -139,21 +120,4 @@ void ARP_CACHE_EventTbl_Dispatch(uint32_t operation, uint32_t portGroupId, ARP_C
             ARP_FES_SendEventTblToFes(&cache, operation, &portGroupId, 1, ctx);
         }
     }
-}
-
-uint32_t ARP_CACHE_IFBACKUP_BatchAdd(uint32_t firstIfIndex, ARP_COMP_CB *ctx)
-{
-    ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ctx->SlaveCompCid, ctx);
-    if (!cache) {
-        return ARP_RESULT_FAIL;
-    }
-    uint32_t result = ARP_RESULT_OK;
-    const DUX_RBT_TREE &interfaces = ctx->ifnet->interfaces;
-    for (const ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(interfaces, firstIfIndex); ifnet;
-         ifnet = ARP_IFNET_TREE::Next(interfaces, *ifnet)) {
-        if (!ARP_CACHE_IFBACKUP_AddOrRenewNode(ifnet->IfIndex, ARP_HA_IF_GetBackupType(ifnet), &cache->ifBackup, ctx)) {
-            result = ARP_RESULT_FAIL;
-        }
-    }
-    return result;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// What waits for a destination beside changes of entries: gateways, sessions, duplicate MACs and interfaces.
+// What waits for a forwarding engine beside changes of entries: gateways, sessions and duplicate MACs.
 
 #include "frame/arp_bas_cache.h"
 #include "protocol/duplicate_macs.h"
@@ -17,12 +17,6 @@ struct ARP_GMAC_ITEM {
 struct ARP_MFF_CACHE_NODE {
     DUX_RBT_NODE node;
     ARP_GMAC_ITEM item;
-};
-
-struct ARP_IFBACKUP_CACHE_NODE {
-    DUX_RBT_NODE node;
-    uint32_t IfIndex;
-    uint32_t types;  // which of the interface's items
 };
 
 enum ARP_SESSION_KIND : uint8_t { ARP_SESSION_BD = 1, ARP_SESSION_IF = 2 };
@@ -56,14 +50,9 @@ ARP_SESSION_CACHE_NODE *ARP_SESSION_CACHE_AddOrRenewNode(DUX_RBT_TREE *tree, con
                                                          ARP_COMP_CB *ctx);
 ARP_DUPMAC_CACHE_NODE *ARP_CACHE_DupMacInsertNode(DUX_RBT_TREE *tree, const ARP_DUP_MAC_RECORD *record,
                                                   uint8_t operation, ARP_COMP_CB *ctx);
-ARP_IFBACKUP_CACHE_NODE *ARP_CACHE_IFBACKUP_AddOrRenewNode(uint32_t ifIndex, uint32_t types, DUX_RBT_TREE *tree,
-                                                           ARP_COMP_CB *ctx);
 
 /// Tell every forwarding engine that takes such items that one came (ARP_BUFF_ADD) or went (ARP_BUFF_DELETE).
 void ARP_MFF_CACHE_DispatchGMac(const ARP_GMAC_ITEM *item, uint8_t operation, ARP_COMP_CB *ctx);
 void ARP_SESSION_CACHE_Dispatch(const ARP_SESSION_KEY *session, uint8_t operation, ARP_COMP_CB *ctx);
 void ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint8_t operation, ARP_COMP_CB *ctx);
 void ARP_CACHE_EventTbl_Dispatch(uint32_t operation, uint32_t portGroupId, ARP_COMP_CB *ctx);
-
-/// Queues the items of all interfaces from an index on for the standby.
-uint32_t ARP_CACHE_IFBACKUP_BatchAdd(uint32_t firstIfIndex, ARP_COMP_CB *ctx);
