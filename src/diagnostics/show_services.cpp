@@ -20,6 +20,7 @@ namespace {
 
 void ARP_MNT_Pri_GetFesSubData(ARP_TextWriter &page, const ARP_FES_SUB_NODE &subscriber)
 {
+    const ARP_FES_TBL_NODE *events = ARP_FES_LookTblNode(&subscriber, ARP_FES_DATA_EVENT);
     ARP_MNT_AddLines(page, {{"CommPid", subscriber.CommPid},
                             {"MsgTranNo", subscriber.MsgTranNo},
                             {"RealSeqNo", subscriber.RealSeqNo},
@@ -28,7 +29,7 @@ void ARP_MNT_Pri_GetFesSubData(ARP_TextWriter &page, const ARP_FES_SUB_NODE &sub
                             {"DelArpCnt", subscriber.DelArpCnt},
                             {"UpdatMffMacCnt", subscriber.UpdatMffMacCnt},
                             {"DelMffMacCnt", subscriber.DelMffMacCnt},
-                            {"IsEventSent", subscriber.IsEventSent},
+                            {"IsEventSent", events && events->InSmooth >= ARP_FES_END_SENT},
                             {"VerifySndTimer", static_cast<uint32_t>(subscriber.VerifySndTimer)},
                             {"VerifyStopTimer", static_cast<uint32_t>(subscriber.VerifyStopTimer)},
                             {"DataType", subscriber.DataType},

@@ -53,9 +53,8 @@ struct ARP_FES_SUB_NODE {
     uint32_t UpdateSessionCnt, DelSessionCnt;
     uint32_t UpdateDupMacCnt, DelDupMacCnt;
     uint32_t UpdateTnlCnt, DelTnlCnt;
-    uint8_t IsEventSent;  // 1 once it has the events
-    uint8_t ProcFlag;     // ARP_FES_PROC_FLAG
-    ARP_LIST tables;      // ARP_FES_TBL_NODE, newest first
+    uint8_t ProcFlag;  // ARP_FES_PROC_FLAG
+    ARP_LIST tables;   // ARP_FES_TBL_NODE, newest first
     uintptr_t VerifySndTimer, VerifyStopTimer;
     uint32_t DataType;  // where its verification stands: the kind of data, and the key of the last item
     uint32_t verifyKey[10];

@@ -1,16 +1,18 @@
 #include "forwarding/arp_bas_svr_fes.h"
 
 #include <algorithm>
+#include <array>
+#include <type_traits>
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "forwarding/engine_messages.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_partner.h"
-#include "frame/item_caches.h"
 #include "frame/jobs.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_vlan.h"
+#include "management/arp_bas_deploy_cfg.h"
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_vxlan_fes.h"
 #include "protocol/duplicate_macs.h"
@@ -78,117 +80,101 @@ struct Target {
     ARP_COMP_CB *ctx;
 };
 
-// ---- what waits in trees: gateway MACs, sessions, duplicate MACs, tunnels
+// ---- small tables: gateway MACs, sessions, duplicate MACs and wanted notices
 
-void Write(ARP_FES_DataMessages &messages, const ARP_MFF_CACHE_NODE &node, ARP_COMP_CB *)
+using Item = std::array<uint8_t, 72>;  // as engines read it; sessions are the longest
+
+/// An item that waits for an engine.
+struct ItemNode {
+    DUX_RBT_NODE node;
+    Item item;
+    uint8_t operation;  // ARP_BUFF_ADD or ARP_BUFF_DELETE
+};
+
+uint32_t CompareItem(const ItemNode &node, const Item &item)
 {
-    ARP_FES_WriteGatewayMac(messages.Item(node.item.operation == ARP_BUFF_ADD), node.item);
+    return ARP_RBT_CompareValue(node.item, item);
 }
 
-void Write(ARP_FES_DataMessages &messages, const ARP_SESSION_CACHE_NODE &node, ARP_COMP_CB *ctx)
+using ItemTree = ARP_RBT<&ItemNode::node, CompareItem>;
+
+/// An item as its function in engine_items fills it.
+template <class... Arguments>
+Item Fill(void (*write)(HostWriter value, Arguments...), std::type_identity_t<Arguments>... arguments)
 {
-    ARP_FES_WriteSession(messages.Item(node.session.operation == ARP_BUFF_ADD), node.session, ctx);
+    Item item{};
+    write({item.data(), item.size()}, arguments...);
+    return item;
 }
 
-void Write(ARP_FES_DataMessages &messages, const ARP_DUPMAC_CACHE_NODE &node, ARP_COMP_CB *)
+void Write(ARP_FES_DataMessages &messages, const ItemNode &node)
 {
-    ARP_FES_WriteDupMac(messages.Item(node.operation == ARP_BUFF_ADD), node.record);
+    HostWriter value = messages.Item(node.operation == ARP_BUFF_ADD);
+    value.Bytes(node.item.data(), value.Room());
 }
 
-void Write(ARP_FES_DataMessages &messages, const ARP_TNL_CACHE_NODE &node, ARP_COMP_CB *)
+void Write(ARP_FES_DataMessages &messages, const ARP_TNL_CACHE_NODE &node)
 {
     ARP_FES_WriteTunnel(messages.Item(node.item.operation == ARP_BUFF_ADD), node.item);
-}
-
-template <class Node>
-void FreeFirst(DUX_RBT_TREE &tree, DUX_RBT_NODE *first)
-{
-    DUX_RBT_RemoveNode(&tree, first);
-    ARP_MEM_Free(RecordOf<&Node::node>(first));
-}
-
-template <class Node>
-void FreeAll(DUX_RBT_TREE &tree)
-{
-    while (DUX_RBT_NODE *first = DUX_RBT_FirstNode(&tree)) {
-        FreeFirst<Node>(tree, first);
-    }
 }
 
 /// Sends what waits in a tree, in its order. False when not all got through.
 template <class Node>
 bool SendTree(const ARP_FES_DATA_KIND &kind, DUX_RBT_TREE &tree, const Target &target)
 {
-    ARP_FES_DataMessages messages(kind, *target.subscriber, *target.cache, target.ctx);
+    const uint32_t length = ARP_FES_HEAD_LENGTH + tree.count * (ARP_FES_ITEM_HEAD_LENGTH + kind.addLength);
+    ARP_FES_DataMessages messages(kind, *target.subscriber, *target.cache, target.ctx,
+                                  std::min(length, ARP_FES_FULL_LENGTH));
     while (DUX_RBT_NODE *first = DUX_RBT_FirstNode(&tree)) {
         if (!messages.MakeRoom()) {
             target.Finish(messages);
             return false;
         }
-        Write(messages, *RecordOf<&Node::node>(first), target.ctx);
-        FreeFirst<Node>(tree, first);
+        auto *node = RecordOf<&Node::node>(first);
+        Write(messages, *node);
+        DUX_RBT_RemoveNode(&tree, first);
+        ARP_MEM_Free(node);
     }
     return target.Finish(messages);
 }
 
-/// The same, and with the last item ends the batch.
-template <class Node>
-bool FlushTree(const ARP_FES_DATA_KIND &kind, DUX_RBT_TREE &tree, const Target &target)
+/// An item waits, in place of an earlier change of it.
+void Keep(const ARP_FES_DATA_KIND &kind, const Item &item, uint8_t operation, const Target &target)
 {
-    const bool isAll = SendTree<Node>(kind, tree, target);
-    if (isAll) {
-        target.EndBatch();
-    }
-    return isAll;
-}
-
-bool ARP_FES_FlushMffSendTree(const Target &target)
-{
-    return FlushTree<ARP_MFF_CACHE_NODE>(ARP_FES_GATEWAY_MACS, target.cache->gatewayMacs, target);
-}
-
-bool ARP_FES_FlushSessionSendTree(const Target &target)
-{
-    return FlushTree<ARP_SESSION_CACHE_NODE>(ARP_FES_SESSIONS, target.cache->sessions, target);
-}
-
-bool ARP_FES_FlushDupMacSendTree(const Target &target)
-{
-    return FlushTree<ARP_DUPMAC_CACHE_NODE>(ARP_FES_DUP_MACS, target.cache->dupMacs, target);
-}
-
-/// `node` is what was to keep an item until it leaves.
-void CheckKept(const void *node, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
-{
-    if (!node) {
-        ARP_CACHE_NoteLoss(cache, ctx);
+    const ARP_MEM_HARMLESS harmless(target.ctx);
+    DUX_RBT_TREE &waiting = target.cache->*kind.waiting;
+    if (auto *node = ARP_RBT_FindOrNew<ItemTree, &ItemNode::item>(waiting, item, ARP_MEM_CACHE, target.ctx)) {
+        node->operation = operation;
+    } else {
+        ARP_CACHE_NoteLoss(target.cache, target.ctx);
     }
 }
 
-/// Sends one change at once. `keep` puts it behind older ones that wait, or until it can leave: then it is tried again.
-template <class Node, class Keep>
-uint32_t SendChange(const ARP_FES_DATA_KIND &kind, const DUX_RBT_TREE &waiting, const Node &change,
-                    ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx, Keep keep)
+/// Tells an engine of the changes that `keep` lets wait: at once, unless older ones do.
+template <class KeepChanges>
+void Tell(const ARP_FES_DATA_KIND &kind, const Target &target, KeepChanges keep)
 {
-    ARP_FES_SUB_NODE *subscriber = ARP_FES_LookUpSubNode(cache->DstPid, ctx);
-    if (!subscriber) {
-        return ARP_RESULT_FAIL;
+    DUX_RBT_TREE &waiting = target.cache->*kind.waiting;
+    const bool isFirst = waiting.count == 0;
+    keep(target);
+    if (isFirst && !SendTree<ItemNode>(kind, waiting, target)) {
+        ARP_FES_StartWaitAckTimer(target.ctx);
     }
-    if (waiting.count != 0) {
-        CheckKept(keep(), cache, ctx);
-        return ARP_RESULT_OK;
+}
+
+template <class KeepChanges>
+void TellAll(const ARP_FES_DATA_KIND &kind, ARP_COMP_CB *ctx, KeepChanges keep)
+{
+    for (ARP_MSG_CACHE &cache : ARP_LIST_Each<&ARP_MSG_CACHE::link>(ctx->cache->caches)) {
+        if (const Target target(&cache, kind.tableId, ctx); target) {
+            Tell(kind, target, keep);
+        }
     }
-    const uint32_t length = ARP_FES_HEAD_LENGTH + ARP_FES_ITEM_HEAD_LENGTH + kind.addLength;
-    ARP_FES_DataMessages message(kind, *subscriber, *cache, ctx, length);
-    const bool isTaken = message.MakeRoom();
-    if (isTaken) {
-        Write(message, change, ctx);
-    }
-    if (!isTaken || message.Send() != ARP_RESULT_OK) {
-        CheckKept(keep(), cache, ctx);
-        ARP_FES_StartWaitAckTimer(ctx);
-    }
-    return isTaken ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+}
+
+void TellAll(const ARP_FES_DATA_KIND &kind, const Item &item, uint8_t operation, ARP_COMP_CB *ctx)
+{
+    TellAll(kind, ctx, [&](const Target &target) { Keep(kind, item, operation, target); });
 }
 
 // ---- entries
@@ -315,15 +301,14 @@ bool FlushEntries(const Target &target)
 
 // ---- whole tables
 
-bool SmoothEntries(const Target &target)
+void BeginEntries(const Target &target)
 {
     ARP_VXLAN_FES_FlushVxlanTnlToCache(target.cache, target.ctx);
     target.subscriber->fill = ARP_FES_FILL_LEARNT;
     target.subscriber->filledUpTo = {.type = ARP_TBL_TYPE_DYNAMIC};  // behind the static ones
-    return FlushEntries(target);
 }
 
-bool SmoothGatewayMacs(const Target &target)
+void KeepGatewayMacs(const Target &target)
 {
     for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(target.ctx->vr->vrs)) {
         for (const ARP_VLAN_NODE &vlan : ARP_RBT_Each<&ARP_VLAN_NODE::node>(vr.vlans)) {
@@ -332,16 +317,15 @@ bool SmoothGatewayMacs(const Target &target)
             }
             for (const DUX_RBT_TREE *gateways : {&vlan.mff->staticGateways, &vlan.mff->dynamicGateways}) {
                 for (const ARP_MFF_GW &gateway : ARP_MFF_GATEWAYS(*gateways)) {
-                    const ARP_GMAC_ITEM item = {vr.vrId, vlan.VlanID, gateway.MacAddr, ARP_BUFF_ADD};
                     if (!gateway.MacAddr.IsZero()) {
-                        CheckKept(ARP_MFF_CACHE_AddOrRenewNode(&target.cache->gatewayMacs, &item, target.ctx),
-                                  target.cache, target.ctx);
+                        Keep(ARP_FES_GATEWAY_MACS,
+                             Fill(ARP_FES_WriteGatewayMac, {vr.vrId, vlan.VlanID, gateway.MacAddr}), ARP_BUFF_ADD,
+                             target);
                     }
                 }
             }
         }
     }
-    return ARP_FES_FlushMffSendTree(target);
 }
 
 bool NextBdSession(ARP_SESSION_KEY *session, ARP_COMP_CB *ctx)
@@ -375,90 +359,70 @@ bool NextInterfaceSession(ARP_SESSION_KEY *session, ARP_COMP_CB *ctx)
     return ifnet != nullptr;
 }
 
-bool SmoothSessions(const Target &target)
+void KeepSessions(const Target &target)
 {
     for (ARP_SESSION_KEY session = {}; ARP_STB_GetNextTblByKey(&session, target.ctx);) {
-        session.operation = ARP_BUFF_ADD;
-        CheckKept(ARP_SESSION_CACHE_AddOrRenewNode(&target.cache->sessions, &session, target.ctx), target.cache,
-                  target.ctx);
+        Keep(ARP_FES_SESSIONS, Fill(ARP_FES_WriteSession, session, target.ctx), ARP_BUFF_ADD, target);
         if (session.kind == ARP_SESSION_IF) {
             // This subscriber gets them all in one message, the others may have lost some.
             ARP_SESSION_CACHE_Dispatch(&session, ARP_BUFF_ADD, target.ctx);
         }
     }
-    return ARP_FES_FlushSessionSendTree(target);
 }
 
-bool SmoothDupMacs(const Target &target)
+void KeepDupMacs(const Target &target)
 {
     for (const ARP_DUP_MAC_NODE &node : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(target.ctx->dupMac->nodes)) {
-        CheckKept(ARP_CACHE_DupMacInsertNode(&target.cache->dupMacs, &node.record, ARP_BUFF_ADD, target.ctx),
-                  target.cache, target.ctx);
+        Keep(ARP_FES_DUP_MACS, Fill(ARP_FES_WriteDupMac, node.record), ARP_BUFF_ADD, target);
     }
-    return ARP_FES_FlushDupMacSendTree(target);
 }
 
-/// The end follows only when the events could leave.
-bool SmoothEvents(const Target &target)
+/// The notices of a port group that we read. The main board reads those of moved MACs, too, from all.
+void KeepEventsOf(uint32_t portGroupId, uint8_t operation, const Target &target)
 {
-    uint32_t *portGroups = nullptr;
-    const uint32_t refused = target.ctx->memRefused;
-    const uint32_t count = ARP_Partner_GetPortGrpList(&portGroups, target.ctx);
-    if (target.ctx->memRefused != refused) {
-        target.subscriber->IsEventSent = 0;  // the wait for answers tries again
-        return false;
+    constexpr uint32_t MISSES[] = {1, 34}, MOVED_MACS[] = {28, 43}, ALL_PORT_GROUPS = 0xFFFFFFFF;
+    const auto keep = [&](uint32_t event, uint32_t portGroup) {
+        Keep(ARP_FES_EVENTS, Fill(ARP_FES_WriteEvent, event, portGroup, target.ctx), operation, target);
+    };
+    for (const uint32_t event : MISSES) {
+        keep(event, portGroupId);
     }
-    const uint32_t result = ARP_FES_SendEventTblToFes(target.cache, ARP_BUFF_ADD, portGroups, count, target.ctx);
-    ARP_MEM_Free(portGroups);
-    if (result != ARP_RESULT_OK) {
-        return false;
+    for (const uint32_t event : MOVED_MACS) {
+        if (operation == ARP_BUFF_ADD && ARP_Partner_IsMainboard(target.ctx)) {
+            keep(event, ALL_PORT_GROUPS);
+        }
     }
-    target.subscriber->IsEventSent = count != 0;
-    target.EndBatch();
-    return true;
 }
 
-bool FlushEvents(const Target &target)
+void KeepEvents(const Target &target)
 {
-    if (!target.subscriber->IsEventSent) {
-        return SmoothEvents(target);
+    for (const ARP_IF_GRP_NODE &group : ARP_LIST_Each<&ARP_IF_GRP_NODE::link>(target.ctx->deploy->ifGroups)) {
+        KeepEventsOf(group.portGroupId, ARP_BUFF_ADD, target);
     }
-    target.EndBatch();
-    return true;
 }
 
-void DropEntries(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
-{
-    ARP_CACHE_DeleteTblMsgCache(cache, ctx);
-    ARP_TNL_ClearCacheTree(&cache->tunnels);
-}
-
-struct TableProc {
-    uint16_t tableId;
-    bool (*smooth)(const Target &target);  // sends the whole table; false when something is left, as the next one
-    bool (*flush)(const Target &target);   // sends what waits
-    void (*drop)(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx);
+struct Table {
+    const ARP_FES_DATA_KIND &kind;
+    void (*begin)(const Target &target);  // lets all of it wait
 };
 
 /// In the order in which they leave after flow control.
-constexpr TableProc TABLES[] = {
-    {ARP_FES_DATA_EVENT, SmoothEvents, FlushEvents, [](ARP_MSG_CACHE *, ARP_COMP_CB *) {}},
-    {ARP_FES_DATA_ARP, SmoothEntries, FlushEntries, DropEntries},
-    {ARP_FES_DATA_GATEWAY_MAC, SmoothGatewayMacs, ARP_FES_FlushMffSendTree,
-     [](ARP_MSG_CACHE *cache, ARP_COMP_CB *) { FreeAll<ARP_MFF_CACHE_NODE>(cache->gatewayMacs); }},
-    {ARP_FES_DATA_SESSION, SmoothSessions, ARP_FES_FlushSessionSendTree,
-     [](ARP_MSG_CACHE *cache, ARP_COMP_CB *) { FreeAll<ARP_SESSION_CACHE_NODE>(cache->sessions); }},
-    {ARP_FES_DATA_DUP_MAC, SmoothDupMacs, ARP_FES_FlushDupMacSendTree,
-     [](ARP_MSG_CACHE *cache, ARP_COMP_CB *) { FreeAll<ARP_DUPMAC_CACHE_NODE>(cache->dupMacs); }},
+constexpr Table TABLES[] = {
+    {ARP_FES_EVENTS, KeepEvents},     {ARP_FES_ENTRIES, BeginEntries}, {ARP_FES_GATEWAY_MACS, KeepGatewayMacs},
+    {ARP_FES_SESSIONS, KeepSessions}, {ARP_FES_DUP_MACS, KeepDupMacs},
 };
 
-const TableProc &ProcOf(uint16_t tableId)
+/// Sends what waits of a table, and with the last item ends the batch. False when something is left.
+bool Flush(const Table &table, const Target &target)
 {
-    const TableProc *table = TABLES;
-    while (table->tableId != tableId) {
-        table++;
+    if (!table.kind.waiting) {
+        return FlushEntries(target);
     }
-    return *table;
+    const bool isAll = SendTree<ItemNode>(table.kind, target.cache->*table.kind.waiting, target);
+    if (isAll) {
+        target.EndBatch();
+    }
+    return isAll;
 }
 
 }  // namespace
@@ -484,9 +448,9 @@ uint32_t ARP_FES_FlushTblSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 bool ARP_FES_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
     bool isAll = true;
-    for (const TableProc &table : TABLES) {
-        if (const Target target(cache, table.tableId, ctx); target) {
-            isAll &= table.flush(target);
+    for (const Table &table : TABLES) {
+        if (const Target target(cache, table.kind.tableId, ctx); target) {
+            isAll &= Flush(table, target);
         }
     }
     return isAll;
@@ -497,86 +461,73 @@ void ARP_FES_ProcFlowctrlNotifyMsg(ARP_MSG_CACHE *, ARP_COMP_CB *ctx)
     ARP_FES_ProcWaitAckTimeout(ctx);
 }
 
-void ARP_FES_DownloadMffMacToFes(ARP_MSG_CACHE *cache, const ARP_GMAC_ITEM *change, uint8_t operation, ARP_COMP_CB *ctx)
+void ARP_MFF_CACHE_DispatchGMac(const ARP_GMAC_ITEM *gateway, uint8_t operation, ARP_COMP_CB *ctx)
 {
-    ARP_MFF_CACHE_NODE node = {.item = *change};
-    node.item.operation = operation;
-    SendChange(ARP_FES_GATEWAY_MACS, cache->gatewayMacs, node, cache, ctx,
-               [&] { return ARP_MFF_CACHE_AddOrRenewNode(&cache->gatewayMacs, &node.item, ctx); });
+    TellAll(ARP_FES_GATEWAY_MACS, Fill(ARP_FES_WriteGatewayMac, *gateway), operation, ctx);
 }
 
-uint32_t ARP_FES_SendSessionToFes(ARP_MSG_CACHE *cache, const ARP_SESSION_KEY *session, uint8_t operation,
-                                  ARP_COMP_CB *ctx)
+void ARP_SESSION_CACHE_Dispatch(const ARP_SESSION_KEY *session, uint8_t operation, ARP_COMP_CB *ctx)
 {
-    ARP_SESSION_CACHE_NODE node = {.session = *session};
-    node.session.operation = operation;
-    return SendChange(ARP_FES_SESSIONS, cache->sessions, node, cache, ctx,
-                      [&] { return ARP_SESSION_CACHE_AddOrRenewNode(&cache->sessions, &node.session, ctx); });
+    TellAll(ARP_FES_SESSIONS, Fill(ARP_FES_WriteSession, *session, ctx), operation, ctx);
 }
 
-uint32_t ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *cache, const ARP_DUP_MAC_NODE *record, uint8_t operation,
-                                 ARP_COMP_CB *ctx)
+void ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint8_t operation, ARP_COMP_CB *ctx)
 {
-    const ARP_DUPMAC_CACHE_NODE node = {.record = record->record, .operation = operation};
-    return SendChange(ARP_FES_DUP_MACS, cache->dupMacs, node, cache, ctx,
-                      [&] { return ARP_CACHE_DupMacInsertNode(&cache->dupMacs, &record->record, operation, ctx); });
+    TellAll(ARP_FES_DUP_MACS, Fill(ARP_FES_WriteDupMac, record->record), operation, ctx);
 }
 
-uint32_t ARP_FES_SendEventTblToFes(ARP_MSG_CACHE *cache, uint32_t operation, const uint32_t *portGroups, uint32_t count,
-                                   ARP_COMP_CB *ctx)
+void ARP_CACHE_EventTbl_Dispatch(uint8_t operation, uint32_t portGroupId, ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t MISSES[] = {1, 34}, MOVED_MACS[] = {28, 43};  // the notices that we read
-    constexpr uint32_t ALL_PORT_GROUPS = 0xFFFFFFFF;
-    if (count == 0) {
-        return ARP_RESULT_OK;
+    TellAll(ARP_FES_EVENTS, ctx, [&](const Target &target) { KeepEventsOf(portGroupId, operation, target); });
+}
+
+void ARP_FES_SendSessionToFes(ARP_MSG_CACHE *cache, const ARP_SESSION_KEY &session, ARP_COMP_CB *ctx)
+{
+    if (const Target target(cache, ARP_FES_DATA_SESSION, ctx); target) {
+        Tell(ARP_FES_SESSIONS, target, [&](const Target &) {
+            Keep(ARP_FES_SESSIONS, Fill(ARP_FES_WriteSession, session, ctx), ARP_BUFF_ADD, target);
+        });
     }
-    ARP_FES_SUB_NODE *subscriber = ARP_FES_LookUpSubNode(cache->DstPid, ctx);
-    if (!subscriber) {
-        return ARP_RESULT_FAIL;
+}
+
+void ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *cache, const ARP_DUP_MAC_NODE &record, ARP_COMP_CB *ctx)
+{
+    if (const Target target(cache, ARP_FES_DATA_DUP_MAC, ctx); target) {
+        Tell(ARP_FES_DUP_MACS, target, [&](const Target &) {
+            Keep(ARP_FES_DUP_MACS, Fill(ARP_FES_WriteDupMac, record.record), ARP_BUFF_ADD, target);
+        });
     }
-    const bool isAdd = operation == ARP_BUFF_ADD;
-    const bool withMacs = isAdd && ARP_Partner_IsMainboard(ctx);
-    const uint32_t items = 2 * (count + withMacs);
-    const uint32_t length = ARP_FES_HEAD_LENGTH + items * (ARP_FES_ITEM_HEAD_LENGTH + ARP_FES_EVENTS.addLength);
-    ARP_FES_DataMessages messages(ARP_FES_EVENTS, *subscriber, *cache, ctx, std::min(length, ARP_FES_FULL_LENGTH));
-    const auto add = [&](const uint32_t(&events)[2], uint32_t portGroup) {
-        for (const uint32_t event : events) {
-            if (!messages.MakeRoom()) {
-                return false;
-            }
-            ARP_FES_WriteEvent(messages.Item(isAdd), event, portGroup, ctx);
-        }
-        return true;
-    };
-    bool isTaken = true;
-    for (uint32_t i = 0; i < count && isTaken; i++) {
-        isTaken = add(MISSES, portGroups[i]);
-    }
-    isTaken = isTaken && (!withMacs || add(MOVED_MACS, ALL_PORT_GROUPS));
-    messages.Send();
-    if (isTaken && !messages.IsAnyLost()) {
-        return ARP_RESULT_OK;
-    }
-    subscriber->IsEventSent = 0;  // all of them are sent again
-    if (ARP_FES_TBL_NODE *table = isAdd ? nullptr : ARP_FES_LookTblNode(subscriber, ARP_FES_DATA_EVENT)) {
-        ARP_FES_BeginSmoothing(subscriber, table, ctx);  // so that what ended is dropped
-    }
-    ARP_FES_StartWaitAckTimer(ctx);
-    return ARP_RESULT_FAIL;
 }
 
 void ARP_FES_SmoothTableToFes(uint32_t pid, uint16_t tableId, ARP_COMP_CB *ctx)
 {
     ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(pid, ctx);
-    if (!cache) {
-        return;
-    }
-    if (const Target target(cache, tableId, ctx); target) {
-        ProcOf(tableId).smooth(target);
+    for (const Table &table : TABLES) {
+        if (cache && table.kind.tableId == tableId) {
+            if (const Target target(cache, tableId, ctx); target) {
+                table.begin(target);
+                Flush(table, target);
+            }
+        }
     }
 }
 
 void ARP_FES_DropTable(ARP_MSG_CACHE *cache, uint16_t tableId, ARP_COMP_CB *ctx)
 {
-    ProcOf(tableId).drop(cache, ctx);
+    for (const Table &table : TABLES) {
+        if (table.kind.tableId == tableId && table.kind.waiting) {
+            ARP_RBT_FreeAll<ItemTree>(cache->*table.kind.waiting);
+        }
+    }
+    if (tableId == ARP_FES_DATA_ARP) {
+        ARP_CACHE_DeleteTblMsgCache(cache, ctx);
+        ARP_TNL_ClearCacheTree(&cache->tunnels);
+    }
+}
+
+void ARP_FES_DropItems(ARP_MSG_CACHE *cache)
+{
+    for (DUX_RBT_TREE *waiting : {&cache->gatewayMacs, &cache->sessions, &cache->dupMacs, &cache->events}) {
+        ARP_RBT_FreeAll<ItemTree>(*waiting);
+    }
 }

@@ -2,7 +2,7 @@
 
 #include "context.h"
 #include "frame/arp_common.h"
-#include "frame/item_caches.h"
+#include "forwarding/arp_bas_svr_fes.h"
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_vxlan_fes.h"
 #include "protocol/arp_bas_packet.h"

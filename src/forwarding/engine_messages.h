@@ -7,30 +7,30 @@
 
 #include "forwarding/arp_bas_fes.h"
 #include "forwarding/engine_items.h"
-
-struct ARP_MSG_CACHE;
+#include "frame/arp_bas_cache.h"
 
 /// What can be sent: its numbers, the lengths of its items, and where they are counted.
 struct ARP_FES_DATA_KIND {
     uint16_t tableId, code;
     uint16_t addLength, deleteLength;
     uint32_t ARP_FES_SUB_NODE::*added, ARP_FES_SUB_NODE::*deleted;
-    bool verifies;  // its messages are verification data unless an item in them says otherwise
+    bool verifies;                         // its messages are verification data unless an item in them says otherwise
+    DUX_RBT_TREE ARP_MSG_CACHE::*waiting;  // items of a small table; null: others
 };
 
 // clang-format off
 constexpr ARP_FES_DATA_KIND ARP_FES_ENTRIES = {ARP_FES_DATA_ARP, 7, 84, 8,
-    &ARP_FES_SUB_NODE::UpdateArpCnt, &ARP_FES_SUB_NODE::DelArpCnt, true};
+    &ARP_FES_SUB_NODE::UpdateArpCnt, &ARP_FES_SUB_NODE::DelArpCnt, true, nullptr};
 constexpr ARP_FES_DATA_KIND ARP_FES_TUNNELS = {ARP_FES_DATA_ARP, 1431, 48, 4,
-    &ARP_FES_SUB_NODE::UpdateTnlCnt, &ARP_FES_SUB_NODE::DelTnlCnt, true};
+    &ARP_FES_SUB_NODE::UpdateTnlCnt, &ARP_FES_SUB_NODE::DelTnlCnt, true, nullptr};
 constexpr ARP_FES_DATA_KIND ARP_FES_EVENTS = {ARP_FES_DATA_EVENT, 508, 28, 28,
-    nullptr, nullptr, false};
+    nullptr, nullptr, false, &ARP_MSG_CACHE::events};
 constexpr ARP_FES_DATA_KIND ARP_FES_GATEWAY_MACS = {ARP_FES_DATA_GATEWAY_MAC, 164, 12, 12,
-    &ARP_FES_SUB_NODE::UpdatMffMacCnt, &ARP_FES_SUB_NODE::DelMffMacCnt, false};
+    &ARP_FES_SUB_NODE::UpdatMffMacCnt, &ARP_FES_SUB_NODE::DelMffMacCnt, false, &ARP_MSG_CACHE::gatewayMacs};
 constexpr ARP_FES_DATA_KIND ARP_FES_SESSIONS = {ARP_FES_DATA_SESSION, 765, 72, 72,
-    &ARP_FES_SUB_NODE::UpdateSessionCnt, &ARP_FES_SUB_NODE::DelSessionCnt, false};
+    &ARP_FES_SUB_NODE::UpdateSessionCnt, &ARP_FES_SUB_NODE::DelSessionCnt, false, &ARP_MSG_CACHE::sessions};
 constexpr ARP_FES_DATA_KIND ARP_FES_DUP_MACS = {ARP_FES_DATA_DUP_MAC, 1114, 16, 16,
-    &ARP_FES_SUB_NODE::UpdateDupMacCnt, &ARP_FES_SUB_NODE::DelDupMacCnt, false};
+    &ARP_FES_SUB_NODE::UpdateDupMacCnt, &ARP_FES_SUB_NODE::DelDupMacCnt, false, &ARP_MSG_CACHE::dupMacs};
 // clang-format on
 
 constexpr uint32_t ARP_FES_HEAD_LENGTH = 20, ARP_FES_ITEM_HEAD_LENGTH = 4;

@@ -12,7 +12,6 @@
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_timer.h"
-#include "frame/item_caches.h"
 #include "overlay/arp_bas_vxlan_fes.h"
 #include "protocol/duplicate_macs.h"
 #include "table/arp_bas_table.h"
@@ -101,7 +100,10 @@ bool VerifySessions(ARP_FES_SUB_NODE &subscriber, ARP_MSG_CACHE *cache, ARP_COMP
 {
     return Walk<ARP_SESSION_KEY>(
         subscriber, ctx, [&](ARP_SESSION_KEY &key) { return ARP_STB_GetNextTblByKey(&key, ctx); },
-        [&](const ARP_SESSION_KEY &key) { return ARP_FES_SendSessionToFes(cache, &key, ARP_BUFF_ADD, ctx) == 0; });
+        [&](const ARP_SESSION_KEY &key) {
+            ARP_FES_SendSessionToFes(cache, key, ctx);
+            return true;
+        });
 }
 
 bool VerifyDupMacs(ARP_FES_SUB_NODE &subscriber, ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
@@ -116,7 +118,10 @@ bool VerifyDupMacs(ARP_FES_SUB_NODE &subscriber, ARP_MSG_CACHE *cache, ARP_COMP_
             }
             return node != nullptr;
         },
-        [&](const ARP_DUP_MAC_RECORD &) { return ARP_FES_SendDupMacToFes(cache, node, ARP_BUFF_ADD, ctx) == 0; });
+        [&](const ARP_DUP_MAC_RECORD &) {
+            ARP_FES_SendDupMacToFes(cache, *node, ctx);
+            return true;
+        });
 }
 
 struct VerifiedData {

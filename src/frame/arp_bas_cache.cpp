@@ -13,7 +13,6 @@
 #include "forwarding/arp_bas_fes.h"
 #include "forwarding/arp_bas_svr_fes.h"
 #include "frame/arp_bas_timer.h"
-#include "frame/item_caches.h"
 #include "frame/jobs.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
@@ -271,7 +270,7 @@ ARP_MSG_CACHE *ARP_CACHE_SearchOrCreateMsgCache(uint32_t destination, uint8_t ty
 void ARP_CACHE_DeleteMsgCache(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
     ARP_RBT_FreeAll<TableTree>(cache->table);
-    ARP_CACHE_FreeItems(cache);
+    ARP_FES_DropItems(cache);
     ARP_TNL_ClearCacheTree(&cache->tunnels);
     ARP_TIMER_PUB_RemoveTimer(&cache->retryTimer, ctx);
     ARP_LIST_Free<&ARP_MSG_CACHE::link>(ctx->cache->caches, *cache);

@@ -1,8 +1,8 @@
 #pragma once
 
-// What waits for each destination until it can be sent: changes of entries here, other things in item_caches. Of an
-// entry only the last change waits. Once twice as many wait as the table may hold, no more are kept: the destination is
-// told everything anew later. Only telemetry has to ask for that itself.
+// What waits for each destination until it can be sent: changes of entries here, and what engines are told beside. Of
+// an entry only the last change waits. Once twice as many wait as the table may hold, no more are kept: the destination
+// is told everything anew later. Only telemetry has to ask for that itself.
 
 #include "dux.h"
 #include "frame/arp_bas_buffer.h"
@@ -32,15 +32,13 @@ struct ARP_MSG_CACHE {
     uint32_t TransNo;
     uint32_t FlowCtrlCnt, ReFlowCtrlCnt, SndSuccCnt, SndFailCnt;
     uintptr_t retryTimer;
-    uint32_t anewSecond;       // it isn't told everything anew before
-    uint32_t anewPause;        // and how long that rests each time: twice as long while there are more losses
-    ARP_BUFF_TBL lost;         // the last change that was
-    DUX_RBT_TREE table;        // ARP_TBL_CACHE_NODE
-    DUX_RBT_TREE gatewayMacs;  // ARP_MFF_CACHE_NODE, as the next two in item_caches
-    DUX_RBT_TREE sessions;     // ARP_SESSION_CACHE_NODE
-    DUX_RBT_TREE dupMacs;      // ARP_DUPMAC_CACHE_NODE
-    DUX_RBT_TREE tunnels;      // of the tunnel module
-    ARP_LIST sendList;         // the table's nodes, last changed last; where the order of changes counts
+    uint32_t anewSecond;  // it isn't told everything anew before
+    uint32_t anewPause;   // and how long that rests each time: twice as long while there are more losses
+    ARP_BUFF_TBL lost;    // the last change that was
+    DUX_RBT_TREE table;   // ARP_TBL_CACHE_NODE
+    DUX_RBT_TREE gatewayMacs, sessions, dupMacs, events;  // items of the engines' small tables, of arp_bas_svr_fes
+    DUX_RBT_TREE tunnels;                                 // of the tunnel module
+    ARP_LIST sendList;  // the table's nodes, last changed last; where the order of changes counts
 };
 
 struct ARP_TBL_CACHE_NODE {

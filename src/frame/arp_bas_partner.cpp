@@ -1,11 +1,11 @@
 #include "frame/arp_bas_partner.h"
 
-#include <algorithm>
+#include <initializer_list>
 
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_timer.h"
-#include "frame/item_caches.h"
+#include "forwarding/arp_bas_svr_fes.h"
 #include "frame/memory.h"
 #include "frame/partner_changes.h"
 #include "management/arp_bas_deploy_cfg.h"
@@ -240,26 +240,6 @@ uint32_t ARP_Partner_IsMainboard(ARP_COMP_CB *ctx)
         }
     }
     return 0;
-}
-
-uint32_t ARP_Partner_GetPortGrpList(uint32_t **portGroups, ARP_COMP_CB *ctx)
-{
-    const ARP_LIST &groups = ctx->deploy->ifGroups;
-    if (groups.count == 0) {
-        return 0;
-    }
-    auto *list = static_cast<uint32_t *>(ARP_MEM_Alloc(ARP_MEM_MAIN, groups.count * sizeof(uint32_t), ctx));
-    if (!list) {
-        return 0;
-    }
-    uint32_t count = 0;
-    for (const ARP_IF_GRP_NODE &group : IfGroups(groups)) {
-        if (std::find(list, list + count, group.portGroupId) == list + count) {
-            list[count++] = group.portGroupId;
-        }
-    }
-    *portGroups = list;
-    return count;
 }
 
 void ARP_Partner_ProcPortGrp(uint32_t event, uint32_t portGroupId, ARP_COMP_CB *ctx)

@@ -108,8 +108,5 @@ void ARP_Partner_DeleteCidNode(ARP_PARTNER_ITEM *item, uint32_t cid, ARP_COMP_CB
 /// 1 when this instance runs on the main board.
 uint32_t ARP_Partner_IsMainboard(ARP_COMP_CB *ctx);
 
-/// The number of port groups in the deployment, each once, in an array that the caller frees with ARP_MEM_Free.
-uint32_t ARP_Partner_GetPortGrpList(uint32_t **portGroups, ARP_COMP_CB *ctx);
-
 /// An interface group was added (event 1) or removed (2): tells the forwarding engine when its port group came or went.
 void ARP_Partner_ProcPortGrp(uint32_t event, uint32_t portGroupId, ARP_COMP_CB *ctx);

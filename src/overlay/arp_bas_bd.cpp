@@ -4,7 +4,7 @@
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_common.h"
-#include "frame/item_caches.h"
+#include "forwarding/arp_bas_svr_fes.h"
 #include "frame/memory.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"

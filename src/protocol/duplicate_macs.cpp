@@ -5,7 +5,7 @@
 #include "backup/arp_bas_svr_ha_dup_mac.h"
 #include "backup/arp_cor_ha.h"
 #include "frame/arp_bas_timer.h"
-#include "frame/item_caches.h"
+#include "forwarding/arp_bas_svr_fes.h"
 #include "frame/memory.h"
 #include "frame/tree.h"
 #include "management/arp_bas_cfg.h"

@@ -5,7 +5,7 @@
 #include "backup/arp_svr_ha_mff.h"
 #include "frame/arp_bas_pipe.h"
 #include "frame/arp_bas_timer.h"
-#include "frame/item_caches.h"
+#include "forwarding/arp_bas_svr_fes.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"

@@ -4,7 +4,7 @@
 
 #include "engine.h"
 #include "frame/arp_bas_cache.h"
-#include "frame/item_caches.h"
+#include "forwarding/arp_bas_svr_fes.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"

@@ -2,6 +2,7 @@
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_innerdata.h"
 #include "diagnostics/show_partners.h"
+#include "engine.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_common.h"
 #include "frame/cpu.h"
@@ -117,20 +118,24 @@ TEST(Partners, AreFoundByWhatTheyServeWhenTheyAreThere)
     });
 }
 
-TEST(Partners, PortGroupsAreToldOnceEach)
+TEST(Partners, EnginesAreAskedForTheNoticesOfEachPortGroup)
 {
-    Device device;
+    Device device{{.partners = {ARP_COMP_TYPE_FES}}};
+    Engine engine{device};
+    engine.Grant();
+    engine.Subscribe(ARP_FES_DATA_EVENT);
     const auto group = [&](uint32_t ifGroup, uint32_t portGroup) {
         return board::Record(36).U32(0, ARP_COMP_TYPE_ARP).U32(4, device.place.pid).U32(16, portGroup).U32(20, ifGroup);
     };
-    const auto expect = [&](uint32_t isMainBoard, const std::vector<uint32_t> &portGroups) {
-        device.Run([&](ARP_COMP_CB *ctx) {
-            EXPECT_EQ(ARP_Partner_IsMainboard(ctx), isMainBoard);
-            uint32_t *list = nullptr;
-            const uint32_t count = ARP_Partner_GetPortGrpList(&list, ctx);
-            EXPECT_EQ(std::vector(list, list + count), portGroups);
-            ARP_MEM_Free(list);
-        });
+    const auto expect = [&](uint32_t isMainBoard, const std::set<uint32_t> &portGroups) {
+        board::Run();
+        EXPECT_EQ(device.Run(ARP_Partner_IsMainboard), isMainBoard);
+        std::set<uint32_t> wanted;
+        for (const auto &[key, value] : engine.tables[ARP_FES_DATA_EVENT]) {
+            wanted.insert(HostReader(value.data(), value.size()).U32(12));
+        }
+        wanted.erase(0xFFFFFFFF);  // moved MACs
+        EXPECT_EQ(wanted, portGroups);
     };
     device.Management().Create(ARP_SETTING_INTERFACE_GROUP, group(1, 5));
     device.Management().Create(ARP_SETTING_INTERFACE_GROUP, group(2, 7));
