@@ -1,7 +1,5 @@
 #include "mlag/arp_bas_dfs_common.h"
 
-#include <utility>
-
 #include "backup/arp_cor_ha.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"
@@ -79,14 +77,9 @@ constexpr RecordEvent BATCH_ENDS[] = {{MLAG, ARP_DFS_EVENT_MLAG_END}, {SYNC_DATA
 template <size_t Rows>
 void RaiseRecords(const Received &received, const RecordEvent (&events)[Rows], const char *what)
 {
-    bool mlagsAreDue = false;
     for (WireItems records = received.Records(); records.Next();) {
         ARP_DFS_Note(received.dfs->VrIndex, received.ctx, "ARP recevice dfs %s=%u, len=%zu, dfspid=0x%x.", what,
                      records.type, records.value.Length(), received.dfs->DfsPid);
-        const bool isMlag = records.type == MLAG || records.type == MLAG_GONE;
-        if (std::exchange(mlagsAreDue, isMlag) && !isMlag) {
-            ARP_DFS_FinishMlags(received.dfs, received.ctx);
-        }
         for (const RecordEvent &row : events) {
             if (row.type == records.type) {
                 const uint32_t refused = received.ctx->memRefused;
@@ -98,9 +91,7 @@ void RaiseRecords(const Received &received, const RecordEvent (&events)[Rows], c
             }
         }
     }
-    if (mlagsAreDue) {
-        ARP_DFS_FinishMlags(received.dfs, received.ctx);
-    }
+    ARP_DFS_FinishMlags(received.dfs, received.ctx);
 }
 
 void ARP_DFS_RecvRegisterMsg(const Received &received)

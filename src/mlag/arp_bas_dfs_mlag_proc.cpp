@@ -104,11 +104,13 @@ constexpr Action g_astArpMlagFsmStateTrans[][4] = {
 
 void ARP_MLAG_FsmStatusHandle(ARP_MLAG_ENTRY *entry, uint32_t event, ARP_COMP_CB *ctx)
 {
-    const uint32_t state = entry->CompFsmState;
+    const uint32_t state = std::exchange(entry->CompFsmState, event + 1);
+    if (state != entry->CompFsmState) {
+        entry->due &= ARP_MLAG_CAME_UP;  // what the last change still asked for is void
+    }
     if (const Action action = g_astArpMlagFsmStateTrans[state][event]) {
         action(entry, ctx);
     }
-    entry->CompFsmState = event + 1;
     ARP_FSM_AddRecord(entry->FsmRecord, state, entry->CompFsmState, event);
 }
 
@@ -128,10 +130,6 @@ void ARP_DFS_UpdateMlagEntry(ARP_DFS_CB *dfs, WireReader told, ARP_COMP_CB *ctx)
                        "vrId:%u",
                        ifIndex, mlagId, local, peer, vrId);
     ARP_MLAG_ENTRY *entry = ARP_DFS_Mlag_SearchOrCreateEntry(dfs, mlagId, ctx);
-    if (entry && (entry->due & ARP_MLAG_DELETE)) {  // it begins anew
-        ARP_DFS_FinishMlags(dfs, ctx);
-        entry = ARP_DFS_Mlag_SearchOrCreateEntry(dfs, mlagId, ctx);
-    }
     if (!entry) {
         return;
     }
@@ -140,24 +138,22 @@ void ARP_DFS_UpdateMlagEntry(ARP_DFS_CB *dfs, WireReader told, ARP_COMP_CB *ctx)
     entry->LocalLinkState = local;
     entry->PeerLinkState = peer;
     entry->DeleteFlag = 0;
-    entry->due &= static_cast<uint8_t>(local != 0 ? ~(ARP_MLAG_MOVE | ARP_MLAG_MOVE_DOMAINS) : 0xFF);
+    entry->isTold = true;
+    entry->isGone = false;
     ARP_DFS_Mlag_SetIf(dfs, entry, ifIndex, ctx);
     if (comesUp) {
         ARP_MLAG_ExpirePeerLinkARPTblByMlag(dfs, entry, ctx);
     }
-    ARP_MLAG_FsmStatusHandle(entry, ARP_DFS_GetMlagFsmEvent(entry), ctx);
     ARP_DFS_Mlag_Ha_Notify(entry, ARP_DFS_HA_UPDATE, ctx);
 }
 
 void ARP_DFS_DeleteMlagEntry(ARP_DFS_CB *dfs, WireReader told, ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t BOTH_DOWN = 0;
-    const uint32_t mlagId = told.U32(8);
-    ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::Find(dfs->pair.MlagTree, mlagId);
-    if (entry && !(entry->due & ARP_MLAG_DELETE)) {
-        ARP_MLAG_FsmStatusHandle(entry, BOTH_DOWN, ctx);
+    ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::Find(dfs->pair.MlagTree, told.U32(8));
+    if (entry && !entry->isGone) {
         ARP_DFS_Mlag_Ha_Notify(entry, ARP_DFS_HA_DELETE, ctx);
-        entry->due |= ARP_MLAG_DELETE;
+        entry->LocalLinkState = entry->PeerLinkState = 0;
+        entry->isTold = entry->isGone = true;
     }
 }
 
@@ -257,6 +253,9 @@ bool ARP_DFS_FinishMlags(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     uint32_t moved = 0;
     uint8_t due = 0;
     for (ARP_MLAG_ENTRY &entry : Mlags(dfs->pair.MlagTree)) {
+        if (std::exchange(entry.isTold, false)) {
+            ARP_MLAG_FsmStatusHandle(&entry, ARP_DFS_GetMlagFsmEvent(&entry), ctx);
+        }
         if ((entry.due & ARP_MLAG_MOVE) && dfs->pair.PeerLinkState != 1) {
             ARP_MLAG_ExpireEntries(&entry, ctx);
         } else if ((entry.due & ARP_MLAG_MOVE) && moved < MOVED_AT_ONCE) {
@@ -265,13 +264,11 @@ bool ARP_DFS_FinishMlags(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
         }
         due |= entry.due;
     }
-    if (due == 0) {
-        return true;
-    }
     ARP_MLAG_FollowLinks(dfs, due, ctx);
     for (ARP_MLAG_ENTRY *entry = ARP_MLAG_TREE::First(dfs->pair.MlagTree), *next; entry; entry = next) {
         next = ARP_MLAG_TREE::Next(dfs->pair.MlagTree, *entry);
-        if (std::exchange(entry->due, entry->due & ARP_MLAG_MOVE) & ARP_MLAG_DELETE) {
+        entry->due &= ARP_MLAG_MOVE;
+        if (entry->isGone) {
             Free(dfs, entry, ctx);
         }
     }

@@ -29,8 +29,7 @@ enum ARP_MLAG_DUE : uint8_t {
     ARP_MLAG_EXPIRE = 0x2,          // its hosts behind the peer link are asked for soon
     ARP_MLAG_EXPIRE_DOMAINS = 0x4,  // and those of bridge domains
     ARP_MLAG_MOVE_DOMAINS = 0x8,    // these move to the peer link
-    ARP_MLAG_DELETE = 0x10,         // it goes itself
-    ARP_MLAG_MOVE = 0x20,           // the hosts behind its port move there; the only one that may take several calls
+    ARP_MLAG_MOVE = 0x10,           // the hosts behind its port move there; the only one that may take several calls
 };
 
 /// A link aggregation whose members end on both devices.
@@ -47,8 +46,9 @@ struct ARP_MLAG_ENTRY {
     uint16_t BatchBackupStatus;  // ARP_MLAG_BATCH
     uint8_t DeleteFlag;          // not told again since the last batch began
     bool isChosen;               // for a walk over the entries of several M-LAGs
+    bool isTold, isGone;         // by this message; what that means is done at its end
     uint8_t due;                 // ARP_MLAG_DUE
-    uint32_t CompFsmState;       // ARP_MLAG_STATE
+    uint32_t CompFsmState;       // ARP_MLAG_STATE, before this message
     ARP_FSM_HISTORY FsmRecord;
     uint32_t FlowCtlStartTime, FlowCtrlEndTime, FlowCnt;
     uint32_t toldBy;  // on the standby: the primary's last message that named it
@@ -65,7 +65,8 @@ using ARP_MLAG_TREE = ARP_RBT<&ARP_MLAG_ENTRY::node, ARP_MLAG_RB_KeyCmp>;
 /// Applies what the DFS component tells of an M-LAG.
 void ARP_DFS_ProMlagEntry(ARP_DFS_CB *dfs, const ARP_DFS_RECORD &record, ARP_COMP_CB *ctx);
 
-/// Does what is due after the records of a message. False when hosts have still to move: that goes on every 100 ms.
+/// Does what the links of all M-LAGs ask for after a message. False when hosts have still to move: that goes on every
+/// 100 ms.
 bool ARP_DFS_FinishMlags(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
 /// The M-LAG with this id, made when it is missing; null only without memory. And its end, which tells nobody.
