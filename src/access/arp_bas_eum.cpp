@@ -374,7 +374,6 @@ void ARP_EUM_ForgetTold(ARP_COMP_CB *ctx)
     }
     ARP_EUM_LetCareLapse(true, ctx);
     ARP_EUM_LeaveLapsedCare(ctx);
-    ARP_IFAuth_DeInit(ctx);  // also of interfaces that aren't configured
 }
 
 void ARP_EUM_MakeUp(ARP_COMP_CB *ctx)

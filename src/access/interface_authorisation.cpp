@@ -1,5 +1,7 @@
 #include "access/interface_authorisation.h"
 
+#include <utility>
+
 #include "access/arp_bas_eum.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_pads.h"
@@ -20,12 +22,15 @@
 
 namespace {
 
-constexpr uint32_t ADD = 1, TAKE_AWAY = 2;  // types of service messages
+constexpr uint32_t ADD = 1;  // type of a service message; else an interface leaves this care
 
+/// An interface in care. It outlives the interface's own record.
 struct ARP_EUM_IFAUTH_NODE {
     DUX_RBT_NODE node;
     uint32_t ifIndex;
-    uint32_t pid;  // who took it into its care, when that only stood beside user management
+    uint8_t service, next;  // AuthFlag: what it was taken into care for last, and what holds when that ends
+    bool lapses;            // user management has to say so again, since its last session ended
+    uint32_t besidePid;     // who took it, when that only stood beside user management; else 0
 };
 
 uint32_t ARP_EUM_IFAuth_RB_KeyCmp(const ARP_EUM_IFAUTH_NODE &node, const uint32_t &ifIndex)
@@ -35,38 +40,19 @@ uint32_t ARP_EUM_IFAuth_RB_KeyCmp(const ARP_EUM_IFAUTH_NODE &node, const uint32_
 
 using AuthTree = ARP_RBT<&ARP_EUM_IFAUTH_NODE::node, ARP_EUM_IFAuth_RB_KeyCmp>;
 
-/// Notes whether an interface is in this kind of care.
-void Note(DUX_RBT_TREE &care, uint32_t ifIndex, bool isTaken, ARP_COMP_CB *ctx)
-{
-    if (isTaken) {
-        ARP_RBT_FindOrNew<AuthTree, &ARP_EUM_IFAUTH_NODE::ifIndex>(care, ifIndex, ARP_MEM_MAIN, ctx);
-    } else if (ARP_EUM_IFAUTH_NODE *node = AuthTree::Find(care, ifIndex)) {
-        AuthTree::Remove(care, *node);
-        ARP_Free(node);
-    }
-}
-
-/// Interfaces that aren't there have to be taken into it again.
-void ForgetAbsent(DUX_RBT_TREE &care, ARP_COMP_CB *ctx)
+/// The step may take an interface out of this care.
+template <class Step>
+void ForCare(ARP_COMP_CB *ctx, Step step)
 {
     AuthTree::Walk(
-        care, [](const ARP_EUM_IFAUTH_NODE &node) { return node.ifIndex; },
-        [&](ARP_EUM_IFAUTH_NODE &node) {
-            if (!ARP_IFNET_GetIfByIfIndex(node.ifIndex, ctx)) {
-                Note(care, node.ifIndex, false, ctx);
-            }
-        });
+        ctx->ifAuth->interfaces, [](const ARP_EUM_IFAUTH_NODE &care) { return care.ifIndex; }, step);
 }
 
-/// An interface that is not configured yet was known for its authorisation only.
-void DeleteUnconfigured(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void Forget(ARP_EUM_IFAUTH_NODE *care, ARP_COMP_CB *ctx)
 {
-    if (ifnet->IfExtFlag & ARP_IF_EXT_AUTHENTICATION) {
-        ARP_IFNET_DelIfnet(ifnet, ctx);
-    }
+    AuthTree::Remove(ctx->ifAuth->interfaces, *care);
+    ARP_Free(care);
 }
-
-// ---- what user management takes into its care
 
 /// A smoothing that has begun reports only what was in user management's care by then.
 void ReportHosts(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -76,51 +62,78 @@ void ReportHosts(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
 }
 
-/// The hosts of an interface must be authorised. Afterwards they may still have to show which gateway they use.
-void ARP_EUM_ServiceItem(uint32_t, uint32_t ifIndex, uint32_t type, ARP_COMP_CB *ctx)
+/// An interface does what its care asks for now. One that isn't configured is there for that alone.
+void Follow(uint32_t ifIndex, uint8_t service, ARP_COMP_CB *ctx)
 {
-    const bool isDetected = AuthTree::Find(ctx->ifAuth->detected, ifIndex) != nullptr;
-    const uint8_t flag = type == ADD ? ARP_IF_AUTH_HOSTS : isDetected ? ARP_IF_AUTH_VLINK : uint8_t{0};
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    Note(ctx->ifAuth->interfaces, ifIndex, type == ADD, ctx);
-    if (ifnet && ifnet->AuthFlag == flag) {
+    if (ifnet && ifnet->AuthFlag == service) {
         return;
     }
-    ARP_IFNET_SetAuthFlag(ifIndex, flag, ctx);
-    if (!ifnet) {
-        return;
-    }
-    if (flag == 0) {
-        DeleteUnconfigured(ifnet, ctx);
-    } else if (type == ADD) {
-        ReportHosts(ifnet, ctx);
-    }
-}
-
-/// An interface finds out which of its hosts use its virtual gateway. Afterwards they need their authorisation again.
-void ARP_EUM_ServicePortDetct(uint32_t, uint32_t ifIndex, uint32_t type, ARP_COMP_CB *ctx)
-{
-    const uint8_t flag = type == ADD ? ARP_IF_AUTH_VLINK : ARP_EUM_Get_IfAuth(ifIndex, ctx);
-    Note(ctx->ifAuth->detected, ifIndex, type == ADD, ctx);
-    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    if (ifnet && ifnet->AuthFlag == flag && (type == ADD || !ifnet->vipDetect)) {
-        return;
-    }
-    ARP_IFNET_SetAuthFlag(ifIndex, flag, ctx);
+    ARP_IFNET_SetAuthFlag(ifIndex, service, ctx);
     ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     if (!ifnet) {
         return;
     }
-    if (type != ADD) {
-        ARP_VLINK_VIPDETCT_DelInit(ifnet, ctx);
-        if (flag == 0) {
-            DeleteUnconfigured(ifnet, ctx);
-        } else {
-            ReportHosts(ifnet, ctx);
+    if (service == ARP_IF_AUTH_VLINK) {
+        if (ARP_VLINK_VIPDETCT_Init(ifnet, ctx) == 0 && ARP_EUM_IsInStep(ctx)) {
+            ARP_VLINK_VIPDETCT_ProcPortDetctEn(ifnet, ctx);
         }
-    } else if (ARP_VLINK_VIPDETCT_Init(ifnet, ctx) == 0 && ARP_EUM_IsInStep(ctx)) {
-        ARP_VLINK_VIPDETCT_ProcPortDetctEn(ifnet, ctx);
+        return;
     }
+    ARP_VLINK_VIPDETCT_DelInit(ifnet, ctx);
+    if (service == ARP_IF_AUTH_HOSTS) {
+        ReportHosts(ifnet, ctx);
+    } else if (ifnet->IfExtFlag & ARP_IF_EXT_AUTHENTICATION) {
+        ARP_IFNET_DelIfnet(ifnet, ctx);
+    }
+}
+
+void Leave(ARP_EUM_IFAUTH_NODE *care, ARP_COMP_CB *ctx)
+{
+    const uint32_t ifIndex = care->ifIndex;
+    Forget(care, ctx);
+    Follow(ifIndex, 0, ctx);
+}
+
+// ---- what user management takes into its care
+
+/// It is in the care of this session, whoever had it in the last one. Who only stands beside user management can't take
+/// it from there.
+void Serve(uint32_t ifIndex, uint8_t service, uint32_t type, ARP_COMP_CB *ctx)
+{
+    const uint32_t besidePid = ARP_Partner_IsIdleStandIn(ctx->senderCid, ctx) ? ctx->senderCid : 0;
+    DUX_RBT_TREE &interfaces = ctx->ifAuth->interfaces;
+    ARP_EUM_IFAUTH_NODE *care = type != ADD ? AuthTree::Find(interfaces, ifIndex)
+                                            : ARP_RBT_FindOrNew<AuthTree, &ARP_EUM_IFAUTH_NODE::ifIndex>(
+                                                  interfaces, ifIndex, ARP_MEM_MAIN, ctx);
+    if (!care || (besidePid != 0 && care->service != 0 && !care->lapses && care->besidePid == 0)) {
+        return;
+    }
+    care->lapses = false;
+    care->besidePid = besidePid;
+    if (type != ADD) {
+        care->service = care->service == service ? care->next : care->service;
+        care->next = 0;
+    } else if (care->service != service) {
+        care->next = std::exchange(care->service, service);
+    }
+    if (care->service == 0) {
+        Leave(care, ctx);
+    } else {
+        Follow(ifIndex, care->service, ctx);
+    }
+}
+
+/// The hosts of an interface must be authorised.
+void ARP_EUM_ServiceItem(uint32_t, uint32_t ifIndex, uint32_t type, ARP_COMP_CB *ctx)
+{
+    Serve(ifIndex, ARP_IF_AUTH_HOSTS, type, ctx);
+}
+
+/// An interface finds out which of its hosts use its virtual gateway.
+void ARP_EUM_ServicePortDetct(uint32_t, uint32_t ifIndex, uint32_t type, ARP_COMP_CB *ctx)
+{
+    Serve(ifIndex, ARP_IF_AUTH_VLINK, type, ctx);
 }
 
 void ARP_EUM_ServiceBd(uint32_t vrId, uint32_t bdId, uint32_t type, ARP_COMP_CB *ctx)
@@ -135,49 +148,9 @@ void ARP_EUM_ServiceBd(uint32_t vrId, uint32_t bdId, uint32_t type, ARP_COMP_CB 
 
 using ServiceProc = void (*)(uint32_t vrId, uint32_t id, uint32_t type, ARP_COMP_CB *ctx);
 
-void ForgetBeside(uint32_t ifIndex, ARP_COMP_CB *ctx)
-{
-    if (ARP_EUM_IFAUTH_NODE *taken = AuthTree::Find(ctx->ifAuth->beside, ifIndex)) {
-        AuthTree::Remove(ctx->ifAuth->beside, *taken);
-        ARP_Free(taken);
-    }
-}
-
-/// It is in the care of this session, whoever had it in the last one. Who only stands beside user management can't take
-/// it from there.
-template <ServiceProc Proc>
-void Serve(uint32_t vrId, uint32_t ifIndex, uint32_t type, ARP_COMP_CB *ctx)
-{
-    const bool isBeside = ARP_Partner_IsIdleStandIn(ctx->senderCid, ctx);
-    const ARP_IFNET *known = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    if (isBeside && known && known->AuthFlag != 0 && !known->careLapses &&
-        !AuthTree::Find(ctx->ifAuth->beside, ifIndex)) {
-        return;
-    }
-    Proc(vrId, ifIndex, type, ctx);
-    ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    if (ifnet) {
-        ifnet->careLapses = false;
-    }
-    ForgetBeside(ifIndex, ctx);
-    if (isBeside && ifnet && ifnet->AuthFlag != 0) {
-        if (auto *taken = ARP_RBT_FindOrNew<AuthTree, &ARP_EUM_IFAUTH_NODE::ifIndex>(ctx->ifAuth->beside, ifIndex,
-                                                                                     ARP_MEM_MAIN, ctx)) {
-            taken->pid = ctx->senderCid;
-        }
-    }
-}
-
-void LeaveCare(uint32_t ifIndex, ARP_COMP_CB *ctx)
-{
-    ARP_EUM_ServicePortDetct(0, ifIndex, TAKE_AWAY, ctx);
-    ARP_EUM_ServiceItem(0, ifIndex, TAKE_AWAY, ctx);
-    ForgetBeside(ifIndex, ctx);
-}
-
 constexpr ARP_MSG_PROC<ServiceProc> SERVICES[] = {
-    {1, Serve<ARP_EUM_ServiceItem>},
-    {39, Serve<ARP_EUM_ServicePortDetct>},
+    {1, ARP_EUM_ServiceItem},
+    {39, ARP_EUM_ServicePortDetct},
     {94, ARP_EUM_ServiceBd},
 };
 
@@ -218,59 +191,46 @@ uint32_t ARP_IFAuth_Init(ARP_COMP_CB *)
 uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx)
 {
     ARP_RBT_FreeAll<AuthTree>(ctx->ifAuth->interfaces);
-    ARP_RBT_FreeAll<AuthTree>(ctx->ifAuth->detected);
-    ARP_RBT_FreeAll<AuthTree>(ctx->ifAuth->beside);
     return ARP_RESULT_OK;
 }
 
 void ARP_EUM_LetCareLapse(bool lapses, ARP_COMP_CB *ctx)
 {
-    for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
-        const ARP_EUM_IFAUTH_NODE *taken = AuthTree::Find(ctx->ifAuth->beside, ifnet.IfIndex);
-        const bool isOfOther = taken && ARP_Partner_IsIdleStandIn(taken->pid, ctx);
-        ifnet.careLapses = lapses && ifnet.AuthFlag != 0 && !isOfOther;
-    }
-    if (lapses) {
-        ForgetAbsent(ctx->ifAuth->interfaces, ctx);
-        ForgetAbsent(ctx->ifAuth->detected, ctx);
-    }
+    ForCare(ctx, [&](ARP_EUM_IFAUTH_NODE &care) {
+        care.lapses = lapses && !(care.besidePid != 0 && ARP_Partner_IsIdleStandIn(care.besidePid, ctx));
+        if (lapses && !ARP_IFNET_GetIfByIfIndex(care.ifIndex, ctx)) {
+            Forget(&care, ctx);  // one that isn't there has to be taken into it again
+        }
+    });
 }
 
 void ARP_EUM_LeaveLapsedCare(ARP_COMP_CB *ctx)
 {
-    ARP_IFNET_TREE::Walk(
-        ctx->ifnet->interfaces, [](const ARP_IFNET &ifnet) { return ifnet.IfIndex; },
-        [&](const ARP_IFNET &ifnet) {
-            if (ifnet.careLapses) {
-                LeaveCare(ifnet.IfIndex, ctx);
-            }
-        });
+    ForCare(ctx, [ctx](ARP_EUM_IFAUTH_NODE &care) {
+        if (care.lapses) {
+            Leave(&care, ctx);
+        }
+    });
 }
 
 void ARP_EUM_LeaveCareOf(uint32_t pid, ARP_COMP_CB *ctx)
 {
-    AuthTree::Walk(
-        ctx->ifAuth->beside, [](const ARP_EUM_IFAUTH_NODE &taken) { return taken.ifIndex; },
-        [&](const ARP_EUM_IFAUTH_NODE &taken) {
-            if (taken.pid == pid) {
-                LeaveCare(taken.ifIndex, ctx);
-            }
-        });
+    ForCare(ctx, [&](ARP_EUM_IFAUTH_NODE &care) {
+        if (care.besidePid == pid) {
+            Leave(&care, ctx);
+        }
+    });
 }
 
 uint8_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    return AuthTree::Find(ctx->ifAuth->interfaces, ifIndex) ? ARP_IF_AUTH_HOSTS : uint8_t{0};
+    const ARP_EUM_IFAUTH_NODE *care = AuthTree::Find(ctx->ifAuth->interfaces, ifIndex);
+    return care ? care->service : uint8_t{0};
 }
 
-void ARP_EUM_ResumeCare(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_EUM_ResumeCare(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (!AuthTree::Find(ctx->ifAuth->detected, ifnet->IfIndex)) {
-        ifnet->AuthFlag = ARP_EUM_Get_IfAuth(ifnet->IfIndex, ctx);
-    } else if (ifnet->AuthFlag != ARP_IF_AUTH_VLINK) {
-        ifnet->AuthFlag = ARP_IF_AUTH_VLINK;
-        ARP_VLINK_VIPDETCT_Init(ifnet, ctx);
-    }
+    Follow(ifnet->IfIndex, ARP_EUM_Get_IfAuth(ifnet->IfIndex, ctx), ctx);
 }
 
 void ARP_EUM_ProcServiceMsg(const ZEL_MSG *message, uint32_t type, ARP_COMP_CB *ctx)

@@ -9,11 +9,8 @@
 struct ARP_BD_NODE;
 struct ARP_IFNET;
 
-/// The interfaces in its care. Outlives their own records.
 struct ARP_IFAUTH_BLOCK {
-    DUX_RBT_TREE interfaces;  // ARP_EUM_IFAUTH_NODE: hosts must be authorised
-    DUX_RBT_TREE detected;    // the same: hosts show which gateway they use
-    DUX_RBT_TREE beside;      // the same: in the care of one that stands beside user management
+    DUX_RBT_TREE interfaces;  // ARP_EUM_IFAUTH_NODE
 };
 
 /// The interfaces in its care have to be taken into it again in the next session; those that weren't leave it.
@@ -29,11 +26,11 @@ void ARP_EUM_ProcServiceMsg(const ZEL_MSG *message, uint32_t type, ARP_COMP_CB *
 uint32_t ARP_IFAuth_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx);
 
-/// ARP_IF_AUTH_HOSTS when the interface's hosts must be authorised, else 0.
+/// What the interface is in care for (its AuthFlag), 0: nothing.
 uint8_t ARP_EUM_Get_IfAuth(uint32_t ifIndex, ARP_COMP_CB *ctx);
 
 /// An interface is configured, maybe anew: it is in the care that it was taken into.
-void ARP_EUM_ResumeCare(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+void ARP_EUM_ResumeCare(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// A bridge domain got its VNI, or lost it: its hosts are reported anew.
 void ARP_EUM_UpdateUserByBDVniBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);

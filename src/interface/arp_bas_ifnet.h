@@ -91,7 +91,6 @@ struct ARP_IFNET_SETTINGS {
     uint16_t MinPeVid, MinCeVid;
     uint8_t IfStatus;  // ARP_IF_STATUS
     uint8_t AuthFlag;  // hosts are authenticated; virtual addresses are detected too
-    bool careLapses;   // user management has to say so again, since its last session ended
     uint8_t Portflag;  // ARP_PORT_ONLY
     uint8_t ArpProxyFlag;
     uint16_t WaitSendNum;

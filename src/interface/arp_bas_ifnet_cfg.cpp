@@ -347,8 +347,8 @@ uint32_t ARP_SH_CFG_Create_Interface(ARP_COMP_CB *ctx, const uint8_t *record, co
         return ARP_RESULT_FAIL;
     }
     ifnet->Portflag &= static_cast<uint8_t>(~ARP_PORT_ONLY);
-    ARP_EUM_ResumeCare(ifnet, ctx);
     ifnet->IfExtFlag &= static_cast<uint8_t>(~ARP_IF_EXT_AUTHENTICATION);
+    ARP_EUM_ResumeCare(ifnet, ctx);
     if (ChangeVpn(ifnet, told.vrId, told.vrfIndex, ctx) != 0) {
         return ARP_RESULT_FAIL;
     }

@@ -298,6 +298,10 @@ TEST_F(UserManagement, KeepsInterfacesInItsCareBeforeAndBehindTheirConfiguration
     manager.Serve(UserManager::DETECTS, LATER);
     device.Management().Create(ARP_SETTING_INTERFACE, interface);
     EXPECT_EQ(authorised(LATER), ARP_IF_AUTH_VLINK);
+    manager.Serve(UserManager::AUTHORISES, LATER);
+    EXPECT_EQ(authorised(LATER), ARP_IF_AUTH_HOSTS);
+    manager.Serve(UserManager::AUTHORISES, LATER, false);
+    EXPECT_EQ(authorised(LATER), ARP_IF_AUTH_VLINK) << "that care goes on";
     device.ExpectCleanEnd();
 }
 
