@@ -251,17 +251,10 @@ ARP_BSUPP_NODE *ARP_NVO3_BSUPP_Add(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image,
     host->uiBdId = bd->BdId;
     host->uiHostIp = image->uiHostIp;
     host->MacAddr = image->MacAddr;
-    ARP_NVO3_BSUPP_CopyVtep(host, *image, ctx);
     host->uiOutIfIndex = image->uiOutIfIndex;
     host->ArpType = image->ArpType;
-    host->PeVid = image->PeVid;
-    host->CeVid = image->CeVid;
-    host->ucHostType = image->ucHostType;
     host->ucIsL2Local = image->ucIsL2Local;
-    host->ucEvpnMode = image->ucEvpnMode;
-    host->ucRemotelrnFlag = image->ucRemotelrnFlag;
-    host->activeMode = image->activeMode;
-    host->uiUserVer = ARP_NVO3_BSUPP_GetVersion(bd, ctx);
+    ARP_NVO3_BSUPP_TakeImage(bd, host, *image, true, ctx);
     if (!ARP_BSUPP_TREE::Add(ctx->suppHosts->hosts, *host, KeyOf(*host))) {
         ARP_Free(host);
         return nullptr;
@@ -373,6 +366,22 @@ void ARP_NVO3_BSUPP_CopyVtep(ARP_BSUPP_NODE *host, const ARP_BSUPP_NODE &image, 
     std::memcpy(host->vtepIpv6, image.vtepIpv6, sizeof host->vtepIpv6);
     if (ARP_BSUPP_TREE::Linked(*host)) {
         AddByVtep(host, ctx);
+    }
+}
+
+void ARP_NVO3_BSUPP_TakeImage(const ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, const ARP_BSUPP_NODE &image, bool isTold,
+                              ARP_COMP_CB *ctx)
+{
+    host->PeVid = image.PeVid;
+    host->CeVid = image.CeVid;
+    host->ucHostType = image.ucHostType;
+    host->uiUserVer = ARP_NVO3_BSUPP_GetVersion(bd, ctx);
+    if (isTold) {
+        ARP_NVO3_BSUPP_CopyVtep(host, image, ctx);
+        host->ucEvpnMode = image.ucEvpnMode;
+        host->ucRemotelrnFlag = image.ucRemotelrnFlag;
+        host->activeMode = image.activeMode;
+        host->refresh = 0;
     }
 }
 

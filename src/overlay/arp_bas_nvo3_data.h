@@ -213,6 +213,11 @@ void ARP_NVO3_BSUPP_SetMac(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, const ARP_MAC 
 void ARP_NVO3_BSUPP_SetPort(ARP_BSUPP_NODE *host, uint32_t ifIndex, ARP_COMP_CB *ctx);
 void ARP_NVO3_BSUPP_CopyVtep(ARP_BSUPP_NODE *host, const ARP_BSUPP_NODE &image, ARP_COMP_CB *ctx);
 
+/// A host becomes as its image, but for its MAC, kind and port, which others count; `isTold` by another device, else
+/// heard here: then what that device told before stays.
+void ARP_NVO3_BSUPP_TakeImage(const ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, const ARP_BSUPP_NODE &image, bool isTold,
+                              ARP_COMP_CB *ctx);
+
 /// Takes a host off the port/VLAN behind which it was learnt.
 void ARP_NVO3_L2Proxy_suppTblDeleteLinkToPV(ARP_BSUPP_NODE *host);
 void ARP_NVO3_BSUPP_DeleteAgeTimer(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);

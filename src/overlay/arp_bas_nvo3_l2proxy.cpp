@@ -203,18 +203,8 @@ void ARP_NVO3_L2Proxy_BsuppTblUpd(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, 
     if (image->uiOutIfIndex != 0 || !isLocal) {
         ARP_NVO3_BSUPP_SetPort(host, image->uiOutIfIndex, ctx);
     }
-    host->PeVid = image->PeVid;
-    host->CeVid = image->CeVid;
-    if (updateVtep) {
-        ARP_NVO3_BSUPP_CopyVtep(host, *image, ctx);
-        host->ucRemotelrnFlag = image->ucRemotelrnFlag;
-        host->activeMode = image->activeMode;
-        host->ucEvpnMode = image->ucEvpnMode;
-        host->refresh = 0;
-    }
-    host->ucHostType = image->ucHostType;
+    ARP_NVO3_BSUPP_TakeImage(bd, host, *image, updateVtep != 0, ctx);
     ARP_NVO3_L2Proxy_suppTblLinkToPV(host, ctx);
-    host->uiUserVer = ARP_NVO3_BSUPP_GetVersion(bd, ctx);
     ARP_MNT_BB_AddText(ctx->CompCid, ctx,
                        "L2 Proxy Update: HostIp (0x%x), VtepIp (0x%x), vni(%d), hostType(%d) DelUpdateFlag(%d) "
                        "cevid(%d) pevid(%d)",

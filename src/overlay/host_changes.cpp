@@ -67,21 +67,13 @@ void ARP_NVO3_BSUPP_UpdateBSuppNode(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE 
                                     ARP_COMP_CB *ctx)
 {
     ARP_NVO3_BSUPP_SetPort(host, image->uiOutIfIndex, ctx);
-    ARP_NVO3_BSUPP_CopyVtep(host, *image, ctx);
-    host->PeVid = image->PeVid;
-    host->CeVid = image->CeVid;
-    host->ucHostType = image->ucHostType;
-    host->ucEvpnMode = image->ucEvpnMode;
+    ARP_NVO3_BSUPP_TakeImage(bd, host, *image, true, ctx);
     host->ucIsL2Local = image->ucIsL2Local;
     if (ARP_NVO3_BSUPP_IsL2Local(*host)) {
         ARP_NVO3_L2Proxy_suppTblLinkToPV(host, ctx);
     } else {
         ARP_NVO3_L2Proxy_suppTblDeleteLinkToPV(host);
     }
-    host->ucRemotelrnFlag = image->ucRemotelrnFlag;
-    host->activeMode = image->activeMode;
-    host->refresh = 0;
-    host->uiUserVer = ARP_NVO3_BSUPP_GetVersion(bd, ctx);
     ARP_MNT_BB_AddText(ctx->CompCid, ctx,
                        "UpdateBSuppNode: uiHostIp (0x%x), uiVtepIpLen(%u), hostType(%d) DelUpdateFlag(%d) "
                        "EvpnMode(%d)",
