@@ -473,7 +473,7 @@ uint32_t ARP_BD_CFG_Delete_Bd(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL
         return 0;
     }
     if (bd->VniId != 0) {
-        ARP_VSTM_DelSubNode(vrId, bd->VniId, ctx);
+        ARP_VSTM_ForgetVni(vrId, bd->VniId, ctx);
     }
     SetRateLimit(bd, 0, ctx);
     ARP_BD_DeleteBD(bd, ctx);

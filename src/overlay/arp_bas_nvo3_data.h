@@ -58,7 +58,7 @@ struct ARP_BSUPP_NODE {
     ARP_LIST *pvList;  // of the port/VLAN that holds it
     uint16_t detectCount;
     uint8_t ucRemotelrnFlag;  // ARP_HOST_LEARNT_FAR, ARP_HOST_REDIRECTED_FAR
-    uint8_t redirectUpdate;   // 2 its redirect entry goes, 1 is built anew
+    bool losesRedirect;       // its redirect entry goes with its next handling on the wait list
     uintptr_t detectTimer;
     uint8_t vtepIpv6[16];
     uint8_t withdrawMark;  // its next publication withdraws it

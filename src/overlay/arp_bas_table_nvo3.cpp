@@ -27,20 +27,15 @@
 
 namespace {
 
-constexpr uint8_t REDIRECT_REBUILD = 1, REDIRECT_REMOVE = 2;
-
 void ARP_TABLE_ProcRdHostTbl(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
-    const uint8_t update = std::exchange(host->redirectUpdate, uint8_t{0});
-    if (update == REDIRECT_REMOVE) {
-        ARP_NVO3_BSUPP_SetKind(bd, host, ARP_HOST_DYNAMIC, ctx);
-    } else {
+    if (!std::exchange(host->losesRedirect, false)) {
         ARP_TABLE_CheckAndAddRdTable(bd, host, ctx);
+        return;
     }
-    if (update == REDIRECT_REMOVE || update == REDIRECT_REBUILD) {
-        if (ARP_HA_IsPrimaryState(ctx)) {
-            ARP_HA_RealBackupBdSupp(host, ARP_HA_KEPT, ctx);
-        }
+    ARP_NVO3_BSUPP_SetKind(bd, host, ARP_HOST_DYNAMIC, ctx);
+    if (ARP_HA_IsPrimaryState(ctx)) {
+        ARP_HA_RealBackupBdSupp(host, ARP_HA_KEPT, ctx);
     }
 }
 
@@ -285,7 +280,7 @@ void ARP_TABLE_AddRdTblByIfNet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     uint32_t queued = 0;
     for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
         if (ifnet->GenRdTblEn && host.ucRemotelrnFlag == ARP_HOST_LEARNT_FAR) {
-            host.redirectUpdate = 0;  // the end of the setting, or of another gateway, may still wait
+            host.losesRedirect = false;  // the end of the setting, or of another gateway, may still wait
             ARP_NVO3_BSUPP_SetKind(bd, &host, ARP_HOST_REDIRECT, ctx);
         }
         if (host.ArpType == ARP_HOST_REDIRECT) {
@@ -304,7 +299,7 @@ void ARP_TABLE_DelRdTblByIfNet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
     for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
         if (host.ArpType == ARP_HOST_REDIRECT && host.ucRemotelrnFlag == ARP_HOST_LEARNT_FAR) {
-            host.redirectUpdate = REDIRECT_REMOVE;
+            host.losesRedirect = true;
             ARP_TABLE_LinkSuppTbl2WaitList(&host, 0, ctx);
         }
     }

@@ -170,7 +170,7 @@ uint32_t ARP_VSTM_SubscribeAllVni(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-void ARP_VSTM_DelSubNode(uint32_t vrId, uint32_t vni, ARP_COMP_CB *ctx)
+void ARP_VSTM_ForgetVni(uint32_t vrId, uint32_t vni, ARP_COMP_CB *ctx)
 {
     if (ARP_VSTM_SUB_NODE *node = SubTree::Find(ctx->vstm->subNodes, {vrId, vni})) {
         Delete(node, ctx);

@@ -1,7 +1,7 @@
 #pragma once
 
-// Subscription of single VNIs, for products that listen to the host-route service by VNI. The component itself only
-// takes the service's answers and forgets; what begins a subscription is called from outside, if at all.
+// Subscription of single VNIs, for products that listen to the host-route service by VNI. The component itself
+// only forgets; what begins a subscription is called from outside, if at all.
 
 #include "dux.h"
 #include "frame/types.h"
@@ -18,19 +18,15 @@ struct ARP_VSTM_SUB_NODE {
     uint32_t subscription;  // sequence number of the message that carried it
 };
 
+/// Forgets that the service was asked for the hosts of a VNI, and of all.
+void ARP_VSTM_ForgetVni(uint32_t vrId, uint32_t vni, ARP_COMP_CB *ctx);
+void ARP_VSTM_DelAllSubNode(ARP_COMP_CB *ctx);
+
 // ---- no caller in the component
 
 /// Subscribe (operation 1) or unsubscribe (2) the hosts of a VNI, where the product does so by VNI; and of all.
 void ARP_VSTM_SubscribeByVni(uint32_t operation, uint32_t vrId, uint32_t vni, ARP_COMP_CB *ctx);
 uint32_t ARP_VSTM_SubscribeAllVni(ARP_COMP_CB *ctx);
-
-// ---- called
-
-/// Forgets that the service was asked for the hosts of a VNI, and of all.
-void ARP_VSTM_DelSubNode(uint32_t vrId, uint32_t vni, ARP_COMP_CB *ctx);
-void ARP_VSTM_DelAllSubNode(ARP_COMP_CB *ctx);
-
-// ---- no caller in the component
 
 /// The service's answer for a VNI; `type` is that of the message, 14 or 15.
 void ARP_VSTM_DelSubNode(uint16_t itemType, WireReader item, uint8_t type, ARP_COMP_CB *ctx);

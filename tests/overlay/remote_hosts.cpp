@@ -483,13 +483,13 @@ TEST(RemoteHosts, LongListsTakeSeveralMessages)
     EXPECT_EQ(lengths(), std::vector<size_t>{});
     device.Run([](ARP_COMP_CB *ctx) {
         for (uint32_t i = 2; i <= 301; i++) {
-            ARP_VSTM_DelSubNode(0, i, ctx);
+            ARP_VSTM_ForgetVni(0, i, ctx);
         }
         ARP_VSTM_SubscribeByVni(ARP_EVPN_UNSUBSCRIBE, 0, 1, ctx);
     });
     Device::Pass(1s);
     EXPECT_EQ(device.service.TakeTypes(), (Types{SUBSCRIBE, SUBSCRIBE, UNSUBSCRIBE}));
-    device.Run([](ARP_COMP_CB *ctx) { ARP_VSTM_DelSubNode(0, 1, ctx); });
+    device.Run([](ARP_COMP_CB *ctx) { ARP_VSTM_ForgetVni(0, 1, ctx); });
 
     lengths();
     device.Run([](ARP_COMP_CB *ctx) {
