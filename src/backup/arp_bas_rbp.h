@@ -11,9 +11,6 @@
 
 struct ARP_IFNET;
 
-// Remote backup keeps the entries of chosen interfaces in step with a second device. Interfaces under one profile are
-// backed up together, over the platform's remote backup service.
-
 /// What the device does for a profile; the redundancy manager decides.
 enum ARP_RBP_STATE : uint8_t {
     ARP_RBP_DEASSERTED = 1,

@@ -12,7 +12,7 @@
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_cor_bim.h"
 #include "backup/arp_cor_ha.h"
-#include "backup/remote_messages.h"
+#include "backup/remote_received.h"
 #include "backup/remote_service.h"
 #include "context.h"
 #include "diagnostics/arp_bas_blackbox.h"

@@ -1,4 +1,4 @@
-#include "backup/remote_messages.h"
+#include "backup/remote_received.h"
 
 #include "backup/arp_bas_rbp.h"
 #include "backup/arp_bas_rbp_msg.h"
