@@ -72,7 +72,7 @@ void ARP_MNT_Pri_GetArpTableData(ARP_TextWriter &page, const ARP_TBL_ENTRY &entr
                             {"UpDateFlag", entry.UpDateFlag},
                             {"ExpireTime(s)", entry.ExpireTime},
                             {"TblVer", entry.TblVer},
-                            {"VeriFlag", entry.VeriFlag},
+                            {"VeriFlag", 0u},
                             {"TnlListIsEmpty", !entry.tunnel || !entry.tunnel->link.Linked()},
                             {"TableSubType", entry.TableSubType},
                             {"MlagId", entry.MlagId},

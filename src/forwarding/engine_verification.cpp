@@ -63,16 +63,12 @@ bool VerifyTunnels(ARP_FES_SUB_NODE &subscriber, ARP_MSG_CACHE *, ARP_COMP_CB *c
         });
 }
 
-/// The mark goes into the change, and so tells it from news.
 bool ARP_FES_SndArpTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    if (entry->DelFlag == 1) {
-        return false;
+    if (entry->DelFlag != 1) {
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_VERIFY, ARP_TO_FES, nullptr, ctx);
     }
-    entry->VeriFlag = 1;
-    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_FES, nullptr, ctx);
-    entry->VeriFlag = 0;
-    return true;
+    return entry->DelFlag != 1;
 }
 
 template <bool ONLY_STATIC>

@@ -108,11 +108,11 @@ void ARP_BUFFER_WriteTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receiver
         return;
     }
     const uint8_t told = ARP_BUFFER_AdjustFlushFlag(ifnet, *entry, change, receivers, ctx);
-    if (change == ARP_CHANGE_ADD && entry->waitLink.Linked()) {
+    if (change != ARP_CHANGE_DELETE && entry->waitLink.Linked()) {
         entry->SendFlag |= told;  // the table job announces the entry, or its deletion
         return;
     }
-    const bool isInvalid = change == ARP_CHANGE_ADD && (entry->TblControlFlag & ARP_TBL_CONTROL_INVALID);
+    const bool isInvalid = change != ARP_CHANGE_DELETE && (entry->TblControlFlag & ARP_TBL_CONTROL_INVALID);
     if (entry->ArpStatusFlag == ARP_TBL_STATUS_FAKE || isInvalid) {
         return;
     }
@@ -187,7 +187,7 @@ uint32_t ARP_BUFFER_BuildTempBuffTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint
         .CeVid = entry->CeVid,
         .EgressNickName = entry->EgressNickName,
         .TableSubType = entry->TableSubType,
-        .VeriFlag = entry->VeriFlag == 1,
+        .VeriFlag = change == ARP_CHANGE_VERIFY,
         .FlowId = entry->FlowId,
         .BridgeType = entry->BridgeType,
         .NetRole = entry->NetRole,

@@ -24,8 +24,8 @@ enum ARP_RECEIVER : uint8_t {
     ARP_TO_PEERS = 0x60,
 };
 
-constexpr uint32_t ARP_CHANGE_ADD = 0, ARP_CHANGE_DELETE = 1;                  // what callers ask for
-constexpr uint8_t ARP_BUFF_ADD = 1, ARP_BUFF_DELETE = 2, ARP_BUFF_MODIFY = 4;  // what a record holds
+constexpr uint32_t ARP_CHANGE_ADD = 0, ARP_CHANGE_DELETE = 1, ARP_CHANGE_VERIFY = 2;  // what callers ask for
+constexpr uint8_t ARP_BUFF_ADD = 1, ARP_BUFF_DELETE = 2, ARP_BUFF_MODIFY = 4;         // what a record holds
 
 /// One change of an entry on its way to those who must know. Fields are named after the entry's.
 struct ARP_BUFF_TBL {
@@ -80,9 +80,9 @@ struct ARP_BUFFER_BLOCK {
 uint32_t ARP_BUFFER_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_BUFFER_DeInit(ARP_COMP_CB *ctx);
 
-/// Tells these receivers that an entry was added or changed (ARP_CHANGE_ADD) or goes (ARP_CHANGE_DELETE). Whoever
-/// changes an entry calls this and nothing else; each receiver's own rules decide whether it takes the change.
-/// `previousPort` is the port that a moving host leaves.
+/// Tells these receivers that an entry was added or changed (ARP_CHANGE_ADD), goes (ARP_CHANGE_DELETE) or is as it was
+/// (ARP_CHANGE_VERIFY). Whoever changes an entry calls this and nothing else; each receiver's own rules decide whether
+/// it takes the change. `previousPort` is the port that a moving host leaves.
 void ARP_ENTRY_Tell(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet, ARP_COMP_CB *ctx,
                     uint32_t previousPort = 0);
 

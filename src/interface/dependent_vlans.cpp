@@ -92,7 +92,6 @@ void TellVlanAnew(const ARP_VLAN_NODE &principal, ARP_COMP_CB *ctx)
     }
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->key.ArpType != ARP_TBL_TYPE_IF && ARP_ENTRY_Vlan(entry) != ifnet->IfVlanID) {
-            entry->VeriFlag = 0;
             ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_FES, ifnet, ctx);
         }
     });

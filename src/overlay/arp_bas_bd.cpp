@@ -332,7 +332,6 @@ void ARP_BD_SetBdIf(uint32_t bdId, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         if (entry->key.ArpType == ARP_TBL_TYPE_STATIC && ARP_ENTRY_Domain(entry) == 0) {
             entry->BridgeID = bdId;
             entry->BridgeType = ARP_LINK_KIND_BD;
-            entry->VeriFlag = 0;
             ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ALL_BUT_STANDBY, ifnet, ctx);
         }
     });

@@ -351,7 +351,6 @@ void ARP_TABLE_LeaveBd(ARP_IFNET *gateway, ARP_COMP_CB *ctx)
             ARP_ENTRY_Reset(entry, ARP_TBL_REASON_OTHER, ctx);
         } else {
             entry->BridgeID = 0;
-            entry->VeriFlag = 0;
             ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_FES | ARP_TO_TELEMETRY, gateway, ctx);
         }
     });

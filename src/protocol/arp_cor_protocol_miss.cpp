@@ -68,7 +68,6 @@ uint32_t SendRequest(uint32_t ipAddr, const Miss &miss)
 /// The forwarding engine lost the entry: it gets it again.
 void Announce(ARP_TBL_ENTRY *entry, const Miss &miss)
 {
-    entry->VeriFlag = 0;
     ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, TO_FORWARDING, miss.ifnet, miss.ctx);
 }
 

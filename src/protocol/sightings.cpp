@@ -99,7 +99,6 @@ void NoteMove(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, uint32_t reason, ARP_COMP_
     entry->reason = static_cast<uint16_t>(reason);
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
     entry->reason = ARP_TBL_REASON_EXPIRE;
-    entry->VeriFlag = 0;
     if (reason == ARP_TBL_REASON_MAC_MSG) {
         entry->Source &= static_cast<uint8_t>(~ARP_TBL_SOURCE_PEER);
     }

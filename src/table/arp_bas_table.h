@@ -173,8 +173,7 @@ struct ARP_TBL_ENTRY {
     uint8_t AskTimes;
     uint8_t reason;        // ARP_TBL_REASON
     uint8_t TableSubType;  // ARP_TBL_SUB_TYPE
-    uint8_t VeriFlag;
-    uint8_t SendFlag;  // receivers to be told when it leaves the wait list
+    uint8_t SendFlag;      // receivers to be told when it leaves the wait list
     uint8_t UpdSuppFlag;
     uint8_t Source;  // ARP_TBL_SOURCE
     uint8_t ActiveMode;

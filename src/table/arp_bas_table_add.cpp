@@ -238,7 +238,6 @@ void ARP_TABLE_LinkToIfnet(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *
     if (!entry->ifnet) {
         entry->IfIndex = ifnet->IfIndex;
     }
-    entry->VeriFlag = 0;
     ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ReceiversOfLink(entry, ifnet, ctx) | ARP_TO_PEERS, ifnet, ctx);
     if (entry->ifnet) {
         ARP_ENTRY_FollowLimits(entry, ctx);
@@ -282,7 +281,6 @@ void ARP_TABLE_ReleaseFromIfnet(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP TABLE ReleaseFromIfnet, write buffer, Ip:0x%x, FlushFlag:%d",
                            entry->key.IpAddr, receivers);
     }
-    entry->VeriFlag = 0;
     ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, receivers | ARP_TO_PEERS, ifnet, ctx);
     ARP_ENTRY_UntieFromIf(entry, ctx);
     entry->IfIndex = 0;

@@ -175,7 +175,6 @@ uint32_t ARP_TABLE_DelArpTableNoFresh(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     if (entry->ifnet) {
         Withdraw(entry, ctx);
     } else {
-        entry->VeriFlag = 0;
         ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, ARP_TO_FES, nullptr, ctx);
     }
     FreeAndReview(entry, ctx);

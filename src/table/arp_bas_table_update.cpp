@@ -222,7 +222,6 @@ void Change(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_TBL_DATA &data, ARP_COMP
     ARP_TABLE_UpdateBDTableType(entry, newType, ifnet, ctx);
 
     ARP_ENTRY_Touch(entry);
-    entry->VeriFlag = 0;
     entry->LearnTime = 0;
     ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_TABLES | ARP_BUFFER_FollowersOf(ifnet) | ARP_TO_BACKUP_PEER, ifnet,
                    ctx);
@@ -490,7 +489,6 @@ void ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP_IFN
 void ARP_TABLE_UpdateTableWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (entry->ifnet == ifnet) {
-        entry->VeriFlag = 0;
         ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_FES | ARP_TO_TELEMETRY, ifnet, ctx);
         return;
     }
@@ -525,7 +523,6 @@ void ARP_TABLE_UpdateShortStaticTblWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet
     data.historyKind = ARP_HISTORY_MODIFY;
     data.reason = static_cast<uint16_t>(PacketReason(ctx));
     if (entry->ifnet == ifnet) {
-        entry->VeriFlag = 0;
         RenewInfo(entry, data, ctx);
         ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_TABLES, ifnet, ctx);
         return;

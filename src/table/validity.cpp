@@ -35,7 +35,6 @@ void SetInvalid(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, bool invalid, uint32_t r
     entry->reason = static_cast<uint16_t>(reason);
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
     entry->TblControlFlag ^= ARP_TBL_CONTROL_INVALID;
-    entry->VeriFlag = 0;
     ARP_ENTRY_Tell(entry, invalid ? ARP_CHANGE_DELETE : ARP_CHANGE_ADD, ARP_TO_TABLES | followers, ifnet, ctx);
 }
 
@@ -67,7 +66,6 @@ void FollowTag(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, uint16_t vlanId, ARP_COMP
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
     entry->PeVid = vlanId;
     if (!(entry->TblControlFlag & ARP_TBL_CONTROL_INVALID)) {
-        entry->VeriFlag = 0;
         ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_TABLES | ARP_BUFFER_FollowersOf(ifnet), ifnet, ctx);
     }
 }
