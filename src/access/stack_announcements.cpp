@@ -27,9 +27,7 @@ void ARP_PKT_SRV_StackTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
         return;
     }
     ctx->packet->extension = {stack.extension, stack.extensionLength};
-    ctx->ifnet->graSendType = ARP_PKT_SND_IF_UP;
     ARP_IFNET_SendGratisPktByIf(ifnet, ctx);
-    ctx->ifnet->graSendType = 0;
     ctx->packet->extension = {};
 }
 

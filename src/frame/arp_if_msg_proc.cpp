@@ -77,11 +77,9 @@ void ARP_MSG_PUB_ProcIfStateUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     const bool wasUp = ifnet->IfStatus & ARP_IF_PROTOCOL_UP;
     ifnet->IfStatus |= ARP_IF_PROTOCOL_UP;
     ARP_IFNET_DelSpreadIf(ifnet->IfIndex, ctx);
-    ctx->ifnet->graSendType = ARP_PKT_SND_IF_UP;
     if (AnnounceSoon(ifnet, wasUp, ctx) || !wasUp) {
         ARP_IFNET_Update_IfGraTimer(ifnet, ctx);
     }
-    ctx->ifnet->graSendType = 0;
     if (wasUp) {
         return;  // the interface manager tells everything again from time to time
     }

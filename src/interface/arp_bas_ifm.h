@@ -81,7 +81,6 @@ struct ARP_IFM_BLOCK {
     ARP_IFM_BD_CHANGES memberDown, memberUp, memberFlush, dfChange;
     DUX_RBT_TREE offPeerLink;  // ARP_IFM_CHANGED: gateways that M-LAG ports serve again, until the call ends
     uint8_t registerAgain;
-    uint32_t registeredTicks;
     uint32_t senderCid;  // who sent the message that is being handled
 };
 

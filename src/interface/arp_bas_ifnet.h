@@ -220,7 +220,6 @@ struct ARP_IFNET_BLOCK {
     DUX_RBT_TREE spread;      // main interfaces that wait for the spreading job
     ARP_LIST macUpdates;      // interfaces that changed their MAC lately
     uint32_t graSent;         // gratuitous packets in this second
-    uint8_t graSendType;      // ARP_PKT_SND_TYPE of what is being sent now
     bool natGraWaits;         // some interface may still have to announce its NAT addresses
     uintptr_t macUpdateTimer;
     uint32_t issuState, subIssuState;  // both 0 unless the device is being upgraded in service

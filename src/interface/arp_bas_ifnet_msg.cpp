@@ -74,9 +74,7 @@ void AnnounceMac(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     if (ARP_IFNET_IsManagement(ifnet) && ctx->ifnet->issuState == 0 && ctx->ifnet->subIssuState == 0) {
         return;
     }
-    ctx->ifnet->graSendType = ARP_PKT_SND_IF_MAC;
     ARP_IFNET_WaitSendGratisArp(ifnet, ctx);
-    ctx->ifnet->graSendType = 0;
 }
 
 void AfterInterval(uintptr_t record, uintptr_t, ARP_COMP_CB *ctx)

@@ -363,7 +363,6 @@ uint32_t ARP_BD_CFG_Create_GlbConfig(ARP_COMP_CB *ctx, const uint8_t *record, co
     }
     vr->bdSwitch[0] = fields.U8(4);
     vr->bdSwitch[1] = fields.U8(8);
-    vr->l2ProxyAge = fields.U32(12);
     vr->snpLimit = fields.U32(16);
     ARP_BD_ReloadL2Proxy(vr, ctx);
     return 0;
@@ -374,7 +373,6 @@ uint32_t ARP_BD_CFG_Delete_GlbConfig(ARP_COMP_CB *ctx, const uint8_t *record, co
     HostReader fields(record, 20);
     if (ARP_VR_NODE *vr = ARP_VR_GetVrNode(fields.U32(0), ctx)) {
         vr->bdSwitch[0] = vr->bdSwitch[1] = 0;
-        vr->l2ProxyAge = 108000;
         vr->snpLimit = 1024;
         ARP_BD_ReloadL2Proxy(vr, ctx);
     }

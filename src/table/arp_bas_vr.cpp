@@ -47,7 +47,6 @@ void SetDefaults(ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
     vr->EvnExpireTime = EVN_EXPIRE_TIME;
     vr->EvnCacheDis = 1;
     vr->snpLimit = SNOOPING_LIMIT;
-    vr->l2ProxyAge = 108000;
     vr->detect = {.ArpProbeEnable = ctx->spec->defaultProbe,
                   .ArpProbeTimes = 3,
                   .ArpProbeInterval = 5,

@@ -48,7 +48,6 @@ struct ARP_VR_NODE {
     uint8_t EvnCacheVrrpFilterEn;
     uint8_t bdSwitch[2];  // of all its bridge domains
     uint32_t snpLimit;
-    uint32_t l2ProxyAge;
     uint32_t VtepIP;      // its own tunnel end
     uint32_t nveIfIndex;  // the interface that set it
     uint8_t VtepIPv6[16];
