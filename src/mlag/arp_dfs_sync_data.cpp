@@ -32,13 +32,8 @@ void DeleteWhenEmpty(ARP_DFS_CB *dfs, ARP_DFS_PEER_VIF *vif, ARP_COMP_CB *ctx)
 
 ARP_DFS_PEER_VIF *ARP_DFS_PeerVifSearchOrCreate(ARP_DFS_CB *dfs, const ARP_DFS_PEER_VIF_KEY &key, ARP_COMP_CB *ctx)
 {
-    ARP_DFS_PEER_VIF *vif = ARP_DFS_PEER_VIF_TREE::FindOrAdd(dfs->pair.peerVifs, key, [&] {
-        auto *created = ARP_New<ARP_DFS_PEER_VIF>(ARP_MEM_DFS, ctx);
-        if (created) {
-            created->key = key;
-        }
-        return created;
-    });
+    ARP_DFS_PEER_VIF *vif =
+        ARP_RBT_FindOrNew<ARP_DFS_PEER_VIF_TREE, &ARP_DFS_PEER_VIF::key>(dfs->pair.peerVifs, key, ARP_MEM_DFS, ctx);
     if (!vif) {
         ARP_MNT_BB_AddText(dfs->DfsPid, ctx, "ARP recevice dfs sync data, create vIf error, ifId=%u, ifType=%u",
                            key.ifId, key.ifType);
@@ -58,13 +53,8 @@ void SetIps(ARP_DFS_CB *dfs, ARP_DFS_PEER_VIF *vif, WireReader rest, ARP_COMP_CB
         const ARP_DFS_PEER_VIF_IP_KEY ip = {rest.U32(at), rest.U8(at + 4), rest.U8(at + 5)};
         SyncDebug(dfs, ctx, "ARP recevice dfs sync peer if ip, ifId=%u, ifType=%u, ip=%s, ipType=%u, mask=%u", key.ifId,
                   key.ifType, ARP_IpText(ip.ipAddr).text, ip.ipType, ip.maskLength);
-        const auto *record = ARP_DFS_PEER_VIF_IP_TREE::FindOrAdd(vif->ips, ip, [&] {
-            auto *created = ARP_New<ARP_DFS_PEER_VIF_IP>(ARP_MEM_DFS, ctx);
-            if (created) {
-                created->key = ip;
-            }
-            return created;
-        });
+        const auto *record =
+            ARP_RBT_FindOrNew<ARP_DFS_PEER_VIF_IP_TREE, &ARP_DFS_PEER_VIF_IP::key>(vif->ips, ip, ARP_MEM_DFS, ctx);
         if (!record) {
             ARP_MNT_BB_AddText(dfs->DfsPid, ctx,
                                "ARP recevice dfs sync data, create vIfIp error, ifId=%u, ifType=%u, ip=%s", key.ifId,

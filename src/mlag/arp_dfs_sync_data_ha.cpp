@@ -133,14 +133,8 @@ void ARP_DFS_SYNCDATA_HA_RealBackup(const ARP_DFS_PEER_VIF_KEY &key, uint16_t pa
     if (ARP_HA_CanBackup(ctx) != ARP_RESULT_OK) {
         return;
     }
-    ARP_DFS_SYNCDATA_HA_NODE *pending = PendingTree::FindOrAdd(ctx->dfsBackup->peerVifs, key, [&] {
-        auto *created = ARP_New<ARP_DFS_SYNCDATA_HA_NODE>(ARP_MEM_DFS, ctx);
-        if (created) {
-            created->key = key;
-        }
-        return created;
-    });
-    if (pending) {
+    DUX_RBT_TREE &tree = ctx->dfsBackup->peerVifs;
+    if (auto *pending = ARP_RBT_FindOrNew<PendingTree, &ARP_DFS_SYNCDATA_HA_NODE::key>(tree, key, ARP_MEM_DFS, ctx)) {
         pending->parts |= parts;
     } else {
         ARP_HA_NoteLostChange(ctx);

@@ -90,13 +90,8 @@ void Strand(ARP_TBL_ENTRY &entry, ARP_COMP_CB *ctx)
         entry.tunnel->TunnelId = tunnel ? tunnel->index : 0;  // the index that it had may be another one's soon
     }
     const ARP_VXLAN_BASE_INFO missing = MissingOf(entry, info);
-    ARP_VXLAN_STRANDED *place = StrandedTree::FindOrAdd(ctx->vxlan->stranded, missing, [&] {
-        auto *added = ARP_New<ARP_VXLAN_STRANDED>(ARP_MEM_MAIN, ctx);
-        if (added) {
-            added->missing = missing;
-        }
-        return added;
-    });
+    ARP_VXLAN_STRANDED *place =
+        ARP_RBT_FindOrNew<StrandedTree, &ARP_VXLAN_STRANDED::missing>(ctx->vxlan->stranded, missing, ARP_MEM_MAIN, ctx);
     ARP_TABLE_AddTbl2TnlSrvList(&entry, place ? &place->entries : &ctx->vxlan->untied);
 }
 
