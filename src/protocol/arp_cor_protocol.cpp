@@ -140,30 +140,13 @@ uint32_t ARP_PROTOCOL_PRI_CheckArpPktInfo(const Received &received, ARP_VLAN_NOD
 void RecordCeConflict(const Received &received)
 {
     const auto &[ifnet, packet, link, ctx] = received;
-    ARP_IP_CONFLICT_TRAP_NODE *trap =
-        ARP_IP_CONFLICT_SearchOrCreate(ARP_IP_CONFLICT_CE, ifnet->VrfIndex, ifnet->VrIndex, packet->uiSrcIp, ctx);
-    if (!trap) {
-        return;  // there were many in this while
-    }
-    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
-    trap->lastSeenSecond = now;
-    trap->count++;
     ARP_IP_CONFLICT_TRACK track{};
     ARP_IP_CONFLICT_TrackSet(&track, packet, link, ARP_IP_CONFLICT_CE, ctx);
     track.vrId = ifnet->VrIndex;
     if (ifnet->ceLocal->configured & ARP_CE_HAS_MAC) {
         track.oldMac = ifnet->ceLocal->LocalCeMacAddr;
     }
-    track.count = trap->count;
-    if (ARP_IS_IP_CONFLICT_TRAP_SUPP(trap, now, ARP_IP_CONFLICT_CE, ctx)) {
-        trap->suppressed++;
-    } else {
-        ARP_IP_CONFLICT_TrapInfo(&track, ctx);
-        trap->lastTrapSecond = now;
-        ctx->ipConflict->trapNum[ARP_IP_CONFLICT_CE]++;
-    }
-    track.suppressed = trap->suppressed;
-    ARP_IP_CONFLICT_TrackInsert(&track, ctx);
+    ARP_IP_CONFLICT_Report(&track, ifnet->VrfIndex, ctx);
 }
 
 enum class CeSender { LOCAL, CONFLICT, UNCHECKED, UNKNOWN };

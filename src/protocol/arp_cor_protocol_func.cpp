@@ -12,6 +12,7 @@
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol_packet.h"
+#include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_cor_ipconflict.h"
 #include "statistics/limit_alarms.h"
@@ -30,6 +31,58 @@ using IpConflictTree = ARP_RBT<&ARP_IP_CONFLICT_NODE::node, CompareAddress>;
 // ---- addresses
 
 constexpr uint32_t DEFENCE_SECONDS = 5, SILENT_SECONDS = 7;
+
+/// Announces the address again.
+void ARP_PROTOCOL_PUB_SendReplyGratisPkt(const ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx)
+{
+    constexpr uint16_t ON_FLAG = 6;
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(conflict->ifIndex, ctx);
+    if (!ifnet) {
+        return;
+    }
+    ARP_MAC mac = ifnet->MacAddr;
+    if (ARP_IFNET_CheckIfGraSendFlag(conflict->ifIndex, conflict->ipAddr, ctx) != 0 ||
+        ARP_POLICY_GetVMacByVIP(ifnet, conflict->ipAddr, &mac, ctx) != 0) {
+        return;
+    }
+    if (mac.IsZero()) {
+        return;
+    }
+    const bool toOne = ARP_Common_IsUkt(ctx);
+    ARP_PKT_HDR reply;
+    ARP_PACKET_Build(&reply, ARP_OP_REPLY, conflict->ipAddr, conflict->ipAddr,
+                     toOne ? conflict->mac : ARP_MAC_BROADCAST, mac);
+    reply.usHardType = conflict->hardType;
+    reply.usProtoType = conflict->protoType;
+    reply.ucHardLen = conflict->hardLen;
+    reply.ucProtoLen = conflict->protoLen;
+    ARP_LINK_INFO link{.uiIfIndex = conflict->ifIndex,
+                       .uiWorkIfIndex = ifnet->IfPhyType == ARP_IF_SUB ? ifnet->MainIfIndex
+                                        : toOne                        ? conflict->workIfIndex
+                                                                       : 0,
+                       .usCeVid = conflict->ceVid,
+                       .usPeVid = conflict->peVid,
+                       .uiVlanOrBdId = conflict->vlanOrBdId,
+                       .uiVrId = ifnet->VrIndex,
+                       .uiFlowId = conflict->flowId,
+                       .usAnValue = ON_FLAG};
+    ARP_SH_TRANS_PUB_SendArpPacket(&reply, &link, ctx);
+}
+
+/// Raises the alarm when the conflict is new, and once an hour after that.
+void ARP_PROTOCOL_FUNC_LogIpConflict(bool isFirst, ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t REPEAT_SECONDS = 3600;
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(conflict->ifIndex, ctx);
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+    const bool isNew = isFirst && conflict->count < 2;
+    if (!ifnet || (!isNew && now - conflict->alarmSecond < REPEAT_SECONDS)) {
+        return;
+    }
+    conflict->alarmSecond = now;
+    ARP_ALARM_ArpConfilct(conflict->ipAddr, conflict->ifIndex, ifnet->VrIndex, conflict->firstMac, conflict->peVid,
+                          conflict->ceVid, ctx);
+}
 
 void ARP_PROTOCOL_FUNC_ConflictTimeout(uintptr_t record, uintptr_t, ARP_COMP_CB *ctx);
 
@@ -81,10 +134,44 @@ void ARP_PROTOCOL_FUNC_ConflictTimeout(uintptr_t record, uintptr_t, ARP_COMP_CB 
         End(conflict, ifnet, ctx);
         return;
     }
-    ARP_PROTOCOL_FUNC_LogIpConflict(0, conflict, ctx);
+    ARP_PROTOCOL_FUNC_LogIpConflict(false, conflict, ctx);
     if (!StartTimer(conflict, ctx)) {
         End(conflict, ifnet, ctx);
     }
+}
+
+/// Counts a claim: the conflict when it is to be answered at once, or null.
+ARP_IP_CONFLICT_NODE *ARP_PROTOCOL_FUNC_CheckSendConflictPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
+                                                             const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+{
+    constexpr uint32_t ANSWERED = 5;
+    ARP_IP_CONFLICT_NODE *conflict = IpConflictTree::Find(ifnet->ipConflicts, packet->uiSrcIp);
+    if (!conflict) {
+        conflict = ARP_PROTOCOL_FUNC_CreateConflictNode(ifnet, packet->uiSrcIp, ctx);
+        if (!conflict) {
+            return nullptr;
+        }
+        conflict->peVid = ifnet->ethTag ? 0 : link->usPeVid;
+        conflict->ceVid = ifnet->ethTag ? 0 : link->usCeVid;
+        conflict->firstMac = packet->aucSrcMac;
+    }
+    conflict->hardType = packet->usHardType;
+    conflict->protoType = packet->usProtoType;
+    conflict->hardLen = packet->ucHardLen;
+    conflict->protoLen = packet->ucProtoLen;
+    conflict->mac = packet->aucSrcMac;
+    conflict->vlanOrBdId = link->uiVlanOrBdId;
+    conflict->workIfIndex = link->uiWorkIfIndex;
+    conflict->flowId = link->uiFlowId;
+    conflict->lastSecond = ARP_TIMER_PUB_GetCurSecond();
+    conflict->count++;
+    const bool isAnswered = conflict->count <= ANSWERED;
+    conflict->suppressed += !isAnswered;
+
+    ARP_IP_CONFLICT_TRACK track{};
+    ARP_IP_CONFLICT_TrackSet(&track, packet, link, ARP_IP_CONFLICT_LOCAL, ctx);
+    ARP_IP_CONFLICT_TrackInsert(&track, ctx);
+    return isAnswered ? conflict : nullptr;
 }
 
 /// Ends the conflicts of an interface that are meant.
@@ -218,112 +305,25 @@ constexpr auto ALL = [](const auto &) { return true; };
 
 }  // namespace
 
-ARP_IP_CONFLICT_NODE *ARP_PROTOCOL_FUNC_CheckSendConflictPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
-                                                             const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+void ARP_PROTOCOL_FUNC_Defend(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t ANSWERED = 5;
-    ARP_IP_CONFLICT_NODE *conflict = IpConflictTree::Find(ifnet->ipConflicts, packet->uiSrcIp);
-    if (!conflict) {
-        conflict = ARP_PROTOCOL_FUNC_CreateConflictNode(ifnet, packet->uiSrcIp, ctx);
-        if (!conflict) {
-            return nullptr;
-        }
-        conflict->peVid = ifnet->ethTag ? 0 : link->usPeVid;
-        conflict->ceVid = ifnet->ethTag ? 0 : link->usCeVid;
-        conflict->firstMac = packet->aucSrcMac;
+    if (ARP_IP_CONFLICT_NODE *conflict = ARP_PROTOCOL_FUNC_CheckSendConflictPkt(ifnet, packet, link, ctx)) {
+        ARP_PROTOCOL_PUB_SendReplyGratisPkt(conflict, ctx);
+        ARP_PROTOCOL_FUNC_LogIpConflict(true, conflict, ctx);
+        ARP_ALARM_AddIpConflict(conflict, link->uiFlowId, ctx);
     }
-    conflict->hardType = packet->usHardType;
-    conflict->protoType = packet->usProtoType;
-    conflict->hardLen = packet->ucHardLen;
-    conflict->protoLen = packet->ucProtoLen;
-    conflict->mac = packet->aucSrcMac;
-    conflict->vlanOrBdId = link->uiVlanOrBdId;
-    conflict->workIfIndex = link->uiWorkIfIndex;
-    conflict->flowId = link->uiFlowId;
-    conflict->lastSecond = ARP_TIMER_PUB_GetCurSecond();
-    conflict->count++;
-    const bool isAnswered = conflict->count <= ANSWERED;
-    conflict->suppressed += !isAnswered;
-
-    ARP_IP_CONFLICT_TRACK track{};
-    ARP_IP_CONFLICT_TrackSet(&track, packet, link, ARP_IP_CONFLICT_LOCAL, ctx);
-    ARP_IP_CONFLICT_TrackInsert(&track, ctx);
-    return isAnswered ? conflict : nullptr;
-}
-
-void ARP_PROTOCOL_PUB_SendReplyGratisPkt(const ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx)
-{
-    constexpr uint16_t ON_FLAG = 6;
-    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(conflict->ifIndex, ctx);
-    if (!ifnet) {
-        return;
-    }
-    ARP_MAC mac = ifnet->MacAddr;
-    if (ARP_IFNET_CheckIfGraSendFlag(conflict->ifIndex, conflict->ipAddr, ctx) != 0 ||
-        ARP_POLICY_GetVMacByVIP(ifnet, conflict->ipAddr, &mac, ctx) != 0) {
-        return;
-    }
-    if (mac.IsZero()) {
-        return;
-    }
-    const bool toOne = ARP_Common_IsUkt(ctx);
-    ARP_PKT_HDR reply;
-    ARP_PACKET_Build(&reply, ARP_OP_REPLY, conflict->ipAddr, conflict->ipAddr,
-                     toOne ? conflict->mac : ARP_MAC_BROADCAST, mac);
-    reply.usHardType = conflict->hardType;
-    reply.usProtoType = conflict->protoType;
-    reply.ucHardLen = conflict->hardLen;
-    reply.ucProtoLen = conflict->protoLen;
-    ARP_LINK_INFO link{.uiIfIndex = conflict->ifIndex,
-                       .uiWorkIfIndex = ifnet->IfPhyType == ARP_IF_SUB ? ifnet->MainIfIndex
-                                        : toOne                        ? conflict->workIfIndex
-                                                                       : 0,
-                       .usCeVid = conflict->ceVid,
-                       .usPeVid = conflict->peVid,
-                       .uiVlanOrBdId = conflict->vlanOrBdId,
-                       .uiVrId = ifnet->VrIndex,
-                       .uiFlowId = conflict->flowId,
-                       .usAnValue = ON_FLAG};
-    ARP_SH_TRANS_PUB_SendArpPacket(&reply, &link, ctx);
-}
-
-void ARP_PROTOCOL_FUNC_LogIpConflict(uint32_t first, ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx)
-{
-    constexpr uint32_t REPEAT_SECONDS = 3600;
-    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(conflict->ifIndex, ctx);
-    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
-    const bool isNew = first == 1 && conflict->count < 2;
-    if (!ifnet || (!isNew && now - conflict->alarmSecond < REPEAT_SECONDS)) {
-        return;
-    }
-    conflict->alarmSecond = now;
-    ARP_ALARM_ArpConfilct(conflict->ipAddr, conflict->ifIndex, ifnet->VrIndex, conflict->firstMac, conflict->peVid,
-                          conflict->ceVid, ctx);
 }
 
 void ARP_PROTOCOL_FUNC_IP_CONFLICT_Check(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                                          ARP_COMP_CB *ctx)
 {
-    ARP_IP_CONFLICT_TRAP_NODE *trap =
-        ARP_IP_CONFLICT_SearchOrCreate(ARP_IP_CONFLICT_PROBE, ifnet->VrfIndex, ifnet->VrIndex, packet->uiSrcIp, ctx);
-    if (!trap) {
-        return;
-    }
-    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
-    trap->lastSeenSecond = now;
-    trap->count++;
-    if (ARP_IS_IP_CONFLICT_TRAP_SUPP(trap, now, ARP_IP_CONFLICT_PROBE, ctx)) {
-        trap->suppressed++;
-        return;
-    }
-    const ARP_IP_CONFLICT_HOLDER claim{.ipAddr = packet->uiSrcIp,
-                                       .mac = packet->aucSrcMac,
-                                       .ifIndex = ifnet->IfIndex,
-                                       .peVid = link->usPeVid,
-                                       .ceVid = link->usCeVid};
-    ARP_IP_CONFLICT_Trap(ifnet, packet, link, claim, ARP_IP_CONFLICT_PROBE, ctx);
-    trap->lastTrapSecond = now;
-    ctx->ipConflict->trapNum[ARP_IP_CONFLICT_PROBE]++;
+    ARP_IP_CONFLICT_TRACK track{};
+    ARP_IP_CONFLICT_TrackSet(&track, packet, link, ARP_IP_CONFLICT_PROBE, ctx);
+    track.vrId = ifnet->VrIndex;
+    track.oldMac = track.newMac;  // nobody had the address yet
+    track.oldPeVid = track.newPeVid;
+    track.oldCeVid = track.newCeVid;
+    ARP_IP_CONFLICT_Count(&track, ifnet->VrfIndex, ctx);
 }
 
 void ARP_PROTOCOL_FUNC_RemoveConflictNodeByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

@@ -29,14 +29,10 @@ struct ARP_IP_CONFLICT_NODE {
     uintptr_t timer;
 };
 
-/// Another host claims an address of ours: the conflict when the caller has to defend it, or null. The caller then
-/// announces the address and logs with `first` 1.
-ARP_IP_CONFLICT_NODE *ARP_PROTOCOL_FUNC_CheckSendConflictPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet,
-                                                             const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
-void ARP_PROTOCOL_PUB_SendReplyGratisPkt(const ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx);
-void ARP_PROTOCOL_FUNC_LogIpConflict(uint32_t first, ARP_IP_CONFLICT_NODE *conflict, ARP_COMP_CB *ctx);
+/// Another host claims an address of ours: announces it again, unless that was done often, and tells of it.
+void ARP_PROTOCOL_FUNC_Defend(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
-/// Reports a conflict that address detection found.
+/// Reports a host that asks whether an address of ours is free.
 void ARP_PROTOCOL_FUNC_IP_CONFLICT_Check(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                                          ARP_COMP_CB *ctx);
 

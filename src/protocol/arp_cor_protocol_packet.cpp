@@ -30,7 +30,6 @@
 #include "security/arp_bas_sec_suppresser.h"
 #include "security/strict_learning.h"
 #include "security/vlan_forwarding.h"
-#include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_drop.h"
@@ -292,17 +291,6 @@ bool IsHarmlessClaim(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP
             ARP_POLICY_CheckVMacByVrrpId(vrrpId, packet->aucSrcMac, ctx) == 0);
 }
 
-/// Announces the address again unless that was done often; the conflict, or null.
-ARP_IP_CONFLICT_NODE *Defend(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
-{
-    ARP_IP_CONFLICT_NODE *conflict = ARP_PROTOCOL_FUNC_CheckSendConflictPkt(ifnet, packet, link, ctx);
-    if (conflict) {
-        ARP_PROTOCOL_PUB_SendReplyGratisPkt(conflict, ctx);
-        ARP_PROTOCOL_FUNC_LogIpConflict(1, conflict, ctx);
-    }
-    return conflict;
-}
-
 uint32_t ARP_PKT_PUB_L3_CheckIPAddrConflict(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                                             ARP_COMP_CB *ctx)
 {
@@ -313,9 +301,7 @@ uint32_t ARP_PKT_PUB_L3_CheckIPAddrConflict(ARP_IFNET *ifnet, const ARP_PKT_HDR 
     }
     const bool isHarmless = !vrrp ? IsHarmlessClaim(ifnet, packet, ctx) : !own ? packet->aucSrcMac == vrrp->mac : false;
     if (!isHarmless) {
-        if (ARP_IP_CONFLICT_NODE *conflict = Defend(ifnet, packet, link, ctx)) {
-            ARP_ALARM_AddIpConflict(conflict, link->uiFlowId, ctx);
-        }
+        ARP_PROTOCOL_FUNC_Defend(ifnet, packet, link, ctx);
         ARP_PKT_SRV_NotifyIpConflict(ifnet->IfIndex, ctx);
     }
     ARP_PADS_BuildExcpConflict(ARP_EXCP_IP_CONFLICT, ifnet, packet, link, ctx);

@@ -78,12 +78,43 @@ bool IsRemoteConflict(const ARP_PKT_HDR *packet, const ARP_TBL_ENTRY *entry)
            !ARP_PKT_IsGratuitous(packet) && packet->aucSrcMac != entry->MacAddr;
 }
 
-void WriteTrap(const ARP_IP_CONFLICT_HOLDER &holder, const ARP_IP_CONFLICT_HOLDER &claimant, uint32_t type,
-               uint32_t vrId, ARP_COMP_CB *ctx)
+/// Null without memory, or while there are too many of the type.
+ARP_IP_CONFLICT_TRAP_NODE *ARP_IP_CONFLICT_SearchOrCreate(uint32_t type, uint32_t vrfIndex, uint32_t vrId,
+                                                          uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
-    SSP_EventLog(ctx->CompCid, TRAP_LOG, "%_T_4%_T_6%_T_4%u%u%_T_6%_T_4%u%u%s%_VSID", &holder.ipAddr, &holder.mac,
-                 &holder.ifIndex, uint32_t{holder.peVid}, uint32_t{holder.ceVid}, &claimant.mac, &claimant.ifIndex,
-                 uint32_t{claimant.peVid}, uint32_t{claimant.ceVid}, g_apcArpIPConflictType[type], vrId);
+    if (ARP_IP_CONFLICT_TRAP_NODE *known = ARP_IP_CONFLICT_Search(type, vrfIndex, vrId, ipAddr, ctx)) {
+        return known;
+    }
+    ARP_IP_CONFLICT_BLOCK &block = *ctx->ipConflict;
+    if (block.timer == 0) {
+        StartWindow(ctx);  // in a full window too: the platform may have refused its timer
+    }
+    auto *trap = block.trapNum[type] < TRAP_MAX ? ARP_New<ARP_IP_CONFLICT_TRAP_NODE>(ARP_MEM_MAIN, ctx) : nullptr;
+    if (!trap) {
+        return nullptr;
+    }
+    trap->type = type;
+    trap->ipAddr = ipAddr;
+    trap->vrId = vrId;
+    trap->vrfIndex = vrfIndex;
+    ARP_LIST_AddFirst(block.traps, trap->link);
+    return trap;
+}
+
+/// True when the conflict isn't to be reported now.
+bool ARP_IS_IP_CONFLICT_TRAP_SUPP(const ARP_IP_CONFLICT_TRAP_NODE *trap, uint32_t now, uint32_t type, ARP_COMP_CB *ctx)
+{
+    const bool isFirst = trap->count == 1 && trap->lastTrapSecond <= now;
+    const bool isRecent = SecondsSince(trap->lastTrapSecond, now) <= WINDOW_SECONDS;
+    return (isRecent && !isFirst) || ctx->ipConflict->trapNum[type] >= TRAP_MAX;
+}
+
+void ARP_IP_CONFLICT_TrapInfo(const ARP_IP_CONFLICT_TRACK *track, ARP_COMP_CB *ctx)
+{
+    SSP_EventLog(ctx->CompCid, TRAP_LOG, "%_T_4%_T_6%_T_4%u%u%_T_6%_T_4%u%u%s%_VSID", &track->ipAddr, &track->oldMac,
+                 &track->oldIfIndex, uint32_t{track->oldPeVid}, uint32_t{track->oldCeVid}, &track->newMac,
+                 &track->newIfIndex, uint32_t{track->newPeVid}, uint32_t{track->newCeVid},
+                 g_apcArpIPConflictType[track->type], track->vrId);
 }
 
 std::array<uint8_t, 217> ARP_IP_CONFLICT_SetDispTrackInfo(const ARP_IP_CONFLICT_TRACK &track)
@@ -123,50 +154,6 @@ uint32_t ARP_IP_CONFLICT_DeInit(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-ARP_IP_CONFLICT_TRAP_NODE *ARP_IP_CONFLICT_SearchOrCreate(uint32_t type, uint32_t vrfIndex, uint32_t vrId,
-                                                          uint32_t ipAddr, ARP_COMP_CB *ctx)
-{
-    if (ARP_IP_CONFLICT_TRAP_NODE *known = ARP_IP_CONFLICT_Search(type, vrfIndex, vrId, ipAddr, ctx)) {
-        return known;
-    }
-    ARP_IP_CONFLICT_BLOCK &block = *ctx->ipConflict;
-    if (block.timer == 0) {
-        StartWindow(ctx);  // in a full window too: the platform may have refused its timer
-    }
-    auto *trap = block.trapNum[type] < TRAP_MAX ? ARP_New<ARP_IP_CONFLICT_TRAP_NODE>(ARP_MEM_MAIN, ctx) : nullptr;
-    if (!trap) {
-        return nullptr;
-    }
-    trap->type = type;
-    trap->ipAddr = ipAddr;
-    trap->vrId = vrId;
-    trap->vrfIndex = vrfIndex;
-    ARP_LIST_AddFirst(block.traps, trap->link);
-    return trap;
-}
-
-uint32_t ARP_IS_IP_CONFLICT_TRAP_SUPP(const ARP_IP_CONFLICT_TRAP_NODE *trap, uint32_t now, uint32_t type,
-                                      ARP_COMP_CB *ctx)
-{
-    const bool isFirst = trap->count == 1 && trap->lastTrapSecond <= now;
-    const bool isRecent = SecondsSince(trap->lastTrapSecond, now) <= WINDOW_SECONDS;
-    return (isRecent && !isFirst) || ctx->ipConflict->trapNum[type] >= TRAP_MAX;
-}
-
-void ARP_IP_CONFLICT_Trap(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                          const ARP_IP_CONFLICT_HOLDER &holder, uint32_t type, ARP_COMP_CB *ctx)
-{
-    WriteTrap(holder, {packet->uiSrcIp, packet->aucSrcMac, link->uiIfIndex, link->usPeVid, link->usCeVid}, type,
-              ifnet->VrIndex, ctx);
-}
-
-void ARP_IP_CONFLICT_TrapInfo(const ARP_IP_CONFLICT_TRACK *track, ARP_COMP_CB *ctx)
-{
-    WriteTrap({track->ipAddr, track->oldMac, track->oldIfIndex, track->oldPeVid, track->oldCeVid},
-              {track->ipAddr, track->newMac, track->newIfIndex, track->newPeVid, track->newCeVid}, track->type,
-              track->vrId, ctx);
-}
-
 void ARP_IP_CONFLICT_TrackSet(ARP_IP_CONFLICT_TRACK *track, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                               uint32_t type, ARP_COMP_CB *)
 {
@@ -201,12 +188,12 @@ uint32_t ARP_IP_CONFLICT_IsRemoteChecked(uint32_t vrId, ARP_COMP_CB *ctx)
            ARP_Common_IsJov(ctx) || ARP_Common_IsZorvik(ctx) || ARP_Common_IsTalmor(ctx);
 }
 
-void ARP_IP_CONFLICT_Report(ARP_IP_CONFLICT_TRACK *track, uint32_t vrfIndex, ARP_COMP_CB *ctx)
+bool ARP_IP_CONFLICT_Count(ARP_IP_CONFLICT_TRACK *track, uint32_t vrfIndex, ARP_COMP_CB *ctx)
 {
     ARP_IP_CONFLICT_TRAP_NODE *trap =
         ARP_IP_CONFLICT_SearchOrCreate(track->type, vrfIndex, track->vrId, track->ipAddr, ctx);
     if (!trap) {
-        return;
+        return false;
     }
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
     trap->count++;
@@ -220,7 +207,14 @@ void ARP_IP_CONFLICT_Report(ARP_IP_CONFLICT_TRACK *track, uint32_t vrfIndex, ARP
     }
     track->count = trap->count;
     track->suppressed = trap->suppressed;
-    ARP_IP_CONFLICT_TrackInsert(track, ctx);
+    return true;
+}
+
+void ARP_IP_CONFLICT_Report(ARP_IP_CONFLICT_TRACK *track, uint32_t vrfIndex, ARP_COMP_CB *ctx)
+{
+    if (ARP_IP_CONFLICT_Count(track, vrfIndex, ctx)) {
+        ARP_IP_CONFLICT_TrackInsert(track, ctx);
+    }
 }
 
 void ARP_IP_CONFLICT_Check(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,

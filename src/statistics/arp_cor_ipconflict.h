@@ -49,14 +49,6 @@ struct ARP_IP_CONFLICT_TRACK {
     ARP_MAC oldMac, newMac;
 };
 
-/// Who had the address so far.
-struct ARP_IP_CONFLICT_HOLDER {
-    uint32_t ipAddr;
-    ARP_MAC mac;
-    uint32_t ifIndex;
-    uint16_t peVid, ceVid;
-};
-
 struct ARP_IP_CONFLICT_BLOCK {
     ARP_LIST traps;       // ARP_IP_CONFLICT_TRAP_NODE, newest first
     uint32_t trapNum[5];  // written in this window, by type
@@ -67,19 +59,6 @@ struct ARP_IP_CONFLICT_BLOCK {
 uint32_t ARP_IP_CONFLICT_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_IP_CONFLICT_DeInit(ARP_COMP_CB *ctx);
 
-/// The record of a conflict, made when it is new; null without memory or while there are too many of the type.
-ARP_IP_CONFLICT_TRAP_NODE *ARP_IP_CONFLICT_SearchOrCreate(uint32_t type, uint32_t vrfIndex, uint32_t vrId,
-                                                          uint32_t ipAddr, ARP_COMP_CB *ctx);
-
-/// 1 when the conflict is not to be reported now.
-uint32_t ARP_IS_IP_CONFLICT_TRAP_SUPP(const ARP_IP_CONFLICT_TRAP_NODE *trap, uint32_t now, uint32_t type,
-                                      ARP_COMP_CB *ctx);
-
-/// Report a conflict: from the packet that shows it, or from its track. The caller counts it in trapNum.
-void ARP_IP_CONFLICT_Trap(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                          const ARP_IP_CONFLICT_HOLDER &holder, uint32_t type, ARP_COMP_CB *ctx);
-void ARP_IP_CONFLICT_TrapInfo(const ARP_IP_CONFLICT_TRACK *track, ARP_COMP_CB *ctx);
-
 /// Fill a track from a packet, all but who had the address; and keep a copy of it for display.
 void ARP_IP_CONFLICT_TrackSet(ARP_IP_CONFLICT_TRACK *track, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                               uint32_t type, ARP_COMP_CB *ctx);
@@ -89,7 +68,9 @@ void ARP_IP_CONFLICT_TrackListFree(ARP_COMP_CB *ctx);
 /// 1 when conflicts between hosts are looked for: some products always do, the others where the VR is configured to.
 uint32_t ARP_IP_CONFLICT_IsRemoteChecked(uint32_t vrId, ARP_COMP_CB *ctx);
 
-/// Counts a conflict that its track describes, reports it unless that was done lately, and keeps the track.
+/// Counts a conflict that its track describes, and reports it unless that was done lately. False when too many others
+/// of its type are counted. The second keeps the track, too.
+bool ARP_IP_CONFLICT_Count(ARP_IP_CONFLICT_TRACK *track, uint32_t vrfIndex, ARP_COMP_CB *ctx);
 void ARP_IP_CONFLICT_Report(ARP_IP_CONFLICT_TRACK *track, uint32_t vrfIndex, ARP_COMP_CB *ctx);
 
 /// Reports a host that claims another's entry.
