@@ -13,9 +13,9 @@
 #include "statistics/arp_bas_alarm.h"
 #include "statistics/arp_bas_kpi.h"
 #include "statistics/arp_bas_log.h"
+#include "statistics/arp_bas_te.h"
 #include "statistics/arp_bas_usertrace.h"
 #include "statistics/arp_stat_trace_swift.h"
-#include "statistics/next_hop_alarms.h"
 #include "statistics/notices.h"
 #include "table/arp_bas_vr.h"
 
@@ -101,7 +101,7 @@ void ARP_MNT_PrintArpFailtrueAlarm(ARP_TextWriter &page, const ARP_TE_NODE &next
 }
 
 /// One alarm, or the first ones when neither VR, VPN nor address is told.
-void ARP_MNT_GetArpFailtrueAlarm(ARP_TextWriter &page, const char *const *arguments, const DUX_RBT_TREE &failures)
+void ARP_MNT_GetArpFailtrueAlarm(ARP_TextWriter &page, const char *const *arguments, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t SHOWN = 20;
     ARP_TE_NODE key{};
@@ -122,18 +122,18 @@ void ARP_MNT_GetArpFailtrueAlarm(ARP_TextWriter &page, const char *const *argume
         }
     }
     if (key.vrId != 0 || key.vrfIndex != 0 || key.ipAddr != 0) {
-        if (const ARP_TE_NODE *failure = ARP_FAILURE_TREE::Find(failures, key)) {
-            ARP_MNT_PrintArpFailtrueAlarm(page, *failure);
+        const ARP_TE_NODE *nextHop = ARP_BAS_TE_Search(key, ctx);
+        if (nextHop && nextHop->alarm != ARP_TE_QUIET) {
+            ARP_MNT_PrintArpFailtrueAlarm(page, *nextHop);
         }
         return;
     }
     uint32_t count = 0;
-    for (const ARP_TE_NODE &failure : ARP_RBT_Each<&ARP_TE_NODE::alarmNode>(failures)) {
-        if (count++ == SHOWN) {
-            return;
+    ARP_TE_ForEachAlarm(ctx, [&](const ARP_TE_NODE &nextHop) {
+        if (count++ < SHOWN) {
+            ARP_MNT_PrintArpFailtrueAlarm(page, nextHop);
         }
-        ARP_MNT_PrintArpFailtrueAlarm(page, failure);
-    }
+    });
 }
 
 }  // namespace
@@ -201,8 +201,9 @@ uint32_t ARP_MNT_GetTeInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_
         return ARP_RESULT_OK;
     }
     const ARP_TE_BLOCK &counts = *ctx->te;
-    page.Add("  Total Alarm Num = %u  VrId = %u Te Node Num = %u\r\n", ctx->log->failures.count, vrId,
-             vr->teNodes.count)
+    uint32_t alarms = 0;
+    ARP_TE_ForEachAlarm(ctx, [&](const ARP_TE_NODE &) { alarms++; });
+    page.Add("  Total Alarm Num = %u  VrId = %u Te Node Num = %u\r\n", alarms, vrId, vr->teNodes.count)
         .Add("  Batch Te [Add=%u  Del=%u] Real Te [Add=%u  Del=%u]\r\n", counts.batchAdds, counts.batchDeletes,
              counts.realAdds, counts.realDeletes)
         .Add("  Alarm Success [Add=%u  Del=%u] Alarm Fail [Add=%u  Del=%u]\r\n", counts.raised, counts.cleared,
@@ -218,7 +219,7 @@ uint32_t ARP_MNT_GetTeInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_
         }
         const ARP_Text<160> line("  ARP Te Info (NextHop=%s Interface=%u VPNIndex=%u InstanceId=%u AlarmStatus=%u)\r\n",
                                  ARP_IpText(nextHop.ipAddr).text, nextHop.ifIndex, nextHop.vrfIndex, nextHop.instanceId,
-                                 uint32_t{nextHop.IsAlarmed()});
+                                 uint32_t{nextHop.alarm != ARP_TE_QUIET});
         if (std::strlen(line.text) > page.Room()) {
             break;  // so one sees where to go on
         }
@@ -287,7 +288,7 @@ uint32_t ARP_MNT_GetAlarmInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, A
             "Info: Pls input correct para. (For example: display arp inner-data alarm {<te> <vsid> <vrfIndex> "
             "<ipaddr> <ifIndex>} | {<pid> <ipaddr> {swift | ipconf}})\r\n\r\n");
     } else if (isNextHop) {
-        ARP_MNT_GetArpFailtrueAlarm(page, query->apcArgs + 1, ctx->log->failures);
+        ARP_MNT_GetArpFailtrueAlarm(page, query->apcArgs + 1, ctx);
     } else {
         return ARP_MNT_ShowSubscriber(page, query, ctx);
     }

@@ -7,10 +7,10 @@
 #include "frame/text.h"
 #include "interface/arp_bas_ifnet.h"
 #include "ssp.h"
+#include "statistics/arp_bas_te.h"
 #include "statistics/entry_history.h"
 #include "statistics/limit_alarms.h"
 #include "statistics/mac_alarms.h"
-#include "statistics/next_hop_alarms.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
 

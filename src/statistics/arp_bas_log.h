@@ -73,7 +73,6 @@ struct ARP_LOG_BLOCK {
     ARP_CONFLICT_ALARM conflicts[2];  // by ARP_CONFLICT_KIND
     DUX_RBT_TREE conflictsByKey;
     DUX_RBT_TREE macMismatches;  // of static entries
-    DUX_RBT_TREE failures;       // alarms of next hops without an entry
 
     ZEL_SYSTIME rcvMbufTime;  // when a packet last came
 };

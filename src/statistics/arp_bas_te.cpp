@@ -1,10 +1,9 @@
 #include "statistics/arp_bas_te.h"
 
-#include <cstring>
-
-#include <iterator>
+#include <utility>
 
 #include "backup/arp_bas_bim.h"
+#include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/memory.h"
@@ -12,7 +11,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "statistics/alarm_report.h"
 #include "statistics/arp_bas_log.h"
-#include "statistics/next_hop_alarms.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 
@@ -29,12 +27,6 @@ uint32_t ARP_BAS_TE_KeyCmp(const ARP_TE_NODE &nextHop, const ARP_TE_NODE &key)
 
 using NextHops = ARP_RBT<&ARP_TE_NODE::node, ARP_BAS_TE_KeyCmp>;
 
-ARP_TE_NODE *ARP_BAS_TE_Search(const ARP_TE_NODE &key, ARP_COMP_CB *ctx)
-{
-    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(key.vrId, ctx);
-    return vr ? NextHops::Find(vr->teNodes, key) : nullptr;
-}
-
 ARP_TE_NODE *SearchChanged(const ARP_BUFF_TBL &change, ARP_COMP_CB *ctx)
 {
     return ARP_BAS_TE_Search(
@@ -48,10 +40,39 @@ ARP_TE_NODE *ARP_BAS_TE_Create(const ARP_TE_NODE &record, ARP_VR_NODE *vr, ARP_C
         return nullptr;
     }
     *nextHop = record;
-    nextHop->node = nextHop->alarmNode = {};
+    nextHop->node = {};
     nextHop->tellers = {};
     NextHops::Add(vr->teNodes, *nextHop, *nextHop);
     return nextHop;
+}
+
+/// False when the platform refused it.
+bool Report(uint32_t action, uint32_t cause, const ARP_TE_NODE &nextHop, ARP_COMP_CB *ctx)
+{
+    const ZEL_SYSTIME now = ARP_ALARM_Now();
+    const uint32_t result = ARP_ALARM_Send(action, ctx, cause, 2u, &now, ARP_ALARM_NEXT_HOP_UNKNOWN, 1u, 1u,
+                                           "%_ipv4%_T_4%u", nextHop.ipAddr, &nextHop.ifIndex, nextHop.ifIndex);
+    ARP_COR_TE_Alarm_Counter(action, result == 0, ctx);
+    return result == 0;
+}
+
+/// Raises the alarm of a next hop without an entry, on the primary board, unless it is raised.
+void ARP_ALARM_ArpFailureAdd(ARP_TE_NODE *nextHop, ARP_COMP_CB *ctx)
+{
+    if (nextHop->alarm == ARP_TE_QUIET && !ARP_HA_IsPrimaryState(ctx)) {
+        return;
+    }
+    if (std::exchange(nextHop->alarm, ARP_TE_ALARMED) == ARP_TE_QUIET) {
+        Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, *nextHop, ctx);
+    }
+}
+
+void ARP_ALARM_ArpFailureDel(ARP_TE_NODE *nextHop, uint32_t clearCause, ARP_COMP_CB *ctx)
+{
+    if (nextHop->alarm != ARP_TE_QUIET) {
+        const bool isCleared = Report(ARP_ALARM_CLEAR, clearCause, *nextHop, ctx);
+        nextHop->alarm = isCleared || clearCause != ARP_ALARM_RESOLVED ? ARP_TE_QUIET : ARP_TE_RESOLVED;
+    }
 }
 
 void ARP_COR_TE_ProcMsgDelWithoutSearch(ARP_TE_NODE *nextHop, ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
@@ -94,6 +115,12 @@ void Check(ARP_TE_NODE *nextHop, ARP_COMP_CB *ctx)
 }
 
 }  // namespace
+
+ARP_TE_NODE *ARP_BAS_TE_Search(const ARP_TE_NODE &key, ARP_COMP_CB *ctx)
+{
+    const ARP_VR_NODE *vr = ARP_VR_GetVrNode(key.vrId, ctx);
+    return vr ? NextHops::Find(vr->teNodes, key) : nullptr;
+}
 
 void ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
@@ -198,4 +225,20 @@ void ARP_BAS_TE_DelTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB
     if (ARP_TE_NODE *nextHop = SearchChanged(*change, ctx)) {
         ARP_ALARM_ArpFailureAdd(nextHop, ctx);
     }
+}
+
+void ARP_ALARM_ArpFailureTimeout(ARP_COMP_CB *ctx)
+{
+    ARP_TE_ForEachAlarm(ctx, [&](ARP_TE_NODE &nextHop) {
+        if (nextHop.alarm == ARP_TE_RESOLVED) {
+            ARP_ALARM_ArpFailureDel(&nextHop, ARP_ALARM_RESOLVED, ctx);
+        } else {
+            Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, nextHop, ctx);
+        }
+    });
+}
+
+void ARP_ALARM_ForgetAllFailures(ARP_COMP_CB *ctx)
+{
+    ARP_TE_ForEachAlarm(ctx, [](ARP_TE_NODE &nextHop) { nextHop.alarm = ARP_TE_QUIET; });
 }

@@ -1,14 +1,21 @@
 #pragma once
 
-// Next hops of traffic engineering that must not be without an entry. The alarms that tell of it are in
-// next_hop_alarms.
+// Next hops of traffic engineering that must not be without an entry, and the alarms of those that are.
 
 #include "context.h"
 #include "dux.h"
 #include "frame/list.h"
+#include "frame/tree.h"
+#include "table/arp_bas_vr.h"
 
 struct ARP_BUFF_TBL;
 struct ARP_PARTNER_ITEM;
+
+enum ARP_TE_ALARM : uint8_t {
+    ARP_TE_QUIET = 0,
+    ARP_TE_ALARMED = 1,
+    ARP_TE_RESOLVED = 2,  // it has an entry again, but the platform refused to clear the alarm
+};
 
 /// A next hop that must not be without an entry.
 struct ARP_TE_NODE {
@@ -18,20 +25,17 @@ struct ARP_TE_NODE {
     uint32_t ipAddr;
     uint32_t instanceId;
     uint32_t ifIndex;
-    DUX_RBT_NODE alarmNode;  // in ARP_LOG_BLOCK::failures while its alarm is raised, which so needs no memory
-    bool isResolved;         // it has an entry again, but the platform refused to clear the alarm
-    ARP_LIST tellers;        // ARP_TELLER
-
-    bool IsAlarmed() const
-    {
-        return alarmNode.parent != nullptr;
-    }
+    ARP_TE_ALARM alarm;
+    ARP_LIST tellers;  // ARP_TELLER
 };
 
 struct ARP_TE_BLOCK {
     uint32_t batchAdds, batchDeletes, realAdds, realDeletes;
     uint32_t raised, raiseFailed, cleared, clearFailed;  // alarms
 };
+
+/// Null when nobody tells this one. `key`: VR, VPN, address and interface.
+ARP_TE_NODE *ARP_BAS_TE_Search(const ARP_TE_NODE &key, ARP_COMP_CB *ctx);
 
 /// A partner wants a next hop monitored, or no longer. `record` carries its key and instance only.
 void ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx);
@@ -54,3 +58,20 @@ void ARP_COR_TE_Counter(uint32_t itemType, uint32_t pushKind, ARP_COMP_CB *ctx);
 /// An entry goes to the forwarding engines, or leaves them.
 void ARP_BAS_TE_AddTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx);
 void ARP_BAS_TE_DelTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx);
+
+/// Calls `step` with each next hop whose alarm is raised.
+template <class Step>
+void ARP_TE_ForEachAlarm(ARP_COMP_CB *ctx, Step step)
+{
+    for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        for (ARP_TE_NODE &nextHop : ARP_RBT_Each<&ARP_TE_NODE::node>(vr.teNodes)) {
+            if (nextHop.alarm != ARP_TE_QUIET) {
+                step(nextHop);
+            }
+        }
+    }
+}
+
+/// Raises all of these alarms again, or clears those that the platform refused to clear; forgets them, but clears none.
+void ARP_ALARM_ArpFailureTimeout(ARP_COMP_CB *ctx);
+void ARP_ALARM_ForgetAllFailures(ARP_COMP_CB *ctx);

@@ -15,8 +15,8 @@
 #include "ssp.h"
 #include "statistics/alarm_report.h"
 #include "statistics/arp_bas_log.h"
+#include "statistics/arp_bas_te.h"
 #include "statistics/mac_alarms.h"
-#include "statistics/next_hop_alarms.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 

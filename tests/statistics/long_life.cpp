@@ -7,8 +7,6 @@
 #include "management/setting_classes.h"
 #include "pm_board.h"
 #include "statistics/arp_bas_kpi.h"
-#include "statistics/arp_bas_log.h"
-#include "statistics/arp_bas_te.h"
 #include "statistics/arp_cor_ipconflict.h"
 #include "table/arp_bas_vr.h"
 
@@ -19,7 +17,7 @@ using namespace lab;
 /// What doesn't fit together, or nothing.
 std::string Check(ARP_COMP_CB *ctx)
 {
-    uint32_t metrics = 0, alarms = 0;
+    uint32_t metrics = 0;
     for (const uint32_t num : ctx->kpi->num) {
         metrics += num;
     }
@@ -30,14 +28,6 @@ std::string Check(ARP_COMP_CB *ctx)
     }
     if (metrics != ctx->kpi->ifnets.count) {
         return "the number of interfaces with metrics";
-    }
-    for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
-        for (const ARP_TE_NODE &nextHop : ARP_RBT_Each<&ARP_TE_NODE::node>(vr.teNodes)) {
-            alarms += nextHop.IsAlarmed();
-        }
-    }
-    if (alarms != ctx->log->failures.count) {
-        return "an alarm without its next hop";
     }
     const ARP_IP_CONFLICT_BLOCK &conflicts = *ctx->ipConflict;
     return conflicts.tracks.count > 200 || conflicts.traps.count > 80 ? "too much is kept of conflicts" : "";
