@@ -434,9 +434,8 @@ void ARP_DUAL_PKT_HAUpdate(const ARP_DUAL_RECORD &record, ARP_COMP_CB *ctx)
         return;
     }
     if (acIf->AcExpireTime == 0) {
-        constexpr uint16_t LENGTH = 13;
         constexpr uint8_t INTERFACE = 1;  // field
-        ARP_SH_CFG_RestoreByField(ARP_SETTING_DUAL_HOMING, LENGTH, INTERFACE, record.ifIndex, ctx);
+        ARP_SH_CFG_RestoreByField(ARP_SETTING_DUAL_HOMING, INTERFACE, record.ifIndex, ctx);
     }
     bool isNews = false;
     if (ARP_DUAL_PKT *packet = ARP_DUAL_PKT_Save(acIf, inst, record.key, record.frame, &isNews, ctx)) {

@@ -1,5 +1,7 @@
 #include "backup/arp_bas_rbp.h"
 
+#include <initializer_list>
+
 #include "backup/arp_bas_rbp_msg.h"
 #include "backup/arp_bas_rbpadp.h"
 #include "backup/arp_bas_rbpbuffer.h"
@@ -171,12 +173,8 @@ void ARP_RBP_DestroyRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx)
 void ARP_RBP_RestoreFromDB(uint32_t profileIndex, ARP_COMP_CB *ctx)
 {
     constexpr uint8_t PROFILE_FIELD = 1;
-    constexpr struct {
-        uint32_t classId;
-        uint16_t recordLength;
-    } CLASSES[] = {{ARP_SETTING_BACKUP_INTERFACE, 16}, {ARP_SETTING_BACKUP_ID, 24}};  // interfaces, backup id
-    for (const auto &[classId, recordLength] : CLASSES) {
-        ARP_SH_CFG_RestoreByField(classId, recordLength, PROFILE_FIELD, profileIndex, ctx);
+    for (const uint32_t classId : {ARP_SETTING_BACKUP_INTERFACE, ARP_SETTING_BACKUP_ID}) {
+        ARP_SH_CFG_RestoreByField(classId, PROFILE_FIELD, profileIndex, ctx);
     }
 }
 

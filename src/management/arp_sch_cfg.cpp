@@ -1,6 +1,5 @@
 #include "management/arp_sch_cfg.h"
 
-#include <algorithm>
 #include <array>
 #include <iterator>
 #include <utility>
@@ -48,25 +47,6 @@
 
 namespace {
 
-/// A class of configuration. What creates a record also changes it, unless the row ends with another handler, or with
-/// none.
-struct ARP_SMP_CLASS {
-    constexpr ARP_SMP_CLASS(uint32_t id, uint16_t length, QMB_SMP_HANDLER create, QMB_SMP_HANDLER remove = nullptr)
-        : ARP_SMP_CLASS(id, length, create, remove, create)
-    {
-    }
-
-    constexpr ARP_SMP_CLASS(uint32_t id, uint16_t length, QMB_SMP_HANDLER create, QMB_SMP_HANDLER remove,
-                            QMB_SMP_HANDLER set)
-        : classId(id), recordLength(length), create(create), set(set), remove(remove)
-    {
-    }
-
-    uint32_t classId;
-    uint16_t recordLength;
-    QMB_SMP_HANDLER create, set, remove;
-};
-
 /// The stored configuration is replayed in this order.
 constexpr ARP_SMP_CLASS g_astArpSmpCfgReg[] = {
     {ARP_SETTING_INTERFACE_GROUP, 36, ARP_SH_CFG_Create_DeployIfGrpPid, ARP_SH_CFG_Delete_DeployIfGrpPid},
@@ -81,94 +61,97 @@ constexpr ARP_SMP_CLASS g_astArpSmpCfgReg[] = {
     {ARP_SETTING_VR_ARP, 70, ARP_SH_CFG_Create_GlobalCfg, ARP_COR_SMARTDISC_DeleteGlobal},
     {ARP_SETTING_VR_SECURITY, 40, ARP_SH_CFG_Create_ArpSysSecurity},
     {ARP_SETTING_INTERFACE, 32, ARP_SH_CFG_AddInterface, ARP_SH_CFG_Delete_Interface},
-    {ARP_SETTING_SUB_INTERFACE, 8, ARP_SH_CFG_Create_SubInterface},
-    {ARP_SETTING_IF_ETHERNET_TAG, 14, ARP_SH_CFG_Create_EthTag, ARP_SH_CFG_Delete_EthTag},
-    {ARP_SETTING_IF_ARP, 88, ARP_SH_CFG_Create_ArpBaseCfg, ARP_COR_SMARTDISC_DeleteIntf},
-    {ARP_SETTING_IF_SECURITY, 33, ARP_SH_CFG_Create_ArpIfSecurity, ARP_SH_CFG_Delete_ArpIfSecurity},
+    {ARP_SETTING_SUB_INTERFACE, {8, 0}, ARP_SH_CFG_Create_SubInterface},
+    {ARP_SETTING_IF_ETHERNET_TAG, {14, 0}, ARP_SH_CFG_Create_EthTag, ARP_SH_CFG_Delete_EthTag},
+    {ARP_SETTING_IF_ARP, {88, 0}, ARP_SH_CFG_Create_ArpBaseCfg, ARP_COR_SMARTDISC_DeleteIntf},
+    {ARP_SETTING_IF_SECURITY, {33, 0}, ARP_SH_CFG_Create_ArpIfSecurity, ARP_SH_CFG_Delete_ArpIfSecurity},
     {ARP_SETTING_RATE, 48, ARP_SH_CFG_Create_ArpSpeedLimit, ARP_SH_CFG_Delete_ArpSpeedLimit},
     {ARP_SETTING_VLAN_RATE, 15, ARP_SH_CFG_Create_VlanSuppress, ARP_SH_CFG_Delete_VlanSuppress},
     {ARP_SETTING_ADDRESS_RATE, 20, ARP_SH_CFG_Create_IpSuppress, ARP_SH_CFG_Delete_IpSuppress},
     {ARP_SETTING_MAC_RATE, 18, ARP_SH_CFG_Create_MacSuppress, ARP_SH_CFG_Delete_MacSuppress},
     {ARP_SETTING_VR_RATE, 16, ARP_SH_CFG_Create_GlobalSuppress, ARP_SH_CFG_Delete_GlobalSuppress},
-    {ARP_SETTING_IF_LIMIT, 24, ARP_SH_CFG_Create_ArpTblLimit, ARP_SH_CFG_Delete_ArpTblLimit},
+    {ARP_SETTING_IF_LIMIT, {24, 0}, ARP_SH_CFG_Create_ArpTblLimit, ARP_SH_CFG_Delete_ArpTblLimit},
     {ARP_SETTING_VR_ENTRIES, 8, ARP_SH_CFG_Create_VrSpec, ARP_SH_CFG_Delete_VrSpec},
-    {ARP_SETTING_VLANIF, 10, ARP_SH_CFG_Create_VlanIf, ARP_SH_CFG_Delete_VlanIf},
+    {ARP_SETTING_VLANIF, {10, 0}, ARP_SH_CFG_Create_VlanIf, ARP_SH_CFG_Delete_VlanIf},
     {ARP_SETTING_SUPER_VLAN, 518, ARP_SH_CFG_Create_VlanAggregation, ARP_SH_CFG_Delete_VlanAggregation},
     {ARP_SETTING_SUB_VLAN_ADDRESSES, 20, ARP_SH_CFG_Create_SubVlanIpPool, ARP_SH_CFG_Delete_SubVlanIpPool},
-    {ARP_SETTING_L2VPN_INTERWORKING, 6, ARP_SH_CFG_Create_L2vpnPrtcl, ARP_SH_CFG_Delete_L2vpnPrtcl},
-    {ARP_SETTING_L2VPN_EDGES, 22, ARP_SH_CFG_Create_L2vpnIp, ARP_SH_CFG_Delete_L2vpnIp},
-    {ARP_SETTING_VRRP_ADDRESS, 16, ARP_SH_CFG_Create_VrrpVip, ARP_SH_CFG_Delete_VrrpVip},
+    {ARP_SETTING_L2VPN_INTERWORKING, {6, 0}, ARP_SH_CFG_Create_L2vpnPrtcl, ARP_SH_CFG_Delete_L2vpnPrtcl},
+    {ARP_SETTING_L2VPN_EDGES, {22, 0}, ARP_SH_CFG_Create_L2vpnIp, ARP_SH_CFG_Delete_L2vpnIp},
+    {ARP_SETTING_VRRP_ADDRESS, {16, 0}, ARP_SH_CFG_Create_VrrpVip, ARP_SH_CFG_Delete_VrrpVip},
     {ARP_SETTING_SEMI_STATIC_HOST, 16, ARP_SH_CFG_Create_SemiStatic, ARP_SH_CFG_Delete_SemiStatic, nullptr},
-    {ARP_SETTING_STATIC_HOST, 40, ARP_SH_CFG_Create_StaticArp, ARP_SH_CFG_Delete_StaticArp},
+    {ARP_SETTING_STATIC_HOST, {40, 4, 18}, ARP_SH_CFG_Create_StaticArp, ARP_SH_CFG_Delete_StaticArp},
     {ARP_SETTING_MFF_VLAN, 32, ARP_MFF_CFG_Create_MffVlan, ARP_MFF_CFG_Delete_MffVlan},
-    {ARP_SETTING_MFF_PORT, 12, ARP_MFF_CFG_Create_MffPort, ARP_MFF_CFG_Delete_MffPort},
+    {ARP_SETTING_MFF_PORT, {12, 0}, ARP_MFF_CFG_Create_MffPort, ARP_MFF_CFG_Delete_MffPort},
     {ARP_SETTING_MFF_SERVER, 12, ARP_MFF_CFG_Create_MffServer, ARP_MFF_CFG_Delete_MffServer},
     {ARP_SETTING_FAST_REPLY_VLAN, 24, ARP_FRPLY_CFG_Create_FastReplyVlan, ARP_FRPLY_CFG_Delete_FastReplyVlan},
-    {ARP_SETTING_FAST_REPLY_PORT, 8, ARP_FRPLY_CFG_Create_Port, ARP_FRPLY_CFG_Delete_Port},
+    {ARP_SETTING_FAST_REPLY_PORT, {8, 1, 4}, ARP_FRPLY_CFG_Create_Port, ARP_FRPLY_CFG_Delete_Port},
     {ARP_SETTING_INSPECTION, 16, ARP_INSPECT_CFG_Create_InspectVlan, ARP_INSPECT_CFG_Delete_InspectVlan},
-    {ARP_SETTING_TRUSTED_PORT_IN_VLAN, 10, ARP_INSPECT_CFG_Create_DhcpVlanTr, ARP_INSPECT_CFG_Delete_DhcpVlanTr},
-    {ARP_SETTING_TRUSTED_PORT, 12, ARP_INSPECT_CFG_Create_DhcpTrIntf, ARP_INSPECT_CFG_Delete_DhcpTrIntf},
-    {ARP_SETTING_IF_BROADCASTS, 12, ARP_SH_CFG_Create_ArpBcastEn, ARP_SH_CFG_Delete_ArpBcastEn},
-    {ARP_SETTING_SUB_VLAN_TYPE, 20, ARP_SH_CFG_Create_QinqIf, ARP_SH_CFG_Delete_QinqIf},
-    {ARP_SETTING_LOAD_GROUP, 5, ARP_SH_CFG_Create_LbrgEntry, ARP_SH_CFG_Delete_LbrgEntry},
-    {ARP_SETTING_LOAD_GROUP_MEMBER, 6, ARP_SH_CFG_Create_LbrgMem, ARP_SH_CFG_Delete_LbrgMem},
+    {ARP_SETTING_TRUSTED_PORT_IN_VLAN,
+     {10, 1, 4},
+     ARP_INSPECT_CFG_Create_DhcpVlanTr,
+     ARP_INSPECT_CFG_Delete_DhcpVlanTr},
+    {ARP_SETTING_TRUSTED_PORT, {12, 0}, ARP_INSPECT_CFG_Create_DhcpTrIntf, ARP_INSPECT_CFG_Delete_DhcpTrIntf},
+    {ARP_SETTING_IF_BROADCASTS, {12, 0}, ARP_SH_CFG_Create_ArpBcastEn, ARP_SH_CFG_Delete_ArpBcastEn},
+    {ARP_SETTING_SUB_VLAN_TYPE, {20, 0}, ARP_SH_CFG_Create_QinqIf, ARP_SH_CFG_Delete_QinqIf},
+    {ARP_SETTING_LOAD_GROUP, {5, 0}, ARP_SH_CFG_Create_LbrgEntry, ARP_SH_CFG_Delete_LbrgEntry},
+    {ARP_SETTING_LOAD_GROUP_MEMBER, {6, 0}, ARP_SH_CFG_Create_LbrgMem, ARP_SH_CFG_Delete_LbrgMem},
     {ARP_SETTING_MUX_VLAN, 12, ARP_SH_CFG_Create_VlanMux, ARP_SH_CFG_Delete_VlanMux},
     {ARP_SETTING_BACKUP_PROFILE, 12, ARP_RBP_CFG_Create_Rbp, ARP_RBP_CFG_Delete_Rbp},
     {ARP_SETTING_BACKUP_ID, 24, ARP_RBP_CFG_Set_BackupId, ARP_RBP_CFG_Delete_BackupId},
-    {ARP_SETTING_BACKUP_INTERFACE, 16, ARP_RBP_CFG_IfBindRbp, ARP_RBP_CFG_IfUnBindRbp},
-    {ARP_SETTING_IF_FIRST_QINQ, 16, ARP_SH_CFG_Create_MinQinqMatch, ARP_SH_CFG_Del_MinQinqMatch},
-    {ARP_SETTING_IF_FIRST_DOT1Q, 16, ARP_SH_CFG_Create_Dot1q, ARP_SH_CFG_Delete_Dot1q},
+    {ARP_SETTING_BACKUP_INTERFACE, {16, 2, 8}, ARP_RBP_CFG_IfBindRbp, ARP_RBP_CFG_IfUnBindRbp},
+    {ARP_SETTING_IF_FIRST_QINQ, {16, 0}, ARP_SH_CFG_Create_MinQinqMatch, ARP_SH_CFG_Del_MinQinqMatch},
+    {ARP_SETTING_IF_FIRST_DOT1Q, {16, 2, 8}, ARP_SH_CFG_Create_Dot1q, ARP_SH_CFG_Delete_Dot1q},
     {ARP_SETTING_DROP_ALARM, 8, ARP_FEI_Create_GlobalAlarm, ARP_FEI_Del_GlobalAlarm},
     {ARP_SETTING_IF_DROP_ALARM, 24, ARP_FEI_Create_AlarmByIf, ARP_FEI_Del_AlarmByIf},
     {ARP_SETTING_VLAN_DROP_ALARM, 22, ARP_FEI_Create_AlarmByVlan, ARP_FEI_Del_AlarmByVlan},
     {ARP_SETTING_IF_VLAN_DROP_ALARM, 26, ARP_FEI_Create_AlarmByIfVlan, ARP_FEI_Del_AlarmByIfVlan},
     {ARP_SETTING_VR_CONVERGENCE, 12, ARP_SH_CFG_Create_MstpConvergeMode, ARP_SH_CFG_Delete_MstpConvergeMode},
-    {ARP_SETTING_DOMAIN_GATEWAY, 12, ARP_SH_CFG_Create_BdIf, ARP_SH_CFG_Delete_BdIf},
+    {ARP_SETTING_DOMAIN_GATEWAY, {12, 0}, ARP_SH_CFG_Create_BdIf, ARP_SH_CFG_Delete_BdIf},
     {ARP_SETTING_MULTI_PORT_MAC, 16, ARP_SH_CFG_Create_MultiPort, ARP_SH_CFG_Delete_MultiPort},
     {ARP_SETTING_DOMAIN_DROP_ALARM, 24, ARP_FEI_Create_AlarmByBd, ARP_FEI_Del_AlarmByBd},
     {ARP_SETTING_VR_STATE, 48, ARP_SH_CFG_Create_VsStat},
     {ARP_SETTING_EVN_VLANS, 524, ARP_EVN_CFG_Create_VlanList, ARP_EVN_CFG_Delete_VlanList},
     {ARP_SETTING_EVN_HOSTS, 16, ARP_EVN_CFG_Create_CacheInfo, ARP_EVN_CFG_Delete_CacheInfo},
     {ARP_SETTING_BOARD_NAMES, 20, ARP_SH_CFG_Create_Dimension},
-    {ARP_SETTING_IF_VLAN_RANGE, 16, ARP_SH_CFG_Create_Dot1qMatch, ARP_SH_CFG_Delete_Dot1qMatch},
-    {ARP_SETTING_IF_VLINK, 20, ARP_SH_CFG_Create_IfVlink, ARP_SH_CFG_Delete_IfVlink},
+    {ARP_SETTING_IF_VLAN_RANGE, {16, 0}, ARP_SH_CFG_Create_Dot1qMatch, ARP_SH_CFG_Delete_Dot1qMatch},
+    {ARP_SETTING_IF_VLINK, {20, 1, 4}, ARP_SH_CFG_Create_IfVlink, ARP_SH_CFG_Delete_IfVlink},
     {ARP_SETTING_VR_GLOBAL, 32, ARP_SH_CFG_Create_Global},
     {ARP_SETTING_VLAN, 18, ARP_SH_CFG_Create_VlanCfg, ARP_SH_CFG_Del_VlanCfg},
-    {ARP_SETTING_DUAL_HOMING, 13, ARP_SH_CFG_Create_L2vpnDualExpTime, ARP_SH_CFG_Delete_L2vpnDualExpTime},
+    {ARP_SETTING_DUAL_HOMING, {13, 1, 4}, ARP_SH_CFG_Create_L2vpnDualExpTime, ARP_SH_CFG_Delete_L2vpnDualExpTime},
     {ARP_SETTING_DOMAIN_DELETION, 8, nullptr, ARP_BD_CFG_Delete_Bd},
     {ARP_SETTING_DOMAIN, 31, ARP_BD_CFG_Create_BDConfig, ARP_BD_CFG_Delete_BDConfig},
     {ARP_SETTING_DOMAIN_HOSTS, 13, ARP_BD_CFG_Create_BDL2Proxy},
-    {ARP_SETTING_DOMAIN_MEMBER, 13, ARP_BD_CFG_Create_BDMember, ARP_BD_CFG_Delete_BDMember},
+    {ARP_SETTING_DOMAIN_MEMBER, {13, 0}, ARP_BD_CFG_Create_BDMember, ARP_BD_CFG_Delete_BDMember},
     {ARP_SETTING_DOMAIN_VLAN, 14, ARP_SH_CFG_Create_BdbindVlan, ARP_SH_CFG_Delete_BdbindVlan},
     {ARP_SETTING_VR_DOMAINS, 20, ARP_BD_CFG_Create_GlbConfig, ARP_BD_CFG_Delete_GlbConfig},
     {ARP_SETTING_DOMAIN_VNI, 22, ARP_BD_CFG_Create_BDVni, ARP_BD_CFG_Delete_BDVni},
     {ARP_SETTING_TUNNEL_SOURCE, 75, ARP_BD_CFG_Create_NveEntry, ARP_BD_CFG_Delete_NveEntry},
-    {ARP_SETTING_STATIC_DOMAIN_HOST, 50, ARP_SH_CFG_Create_StaticArpEx, ARP_SH_CFG_Delete_StaticArpEx},
-    {ARP_SETTING_IF_ANNOUNCEMENTS, 16, ARP_CFG_Create_IfGraCfg},
+    {ARP_SETTING_STATIC_DOMAIN_HOST, {50, 4, 18}, ARP_SH_CFG_Create_StaticArpEx, ARP_SH_CFG_Delete_StaticArpEx},
+    {ARP_SETTING_IF_ANNOUNCEMENTS, {16, 1, 4}, ARP_CFG_Create_IfGraCfg},
     {ARP_SETTING_VR_VLINK, 8, ARP_SH_CFG_Create_SysVlink, ARP_SH_CFG_Delete_SysVlink},
     {ARP_SETTING_L2_PORT, 4, ARP_SH_CFG_Create_L2Port, ARP_SH_CFG_Delete_L2Port},
-    {ARP_SETTING_IF_VLANS_CHANGED, 20, ARP_SH_CFG_Create_IfVlanUpdate},
+    {ARP_SETTING_IF_VLANS_CHANGED, {20, 0}, ARP_SH_CFG_Create_IfVlanUpdate},
     {ARP_SETTING_PARTNER_COMPONENT, 84, ARP_SH_CFG_Create_ComponentCid, ARP_SH_CFG_Delete_ComponentCid},
-    {ARP_SETTING_IF_BUNDLE_DELETION, 8, ARP_SH_CFG_Set_LagMemAttri, ARP_SH_CFG_Clear_LagMemAttri},
-    {ARP_SETTING_PORT_RATE, 66, ARP_SH_CFG_Create_PortSuppress, ARP_SH_CFG_Delete_PortSuppress},
+    {ARP_SETTING_IF_BUNDLE_DELETION, {8, 0}, ARP_SH_CFG_Set_LagMemAttri, ARP_SH_CFG_Clear_LagMemAttri},
+    {ARP_SETTING_PORT_RATE, {66, 1, 4}, ARP_SH_CFG_Create_PortSuppress, ARP_SH_CFG_Delete_PortSuppress},
     {ARP_SETTING_PRODUCT_WORD, 8, ARP_SH_CFG_Create_ArpPdtSpec},
     {ARP_SETTING_VR_ANSWERS_ONLY, 5, ARP_SH_CFG_Create_ArpDifLearn, ARP_SH_CFG_Delete_ArpDifLearn},
-    {ARP_SETTING_IF_DISTRIBUTED_GATEWAY, 10, ARP_SH_CFG_Create_Nvo3Cfg, ARP_SH_CFG_Delete_Nvo3Cfg},
-    {ARP_SETTING_STATIC_IPV6_TUNNEL_HOST, 58, ARP_SH_CFG_Create_StaticArpV6, ARP_SH_CFG_Delete_StaticArpV6},
-    {ARP_SETTING_IF_VLAN_DELETION, 9, ARP_SH_CFG_Set_VlanIfMemDelMode, ARP_SH_CFG_Clear_VlanIfMemDelMode},
-    {ARP_SETTING_NEXT_HOP, 24, ARP_SH_CFG_Create_NextHopDetect, ARP_SH_CFG_Delete_NextHopDetect},
+    {ARP_SETTING_IF_DISTRIBUTED_GATEWAY, {10, 0}, ARP_SH_CFG_Create_Nvo3Cfg, ARP_SH_CFG_Delete_Nvo3Cfg},
+    {ARP_SETTING_STATIC_IPV6_TUNNEL_HOST, {58, 7, 54}, ARP_SH_CFG_Create_StaticArpV6, ARP_SH_CFG_Delete_StaticArpV6},
+    {ARP_SETTING_IF_VLAN_DELETION, {9, 0}, ARP_SH_CFG_Set_VlanIfMemDelMode, ARP_SH_CFG_Clear_VlanIfMemDelMode},
+    {ARP_SETTING_NEXT_HOP, {24, 2, 8}, ARP_SH_CFG_Create_NextHopDetect, ARP_SH_CFG_Delete_NextHopDetect},
     {ARP_SETTING_RESOURCE, 8, ARP_SH_CFG_Create_ResDesc},
     {ARP_SETTING_VR_RESOURCE, 12, ARP_SH_CFG_Create_VsDynSpec, ARP_SH_CFG_Delete_VsDynSpec},
     {ARP_SETTING_LINK_DETECTION, 18, ARP_SH_CFG_Create_StatusDetect, ARP_SH_CFG_Delete_StatusDetect,
      ARP_SH_CFG_Set_StatusDetect},
     {ARP_SETTING_HEALTH, 4, ARP_SH_CFG_Create_PadsGlobalSwitch},
     {ARP_SETTING_HEALTH_PART, 8, ARP_SH_CFG_Create_PadsAppSwitch, ARP_SH_CFG_Delete_PadsAppSwitch},
-    {ARP_SETTING_IF_HOST_ROUTES, 12, ARP_SH_CFG_Create_CollectHost, ARP_SH_CFG_Delete_CollectHost},
-    {ARP_SETTING_IF_NAT_ANNOUNCEMENTS, 9, ARP_SH_CFG_Create_NatARPCfg, ARP_SH_CFG_Delete_NatARPCfg},
+    {ARP_SETTING_IF_HOST_ROUTES, {12, 0}, ARP_SH_CFG_Create_CollectHost, ARP_SH_CFG_Delete_CollectHost},
+    {ARP_SETTING_IF_NAT_ANNOUNCEMENTS, {9, 0}, ARP_SH_CFG_Create_NatARPCfg, ARP_SH_CFG_Delete_NatARPCfg},
     {ARP_SETTING_SUB_QINQ, 29, ARP_SH_CFG_Create_QinqMatchCfg, ARP_SH_CFG_Delete_QinqMatchCfg, nullptr},
     {ARP_SETTING_SUB_DOT1Q, 25, ARP_SH_CFG_Create_Dot1qMatchCfg, ARP_SH_CFG_Delete_Dot1qMatchCfg, nullptr},
     {ARP_SETTING_SUB_DOT1Q_POLICY, 40, ARP_SH_CFG_Create_Dot1qPolicyCfg, ARP_SH_CFG_Delete_Dot1qPolicyCfg, nullptr},
-    {ARP_SETTING_HARDWARE_COPIES, 9, ARP_SH_CFG_Create_HWMCEnable, ARP_SH_CFG_Delete_HWMCEnable},
+    {ARP_SETTING_HARDWARE_COPIES, {9, 0}, ARP_SH_CFG_Create_HWMCEnable, ARP_SH_CFG_Delete_HWMCEnable},
     {ARP_SETTING_PORT_SECURITY, 13, ARP_Port_Sec_Cfg_Create, ARP_Port_Sec_Cfg_Delete},
     {ARP_SETTING_MEMBER_QINQ, 28, ARP_SH_CFG_Create_EvcQinqMatchCfg, ARP_SH_CFG_Delete_EvcQinqMatchCfg, nullptr},
     {ARP_SETTING_MEMBER_DOT1Q, 24, ARP_SH_CFG_Create_EvcDot1qMatchCfg, ARP_SH_CFG_Delete_EvcDot1qMatchCfg, nullptr},
@@ -196,7 +179,7 @@ constexpr QMB_SMP_HANDLER WHOLE<nullptr> = nullptr;
 /// The same table, but what creates and sets is applied whole. Deleting succeeds in any case.
 constexpr auto g_astArpSmpWhole = []<size_t... Row>(std::index_sequence<Row...>)
 {
-    return std::array{ARP_SMP_CLASS(g_astArpSmpCfgReg[Row].classId, g_astArpSmpCfgReg[Row].recordLength,
+    return std::array{ARP_SMP_CLASS(g_astArpSmpCfgReg[Row].classId, g_astArpSmpCfgReg[Row].record,
                                     WHOLE<g_astArpSmpCfgReg[Row].create>, g_astArpSmpCfgReg[Row].remove,
                                     WHOLE<g_astArpSmpCfgReg[Row].set>)...};
 }
@@ -285,8 +268,8 @@ uint32_t RegisterClass(const ARP_SMP_CLASS &row, ARP_COMP_CB *ctx)
     uint32_t result = ARP_RESULT_OK;
     for (const auto &[operation, handler] : handlers) {
         if (handler) {
-            result |= QMB_SMP_RegCfgCallBack(&ctx->smp, row.classId, static_cast<uint16_t>(operation), row.recordLength,
-                                             handler, ctx);
+            result |= QMB_SMP_RegCfgCallBack(&ctx->smp, row.classId, static_cast<uint16_t>(operation),
+                                             row.record.length, handler, ctx);
         }
     }
     return result;
@@ -326,10 +309,7 @@ uint32_t ARP_SH_CFG_DeInit(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-void ARP_SH_CFG_RestoreRec(uint32_t classId, const uint8_t *record, ARP_COMP_CB *ctx)
+std::span<const ARP_SMP_CLASS> ARP_SH_CFG_Classes()
 {
-    const auto *row = std::ranges::find(g_astArpSmpWhole, classId, &ARP_SMP_CLASS::classId);
-    if (row != std::end(g_astArpSmpWhole) && row->create) {
-        row->create(ctx, record, nullptr);
-    }
+    return g_astArpSmpWhole;
 }

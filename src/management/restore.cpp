@@ -1,5 +1,7 @@
 #include "management/restore.h"
 
+#include <algorithm>
+
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/memory.h"
 #include "frame/wire.h"
@@ -67,71 +69,29 @@ void ForEachRecord(uint16_t table, uint16_t recordLength, const CMF_DB_CONDITION
     }
 }
 
-/// Hands every stored record of a class that meets the conditions to the class's create handler.
-void ARP_SH_CFG_SeleteRec(uint32_t classId, uint16_t recordLength, const CMF_DB_CONDITIONS *conditions,
-                          ARP_COMP_CB *ctx)
+/// Hands every stored record of a class that has this number in a field to the class's create handler.
+void ARP_SH_CFG_SeleteRec(const ARP_SMP_CLASS &row, uint8_t field, uint32_t value, ARP_COMP_CB *ctx)
 {
-    ForEachRecord(TableOf(classId), recordLength, conditions, ARP_MEM_MAIN, ctx, [&](const uint8_t *record) {
-        ARP_SH_CFG_RestoreRec(classId, record, ctx);
-        return true;
-    });
+    const Conditions conditions(ARP_MEM_MAIN, 1, ctx);
+    if (!conditions) {
+        return;
+    }
+    AddCondition(conditions[0], field, value);
+    ForEachRecord(TableOf(row.classId), row.record.length, conditions.Get(), ARP_MEM_MAIN, ctx,
+                  [&](const uint8_t *record) {
+                      row.create(ctx, record, nullptr);
+                      return true;
+                  });
 }
 
 // ---- what is configured on an interface
 
-/// A class with the field that names the interface, and where that stands in a record.
-struct ARP_INTF_CFG_RESTORE {
-    uint32_t classId;
-    uint16_t recordLength;
-    uint8_t field, at;
-};
-
-/// In this order, since later ones build on earlier ones.
-constexpr ARP_INTF_CFG_RESTORE g_astArpIntfCfgRestoreTbl[] = {
-    {ARP_SETTING_SUB_INTERFACE, 8, 0, 0},
-    {ARP_SETTING_IF_ETHERNET_TAG, 14, 0, 0},
-    {ARP_SETTING_IF_ARP, 88, 0, 0},
-    {ARP_SETTING_IF_SECURITY, 33, 0, 0},
-    {ARP_SETTING_IF_LIMIT, 24, 0, 0},
-    {ARP_SETTING_VLANIF, 10, 0, 0},
-    {ARP_SETTING_DOMAIN_GATEWAY, 12, 0, 0},
-    {ARP_SETTING_L2VPN_INTERWORKING, 6, 0, 0},
-    {ARP_SETTING_L2VPN_EDGES, 22, 0, 0},
-    {ARP_SETTING_VRRP_ADDRESS, 16, 0, 0},
-    {ARP_SETTING_STATIC_HOST, 40, 4, 18},
-    {ARP_SETTING_STATIC_DOMAIN_HOST, 50, 4, 18},
-    {ARP_SETTING_IF_BROADCASTS, 12, 0, 0},
-    {ARP_SETTING_SUB_VLAN_TYPE, 20, 0, 0},
-    {ARP_SETTING_LOAD_GROUP, 5, 0, 0},
-    {ARP_SETTING_LOAD_GROUP_MEMBER, 6, 0, 0},
-    {ARP_SETTING_IF_FIRST_QINQ, 16, 0, 0},
-    {ARP_SETTING_IF_VLANS_CHANGED, 20, 0, 0},
-    {ARP_SETTING_IF_FIRST_DOT1Q, 16, 2, 8},
-    {ARP_SETTING_BACKUP_INTERFACE, 16, 2, 8},
-    {ARP_SETTING_IF_VLAN_RANGE, 16, 0, 0},
-    {ARP_SETTING_DUAL_HOMING, 13, 1, 4},
-    {ARP_SETTING_IF_BUNDLE_DELETION, 8, 0, 0},
-    {ARP_SETTING_IF_ANNOUNCEMENTS, 16, 1, 4},
-    {ARP_SETTING_PORT_RATE, 66, 1, 4},
-    {ARP_SETTING_STATIC_IPV6_TUNNEL_HOST, 58, 7, 54},
-    {ARP_SETTING_IF_VLAN_DELETION, 9, 0, 0},
-    {ARP_SETTING_NEXT_HOP, 24, 2, 8},
-    {ARP_SETTING_MFF_PORT, 12, 0, 0},
-    {ARP_SETTING_TRUSTED_PORT, 12, 0, 0},
-    {ARP_SETTING_TRUSTED_PORT_IN_VLAN, 10, 1, 4},
-    {ARP_SETTING_FAST_REPLY_PORT, 8, 1, 4},
-    {ARP_SETTING_IF_VLINK, 20, 1, 4},
-    {ARP_SETTING_HARDWARE_COPIES, 9, 0, 0},
-    {ARP_SETTING_IF_NAT_ANNOUNCEMENTS, 9, 0, 0},
-    {ARP_SETTING_IF_DISTRIBUTED_GATEWAY, 10, 0, 0},
-    {ARP_SETTING_IF_HOST_ROUTES, 12, 0, 0},
-    {ARP_SETTING_DOMAIN_MEMBER, 13, 0, 0},
-};
-
 void ARP_SH_CFG_RestoreIntfCfgByInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    for (const ARP_INTF_CFG_RESTORE &row : g_astArpIntfCfgRestoreTbl) {
-        ARP_SH_CFG_RestoreByField(row.classId, row.recordLength, row.field, ifIndex, ctx);
+    for (const ARP_SMP_CLASS &row : ARP_SH_CFG_Classes()) {
+        if (row.record.isOfInterface) {
+            ARP_SH_CFG_SeleteRec(row, row.record.ifField, ifIndex, ctx);
+        }
     }
 }
 
@@ -170,12 +130,15 @@ void MakeInterface(uint32_t ifIndex, const uint8_t *record, ARP_COMP_CB *ctx)
 /// Reads each class once, however many interfaces there are.
 void ReadSettings(ARP_COMP_CB *ctx)
 {
-    for (const ARP_INTF_CFG_RESTORE &row : g_astArpIntfCfgRestoreTbl) {
-        ForEachRecord(TableOf(row.classId), row.recordLength, nullptr, ARP_MEM_MAIN, ctx, [&](const uint8_t *record) {
-            const uint32_t ifIndex = HostReader(record, row.recordLength).U32(row.at);
+    for (const ARP_SMP_CLASS &row : ARP_SH_CFG_Classes()) {
+        if (!row.record.isOfInterface) {
+            continue;
+        }
+        ForEachRecord(TableOf(row.classId), row.record.length, nullptr, ARP_MEM_MAIN, ctx, [&](const uint8_t *record) {
+            const uint32_t ifIndex = HostReader(record, row.record.length).U32(row.record.ifAt);
             const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
             if (ifnet && ifnet->GroupId == BEING_READ) {
-                ARP_SH_CFG_RestoreRec(row.classId, record, ctx);
+                row.create(ctx, record, nullptr);
             }
             return true;
         });
@@ -205,14 +168,10 @@ uint32_t ARP_SH_CFG_AddInterface(ARP_COMP_CB *ctx, const uint8_t *record, const 
     return result;
 }
 
-void ARP_SH_CFG_RestoreByField(uint32_t classId, uint16_t recordLength, uint8_t field, uint32_t value, ARP_COMP_CB *ctx)
+void ARP_SH_CFG_RestoreByField(uint32_t classId, uint8_t field, uint32_t value, ARP_COMP_CB *ctx)
 {
-    const Conditions conditions(ARP_MEM_MAIN, 1, ctx);
-    if (!conditions) {
-        return;
-    }
-    AddCondition(conditions[0], field, value);
-    ARP_SH_CFG_SeleteRec(classId, recordLength, conditions.Get(), ctx);
+    const std::span<const ARP_SMP_CLASS> classes = ARP_SH_CFG_Classes();
+    ARP_SH_CFG_SeleteRec(*std::ranges::find(classes, classId, &ARP_SMP_CLASS::classId), field, value, ctx);
 }
 
 void ARP_SH_CFG_RestoreInterfaceByIfGroup(int32_t groupId, ARP_COMP_CB *ctx)

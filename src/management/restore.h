@@ -7,8 +7,7 @@
 
 /// Hands every stored record of a class that has this number in a field to the class's create handler, as if management
 /// had sent it. The first field is 0.
-void ARP_SH_CFG_RestoreByField(uint32_t classId, uint16_t recordLength, uint8_t field, uint32_t value,
-                               ARP_COMP_CB *ctx);
+void ARP_SH_CFG_RestoreByField(uint32_t classId, uint8_t field, uint32_t value, ARP_COMP_CB *ctx);
 
 /// An interface comes, or changes. What was configured on it before it came counts from now on.
 uint32_t ARP_SH_CFG_AddInterface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -154,7 +154,7 @@ uint32_t ARP_MFF_CFG_Create_MffVlan(ARP_COMP_CB *ctx, const uint8_t *record, con
         return ARP_RESULT_FAIL;
     }
     if (isNew && !ctx->RecoveryFlag) {
-        ARP_SH_CFG_RestoreByField(ARP_SETTING_MFF_SERVER, 12, SERVER_VLAN_FIELD, told.vlan.vlanId, ctx);
+        ARP_SH_CFG_RestoreByField(ARP_SETTING_MFF_SERVER, SERVER_VLAN_FIELD, told.vlan.vlanId, ctx);
     }
     ARP_VLAN_NODE *vlan = FindVlan(told.vlan, ctx);
     ARP_MFF_GatewayDetect_Enable(vlan, told.detectsGateways, ctx);
