@@ -141,7 +141,7 @@ int main(int argc, char *argv[])
     MeasureStep("its checks", [&](uint32_t) {
         faults += ARP_PKT_PUB_CheckMbufInfo(&link, ctx);
         faults += ARP_PKT_PUB_Probe_CheckIPAddrConflict(ifnet, nullptr, &request, &link, ctx);
-        faults += ARP_PKT_PUB_CheckArpPktBasic(ifnet, &request, ctx);
+        faults += ARP_PKT_PUB_CheckArpPktBasic(ifnet, &request, &link, ctx);
         faults += ARP_PKT_PUB_CheckForBdBindVlan(ifnet, nullptr, &link, ctx);
         faults += ARP_PKT_PUB_CheckForVlanIF(ifnet, nullptr, &request, &link, ctx);
         faults += ARP_PKT_PUB_MacValidateChk(ifnet, &request, &link, ctx);

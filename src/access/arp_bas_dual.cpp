@@ -263,7 +263,7 @@ bool ARP_DUAL_PKT_CheckPacketInvalid(const ARP_PKT_HDR *packet, const ARP_LINK_I
     }
     return ARP_IFNET_IsInterworking(ifnet->ceLocal) ||
            (packet->usOpCode == ARP_OP_REPLY && ARP_PKT_SRV_CheckSrvNode(ifnet, packet, link, ctx)) ||
-           ARP_PKT_PUB_CheckArpPktBasic(ifnet, packet, ctx) != 0;
+           ARP_PKT_PUB_CheckArpPktBasic(ifnet, packet, link, ctx) != 0;
 }
 
 ARP_DUAL_FRAME ReceivedFrame(const ARP_LINK_INFO &link, const ARP_COMP_CB *ctx)

@@ -127,7 +127,7 @@ uint32_t ARP_PROTOCOL_PRI_CheckArpPktSec(const Received &received, ARP_VLAN_NODE
 uint32_t ARP_PROTOCOL_PRI_CheckArpPktInfo(const Received &received, ARP_VLAN_NODE *vlan)
 {
     const auto &[ifnet, packet, link, ctx] = received;
-    if (const uint32_t code = ARP_PKT_PUB_CheckArpPktBasic(ifnet, packet, ctx)) {
+    if (const uint32_t code = ARP_PKT_PUB_CheckArpPktBasic(ifnet, packet, link, ctx)) {
         ARP_PROTOCOL_FUNC_AlarmConflictProc(code, ifnet, packet, link, ctx);
         return Drop(received, code, NOT_RECORDED);
     }

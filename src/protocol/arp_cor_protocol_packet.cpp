@@ -48,13 +48,6 @@ uint32_t Drop(uint32_t code, uint8_t reason, const ARP_PKT_HDR *packet, const AR
     return code;
 }
 
-/// The link of the packet that is being handled; an empty one when its buffer told nothing.
-const ARP_LINK_INFO &CurrentLink(const ARP_COMP_CB *ctx)
-{
-    static constexpr ARP_LINK_INFO NONE{};
-    return ctx->packet->current.link ? *ctx->packet->current.link : NONE;
-}
-
 bool IsSpecialProduct(const ARP_COMP_CB *ctx)
 {
     return ctx->packet->current.productProtoType == ARP_PROTO_SPECIAL;
@@ -102,14 +95,15 @@ uint32_t ARP_PKT_PUB_CheckArpSrcMacAddr(const ARP_PKT_HDR *packet, const ARP_IFN
                : 0;
 }
 
-void RecordBadSender(uint32_t code, const ARP_PKT_HDR *packet, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void RecordBadSender(uint32_t code, const ARP_PKT_HDR *packet, const ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
+                     ARP_COMP_CB *ctx)
 {
     if (code == ARP_DROP_SRC_MAC_ZERO) {
         ARP_PADS_BuildExcpPacket(ARP_EXCP_ALL_ZERO_MAC, packet, code, ctx);
     } else if (code == ARP_DROP_SRC_MAC_OWN) {
-        ARP_PADS_BuildExcpConflict(ARP_EXCP_MAC_CONFLICT, ifnet, packet, &CurrentLink(ctx), ctx);
+        ARP_PADS_BuildExcpConflict(ARP_EXCP_MAC_CONFLICT, ifnet, packet, link, ctx);
     } else if (code == ARP_DROP_MAC_IP_CONFLICT) {
-        ARP_PADS_BuildExcpConflict(ARP_EXCP_IP_MAC_CONFLICT, ifnet, packet, &CurrentLink(ctx), ctx);
+        ARP_PADS_BuildExcpConflict(ARP_EXCP_IP_MAC_CONFLICT, ifnet, packet, link, ctx);
     }
 }
 
@@ -350,19 +344,19 @@ uint32_t ARP_PKT_PUB_CheckArpPktType(const ARP_PKT_HDR *packet, ARP_COMP_CB *)
     return packet->usOpCode == ARP_OP_REQUEST || packet->usOpCode == ARP_OP_REPLY ? 0 : uint32_t{ARP_DROP_OPCODE};
 }
 
-uint32_t ARP_PKT_PUB_CheckArpPktBasic(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
+uint32_t ARP_PKT_PUB_CheckArpPktBasic(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                      ARP_COMP_CB *ctx)
 {
     if (const uint32_t code = ARP_PKT_PUB_CheckArpPktHeader(packet, ctx)) {
-        const ARP_LINK_INFO &link = CurrentLink(ctx);
         ARP_PADS_BuildExcpPacket(ARP_EXCP_ERROR_PACKET, packet, code, ctx);
-        ARP_EVENTLOG_PktCheck(ifnet->IfIndex, packet->uiSrcIp, packet->aucSrcMac, link.usPeVid, link.usCeVid,
+        ARP_EVENTLOG_PktCheck(ifnet->IfIndex, packet->uiSrcIp, packet->aucSrcMac, link->usPeVid, link->usCeVid,
                               ifnet->VrIndex, ctx);
-        ARP_PADS_AddDiagInfo(ifnet->IfIndex, packet->uiSrcIp, link.uiWorkIfIndex, ARP_DIAG_HEADER, ctx);
+        ARP_PADS_AddDiagInfo(ifnet->IfIndex, packet->uiSrcIp, link->uiWorkIfIndex, ARP_DIAG_HEADER, ctx);
         return Drop(code, ARP_DROP_STAT_HEADER, packet, ifnet, ctx);
     }
     if (const uint32_t code = ARP_PKT_PUB_CheckArpSrcMacAddr(packet, ifnet, ctx)) {
-        RecordBadSender(code, packet, ifnet, ctx);
-        ARP_PADS_AddDiagInfo(ifnet->IfIndex, packet->uiSrcIp, CurrentLink(ctx).uiWorkIfIndex, ARP_DIAG_HEADER, ctx);
+        RecordBadSender(code, packet, ifnet, link, ctx);
+        ARP_PADS_AddDiagInfo(ifnet->IfIndex, packet->uiSrcIp, link->uiWorkIfIndex, ARP_DIAG_HEADER, ctx);
         return code;
     }
     if (const uint32_t code = ARP_PKT_PUB_CheckArpSrcIPAddr(packet->uiSrcIp, ctx)) {

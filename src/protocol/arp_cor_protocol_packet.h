@@ -13,7 +13,8 @@ struct ARP_VLAN_NODE;
 /// Types and lengths; the opcode; both with the sender's MAC and address.
 uint32_t ARP_PKT_PUB_CheckArpPktHeader(const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
 uint32_t ARP_PKT_PUB_CheckArpPktType(const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
-uint32_t ARP_PKT_PUB_CheckArpPktBasic(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
+uint32_t ARP_PKT_PUB_CheckArpPktBasic(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                                      ARP_COMP_CB *ctx);
 
 /// Whether the interface takes packets with this VLAN or bridge domain at all.
 uint32_t ARP_PKT_PUB_CheckMbufInfo(const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);

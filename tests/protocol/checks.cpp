@@ -5,6 +5,7 @@
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_bas_packet.h"
+#include "protocol/arp_cor_protocol.h"
 #include "protocol/arp_cor_protocol_packet.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
@@ -41,16 +42,7 @@ lab::Packet InFrame(lab::Packet packet, const std::string &from, const std::stri
     return packet;
 }
 
-/// The first check of a routed interface that a packet fails.
-uint32_t Judge(const ARP_PKT_HDR &packet, ARP_LINK_INFO &link, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    uint32_t code = ARP_PKT_PUB_CheckMbufInfo(&link, ctx);
-    code = code ? code : ARP_PKT_PUB_CheckArpPktBasic(ifnet, &packet, ctx);
-    code = code ? code : ARP_PKT_PUB_MacValidateChk(ifnet, &packet, &link, ctx);
-    code = code ? code : ARP_PKT_PUB_L3_CheckEthDstMac(ifnet, &packet, &link, ctx);
-    return code ? code : ARP_PKT_PUB_L3_CheckSrcIPAddr(ifnet, &packet, &link, ctx);
-}
-
+/// What a packet is dropped for on its way, or 0.
 uint32_t Judge(const Case &test)
 {
     lab::Device device({.productType = test.productType});
@@ -70,7 +62,8 @@ uint32_t Judge(const Case &test)
                            .uiFlowId = ARP_NO_FLOW};
         ARP_PKT_HDR packet;
         ARP_PROTOCOL_PRI_TransPktNTOH(test.packet.Bytes().data(), &packet);
-        return Judge(packet, link, ifnet, ctx);
+        const uint32_t code = ARP_PKT_PUB_CheckMbufInfo(&link, ctx);
+        return code ? code : ARP_PROTOCOL_PUB_ProcArpPkt(&packet, &link, ctx);
     });
 }
 
@@ -134,7 +127,9 @@ TEST(Checks, LetThroughOnlyWhatANeighbourMaySend)
         {"the same where the setting means the contrary", 0, InFrame(From(HOST.ip), "02:00:00:00:00:08"), sourceCheck,
          INVERTED},
         {"in a frame to our virtual MAC", 0, InFrame(From(HOST.ip), HOST.mac, VRRP_MAC)},
-        {"in a frame to somebody else", ARP_RESULT_FAIL, InFrame(From(HOST.ip), HOST.mac, "02:00:00:00:00:08")},
+        {"in a frame to somebody else", ARP_DROP_MAC_MISMATCH, InFrame(From(HOST.ip), HOST.mac, "02:00:00:00:00:08")},
+        {"a stranger's in a frame to somebody else", ARP_DROP_MAC_MISMATCH,
+         InFrame(From("198.51.100.7"), HOST.mac, "02:00:00:00:00:08")},
         {"in a frame to somebody else where anything teaches", 0, InFrame(From(HOST.ip), HOST.mac, "02:00:00:00:00:08"),
          [](ARP_IFNET &, ARP_VR_NODE &vr, ARP_COMP_CB &) { vr.LooseLearnEn = 1; }},
     };
