@@ -62,23 +62,6 @@ bool IsTold(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &entry, ARP_COMP_CB *ctx
     return ARP_QINQ_StaticTblCheck(ifnet, &entry, ctx) != 0;
 }
 
-/// Tells or withdraws the virtual addresses of an interface.
-void ARP_P_Vstm_PushVrrp(ARP_IFNET *ifnet, uint32_t withdraw, ARP_COMP_CB *ctx)
-{
-    if (ifnet->DistriEnable == 1) {
-        return;
-    }
-    for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet->policies)) {
-        if (policy.policyType == ARP_POLICY_TYPE_VRRP) {
-            ARP_MAC mac;
-            ARP_VRRP_GetVMacByVid(policy.vrrpId, &mac);
-            ARP_TBL_ENTRY image{};
-            ARP_TABLE_SetTblByVrrpInfo(&image, ifnet, policy.ipAddr, mac);
-            ARP_BUFFER_WriteVrrpTbl(&image, withdraw, ARP_TO_VSTM, ifnet, ctx);
-        }
-    }
-}
-
 }  // namespace
 
 uint32_t ARP_P_Vstm_Init(ARP_COMP_CB *ctx)
@@ -150,7 +133,9 @@ void ARP_P_LinkTable2VstmCache(ARP_IFNET *ifnet, uint32_t withdraw, ARP_COMP_CB 
             ARP_TABLE_LinkTbl2WaitList(&entry, 0, ctx);
         }
     }
-    ARP_P_Vstm_PushVrrp(ifnet, withdraw, ctx);
+    if (ifnet->DistriEnable != 1) {
+        ARP_POLICY_TellVrrp(ifnet, withdraw, ARP_TO_VSTM, ctx);
+    }
 }
 
 uint32_t ARP_P_VSTM_FlushArpTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx)

@@ -228,11 +228,12 @@ bool AnnouncesVrrp(const ARP_IFNET *ifnet)
 }
 
 /// Tells user management and the host-route service of a VRRP address; gives the entry that stands for it.
-ARP_TBL_ENTRY Announce(ARP_IFNET *ifnet, const ARP_IF_POLICY &policy, uint32_t change, ARP_COMP_CB *ctx)
+ARP_TBL_ENTRY Announce(ARP_IFNET *ifnet, const ARP_IF_POLICY &policy, uint32_t change, ARP_COMP_CB *ctx,
+                       uint8_t receivers = ARP_TO_USERS)
 {
     ARP_TBL_ENTRY image{};
     ARP_TABLE_SetTblByVrrpInfo(&image, ifnet, policy.ipAddr, policy.mac);
-    ARP_BUFFER_WriteVrrpTbl(&image, change, ARP_TO_EUM | ARP_TO_VSTM, ifnet, ctx);
+    ARP_BUFFER_WriteVrrpTbl(&image, change, receivers, ifnet, ctx);
     return image;
 }
 
@@ -614,12 +615,17 @@ uint32_t ARP_POLICY_CheckVMacByVrrpId(uint8_t vrrpId, const ARP_MAC &mac, ARP_CO
     return mac == virtualMac ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 
-uint32_t ARP_POLICY_SendAllVrrpIpToEum(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
+void ARP_POLICY_TellVrrp(ARP_IFNET *ifnet, uint32_t change, uint8_t receivers, ARP_COMP_CB *ctx)
 {
     for (const ARP_IF_POLICY &policy : Policies(ifnet->policies)) {
         if (IsVrrp(policy)) {
-            Announce(ifnet, policy, ARP_CHANGE_ADD, ctx);
+            Announce(ifnet, policy, change, ctx, receivers);
         }
     }
+}
+
+uint32_t ARP_POLICY_SendAllVrrpIpToEum(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    ARP_POLICY_TellVrrp(ifnet, ARP_CHANGE_ADD, ARP_TO_USERS, ctx);
     return FindVrrp(ifnet, ipAddr) ? ARP_RESULT_FAIL : ARP_RESULT_OK;
 }

@@ -125,7 +125,10 @@ inline bool ARP_VRRP_IsVMac(const ARP_MAC &mac)
 void ARP_VRRP_GetVMacByVid(uint8_t vrrpId, ARP_MAC *mac);
 uint32_t ARP_POLICY_CheckVMacByVrrpId(uint8_t vrrpId, const ARP_MAC &mac, ARP_COMP_CB *ctx);
 
-/// Tells user management and the host-route service of every VRRP address; 0xFFFFFFFF when `ipAddr` is one of them.
+/// Tells these receivers of every VRRP address of an interface.
+void ARP_POLICY_TellVrrp(ARP_IFNET *ifnet, uint32_t change, uint8_t receivers, ARP_COMP_CB *ctx);
+
+/// The same for user management and the host-route service; 0xFFFFFFFF when `ipAddr` is one of them.
 uint32_t ARP_POLICY_SendAllVrrpIpToEum(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 // ---- no caller in the component

@@ -169,10 +169,8 @@ void ARP_TABLE_DelArpPolicyTable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             continue;
         }
         if (isAnnounced) {
-            ARP_MAC mac;
-            ARP_VRRP_GetVMacByVid(policy.vrrpId, &mac);
             ARP_TBL_ENTRY image{};
-            ARP_TABLE_SetTblByVrrpInfo(&image, ifnet, policy.ipAddr, mac);
+            ARP_TABLE_SetTblByVrrpInfo(&image, ifnet, policy.ipAddr, policy.mac);
             ARP_BUFFER_WriteVrrpTbl(&image, ARP_CHANGE_DELETE, ARP_TO_USERS, ifnet, ctx);
             ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP TABLE DelArpTableByVpnChange,ifindex = %u", ifnet->IfIndex);
         }

@@ -187,15 +187,7 @@ void ARP_TABLE_ReAuthIfTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         return;
     }
     const uint32_t change = ifnet->DistriEnable == 1 ? ARP_CHANGE_DELETE : ARP_CHANGE_ADD;
-    for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet->policies)) {
-        if (policy.policyType == ARP_POLICY_TYPE_VRRP) {
-            ARP_MAC mac;
-            ARP_VRRP_GetVMacByVid(policy.vrrpId, &mac);
-            ARP_TBL_ENTRY image{};
-            ARP_TABLE_SetTblByVrrpInfo(&image, ifnet, policy.ipAddr, mac);
-            ARP_BUFFER_WriteVrrpTbl(&image, change, followers, ifnet, ctx);
-        }
-    }
+    ARP_POLICY_TellVrrp(ifnet, change, followers, ctx);
     ARP_TABLE_DealIfTblByVrrpIpAdd(ifnet, change, followers, ctx);
 }
 
