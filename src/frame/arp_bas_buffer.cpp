@@ -17,15 +17,6 @@
 
 namespace {
 
-bool IsTold(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &entry, uint32_t change, ARP_COMP_CB *ctx)
-{
-    if (entry.key.ArpType == ARP_TBL_TYPE_IF &&
-        (entry.BridgeType != ARP_LINK_KIND_BD || !ARP_TABLE_IsFlushToEum(ifnet, change, ctx))) {
-        return false;
-    }
-    return change == ARP_CHANGE_DELETE || !ifnet || ARP_QINQ_StaticTblCheck(ifnet, &entry, ctx);
-}
-
 /// Takes out the receivers that must not hear of this change.
 uint8_t ARP_BUFFER_AdjustFlushFlag(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &entry, uint32_t change,
                                    uint8_t receivers, ARP_COMP_CB *ctx)
@@ -39,7 +30,7 @@ uint8_t ARP_BUFFER_AdjustFlushFlag(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &
     if (!ifnet) {
         ifnet = ARP_IFNET_GetIfByIfIndex(entry.IfIndex, ctx);
     }
-    if (!IsTold(ifnet, entry, change, ctx)) {
+    if (!ARP_BUFFER_IsForUsers(ifnet, entry, change, ctx)) {
         receivers &= ~ARP_TO_USERS;
     }
     const bool isInCare =
@@ -228,6 +219,15 @@ void ARP_BUFFER_BuildTempBuffBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, ARP_
         .BridgeType = ARP_LINK_KIND_BD,
         .TunnelEncapId = host->lastVni ? host->lastVni : ARP_BD_GetVniIdByBd(host->uiVrId, host->uiBdId, ctx),
     };
+}
+
+bool ARP_BUFFER_IsForUsers(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &entry, uint32_t change, ARP_COMP_CB *ctx)
+{
+    if (entry.key.ArpType == ARP_TBL_TYPE_IF &&
+        (entry.BridgeType != ARP_LINK_KIND_BD || !ARP_TABLE_IsFlushToEum(ifnet, change, ctx))) {
+        return false;
+    }
+    return change == ARP_CHANGE_DELETE || !ifnet || ARP_QINQ_StaticTblCheck(ifnet, &entry, ctx);
 }
 
 uint8_t ARP_BUFFER_FollowersOf(const ARP_IFNET *ifnet)

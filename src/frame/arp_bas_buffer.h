@@ -107,6 +107,10 @@ uint32_t ARP_BUFFER_BuildTempBuffTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint
                                      ARP_COMP_CB *ctx);
 void ARP_BUFFER_BuildTempBuffBsuppTbl(ARP_BSUPP_NODE *host, uint32_t flags, ARP_BUFF_TBL *record, ARP_COMP_CB *ctx);
 
+/// Whether user management and the host-route service may hear of an entry: own addresses only where this device alone
+/// is the gateway of a bridge domain, static hosts only while they hold.
+bool ARP_BUFFER_IsForUsers(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &entry, uint32_t change, ARP_COMP_CB *ctx);
+
 /// Who follows the hosts of an interface beside the tables: user management where it authorises them, and then the
 /// host-route service. That one does too where it collects hosts that nobody authorises.
 uint8_t ARP_BUFFER_FollowersOf(const ARP_IFNET *ifnet);

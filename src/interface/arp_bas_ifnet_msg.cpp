@@ -179,11 +179,7 @@ void UpdateOwnEntry(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
         return;
     }
     entry->MacAddr = ifnet->MacAddr;
-    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER, ifnet, ctx);
-    const uint8_t followers = ARP_BUFFER_FollowersOf(ifnet);
-    if (ifnet->IfPhyType == ARP_IF_VBDIF && followers && ifnet->DistriEnable != 1) {
-        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, followers, ifnet, ctx);
-    }
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_MLAG_PEER | ARP_TABLE_FollowersOfNew(entry, ifnet, ctx), ifnet, ctx);
 }
 
 /// Some interfaces are announced again and again, in case their peers come up later.

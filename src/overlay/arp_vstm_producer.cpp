@@ -52,14 +52,8 @@ uint32_t ARP_P_Vstm_GetInnerEvt(uint32_t type)
 
 bool IsTold(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &entry, ARP_COMP_CB *ctx)
 {
-    if (entry.DelFlag == 1 || ARP_ENTRY_IsIncomplete(&entry) || entry.key.ArpType == ARP_TBL_TYPE_RD) {
-        return false;
-    }
-    if (entry.key.ArpType == ARP_TBL_TYPE_IF &&
-        (entry.BridgeType != ARP_LINK_KIND_BD || !ARP_TABLE_IsFlushToEum(ifnet, 0, ctx))) {
-        return false;
-    }
-    return ARP_QINQ_StaticTblCheck(ifnet, &entry, ctx) != 0;
+    return entry.DelFlag != 1 && !ARP_ENTRY_IsIncomplete(&entry) && entry.key.ArpType != ARP_TBL_TYPE_RD &&
+           ARP_BUFFER_IsForUsers(ifnet, entry, ARP_CHANGE_ADD, ctx);
 }
 
 }  // namespace

@@ -29,6 +29,7 @@
 #include "statistics/arp_bas_usertrace.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_table_tunnel.h"
+#include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
 #include "table/entry.h"
 #include "table/entry_data.h"
@@ -58,16 +59,7 @@ ARP_TBL_ENTRY *Create(const ARP_TBL_KEY &key, ARP_IFNET *owner, ARP_COMP_CB *ctx
     return entry;
 }
 
-/// Who learns that an entry is on an interface now.
-uint8_t ReceiversOfLink(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    const uint8_t followers = ARP_BUFFER_FollowersOf(ifnet);
-    const bool isDistributed =
-        ifnet->DistriEnable == 1 && (entry->key.ArpType == ARP_TBL_TYPE_IF || ARP_ENTRY_HasTunnel(entry));
-    const bool isFollowed = followers && !isDistributed && !ARP_IFNET_CheckVCDown(ifnet, entry->PeVid, ctx);
-    return ARP_TO_TABLES | (isFollowed ? followers : 0);
-}
-
+/// Who learns that an entry is on an interface no more.
 uint8_t ReceiversOfRelease(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet)
 {
     const bool isForAll = ifnet->AuthFlag == ARP_IF_AUTH_HOSTS || (entry->TblControlFlag & ARP_TBL_CONTROL_DETECTED) ||
@@ -238,7 +230,8 @@ void ARP_TABLE_LinkToIfnet(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *
     if (!entry->ifnet) {
         entry->IfIndex = ifnet->IfIndex;
     }
-    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ReceiversOfLink(entry, ifnet, ctx) | ARP_TO_PEERS, ifnet, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_TABLES | ARP_TABLE_FollowersOfNew(entry, ifnet, ctx) | ARP_TO_PEERS,
+                   ifnet, ctx);
     if (entry->ifnet) {
         ARP_ENTRY_FollowLimits(entry, ctx);
         return;

@@ -668,14 +668,16 @@ void ARP_TABLE_SetStaticByDyn(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, 
     ARP_TABLE_ProcHostConflictByUpd(image, &host, ctx);
 }
 
-void ARP_TABLE_SendToEum(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+uint8_t ARP_TABLE_FollowersOfNew(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const bool isDistributed =
         ifnet->DistriEnable == 1 && (entry->key.ArpType == ARP_TBL_TYPE_IF || ARP_ENTRY_HasTunnel(entry));
-    const uint8_t followers = ARP_BUFFER_FollowersOf(ifnet);
-    if (followers && !ARP_IFNET_CheckVCDown(ifnet, entry->PeVid, ctx) && !isDistributed) {
-        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, followers, ifnet, ctx);
-    }
+    return isDistributed || ARP_IFNET_CheckVCDown(ifnet, entry->PeVid, ctx) ? 0 : ARP_BUFFER_FollowersOf(ifnet);
+}
+
+void ARP_TABLE_SendToEum(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+{
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TABLE_FollowersOfNew(entry, ifnet, ctx), ifnet, ctx);
 }
 
 void ARP_TABLE_FlushToEumForMacChange(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

@@ -45,7 +45,10 @@ void ARP_TABLE_UpdateBySecPktWhenCfgDisable(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 /// A learnt entry becomes the static one that was configured for its address, or gives way to it.
 void ARP_TABLE_SetStaticByDyn(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx);
 
-/// Tells user management and the host-route service of an entry, or of all learnt ones after a MAC change.
+/// Who is to hear of a new entry beside the tables, as ARP_BUFFER_FollowersOf.
+uint8_t ARP_TABLE_FollowersOfNew(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Tells them of an entry, or of all learnt ones after a MAC change.
 void ARP_TABLE_SendToEum(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_TABLE_FlushToEumForMacChange(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
