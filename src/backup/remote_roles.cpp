@@ -158,7 +158,7 @@ void ARP_RBP_TakeOverEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, bool lives, A
         ARP_ENTRY_StartLife(entry, ifnet, ctx);
     } else {
         entry->AskTimes = 0;  // how often the backup peer probed it doesn't count
-        ARP_ENTRY_AskSoon(entry, 1, ARP_TBL_TIMEOUT_AGING, ctx);
+        ARP_ENTRY_ProbeSoon(entry, 1, ARP_TBL_TIMEOUT_AGING, ctx);
     }
     ARP_BIM_UpdataData(ARP_BIM_TABLE, entry, ctx);
     ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_STANDBY, ifnet, ctx);

@@ -540,7 +540,7 @@ void ARP_BDMemDfChgProbeTable(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_
         entry->reason = REASON;
     }
     if (!ARP_ENTRY_IsIncomplete(entry) && entry->key.ArpType != ARP_TBL_TYPE_STATIC) {
-        ARP_ENTRY_AskSoon(entry, ifnet->BrdcstProbInterval, ARP_TBL_TIMEOUT_BD_MEMBER_DOWN, ctx);
+        ARP_ENTRY_ProbeSoon(entry, ifnet->BrdcstProbInterval, ARP_TBL_TIMEOUT_BD_MEMBER_DOWN, ctx);
     }
 }
 

@@ -319,7 +319,7 @@ void ARP_DFS_DelArpTable(const ARP_DFS_TOLD &told, ARP_IFNET *ifnet, const ARP_D
         ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
         ARP_TABLE_DelArpTable(entry, ctx);
     } else if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC) {
-        ARP_ENTRY_AskSoon(entry, 1, TIMEOUT_WITHDRAWN, ctx);
+        ARP_ENTRY_ProbeSoon(entry, 1, TIMEOUT_WITHDRAWN, ctx);
     }
 }
 
@@ -352,7 +352,7 @@ void ExpireMarked(ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx)
     ARP_MLAG_ForEntries(dfs, vrId, ctx, [](ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx) {
         constexpr uint32_t SOON = 5;
         if (entry->MlagBatchFlag == 1) {
-            ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
+            ARP_ENTRY_ProbeSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
         }
     });
 }

@@ -45,7 +45,7 @@ void Push(ARP_DFS_CB *dfs, ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *
         return;
     }
     if ((kinds & ARP_DFS_PUSH_ASK) && ARP_DFS_IsPeerLink(dfs, entry->WorkIfIndex) &&
-        ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_DFS, ctx)) {
+        ARP_ENTRY_ProbeSoon(entry, SOON, ARP_TBL_TIMEOUT_DFS, ctx)) {
         return;
     }
     dfs->buffer.syncType = isInBatch || (kinds & ARP_DFS_PUSH_ALL) ? ARP_DFS_SYNC_PUSH : ARP_DFS_SYNC_PERIODIC;

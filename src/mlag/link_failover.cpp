@@ -129,7 +129,7 @@ void ExpirePeerLink(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     const ARP_TIMER_HOLD hold(ctx);
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         if (IsEligible(entry) && IsOnPeerLink(dfs, entry)) {
-            ARP_ENTRY_AskSoon(entry, VERY_SOON, ARP_TBL_TIMEOUT_AGING, ctx);
+            ARP_ENTRY_ProbeSoon(entry, VERY_SOON, ARP_TBL_TIMEOUT_AGING, ctx);
         }
     });
 }
@@ -205,7 +205,7 @@ void ARP_MLAG_FsmExpireAllPeerLinkTblInfo(const ARP_DFS_CB *dfs, ARP_COMP_CB *ct
 {
     ForEntriesOfVr(dfs->VrIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
         if (IsEligible(entry) && IsOnPeerLink(dfs, entry)) {
-            ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_DFS, ctx);
+            ARP_ENTRY_ProbeSoon(entry, SOON, ARP_TBL_TIMEOUT_DFS, ctx);
         }
     });
 }
@@ -218,7 +218,7 @@ void ARP_MLAG_FsmDeleteAllBackupInfo(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     ForEntriesOfVr(dfs->VrIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
         entry->MlagBatchFlag = 0;
         if (IsEligible(entry) && IsOnPeerLink(dfs, entry)) {
-            ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
+            ARP_ENTRY_ProbeSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
         }
     });
 }
@@ -228,7 +228,7 @@ void ARP_MLAG_ExpireEntries(ARP_MLAG_ENTRY *mlag, ARP_COMP_CB *ctx)
     mlag->due &= static_cast<uint8_t>(~ARP_MLAG_MOVE);
     ForEntriesOfPort(mlag->IfIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
         ForgetSource(entry);
-        ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
+        ARP_ENTRY_ProbeSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
     });
     mlag->due |= ARP_MLAG_EXPIRE | (ARP_QINQ_IFNET_IsMainIf(mlag->IfIndex, ctx) ? ARP_MLAG_EXPIRE_DOMAINS : 0);
 }
@@ -258,7 +258,7 @@ void ARP_MLAG_FollowLinks(const ARP_DFS_CB *dfs, uint8_t due, ARP_COMP_CB *ctx)
         ForEntriesOfPort(dfs->pair.PeerLinkIfIndex, ctx, [&](ARP_IFNET *, ARP_TBL_ENTRY *entry) {
             if (DueOf(dfs, entry->MlagId) & ARP_MLAG_EXPIRE) {
                 ForgetSource(entry);
-                ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_DFS, ctx);
+                ARP_ENTRY_ProbeSoon(entry, SOON, ARP_TBL_TIMEOUT_DFS, ctx);
             }
         });
     }
@@ -275,7 +275,7 @@ void ARP_MLAG_FollowLinks(const ARP_DFS_CB *dfs, uint8_t due, ARP_COMP_CB *ctx)
             ARP_MLAG_UpdateARPToPeerlinkByTbl(dfs, ifnet, entry, ctx);
         }
         if ((dueOfPort | DueOf(dfs, entry->MlagId)) & ARP_MLAG_EXPIRE_DOMAINS) {
-            ARP_ENTRY_AskSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
+            ARP_ENTRY_ProbeSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
         }
     });
 }
@@ -312,7 +312,7 @@ void ARP_MLAG_EndOfCall(ARP_COMP_CB *ctx)
 void ARP_MLAG_ExpirePeerLinkARPTblByEvcMlag(ARP_DFS_CB *dfs, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (dfs->pair.PeerLinkState != 0 && entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && IsOnPeerLink(dfs, entry)) {
-        ARP_ENTRY_AskSoon(entry, VERY_SOON, ARP_TBL_TIMEOUT_AGING, ctx);
+        ARP_ENTRY_ProbeSoon(entry, VERY_SOON, ARP_TBL_TIMEOUT_AGING, ctx);
     }
 }
 

@@ -83,7 +83,7 @@ bool ARP_DFS_ProcAddTblAck(const ARP_DFS_TOLD &told)
     const bool isSettled = entry && entry->DelFlag != 1 && entry->AskTimes == 0;
     if (isSettled && ((entry->Source & ARP_TBL_SOURCE_PEER) || ARP_DFS_IsPeerLink(told.dfs, entry->WorkIfIndex))) {
         entry->Source &= static_cast<uint8_t>(~ARP_TBL_SOURCE_PEER);
-        ARP_ENTRY_AskSoon(entry, 1, ARP_TBL_TIMEOUT_DFS, ctx);
+        ARP_ENTRY_ProbeSoon(entry, 1, ARP_TBL_TIMEOUT_DFS, ctx);
         ARP_DFS_DebugRecord(told, TAG, "Add tbl ack, need to detect. if:%u ip:0x%x arpType:0x%x", ours.IfIndex,
                             ours.IpAddr, ours.type);
     }

@@ -194,7 +194,7 @@ void ARP_TBL_DelRdTbl(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
         entry->reason = ARP_TBL_REASON_OTHER;
         ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
     }
-    ARP_ENTRY_AskSoon(entry, REDIRECT_GOES, ARP_TBL_TIMEOUT_HOST_GONE, ctx);
+    ARP_ENTRY_ProbeSoon(entry, REDIRECT_GOES, ARP_TBL_TIMEOUT_HOST_GONE, ctx);
 }
 
 // ---- remote hosts behind a tunnel

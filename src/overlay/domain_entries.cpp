@@ -42,7 +42,7 @@ void MemberDown(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     } else if (ifnet->BrdcstDetEnable == 0) {
         ARP_ENTRY_DeleteOrQueue(entry, entry->reason, ARP_STAT_DEL_IFINFOCHG, ctx);
     } else {
-        ARP_ENTRY_AskSoon(entry, ifnet->BrdcstProbInterval, ARP_TBL_TIMEOUT_BD_MEMBER_DOWN, ctx);
+        ARP_ENTRY_ProbeSoon(entry, ifnet->BrdcstProbInterval, ARP_TBL_TIMEOUT_BD_MEMBER_DOWN, ctx);
     }
 }
 

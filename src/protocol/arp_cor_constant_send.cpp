@@ -163,7 +163,7 @@ void ClearMark(const ARP_CONSTANT_SEND_REQUEST &request, uint32_t result, ARP_VR
         ARP_NVO3_QuestionLeftList(ifnet, request.packet.uiDstIp, result != ARP_SEND_NO_WAY, ctx);
     }
     if (result == ARP_SEND_NO_WAY) {
-        ARP_PROTOCOL_AskAgainSoon(request.packet.uiDstIp, &request.link, ctx);
+        ARP_PROTOCOL_RequestNotSent(request.packet.uiDstIp, &request.link, ctx);
     }
 }
 

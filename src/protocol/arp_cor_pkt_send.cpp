@@ -330,7 +330,7 @@ uint32_t ARP_PKT_SND_SendPkt(ARP_PKT_SND_SUBQUEUE *kind, ARP_COMP_CB *ctx)
         link.pTagList = tags.count != 0 ? tags.number : nullptr;
         const uint32_t result = ARP_SH_TRANS_PUB_SendArpPacket(&node->packet, &link, ctx);
         if (result == ARP_SEND_NO_WAY && IsForEntry(*kind)) {
-            ARP_PROTOCOL_AskAgainSoon(node->packet.uiDstIp, &node->info, ctx);
+            ARP_PROTOCOL_RequestNotSent(node->packet.uiDstIp, &node->info, ctx);
             isMoreLeft = false;  // all VLANs are asked anew
         }
     }

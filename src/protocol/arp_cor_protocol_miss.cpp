@@ -358,7 +358,7 @@ void ARP_PROTOCOL_PRI_MissForDynArpEntry(const Miss &miss)
     ARP_PROTOCOL_PRI_SetLinkInfoByRelayUser(miss);
     ARP_PKT_SND_SetAddToQueueFlag(sendType, ifnet->IfIndex, link, ctx);
     if (SendRequest(ipAddr, miss) == ARP_SEND_NO_WAY && !entry) {
-        ARP_PROTOCOL_AskAgainSoon(ipAddr, link, ctx);
+        ARP_PROTOCOL_RequestNotSent(ipAddr, link, ctx);
     }
 }
 

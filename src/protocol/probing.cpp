@@ -395,7 +395,7 @@ void ARP_PROTOCOL_ProbeOnce(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, uint8_
     ARP_PROTOCOL_TimeOutNow(entry, ctx);
 }
 
-void ARP_PROTOCOL_AskAgainSoon(uint32_t ipAddr, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+void ARP_PROTOCOL_RequestNotSent(uint32_t ipAddr, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(link->uiIfIndex, ctx);
     if (!ifnet) {

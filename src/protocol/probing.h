@@ -18,8 +18,8 @@ void ARP_PROTOCOL_TimeOutNow(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_PROTOCOL_ProbeOnce(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, uint8_t timeoutType, uint32_t probeTimes,
                             ARP_COMP_CB *ctx);
 
-/// A probe of an entry found no way out when its turn came: it does not count, and there is another in a second.
-void ARP_PROTOCOL_AskAgainSoon(uint32_t ipAddr, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+/// A request for an address found no way out when its turn came: it doesn't count, and there is another in a second.
+void ARP_PROTOCOL_RequestNotSent(uint32_t ipAddr, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
 /// Seconds that an incomplete entry waits for its answer. Counts a miss unless `noPenalty` is 1: ask once per entry.
 uint32_t ARP_PROTOCOL_PRI_GetArpFakeExpireTime(ARP_IFNET *ifnet, uint32_t ipAddr, uint32_t noPenalty, ARP_COMP_CB *ctx);

@@ -72,7 +72,7 @@ void DeleteSlowly(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
     Note("If down, slowly del", entry, ctx);
     entry->reason = ARP_ENTRY_ReasonUnlessQueued(entry, ARP_TBL_REASON_IF_DOWN_RES);
-    ARP_ENTRY_AskSoon(entry, LAST_PROBE_SECONDS, ARP_TBL_TIMEOUT_LAST_PROBE, ctx);
+    ARP_ENTRY_ProbeSoon(entry, LAST_PROBE_SECONDS, ARP_TBL_TIMEOUT_LAST_PROBE, ctx);
 }
 
 /// An entry that should have aged long ago.

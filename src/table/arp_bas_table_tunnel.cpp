@@ -341,7 +341,7 @@ void ARP_TABLE_DelArpTableByHostInfoNew(ARP_BD_NODE *bd, uint32_t ipAddr, ARP_CO
     }
     entry->reason = ARP_TBL_REASON_REDIRECT;
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
-    if (ARP_ENTRY_AskSoon(entry, entry->ActiveMode == 1 ? 1 : 5, ARP_TBL_TIMEOUT_HOST_GONE, ctx)) {
+    if (ARP_ENTRY_ProbeSoon(entry, entry->ActiveMode == 1 ? 1 : 5, ARP_TBL_TIMEOUT_HOST_GONE, ctx)) {
         entry->key.CplxType &= ~ARP_TBL_CPLX_HEARD;
     }
 }

@@ -112,8 +112,7 @@ void ARP_TABLE_TimeoutDynArpTable(ARP_TBL_ENTRY *entry, uint32_t cause, ARP_COMP
     }
     ctx->table->FlushProbeNum++;
     entry->ExpireTime = now;
-    ARP_TABLE_RemoveTableTimer(entry, ctx);
-    ARP_PROTOCOL_PUB_ProcTimeout(reinterpret_cast<uintptr_t>(entry), 0, ctx);
+    ARP_PROTOCOL_TimeOutNow(entry, ctx);
 }
 
 void ARP_TABLE_TimeoutDynArpByL3IfFlush(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

@@ -82,7 +82,7 @@ void ARP_ENTRY_ChangeLife(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect
     ARP_TABLE_SwitchTableTimer(entry, ARP_ENTRY_QuietTime(entry, detect, ctx), change, ctx);
 }
 
-bool ARP_ENTRY_AskSoon(ARP_TBL_ENTRY *entry, uint32_t seconds, uint8_t cause, ARP_COMP_CB *ctx)
+bool ARP_ENTRY_ProbeSoon(ARP_TBL_ENTRY *entry, uint32_t seconds, uint8_t cause, ARP_COMP_CB *ctx)
 {
     if (entry->AskTimes != 0 && entry->timer.Running()) {
         return false;

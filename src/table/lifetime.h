@@ -20,7 +20,7 @@ void ARP_ENTRY_LiveOn(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO &detect, AR
 
 /// Gives a host one last chance: it is probed after `seconds`, and its entry goes unless it answers. `cause`:
 /// ARP_TBL_TIMEOUT. False for one that is being probed already, which is left alone.
-bool ARP_ENTRY_AskSoon(ARP_TBL_ENTRY *entry, uint32_t seconds, uint8_t cause, ARP_COMP_CB *ctx);
+bool ARP_ENTRY_ProbeSoon(ARP_TBL_ENTRY *entry, uint32_t seconds, uint8_t cause, ARP_COMP_CB *ctx);
 
 /// An address that is being resolved has `seconds` until its incomplete entry goes.
 void ARP_ENTRY_StartWait(ARP_TBL_ENTRY *entry, uint32_t seconds, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

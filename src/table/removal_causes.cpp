@@ -46,7 +46,7 @@ void ProbeOut(ARP_TBL_ENTRY *entry, uint16_t reason, uint32_t seconds, ARP_COMP_
         ARP_TABLE_ExpireTable(entry, ctx);
         return;
     }
-    if (ARP_ENTRY_AskSoon(entry, seconds, ARP_TBL_TIMEOUT_LAST_PROBE, ctx)) {
+    if (ARP_ENTRY_ProbeSoon(entry, seconds, ARP_TBL_TIMEOUT_LAST_PROBE, ctx)) {
         entry->reason = ARP_ENTRY_ReasonUnlessQueued(entry, reason);
     }
 }

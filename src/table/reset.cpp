@@ -42,7 +42,7 @@ void RenewOverlayEntry(const ARP_IFNET &ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB
             ARP_ENTRY_Queue(entry, ctx);
         }
     } else if (!host) {
-        ARP_ENTRY_AskSoon(entry, LAST_QUESTION, ARP_TBL_TIMEOUT_HOST_GONE, ctx);
+        ARP_ENTRY_ProbeSoon(entry, LAST_QUESTION, ARP_TBL_TIMEOUT_HOST_GONE, ctx);
     }
 }
 
