@@ -50,21 +50,15 @@ uint32_t SendWakeUp(ARP_COMP_CB *ctx)
 {
     ARP_OutMessage message(DMS_MsgAllocWithCategory(ctx->CompPid, WAKE_UP_LENGTH, WAKE_UP_CATEGORY));
     if (!message) {
-        ctx->job->allocFailures++;
         return WAKE_UP_FAILED;
     }
     message.Write().U16(WAKE_UP_LENGTH);
-    if (message.Send(ctx->CompCid, ARP_SUBINTF_JOB) != 0) {
-        ctx->job->sendFailures++;
-        return WAKE_UP_FAILED;
-    }
-    return 0;
+    return message.Send(ctx->CompCid, ARP_SUBINTF_JOB) == 0 ? 0 : WAKE_UP_FAILED;
 }
 
 uint32_t Run(uint32_t type, uintptr_t argument, ARP_COMP_CB *ctx, uint32_t *result)
 {
     if (type >= ARP_JOB_COUNT) {
-        ctx->job->badTypes++;
         return ARP_RESULT_OK;
     }
     ctx->job->job[type] = 0;  // first, so that the job can schedule its successor
@@ -152,6 +146,5 @@ void ARP_COR_JOB_Create(uint32_t type, uintptr_t argument, ARP_COMP_CB *ctx)
         ZEL_JOB_Create(block.library, g_astARPJobProcTbl[type].name, type, argument, &block.job[type]) != 0;
     if (block.refused[type]) {
         block.job[type] = 0;
-        block.createFailures++;
     }
 }

@@ -31,7 +31,6 @@ struct ARP_JOB_BLOCK {
     uintptr_t protectTimer;
     uint32_t job[ARP_JOB_COUNT];  // not 0 while one is pending
     bool refused[ARP_JOB_COUNT];  // by the platform: created within 5 seconds
-    uint8_t allocFailures, sendFailures, createFailures, badTypes;
 };
 
 uint32_t ARP_SCH_JOB_Init(ARP_COMP_CB *ctx);

@@ -222,7 +222,7 @@ enum ARP_SETTING : uint32_t {
     /// [0] VR, [4] switch: the same as ARP_SETTING_IF_VLINK for interfaces that have none.
     ARP_SETTING_VR_VLINK = 0x09b5b013,
     /// What holds for all bridge domains. [0] VR, [4] requests come up to us (u8), [8] hosts are recorded (u8),
-    /// [12] seconds that those of the proxies live, [16] hosts at most.
+    /// [16] hosts at most.
     ARP_SETTING_VR_DOMAINS = 0x0d57b20e,
 
     // ---- packets a second. 0xFFFFFFFF sets back to what is usual. Each is for packets (1) or misses (others).

@@ -264,6 +264,5 @@ void ARP_DFS_FlowCtrlRelease(const ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
     if (ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(partner->VrId, ctx)) {
         dfs->channel.FlowCtrlState = 0;
         dfs->channel.FlowCtlEndTime = ZEL_GetSystemTime();
-        dfs->channel.FlowRelCnt++;
     }
 }

@@ -172,7 +172,7 @@ struct ARP_DFS_CHANNEL {
     uint32_t CurTransNum;    // of the next message to the M-LAG peer
     uint32_t FlowCtrlState;  // 1 while the component refuses messages
     uint32_t FlowCtlStartTime, FlowCtlEndTime;
-    uint32_t FlowCnt, FlowRelCnt;
+    uint32_t FlowCnt;
     uint32_t MsgStat[ARP_DFS_COUNTS];
 };
 

@@ -40,7 +40,6 @@ void ARP_VSTM_SendApplyServiceMsg(ARP_COMP_CB *ctx)
         return;
     }
     vstm.vstmRegisState = ARP_VSTM_APPLY_STATE;
-    vstm.applyCount++;
     ARP_MNT_BB_AddText(service, ctx, "[ARP VSTM Consumer] enter ARP_VSTM_SendApplyServiceMsg, vstmRegisState = %d",
                        vstm.vstmRegisState);
     ARP_VSTM_Note(ARP_BB_VSTM_APPLY, {}, ctx);

@@ -17,7 +17,6 @@ enum ARP_VSTM_REGIS_STATE : uint8_t {
 
 struct ARP_VSTM_BLOCK {
     uint8_t vstmRegisState;  // ARP_VSTM_REGIS_STATE
-    uint32_t applyCount;     // requests to be registered
     uint32_t subscription;   // sequence number of the last subscription
     uintptr_t applyTimer, subTimer, hostNoChangeTimer;
     DUX_RBT_TREE subNodes;           // ARP_VSTM_SUB_NODE
