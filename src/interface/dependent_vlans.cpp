@@ -14,7 +14,7 @@ using SubVlans = ARP_LIST_Each<&ARP_VLAN_NODE::superLink>;
 class Batch {
 public:
     Batch(uint32_t operation, uint32_t vrId, ARP_COMP_CB *ctx)
-        : operation_(operation), vrId_(vrId), possible_(ARP_IFM_SubCondOK(ctx) == 1), ctx_(ctx)
+        : operation_(operation), vrId_(vrId), possible_(ARP_IFM_SubCondOK(ctx)), ctx_(ctx)
     {
     }
 
