@@ -338,7 +338,7 @@ uint32_t ARP_PKT_SRV_TrySendArpPkt(const ARP_PKT_SRV_REQ &request, ARP_COMP_CB *
     return ARP_PKG_SRV_CachePkg(rest, ctx) ? ARP_RESULT_OK : ARP_PKT_SRV_SendArpPkt(rest, ctx);
 }
 
-uint32_t ARP_PKG_SRV_IsCacheOverflow(WireReader message, ARP_COMP_CB *ctx)
+bool ARP_PKG_SRV_IsCacheOverflow(WireReader message, ARP_COMP_CB *ctx)
 {
     const uint16_t type = message.U16(ARP_SERVICE_HEAD);
     const uint32_t service = message.U32(ARP_SERVICE_HEAD + 4);

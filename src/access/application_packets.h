@@ -26,8 +26,8 @@ void ARP_PKT_SRV_BuildLinkInfo(const ARP_PKT_SRV_REQ &request, ARP_LINK_INFO *li
 uint32_t ARP_PKT_SRV_BuildPktSrcAddrInfo(const ARP_PKT_SRV_REQ &request, ARP_PKT_SRV_SENDER *sender, ARP_COMP_CB *ctx);
 uint32_t ARP_PKT_SRV_BuildArpPkt(const ARP_PKT_SRV_REQ &request, const ARP_PKT_SRV_SENDER &sender, ARP_PKT_HDR *packet);
 
-/// 1 when a message asks for paced packets while too many wait.
-uint32_t ARP_PKG_SRV_IsCacheOverflow(WireReader message, ARP_COMP_CB *ctx);
+/// True when a message asks for paced packets while too many wait.
+bool ARP_PKG_SRV_IsCacheOverflow(WireReader message, ARP_COMP_CB *ctx);
 
 /// Drops all packets that wait.
 void ARP_PKG_SRV_FreeCache(ARP_COMP_CB *ctx);

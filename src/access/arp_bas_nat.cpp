@@ -269,7 +269,7 @@ void ARP_BAS_NAT_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx)
     DeleteAll([&](const ARP_NAT_NODE &range) { return range.tellerPid == pid; }, ctx);
 }
 
-uint32_t ARP_BAS_NAT_CheckDstIPIsIn(uint32_t vrId, uint32_t vrfIndex, uint32_t ipAddr, ARP_COMP_CB *ctx)
+bool ARP_BAS_NAT_CheckDstIPIsIn(uint32_t vrId, uint32_t vrfIndex, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
     return vr && ARP_RANGES_Hold(vr->natIndex, vrfIndex, ipAddr);
@@ -314,7 +314,7 @@ uint32_t ARP_BAS_NAT_SndNatGra(ARP_COMP_CB *ctx, const uint8_t *record)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_BAS_NAT_IsGraIf(const ARP_VR_NODE *vr, uint32_t ifIndex)
+bool ARP_BAS_NAT_IsGraIf(const ARP_VR_NODE *vr, uint32_t ifIndex)
 {
     return vr->natGra.running && vr->natGra.running->ifIndex == ifIndex;
 }

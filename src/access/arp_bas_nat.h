@@ -43,8 +43,8 @@ void ARP_BAS_NAT_DestroyNatList(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 /// The partner has gone, and its ranges with it.
 void ARP_BAS_NAT_DeleteByTeller(uint32_t pid, ARP_COMP_CB *ctx);
 
-/// 1 when the device answers for this address because NAT uses it.
-uint32_t ARP_BAS_NAT_CheckDstIPIsIn(uint32_t vrId, uint32_t vrfIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
+/// True when the device answers for this address because NAT uses it.
+bool ARP_BAS_NAT_CheckDstIPIsIn(uint32_t vrId, uint32_t vrfIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// Announces NAT addresses: on an interface that came up, and once a second in turn.
 void ARP_BAS_NAT_IfnetUp_SendGra(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
@@ -53,8 +53,8 @@ void ARP_BAS_NAT_Time_SendGra(ARP_COMP_CB *ctx);
 /// The command for it. `record`: interface index and VR, in host order; heeded once in 30 seconds.
 uint32_t ARP_BAS_NAT_SndNatGra(ARP_COMP_CB *ctx, const uint8_t *record);
 
-/// 1 when addresses of NAT are announced on the interface.
-uint32_t ARP_BAS_NAT_IsGraIf(const ARP_VR_NODE *vr, uint32_t ifIndex);
+/// True when addresses of NAT are announced on the interface.
+bool ARP_BAS_NAT_IsGraIf(const ARP_VR_NODE *vr, uint32_t ifIndex);
 
 /// Ends the announcement of a VR; that of an interface which goes, or is not to announce them any more.
 void ARP_BAS_NAT_DeleteNatGraByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);

@@ -476,8 +476,8 @@ void ARP_PKT_SRV_ProcArpPkt(uint32_t ifIndex, uint32_t fromL2vpn, const ARP_PKT_
     ARP_PKT_SRV_ProcGateWayReply(ifIndex, packet->uiSrcIp, ctx);
 }
 
-uint32_t ARP_PKT_SRV_CheckSrvNode(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                                  ARP_COMP_CB *ctx)
+bool ARP_PKT_SRV_CheckSrvNode(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                              ARP_COMP_CB *ctx)
 {
     const Key key{link->uiVrId, ifnet ? ifnet->VrfIndex : 0, packet->uiSrcIp};
     return NodeTree::Find(ctx->pktSrv->nodes, key) != nullptr;

@@ -126,9 +126,9 @@ uint32_t ARP_PKT_SRV_ProcMsg(const ZEL_MSG *message, ARP_COMP_CB *ctx);
 void ARP_PKT_SRV_ProcArpPkt(uint32_t ifIndex, uint32_t fromL2vpn, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                             ARP_COMP_CB *ctx);
 
-/// 1 while an application waits for the packet's sender.
-uint32_t ARP_PKT_SRV_CheckSrvNode(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                                  ARP_COMP_CB *ctx);
+/// True while an application waits for the packet's sender.
+bool ARP_PKT_SRV_CheckSrvNode(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+                              ARP_COMP_CB *ctx);
 
 /// Tells an application what became of its request. It waits for that: keep what could not be sent.
 [[nodiscard]] uint32_t ARP_PKT_SRV_SendReplyMsg(const ARP_PKT_SRV_REQ &reply, const ARP_PKT_SRV_REQUESTER &to,

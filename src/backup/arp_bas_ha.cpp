@@ -559,7 +559,7 @@ void ARP_HA_FlushSendArpTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 
 void ARP_HA_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 {
-    if (cache && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+    if (cache && ARP_HA_CanBackup(ctx)) {
         ARP_HA_FlushSendArpTree(cache, ctx);
         ARP_HA_IF_FlushSendTree(ctx);
         ctx->backup->isCalledReady = false;
@@ -569,7 +569,7 @@ void ARP_HA_FlushSendTree(ARP_MSG_CACHE *cache, ARP_COMP_CB *ctx)
 
 void ARP_HA_FlushTbl(ARP_MSG_CACHE *cache, const ARP_BUFF_TBL *changes, uint32_t count, ARP_COMP_CB *ctx)
 {
-    if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+    if (ARP_HA_CanBackup(ctx)) {
         ARP_TBL_CACHE_StoreNodeBuff(changes, count, cache, ctx);
     }
 }
@@ -593,7 +593,7 @@ void ARP_HA_ProcNewBackupMsg(const ZEL_MSG *message, WireReader body, ARP_COMP_C
     WireReader head(message);
     const uint8_t flag = head.U8(ARP_MSG_AT_FLAG) & ARP_MSG_FLAG_ACK;
     const uint32_t number = head.U32(AT_NUMBER);
-    if (type != NUMBERED || (ARP_HA_IsPrimaryState(ctx) && ARP_HA_CanBackup(ctx) != ARP_RESULT_OK)) {
+    if (type != NUMBERED || (ARP_HA_IsPrimaryState(ctx) && !ARP_HA_CanBackup(ctx))) {
         return;
     }
     for (const EntryMessageProc &row : ENTRY_MESSAGES) {
@@ -609,12 +609,12 @@ void ARP_HA_ProcNewBackupMsg(const ZEL_MSG *message, WireReader body, ARP_COMP_C
 void ARP_HA_SendSmthBackupMsg(uint32_t code, ARP_COMP_CB *ctx)
 {
     const bool isTimely = code == ARP_HA_BATCH_BEGIN || ctx->backup->batchState == ARP_HA_BATCH_RUNNING;
-    if (isTimely && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+    if (isTimely && ARP_HA_CanBackup(ctx)) {
         SendFrame(static_cast<uint16_t>(code), ctx);
     }
 }
 
-uint32_t ARP_HA_IsSmoothing(const ARP_COMP_CB *ctx)
+bool ARP_HA_IsSmoothing(const ARP_COMP_CB *ctx)
 {
     return ctx->backup->batchState != ARP_HA_BATCH_NONE || ctx->backup->controlTimer;
 }

@@ -37,5 +37,5 @@ void ARP_HA_ProcNewBackupMsg(const ZEL_MSG *message, WireReader body, ARP_COMP_C
 /// Tells the standby that a batch begins (code 1) or ended (3).
 void ARP_HA_SendSmthBackupMsg(uint32_t code, ARP_COMP_CB *ctx);
 
-/// 1 while a batch towards the standby is under way or waits to be tried again.
-uint32_t ARP_HA_IsSmoothing(const ARP_COMP_CB *ctx);
+/// True while a batch towards the standby is under way or waits to be tried again.
+bool ARP_HA_IsSmoothing(const ARP_COMP_CB *ctx);

@@ -416,7 +416,7 @@ constexpr void (*ITEM_PROC[ITEM_TYPES])(WireReader item, ARP_COMP_CB *ctx) = {
 void ARP_HA_IF_RealBackup(ARP_IFNET *ifnet, uint32_t itemType, uint32_t operation, const ARP_IF_IPADDR *address,
                           ARP_COMP_CB *ctx)
 {
-    if (ARP_HA_CanBackup(ctx) != ARP_RESULT_OK) {
+    if (!ARP_HA_CanBackup(ctx)) {
         return;
     }
     const uint32_t type = 1u << itemType;

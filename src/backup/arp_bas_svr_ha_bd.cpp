@@ -202,7 +202,7 @@ uint32_t ARP_HA_BdSuppTlvBackup_(QMB_HA_USER *user, const uint8_t *tlv)
 
 void ARP_HA_RealBackupBdSupp(const ARP_BSUPP_NODE *host, uint32_t operation, ARP_COMP_CB *ctx)
 {
-    if (host && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+    if (host && ARP_HA_CanBackup(ctx)) {
         ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_SUPP_HOST, HOST), ctx);
         ARP_HA_FillBdSuppTlv_(records, *host, operation != ARP_HA_KEPT);
         records.SendChange();
@@ -275,7 +275,7 @@ void ARP_HA_ProcBDSuppDataBackUpMsg(WireReader body, ARP_COMP_CB *ctx)
 
 void ARP_HA_RealBackupHostChgAlarm(const ARP_HOST_ALARM_NODE *alarm, uint32_t operation, ARP_COMP_CB *ctx)
 {
-    if (alarm && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+    if (alarm && ARP_HA_CanBackup(ctx)) {
         ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_HOST_ALARM, ALARM), ctx);
         ARP_HA_FillHostAlarmTlv_(records, *alarm, operation != ARP_HA_KEPT);
         records.SendChange();

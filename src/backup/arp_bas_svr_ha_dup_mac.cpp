@@ -61,7 +61,7 @@ void ARP_HA_SlaveSaveDupMac(WireReader record, ARP_COMP_CB *ctx)
 
 void ARP_HA_RealBackupDupMac(const ARP_DUP_MAC_NODE *node, uint32_t operation, ARP_COMP_CB *ctx)
 {
-    if (ARP_HA_CanBackup(ctx) != ARP_RESULT_OK) {
+    if (!ARP_HA_CanBackup(ctx)) {
         return;
     }
     ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_DUP_MAC, RECORD), ctx);

@@ -49,7 +49,7 @@ bool AddConflict(ARP_HA_Records &records, const ARP_MAC_CONFLICT_NODE &conflict,
 
 void SendConflict(const ARP_MAC_CONFLICT_NODE *conflict, uint32_t operation, ARP_COMP_CB *ctx)
 {
-    if (conflict && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+    if (conflict && ARP_HA_CanBackup(ctx)) {
         const uint8_t kind = conflict->key.kind;
         ARP_HA_Records records(ARP_HA_Records::Kind::Single(TYPE[kind], LENGTH[kind]), ctx);
         AddConflict(records, *conflict, operation != ARP_HA_KEPT);
@@ -126,7 +126,7 @@ bool AddVrAlarm(ARP_HA_Records &records, const VrAlarm &alarm, const ARP_VR_NODE
 
 void SendVrAlarm(const VrAlarm &alarm, const ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
-    if (vr && ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+    if (vr && ARP_HA_CanBackup(ctx)) {
         ARP_HA_Records records(ARP_HA_Records::Kind::Single(alarm.type, VR_ALARM), ctx);
         AddVrAlarm(records, alarm, *vr);
         records.SendChange();

@@ -445,7 +445,7 @@ void ARP_BIM_Resume_Finish(const char *, ARP_COMP_CB *ctx)
     ARP_BIM_ForgetResets(ctx);
 }
 
-uint32_t ARP_BIM_IsBlackHole(const ARP_COMP_CB *ctx)
+bool ARP_BIM_IsBlackHole(const ARP_COMP_CB *ctx)
 {
     return ctx->restart->SupportFlag == ARP_BIM_SUPPORTED && ctx->restart->blackHoleOver != 1;
 }

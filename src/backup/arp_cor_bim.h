@@ -37,8 +37,8 @@ struct ARP_BIM_CACHE_NODE {
 ARP_BIM_CACHE_NODE *ARP_BIM_CacheSubTree_Search(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
 void ARP_BIM_CacheTree_Delete(ARP_COMP_CB *ctx);
 
-/// 1 from a warm restart on until its black-hole period is over: entries then outlive interfaces that are down.
-uint32_t ARP_BIM_IsBlackHole(const ARP_COMP_CB *ctx);
+/// True from a warm restart on until its black-hole period is over: entries then outlive interfaces that are down.
+bool ARP_BIM_IsBlackHole(const ARP_COMP_CB *ctx);
 
 /// True while the entries of an interface wait in that period for it to come up: no host could answer before.
 bool ARP_BIM_IsAwaited(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

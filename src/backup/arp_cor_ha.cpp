@@ -144,19 +144,19 @@ uint32_t NoBatchToDo(ARP_COMP_CB *)
 
 }  // namespace
 
-uint32_t ARP_HA_IsPrimaryState(const ARP_COMP_CB *ctx)
+bool ARP_HA_IsPrimaryState(const ARP_COMP_CB *ctx)
 {
-    return ctx->CompWorkMode == ARP_HA_PRIMARY ? 1 : 0;
+    return ctx->CompWorkMode == ARP_HA_PRIMARY;
 }
 
-uint32_t ARP_HA_CanBackup(const ARP_COMP_CB *ctx)
+bool ARP_HA_CanBackup(const ARP_COMP_CB *ctx)
 {
-    return ctx->CompWorkMode == ARP_HA_PRIMARY && ctx->SlaveCompCid ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+    return ctx->CompWorkMode == ARP_HA_PRIMARY && ctx->SlaveCompCid;
 }
 
-uint32_t ARP_HA_CanRealBackup(const ARP_COMP_CB *ctx)
+bool ARP_HA_CanRealBackup(const ARP_COMP_CB *ctx)
 {
-    return ctx->CompHaStage == ARP_HA_STANDBY_READY ? ARP_HA_CanBackup(ctx) : ARP_RESULT_FAIL;
+    return ctx->CompHaStage == ARP_HA_STANDBY_READY && ARP_HA_CanBackup(ctx);
 }
 
 uint32_t ARP_HA_Init(ARP_COMP_CB *ctx)

@@ -68,11 +68,11 @@ struct ARP_HA_BLOCK {
     bool lacksPartners;  // a refused subscription found no memory, or a notice can't be read
 };
 
-/// 1 on the primary board, else 0. Periodic work, backup and announcements ask it.
-uint32_t ARP_HA_IsPrimaryState(const ARP_COMP_CB *ctx);
+/// True on the primary board. Periodic work, backup and announcements ask it.
+bool ARP_HA_IsPrimaryState(const ARP_COMP_CB *ctx);
 
-/// 0 when there is a standby that entries can go to.
-uint32_t ARP_HA_CanBackup(const ARP_COMP_CB *ctx);
+/// True when there is a standby that entries can go to.
+bool ARP_HA_CanBackup(const ARP_COMP_CB *ctx);
 
 uint32_t ARP_HA_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_HA_DeInit(ARP_COMP_CB *ctx);
@@ -101,5 +101,5 @@ void ARP_HA_DropHaSubsInfo(uint32_t count, const uint32_t *ids, ARP_COMP_CB *ctx
 
 // ---- no caller in the component
 
-/// 0 when there is a standby that has everything that was there before.
-uint32_t ARP_HA_CanRealBackup(const ARP_COMP_CB *ctx);
+/// True when there is a standby that has everything that was there before.
+bool ARP_HA_CanRealBackup(const ARP_COMP_CB *ctx);

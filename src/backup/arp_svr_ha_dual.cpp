@@ -69,7 +69,7 @@ bool ARP_HA_DUAL_DeCode(WireReader record, ARP_DUAL_RECORD *packet)
 
 void ARP_HA_DUAL_RealBackup(uint16_t operation, const ARP_DUAL_PKT *packet, ARP_COMP_CB *ctx)
 {
-    if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+    if (ARP_HA_CanBackup(ctx)) {
         const size_t length = ARP_HA_Records::FIRST + RECORD_HEAD + AT_DATA + packet->frame.length;
         ARP_HA_Records records({ARP_HA_TYPE_DUAL_PACKET, 0, static_cast<uint32_t>(length), false}, ctx);
         ARP_HA_DUAL_EnCode(records, operation, *packet);

@@ -48,7 +48,7 @@ uint32_t ARP_HA_BackUpMffMac(ARP_VLAN_NODE *vlan, uintptr_t batch, uintptr_t, AR
 
 void ARP_HA_RealBackupMffMac(const ARP_VLAN_NODE *vlan, const ARP_MFF_GW *gateway, ARP_COMP_CB *ctx)
 {
-    if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+    if (ARP_HA_CanBackup(ctx)) {
         ARP_HA_Records records(ARP_HA_Records::Kind::Single(ARP_HA_TYPE_GATEWAY_MAC, RECORD), ctx);
         ARP_HA_BackUpMffMacFillBuf(records, vlan, *gateway);
         records.SendChange();

@@ -84,7 +84,7 @@ void ARP_HA_SwiftBackupData(WireReader item, ARP_COMP_CB *ctx)
 
 void ARP_HA_RealBackUpSwiftNode(const ARP_STAT_SWIFT_NODE *swift, uint32_t operation, ARP_COMP_CB *ctx)
 {
-    if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+    if (ARP_HA_CanBackup(ctx)) {
         ARP_HA_Records records({ARP_HA_TYPE_SWIFT, VALUE, AT_ITEMS + ITEM, false, AT_ITEMS}, ctx);
         ARP_HA_SwiftNodeTransToNet(records, *swift, static_cast<uint8_t>(operation));
         records.SendChange();

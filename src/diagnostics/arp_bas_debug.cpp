@@ -147,19 +147,19 @@ void ClearIpFilter(ARP_VR_DEBUG &debug)
 
 }  // namespace
 
-uint32_t ARP_Debug_IsOpenFor(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_BD_NODE *bd, uint32_t kinds,
-                             uint32_t vrId, ARP_COMP_CB *ctx)
+bool ARP_Debug_IsOpenFor(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_BD_NODE *bd, uint32_t kinds,
+                         uint32_t vrId, ARP_COMP_CB *ctx)
 {
     const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
     if (!vr) {
-        return 0;
+        return false;
     }
     // Who follows one address gets its steps out of all: ARP_Debug_Process picks them.
     const uint32_t followed = vr->debug.IpDbgFlag & ARP_DEBUG_PROCESS;
     return ((OpenKinds(*vr, ifnet, vlan, bd) | followed) & kinds) != 0;
 }
 
-uint32_t ARP_Debug_IsOpenForExt(uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t kinds, uint32_t vrId, ARP_COMP_CB *ctx)
+bool ARP_Debug_IsOpenForExt(uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t kinds, uint32_t vrId, ARP_COMP_CB *ctx)
 {
     const Objects objects = FindObjects(ifIndex, vlanOrBdId, vrId, ctx);
     return ARP_Debug_IsOpenFor(objects.ifnet, objects.vlan, objects.bd, kinds, objects.vrId, ctx);

@@ -38,23 +38,23 @@ struct ARP_DEBUG_BLOCK {
 };
 
 /// Asks the switches of the given objects, null ones aside; inside ARP_Debug_IsDgbOpen.
-uint32_t ARP_Debug_IsOpenFor(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_BD_NODE *bd, uint32_t kinds,
-                             uint32_t vrId, ARP_COMP_CB *ctx);
-uint32_t ARP_Debug_IsOpenForExt(uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t kinds, uint32_t vrId, ARP_COMP_CB *ctx);
+bool ARP_Debug_IsOpenFor(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_BD_NODE *bd, uint32_t kinds,
+                         uint32_t vrId, ARP_COMP_CB *ctx);
+bool ARP_Debug_IsOpenForExt(uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t kinds, uint32_t vrId, ARP_COMP_CB *ctx);
 
-/// 1 when one of the kinds is on for the VR or one of the objects, and for steps of the processing also while somebody
-/// follows an address in the VR. Ask before a text is built: it costs one test while nobody debugs. The second takes an
-/// interface index, whose VR then counts, and the id of a VLAN or bridge domain; 0 stands for none.
-inline uint32_t ARP_Debug_IsDgbOpen(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_BD_NODE *bd,
-                                    uint32_t kinds, uint32_t vrId, ARP_COMP_CB *ctx)
+/// True when one of the kinds is on for the VR or one of the objects, and for steps of the processing also while
+/// somebody follows an address in the VR. Ask before a text is built: it costs one test while nobody debugs. The second
+/// takes an interface index, whose VR then counts, and the id of a VLAN or bridge domain; 0 stands for none.
+inline bool ARP_Debug_IsDgbOpen(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_BD_NODE *bd,
+                                uint32_t kinds, uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    return (ctx->debug->openKinds & kinds) ? ARP_Debug_IsOpenFor(ifnet, vlan, bd, kinds, vrId, ctx) : 0;
+    return (ctx->debug->openKinds & kinds) && ARP_Debug_IsOpenFor(ifnet, vlan, bd, kinds, vrId, ctx);
 }
 
-inline uint32_t ARP_Debug_IsDgbOpenExt(uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t kinds, uint32_t vrId,
-                                       ARP_COMP_CB *ctx)
+inline bool ARP_Debug_IsDgbOpenExt(uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t kinds, uint32_t vrId,
+                                   ARP_COMP_CB *ctx)
 {
-    return (ctx->debug->openKinds & kinds) ? ARP_Debug_IsOpenForExt(ifIndex, vlanOrBdId, kinds, vrId, ctx) : 0;
+    return (ctx->debug->openKinds & kinds) && ARP_Debug_IsOpenForExt(ifIndex, vlanOrBdId, kinds, vrId, ctx);
 }
 
 /// The interface's VR, 0 without one.

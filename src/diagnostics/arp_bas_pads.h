@@ -179,18 +179,18 @@ uint32_t ARP_PADS_DeInit(ARP_COMP_CB *ctx);
 /// The phases that are open are over: another board talks to the other components now.
 void ARP_PADS_EndPhases(ARP_COMP_CB *ctx);
 
-/// 1 while health records are kept, and while learning can be diagnosed.
-inline uint32_t ARP_PADS_IsEnabled(const ARP_PADS_SWITCH &own, uint32_t global)
+/// True while health records are kept, and while learning can be diagnosed.
+inline bool ARP_PADS_IsEnabled(const ARP_PADS_SWITCH &own, uint32_t global)
 {
     return (own.configured ? own.on : global) != 0;
 }
 
-inline uint32_t ARP_PADS_IsFunctionEnable(const ARP_COMP_CB *ctx)
+inline bool ARP_PADS_IsFunctionEnable(const ARP_COMP_CB *ctx)
 {
     return ARP_PADS_IsEnabled(ctx->pads->healthSwitch, ctx->pads->globalSwitch);
 }
 
-inline uint32_t ARP_PADS_IsPadsDiagEnable(const ARP_COMP_CB *ctx)
+inline bool ARP_PADS_IsPadsDiagEnable(const ARP_COMP_CB *ctx)
 {
     return ARP_PADS_IsEnabled(ctx->pads->diagSwitch, ctx->pads->globalSwitch);
 }

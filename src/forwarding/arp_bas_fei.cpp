@@ -55,7 +55,7 @@ bool Write(ARP_HA_Records &records, uint32_t vrId, const ARP_FEI_DROP_NODE &drop
 
 void ARP_BAS_FEI_RealBackUpDropCount(uint32_t vrId, const ARP_FEI_DROP_NODE &drop, uint32_t bdId, ARP_COMP_CB *ctx)
 {
-    if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+    if (ARP_HA_CanBackup(ctx)) {
         ARP_HA_Records records({ARP_HA_TYPE_SNOOPING_DROPS, VALUE, AT_ITEMS + ITEM, true, AT_ITEMS}, ctx);
         Write(records, vrId, drop, bdId);
         static_cast<void>(records.Send());  // only a counter

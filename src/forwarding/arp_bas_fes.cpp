@@ -537,7 +537,7 @@ uint32_t ARP_FES_Send(ARP_OutMessage &message, uint32_t length, uint32_t pid, AR
     return result;
 }
 
-uint32_t ARP_FES_IsSmoothing(uint32_t pid, ARP_COMP_CB *ctx)
+bool ARP_FES_IsSmoothing(uint32_t pid, ARP_COMP_CB *ctx)
 {
     const ARP_FES_SUB_NODE *subscriber = ARP_FES_LookUpSubNode(pid, ctx);
     return subscriber && (subscriber->ProcFlag & ARP_FES_SMOOTHING);

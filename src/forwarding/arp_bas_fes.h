@@ -125,8 +125,8 @@ void ARP_FES_ProcWaitAckTimeout(ARP_COMP_CB *ctx);
 /// Sends a message on this channel and counts it.
 uint32_t ARP_FES_Send(ARP_OutMessage &message, uint32_t length, uint32_t pid, ARP_COMP_CB *ctx);
 
-/// 1 while the table is being sent to a subscriber in full.
-uint32_t ARP_FES_IsSmoothing(uint32_t pid, ARP_COMP_CB *ctx);
+/// True while the table is being sent to a subscriber in full.
+bool ARP_FES_IsSmoothing(uint32_t pid, ARP_COMP_CB *ctx);
 
 constexpr uint8_t ARP_FES_FLAG_OWN = 0x04;  // in every message that we send on this channel
 

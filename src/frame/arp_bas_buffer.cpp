@@ -238,10 +238,10 @@ uint8_t ARP_BUFFER_FollowersOf(const ARP_IFNET *ifnet)
     return ifnet->CollectHostFlag == 1 && !ARP_IFNET_ReportsHosts(ifnet) ? ARP_TO_VSTM : 0;
 }
 
-uint32_t ARP_Check_IsSendToVstm(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, uint32_t force)
+bool ARP_Check_IsSendToVstm(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, uint32_t force)
 {
     if (ifnet && (ifnet->IfPhyType != ARP_IF_VBDIF || (!force && ifnet->CollectHostFlag != 1))) {
-        return 0;
+        return false;
     }
     return entry->key.ArpType != ARP_TBL_TYPE_RD;
 }

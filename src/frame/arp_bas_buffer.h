@@ -115,5 +115,5 @@ bool ARP_BUFFER_IsForUsers(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &entry, u
 /// host-route service. That one does too where it collects hosts that nobody authorises.
 uint8_t ARP_BUFFER_FollowersOf(const ARP_IFNET *ifnet);
 
-/// 1 when the host-route service may learn of the entry; `force` passes over the interface's own switch.
-uint32_t ARP_Check_IsSendToVstm(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, uint32_t force);
+/// True when the host-route service may learn of the entry; `force` passes over the interface's own switch.
+bool ARP_Check_IsSendToVstm(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, uint32_t force);

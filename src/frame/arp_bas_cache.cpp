@@ -467,7 +467,7 @@ bool ARP_CACHE_IsTableTold(const ARP_COMP_CB *ctx)
     return ctx->table->waitList.count == 0 && !ctx->restart->isBringingBack;
 }
 
-uint32_t ARP_TBL_CACHE_IsCacheEmpty(uint32_t destination, ARP_COMP_CB *ctx)
+bool ARP_TBL_CACHE_IsCacheEmpty(uint32_t destination, ARP_COMP_CB *ctx)
 {
     const ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(destination, ctx);
     return !cache || (cache->table.count == 0 && cache->tunnels.count == 0 && ARP_CACHE_IsTableTold(ctx) &&

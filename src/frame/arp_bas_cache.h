@@ -112,8 +112,8 @@ void ARP_TBL_CACHE_RemoveFromCacheNode(ARP_TBL_CACHE_NODE *node, ARP_MSG_CACHE *
 /// table drops what it wasn't told before the end, so the end waits for them.
 bool ARP_CACHE_IsTableTold(const ARP_COMP_CB *ctx);
 
-/// 1 when nothing waits for the destination, here or on the tables' wait lists. Ask before ending a batch.
-uint32_t ARP_TBL_CACHE_IsCacheEmpty(uint32_t destination, ARP_COMP_CB *ctx);
+/// True when nothing waits for the destination, here or on the tables' wait lists. Ask before ending a batch.
+bool ARP_TBL_CACHE_IsCacheEmpty(uint32_t destination, ARP_COMP_CB *ctx);
 
 /// Queues a domain host for the host-route service.
 void ARP_BSUPP_CACHE_DispatchToSendCache(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);

@@ -232,14 +232,14 @@ void ARP_Partner_DeleteCidNode(ARP_PARTNER_ITEM *item, uint32_t cid, ARP_COMP_CB
     }
 }
 
-uint32_t ARP_Partner_IsMainboard(ARP_COMP_CB *ctx)
+bool ARP_Partner_IsMainboard(ARP_COMP_CB *ctx)
 {
     for (const ARP_IF_GRP_NODE &group : IfGroups(ctx->deploy->ifGroups)) {
         if (group.groupId < 0) {
-            return 1;
+            return true;
         }
     }
-    return 0;
+    return false;
 }
 
 void ARP_Partner_ProcPortGrp(uint32_t event, uint32_t portGroupId, ARP_COMP_CB *ctx)

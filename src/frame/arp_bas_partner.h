@@ -105,8 +105,8 @@ ARP_PARTNER_CID_NODE *ARP_Partner_FindCidNode(ARP_PARTNER_ITEM *item, uint32_t c
 ARP_PARTNER_CID_NODE *ARP_Partner_SearchAndCreateCidNode(ARP_PARTNER_ITEM *item, uint32_t cid, ARP_COMP_CB *ctx);
 void ARP_Partner_DeleteCidNode(ARP_PARTNER_ITEM *item, uint32_t cid, ARP_COMP_CB *ctx);
 
-/// 1 when this instance runs on the main board.
-uint32_t ARP_Partner_IsMainboard(ARP_COMP_CB *ctx);
+/// True when this instance runs on the main board.
+bool ARP_Partner_IsMainboard(ARP_COMP_CB *ctx);
 
 /// An interface group was added (event 1) or removed (2): tells the forwarding engine when its port group came or went.
 void ARP_Partner_ProcPortGrp(uint32_t event, uint32_t portGroupId, ARP_COMP_CB *ctx);

@@ -157,7 +157,7 @@ uint32_t ARP_SOCK_GetHandle(uint32_t vrId, uint32_t kind, ARP_COMP_CB *ctx)
     return info ? info->handle : 0;
 }
 
-uint32_t ARP_SOCK_IsSockUp(uint32_t vrId, ARP_COMP_CB *ctx)
+bool ARP_SOCK_IsSockUp(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     const ARP_VR_NODE *vr = ARP_VR_GetVrNode(vrId, ctx);
     return vr && vr->pwSocket.state == 1;

@@ -50,8 +50,8 @@ void ARP_SOCK_FreeAllSockInfo(ARP_COMP_CB *ctx);
 /// The handle of a VR's socket, given when it has none; 0 without memory.
 uint32_t ARP_SOCK_GetHandle(uint32_t vrId, uint32_t kind, ARP_COMP_CB *ctx);
 
-/// 1 while the VR's socket for pseudowires is up.
-uint32_t ARP_SOCK_IsSockUp(uint32_t vrId, ARP_COMP_CB *ctx);
+/// True while the VR's socket for pseudowires is up.
+bool ARP_SOCK_IsSockUp(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Sets the options of a buffer that is about to leave.
 using ARP_SOCK_OPTION_PROC = void (*)(MBUF *buffer, uintptr_t argument, ARP_COMP_CB *ctx);

@@ -8,23 +8,23 @@
 #include "frame/types.h"
 #include "rtp.h"
 
-/// What the product does differently: each 1 or 0 by the configured product type.
-uint32_t ARP_Common_IsAllQuor(uint32_t productType);
-uint32_t ARP_Common_IsSarnel(const ARP_COMP_CB *ctx);
-uint32_t ARP_Common_IsRouter(const ARP_COMP_CB *ctx);
-uint32_t ARP_Common_IsSupportVlanMapping(const ARP_COMP_CB *ctx);
-uint32_t ARP_Common_IsForEVPN(const ARP_COMP_CB *ctx);
-uint32_t ARP_Common_IsSupportSameIpTbl(const ARP_COMP_CB *ctx);
-uint32_t ARP_Common_IsWuk(const ARP_COMP_CB *ctx);
-uint32_t ARP_Common_IsZorvik(const ARP_COMP_CB *ctx);
-uint32_t ARP_Common_IsTalmor(const ARP_COMP_CB *ctx);
-uint32_t ARP_Common_IsDC(const ARP_COMP_CB *ctx);
-uint32_t ARP_Common_IsUkt(const ARP_COMP_CB *ctx);
-uint32_t ARP_Common_IsJov(const ARP_COMP_CB *ctx);
-uint32_t ARP_Common_IsHask(const ARP_COMP_CB *ctx);
-uint32_t ARP_Common_IsVimo(const ARP_COMP_CB *ctx);
-uint32_t ARP_Common_IsPelgra(const ARP_COMP_CB *ctx);
-uint32_t ARP_Common_IsTovrin(const ARP_COMP_CB *ctx);
+/// What the product does differently, by the configured product type.
+bool ARP_Common_IsAllQuor(uint32_t productType);
+bool ARP_Common_IsSarnel(const ARP_COMP_CB *ctx);
+bool ARP_Common_IsRouter(const ARP_COMP_CB *ctx);
+bool ARP_Common_IsSupportVlanMapping(const ARP_COMP_CB *ctx);
+bool ARP_Common_IsForEVPN(const ARP_COMP_CB *ctx);
+bool ARP_Common_IsSupportSameIpTbl(const ARP_COMP_CB *ctx);
+bool ARP_Common_IsWuk(const ARP_COMP_CB *ctx);
+bool ARP_Common_IsZorvik(const ARP_COMP_CB *ctx);
+bool ARP_Common_IsTalmor(const ARP_COMP_CB *ctx);
+bool ARP_Common_IsDC(const ARP_COMP_CB *ctx);
+bool ARP_Common_IsUkt(const ARP_COMP_CB *ctx);
+bool ARP_Common_IsJov(const ARP_COMP_CB *ctx);
+bool ARP_Common_IsHask(const ARP_COMP_CB *ctx);
+bool ARP_Common_IsVimo(const ARP_COMP_CB *ctx);
+bool ARP_Common_IsPelgra(const ARP_COMP_CB *ctx);
+bool ARP_Common_IsTovrin(const ARP_COMP_CB *ctx);
 
 /// How many dynamic entries an interface may have by default. The first argument is not read.
 uint32_t ARP_COMMON_GetIfDefaultMaxNum(uint32_t, ARP_COMP_CB *ctx);

@@ -83,7 +83,7 @@ bool ARP_MSG_IsFromPartner(const ZEL_MSG *message, ARP_COMP_CB *ctx)
             return false;
         }
         return partner && (rule.type == 0 || partner->ComType == rule.type) &&
-               (rule.who == Sender::Known ? ARP_HA_IsPrimaryState(ctx) != 0 : partner->CompStatus != ARP_PARTNER_GONE);
+               (rule.who == Sender::Known ? ARP_HA_IsPrimaryState(ctx) : partner->CompStatus != ARP_PARTNER_GONE);
     }
     return true;
 }

@@ -293,7 +293,7 @@ void ARP_MSG_PUB_ProcApplyServiceToRMTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *
     constexpr uint8_t MAX_RETRIES = 5, REPORTED_RETRY = 3;
     ARP_RM_BLOCK &block = *ctx->rm;
     block.applyTimer = 0;
-    if (ARP_RM_IsAllSerNodeApply(ctx) == 0 || !ARP_HA_IsPrimaryState(ctx)) {
+    if (ARP_RM_IsAllSerNodeApply(ctx) || !ARP_HA_IsPrimaryState(ctx)) {
         block.applyRetryCount = 0;
         return;
     }

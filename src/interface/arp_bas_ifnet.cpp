@@ -373,7 +373,7 @@ uint32_t ARP_IFNET_GetIfnetDataInfo(const uint32_t *ifIndex, ARP_IFNET_SETTINGS 
     return 0;
 }
 
-uint32_t ARP_IFNET_IsUp(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+bool ARP_IFNET_IsUp(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const uint8_t upBit = ctx->spec->word[ARP_SPEC_UP_BY_INFO] != 0 ? ARP_IF_INFO_UP : ARP_IF_PROTOCOL_UP;
     return (ifnet->IfStatus & upBit) != 0;
@@ -519,12 +519,12 @@ uint32_t ARP_IFNET_GetIfArpAgingTime(const ARP_IFNET *ifnet, uint32_t *probeTime
     return 0;
 }
 
-uint32_t ARP_IFNET_IsUserTraceIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+bool ARP_IFNET_IsUserTraceIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     return ARP_IFNET_EndsVlans(ifnet) || HasVlanAttribute(ifnet, ARP_VLAN_SUPER, ctx);
 }
 
-uint32_t ARP_IFNET_IsMuxVlanIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+bool ARP_IFNET_IsMuxVlanIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     return HasVlanAttribute(ifnet, ARP_VLAN_MUX_PRINCIPAL, ctx);
 }

@@ -268,8 +268,8 @@ void ARP_IFNET_DeletePort(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 ARP_IFNET *ARP_IFNET_NeedPort(uint32_t ifIndex, uint32_t vrId, uint8_t need, ARP_COMP_CB *ctx);
 void ARP_IFNET_ReleasePort(ARP_IFNET *port, uint8_t need, ARP_COMP_CB *ctx);
 
-/// 1 when the interface is up, by the state bit that the product goes by.
-uint32_t ARP_IFNET_IsUp(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+/// True when the interface is up, by the state bit that the product goes by.
+bool ARP_IFNET_IsUp(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// The interface type; that of the main interface for a sub-interface, 255 for null.
 uint32_t ARP_IFNET_GetIfType(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
@@ -294,8 +294,8 @@ void ARP_IFNET_ModifyDetectInfo(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifn
 
 /// After how many seconds probing starts.
 uint32_t ARP_IFNET_GetIfArpProbeTime(const ARP_IF_DETECT_INFO *detect, ARP_COMP_CB *ctx);
-uint32_t ARP_IFNET_IsUserTraceIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-uint32_t ARP_IFNET_IsMuxVlanIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+bool ARP_IFNET_IsUserTraceIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+bool ARP_IFNET_IsMuxVlanIf(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// The next interface of a VR that has an address and is not switched off.
 ARP_IFNET *ARP_IFNET_GetNextIfByIfIndex(uint32_t ifIndex, uint32_t vrId, ARP_COMP_CB *ctx);

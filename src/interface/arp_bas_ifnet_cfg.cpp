@@ -729,7 +729,7 @@ uint32_t ARP_SH_CFG_Delete_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, c
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_IFNET_CheckIfHWMCEnableFlag(uint32_t ifIndex, ARP_COMP_CB *ctx)
+bool ARP_IFNET_CheckIfHWMCEnableFlag(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     if (!ifnet || ifnet->HWMCFlag != 0) {

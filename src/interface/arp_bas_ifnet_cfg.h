@@ -34,5 +34,5 @@ uint32_t ARP_SH_CFG_Delete_CollectHost(ARP_COMP_CB *ctx, const uint8_t *record, 
 uint32_t ARP_SH_CFG_Create_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Delete_HWMCEnable(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 
-/// 1 when the hardware copies a packet into the interface's VLANs.
-uint32_t ARP_IFNET_CheckIfHWMCEnableFlag(uint32_t ifIndex, ARP_COMP_CB *ctx);
+/// True when the hardware copies a packet into the interface's VLANs.
+bool ARP_IFNET_CheckIfHWMCEnableFlag(uint32_t ifIndex, ARP_COMP_CB *ctx);

@@ -65,7 +65,7 @@ bool IsOwnAddress(const ARP_IF_POLICY &policy)
 bool IsConfiguredVip(const ARP_IFNET *ifnet, const ARP_IF_POLICY &policy)
 {
     uint8_t vrrpId;
-    return ARP_POLICY_CheckVipByIPAddr(ifnet, policy.ipAddr, &vrrpId, nullptr) == 0;
+    return ARP_POLICY_CheckVipByIPAddr(ifnet, policy.ipAddr, &vrrpId, nullptr);
 }
 
 /// An administrative interface stays silent about its MAC unless the device is being upgraded in service.
@@ -493,25 +493,25 @@ void ARP_IFNET_WaitSndGrat_TimeOut(uintptr_t record, uintptr_t, ARP_COMP_CB *ctx
     }
 }
 
-uint32_t ARP_IFNET_CheckIfGraSendFlag(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx)
+bool ARP_IFNET_CheckIfGraSendFlag(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     if (ARP_Common_IsDC(ctx)) {
-        return 0;
+        return true;
     }
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     if (!ifnet) {
-        return ARP_RESULT_FAIL;
+        return false;
     }
-    if (ifnet->SendGraArpFlag != 0 || ARP_POLICY_CheckIpAddrBelongVrrpAddr(ifnet, ipAddr, ctx) != 0) {
-        return 0;
+    if (ifnet->SendGraArpFlag != 0 || !ARP_POLICY_CheckIpAddrBelongVrrpAddr(ifnet, ipAddr, ctx)) {
+        return true;
     }
     const ARP_VR_NODE *vr = ARP_VR_GetVrNode(ifnet->VrIndex, ctx);
     if (!vr) {
-        return ARP_RESULT_FAIL;
+        return false;
     }
     const ARP_IFNET_GRA_CFG *settings = ifnet->announcements;
     if (ARP_BAS_NAT_IsGraIf(vr, ifIndex) || !settings || settings->GraFlag != GRA_OFF) {
-        return 0;
+        return true;
     }
     ARP_Debug_EventText(ifIndex, 0, ifnet->VrIndex, ctx,
                         "The interface can't send Gratuitus-ARP. IfIndex = %u,GraEnableCfg = %u", ifIndex,
@@ -520,7 +520,7 @@ uint32_t ARP_IFNET_CheckIfGraSendFlag(uint32_t ifIndex, uint32_t ipAddr, ARP_COM
     if (ARP_PKT_STAT *counters = ARP_IFNET_GetPktStat(ifnet, ctx)) {
         ARP_STAT_Pkt_Stat(counters, ARP_PKT_STAT_DISCARDGRATISARP, ctx);
     }
-    return ARP_RESULT_FAIL;
+    return false;
 }
 
 uint32_t ARP_IFNET_SetIfGraCfg(ARP_IFNET *ifnet, uint32_t flag, uint32_t interval, ARP_COMP_CB *ctx)

@@ -48,8 +48,8 @@ void ARP_IFNET_SendGratisPktByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_IFNET_GraSend_TimeOut(uintptr_t settings, uintptr_t unused, ARP_COMP_CB *ctx);
 void ARP_IFNET_WaitSndGrat_TimeOut(uintptr_t vr, uintptr_t unused, ARP_COMP_CB *ctx);
 
-/// 0 when the interface may announce the address: a virtual one only where that isn't switched off.
-uint32_t ARP_IFNET_CheckIfGraSendFlag(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
+/// True when the interface may announce the address: a virtual one only where that isn't switched off.
+bool ARP_IFNET_CheckIfGraSendFlag(uint32_t ifIndex, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// The interface's periodic gratuitous packets (ARP_IFNET::announcements): its settings, their timer, their end.
 uint32_t ARP_IFNET_SetIfGraCfg(ARP_IFNET *ifnet, uint32_t flag, uint32_t interval, ARP_COMP_CB *ctx);

@@ -270,7 +270,7 @@ void ARP_PV_SetPVByBitmap(ARP_IFNET *port, const uint8_t *members, const uint8_t
 
 void ARP_PV_FastDelUnderPVDown(ARP_PV *pv, ARP_COMP_CB *ctx)
 {
-    if (ARP_TABLE_IsFastDelUnderPV(pv, ctx) != 1) {
+    if (!ARP_TABLE_IsFastDelUnderPV(pv, ctx)) {
         return;
     }
     ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) {

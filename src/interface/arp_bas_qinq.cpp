@@ -356,21 +356,21 @@ void ARP_QINQ_Msg_Stat(uint32_t kind, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_QINQ_IsAllAnswered(uint32_t pid, ARP_COMP_CB *ctx)
+bool ARP_QINQ_IsAllAnswered(uint32_t pid, ARP_COMP_CB *ctx)
 {
     if (!ARP_CACHE_IsTableTold(ctx) || ctx->suppHosts->waitList.count != 0) {
-        return 0;
+        return false;
     }
     const ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(pid, ctx);
     if (!cache) {
-        return 1;
+        return true;
     }
     for (const ARP_TBL_CACHE_NODE &node : ARP_LIST_Each<&ARP_TBL_CACHE_NODE::sendLink>(cache->sendList)) {
         if (!node.record.authRefused) {
-            return 0;
+            return false;
         }
     }
-    return 1;
+    return true;
 }
 
 uint32_t ARP_QINQ_LinkEntry2EumCache(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -400,19 +400,19 @@ void ARP_QINQ_LinkTable2EumCache(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_QINQ_StaticTblCheck(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+bool ARP_QINQ_StaticTblCheck(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (entry->key.ArpType != ARP_TBL_TYPE_STATIC) {
-        return 1;
+        return true;
     }
     if (entry->TblControlFlag & ARP_TBL_CONTROL_INVALID) {
-        return 0;
+        return false;
     }
     if (ifnet->IfPhyType != ARP_IF_VBDIF) {
-        return 1;
+        return true;
     }
     if (!(ifnet->IfStatus & ARP_IF_PROTOCOL_UP)) {
-        return 0;
+        return false;
     }
     if (entry->FixFlag & ARP_TBL_FIX_BD_VLAN) {
         const ARP_PV_KEY key = {entry->WorkIfIndex, entry->PeVid};
@@ -422,7 +422,7 @@ uint32_t ARP_QINQ_StaticTblCheck(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *en
     return !port || (port->IfStatus & ARP_IF_LINK_UP);
 }
 
-uint32_t ARP_QINQ_IsPktDiscardForTrm(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+bool ARP_QINQ_IsPktDiscardForTrm(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     return ifnet->AuthFlag == ARP_IF_AUTH_HOSTS && !ARP_EUM_IsInStep(ctx);
 }

@@ -24,8 +24,8 @@ void ARP_QinQ_ParseUserData(ARP_MSG_CACHE *cache, WireReader item, uint32_t user
 /// Counts what went to user management and came from it (ARP_EUM_COUNT).
 void ARP_QINQ_Msg_Stat(uint32_t kind, ARP_COMP_CB *ctx);
 
-/// 1 when user management answered for every host that it was told of, and no other waits to be told.
-uint32_t ARP_QINQ_IsAllAnswered(uint32_t pid, ARP_COMP_CB *ctx);
+/// True when user management answered for every host that it was told of, and no other waits to be told.
+bool ARP_QINQ_IsAllAnswered(uint32_t pid, ARP_COMP_CB *ctx);
 
 /// Queues an entry for user management when it is one to report; 0 otherwise.
 uint32_t ARP_QINQ_LinkEntry2EumCache(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
@@ -33,8 +33,8 @@ uint32_t ARP_QINQ_LinkEntry2EumCache(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP
 /// Queues an interface's entries for user management.
 void ARP_QINQ_LinkTable2EumCache(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// 1 when the entry may be told to services: a static one must hold and be reachable.
-uint32_t ARP_QINQ_StaticTblCheck(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+/// True when the entry may be told to services: a static one must hold and be reachable.
+bool ARP_QINQ_StaticTblCheck(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// 1 when a packet must be dropped because its sender can't be authenticated now.
-uint32_t ARP_QINQ_IsPktDiscardForTrm(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+/// True when a packet must be dropped because its sender can't be authenticated now.
+bool ARP_QINQ_IsPktDiscardForTrm(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

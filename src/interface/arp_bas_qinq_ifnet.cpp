@@ -187,7 +187,7 @@ uint32_t ARP_QINQ_IFNET_GetSubIf(uint32_t mainIfIndex, uint16_t peVid, uint16_t 
     return 0;
 }
 
-uint32_t ARP_QINQ_IFNET_IsMainIf(uint32_t ifIndex, ARP_COMP_CB *ctx)
+bool ARP_QINQ_IFNET_IsMainIf(uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
     return MainIfTree::Find(ctx->qinq->mainInterfaces, ifIndex) != nullptr;
 }
@@ -198,7 +198,7 @@ uint32_t ARP_QINQ_CalcQinQMatchCount(const uint32_t *ifIndex, ARP_COMP_CB *ctx)
     return ifnet ? ifnet->pairCount : 0;
 }
 
-uint32_t ARP_QINQ_IsQinQMatch(const uint32_t *ifIndex, uint16_t peVid, uint16_t ceVid, ARP_COMP_CB *ctx)
+bool ARP_QINQ_IsQinQMatch(const uint32_t *ifIndex, uint16_t peVid, uint16_t ceVid, ARP_COMP_CB *ctx)
 {
     const ARP_QINQ_IFNET *ifnet = ARP_QINQ_IFNET_GetIfnetByIfKey(ifIndex, ctx);
     return ifnet && Covers(*ifnet, peVid, ceVid);

@@ -50,9 +50,9 @@ uint32_t ARP_QINQ_DeleteQinqMatch(ARP_QINQ_IFNET *ifnet, const ARP_QINQ_MATCH &m
 /// The sub-interface of a main interface that terminates this pair of VLANs, or 0.
 uint32_t ARP_QINQ_IFNET_GetSubIf(uint32_t mainIfIndex, uint16_t peVid, uint16_t ceVid, ARP_COMP_CB *ctx);
 
-/// 1 for an interface that has such sub-interfaces.
-uint32_t ARP_QINQ_IFNET_IsMainIf(uint32_t ifIndex, ARP_COMP_CB *ctx);
+/// True for an interface that has such sub-interfaces.
+bool ARP_QINQ_IFNET_IsMainIf(uint32_t ifIndex, ARP_COMP_CB *ctx);
 
 /// How many pairs of VLANs a sub-interface terminates, and whether this one is among them.
 uint32_t ARP_QINQ_CalcQinQMatchCount(const uint32_t *ifIndex, ARP_COMP_CB *ctx);
-uint32_t ARP_QINQ_IsQinQMatch(const uint32_t *ifIndex, uint16_t peVid, uint16_t ceVid, ARP_COMP_CB *ctx);
+bool ARP_QINQ_IsQinQMatch(const uint32_t *ifIndex, uint16_t peVid, uint16_t ceVid, ARP_COMP_CB *ctx);

@@ -234,7 +234,7 @@ void ARP_VLAN_ForgetSubscriptions(ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_VLAN_IsNeedSubIfm(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *)
+bool ARP_VLAN_IsNeedSubIfm(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *)
 {
     return (vlan->VlanAttr & NEEDS_SUBSCRIPTION) != 0 || vlan->L2ProxyFlag == 1 || vlan->bdId != 0;
 }

@@ -99,7 +99,7 @@ void TellVlanAnew(const ARP_VLAN_NODE &principal, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-uint32_t ARP_VLAN_IsSubVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
+bool ARP_VLAN_IsSubVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
 {
     const ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(key, ctx);
     return vlan && (vlan->VlanAttr & ARP_VLAN_SUB);

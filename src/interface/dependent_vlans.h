@@ -20,7 +20,7 @@ void ARP_VLAN_AddMuxVlanS(ARP_VLAN_NODE *principal, const ARP_VLAN_KEY *key, ARP
 void ARP_VLAN_DelMuxVlanS(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 
 /// Sub-VLANs and the VLANs behind a mux VLAN. A VLAN has one super or principal VLAN at most.
-uint32_t ARP_VLAN_IsSubVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
+bool ARP_VLAN_IsSubVlan(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx);
 void ARP_VLAN_LinkSubVlanToVlan(ARP_VLAN_NODE *sub, ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);
 void ARP_VLAN_ReleaseSubVlanFromVlan(ARP_VLAN_NODE *sub, ARP_COMP_CB *ctx);
 void ARP_VLAN_ReleaseAllSubVlan(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx);

@@ -32,7 +32,7 @@ uint32_t ARP_IFNET_VCStateUp(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *)
     return 0;
 }
 
-uint32_t ARP_IFNET_CheckVCDown(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *)
+bool ARP_IFNET_CheckVCDown(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *)
 {
     return ifnet->vcDown && vlanId / 8 < sizeof(ARP_IF_VC_BITMAP) &&
            ((ifnet->vcDown->bit[vlanId / 8] >> (vlanId % 8)) & 1);

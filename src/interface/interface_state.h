@@ -50,7 +50,7 @@ inline bool ARP_IFNET_IsInterworking(const ARP_IF_CE_LOCAL *ce)
 /// The virtual circuit of a VLAN on the interface came up or went down.
 uint32_t ARP_IFNET_VCStateUp(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
 uint32_t ARP_IFNET_VCStateDown(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
-uint32_t ARP_IFNET_CheckVCDown(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
+bool ARP_IFNET_CheckVCDown(const ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
 
 /// Makes or resets the interface's backup block.
 void ARP_IFNET_CreateRbpCb(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);

@@ -347,7 +347,7 @@ void ARP_DFS_BUFFER_SendBackupData(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-uint32_t ARP_DFS_CheckDfsSupportIfType(const ARP_IFNET *ifnet)
+bool ARP_DFS_CheckDfsSupportIfType(const ARP_IFNET *ifnet)
 {
     return ifnet->IfPhyType == ARP_IF_VLANIF || ifnet->IfPhyType == ARP_IF_VBDIF;
 }

@@ -69,5 +69,5 @@ void ARP_DFS_BUFFER_DelTblByTransNum(ARP_DFS_CB *dfs, const ARP_DFS_BUFFER_KEY &
 /// Records a second that the M-LAG peer may be sent.
 uint32_t ARP_DFS_GetBackupRateLimit(const ARP_DFS_CB *dfs, const ARP_COMP_CB *ctx);
 
-/// 1 for the interfaces whose entries the devices share: those of VLANs and bridge domains.
-uint32_t ARP_DFS_CheckDfsSupportIfType(const ARP_IFNET *ifnet);
+/// True for the interfaces whose entries the devices share: those of VLANs and bridge domains.
+bool ARP_DFS_CheckDfsSupportIfType(const ARP_IFNET *ifnet);

@@ -533,27 +533,27 @@ void ARP_DFS_StepDown(ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_DFS_CheckDfsIsAvailable(uint32_t vrId, ARP_COMP_CB *ctx)
+bool ARP_DFS_CheckDfsIsAvailable(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     const ARP_DFS_CB *dfs = ARP_DFS_GetDfsCbByVrId(vrId, ctx);
     return dfs && dfs->channel.FsmState == ARP_DFS_RUNNING && dfs->pair.GroupId != 0 && dfs->pair.Status == 1;
 }
 
-uint32_t ARP_DFS_CheckIsPeerlinkIf(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx)
+bool ARP_DFS_CheckIsPeerlinkIf(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
     const ARP_DFS_CB *dfs = ifIndex == 0 ? nullptr : ARP_DFS_GetDfsCbByVrId(vrId, ctx);
     return dfs && dfs->pair.PeerLinkIfIndex == ifIndex;
 }
 
-uint32_t ARP_DFS_CheckTableCanSendPkt(uint32_t vrId, uint32_t source, ARP_COMP_CB *ctx)
+bool ARP_DFS_CheckTableCanSendPkt(uint32_t vrId, uint32_t source, ARP_COMP_CB *ctx)
 {
     return !(source & ARP_TBL_SOURCE_PEER_IF) || !ARP_DFS_CheckDfsIsAvailable(vrId, ctx);
 }
 
-uint32_t ARP_DFS_CheckTableIsNeedToSendPkt(uint32_t vrId, uint32_t source, uint32_t workIfIndex, ARP_COMP_CB *ctx)
+bool ARP_DFS_CheckTableIsNeedToSendPkt(uint32_t vrId, uint32_t source, uint32_t workIfIndex, ARP_COMP_CB *ctx)
 {
     if (!ARP_DFS_CheckDfsIsAvailable(vrId, ctx)) {
-        return 1;
+        return true;
     }
     return !(source & ARP_TBL_SOURCE_PEER) && !ARP_DFS_CheckIsPeerlinkIf(vrId, workIfIndex, ctx);
 }

@@ -258,13 +258,13 @@ void ARP_DFS_FsmStatusHandle(ARP_DFS_CB *dfs, uint32_t event, const ARP_DFS_RECO
 void ARP_DFS_StepUp(ARP_COMP_CB *ctx);
 void ARP_DFS_StepDown(ARP_COMP_CB *ctx);
 
-/// 1 when the VR and its M-LAG peer keep their tables in step.
-uint32_t ARP_DFS_CheckDfsIsAvailable(uint32_t vrId, ARP_COMP_CB *ctx);
-uint32_t ARP_DFS_CheckIsPeerlinkIf(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx);
+/// True when the VR and its M-LAG peer keep their tables in step.
+bool ARP_DFS_CheckDfsIsAvailable(uint32_t vrId, ARP_COMP_CB *ctx);
+bool ARP_DFS_CheckIsPeerlinkIf(uint32_t vrId, uint32_t ifIndex, ARP_COMP_CB *ctx);
 
-/// 1 when this device, and not its peer, sends probes and requests for an entry with these source bits.
-uint32_t ARP_DFS_CheckTableCanSendPkt(uint32_t vrId, uint32_t source, ARP_COMP_CB *ctx);
-uint32_t ARP_DFS_CheckTableIsNeedToSendPkt(uint32_t vrId, uint32_t source, uint32_t workIfIndex, ARP_COMP_CB *ctx);
+/// True when this device, and not its peer, sends probes and requests for an entry with these source bits.
+bool ARP_DFS_CheckTableCanSendPkt(uint32_t vrId, uint32_t source, ARP_COMP_CB *ctx);
+bool ARP_DFS_CheckTableIsNeedToSendPkt(uint32_t vrId, uint32_t source, uint32_t workIfIndex, ARP_COMP_CB *ctx);
 
 /// The longest message that the channel carries.
 uint32_t ARP_DFS_GetMaxMsgLen(const ARP_DFS_CB *dfs);

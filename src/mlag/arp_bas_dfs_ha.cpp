@@ -132,7 +132,7 @@ bool SendMlags(ARP_COMP_CB *ctx)
 
 void ARP_DFS_Ha_SendRealUpdateTimeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
-    if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+    if (ARP_HA_CanBackup(ctx)) {
         SendChannels(ctx);  // that found no message at once
         SendMlags(ctx);
         ARP_DFS_SYNCDATA_HA_SendRealUpdate(ctx);
@@ -169,7 +169,7 @@ uint32_t ARP_DFS_Ha_Exit(ARP_COMP_CB *ctx)
 
 void ARP_DFS_Ha_NotifyDfsState(const ARP_DFS_CB *dfs, uint8_t operation, ARP_COMP_CB *ctx)
 {
-    if (ARP_HA_CanBackup(ctx) != ARP_RESULT_OK) {
+    if (!ARP_HA_CanBackup(ctx)) {
         return;
     }
     NoteChannel(*dfs, operation, ctx);
@@ -178,7 +178,7 @@ void ARP_DFS_Ha_NotifyDfsState(const ARP_DFS_CB *dfs, uint8_t operation, ARP_COM
 
 void ARP_DFS_Mlag_Ha_Notify(const ARP_MLAG_ENTRY *entry, uint8_t operation, ARP_COMP_CB *ctx)
 {
-    if (ARP_HA_CanBackup(ctx) == ARP_RESULT_OK) {
+    if (ARP_HA_CanBackup(ctx)) {
         NoteMlag(*entry, operation, ctx);
     }
 }

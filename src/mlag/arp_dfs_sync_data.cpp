@@ -251,19 +251,19 @@ void ARP_DFS_PeerInfoDeInit(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_DFS_CheckIsPeerVifMac(const ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *ctx)
+bool ARP_DFS_CheckIsPeerVifMac(const ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *ctx)
 {
     const ARP_DFS_PEER_VIF *vif = ARP_DFS_GetPeerVifByLocalIfnet(ifnet, ctx);
     if (!vif) {
-        return 0;
+        return false;
     }
     PeerDebug(ifnet, 0, ctx, "ARP recevice packet check peer MAC, ifIndex=%u, MAC=" ARP_MAC_FORMAT, ifnet->IfIndex,
               ARP_MAC_BYTES(mac));
     if (mac.IsZero() || mac != vif->mac) {
         PeerDebug(ifnet, 0, ctx, "Dst-MAC doesn't match the peer MAC, ifIndex=%u", ifnet->IfIndex);
-        return 0;
+        return false;
     }
-    return 1;
+    return true;
 }
 
 uint32_t ARP_DFS_GetPeerVifMac(const ARP_IFNET *ifnet, ARP_MAC *mac, ARP_COMP_CB *ctx)
@@ -277,12 +277,12 @@ uint32_t ARP_DFS_GetPeerVifMac(const ARP_IFNET *ifnet, ARP_MAC *mac, ARP_COMP_CB
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_DFS_CheckIsPeerVifIpAndMac(const ARP_IFNET *ifnet, uint32_t operation, uint32_t ipAddr, const ARP_MAC &mac,
-                                        ARP_COMP_CB *ctx)
+bool ARP_DFS_CheckIsPeerVifIpAndMac(const ARP_IFNET *ifnet, uint32_t operation, uint32_t ipAddr, const ARP_MAC &mac,
+                                    ARP_COMP_CB *ctx)
 {
     const ARP_DFS_PEER_VIF *vif = ARP_DFS_GetPeerVifByLocalIfnet(ifnet, ctx);
     if (!vif) {
-        return 0;
+        return false;
     }
     PeerDebug(ifnet, ipAddr, ctx, "ARP recevice packet check peer IP and MAC, ifIndex=%u, MAC=" ARP_MAC_FORMAT,
               ifnet->IfIndex, ARP_MAC_BYTES(mac));
@@ -290,11 +290,11 @@ uint32_t ARP_DFS_CheckIsPeerVifIpAndMac(const ARP_IFNET *ifnet, uint32_t operati
     if (mac.IsZero() ? isReply : mac != vif->mac) {
         PeerDebug(ifnet, ipAddr, ctx, "Recevice %s packet, dst-MAC doesn't match the peer MAC, ifIndex=%u",
                   isReply ? "reply" : "request", ifnet->IfIndex);
-        return 0;
+        return false;
     }
     if (!HasIp(*vif, ipAddr)) {
         PeerDebug(ifnet, ipAddr, ctx, "Dst-IP doesn't match the peer IP, ifIndex=%u", ifnet->IfIndex);
-        return 0;
+        return false;
     }
     PeerDebug(ifnet, ipAddr, ctx, "Peer interface status is %u, ifId=%u, ifType=%u", vif->status, vif->key.ifId,
               vif->key.ifType);

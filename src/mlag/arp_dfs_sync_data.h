@@ -83,8 +83,8 @@ void ARP_DFS_AgePeerInfoByFlag(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 void ARP_DFS_PeerVifDelete(ARP_DFS_CB *dfs, ARP_DFS_PEER_VIF *vif, ARP_COMP_CB *ctx);
 void ARP_DFS_PeerInfoDeInit(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
-/// 1 when a packet asks for the address or MAC that the M-LAG peer has on the same interface.
-uint32_t ARP_DFS_CheckIsPeerVifIpAndMac(const ARP_IFNET *ifnet, uint32_t operation, uint32_t ipAddr, const ARP_MAC &mac,
-                                        ARP_COMP_CB *ctx);
-uint32_t ARP_DFS_CheckIsPeerVifMac(const ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *ctx);
+/// True when a packet asks for the address or MAC that the M-LAG peer has on the same interface.
+bool ARP_DFS_CheckIsPeerVifIpAndMac(const ARP_IFNET *ifnet, uint32_t operation, uint32_t ipAddr, const ARP_MAC &mac,
+                                    ARP_COMP_CB *ctx);
+bool ARP_DFS_CheckIsPeerVifMac(const ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *ctx);
 uint32_t ARP_DFS_GetPeerVifMac(const ARP_IFNET *ifnet, ARP_MAC *mac, ARP_COMP_CB *ctx);

@@ -130,7 +130,7 @@ void Note(uint16_t part, WireReader value, ARP_COMP_CB *ctx)
 
 void ARP_DFS_SYNCDATA_HA_RealBackup(const ARP_DFS_PEER_VIF_KEY &key, uint16_t parts, ARP_COMP_CB *ctx)
 {
-    if (ARP_HA_CanBackup(ctx) != ARP_RESULT_OK) {
+    if (!ARP_HA_CanBackup(ctx)) {
         return;
     }
     DUX_RBT_TREE &tree = ctx->dfsBackup->peerVifs;

@@ -303,7 +303,7 @@ uint32_t ARP_BD_GetLocalVtepIPv4(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
     return vni && vni->sourceVtep != 0 ? vni->sourceVtep : bd->vr->VtepIP;
 }
 
-uint32_t ARP_Check_IsPortVlan(uint32_t ifIndex, uint16_t vlanId, ARP_COMP_CB *ctx)
+bool ARP_Check_IsPortVlan(uint32_t ifIndex, uint16_t vlanId, ARP_COMP_CB *ctx)
 {
     const ARP_PV_KEY key = {ifIndex, vlanId};
     return ARP_PV_GetPV(&key, ctx) != nullptr;

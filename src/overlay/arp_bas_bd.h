@@ -119,8 +119,8 @@ void ARP_BD_DelBdIf(ARP_COMP_CB *ctx, ARP_IFNET *ifnet);
 /// Deletes every bridge domain of a VR.
 void ARP_BD_DelByVr(ARP_VR_NODE *vr, ARP_COMP_CB *ctx);
 
-/// 1 when the port is a member of the VLAN.
-uint32_t ARP_Check_IsPortVlan(uint32_t ifIndex, uint16_t vlanId, ARP_COMP_CB *ctx);
+/// True when the port is a member of the VLAN.
+bool ARP_Check_IsPortVlan(uint32_t ifIndex, uint16_t vlanId, ARP_COMP_CB *ctx);
 
 /// Configuration of bridge domains, with what belongs to them.
 uint32_t ARP_BD_CFG_Delete_Bd(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -270,7 +270,7 @@ ARP_TBL_ENTRY *ARP_NVO3_FindGatewayEntry(const ARP_BD_NODE *bd, uint32_t ipAddr,
     return entry && entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE ? entry : nullptr;
 }
 
-uint32_t ARP_NVO3_IsForEVPNProxy(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+bool ARP_NVO3_IsForEVPNProxy(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 {
     return (bd->BdAttr & ARP_BD_L2_PROXY) &&
            (ARP_Common_IsWuk(ctx) || ARP_Common_IsJov(ctx) || ARP_Common_IsZorvik(ctx) || ARP_Common_IsTalmor(ctx));

@@ -20,8 +20,8 @@ void ARP_NVO3_ReceiveArpPkt(const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_
 void ARP_NVO3_BroadCastArpPkt(const ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, uint32_t excludedIfIndex,
                               const ARP_LINK_INFO *received, ARP_COMP_CB *ctx);
 
-/// 1 when the bridge domain is a layer-2 proxy on a product that floods in hardware.
-uint32_t ARP_NVO3_IsForEVPNProxy(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
+/// True when the bridge domain is a layer-2 proxy on a product that floods in hardware.
+bool ARP_NVO3_IsForEVPNProxy(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
 
 /// The resolved entry that the bridge domain's layer-3 interface has for an address, or null.
 ARP_TBL_ENTRY *ARP_NVO3_FindGatewayEntry(const ARP_BD_NODE *bd, uint32_t ipAddr, ARP_COMP_CB *ctx);

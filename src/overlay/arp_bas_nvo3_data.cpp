@@ -231,7 +231,7 @@ uint32_t ARP_NVO3_BSUPP_GetNum(const ARP_COMP_CB *ctx)
 
 // ---- one host
 
-uint32_t ARP_NVO3_BSUPP_IsServiceKnown(ARP_COMP_CB *ctx)
+bool ARP_NVO3_BSUPP_IsServiceKnown(ARP_COMP_CB *ctx)
 {
     return !ARP_HA_IsPrimaryState(ctx) || ARP_Partner_GetPidByComTypeLrVr(ARP_COMP_TYPE_VSTM, ctx->LrID, 0, ctx) != 0;
 }
@@ -435,8 +435,8 @@ ARP_BSUPP_MAC_NODE *ARP_NVO3_RARP_FindHostNode(const ARP_BD_NODE *bd, const ARP_
 
 // ---- where a host's traffic goes
 
-uint32_t ARP_NVO3_BSUPP_IsValidNexthopVtep(const ARP_VR_NODE *vr, const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image,
-                                           ARP_COMP_CB *ctx)
+bool ARP_NVO3_BSUPP_IsValidNexthopVtep(const ARP_VR_NODE *vr, const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image,
+                                       ARP_COMP_CB *ctx)
 {
     switch (image->uiVtepIpLen) {
     case ARP_VTEP_IPV4:
@@ -444,7 +444,7 @@ uint32_t ARP_NVO3_BSUPP_IsValidNexthopVtep(const ARP_VR_NODE *vr, const ARP_BD_N
     case ARP_VTEP_IPV6:
         return ARP_VTEP_IsSet(image->vtepIpv6) && std::memcmp(image->vtepIpv6, vr->VtepIPv6, ARP_VTEP_IPV6) != 0;
     default:
-        return 0;
+        return false;
     }
 }
 
@@ -535,7 +535,7 @@ void ARP_NVO3_VNI_SourceUpdate(uint32_t vrId, uint32_t vni, uint32_t source, ARP
     }
 }
 
-uint32_t ARP_NVO3_VNI_IsExistVtepSrc(uint32_t vrId, uint32_t vni, ARP_COMP_CB *ctx)
+bool ARP_NVO3_VNI_IsExistVtepSrc(uint32_t vrId, uint32_t vni, ARP_COMP_CB *ctx)
 {
     const ARP_VNI_KEY key = {vrId, vni};
     const ARP_VNI_NODE *node = ARP_NVO3_VNI_GetNode(&key, ctx);

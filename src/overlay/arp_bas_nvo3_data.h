@@ -178,8 +178,8 @@ void ARP_NVO3_ForLocalHostsBehind(uint32_t ifIndex, const ARP_BD_SUPP_BLOCK &blo
 /// How many domain hosts all bridge domains have.
 uint32_t ARP_NVO3_BSUPP_GetNum(const ARP_COMP_CB *ctx);
 
-/// 1 when hosts may be made and changed: on the primary board only while the host-route service is there.
-uint32_t ARP_NVO3_BSUPP_IsServiceKnown(ARP_COMP_CB *ctx);
+/// True when hosts may be made and changed: on the primary board only while the host-route service is there.
+bool ARP_NVO3_BSUPP_IsServiceKnown(ARP_COMP_CB *ctx);
 
 /// Makes a host from an image and tells the standby, unless there is one already.
 void ARP_NVO3_BSUPP_CreateNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
@@ -222,9 +222,9 @@ void ARP_NVO3_BSUPP_TakeImage(const ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, const
 void ARP_NVO3_L2Proxy_suppTblDeleteLinkToPV(ARP_BSUPP_NODE *host);
 void ARP_NVO3_BSUPP_DeleteAgeTimer(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 
-/// 1 when the next hop of a remote host's image can be reached: another device's tunnel end.
-uint32_t ARP_NVO3_BSUPP_IsValidNexthopVtep(const ARP_VR_NODE *vr, const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image,
-                                           ARP_COMP_CB *ctx);
+/// True when the next hop of a remote host's image can be reached: another device's tunnel end.
+bool ARP_NVO3_BSUPP_IsValidNexthopVtep(const ARP_VR_NODE *vr, const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image,
+                                       ARP_COMP_CB *ctx);
 
 /// 1 when a host sits behind this device, or behind the same one as the image.
 uint32_t ARP_NVO3_BSUPP_isSameNexthopVtep(const ARP_VR_NODE *vr, const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host,
@@ -243,4 +243,4 @@ ARP_VNI_NODE *ARP_NVO3_VNI_GetNode(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx);
 uint32_t ARP_NVO3_VNI_Add(ARP_BD_NODE *bd, uint32_t vni, ARP_COMP_CB *ctx);
 void ARP_NVO3_VNI_Delete(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
 void ARP_NVO3_VNI_SourceUpdate(uint32_t vrId, uint32_t vni, uint32_t source, ARP_COMP_CB *ctx);
-uint32_t ARP_NVO3_VNI_IsExistVtepSrc(uint32_t vrId, uint32_t vni, ARP_COMP_CB *ctx);
+bool ARP_NVO3_VNI_IsExistVtepSrc(uint32_t vrId, uint32_t vni, ARP_COMP_CB *ctx);

@@ -215,10 +215,10 @@ ARP_VXLAN_TNL_VNI *ARP_VXLAN_FindVxlanTnl(const ARP_VXLAN_BASE_INFO *info, ARP_C
     return nullptr;
 }
 
-uint32_t ARP_VXLAN_CheckVxlanVniForPkt(const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+bool ARP_VXLAN_CheckVxlanVniForPkt(const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     const ARP_VXLAN_BASE_INFO info = ARP_VXLAN_FillVxlanVniKeyByPkt(*link);
-    return ARP_VXLAN_SearchVxlanVniEntry(&info, ctx) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+    return ARP_VXLAN_SearchVxlanVniEntry(&info, ctx);
 }
 
 ARP_VXLAN_TNL *ARP_VXLAN_ProcUpdate(const ARP_VXLAN_BASE_INFO &info, bool reported, ARP_COMP_CB *ctx)

@@ -106,8 +106,8 @@ ARP_VXLAN_TNL_VNI *ARP_VXLAN_SearchVxlanVniEntry(const ARP_VXLAN_BASE_INFO *info
 /// The VNI on the tunnel between these ends, of whatever type that is.
 ARP_VXLAN_TNL_VNI *ARP_VXLAN_FindVxlanTnl(const ARP_VXLAN_BASE_INFO *info, ARP_COMP_CB *ctx);
 
-/// 0 when the tunnel and VNI that a packet came through are known.
-uint32_t ARP_VXLAN_CheckVxlanVniForPkt(const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+/// True when the tunnel and VNI that a packet came through are known.
+bool ARP_VXLAN_CheckVxlanVniForPkt(const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
 // ---- records come and go
 

@@ -151,8 +151,7 @@ void ARP_P_VSTM_BuildUserHostMsgBody(WireWriter &out, ARP_VSTM_TLV_TYPE type, co
 /// Tells who debugs or reads the black box what the service is told.
 void Explain(const ARP_BUFF_TBL &host, ARP_COMP_CB *ctx)
 {
-    const bool isDebugged =
-        ARP_Debug_IsDgbOpenExt(host.IfIndex, host.BridgeID, ARP_DEBUG_EVENT, host.VrIndex, ctx) != 0;
+    const bool isDebugged = ARP_Debug_IsDgbOpenExt(host.IfIndex, host.BridgeID, ARP_DEBUG_EVENT, host.VrIndex, ctx);
     if (isDebugged || ctx->blackBox->BlackBoxMode == ARP_BB_BIG) {
         const ARP_Text<256> text(
             "[ARP_VSTM_PRODUCER] Update arp User IP=0x%08x, BD=%u, VrId=%u, VrfIndex=%u, TblLayer =%u, OpType=%u, "

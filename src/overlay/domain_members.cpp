@@ -171,7 +171,7 @@ void EachStored(uint32_t classId, uint16_t length, uint8_t vrField, const ARP_BD
 
 }  // namespace
 
-uint32_t ARP_BD_IsBdMember(const ARP_BD_NODE *bd, uint32_t ifIndex)
+bool ARP_BD_IsBdMember(const ARP_BD_NODE *bd, uint32_t ifIndex)
 {
     return bd && MemberTree::Find(bd->members, ifIndex);
 }

@@ -7,8 +7,8 @@
 
 struct ARP_BD_NODE;
 
-/// 1 when the interface is a member of the bridge domain.
-uint32_t ARP_BD_IsBdMember(const ARP_BD_NODE *bd, uint32_t ifIndex);
+/// True when the interface is a member of the bridge domain.
+bool ARP_BD_IsBdMember(const ARP_BD_NODE *bd, uint32_t ifIndex);
 
 /// Reads the members and bound VLANs of a bridge domain from the configuration database, and forgets them. A replay
 /// hands them over itself, after the domain.

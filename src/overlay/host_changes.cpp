@@ -227,14 +227,14 @@ void ARP_NVO3_HostInfo_ProcDetect(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, 
     }
 }
 
-uint32_t ARP_NVO3_BSUPP_IsProcDetect(const ARP_TBL_ENTRY *entry, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
+bool ARP_NVO3_BSUPP_IsProcDetect(const ARP_TBL_ENTRY *entry, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx)
 {
     const ARP_VR_NODE *vr = ARP_VR_GetVrNode(entry->key.VrIndex, ctx);
     if (!vr) {
-        return 0;
+        return false;
     }
     if (image->MacAddr != entry->MacAddr) {
-        return 1;
+        return true;
     }
     const ARP_BD_NODE *bd = ARP_BD_GetBD(image->uiVrId, image->uiBdId, ctx);
     ARP_BSUPP_NODE here{};

@@ -25,8 +25,8 @@ void ARP_NVO3_HostInfo_ProcChg(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP
 void ARP_NVO3_HostInfo_ProcDetect(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, const ARP_BSUPP_NODE *host,
                                   ARP_COMP_CB *ctx);
 
-/// 1 when a host must be probed again because another device announced it.
-uint32_t ARP_NVO3_BSUPP_IsProcDetect(const ARP_TBL_ENTRY *entry, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
+/// True when a host must be probed again because another device announced it.
+bool ARP_NVO3_BSUPP_IsProcDetect(const ARP_TBL_ENTRY *entry, const ARP_BSUPP_NODE *image, ARP_COMP_CB *ctx);
 
 /// Deletes the domain host of a local entry or address.
 void ARP_NVO3_DeleBdSuppNode(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);

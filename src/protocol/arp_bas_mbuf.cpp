@@ -222,11 +222,11 @@ uint16_t FindClass(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link)
     return asksAll || packet->aucDstMac == ARP_MAC_BROADCAST ? CLASS_BROADCAST : CLASS_UNICAST;
 }
 
-uint32_t ARP_MBUF_IsNeedBuildOCLinkInfo(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, uint32_t ifType,
-                                        ARP_COMP_CB *ctx)
+bool ARP_MBUF_IsNeedBuildOCLinkInfo(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, uint32_t ifType,
+                                    ARP_COMP_CB *ctx)
 {
     if (HasTags(link)) {
-        return 1;
+        return true;
     }
     if (ifType == ARP_IF_VBDIF) {
         return packet->usOpCode != ARP_OP_REPLY || !ARP_Common_IsDC(ctx);

@@ -207,12 +207,12 @@ uint32_t ARP_SH_TRANS_PUB_SendBrasArpPacket(const ARP_PKT_HDR *packet, const ARP
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_SH_TRANS_PUB_CheckPktSendFail(ARP_COMP_CB *ctx)
+bool ARP_SH_TRANS_PUB_CheckPktSendFail(ARP_COMP_CB *ctx)
 {
     constexpr uint64_t MILLISECONDS = 1000;
     const ARP_PADS_SIM_PARAM &simulation = ctx->pads->simulation;
     if (simulation.ucEnable == 1 && simulation.ucFakeArpExpire != 0) {
-        return 1;
+        return true;
     }
     const uint64_t last = ctx->msgSnd->noTokenTime;
     return last != 0 && MillisecondsNow() - last < MILLISECONDS;

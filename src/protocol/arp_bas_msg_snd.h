@@ -29,8 +29,8 @@ uint32_t ARP_SH_TRANS_PUB_SendArpPacket(const ARP_PKT_HDR *packet, ARP_LINK_INFO
 /// The same for access users, at once and along their work interface.
 uint32_t ARP_SH_TRANS_PUB_SendBrasArpPacket(const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
-/// 1 while packets don't leave for want of tokens.
-uint32_t ARP_SH_TRANS_PUB_CheckPktSendFail(ARP_COMP_CB *ctx);
+/// True while packets don't leave for want of tokens.
+bool ARP_SH_TRANS_PUB_CheckPktSendFail(ARP_COMP_CB *ctx);
 
 /// Fills a packet for IPv4 over Ethernet.
 void ARP_PACKET_Build(ARP_PKT_HDR *packet, uint16_t opcode, uint32_t targetIp, uint32_t senderIp,

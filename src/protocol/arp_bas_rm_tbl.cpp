@@ -253,14 +253,14 @@ void ARP_RM_DeleteAppSerNode(ARP_RM_APP_SER_NODE *node, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_RM_IsAllSerNodeApply(ARP_COMP_CB *ctx)
+bool ARP_RM_IsAllSerNodeApply(ARP_COMP_CB *ctx)
 {
     for (const ARP_RM_APP_SER_NODE &node : Services(ctx->rm->services)) {
         if (node.state != 1) {
-            return ARP_RESULT_FAIL;
+            return false;
         }
     }
-    return ARP_RESULT_OK;
+    return true;
 }
 
 uint32_t ARP_RM_VrVpnChange(uint32_t oldVrId, uint32_t newVrId, uint32_t oldVrfIndex, uint32_t newVrfIndex,

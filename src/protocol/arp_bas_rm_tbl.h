@@ -84,8 +84,8 @@ ARP_RM_APP_SER_NODE *ARP_RM_AddAppSerNode(const ARP_RM_SER_KEY *key, ARP_COMP_CB
 /// Gives a service back, with its routes.
 void ARP_RM_DeleteAppSerNode(ARP_RM_APP_SER_NODE *node, ARP_COMP_CB *ctx);
 
-/// 0 when no service waits for the route manager.
-uint32_t ARP_RM_IsAllSerNodeApply(ARP_COMP_CB *ctx);
+/// True when no service waits for the route manager.
+bool ARP_RM_IsAllSerNodeApply(ARP_COMP_CB *ctx);
 
 /// An interface that needs the service goes from one VPN to another. Without memory it keeps the old one's.
 uint32_t ARP_RM_VrVpnChange(uint32_t oldVrId, uint32_t newVrId, uint32_t oldVrfIndex, uint32_t newVrfIndex,

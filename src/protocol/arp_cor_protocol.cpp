@@ -249,7 +249,7 @@ bool ARP_L2_CheckExistedARPAndbSuppEntry(const Received &received)
     if (ARP_TABLE_LookupTableWithoutType(ifnet, &key, ctx)) {
         return true;
     }
-    if (ARP_POLICY_CheckIpAddrBelongVrrpAddr(ifnet, packet->uiSrcIp, ctx) != 0) {
+    if (!ARP_POLICY_CheckIpAddrBelongVrrpAddr(ifnet, packet->uiSrcIp, ctx)) {
         return false;
     }
     ARP_Debug_ErrorText(ifnet->IfIndex, link->uiVlanOrBdId, link->uiVrId, ctx,

@@ -41,7 +41,7 @@ void ARP_PROTOCOL_PUB_SendReplyGratisPkt(const ARP_IP_CONFLICT_NODE *conflict, A
         return;
     }
     ARP_MAC mac = ifnet->MacAddr;
-    if (ARP_IFNET_CheckIfGraSendFlag(conflict->ifIndex, conflict->ipAddr, ctx) != 0 ||
+    if (!ARP_IFNET_CheckIfGraSendFlag(conflict->ifIndex, conflict->ipAddr, ctx) ||
         ARP_POLICY_GetVMacByVIP(ifnet, conflict->ipAddr, &mac, ctx) != 0) {
         return;
     }

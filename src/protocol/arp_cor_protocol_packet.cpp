@@ -123,7 +123,7 @@ ARP_IFNET *ARP_PKT_GetMacValidIfNet(ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
     return ifnet;
 }
 
-bool IsCheckWanted(const ARP_IFNET *ifnet, uint8_t bit, uint32_t (*isOnInVr)(uint32_t, ARP_COMP_CB *), ARP_COMP_CB *ctx)
+bool IsCheckWanted(const ARP_IFNET *ifnet, uint8_t bit, bool (*isOnInVr)(uint32_t, ARP_COMP_CB *), ARP_COMP_CB *ctx)
 {
     const bool isSet = ifnet->ArpMacValid & bit;
     return ctx->spec->productType == INVERTED_MAC_CHECKS ? !isSet : isSet || isOnInVr(ifnet->VrIndex, ctx);
@@ -281,8 +281,8 @@ bool IsHarmlessClaim(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP
 {
     uint8_t vrrpId;
     return IsSpecialProduct(ctx) ||
-           (ARP_PKT_IsGratuitous(packet) && ARP_POLICY_CheckVipByIPAddr(ifnet, packet->uiSrcIp, &vrrpId, ctx) == 0 &&
-            ARP_POLICY_CheckVMacByVrrpId(vrrpId, packet->aucSrcMac, ctx) == 0);
+           (ARP_PKT_IsGratuitous(packet) && ARP_POLICY_CheckVipByIPAddr(ifnet, packet->uiSrcIp, &vrrpId, ctx) &&
+            ARP_POLICY_CheckVMacByVrrpId(vrrpId, packet->aucSrcMac, ctx));
 }
 
 uint32_t ARP_PKT_PUB_L3_CheckIPAddrConflict(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
@@ -378,20 +378,20 @@ uint32_t ARP_PKT_PUB_CheckArpSrcIPAddr(uint32_t ipAddr, ARP_COMP_CB *ctx)
     return ipAddr == 0 && ARP_Common_IsUkt(ctx) ? 0 : uint32_t{ARP_DROP_IP_INVALID};
 }
 
-uint32_t ARP_PKT_PUB_CheckVMacWithIf(const ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *)
+bool ARP_PKT_PUB_CheckVMacWithIf(const ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *)
 {
     if (!ARP_VRRP_IsVMac(mac)) {
-        return 0;
+        return false;
     }
     for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet->policies)) {
         if (policy.policyType == ARP_POLICY_TYPE_VRRP && policy.mac == mac) {
-            return 1;
+            return true;
         }
     }
-    return 0;
+    return false;
 }
 
-uint32_t ARP_PKT_PUB_CheckVIpAndVMacWithIf(const ARP_IFNET *ifnet, const ARP_MAC &mac, uint32_t ipAddr, ARP_COMP_CB *)
+bool ARP_PKT_PUB_CheckVIpAndVMacWithIf(const ARP_IFNET *ifnet, const ARP_MAC &mac, uint32_t ipAddr, ARP_COMP_CB *)
 {
     const ARP_IF_POLICY *own = nullptr, *vrrp = nullptr;
     ARP_POLICY_GetAllMatchPolicyByIp(ifnet, ipAddr, &own, &vrrp);
@@ -506,7 +506,7 @@ uint32_t ARP_PKT_PUB_CheckArpBdVni(const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
         link->uiTnlSrcIp != ARP_BD_GetLocalVtepIPv4(bd, ctx)) {
         return ARP_DROP_VTEP;
     }
-    return ARP_VXLAN_CheckVxlanVniForPkt(link, ctx) == 0 ? 0 : uint32_t{ARP_DROP_NO_TUNNEL};
+    return ARP_VXLAN_CheckVxlanVniForPkt(link, ctx) ? 0 : uint32_t{ARP_DROP_NO_TUNNEL};
 }
 
 uint32_t ARP_PKT_PUB_L3_CheckEthDstMac(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
@@ -517,7 +517,7 @@ uint32_t ARP_PKT_PUB_L3_CheckEthDstMac(ARP_IFNET *ifnet, const ARP_PKT_HDR *pack
         ARP_VR_IsLooseLearnEnable(ifnet->VrIndex, ctx)) {
         return 0;
     }
-    if (ARP_PKT_PUB_IsNeedPeerProxy(ifnet, packet, ctx) != 0 || !ARP_DFS_CheckIsPeerVifMac(ifnet, mac, ctx)) {
+    if (!ARP_PKT_PUB_IsNeedPeerProxy(ifnet, packet, ctx) || !ARP_DFS_CheckIsPeerVifMac(ifnet, mac, ctx)) {
         return ARP_RESULT_FAIL;
     }
     ARP_Debug_ProcessText(ifnet, packet->uiDstIp, "DFS_PeerInfo", ctx, "The packet dst mac match peer mac, ifIndex=%u",
@@ -525,30 +525,30 @@ uint32_t ARP_PKT_PUB_L3_CheckEthDstMac(ARP_IFNET *ifnet, const ARP_PKT_HDR *pack
     return 0;
 }
 
-uint32_t ARP_PKT_PUB_IsNeedPeerProxy(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
+bool ARP_PKT_PUB_IsNeedPeerProxy(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
 {
     constexpr const char *TAG = "ARP_PKT";
     if (packet->usOpCode != ARP_OP_REQUEST) {
-        return 0;
+        return true;
     }
     if (ifnet->ArpProxyFlag != 0) {
         ARP_Debug_ProcessText(ifnet, packet->uiDstIp, TAG, ctx, "The proxy is mutually exclusive with m-lag peer proc");
-        return ARP_RESULT_FAIL;
+        return false;
     }
     if (ifnet->IfPhyType != ARP_IF_VBDIF) {
-        return 0;
+        return true;
     }
     const ARP_BD_NODE *bd = ARP_BD_GetBD(ifnet->VrIndex, ifnet->IfVlanID, ctx);
     if (!bd) {
         ARP_Debug_ProcessText(ifnet, packet->uiDstIp, TAG, ctx, "BD isn't exist, BD:%u", ifnet->IfVlanID);
-        return ARP_RESULT_FAIL;
+        return false;
     }
     if (bd->BdAttr & ARP_BD_GATEWAY_PROXY) {
         ARP_Debug_ProcessText(ifnet, packet->uiDstIp, TAG, ctx,
                               "The BD GW-Proxy is mutually exclusive with m-lag peer proc");
-        return ARP_RESULT_FAIL;
+        return false;
     }
-    return 0;
+    return true;
 }
 
 // ---- the sender's address

@@ -45,13 +45,12 @@ uint32_t ARP_PKT_PUB_L3_CheckSrcIPAddr(ARP_IFNET *ifnet, const ARP_PKT_HDR *pack
 uint32_t ARP_PKT_PUB_Probe_CheckIPAddrConflict(ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet,
                                                ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
-/// Not 0 when proxy ARP keeps the device from answering in the M-LAG peer's place.
-uint32_t ARP_PKT_PUB_IsNeedPeerProxy(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
+/// False when proxy ARP keeps the device from answering in the M-LAG peer's place.
+bool ARP_PKT_PUB_IsNeedPeerProxy(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
 
 /// 0 when a host may have the address at all.
 uint32_t ARP_PKT_PUB_CheckArpSrcIPAddr(uint32_t ipAddr, ARP_COMP_CB *ctx);
 
-/// 1 when the MAC (and address) is a virtual one that the interface holds now.
-uint32_t ARP_PKT_PUB_CheckVMacWithIf(const ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *ctx);
-uint32_t ARP_PKT_PUB_CheckVIpAndVMacWithIf(const ARP_IFNET *ifnet, const ARP_MAC &mac, uint32_t ipAddr,
-                                           ARP_COMP_CB *ctx);
+/// True when the MAC (and address) is a virtual one that the interface holds now.
+bool ARP_PKT_PUB_CheckVMacWithIf(const ARP_IFNET *ifnet, const ARP_MAC &mac, ARP_COMP_CB *ctx);
+bool ARP_PKT_PUB_CheckVIpAndVMacWithIf(const ARP_IFNET *ifnet, const ARP_MAC &mac, uint32_t ipAddr, ARP_COMP_CB *ctx);

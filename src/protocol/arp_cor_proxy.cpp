@@ -268,7 +268,7 @@ const ARP_VRRP_VIP_NODE *ARP_PROXY_PUB_FindVip(const ARP_IFNET *ifnet, const ARP
     return nullptr;
 }
 
-uint32_t ARP_PROXY_PUB_IsLbrgMasterVrrp(const ARP_IFNET *ifnet, uint8_t vrrpId, ARP_COMP_CB *ctx)
+bool ARP_PROXY_PUB_IsLbrgMasterVrrp(const ARP_IFNET *ifnet, uint8_t vrrpId, ARP_COMP_CB *ctx)
 {
     const ARP_LBRG_ENTRY *group = ARP_IFNET_LookUpLbrgNode(ifnet, vrrpId, ctx);
     return !group || group->state == ARP_LBRG_MASTER;

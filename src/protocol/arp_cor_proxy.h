@@ -28,8 +28,8 @@ uint32_t ARP_PROXY_PUB_CheckARPTbl(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, 
 /// Answers a request for a routed address, or lets it wait for the route manager.
 uint32_t ARP_PROXY_PUB_CheckRMTbl(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
 
-/// 0 when the VRRP group shares its load and this device isn't its master, else 1.
-uint32_t ARP_PROXY_PUB_IsLbrgMasterVrrp(const ARP_IFNET *ifnet, uint8_t vrrpId, ARP_COMP_CB *ctx);
+/// False when the VRRP group shares its load and this device isn't its master.
+bool ARP_PROXY_PUB_IsLbrgMasterVrrp(const ARP_IFNET *ifnet, uint8_t vrrpId, ARP_COMP_CB *ctx);
 
 /// Switch kinds of an interface on and off. ARP_PROXY_IS_SET, ARP_PROXY_NOT_SET: they all were.
 uint32_t ARP_PROXY_PUB_SetProxyType(uint32_t ifIndex, uint8_t kinds, ARP_COMP_CB *ctx);

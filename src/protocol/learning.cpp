@@ -71,7 +71,7 @@ bool IsSwitchedIf(const ARP_IFNET *ifnet)
 bool IsConfiguredVip(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     uint8_t vrrpId;
-    return ifnet->vips.count != 0 && ARP_POLICY_CheckVipByIPAddr(ifnet, ipAddr, &vrrpId, ctx) == 0;
+    return ifnet->vips.count != 0 && ARP_POLICY_CheckVipByIPAddr(ifnet, ipAddr, &vrrpId, ctx);
 }
 
 // ---- the data of a packet
@@ -300,11 +300,11 @@ bool FollowPacket(ARP_TBL_ENTRY *entry, const Received &received, uint32_t *resu
 
 // ---- decisions
 
-/// 1 when a reply goes to a host that the M-LAG peer reaches for us.
-uint32_t ARP_PROTOCOL_CheckDfsPeerIp(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
+/// True when a reply goes to a host that the M-LAG peer reaches for us.
+bool ARP_PROTOCOL_CheckDfsPeerIp(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
 {
     if (packet->usOpCode != ARP_OP_REPLY || !IsSwitchedIf(ifnet) || !ARP_DFS_CheckDfsIsAvailable(ifnet->VrIndex, ctx)) {
-        return 0;
+        return false;
     }
     const ARP_TBL_KEY key{packet->uiDstIp, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_DYNAMIC};
     const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupDTable(ifnet, &key, ctx);
@@ -355,7 +355,7 @@ bool IsLearntInPassing(const Received &received)
                             packet->uiDstIp);
         return true;
     }
-    return ARP_PROTOCOL_CanProcByPeerProxy(ifnet, packet, ctx) != 0;
+    return ARP_PROTOCOL_CanProcByPeerProxy(ifnet, packet, ctx);
 }
 
 bool ARP_PROTOCOL_CanLearnEntry(const ARP_IF_POLICY &policy, const Received &received)
@@ -479,28 +479,27 @@ uint32_t ARP_PROTOCOL_PUB_LearnArpEntry(ARP_IFNET *ifnet, const ARP_PKT_HDR *pac
     return 0;
 }
 
-uint32_t ARP_PROTOCOL_CanLearnGratisArp(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
+bool ARP_PROTOCOL_CanLearnGratisArp(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
 {
     if (ARP_VR_IsLooseLearnEnable(ifnet->VrIndex, ctx)) {
-        return 1;
+        return true;
     }
     if (!IsSwitchedIf(ifnet) || (ifnet->IfPhyType == ARP_IF_VLANIF && ARP_Common_IsUkt(ctx))) {
-        return 0;
+        return false;
     }
     if (!IsConfiguredVip(ifnet, packet->uiSrcIp, ctx)) {
-        return 1;
+        return true;
     }
     ARP_Debug_ErrorText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx,
                         "Fail to learning table, because srcIp is backup vip. ifindex = %u, ip = 0x%x", ifnet->IfIndex,
                         packet->uiSrcIp);
-    return 0;
+    return false;
 }
 
-uint32_t ARP_PROTOCOL_CanProcByPeerProxy(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
+bool ARP_PROTOCOL_CanProcByPeerProxy(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
 {
-    return ARP_PKT_PUB_IsNeedPeerProxy(ifnet, packet, ctx) != 0
-               ? 0
-               : ARP_DFS_CheckIsPeerVifIpAndMac(ifnet, packet->usOpCode, packet->uiDstIp, packet->aucDstMac, ctx);
+    return ARP_PKT_PUB_IsNeedPeerProxy(ifnet, packet, ctx) &&
+           ARP_DFS_CheckIsPeerVifIpAndMac(ifnet, packet->usOpCode, packet->uiDstIp, packet->aucDstMac, ctx);
 }
 
 uint32_t ARP_PROTOCOL_PRI_ProcArpRequestPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,

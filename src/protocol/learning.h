@@ -20,8 +20,8 @@ uint32_t ARP_PROTOCOL_CheckAndUpdateArp(ARP_IFNET *ifnet, const ARP_PKT_HDR *pac
 uint32_t ARP_PROTOCOL_PUB_LearnArpEntry(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
                                         ARP_COMP_CB *ctx);
 
-/// 1 when a gratuitous packet may make an entry.
-uint32_t ARP_PROTOCOL_CanLearnGratisArp(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
+/// True when a gratuitous packet may make an entry.
+bool ARP_PROTOCOL_CanLearnGratisArp(const ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
 
 /// Answer a request or hand a reply on; and learn the sender when the packet concerns us.
 uint32_t ARP_PROTOCOL_PRI_ProcArpRequestPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
@@ -29,8 +29,8 @@ uint32_t ARP_PROTOCOL_PRI_ProcArpRequestPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR 
 uint32_t ARP_PROTOCOL_PRI_ProcArpReplyPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
                                           uint32_t entryFound, ARP_COMP_CB *ctx);
 
-/// 1 when the packet is for the M-LAG peer's interface address and may be answered in its place.
-uint32_t ARP_PROTOCOL_CanProcByPeerProxy(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
+/// True when the packet is for the M-LAG peer's interface address and may be answered in its place.
+bool ARP_PROTOCOL_CanProcByPeerProxy(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
 
 /// Completes a static entry without a port from what a packet or a pushed record told.
 uint32_t ARP_PROTOCOL_PUB_UpdateShortStaticArp(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_TBL_DATA *data,

@@ -138,7 +138,7 @@ uint32_t ARP_PROTOCOL_PUB_SendReplyPkt(ARP_IFNET *ifnet, const ARP_PKT_HDR *requ
 uint32_t ARP_PROTOCOL_PUB_SendGratisPkt(ARP_IFNET *ifnet, uint32_t ipAddr, const ARP_MAC &mac, ARP_COMP_CB *ctx)
 {
     constexpr uint16_t CAME_UP = 1;
-    if (ifnet->IfPhyType == ARP_IF_SILENT || ARP_IFNET_CheckIfGraSendFlag(ifnet->IfIndex, ipAddr, ctx) != 0) {
+    if (ifnet->IfPhyType == ARP_IF_SILENT || !ARP_IFNET_CheckIfGraSendFlag(ifnet->IfIndex, ipAddr, ctx)) {
         return ARP_RESULT_OK;
     }
     ARP_PKT_HDR packet;

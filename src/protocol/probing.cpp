@@ -101,7 +101,7 @@ void ARP_PROTOCOL_PUB_ProcTimeoutForFakeArp(const Timeout &timeout)
 {
     constexpr uint32_t REPORTED_FAILURES = 10;
     const auto &[entry, ifnet, detect, ctx] = timeout;
-    if (ARP_SH_TRANS_PUB_CheckPktSendFail(ctx) != 1) {
+    if (!ARP_SH_TRANS_PUB_CheckPktSendFail(ctx)) {
         entry->FakeFailCnt = 0;
         ARP_TABLE_ExpireTable(entry, ctx);
         return;

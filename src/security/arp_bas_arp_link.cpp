@@ -157,7 +157,7 @@ void ARP_LINK_StepDown(ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_LINK_IsDetectEnable(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+bool ARP_LINK_IsDetectEnable(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     return ifnet && ARP_LINK_GetLinkDataByIfKey(ifnet->IfIndex, ctx);
 }

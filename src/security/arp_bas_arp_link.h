@@ -44,8 +44,8 @@ uint32_t ARP_LINK_DeInit(ARP_COMP_CB *ctx);
 /// may work by then.
 void ARP_LINK_StepDown(ARP_COMP_CB *ctx);
 
-/// 1 when link detection is configured on the interface.
-uint32_t ARP_LINK_IsDetectEnable(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+/// True when link detection is configured on the interface.
+bool ARP_LINK_IsDetectEnable(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Sees every received packet: one from the detected address proves the link.
 void ARP_LINK_ProcArpPkt(uint32_t ifIndex, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);

@@ -227,11 +227,10 @@ uint32_t ARP_EVN_GetCacheNumByEvn(const ARP_EVN_NODE *evn)
     return count;
 }
 
-uint32_t ARP_EVN_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+bool ARP_EVN_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
-    const bool hasRoom = !ARP_SNP_IsFor(vlan, ARP_SNP_EVN) ||
-                         (ctx->evn->hostCount < MAX_HOSTS && vlan->snooping->hostCount < MAX_VLAN_HOSTS);
-    return hasRoom ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+    return !ARP_SNP_IsFor(vlan, ARP_SNP_EVN) ||
+           (ctx->evn->hostCount < MAX_HOSTS && vlan->snooping->hostCount < MAX_VLAN_HOSTS);
 }
 
 bool ARP_EVN_IsFromTunnel(const ARP_VLAN_NODE *vlan, const ARP_LINK_INFO *link)

@@ -58,8 +58,8 @@ void ARP_EVN_FollowCacheSettings(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_EVN_GetCacheNumByVlan(const ARP_VLAN_NODE *vlan);
 uint32_t ARP_EVN_GetCacheNumByEvn(const ARP_EVN_NODE *evn);
 
-/// A host is about to be snooped in the VLAN: 0 lets it in.
-uint32_t ARP_EVN_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+/// True when there is room for another snooped host in the VLAN.
+bool ARP_EVN_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
 /// What came to an EVN through a tunnel is not sent on: it has reached the VLAN's ports already.
 bool ARP_EVN_IsFromTunnel(const ARP_VLAN_NODE *vlan, const ARP_LINK_INFO *link);

@@ -187,13 +187,13 @@ void ARP_FRPLY_UnLoadStaticUser(ARP_USER_DYN_L2_USR *, ARP_VLAN_NODE *vlan, ARP_
     }
 }
 
-uint32_t ARP_FRPLY_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+bool ARP_FRPLY_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     const ARP_FRPLY_BLOCK &all = *ctx->fastReply;
     const bool isFull =
         ARP_SNP_IsFor(vlan, ARP_SNP_FAST_REPLY) &&
         (all.snoopedHosts + all.dhcpUsers >= MAX_HOSTS || vlan->snooping->hostCount >= vlan->fastReply->maxHosts);
-    return isFull ? ARP_RESULT_FAIL : 0;
+    return !isFull;
 }
 
 void ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,

@@ -46,5 +46,5 @@ void ARP_FRPLY_SetMaxUser(ARP_VLAN_NODE *vlan, uint32_t maximum);
 void ARP_FRPLY_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_FRPLY_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
-/// A host is about to be snooped in the VLAN: 0 lets it in.
-uint32_t ARP_FRPLY_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+/// True when there is room for another snooped host in the VLAN.
+bool ARP_FRPLY_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);

@@ -124,7 +124,7 @@ private:
 
 }  // namespace
 
-uint32_t ARP_INSPECT_IsPVTrust(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx)
+bool ARP_INSPECT_IsPVTrust(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx)
 {
     const ARP_PV_KEY key{portIfIndex, vlanId};
     const ARP_PV *pv = ARP_PV_GetPV(&key, ctx);

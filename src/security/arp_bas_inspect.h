@@ -38,8 +38,8 @@ inline bool ARP_INSPECT_IsBDItemCheckEn(const ARP_BD_NODE *bd, ARP_INSPECT_ITEM 
 
 constexpr uint8_t ARP_PORT_TRUSTED = 0x8;  // role of a port, or of a port/VLAN
 
-/// 1 when packets from the port are not inspected in the VLAN.
-uint32_t ARP_INSPECT_IsPVTrust(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx);
+/// True when packets from the port are not inspected in the VLAN.
+bool ARP_INSPECT_IsPVTrust(uint32_t portIfIndex, uint16_t vlanId, ARP_COMP_CB *ctx);
 
 /// 0 lets the packet pass, anything else drops it.
 uint32_t ARP_DAI_CheckArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,

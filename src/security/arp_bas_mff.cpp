@@ -465,15 +465,15 @@ void ARP_MFF_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, AR
         user, [&](uint32_t gatewayIp) { ARP_MFF_DeleteGateWayRef(vlan, vlan->mff->dynamicGateways, gatewayIp, ctx); });
 }
 
-uint32_t ARP_MFF_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+bool ARP_MFF_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     if (!ARP_SNP_IsFor(vlan, ARP_SNP_MFF)) {
-        return 0;
+        return true;
     }
     const uint32_t maximum = vlan->mff->MaxUserNum;
     const bool isFull = ctx->mff->snoopedHosts + ctx->mff->dhcpUsers >= MAX_USERS ||
                         (maximum != 0 && vlan->snooping->hostCount >= maximum);
-    return isFull ? ARP_RESULT_FAIL : 0;
+    return !isFull;
 }
 
 void ARP_MFF_ProcAddSnpUser(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_COMP_CB *ctx)

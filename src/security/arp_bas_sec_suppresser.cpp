@@ -277,7 +277,7 @@ bool CountEvents(ARP_SEC_SUPP_OBJ &object, uint32_t weight, uint32_t now, ARP_CO
 void AgeSources(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
     uint32_t high, now;
-    if (ARP_HA_IsPrimaryState(ctx) == 0) {
+    if (!ARP_HA_IsPrimaryState(ctx)) {
         return;
     }
     ARP_PUB_CpuOverLoadSpeed_Init(ctx);
@@ -580,15 +580,15 @@ uint32_t ARP_SEC_SUPP_SetSuppValBySpecifyKey(const ARP_SEC_SUPP_RULE *rule, uint
     return ARP_SEC_SUPP_AddObjToList(*data, source, ctx) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 
-uint32_t ARP_PROTOCOL_PRI_IsNeedToSuppress(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+bool ARP_PROTOCOL_PRI_IsNeedToSuppress(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     if (ctx->spec->shortExpireMode == 0 || !AnswersShortProbe(packet, ifnet, ctx)) {
-        return 1;
+        return true;
     }
     ARP_Debug_EventText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx,
                         "Process Speed Limit. Current ARP packet doesn't need to suppress, if: %u SrcIp: %s, DstIp: %s",
                         ifnet->IfIndex, ARP_IpText(packet->uiSrcIp).text, ARP_IpText(packet->uiDstIp).text);
-    return 0;
+    return false;
 }
 
 uint32_t ARP_PROTOCOL_PRI_SecSuppressArpPkt(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,

@@ -97,8 +97,8 @@ uint32_t ARP_SEC_SUPP_SetSuppValBySlot(uint32_t suppFor, uint32_t suppBy, uint32
 /// Sets the limit of the one source that the rule names; 0 takes it away.
 uint32_t ARP_SEC_SUPP_SetSuppValBySpecifyKey(const ARP_SEC_SUPP_RULE *rule, uint32_t limit, ARP_COMP_CB *ctx);
 
-/// 1 when rate suppression applies to the packet, and then its verdict: ARP_SUPP_SUPPRESS or ARP_SUPP_PASS.
-uint32_t ARP_PROTOCOL_PRI_IsNeedToSuppress(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+/// True when rate suppression applies to the packet, and then its verdict: ARP_SUPP_SUPPRESS or ARP_SUPP_PASS.
+bool ARP_PROTOCOL_PRI_IsNeedToSuppress(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 uint32_t ARP_PROTOCOL_PRI_SecSuppressArpPkt(const ARP_PKT_HDR *packet, ARP_IFNET *ifnet, const ARP_LINK_INFO *link,
                                             ARP_COMP_CB *ctx);
 

@@ -28,21 +28,21 @@ struct SpeedLimit {
     uint32_t limit, portGroupId, vrId, deviceId;
 };
 
-uint32_t ARP_SH_CFG_IsEqual_PortGrpId(uint32_t id, const ARP_COMP_CB *ctx)
+bool ARP_SH_CFG_IsEqual_PortGrpId(uint32_t id, const ARP_COMP_CB *ctx)
 {
     for (const ARP_IF_GRP_NODE &group : ARP_LIST_Each<&ARP_IF_GRP_NODE::link>(ctx->deploy->ifGroups)) {
         if (group.portGroupId == id) {
-            return 1;
+            return true;
         }
     }
-    return 0;
+    return false;
 }
 
 /// Whether a rate is for this board: it names a group of the board's ports, or none on a board that serves them all.
 bool AppliesHere(uint32_t portGroupId, ARP_COMP_CB *ctx)
 {
-    return ARP_SH_CFG_IsEqual_PortGrpId(portGroupId, ctx) != 0 ||
-           (portGroupId == NONE && (ARP_Partner_IsMainboard(ctx) != 0 || ARP_Common_IsDC(ctx) != 0));
+    return ARP_SH_CFG_IsEqual_PortGrpId(portGroupId, ctx) ||
+           (portGroupId == NONE && (ARP_Partner_IsMainboard(ctx) || ARP_Common_IsDC(ctx)));
 }
 
 uint32_t ReadSpeedLimit(const uint8_t *record, SpeedLimit *told)

@@ -133,7 +133,7 @@ void ARP_SEC_SendAckPkt(const ARP_SEC_WAIT_ACK_KEY &key, ARP_COMP_CB *ctx)
 /// The new holder is probed once more; a change that nobody confirmed is reported.
 void ARP_SEC_WaitAck_Timeout(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
-    if (ARP_HA_IsPrimaryState(ctx) == 0) {
+    if (!ARP_HA_IsPrimaryState(ctx)) {
         return;
     }
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();

@@ -141,8 +141,7 @@ uint32_t ARP_SNP_RenewHostInfo(ARP_VLAN_NODE *vlan, ARP_SNP_HOST *host, const AR
 
 bool IsAdmitted(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
-    return ARP_MFF_CanAddSnpUser(vlan, ctx) == 0 && ARP_FRPLY_CanAddSnpUser(vlan, ctx) == 0 &&
-           ARP_EVN_CanAddSnpUser(vlan, ctx) == 0;
+    return ARP_MFF_CanAddSnpUser(vlan, ctx) && ARP_FRPLY_CanAddSnpUser(vlan, ctx) && ARP_EVN_CanAddSnpUser(vlan, ctx);
 }
 
 uint32_t LearnHost(ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY &key, ARP_COMP_CB *ctx)

@@ -59,15 +59,15 @@ uint32_t ARP_Whitelist_DeInit(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-uint32_t ARP_WhiteList_CanAdd(uint32_t ipAddr, uint32_t ifIndex, ARP_COMP_CB *ctx)
+bool ARP_WhiteList_CanAdd(uint32_t ipAddr, uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
     if (!ARP_IsAddrInWhitelist(ipAddr, ctx)) {
-        return 0;
+        return false;
     }
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
     ARP_Debug_EventText(ifIndex, 0, ARP_Debug_GetVrIndexByIf(ifnet), ctx, "ARP whitelist chk valid, addr = 0x%x",
                         ipAddr);
-    return 1;
+    return true;
 }
 
 uint32_t ARP_Whitelist_Tbl_DynNotExpire(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO *detect, ARP_COMP_CB *ctx)

@@ -36,8 +36,8 @@ uint32_t ARP_Whitelist_DeInit(ARP_COMP_CB *ctx);
 /// 0 when the entry's address is whitelisted and was renewed; otherwise the caller lets it expire.
 uint32_t ARP_Whitelist_Tbl_DynNotExpire(ARP_TBL_ENTRY *entry, const ARP_IF_DETECT_INFO *detect, ARP_COMP_CB *ctx);
 
-/// 1 when the address is whitelisted on the interface.
-uint32_t ARP_WhiteList_CanAdd(uint32_t ipAddr, uint32_t ifIndex, ARP_COMP_CB *ctx);
+/// True when the address is whitelisted on the interface.
+bool ARP_WhiteList_CanAdd(uint32_t ipAddr, uint32_t ifIndex, ARP_COMP_CB *ctx);
 
 /// Configuration of the addresses whose entries don't expire.
 uint32_t ARP_Whitelist_CMF_Set(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -52,7 +52,7 @@ uint32_t ARP_SEC_PUB_CheckArpDynamicEntrySpec(uint32_t room, ARP_IFNET *ifnet, A
 uint32_t ARP_SEC_PUB_CheckArpLimit(uint32_t vrId, uint32_t ifIndex, uint16_t vlanId, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     const ARP_IF_TBL_LIMIT *rule = ARP_SEC_PUB_GetArpLimit(ifIndex, vlanId, ctx);
-    if (!rule || rule->learntNum < rule->limit || (vlanId == 0 && ARP_WhiteList_CanAdd(ipAddr, ifIndex, ctx) == 1)) {
+    if (!rule || rule->learntNum < rule->limit || (vlanId == 0 && ARP_WhiteList_CanAdd(ipAddr, ifIndex, ctx))) {
         return ALLOW;
     }
     ARP_SEC_PROTOCOL_PUB_CntArpStat(vrId, ARP_SEC_STAT_NO_ROOM, ctx);

@@ -150,15 +150,15 @@ void ARP_SEC_PROTOCOL_SndRqstForStrictLearn(ARP_IFNET *ifnet, const ARP_PKT_HDR 
     ARP_PROTOCOL_PUB_SendRequestPkt(entry->key.IpAddr, &link, ctx);
 }
 
-uint32_t ARP_SEC_PUB_CheckIfnetEthTag(const ARP_IFNET *ifnet, uint16_t peVlan, ARP_COMP_CB *ctx)
+bool ARP_SEC_PUB_CheckIfnetEthTag(const ARP_IFNET *ifnet, uint16_t peVlan, ARP_COMP_CB *ctx)
 {
     constexpr uint16_t ANY = 1;
     const ARP_IF_ETH_TAG *tag = ARP_Common_IsAllQuor(ctx->spec->productType) ? ifnet->ethTag : nullptr;
     if (!tag || tag->EthPVid == ANY || tag->EthPVid == peVlan) {
-        return 1;
+        return true;
     }
     ARP_Debug_ErrorText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx,
                         "ARP isn't need to learning, due to non-consistent EthTag, IfIndex=%u, EthTag=%u, peVid=%u",
                         ifnet->IfIndex, tag->EthPVid, peVlan);
-    return 0;
+    return false;
 }

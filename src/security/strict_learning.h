@@ -53,5 +53,5 @@ enum ARP_SEC_STAT_KIND : uint32_t {
 void ARP_SEC_PROTOCOL_PUB_CntArpStat(uint32_t vrId, uint32_t kind, ARP_COMP_CB *ctx);
 void ARP_SEC_PROTOCOL_PUB_ResetArpStat(uint32_t vrId, ARP_COMP_CB *ctx);
 
-/// 1: a host with this outer VLAN may be learnt on the interface.
-uint32_t ARP_SEC_PUB_CheckIfnetEthTag(const ARP_IFNET *ifnet, uint16_t peVlan, ARP_COMP_CB *ctx);
+/// True when a host with this outer VLAN may be learnt on the interface.
+bool ARP_SEC_PUB_CheckIfnetEthTag(const ARP_IFNET *ifnet, uint16_t peVlan, ARP_COMP_CB *ctx);

@@ -182,7 +182,7 @@ void ARP_IP_CONFLICT_TrackListFree(ARP_COMP_CB *ctx)
     ARP_LIST_FreeAll<&ARP_IP_CONFLICT_TRACK::link>(ctx->ipConflict->tracks);
 }
 
-uint32_t ARP_IP_CONFLICT_IsRemoteChecked(uint32_t vrId, ARP_COMP_CB *ctx)
+bool ARP_IP_CONFLICT_IsRemoteChecked(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     return ARP_VR_IsRemoteIpConfEnable(vrId, ctx) || ARP_Common_IsSarnel(ctx) || ARP_Common_IsWuk(ctx) ||
            ARP_Common_IsJov(ctx) || ARP_Common_IsZorvik(ctx) || ARP_Common_IsTalmor(ctx);

@@ -65,8 +65,8 @@ void ARP_IP_CONFLICT_TrackSet(ARP_IP_CONFLICT_TRACK *track, const ARP_PKT_HDR *p
 void ARP_IP_CONFLICT_TrackInsert(const ARP_IP_CONFLICT_TRACK *track, ARP_COMP_CB *ctx);
 void ARP_IP_CONFLICT_TrackListFree(ARP_COMP_CB *ctx);
 
-/// 1 when conflicts between hosts are looked for: some products always do, the others where the VR is configured to.
-uint32_t ARP_IP_CONFLICT_IsRemoteChecked(uint32_t vrId, ARP_COMP_CB *ctx);
+/// True when conflicts between hosts are looked for: some products always do, the others where the VR is configured to.
+bool ARP_IP_CONFLICT_IsRemoteChecked(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Counts a conflict that its track describes, and reports it unless that was done lately. False when too many others
 /// of its type are counted. The second keeps the track, too.

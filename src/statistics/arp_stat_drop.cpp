@@ -150,7 +150,7 @@ uint32_t ARP_STAT_DestroyDropStatByVr(uint32_t vrId, ARP_COMP_CB *ctx)
         return ARP_RESULT_OK;
     }
     ARP_STAT_PKT_DROP_DeleteByVr(vrId, ctx);
-    if (ARP_HA_CanBackup(ctx) != ARP_RESULT_OK) {
+    if (!ARP_HA_CanBackup(ctx)) {
         return ARP_RESULT_OK;
     }
     ARP_OutMessage message(ZEL_MsgAlloc_F(ctx->CompPid, LENGTH));  // it may have some that we don't

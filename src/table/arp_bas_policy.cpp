@@ -540,12 +540,12 @@ uint32_t ARP_POLICY_GetAllVrrpIpCnt(const ARP_IFNET *ifnet)
     return Count(ifnet, IsVrrp, ARP_IF_MAX_VRRP_IP);
 }
 
-uint32_t ARP_POLICY_IsIfIpAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *)
+bool ARP_POLICY_IsIfIpAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *)
 {
     return ifnet && FindAddress(ifnet, ipAddr, [](auto &policy) { return !IsNetwork(policy); });
 }
 
-uint32_t ARP_POLICY_IsIfNormalIp(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *)
+bool ARP_POLICY_IsIfNormalIp(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *)
 {
     return ifnet && FindAddress(ifnet, ipAddr, IsOwn);
 }
@@ -577,20 +577,20 @@ uint32_t ARP_POLICY_CheckIPBelongNet(const ARP_IFNET *ifnet, uint32_t ipAddr, AR
     return 0;
 }
 
-uint32_t ARP_POLICY_CheckVipByIPAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, uint8_t *vrrpId, ARP_COMP_CB *)
+bool ARP_POLICY_CheckVipByIPAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, uint8_t *vrrpId, ARP_COMP_CB *)
 {
     const ARP_VRRP_VIP_NODE *vip = ARP_IFNET_FindVip(ifnet, ipAddr);
     if (!vip) {
-        return ARP_RESULT_FAIL;
+        return false;
     }
     *vrrpId = vip->vrrpId;
-    return ARP_RESULT_OK;
+    return true;
 }
 
-uint32_t ARP_POLICY_CheckIpAddrBelongVrrpAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
+bool ARP_POLICY_CheckIpAddrBelongVrrpAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     uint8_t vrrpId;
-    return FindVrrp(ifnet, ipAddr) ? ARP_RESULT_OK : ARP_POLICY_CheckVipByIPAddr(ifnet, ipAddr, &vrrpId, ctx);
+    return FindVrrp(ifnet, ipAddr) || ARP_POLICY_CheckVipByIPAddr(ifnet, ipAddr, &vrrpId, ctx);
 }
 
 uint32_t ARP_POLICY_GetVMacByVIP(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_MAC *mac, ARP_COMP_CB *ctx)
@@ -600,7 +600,7 @@ uint32_t ARP_POLICY_GetVMacByVIP(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_MA
         return ARP_RESULT_OK;
     }
     uint8_t vrrpId;
-    return ARP_POLICY_CheckVipByIPAddr(ifnet, ipAddr, &vrrpId, ctx) == ARP_RESULT_OK ? ARP_RESULT_FAIL : ARP_RESULT_OK;
+    return ARP_POLICY_CheckVipByIPAddr(ifnet, ipAddr, &vrrpId, ctx) ? ARP_RESULT_FAIL : ARP_RESULT_OK;
 }
 
 void ARP_VRRP_GetVMacByVid(uint8_t vrrpId, ARP_MAC *mac)
@@ -608,11 +608,11 @@ void ARP_VRRP_GetVMacByVid(uint8_t vrrpId, ARP_MAC *mac)
     *mac = {{0x00, 0x00, 0x5E, 0x00, 0x01, vrrpId}};
 }
 
-uint32_t ARP_POLICY_CheckVMacByVrrpId(uint8_t vrrpId, const ARP_MAC &mac, ARP_COMP_CB *)
+bool ARP_POLICY_CheckVMacByVrrpId(uint8_t vrrpId, const ARP_MAC &mac, ARP_COMP_CB *)
 {
     ARP_MAC virtualMac;
     ARP_VRRP_GetVMacByVid(vrrpId, &virtualMac);
-    return mac == virtualMac ? ARP_RESULT_OK : ARP_RESULT_FAIL;
+    return mac == virtualMac;
 }
 
 void ARP_POLICY_TellVrrp(ARP_IFNET *ifnet, uint32_t change, uint8_t receivers, ARP_COMP_CB *ctx)

@@ -95,9 +95,9 @@ uint32_t ARP_POLICY_GetAllVrrpIpByIfnet(const ARP_IFNET *ifnet, ARP_IF_IPADDR *a
 uint32_t ARP_POLICY_GetAllIfIpCnt(const ARP_IFNET *ifnet);
 uint32_t ARP_POLICY_GetAllVrrpIpCnt(const ARP_IFNET *ifnet);
 
-/// 1 when the address is the device's own on the interface; the second leaves VRRP addresses out.
-uint32_t ARP_POLICY_IsIfIpAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
-uint32_t ARP_POLICY_IsIfNormalIp(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+/// True when the address is the device's own on the interface; the second leaves VRRP addresses out.
+bool ARP_POLICY_IsIfIpAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+bool ARP_POLICY_IsIfNormalIp(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// Whether a host may have the address: 0, or ARP_DROP_NET_OR_BROADCAST, or ARP_DROP_NOT_SAME_NET outside all networks.
 uint32_t ARP_POLICY_CheckIpAddrBelongSubnet(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
@@ -105,11 +105,11 @@ uint32_t ARP_POLICY_CheckIpAddrBelongSubnet(const ARP_IFNET *ifnet, uint32_t ipA
 /// The same by the interface's networks alone: 1, or 0; some products answer 2 for network and broadcast addresses.
 uint32_t ARP_POLICY_CheckIPBelongNet(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
-/// 0 when the address was configured as a virtual one, whoever holds it now.
-uint32_t ARP_POLICY_CheckVipByIPAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, uint8_t *vrrpId, ARP_COMP_CB *ctx);
+/// True when the address was configured as a virtual one, whoever holds it now.
+bool ARP_POLICY_CheckVipByIPAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, uint8_t *vrrpId, ARP_COMP_CB *ctx);
 
-/// 0 when it is a virtual address in either sense.
-uint32_t ARP_POLICY_CheckIpAddrBelongVrrpAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+/// True when it is a virtual address in either sense.
+bool ARP_POLICY_CheckIpAddrBelongVrrpAddr(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// Puts in the virtual MAC of a VRRP address; leaves it for an ordinary address. 0xFFFFFFFF: another device holds it.
 uint32_t ARP_POLICY_GetVMacByVIP(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_MAC *mac, ARP_COMP_CB *ctx);
@@ -121,9 +121,9 @@ inline bool ARP_VRRP_IsVMac(const ARP_MAC &mac)
     return std::memcmp(mac.byte, PREFIX, sizeof PREFIX) == 0;
 }
 
-/// 00-00-5E-00-01-id, and 0 when a MAC is that one.
+/// 00-00-5E-00-01-id, and whether a MAC is that one.
 void ARP_VRRP_GetVMacByVid(uint8_t vrrpId, ARP_MAC *mac);
-uint32_t ARP_POLICY_CheckVMacByVrrpId(uint8_t vrrpId, const ARP_MAC &mac, ARP_COMP_CB *ctx);
+bool ARP_POLICY_CheckVMacByVrrpId(uint8_t vrrpId, const ARP_MAC &mac, ARP_COMP_CB *ctx);
 
 /// Tells these receivers of every VRRP address of an interface.
 void ARP_POLICY_TellVrrp(ARP_IFNET *ifnet, uint32_t change, uint8_t receivers, ARP_COMP_CB *ctx);

@@ -99,57 +99,57 @@ void BecomeLocal(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-uint32_t ARP_TABLE_IsExistVtepSrc(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
+bool ARP_TABLE_IsExistVtepSrc(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
 {
     const ARP_VR_NODE *vr = ARP_VR_GetVrNode(bd->VrId, ctx);
     return vr && (vr->VtepIP != 0 || ARP_NVO3_VNI_IsExistVtepSrc(bd->VrId, bd->VniId, ctx));
 }
 
-uint32_t ARP_TABLE_IsBuildCtrlTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+bool ARP_TABLE_IsBuildCtrlTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
     return bd && host && host->ArpType == ARP_HOST_CONTROL && ARP_VR_GetVrNode(bd->VrId, ctx) &&
            HasTunnel(bd, host, ctx);
 }
 
-uint32_t ARP_TABLE_IsBuildRdTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+bool ARP_TABLE_IsBuildRdTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
     if (host->ucEvpnMode != ARP_HOST_BY_VNI) {
-        return 1;
+        return true;
     }
     if (const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx)) {
         const ARP_TBL_KEY key = {host->uiHostIp, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_DYNAMIC, 0};
         const ARP_TBL_ENTRY *heard = ARP_TABLE_LookupTableByIf(&key, ifnet, ctx);
         if (heard && (!ARP_NVO3_BSUPP_IsProcDetect(heard, host, ctx) || host->ucIsL2Local)) {
-            return 0;
+            return false;
         }
     }
     if (host->uiOutIfIndex != 0) {
-        return 1;
+        return true;
     }
     const ARP_VR_NODE *vr = ARP_VR_GetVrNode(bd->VrId, ctx);
     if (!vr) {
-        return 0;
+        return false;
     }
     if (IsOwnVtepMissing(bd, host, *vr, ctx)) {
         return HasTunnel(bd, host, ctx);
     }
     if (ARP_NVO3_BSUPP_IsValidNexthopVtep(vr, bd, host, ctx)) {
-        return 1;
+        return true;
     }
     ARP_Debug_Process(nullptr, nullptr, bd, host->uiHostIp, "VstmVxlanCheck", "Remote-host's next vtepIp is invalid",
                       bd->VrId, ctx);
-    return 0;
+    return false;
 }
 
-uint32_t ARP_TABLE_CanChangeToFlowTable(uint32_t ipAddr, ARP_IFNET *ifnet, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx)
+bool ARP_TABLE_CanChangeToFlowTable(uint32_t ipAddr, ARP_IFNET *ifnet, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx)
 {
     if (!ifnet || ifnet->CtlTblEn == 0 || !IsUp(ifnet)) {
-        return 0;
+        return false;
     }
     const ARP_BD_NODE *bd = ARP_BD_GetBD(ifnet->VrIndex, ifnet->IfVlanID, ctx);
     const ARP_BSUPP_NODE *host = bd ? ARP_NVO3_BSUPP_GetNode(bd, ipAddr, ctx) : nullptr;
     if (!host || host->ArpType != ARP_HOST_CONTROL || !ARP_TABLE_IsBuildCtrlTable(bd, host, ctx)) {
-        return 0;
+        return false;
     }
     ARP_FLOW_DATA flow{};
     ARP_TABLE_SaveFlowInfo(bd, host, &flow, ctx);

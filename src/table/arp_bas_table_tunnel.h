@@ -8,13 +8,14 @@
 struct ARP_BD_NODE;
 struct ARP_BSUPP_NODE;
 
-/// 1 when a learnt address must be kept as a control entry, since it is a remote host of the interface's bridge domain.
-uint32_t ARP_TABLE_CanChangeToFlowTable(uint32_t ipAddr, ARP_IFNET *ifnet, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
+/// True when a learnt address must be kept as a control entry, since it is a remote host of the interface's bridge
+/// domain.
+bool ARP_TABLE_CanChangeToFlowTable(uint32_t ipAddr, ARP_IFNET *ifnet, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
 
 /// Whether a host can have a control or redirect entry, and its making.
-uint32_t ARP_TABLE_IsBuildCtrlTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_IsBuildRdTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_IsExistVtepSrc(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
+bool ARP_TABLE_IsBuildCtrlTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
+bool ARP_TABLE_IsBuildRdTable(const ARP_BD_NODE *bd, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
+bool ARP_TABLE_IsExistVtepSrc(const ARP_BD_NODE *bd, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_CheckAndAddCtlTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 void ARP_TABLE_CheckAndAddRdTable(ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 

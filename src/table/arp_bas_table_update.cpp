@@ -318,16 +318,16 @@ bool IsDifferentPlace(const ARP_TBL_ENTRY *one, const ARP_TBL_ENTRY *other)
            one->CeVid != other->CeVid || one->FlowId != other->FlowId;
 }
 
-/// 0 when a learnt entry may become the static one that was configured for its address: both say the same.
-uint32_t ARP_TABLE_IsNeedDelDyn(const ARP_TBL_ENTRY *dynamicEntry, const ARP_TBL_ENTRY *staticEntry,
-                                const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+/// False when a learnt entry may become the static one that was configured for its address: both say the same.
+bool ARP_TABLE_IsNeedDelDyn(const ARP_TBL_ENTRY *dynamicEntry, const ARP_TBL_ENTRY *staticEntry, const ARP_IFNET *ifnet,
+                            ARP_COMP_CB *ctx)
 {
     if (ifnet->AuthFlag == ARP_IF_AUTH_VLINK) {
-        return 1;
+        return true;
     }
     if (dynamicEntry->MacAddr != staticEntry->MacAddr) {
         ARP_ALARM_MacMismatchAdd(staticEntry, dynamicEntry->MacAddr, ctx);
-        return 1;
+        return true;
     }
     const bool hasVlan = staticEntry->FixFlag & ARP_TBL_FIX_VLAN;
     const uint16_t vlanId = ifnet->ethTag && !hasVlan ? ifnet->ethTag->EthPVid : staticEntry->PeVid;
@@ -349,15 +349,15 @@ uint32_t ARP_TABLE_IsNeedDelDyn(const ARP_TBL_ENTRY *dynamicEntry, const ARP_TBL
         return ARP_MAC_GetMultiP(dynamicEntry->key.VrIndex, ARP_ENTRY_Vlan(dynamicEntry), dynamicEntry->MacAddr, ctx) !=
                nullptr;
     }
-    return 1;
+    return true;
 }
 
 }  // namespace
 
-uint32_t ARP_TABLE_IsNeedUpdate(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, uint32_t targetType, ARP_COMP_CB *ctx)
+bool ARP_TABLE_IsNeedUpdate(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, uint32_t targetType, ARP_COMP_CB *ctx)
 {
     if (!entry || !data) {
-        return 1;
+        return true;
     }
     const bool isKnownElsewhere = (entry->key.CplxType & ARP_TBL_CPLX_SUPP_HOST) && ARP_Common_IsForEVPN(ctx);
     const ARP_ENTRY_COMPARE compare = isKnownElsewhere                         ? ARP_ENTRY_COMPARE_HOST
@@ -535,28 +535,28 @@ void ARP_TABLE_UpdateShortStaticTblWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet
     }
 }
 
-uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+bool ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (!ARP_ENTRY_IsIn(entry, update->VlanOrBdId) || update->mac != entry->MacAddr) {
         ARP_MNT_BB_AddText(
             ctx->CompCid, ctx,
             "ARP_TABLE_CanMacUpdateArp:BridgeID or Mac change,don't updateMAC update BDID(%d),local bdid(%d)",
             update->VlanOrBdId, entry->BridgeID);
-        return 0;
+        return false;
     }
     if (update->uiWorkIfindex == entry->WorkIfIndex && update->PeVid == entry->PeVid && update->CeVid == entry->CeVid &&
         update->usNickName == entry->EgressNickName && IsTunnelOf(entry, update)) {
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "ARP TABLE CanMacUpdateArp:Info same,don't update");
-        return 0;
+        return false;
     }
     ARP_IFNET *ifnet = entry->ifnet;
     if (!ifnet) {
-        return 0;
+        return false;
     }
     const uint8_t mode = ARP_IFNET_GetArpFixType(ifnet, ctx);
     ARP_Debug_EventText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx, "Mac update arp check:ucArpFixType:%d", mode);
     if (mode == ARP_FIX_ALL) {
-        return 0;
+        return false;
     }
     if (mode == ARP_FIX_SEND_ACK && entry->key.ArpType != ARP_TBL_TYPE_BACKUP) {
         if (entry->SendAckUnlockTime <= ARP_TIMER_PUB_GetCurSecond()) {
@@ -567,18 +567,18 @@ uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY
             asked.BridgeID = update->VlanOrBdId;
             ARP_SEC_Confirm(entry, ifnet, &asked, ctx);
         }
-        return 0;
+        return false;
     }
     if (!ARP_ENTRY_IsLearnt(entry)) {
-        return 1;
+        return true;
     }
     const uint16_t vlanId = entry->BridgeType == ARP_LINK_KIND_BD ? update->PeVid : ARP_ENTRY_Vlan(entry);
     const ARP_IF_TBL_LIMIT *limit = ARP_SEC_PUB_GetArpLimit(update->uiWorkIfindex, vlanId, ctx);
     if (!limit || limit->learntNum < limit->limit) {
-        return 1;
+        return true;
     }
     ARP_Debug_EventText(ifnet->IfIndex, 0, ifnet->VrIndex, ctx, "Mac update arp check failed for PV limit");
-    return 0;
+    return false;
 }
 
 void ARP_TABLE_AddOrUpdateBackupTbl(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, const ARP_TBL_DATA *data,

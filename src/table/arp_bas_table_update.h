@@ -19,8 +19,8 @@ uint32_t ARP_TABLE_UpdateBDArpEx(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const A
 /// The shorter way for a host that was heard and is known as it is. False when the entry needs more than its time.
 bool ARP_TABLE_LiveOn(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// 1 when the data would change the entry. Keeps quickly flapping entries calm.
-uint32_t ARP_TABLE_IsNeedUpdate(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, uint32_t targetType, ARP_COMP_CB *ctx);
+/// True when the data would change the entry. Keeps quickly flapping entries calm.
+bool ARP_TABLE_IsNeedUpdate(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, uint32_t targetType, ARP_COMP_CB *ctx);
 
 /// Moves an entry: to the tree of another type, to another interface, to another port/VLAN.
 void ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
@@ -31,8 +31,8 @@ void ARP_TABLE_UpdateTableWithPVKey(ARP_TBL_ENTRY *entry, const ARP_PV_KEY *key,
 void ARP_TABLE_UpdateShortStaticTblWithIf(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, const ARP_TBL_DATA *data,
                                           ARP_COMP_CB *ctx);
 
-/// 1 when the interface's rules let an entry follow its MAC to where the forwarding engine sees it.
-uint32_t ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+/// True when the interface's rules let an entry follow its MAC to where the forwarding engine sees it.
+bool ARP_TABLE_CanMacUpdateArp(const ARP_MAC_UPD_INFO *update, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// An entry of the backup peer; fails for an address that no host of the interface can have.
 void ARP_TABLE_AddOrUpdateBackupTbl(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, const ARP_TBL_DATA *data,

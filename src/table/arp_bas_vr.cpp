@@ -263,7 +263,7 @@ uint32_t ARP_VR_IsStrictLearningEnable(uint32_t vrId, ARP_COMP_CB *ctx)
     return Read<&ARP_VR_NODE::SysLearnStrict>(vrId, 0, ctx);
 }
 
-uint32_t ARP_VR_IsTopoDetectEnable(uint32_t vrId, ARP_COMP_CB *ctx)
+bool ARP_VR_IsTopoDetectEnable(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     return Read<&ARP_VR_NODE::SysL2TopoDetect>(vrId, 0, ctx);
 }
@@ -273,27 +273,27 @@ uint32_t ARP_VR_GetGlobalArpFixType(uint32_t vrId, ARP_COMP_CB *ctx)
     return Read<&ARP_VR_NODE::SysArpFixType>(vrId, 0, ctx);
 }
 
-uint32_t ARP_VR_IsDropGratArpPktEnable(uint32_t vrId, ARP_COMP_CB *ctx)
+bool ARP_VR_IsDropGratArpPktEnable(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     return Read<&ARP_VR_NODE::SysDropGratArp>(vrId, 0, ctx);
 }
 
-uint32_t ARP_VR_IsSrcMacCheckEnable(uint32_t vrId, ARP_COMP_CB *ctx)
+bool ARP_VR_IsSrcMacCheckEnable(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     return Read<&ARP_VR_NODE::ArpSrcMacCheck>(vrId, 0, ctx);
 }
 
-uint32_t ARP_VR_IsDstMacCheckEnable(uint32_t vrId, ARP_COMP_CB *ctx)
+bool ARP_VR_IsDstMacCheckEnable(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     return Read<&ARP_VR_NODE::ArpDstMacCheck>(vrId, 0, ctx);
 }
 
-uint32_t ARP_VR_IsTopoChgDisable(uint32_t vrId, ARP_COMP_CB *ctx)
+bool ARP_VR_IsTopoChgDisable(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     return Read<&ARP_VR_NODE::topoChgDisable>(vrId, 0, ctx);
 }
 
-uint32_t ARP_VR_IsRemoteIpConfEnable(uint32_t vrId, ARP_COMP_CB *ctx)
+bool ARP_VR_IsRemoteIpConfEnable(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     return Read<&ARP_VR_NODE::remoteIpConflict>(vrId, 0, ctx);
 }
@@ -303,7 +303,7 @@ uint32_t ARP_VR_GetConvergeMode(uint32_t vrId, ARP_COMP_CB *ctx)
     return Read<&ARP_VR_NODE::ConvergeMode>(vrId, ARP_CONVERGE_USUAL, ctx);
 }
 
-uint32_t ARP_VR_IsPassiveEnable(uint32_t vrId, ARP_COMP_CB *ctx)
+bool ARP_VR_IsPassiveEnable(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     return Read<&ARP_VR_NODE::passive>(vrId, 0, ctx);
 }
@@ -333,12 +333,12 @@ uint32_t ARP_VR_GetEvnCacheVrrpFilterEn(uint32_t vrId, ARP_COMP_CB *ctx)
     return Read<&ARP_VR_NODE::EvnCacheVrrpFilterEn>(vrId, 0, ctx);
 }
 
-uint32_t ARP_VR_IsLooseLearnEnable(uint32_t vrId, ARP_COMP_CB *ctx)
+bool ARP_VR_IsLooseLearnEnable(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     return Read<&ARP_VR_NODE::LooseLearnEn>(vrId, 0, ctx);
 }
 
-uint32_t ARP_VR_IsGratSndEnable(uint32_t vrId, ARP_COMP_CB *ctx)
+bool ARP_VR_IsGratSndEnable(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     return Read<&ARP_VR_NODE::GrattsEnable>(vrId, 0, ctx);
 }

@@ -135,21 +135,21 @@ uint32_t ARP_VR_SetConvergeMode(uint32_t vrId, uint8_t mode, ARP_COMP_CB *ctx);
 
 /// Its switches, with a fixed answer for a VR that is not there.
 uint32_t ARP_VR_IsStrictLearningEnable(uint32_t vrId, ARP_COMP_CB *ctx);
-uint32_t ARP_VR_IsTopoDetectEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+bool ARP_VR_IsTopoDetectEnable(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_GetGlobalArpFixType(uint32_t vrId, ARP_COMP_CB *ctx);
-uint32_t ARP_VR_IsDropGratArpPktEnable(uint32_t vrId, ARP_COMP_CB *ctx);
-uint32_t ARP_VR_IsSrcMacCheckEnable(uint32_t vrId, ARP_COMP_CB *ctx);
-uint32_t ARP_VR_IsDstMacCheckEnable(uint32_t vrId, ARP_COMP_CB *ctx);
-uint32_t ARP_VR_IsTopoChgDisable(uint32_t vrId, ARP_COMP_CB *ctx);
-uint32_t ARP_VR_IsRemoteIpConfEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+bool ARP_VR_IsDropGratArpPktEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+bool ARP_VR_IsSrcMacCheckEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+bool ARP_VR_IsDstMacCheckEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+bool ARP_VR_IsTopoChgDisable(uint32_t vrId, ARP_COMP_CB *ctx);
+bool ARP_VR_IsRemoteIpConfEnable(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_GetConvergeMode(uint32_t vrId, ARP_COMP_CB *ctx);
-uint32_t ARP_VR_IsPassiveEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+bool ARP_VR_IsPassiveEnable(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_GetLogTrapTime(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_GetEvnCacheDis(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_GetEvnExpireTime(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_GetEvnCacheVrrpFilterEn(uint32_t vrId, ARP_COMP_CB *ctx);
-uint32_t ARP_VR_IsLooseLearnEnable(uint32_t vrId, ARP_COMP_CB *ctx);
-uint32_t ARP_VR_IsGratSndEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+bool ARP_VR_IsLooseLearnEnable(uint32_t vrId, ARP_COMP_CB *ctx);
+bool ARP_VR_IsGratSndEnable(uint32_t vrId, ARP_COMP_CB *ctx);
 uint32_t ARP_VR_GetSuppTime(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Counts an entry in or out by its type (ARP_TBL_TYPE_FAKE for incomplete ones).

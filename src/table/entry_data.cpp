@@ -168,7 +168,7 @@ bool ARP_ENTRY_Differs(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP
            (compare == ARP_ENTRY_COMPARE_ALL && hasIdOfItsOwn && tunnel.TunnelId != data->TunnelId);
 }
 
-uint32_t ARP_TABLE_IsNeedUpdateWithoutSupp(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *)
+bool ARP_TABLE_IsNeedUpdateWithoutSupp(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *)
 {
     return ARP_ENTRY_Differs(entry, data, ARP_ENTRY_COMPARE_ALL);
 }
@@ -184,7 +184,7 @@ void ARP_TABLE_SetTblByVrrpInfo(ARP_TBL_ENTRY *image, const ARP_IFNET *ifnet, ui
     image->MacAddr = mac;
 }
 
-uint32_t ARP_TABLE_IsTnlChange(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *)
+bool ARP_TABLE_IsTnlChange(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *)
 {
     const uint8_t encapsulation = ARP_TABLE_GetEncapType(data->TunnelType);
     const ARP_TBL_TNL_INFO &tunnel = TunnelOf(entry);
@@ -195,20 +195,20 @@ uint32_t ARP_TABLE_IsTnlChange(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *d
     return !isSame;
 }
 
-uint32_t ARP_TABLE_IsTnlInfoSame(const ARP_TBL_ENTRY *entry1, const ARP_TBL_ENTRY *entry2, ARP_COMP_CB *)
+bool ARP_TABLE_IsTnlInfoSame(const ARP_TBL_ENTRY *entry1, const ARP_TBL_ENTRY *entry2, ARP_COMP_CB *)
 {
     if (entry1->Encaptype != entry2->Encaptype) {
-        return 0;
+        return false;
     }
     if (!IsVxlan(entry1->Encaptype) || !entry1->tunnel || !entry2->tunnel) {
-        return 1;
+        return true;
     }
     const ARP_TBL_TNL_INFO &one = *entry1->tunnel, &other = *entry2->tunnel;
     return one.TunnelType == other.TunnelType && one.TunnelEncapId == other.TunnelEncapId &&
            one.TunnelVrfId == other.TunnelVrfId && SameEnds(one, other);
 }
 
-uint32_t ARP_TABLE_IsTnlInfoSameInTemp(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data)
+bool ARP_TABLE_IsTnlInfoSameInTemp(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data)
 {
     if (!entry->tunnel) {
         return entry->Encaptype == ARP_TABLE_GetEncapType(data->TunnelType);

@@ -9,8 +9,8 @@ struct ARP_LIST;
 struct ARP_TBL_DATA;
 struct ARP_TBL_ENTRY;
 
-/// 1 when the data would change the entry.
-uint32_t ARP_TABLE_IsNeedUpdateWithoutSupp(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
+/// True when the data would change the entry.
+bool ARP_TABLE_IsNeedUpdateWithoutSupp(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
 
 /// Data into entry, entry into data, and the tunnel alone. An entry that is linked keeps its interface.
 void ARP_TABLE_SetTableEthInfo(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
@@ -20,11 +20,12 @@ void ARP_TABLE_UpdateTableTunnelInfo(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *d
 /// Fills an entry image for a virtual address.
 void ARP_TABLE_SetTblByVrrpInfo(ARP_TBL_ENTRY *image, const ARP_IFNET *ifnet, uint32_t ipAddr, const ARP_MAC &mac);
 
-/// Tunnels of entries: 1 when data lead through another one, when two entries have the same, when data tell the same.
+/// Tunnels of entries: true when data lead through another one, when two entries have the same, when data tell the
+/// same.
 uint8_t ARP_TABLE_GetEncapType(uint8_t tunnelType);
-uint32_t ARP_TABLE_IsTnlChange(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_IsTnlInfoSame(const ARP_TBL_ENTRY *entry1, const ARP_TBL_ENTRY *entry2, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_IsTnlInfoSameInTemp(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data);
+bool ARP_TABLE_IsTnlChange(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, ARP_COMP_CB *ctx);
+bool ARP_TABLE_IsTnlInfoSame(const ARP_TBL_ENTRY *entry1, const ARP_TBL_ENTRY *entry2, ARP_COMP_CB *ctx);
+bool ARP_TABLE_IsTnlInfoSameInTemp(const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data);
 
 /// Puts an entry on the list of a VXLAN tunnel, off the one that it was on; and off any.
 void ARP_TABLE_AddTbl2TnlSrvList(ARP_TBL_ENTRY *entry, ARP_LIST *tunnelEntries);

@@ -162,18 +162,18 @@ void ARP_TABLE_ExpireTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     ARP_STAT_DelTbl_IncStat(ifIndex, ARP_STAT_DEL_EXPIRE, 1, ctx);
 }
 
-uint32_t ARP_TABLE_IS_ExpireTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+bool ARP_TABLE_IS_ExpireTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     if (entry->key.ArpType != ARP_TBL_TYPE_RD || entry->BridgeType != ARP_LINK_KIND_BD) {
-        return 1;
+        return true;
     }
     const ARP_BD_NODE *bd = ARP_BD_GetBD(entry->key.VrIndex, ARP_ENTRY_Domain(entry), ctx);
     const ARP_BSUPP_NODE *host = bd ? ARP_NVO3_BSUPP_GetNode(bd, entry->key.IpAddr, ctx) : nullptr;
     if (!host || host->ArpType != ARP_HOST_REDIRECT || !ARP_TABLE_IsBuildRdTable(bd, host, ctx)) {
-        return 1;
+        return true;
     }
     constexpr char KEPT[] = "ARP_TABLE_IS_ExpireTable, arp[0x%x] doesn't need to age";
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, KEPT, entry->key.IpAddr);
     ARP_Debug_EventText(entry->IfIndex, 0, entry->key.VrIndex, ctx, KEPT, entry->key.IpAddr);
-    return 0;
+    return false;
 }

@@ -44,4 +44,4 @@ void ARP_TABLE_TimeoutDynArpTableForL2TopoDetect(ARP_IFNET *port, ARP_COMP_CB *c
 
 /// Ages an entry out, when it may.
 void ARP_TABLE_ExpireTable(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_IS_ExpireTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+bool ARP_TABLE_IS_ExpireTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);

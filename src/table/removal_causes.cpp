@@ -186,7 +186,7 @@ void ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, std::span<const ARP_IF_IPA
     }
     // What another network serves stays.
     const auto isServed = [&](uint32_t ipAddr, uint32_t isInNet) {
-        return isInNet == 1 && ARP_POLICY_IsIfNormalIp(ifnet, ipAddr, ctx) != 1;
+        return isInNet == 1 && !ARP_POLICY_IsIfNormalIp(ifnet, ipAddr, ctx);
     };
     uint32_t number = 0;
     for (const ARP_IF_IPADDR &address : removed) {
@@ -315,16 +315,16 @@ void ARP_TABLE_DelArpTableUnderPVFast(ARP_PV *pv, ARP_COMP_CB *ctx)
     });
 }
 
-uint32_t ARP_TABLE_IsFastDelUnderPV(const ARP_PV *pv, ARP_COMP_CB *ctx)
+bool ARP_TABLE_IsFastDelUnderPV(const ARP_PV *pv, ARP_COMP_CB *ctx)
 {
     const ARP_TBL_ENTRY *first = ARP_TABLE_GetFirstArpTableUnderPV(pv, ctx);
     if (!first) {
-        return 0;
+        return false;
     }
     if (!first->ifnet) {
         ARP_Debug_ErrorText(first->IfIndex, pv->key.vlanId, first->key.VrIndex, ctx,
                             "Cannot get vlanif information by arp table's ifindex");
-        return 0;
+        return false;
     }
     return first->ifnet->MemIfDelMode == 1;
 }
@@ -435,8 +435,7 @@ void ARP_TABLE_DelArpTableByVMac(ARP_IFNET *ifnet, const std::bitset<256> &group
 {
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
         const uint8_t group = entry->MacAddr.byte[5];
-        if (ARP_ENTRY_IsLearnt(entry) && groups[group] &&
-            ARP_POLICY_CheckVMacByVrrpId(group, entry->MacAddr, ctx) == 0) {
+        if (ARP_ENTRY_IsLearnt(entry) && groups[group] && ARP_POLICY_CheckVMacByVrrpId(group, entry->MacAddr, ctx)) {
             ARP_ENTRY_DeleteOrQueue(entry, ARP_TBL_REASON_VRRP, ctx);
         }
     });

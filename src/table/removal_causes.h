@@ -29,7 +29,7 @@ void ARP_TABLE_DelArpTableUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx);
 void ARP_TABLE_ChooseDelArpTableModeUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelArpTableUnderPVSlowly(ARP_PV *pv, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelArpTableUnderPVFast(ARP_PV *pv, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_IsFastDelUnderPV(const ARP_PV *pv, ARP_COMP_CB *ctx);
+bool ARP_TABLE_IsFastDelUnderPV(const ARP_PV *pv, ARP_COMP_CB *ctx);
 ARP_TBL_ENTRY *ARP_TABLE_GetFirstArpTableUnderPV(const ARP_PV *pv, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelTableUnderPort(ARP_IFNET *port, ARP_COMP_CB *ctx);
 

@@ -72,14 +72,14 @@ void FollowTag(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, uint16_t vlanId, ARP_COMP
 
 }  // namespace
 
-uint32_t ARP_TABLE_IsValidTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+bool ARP_TABLE_IsValidTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const bool isInvalid =
         entry->key.ArpType == ARP_TBL_TYPE_STATIC && (entry->TblControlFlag & ARP_TBL_CONTROL_INVALID);
     return isInvalid ? 0 : ARP_TABLE_IsValidTableInSmoothAndVerify(entry, ctx);
 }
 
-uint32_t ARP_TABLE_IsValidTableInSmoothAndVerify(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *)
+bool ARP_TABLE_IsValidTableInSmoothAndVerify(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *)
 {
     switch (entry->key.ArpType) {
     case ARP_TBL_TYPE_STATIC:
@@ -90,17 +90,17 @@ uint32_t ARP_TABLE_IsValidTableInSmoothAndVerify(const ARP_TBL_ENTRY *entry, ARP
     case ARP_TBL_TYPE_RD:
         return entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE;
     default:
-        return 0;
+        return false;
     }
 }
 
-uint32_t ARP_TABLE_IsFlushToEum(const ARP_IFNET *ifnet, uint32_t force, ARP_COMP_CB *)
+bool ARP_TABLE_IsFlushToEum(const ARP_IFNET *ifnet, uint32_t force, ARP_COMP_CB *)
 {
     if (!ifnet || force == 1) {
-        return 1;
+        return true;
     }
     if (ifnet->DistriEnable == 1) {
-        return 0;
+        return false;
     }
     return ifnet->IfPhyType != ARP_IF_VBDIF || (ifnet->IfStatus & ARP_IF_PROTOCOL_UP);
 }
@@ -202,14 +202,14 @@ void ARP_TABLE_DealIfTblByVrrpIpAdd(ARP_IFNET *ifnet, uint32_t change, uint8_t r
     }
 }
 
-uint32_t ARP_TABLE_IsMultiPTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+bool ARP_TABLE_IsMultiPTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const bool isFree =
         entry->key.ArpType == ARP_TBL_TYPE_STATIC && !(entry->FixFlag & (ARP_TBL_FIX_INTERFACE | ARP_TBL_FIX_VLAN));
     const uint16_t vlanId =
         ifnet->IfPhyType == ARP_IF_VLANIF && isFree ? MultiportVlan(ifnet, entry->MacAddr, ctx) : uint16_t{0};
     if (vlanId == 0) {
-        return 0;
+        return false;
     }
     if (entry->IfIndex != 0) {
         ARP_ENTRY_Reset(entry, ARP_TBL_REASON_MULTIPORT, ctx);
@@ -218,7 +218,7 @@ uint32_t ARP_TABLE_IsMultiPTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_
     entry->BridgeID = entry->PeVid = vlanId;
     entry->TblControlFlag |= ARP_TBL_CONTROL_MULTIPORT;
     ARP_TABLE_LinkToIfnet(entry, ifnet, ctx);
-    return 1;
+    return true;
 }
 
 uint32_t ARP_TABLE_UpdateTableAndFlag(ARP_TBL_ENTRY *entry, uint32_t bit, uint32_t newType, ARP_COMP_CB *ctx)

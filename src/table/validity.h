@@ -7,12 +7,12 @@
 
 struct ARP_IF_POLICY;
 
-/// 1 when an entry may be announced; the second lets invalid static ones pass.
-uint32_t ARP_TABLE_IsValidTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
-uint32_t ARP_TABLE_IsValidTableInSmoothAndVerify(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+/// True when an entry may be announced; the second lets invalid static ones pass.
+bool ARP_TABLE_IsValidTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+bool ARP_TABLE_IsValidTableInSmoothAndVerify(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// 1 when user management takes the interface's own entries.
-uint32_t ARP_TABLE_IsFlushToEum(const ARP_IFNET *ifnet, uint32_t force, ARP_COMP_CB *ctx);
+/// True when user management takes the interface's own entries.
+bool ARP_TABLE_IsFlushToEum(const ARP_IFNET *ifnet, uint32_t force, ARP_COMP_CB *ctx);
 
 /// Static entries follow the addresses of their interface.
 void ARP_TABLE_InvalidTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, uint32_t reason, ARP_COMP_CB *ctx);
@@ -27,8 +27,8 @@ void ARP_TABLE_ReAuthArpTableByVCUP(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_ReAuthIfTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_DealIfTblByVrrpIpAdd(ARP_IFNET *ifnet, uint32_t change, uint8_t receivers, ARP_COMP_CB *ctx);
 
-/// Binds an unbound static entry to a MAC with several ports; 1 when it did.
-uint32_t ARP_TABLE_IsMultiPTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+/// Binds an unbound static entry to a MAC with several ports; true when it did.
+bool ARP_TABLE_IsMultiPTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 constexpr uint32_t ARP_TBL_HEARD_BIT = 2;  // ARP_TBL_CPLX_HEARD, as the next function counts the bits
 

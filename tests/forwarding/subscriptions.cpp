@@ -241,7 +241,7 @@ TEST_F(Forwarding, WhatMakesNoSenseIsNotAnswered)
 TEST_F(Forwarding, BatchesWaitForTheirAcknowledgements)
 {
     const auto isSmoothing = [&] {
-        return device.Run([&](ARP_COMP_CB *ctx) { return ARP_FES_IsSmoothing(engine.endpoint->Id(), ctx) != 0; });
+        return device.Run([&](ARP_COMP_CB *ctx) { return ARP_FES_IsSmoothing(engine.endpoint->Id(), ctx); });
     };
     engine.acknowledges = false;
     Subscribe(ARP_FES_DATA_SESSION);

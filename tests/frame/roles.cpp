@@ -43,9 +43,8 @@ TEST(Roles, FollowThePlatformAndKeepTrackOfTheOtherBoard)
         EXPECT_EQ(ctx.MastCompCid, step.peer);
         EXPECT_EQ(ctx.SlaveCompCid, step.standby);
         EXPECT_EQ(ctx.timer->TimerCnt - ticks, step.ticks ? 3u : 0u);
-        EXPECT_EQ(ARP_HA_CanBackup(&ctx) == 0, step.role == 0 && step.standby);
-        EXPECT_EQ(ARP_HA_CanRealBackup(&ctx) == 0,
-                  step.role == 0 && step.standby && step.stage == ARP_HA_STANDBY_READY);
+        EXPECT_EQ(ARP_HA_CanBackup(&ctx), step.role == 0 && step.standby);
+        EXPECT_EQ(ARP_HA_CanRealBackup(&ctx), step.role == 0 && step.standby && step.stage == ARP_HA_STANDBY_READY);
     }
 }
 

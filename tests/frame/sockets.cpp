@@ -27,7 +27,7 @@ struct SocketDevice : testing::Test {
 
     bool IsUp(uint32_t vrId)
     {
-        return device.Run([&](ARP_COMP_CB *ctx) { return ARP_SOCK_IsSockUp(vrId, ctx) != 0; });
+        return device.Run([&](ARP_COMP_CB *ctx) { return ARP_SOCK_IsSockUp(vrId, ctx); });
     }
 };
 

@@ -78,7 +78,7 @@ TEST(BridgeDomains, MembersAndVlansAreThereWhileTheyAreUsed)
     Bridge bridge;
     bridge.AddMember(PORT);  // before there is such a bridge domain
     bridge.BindVlan(VLAN);
-    const auto isMember = [&] { return ARP_BD_IsBdMember(bridge.Find(), PORT) != 0; };
+    const auto isMember = [&] { return ARP_BD_IsBdMember(bridge.Find(), PORT); };
     const auto boundTo = [&] { return bridge.Run([](auto *ctx) { return ARP_BD_GetBdIdByVlanId(0, VLAN, ctx); }); };
     const struct {
         const char *what;
