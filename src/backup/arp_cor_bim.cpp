@@ -233,8 +233,6 @@ bool Rebuild(const ARP_BIM_CACHE_NODE &record, ARP_COMP_CB *ctx)
         return true;
     }
     switch (type) {
-    case ARP_TBL_TYPE_STATIC:
-        return true;  // only configuration makes one
     case ARP_TBL_TYPE_DYNAMIC:
     case ARP_TBL_TYPE_BACKUP:
         // A record has no room for the ends of an IPv6 tunnel, and another one may have its index by now.
@@ -246,7 +244,7 @@ bool Rebuild(const ARP_BIM_CACHE_NODE &record, ARP_COMP_CB *ctx)
         }
         return AddLearnt(key, data, ifnet, ctx);
     default:
-        return false;
+        return false;  // a static host that was deleted meanwhile: configured again, it is looked for
     }
 }
 

@@ -229,11 +229,7 @@ private:
         Hosts stored;
         for (const auto &[key, value] : device.Part<board::WarmStore>().tables[ARP_BIM_TABLE].records) {
             WireReader place(key.data(), key.size()), host(value.data(), value.size());
-            const std::string line =
-                Line(place.U32(0), place.U32(4), host.U8(28), host.Mac(0), host.U32(8), host.U32(52));
-            if (host.U8(28) != ARP_TBL_TYPE_STATIC || known.contains(line)) {
-                stored.insert(line);  // the place of a deleted static entry may stay there
-            }
+            stored.insert(Line(place.U32(0), place.U32(4), host.U8(28), host.Mac(0), host.U32(8), host.U32(52)));
         }
         EXPECT_EQ(stored, known);
         for (const std::string &host : known) {

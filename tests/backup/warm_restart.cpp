@@ -91,8 +91,8 @@ TEST_F(WarmRestart, TakesOnlyWhatStillHolds)
         {"192.0.2.22", ARP_TBL_TYPE_STATIC, 5, "02:00:00:00:00:07", true, true},
         {"192.0.2.23", ARP_TBL_TYPE_STATIC, 5, "02:00:00:00:00:08", false, false},       // another host now
         {"192.0.2.26", ARP_TBL_TYPE_STATIC, 5, "02:00:00:00:00:07", false, false, 200},  // another place
-        {"192.0.2.24", ARP_TBL_TYPE_STATIC, 5, "", false, true},
-        {"192.0.2.25", ARP_TBL_TYPE_IF, 5, "", false, true},  // none that we store
+        {"192.0.2.24", ARP_TBL_TYPE_STATIC, 5, "", false, false},                        // deleted
+        {"192.0.2.25", ARP_TBL_TYPE_IF, 5, "", false, true},                             // none that we store
     };
     device.Destroy();
     for (const auto &row : rows) {
