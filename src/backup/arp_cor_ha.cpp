@@ -217,7 +217,7 @@ uint32_t ARP_HA_SspPromptPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     ctx->suppHosts->areOld = false;
     ARP_CORE_PUB_ChangeRole(ARP_HA_PRIMARY, ctx);
     for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::node>(ctx->table->staticEntries)) {
-        if (entry.ifnet) {
+        if (ARP_ENTRY_IsBoundStatic(&entry) && entry.ifnet) {
             ARP_TABLE_SetStaticTableFlag(&entry, entry.ifnet, ctx);  // whether it rests: the last change may be lost
         }
     }
