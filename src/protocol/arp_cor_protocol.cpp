@@ -241,10 +241,14 @@ bool ARP_PKT_PUB_CheckSrcIpAndIfnetStatus(const Received &received, const ARP_BD
     return ARP_CheckBdBindPort(received, bd);
 }
 
-/// The sender has an entry of its own here, or claims a virtual address: it is no layer-2 host.
-bool ARP_L2_CheckExistedARPAndbSuppEntry(const Received &received)
+/// The sender has an entry of its own here, or claims a virtual address: it is no layer-2 host. What the gateway of
+/// another domain knows doesn't answer for it in this one.
+bool ARP_L2_CheckExistedARPAndbSuppEntry(const Received &received, const ARP_BD_NODE *bd)
 {
     const auto &[ifnet, packet, link, ctx] = received;
+    if (ifnet->IfPhyType == ARP_IF_VBDIF && ifnet->IfIndex != bd->ifIndex) {
+        return false;
+    }
     const ARP_TBL_KEY key{packet->uiSrcIp, ifnet->VrIndex, ifnet->VrfIndex};
     if (ARP_TABLE_LookupTableWithoutType(ifnet, &key, ctx)) {
         return true;
@@ -276,7 +280,7 @@ uint32_t ARP_PROTOCOL_L2_ProcBdArpPkt(const Received &received)
     if (const uint32_t code = ARP_PKT_PUB_CheckArpPktType(packet, ctx)) {
         return Drop(received, code, ARP_DROP_STAT_OPCODE);
     }
-    if (!ARP_PKT_PUB_CheckSrcIpAndIfnetStatus(received, bd) || ARP_L2_CheckExistedARPAndbSuppEntry(received)) {
+    if (!ARP_PKT_PUB_CheckSrcIpAndIfnetStatus(received, bd) || ARP_L2_CheckExistedARPAndbSuppEntry(received, bd)) {
         return ARP_RESULT_FAIL;
     }
     ARP_NVO3_L2ProxyProcArpPkt(bd, packet, link, ctx);

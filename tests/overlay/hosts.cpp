@@ -181,6 +181,22 @@ TEST(BridgeDomainHosts, AreProbedByTheirGateway)
     bridge.ExpectCleanEnd();
 }
 
+/// The gateway went to another domain, and was still handed packets of this one.
+TEST(BridgeDomainHosts, AreLearntWhateverTheGatewayOfAnotherDomainKnows)
+{
+    Bridge bridge;
+    const Port gateway = bridge.AddGateway();
+    bridge.Management().Create(ARP_SETTING_DOMAIN_GATEWAY,
+                               settings::DomainGateway{.ifIndex = gateway.ifIndex, .domain = BD + 1});
+    bridge.AddMember(PORT);
+    bridge.Say(PORT, Request(HOST, "192.0.2.1"), gateway.ifIndex);
+    ASSERT_NE(bridge.Entry(HOST.ip), nullptr);
+    bridge.Set({.l2Proxy = true});
+    bridge.Say(PORT, Request(HOST, "192.0.2.1"), gateway.ifIndex);
+    EXPECT_NE(bridge.Host(HOST.ip), nullptr);
+    bridge.ExpectCleanEnd();
+}
+
 TEST(BridgeDomainHosts, MoveToOtherDevicesAndBack)
 {
     Proxy bridge;
