@@ -102,6 +102,28 @@ TEST(RemoteHosts, AreLearntFromTheServiceAndForgottenWithTheLastReason)
     device.ExpectCleanEnd();
 }
 
+/// The service may name only the VNI, which nobody here knew when it told all hosts.
+TEST(RemoteHosts, AreAskedForWhenTheirVniIsBoundLate)
+{
+    enum User { SUPPRESSION, PROXY, GATEWAY };
+    for (const User user : {SUPPRESSION, PROXY, GATEWAY}) {
+        Listener device;
+        device.Management().Delete(ARP_SETTING_DOMAIN_VNI, settings::DomainVni{.domain = BD, .vni = VNI});
+        for (auto &[ip, told] : device.service.hosts) {
+            told.bdId = 0;
+        }
+        device.Set({.l2Proxy = user == PROXY, .suppress = user == SUPPRESSION});
+        if (user == GATEWAY) {
+            device.AddGateway();
+        }
+        device.Start();
+        EXPECT_EQ(device.Known(), "") << user;
+        device.BindVni();
+        Device::Pass(1s);
+        EXPECT_EQ(device.Known(), "7 8 9") << user;
+    }
+}
+
 TEST(RemoteHosts, AreAskedForAgainWhenTheyFoundNoMemory)
 {
     for (uint32_t allocation = 0; allocation < 4; allocation++) {
