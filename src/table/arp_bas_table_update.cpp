@@ -670,9 +670,10 @@ void ARP_TABLE_SetStaticByDyn(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, 
 
 uint8_t ARP_TABLE_FollowersOfNew(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    const bool isDistributed =
-        ifnet->DistriEnable == 1 && (entry->key.ArpType == ARP_TBL_TYPE_IF || ARP_ENTRY_HasTunnel(entry));
-    return isDistributed || ARP_IFNET_CheckVCDown(ifnet, entry->PeVid, ctx) ? 0 : ARP_BUFFER_FollowersOf(ifnet);
+    const uint8_t type = entry->key.ArpType;
+    const bool isOfOthers = ifnet->DistriEnable == 1 &&
+                            (type == ARP_TBL_TYPE_IF || (type != ARP_TBL_TYPE_STATIC && ARP_ENTRY_HasTunnel(entry)));
+    return isOfOthers || ARP_IFNET_CheckVCDown(ifnet, entry->PeVid, ctx) ? 0 : ARP_BUFFER_FollowersOf(ifnet);
 }
 
 void ARP_TABLE_SendToEum(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
