@@ -50,6 +50,13 @@ struct Server {
         library.Receive(MANAGER, CONTROL, Wire().U16(3).U16(8).U32(0).U16(0).U8(operation).U8(0));
     }
 
+    void TellUsers(const Known &known)
+    {
+        for (const auto &[ip, user] : known.users) {
+            Tell(AddUser(user));
+        }
+    }
+
     /// Their manager comes, maybe again, and tells all that it knows.
     void Begin(const Known &known)
     {
@@ -62,9 +69,7 @@ struct Server {
         for (const uint32_t group : known.groups) {
             Tell(AddGroup(group));
         }
-        for (const auto &[ip, user] : known.users) {
-            Tell(AddUser(user));
-        }
+        TellUsers(known);
         Control(END);
     }
 
@@ -75,30 +80,43 @@ struct Server {
         port.Receive(packet);
     }
 
+    /// What it has sent since, each packet with how often.
+    Picture Sent()
+    {
+        std::map<std::string, int> packets;
+        for (const Packet &packet : port.TakeSent()) {
+            std::ostringstream text;
+            text << packet;
+            packets[text.str()]++;
+        }
+        Picture picture;
+        for (const auto &[packet, count] : packets) {
+            picture.insert(packet + ", " + std::to_string(count) + " times");
+        }
+        return picture;
+    }
+
     /// What it shows and answers, and whom it asks how often.
     Picture Look(const Known &known)
     {
         port.TakeSent();
         Picture picture;
-        const auto note = [&](const std::string &when) {
-            std::map<std::string, int> packets;
-            for (const Packet &packet : port.TakeSent()) {
-                std::ostringstream text;
-                text << packet;
-                packets[text.str()]++;
-            }
-            for (const auto &[packet, count] : packets) {
-                picture.insert(when + packet + ", " + std::to_string(count) + " times");
-            }
-        };
         for (const auto &[ip, user] : known.users) {
             Say(user);
         }
-        note("answer: ");
+        picture.Add("answer", Sent());
         Device::Pass(2min);
-        note("unasked: ");
+        picture.Add("unasked", Sent());
         picture.Add("", LookAt(device));
         return picture;
+    }
+
+    /// Whom it asks of those who have just been told and say nothing.
+    Picture Ask()
+    {
+        port.TakeSent();
+        Device::Pass(2min);
+        return Sent();
     }
 };
 
@@ -150,8 +168,7 @@ public:
             server->Tell(AddInterface(known.flags));
             break;
         case 6:
-            last = "the manager begins anew";
-            server->Begin(known);
+            TellAgain();
             break;
         default:
             last = "time passes";
@@ -161,15 +178,27 @@ public:
 
     std::string Compare()
     {
-        const Picture lived = server->Look(known);
+        Picture lived = server->Look(known);
+        TellAgain();  // all have been silent for a while
+        lived.Add("asked", server->Ask());
         server = std::make_unique<Server>();
         server->Begin(known);
-        return lab::Compare(lived, server->Look(known), {"uiDetectTimer", "uiRecvArp", "usDetectFailNum", "   "});
+        const Picture asked = server->Ask();
+        Picture fresh = server->Look(known);
+        fresh.Add("asked", asked);
+        return lab::Compare(lived, fresh, {"uiDetectTimer", "uiRecvArp", "usDetectFailNum", "   "});
     }
 
     std::string last;
 
 private:
+    void TellAgain()
+    {
+        const bool isAnew = Sometimes(2);
+        last = isAnew ? "the manager begins anew" : "all users are told again";
+        isAnew ? server->Begin(known) : server->TellUsers(known);
+    }
+
     std::unique_ptr<Server> server = std::make_unique<Server>();
     Known known;
 };
