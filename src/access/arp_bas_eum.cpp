@@ -146,12 +146,15 @@ bool IsComplete(const Report &report, ARP_COMP_CB *ctx)
     return !lacksHosts && ARP_QINQ_IsAllAnswered(pid, ctx);
 }
 
-/// All hosts are about to be reported, also those that were lost before.
-void ForgetLoss(ARP_COMP_CB *ctx)
+/// All hosts are about to be reported, also those that were lost before, and to one whose registration is late, too.
+/// False without memory: the report is begun again in some seconds.
+bool PrepareReport(ARP_COMP_CB *ctx)
 {
-    if (ARP_MSG_CACHE *cache = ARP_CACHE_LookupMsgCache(ARP_Partner_GetUserManager(ctx), ctx)) {
+    ARP_MSG_CACHE *cache = ARP_CACHE_SearchOrCreateMsgCache(ARP_Partner_GetUserManager(ctx), ARP_TO_EUM, ctx);
+    if (cache) {
         cache->hasLost = 0;
     }
+    return cache;
 }
 
 void StartReportTimer(const Report &report, ARP_COMP_CB *ctx);
@@ -261,8 +264,10 @@ void ProcSmoothRequest(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 
 void ProcSmoothBegun(const ZEL_MSG *, ARP_COMP_CB *ctx)
 {
+    if (!PrepareReport(ctx)) {
+        return;
+    }
     StopVerification(ctx);  // every host is reported now
-    ForgetLoss(ctx);
     ctx->eum->ucAuthState = ARP_EUM_SMOOTHING;
     ctx->eum->endSent = 0;
     for (ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
@@ -307,8 +312,10 @@ void ProcVerifyRequest(const ZEL_MSG *message, ARP_COMP_CB *ctx)
 void ProcVerifyBegun(const ZEL_MSG *, ARP_COMP_CB *ctx)
 {
     ARP_EUM_SESSION &session = *ctx->eum;
+    if (!PrepareReport(ctx)) {
+        return;
+    }
     StopVerification(ctx);
-    ForgetLoss(ctx);
     session.ucAuthState = ARP_EUM_VERIFYING;
     session.endSent = 0;
     session.uiTotalVerifyNum = 0;

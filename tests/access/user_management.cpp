@@ -75,6 +75,15 @@ TEST_F(UserManagement, HearsOfHostsOnAnInterfaceThatItTakesBeforeASmoothingIsOve
     EXPECT_EQ(State(), ARP_EUM_IN_STEP);
 }
 
+TEST_F(UserManagement, HearsOfAllHostsThatItAsksForBeforeItRegisters)
+{
+    Appear("192.0.2.11");
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
+    manager.RequestSmoothing();
+    EXPECT_EQ(manager.TakeNotices(), (Notices{4, 5}));
+    EXPECT_EQ(manager.hosts, (Hosts{"192.0.2.11"}));
+}
+
 TEST_F(UserManagement, HearsOfAllHostsWhenItComesBack)
 {
     Appear("192.0.2.11");
