@@ -363,7 +363,7 @@ uint32_t ARP_EUM_DeInit(ARP_COMP_CB *ctx)
 
 void ARP_EUM_BeginAnew(uint32_t pid, ARP_COMP_CB *ctx)
 {
-    ARP_EUM_LetCareLapse(false, ctx);  // it was there all the time, and has said what it takes care of
+    ARP_EUM_KeepCareOf(pid, ctx);
     ARP_CACHE_SearchOrCreateMsgCache(pid, ARP_TO_EUM, ctx);
     ARP_EUM_ProcSeqNumError(pid, ctx);
     SendBegin(SMOOTHING, nullptr, ctx);
@@ -379,7 +379,7 @@ void ARP_EUM_ForgetTold(ARP_COMP_CB *ctx)
         ARP_EUM_LeaveLapsedCare(ctx);  // the rest is in its care
         return;
     }
-    ARP_EUM_LetCareLapse(true, ctx);
+    ARP_EUM_LetCareLapse(ctx);
     ARP_EUM_LeaveLapsedCare(ctx);
 }
 

@@ -30,7 +30,7 @@ struct ARP_EUM_IFAUTH_NODE {
     uint32_t ifIndex;
     uint8_t service, next;  // AuthFlag: what it was taken into care for last, and what holds when that ends
     bool lapses;            // user management has to say so again, since its last session ended
-    uint32_t besidePid;     // who took it, when that only stood beside user management; else 0
+    uint32_t pid;           // who took it, or took it again
 };
 
 uint32_t ARP_EUM_IFAuth_RB_KeyCmp(const ARP_EUM_IFAUTH_NODE &node, const uint32_t &ifIndex)
@@ -66,7 +66,7 @@ void ReportHosts(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 void Follow(uint32_t ifIndex, uint8_t service, ARP_COMP_CB *ctx)
 {
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    if (ifnet && ifnet->AuthFlag == service) {
+    if (ifnet && ifnet->AuthFlag == service && (service != ARP_IF_AUTH_VLINK || ifnet->vipDetect)) {
         return;
     }
     ARP_IFNET_SetAuthFlag(ifIndex, service, ctx);
@@ -101,21 +101,27 @@ void Leave(ARP_EUM_IFAUTH_NODE *care, ARP_COMP_CB *ctx)
 /// it from there.
 void Serve(uint32_t ifIndex, uint8_t service, uint32_t type, ARP_COMP_CB *ctx)
 {
-    const uint32_t besidePid = ARP_Partner_IsIdleStandIn(ctx->senderCid, ctx) ? ctx->senderCid : 0;
+    const uint32_t pid = ctx->senderCid;
     DUX_RBT_TREE &interfaces = ctx->ifAuth->interfaces;
     ARP_EUM_IFAUTH_NODE *care = type != ADD ? AuthTree::Find(interfaces, ifIndex)
                                             : ARP_RBT_FindOrNew<AuthTree, &ARP_EUM_IFAUTH_NODE::ifIndex>(
                                                   interfaces, ifIndex, ARP_MEM_MAIN, ctx);
-    if (!care || (besidePid != 0 && care->service != 0 && !care->lapses && care->besidePid == 0)) {
+    const bool isHeld = care && care->service != 0 && !care->lapses;
+    if (!care || (isHeld && ARP_Partner_IsIdleStandIn(pid, ctx) && !ARP_Partner_IsIdleStandIn(care->pid, ctx))) {
         return;
     }
-    care->lapses = false;
-    care->besidePid = besidePid;
     if (type != ADD) {
         care->service = care->service == service ? care->next : care->service;
         care->next = 0;
-    } else if (care->service != service) {
-        care->next = std::exchange(care->service, service);
+    } else {
+        if (!isHeld) {
+            care->service = care->next = 0;  // what it was taken for in the last session doesn't come back
+        }
+        if (care->service != service) {
+            care->next = std::exchange(care->service, service);
+        }
+        care->lapses = false;
+        care->pid = pid;
     }
     if (care->service == 0) {
         Leave(care, ctx);
@@ -194,14 +200,15 @@ uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx)
     return ARP_RESULT_OK;
 }
 
-void ARP_EUM_LetCareLapse(bool lapses, ARP_COMP_CB *ctx)
+void ARP_EUM_LetCareLapse(ARP_COMP_CB *ctx)
 {
-    ForCare(ctx, [&](ARP_EUM_IFAUTH_NODE &care) {
-        care.lapses = lapses && !(care.besidePid != 0 && ARP_Partner_IsIdleStandIn(care.besidePid, ctx));
-        if (lapses && !ARP_IFNET_GetIfByIfIndex(care.ifIndex, ctx)) {
-            Forget(&care, ctx);  // one that isn't there has to be taken into it again
-        }
-    });
+    ForCare(ctx, [ctx](ARP_EUM_IFAUTH_NODE &care) { care.lapses |= !ARP_Partner_IsIdleStandIn(care.pid, ctx); });
+}
+
+void ARP_EUM_KeepCareOf(uint32_t pid, ARP_COMP_CB *ctx)
+{
+    const bool standsIn = ARP_Partner_GetItemByPid(pid, ctx)->ComType != ARP_COMP_TYPE_EUM;
+    ForCare(ctx, [&](ARP_EUM_IFAUTH_NODE &care) { care.lapses = care.lapses && standsIn && care.pid != pid; });
 }
 
 void ARP_EUM_LeaveLapsedCare(ARP_COMP_CB *ctx)
@@ -216,7 +223,7 @@ void ARP_EUM_LeaveLapsedCare(ARP_COMP_CB *ctx)
 void ARP_EUM_LeaveCareOf(uint32_t pid, ARP_COMP_CB *ctx)
 {
     ForCare(ctx, [&](ARP_EUM_IFAUTH_NODE &care) {
-        if (care.besidePid == pid) {
+        if (care.pid == pid) {
             Leave(&care, ctx);
         }
     });

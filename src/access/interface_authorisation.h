@@ -14,8 +14,11 @@ struct ARP_IFAUTH_BLOCK {
 };
 
 /// The interfaces in its care have to be taken into it again in the next session; those that weren't leave it.
-void ARP_EUM_LetCareLapse(bool lapses, ARP_COMP_CB *ctx);
+void ARP_EUM_LetCareLapse(ARP_COMP_CB *ctx);
 void ARP_EUM_LeaveLapsedCare(ARP_COMP_CB *ctx);
+
+/// This one takes the session up again: it has said what it takes care of. One that stands in keeps only its own.
+void ARP_EUM_KeepCareOf(uint32_t pid, ARP_COMP_CB *ctx);
 
 /// Those that were only in the care of one beside user management leave it.
 void ARP_EUM_LeaveCareOf(uint32_t pid, ARP_COMP_CB *ctx);

@@ -145,7 +145,7 @@ void EndUserSession(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
     if (ManagesUsers(*partner, ctx)) {
         ARP_CACHE_DeleteMsgCacheByPid(partner->Pid, ctx);
         ARP_EUM_DeInit(ctx);
-        ARP_EUM_LetCareLapse(true, ctx);
+        ARP_EUM_LetCareLapse(ctx);
     }
 }
 
@@ -418,7 +418,7 @@ void ARP_Partner_EndStandIn(const ARP_PARTNER_INFO &deployed, ARP_COMP_CB *ctx)
 {
     if (StandInFor(deployed, ctx)) {
         ARP_EUM_DeInit(ctx);  // it still hears of hosts
-        ARP_EUM_LetCareLapse(true, ctx);
+        ARP_EUM_LetCareLapse(ctx);
     }
 }
 

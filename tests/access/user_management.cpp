@@ -209,13 +209,18 @@ TEST_F(UserManagement, IsNotAnsweredWhenTheCareOfAnInterfaceFoundNoMemory)
 {
     constexpr uint32_t UNCONFIGURED = 77;
     manager.Start();
-    for (uint32_t allocation = 0; allocation < 3; allocation++) {
-        device.Refuse({.call = "ZEL_Malloc_F", .skip = allocation});
-        manager.Serve(UserManager::AUTHORISES, UNCONFIGURED);
-        device.Allow();
-        manager.Repeat();
-        EXPECT_TRUE(device.Run([](ARP_COMP_CB *ctx) { return ARP_EUM_Get_IfAuth(UNCONFIGURED, ctx); })) << allocation;
-        manager.Serve(UserManager::AUTHORISES, UNCONFIGURED, false);
+    for (const auto service : {UserManager::AUTHORISES, UserManager::DETECTS}) {
+        for (uint32_t allocation = 0; allocation < 3; allocation++) {
+            device.Refuse({.call = "ZEL_Malloc_F", .skip = allocation});
+            manager.Serve(service, UNCONFIGURED);
+            device.Allow();
+            manager.Repeat();
+            const ARP_IFNET *ifnet =
+                device.Run([](ARP_COMP_CB *ctx) { return ARP_IFNET_GetIfByIfIndex(UNCONFIGURED, ctx); });
+            EXPECT_TRUE(ifnet && ifnet->AuthFlag) << allocation;
+            EXPECT_EQ(ifnet && ifnet->vipDetect, service == UserManager::DETECTS) << allocation;
+            manager.Serve(service, UNCONFIGURED, false);
+        }
     }
 }
 
@@ -311,15 +316,24 @@ TEST_F(UserManagement, KeepsInterfacesInItsCareBeforeAndBehindTheirConfiguration
     EXPECT_EQ(authorised(LATER), ARP_IF_AUTH_HOSTS);
     manager.Serve(UserManager::AUTHORISES, LATER, false);
     EXPECT_EQ(authorised(LATER), ARP_IF_AUTH_VLINK) << "that care goes on";
+
+    manager.Crash();
+    manager.Serve(UserManager::DETECTS, LATER, false);  // nobody is told of that
+    manager.Start();
+    manager.Serve(UserManager::AUTHORISES, LATER);
+    manager.Serve(UserManager::AUTHORISES, LATER, false);
+    EXPECT_EQ(authorised(LATER), 0) << "the care of its last session doesn't come back";
     device.ExpectCleanEnd();
 }
 
 TEST_F(UserManagement, HasTenMinutesToTakeInterfacesIntoItsCareAgain)
 {
     const Port other = device.AddInterface({.address = "198.51.100.1/24"});
+    constexpr uint32_t LAST = 0xFFFFFFFF;
     manager.Start();
-    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
-    manager.Serve(UserManager::AUTHORISES, other.ifIndex);
+    for (const uint32_t ifIndex : {port.ifIndex, other.ifIndex, LAST}) {
+        manager.Serve(UserManager::AUTHORISES, ifIndex);
+    }
     manager.Crash();
     Device::Pass(20min);
     manager.Serve(UserManager::AUTHORISES, port.ifIndex, false);  // nobody is told of that
@@ -355,35 +369,57 @@ TEST_F(UserManagement, IsStoodInForWithItsInterfaces)
     device.ExpectCleanEnd();
 }
 
-TEST_F(UserManagement, LosesNoInterfaceToOneThatStandsBesideIt)
-{
+/// A second one stands beside user management, and in for it where that isn't deployed.
+struct TwoUserManagers : UserManagement {
     Port other = device.AddInterface({.address = "198.51.100.1/24"});
-    const auto isOpen = [&](Port &port, const std::string &net) {
+    UserManager second{device, Device::Pid(ARP_COMP_TYPE_UKTARP)};
+
+    TwoUserManagers()
+    {
+        device.AddPartner(ARP_COMP_TYPE_UKTARP);
+        manager.admits = second.admits = [](auto &) { return false; };
+    }
+
+    bool IsOpen(Port &port, const std::string &net)
+    {
         port.Receive(Request({net + "7", "02:00:00:00:01:07"}, net + "1"));
         Device::Pass(0ms);
         return device.Entry(net + "7") != nullptr;
-    };
-    device.AddPartner(ARP_COMP_TYPE_UKTARP);
-    UserManager second{device, Device::Pid(ARP_COMP_TYPE_UKTARP)};
-    manager.admits = [](auto &) { return false; };
+    }
+};
+
+TEST_F(TwoUserManagers, TakeNoInterfaceFromTheOneThatIsDeployed)
+{
     manager.Start();
     manager.Serve(UserManager::AUTHORISES, port.ifIndex);
     second.Start();
     second.Serve(UserManager::AUTHORISES, port.ifIndex);
     second.Serve(UserManager::AUTHORISES, port.ifIndex, false);
-    EXPECT_FALSE(isOpen(port, "192.0.2."));
+    EXPECT_FALSE(IsOpen(port, "192.0.2."));
 
     second.Serve(UserManager::AUTHORISES, other.ifIndex);
     manager.Crash();
     manager.Start();
     manager.Serve(UserManager::AUTHORISES, port.ifIndex);
     Device::Pass(11min);
-    EXPECT_FALSE(isOpen(other, "198.51.100."));
+    EXPECT_FALSE(IsOpen(other, "198.51.100."));
     device.RemovePartner(ARP_COMP_TYPE_UKTARP);
     Device::Pass(61s);
-    EXPECT_TRUE(isOpen(other, "198.51.100.")) << "its own go with it";
-    EXPECT_FALSE(isOpen(port, "192.0.2."));
+    EXPECT_TRUE(IsOpen(other, "198.51.100.")) << "its own go with it";
+    EXPECT_FALSE(IsOpen(port, "192.0.2."));
     device.ExpectCleanEnd();
+}
+
+TEST_F(TwoUserManagers, TheOneThatStandsInKeepsItsOwnInterfacesOnly)
+{
+    manager.Start();
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
+    second.Start();
+    second.Serve(UserManager::AUTHORISES, other.ifIndex);
+    device.RemovePartner(ARP_COMP_TYPE_EUM);
+    Device::Pass(61s);
+    EXPECT_FALSE(IsOpen(other, "198.51.100."));
+    EXPECT_TRUE(IsOpen(port, "192.0.2."));
 }
 
 /// Messages get lost and come twice, hosts change and are sent away, either side restarts; in the end both agree.
