@@ -162,7 +162,7 @@ bool ARP_HA_CanRealBackup(const ARP_COMP_CB *ctx)
 uint32_t ARP_HA_Init(ARP_COMP_CB *ctx)
 {
     ARP_HA_BLOCK &ha = *ctx->backup;
-    ha = {.realSeqNo = 1, .batchSeqNo = 1, .sent = {.last = ARP_TIMER_PUB_GetCurSecond() << 12}};
+    ha = {.realSeqNo = 1, .batchSeqNo = 1, .sent = {.last = ARP_TIMER_PUB_GetCurSecond() << 16}};
     ARP_TIMER_PUB_SetTimer(RETRY_SECONDS, SendNotices, 0, 0, ARP_TIMER_PERIODIC, &ha.noticeTimer, ctx);
     const uint32_t ready = QMB_HA_Init(&ctx->ha, 250, NoBatchToDo, ctx);
     const uint32_t registered = QMB_HA_RegisterTlv2(&ctx->ha, 0, ARP_HA_BdSuppTlvCmp_, ARP_HA_BdSuppTlvBackup_, 0);

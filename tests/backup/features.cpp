@@ -49,6 +49,11 @@ struct Half : lab::Device {
         : Device({.place = {.pid = pid, .cid = pid + 1}, .role = role, .partners = {ARP_COMP_TYPE_VSTM}})
     {
         AddInterface({.ifIndex = 5});
+        Configure();
+    }
+
+    void Configure()
+    {
         Run([](ARP_COMP_CB *ctx) {
             ARP_VLAN_SearchOrCreateVlan(&VLAN, ctx);
             ARP_MFF_Enable(&VLAN, ctx);
@@ -814,6 +819,7 @@ public:
                       {4, "time passes", &Life::Pass},
                       {3, "flow control", &Life::Choke},
                       {1, "a new standby", &Life::Replace},
+                      {1, "the primary's program restarts", &Life::Restart},
                       {1, "the boards change their roles", &Life::TakeOver}};
         const Event &event = Draw(events);
         story += std::string(event.what) + "\n";
@@ -909,6 +915,17 @@ private:
     {
         primary->Board().StandbyGone();
         Choke();
+        primary->Board().NewStandby(standby->place.cid);
+    }
+
+    void Restart()
+    {
+        primary->Destroy();
+        primary->Start();
+        primary->Configure();
+        for (const uint32_t ip : {GATEWAY, SERVER}) {
+            primary->FindGateway(ip, Any(3));  // the standby keeps what was found of each
+        }
         primary->Board().NewStandby(standby->place.cid);
     }
 
