@@ -110,9 +110,10 @@ ARP_PARTNER_ITEM *ARP_Partner_CreateNode(const ARP_PARTNER_INFO *info, ARP_COMP_
             return nullptr;
         }
     }
-    for (const ARP_PARTNER_ITEM &old : Partners(ctx->partner->withdrawn)) {
-        if (old.Pid == item->Pid) {
-            item->ItemVer = old.ItemVer;  // what that one told is still here
+    for (ARP_PARTNER_ITEM &old : Partners(ctx->partner->withdrawn)) {
+        if (old.Pid == item->Pid) {  // the same process, deployed anew: what it told is still here
+            item->ItemVer = old.ItemVer;
+            FreeItem(ctx->partner->withdrawn, &old, ctx);
         }
     }
     ARP_Partner_EndStandIn(*item, ctx);

@@ -491,8 +491,7 @@ void ARP_Partner_LeaveAll(ARP_COMP_CB *ctx)
 
 void ARP_Partner_ForgetTold(ARP_PARTNER_ITEM *partner, ARP_COMP_CB *ctx)
 {
-    const bool isBack = ARP_Partner_GetItemByPid(partner->Pid, ctx) != nullptr;  // the same process, deployed anew
-    if (!isBack && !FindOther(*partner, ctx, [](const ARP_PARTNER_ITEM &) { return true; })) {
+    if (!FindOther(*partner, ctx, [](const ARP_PARTNER_ITEM &) { return true; })) {
         KindOf(*partner).forget(partner, ctx);
     }
 }

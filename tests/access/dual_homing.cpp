@@ -362,7 +362,16 @@ TEST(DualHoming, AgesOnlyWhatTheSamePartnerTold)
     edge.Push({ONE, OTHER});
     edge.Push({{21, ACTIVE, true, 2}}, 2);
     edge.Push({{22, ACTIVE, true, 2}}, 2);
-    EXPECT_EQ(edge.Show(ARP_MNT_Get_GetPwInfo).size(), 3u);
+    const auto count = [&] { return edge.Show(ARP_MNT_Get_GetPwInfo).size(); };
+    EXPECT_EQ(count(), 3u);
+    for (int i = 0; i < 2; i++) {  // the same process is back within a minute, twice
+        edge.RemovePartner(ARP_COMP_TYPE_L2VPN);
+        Device::Pass(40s);
+        EXPECT_EQ(count(), 3u);
+        edge.AddPartner(ARP_COMP_TYPE_L2VPN);
+    }
+    edge.Push({ONE});
+    EXPECT_EQ(count(), 2u);
 }
 
 TEST(DualHoming, GoesOnWhenTheOtherBoardTakesOver)

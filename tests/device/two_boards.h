@@ -310,7 +310,11 @@ protected:
     {
         constexpr uint32_t TYPES[] = {ARP_COMP_TYPE_VSM, ARP_COMP_TYPE_LSC, ARP_COMP_TYPE_L2VPN};
         const uint32_t type = TYPES[Below(3)];
-        const int number = Below(2);
+        ChangePushed(type, Below(2));
+    }
+
+    void ChangePushed(uint32_t type, int number)
+    {
         if (changes == UNTOLD) {
             return;
         }
@@ -461,9 +465,12 @@ protected:
         board::Run();
     }
 
-    /// The world doesn't wait: in each life the same happens then.
+    /// The world doesn't wait: in each life the same happens then. Often all that the partner pushed is over.
     void Meanwhile(std::chrono::seconds pause)
     {
+        for (const int number : pause.count() % 2 ? std::set(pushed[concerned]) : std::set<int>()) {
+            ChangePushed(concerned, number);
+        }
         static constexpr void (Life::*EVENTS[])() = {&Life::Hear,         &Life::Flap,         &Life::TellHost,
                                                      &Life::ChangeTunnel, &Life::ChangePushed, &Life::ChangeLink,
                                                      &Life::ChangeBackup};
@@ -477,7 +484,7 @@ protected:
     /// Takes the same time in each life.
     void Change()
     {
-        const uint32_t type = SERVICES[Below(std::size(SERVICES))];
+        const uint32_t type = concerned = SERVICES[Below(std::size(SERVICES))];
         const int way = Below(5);
         const auto pause = std::chrono::seconds(Below(Sometimes(3) ? 50 : 5));
         last += " (" + std::to_string(type) + ", " + std::to_string(way) + ", " + std::to_string(pause.count()) + " s)";
@@ -534,7 +541,7 @@ protected:
     {
         enum { RESTARTS, LEAVES_A_GAP, GOES, IS_WITHDRAWN, IS_SUCCEEDED };
         const uint32_t old = process[type];
-        const bool isSame = way == RESTARTS || (way == LEAVES_A_GAP && pause > 10s);  // maybe deployed anew
+        const bool isSame = way == RESTARTS || (way == LEAVES_A_GAP && pause.count() % 2);  // maybe deployed anew
         const uint32_t next = isSame ? old : ++newest[type];
         if (way > LEAVES_A_GAP) {
             Deploy(type, next);
@@ -593,6 +600,7 @@ protected:
 
     const Changes changes;
     std::map<uint32_t, uint32_t> process = Ones(), newest = Ones();  // by type: who does its work; the last number
+    uint32_t concerned = 0;  // the type of partner that changes
     std::map<uint32_t, std::set<int>> pushed;
     std::set<uint32_t> unanswered;          // who pushes and had no answer to its registration
     std::map<std::string, uint32_t> known;  // interfaces of the hosts
