@@ -21,6 +21,8 @@
 #include "management/query_classes.h"
 #include "management/setting_classes.h"
 #include "mlag/arp_bas_dfs_common.h"
+#include "overlay/arp_bas_bd.h"
+#include "overlay/arp_bas_nvo3_data.h"
 #include "protocol/arp_bas_packet.h"
 #include "table/arp_bas_table_add.h"
 
@@ -437,6 +439,75 @@ void MeasureVlansAndDomains()
         [&] { device.Management().Create(ARP_SETTING_VR_STATE, Record(48).U32(36, 2)); }, 10);
 }
 
+/// The one tunnel to another device carries all VNIs, and each has hosts behind it.
+void MeasureTunnels()
+{
+    constexpr uint32_t VNIS = 1'000, HOSTS_OF_EACH = 50, SOURCE = 0xC6336401, FAR_END = SOURCE + 1;
+    Device device({ARP_COMP_TYPE_VSTM});
+    device.Store(ARP_SETTING_TUNNEL_SOURCE, Record(75).U32(0, 7).U32(8, SOURCE));
+    device.Begin();
+    board::Advance(3000);
+    for (uint32_t i = 1; i <= VNIS; i++) {
+        const std::string address = "10." + std::to_string(i / 250) + "." + std::to_string(i % 250) + ".1/24";
+        const uint32_t ifIndex = device.AddInterface({.address = address, .phyType = ARP_IF_VBDIF});
+        device.Management().Create(ARP_SETTING_DOMAIN_GATEWAY, Record(12).U32(0, ifIndex).U32(4, i));
+        device.Management().Create(ARP_SETTING_DOMAIN_VNI, Record(22).U32(0, i).U32(8, i));
+        const board::Inside inside(device);
+        ARP_IFNET_GetIfByIfIndex(ifIndex, device.Context())->CtlTblEn = 1;
+        for (uint32_t host = 2; host < 2 + HOSTS_OF_EACH; host++) {
+            ARP_BSUPP_NODE image{};
+            image.uiHostIp = NET + (i / 250 << 16) + (i % 250 << 8) + host;
+            image.ArpType = ARP_HOST_CONTROL;
+            image.ucEvpnMode = ARP_HOST_BY_VNI;
+            image.ucHostType = ARP_HOST_REMOTE;
+            image.uiVtepIpLen = ARP_VTEP_IPV4;
+            image.uiVtepIp = FAR_END;
+            ARP_NVO3_BSUPP_Add(ARP_BD_GetBD(0, i, device.Context()), &image, device.Context());
+        }
+    }
+    board::Advance(10'000);
+    enum { APPLY = 1, SUBSCRIBE = 3, CHANGE = 11 };
+    board::Endpoint &service = device.Peer(Device::Pid(ARP_COMP_TYPE_NVO3));
+    const auto tell = [&](uint8_t type, uint32_t number = 0, const host::Wire &items = {}) {
+        const auto length = static_cast<uint16_t>(20 + items.size());
+        service.Send(ARP_MSG_IID(ARP_SUBINTF_L2VPN),
+                     host::Wire().U16(length).U8(0).U8(type).U32(0).U32(0).U32(number).U32(0).Raw(items));
+    };
+    service.onMessage = [&](const board::Message &message) {
+        const uint8_t type = message.bytes[ARP_MSG_AT_TYPE];
+        if (type == APPLY || type == SUBSCRIBE) {
+            tell(type);
+        }
+    };
+    device.AddPartner(ARP_COMP_TYPE_NVO3);
+    board::Run();
+    const auto change = [&](uint32_t number, uint16_t ofTunnel, uint16_t ofVni) {
+        const auto item = [](uint16_t type, const host::Wire &what) {
+            const host::Wire tunnel = host::Wire().U32(0).U32(0).U32(0).U32(77).U8(ARP_TUNNEL_VXLAN).Raw({0, 0, 0});
+            const host::Wire ends = host::Wire().U16(59).U16(9).U32(SOURCE).U32(FAR_END).U8(1);
+            const auto length = static_cast<uint16_t>(tunnel.size() + what.size() + ends.size());
+            return host::Wire().U16(type).U16(length).Raw(tunnel).Raw(what).Raw(ends);
+        };
+        host::Wire items = item(ofTunnel, {});
+        for (uint32_t vni = 1; vni <= VNIS; vni++) {
+            items.Raw(item(ofVni, host::Wire().U32(vni)));
+        }
+        tell(CHANGE, number, items);
+        board::Run();
+    };
+    const auto report = [&] {
+        const board::Inside inside(device);
+        std::printf("    it has %u entries behind it\n", device.Context()->table->controlCount);
+    };
+    Measure(
+        "a tunnel comes with " + std::to_string(VNIS) + " VNIs and " + std::to_string(VNIS * HOSTS_OF_EACH) + " hosts",
+        [&] { change(1, 56, 61); }, 10);
+    report();
+    Measure(
+        "it goes", [&] { change(2, 57, 62); }, 60);
+    report();
+}
+
 /// A standby takes over with all hosts.
 void MeasureTakeOver()
 {
@@ -784,11 +855,19 @@ int main(int argc, char **argv)
     constexpr struct {
         const char *name;
         void (*measure)();
-    } PARTS[] = {
-        {"construction", MeasureConstruction}, {"interfaces", MeasureInterfaces}, {"addresses", MeasureAddresses},
-        {"settings", MeasureSettings},         {"mlags", MeasureMlags},           {"requests", MeasureRequests},
-        {"memberships", MeasureMemberships},   {"engines", MeasureEngines},       {"restart", MeasureRestart},
-        {"endings", MeasureEndings},           {"takeover", MeasureTakeOver},     {"vlans", MeasureVlansAndDomains}};
+    } PARTS[] = {{"construction", MeasureConstruction},
+                 {"interfaces", MeasureInterfaces},
+                 {"addresses", MeasureAddresses},
+                 {"settings", MeasureSettings},
+                 {"mlags", MeasureMlags},
+                 {"requests", MeasureRequests},
+                 {"memberships", MeasureMemberships},
+                 {"engines", MeasureEngines},
+                 {"restart", MeasureRestart},
+                 {"endings", MeasureEndings},
+                 {"takeover", MeasureTakeOver},
+                 {"vlans", MeasureVlansAndDomains},
+                 {"tunnels", MeasureTunnels}};
     Watch();
     for (const auto &part : PARTS) {
         const auto isNamed = [&](const char *name) { return std::strcmp(name, part.name) == 0; };
