@@ -111,12 +111,14 @@ void Engine::Grant(uint32_t state)
 void Engine::Subscribe(uint16_t tableId)
 {
     subscribed.insert(tableId);
+    TakeAnswer(UNSUBSCRIBE, tableId);  // no longer wanted
     Ask(SUBSCRIBE, tableId, TableItem(tableId));
     board::Run();
 }
 
 void Engine::Unsubscribe(uint16_t tableId)
 {
+    TakeAnswer(SUBSCRIBE, tableId);
     Ask(UNSUBSCRIBE, tableId, TableItem(tableId));
     board::Run();
     subscribed.erase(tableId);

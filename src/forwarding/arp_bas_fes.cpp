@@ -204,11 +204,12 @@ void StartVerification(ARP_FES_SUB_NODE &subscriber, ARP_COMP_CB *ctx)
     }
 }
 
-/// Repeats the messages of batches that were not answered.
+/// Repeats the messages of batches that were not answered, and begins those that had to pause.
 void ResendUnanswered(ARP_FES_SUB_NODE &subscriber, ARP_COMP_CB *ctx)
 {
-    for (const ARP_FES_TBL_NODE &table : Tables(subscriber.tables)) {
-        if (table.InSmooth == ARP_FES_BEGIN_SENT) {
+    for (ARP_FES_TBL_NODE &table : Tables(subscriber.tables)) {
+        if (table.InSmooth <= ARP_FES_BEGIN_SENT) {
+            table.InSmooth = ARP_FES_BEGIN_SENT;
             ARP_FES_SendSmoothMsgToFES(ARP_FES_BATCH_BEGIN, &subscriber, table.TblId, ctx);
         } else if (table.InSmooth == ARP_FES_END_SENT) {
             ARP_FES_SendSmoothMsgToFES(ARP_FES_BATCH_END, &subscriber, table.TblId, ctx);
@@ -484,7 +485,7 @@ void ARP_FES_BeginSmoothing(ARP_FES_SUB_NODE *subscriber, ARP_FES_TBL_NODE *tabl
 void ARP_FES_UpdateSmoothStatus(ARP_FES_TBL_NODE *table, uint8_t state, ARP_COMP_CB *ctx)
 {
     table->InSmooth = state;
-    if (state == ARP_FES_BEGIN_SENT || state == ARP_FES_END_SENT) {
+    if (state != ARP_FES_BEGIN_ACKED && state != ARP_FES_END_ACKED) {
         ARP_FES_StartWaitAckTimer(ctx);
     }
 }

@@ -37,8 +37,9 @@ enum ARP_FES_PROC_FLAG : uint8_t { ARP_FES_SMOOTHING = 0x1, ARP_FES_VERIFYING = 
 
 struct ARP_FES_TBL_NODE {
     ARP_LINK link;
-    uint16_t TblId;    // ARP_FES_DATA_ID
-    uint8_t InSmooth;  // ARP_FES_SMOOTH_STATE
+    uint16_t TblId;       // ARP_FES_DATA_ID
+    uint8_t InSmooth;     // ARP_FES_SMOOTH_STATE
+    uint32_t lossSecond;  // when a message of it was last lost
 };
 
 /// A forwarding engine that takes tables from us.
@@ -112,7 +113,7 @@ void ARP_FES_SendSmoothMsgToFES(uint8_t type, ARP_FES_SUB_NODE *subscriber, uint
 /// Sends a table in full from its beginning, whatever was on its way before.
 void ARP_FES_BeginSmoothing(ARP_FES_SUB_NODE *subscriber, ARP_FES_TBL_NODE *table, ARP_COMP_CB *ctx);
 
-/// Moves a table on; an acknowledgement that it then waits for is waited for.
+/// Moves a table on. One that is new then begins after a pause, and an acknowledgement that it needs is waited for.
 void ARP_FES_UpdateSmoothStatus(ARP_FES_TBL_NODE *table, uint8_t state, ARP_COMP_CB *ctx);
 
 /// Ends the batch of a table that has been sent in full; nothing in any other state and while it is being verified.

@@ -2,13 +2,14 @@
 
 #include <algorithm>
 #include <array>
-#include <type_traits>
+#include <utility>
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "forwarding/engine_messages.h"
 #include "frame/arp_bas_cache.h"
 #include "frame/arp_bas_partner.h"
+#include "frame/arp_bas_timer.h"
 #include "frame/jobs.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_vlan.h"
@@ -29,37 +30,40 @@ constexpr uint32_t ENTRIES_AT_ONCE = 1000;  // for each subscriber; then others 
 /// A subscriber with its cache, while it takes a table.
 struct Target {
     Target(ARP_MSG_CACHE *cache, uint16_t tableId, ARP_COMP_CB *ctx)
-        : subscriber(ARP_FES_LookUpSubNode(cache->DstPid, ctx)), cache(cache), tableId(tableId), ctx(ctx)
+        : subscriber(ARP_FES_LookUpSubNode(cache->DstPid, ctx)),
+          table(subscriber ? ARP_FES_LookTblNode(subscriber, tableId) : nullptr),
+          cache(cache),
+          ctx(ctx)
     {
-        if (subscriber && !ARP_FES_LookTblNode(subscriber, tableId)) {
-            subscriber = nullptr;
-        }
     }
 
     explicit operator bool() const
     {
-        return subscriber != nullptr;
+        return table != nullptr;
     }
 
+    /// Not while something found no memory: the subscriber would take it for gone, but gets it with all tables later.
     void EndBatch() const
     {
-        ARP_FES_SendSmoothEndmsg(tableId, cache->DstPid, ctx);
+        if (!cache->hasLost) {
+            ARP_FES_SendSmoothEndmsg(table->TblId, cache->DstPid, ctx);
+        }
     }
 
     /// Sends the last of the messages. When any of them was lost the table is sent in full again, so that the
-    /// subscriber doesn't take what it missed for gone.
+    /// subscriber doesn't take what it missed for gone: at once, and when that fails, too, after a pause.
     bool Finish(ARP_FES_DataMessages &messages) const
     {
         messages.Send();
         if (!messages.IsAnyLost()) {
             return true;
         }
-        ARP_FES_TBL_NODE *table = ARP_FES_LookTblNode(subscriber, tableId);
-        if (table->InSmooth == ARP_FES_END_ACKED) {
+        const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+        if (std::exchange(table->lossSecond, now) != now) {
             ARP_FES_BeginSmoothing(subscriber, table, ctx);
-        } else {  // within a batch: the wait for answers sends the next begin, so that there is a pause
+        } else {
             subscriber->ProcFlag |= ARP_FES_SMOOTHING;
-            ARP_FES_UpdateSmoothStatus(table, ARP_FES_BEGIN_SENT, ctx);
+            ARP_FES_UpdateSmoothStatus(table, ARP_FES_NEW, ctx);
         }
         return false;
     }
@@ -75,14 +79,18 @@ struct Target {
     }
 
     ARP_FES_SUB_NODE *subscriber;
+    ARP_FES_TBL_NODE *table;
     ARP_MSG_CACHE *cache;
-    uint16_t tableId;
     ARP_COMP_CB *ctx;
 };
 
 // ---- small tables: gateway MACs, sessions, duplicate MACs and wanted notices
 
-using Item = std::array<uint8_t, 72>;  // as engines read it; sessions are the longest
+struct Item {
+    std::array<uint32_t, 3> order;  // in which items leave, before that of their values
+    std::array<uint8_t, 72> value;  // as engines read it; sessions are the longest
+    auto operator<=>(const Item &) const = default;
+};
 
 /// An item that waits for an engine.
 struct ItemNode {
@@ -98,19 +106,38 @@ uint32_t CompareItem(const ItemNode &node, const Item &item)
 
 using ItemTree = ARP_RBT<&ItemNode::node, CompareItem>;
 
-/// An item as its function in engine_items fills it.
-template <class... Arguments>
-Item Fill(void (*write)(HostWriter value, Arguments...), std::type_identity_t<Arguments>... arguments)
+Item ItemOf(const ARP_GMAC_ITEM &gateway)
 {
-    Item item{};
-    write({item.data(), item.size()}, arguments...);
+    Item item = {.order = {gateway.VrId, gateway.VlanId}};
+    ARP_FES_WriteGatewayMac({item.value.data(), item.value.size()}, gateway);
+    return item;
+}
+
+Item ItemOf(const ARP_SESSION_KEY &session, const ARP_COMP_CB *ctx)
+{
+    Item item = {};
+    ARP_FES_WriteSession({item.value.data(), item.value.size()}, session, ctx);
+    return item;
+}
+
+Item ItemOf(const ARP_DUP_MAC_RECORD &record)
+{
+    Item item = {.order = {record.bridgeKind, record.vrId, record.vlanOrBdId}};
+    ARP_FES_WriteDupMac({item.value.data(), item.value.size()}, record);
+    return item;
+}
+
+Item ItemOf(uint32_t event, uint32_t portGroup, const ARP_COMP_CB *ctx)
+{
+    Item item = {.order = {portGroup}};
+    ARP_FES_WriteEvent({item.value.data(), item.value.size()}, event, portGroup, ctx);
     return item;
 }
 
 void Write(ARP_FES_DataMessages &messages, const ItemNode &node)
 {
     HostWriter value = messages.Item(node.operation == ARP_BUFF_ADD);
-    value.Bytes(node.item.data(), value.Room());
+    value.Bytes(node.item.value.data(), value.Room());
 }
 
 void Write(ARP_FES_DataMessages &messages, const ARP_TNL_CACHE_NODE &node)
@@ -292,7 +319,7 @@ bool FillEntries(const Target &target)
 bool FlushEntries(const Target &target)
 {
     const bool isAll = SendTree<ARP_TNL_CACHE_NODE>(ARP_FES_TUNNELS, target.cache->tunnels, target) &&
-                       SendEntries(target) && FillEntries(target);
+                       SendEntries(target) && (target.table->InSmooth != ARP_FES_BEGIN_ACKED || FillEntries(target));
     if (isAll && ARP_CACHE_IsTableTold(target.ctx)) {
         target.EndBatch();
     }
@@ -318,8 +345,7 @@ void KeepGatewayMacs(const Target &target)
             for (const DUX_RBT_TREE *gateways : {&vlan.mff->staticGateways, &vlan.mff->dynamicGateways}) {
                 for (const ARP_MFF_GW &gateway : ARP_MFF_GATEWAYS(*gateways)) {
                     if (!gateway.MacAddr.IsZero()) {
-                        Keep(ARP_FES_GATEWAY_MACS,
-                             Fill(ARP_FES_WriteGatewayMac, {vr.vrId, vlan.VlanID, gateway.MacAddr}), ARP_BUFF_ADD,
+                        Keep(ARP_FES_GATEWAY_MACS, ItemOf({vr.vrId, vlan.VlanID, gateway.MacAddr}), ARP_BUFF_ADD,
                              target);
                     }
                 }
@@ -362,7 +388,7 @@ bool NextInterfaceSession(ARP_SESSION_KEY *session, ARP_COMP_CB *ctx)
 void KeepSessions(const Target &target)
 {
     for (ARP_SESSION_KEY session = {}; ARP_STB_GetNextTblByKey(&session, target.ctx);) {
-        Keep(ARP_FES_SESSIONS, Fill(ARP_FES_WriteSession, session, target.ctx), ARP_BUFF_ADD, target);
+        Keep(ARP_FES_SESSIONS, ItemOf(session, target.ctx), ARP_BUFF_ADD, target);
         if (session.kind == ARP_SESSION_IF) {
             // This subscriber gets them all in one message, the others may have lost some.
             ARP_SESSION_CACHE_Dispatch(&session, ARP_BUFF_ADD, target.ctx);
@@ -373,7 +399,7 @@ void KeepSessions(const Target &target)
 void KeepDupMacs(const Target &target)
 {
     for (const ARP_DUP_MAC_NODE &node : ARP_LIST_Each<&ARP_DUP_MAC_NODE::link>(target.ctx->dupMac->nodes)) {
-        Keep(ARP_FES_DUP_MACS, Fill(ARP_FES_WriteDupMac, node.record), ARP_BUFF_ADD, target);
+        Keep(ARP_FES_DUP_MACS, ItemOf(node.record), ARP_BUFF_ADD, target);
     }
 }
 
@@ -382,7 +408,7 @@ void KeepEventsOf(uint32_t portGroupId, uint8_t operation, const Target &target)
 {
     constexpr uint32_t MISSES[] = {1, 34}, MOVED_MACS[] = {28, 43}, ALL_PORT_GROUPS = 0xFFFFFFFF;
     const auto keep = [&](uint32_t event, uint32_t portGroup) {
-        Keep(ARP_FES_EVENTS, Fill(ARP_FES_WriteEvent, event, portGroup, target.ctx), operation, target);
+        Keep(ARP_FES_EVENTS, ItemOf(event, portGroup, target.ctx), operation, target);
     };
     for (const uint32_t event : MISSES) {
         keep(event, portGroupId);
@@ -463,17 +489,17 @@ void ARP_FES_ProcFlowctrlNotifyMsg(ARP_MSG_CACHE *, ARP_COMP_CB *ctx)
 
 void ARP_MFF_CACHE_DispatchGMac(const ARP_GMAC_ITEM *gateway, uint8_t operation, ARP_COMP_CB *ctx)
 {
-    TellAll(ARP_FES_GATEWAY_MACS, Fill(ARP_FES_WriteGatewayMac, *gateway), operation, ctx);
+    TellAll(ARP_FES_GATEWAY_MACS, ItemOf(*gateway), operation, ctx);
 }
 
 void ARP_SESSION_CACHE_Dispatch(const ARP_SESSION_KEY *session, uint8_t operation, ARP_COMP_CB *ctx)
 {
-    TellAll(ARP_FES_SESSIONS, Fill(ARP_FES_WriteSession, *session, ctx), operation, ctx);
+    TellAll(ARP_FES_SESSIONS, ItemOf(*session, ctx), operation, ctx);
 }
 
 void ARP_CACHE_DispatchDupMac(const ARP_DUP_MAC_NODE *record, uint8_t operation, ARP_COMP_CB *ctx)
 {
-    TellAll(ARP_FES_DUP_MACS, Fill(ARP_FES_WriteDupMac, record->record), operation, ctx);
+    TellAll(ARP_FES_DUP_MACS, ItemOf(record->record), operation, ctx);
 }
 
 void ARP_CACHE_EventTbl_Dispatch(uint8_t operation, uint32_t portGroupId, ARP_COMP_CB *ctx)
@@ -484,18 +510,16 @@ void ARP_CACHE_EventTbl_Dispatch(uint8_t operation, uint32_t portGroupId, ARP_CO
 void ARP_FES_SendSessionToFes(ARP_MSG_CACHE *cache, const ARP_SESSION_KEY &session, ARP_COMP_CB *ctx)
 {
     if (const Target target(cache, ARP_FES_DATA_SESSION, ctx); target) {
-        Tell(ARP_FES_SESSIONS, target, [&](const Target &) {
-            Keep(ARP_FES_SESSIONS, Fill(ARP_FES_WriteSession, session, ctx), ARP_BUFF_ADD, target);
-        });
+        Tell(ARP_FES_SESSIONS, target,
+             [&](const Target &) { Keep(ARP_FES_SESSIONS, ItemOf(session, ctx), ARP_BUFF_ADD, target); });
     }
 }
 
 void ARP_FES_SendDupMacToFes(ARP_MSG_CACHE *cache, const ARP_DUP_MAC_NODE &record, ARP_COMP_CB *ctx)
 {
     if (const Target target(cache, ARP_FES_DATA_DUP_MAC, ctx); target) {
-        Tell(ARP_FES_DUP_MACS, target, [&](const Target &) {
-            Keep(ARP_FES_DUP_MACS, Fill(ARP_FES_WriteDupMac, record.record), ARP_BUFF_ADD, target);
-        });
+        Tell(ARP_FES_DUP_MACS, target,
+             [&](const Target &) { Keep(ARP_FES_DUP_MACS, ItemOf(record.record), ARP_BUFF_ADD, target); });
     }
 }
 
@@ -520,7 +544,9 @@ void ARP_FES_DropTable(ARP_MSG_CACHE *cache, uint16_t tableId, ARP_COMP_CB *ctx)
         }
     }
     if (tableId == ARP_FES_DATA_ARP) {
+        const uint8_t hasLost = cache->hasLost;  // of other tables, perhaps
         ARP_CACHE_DeleteTblMsgCache(cache, ctx);
+        cache->hasLost = hasLost;
         ARP_TNL_ClearCacheTree(&cache->tunnels);
     }
 }

@@ -1,9 +1,12 @@
 #include <random>
 
+#include "chance.h"
 #include "engine.h"
 #include "frame/arp_bas_cache.h"
 #include "forwarding/arp_bas_svr_fes.h"
 #include "interface/arp_bas_ifnet.h"
+#include "management/arp_bas_deploy_cfg.h"
+#include "management/setting_classes.h"
 
 namespace {
 
@@ -30,6 +33,27 @@ protected:
             }
         });
         return hosts;
+    }
+
+    /// The port groups that engines are to report misses of, and those that this engine does.
+    std::set<uint32_t> PortGroups()
+    {
+        std::set<uint32_t> groups = {0xFFFFFFFF};  // moved MACs come from all
+        device.Run([&](ARP_COMP_CB *ctx) {
+            for (const ARP_IF_GRP_NODE &group : ARP_LIST_Each<&ARP_IF_GRP_NODE::link>(ctx->deploy->ifGroups)) {
+                groups.insert(group.portGroupId);
+            }
+        });
+        return groups;
+    }
+
+    std::set<uint32_t> Reported()
+    {
+        std::set<uint32_t> groups;
+        for (const auto &[key, value] : engine.tables[ARP_FES_DATA_EVENT]) {
+            groups.insert(HostReader(value.data(), value.size()).U32(12));
+        }
+        return groups;
     }
 
     /// Hosts ask for our address, and are learnt with it.
@@ -85,13 +109,18 @@ TEST_F(Forwarding, AnEngineGetsTheTableAndThenEveryChange)
     device.ExpectCleanEnd();
 }
 
-/// Whatever happens on the way, the engine has the component's table in the end.
-TEST_F(Forwarding, AnEngineEndsUpWithTheSameTableAfterAnyTrouble)
+/// Whatever happens on the way, the engine has the component's tables in the end.
+TEST_F(Forwarding, AnEngineEndsUpWithTheSameTablesAfterAnyTrouble)
 {
-    std::mt19937 generator(7);
+    std::mt19937 generator(Seed());
     const auto random = [&] { return static_cast<uint32_t>(generator()); };
     const auto chance = [&](uint32_t in) { return random() % in == 0; };
-    Subscribe();
+    const auto subscribe = [&] {
+        engine.Subscribe(ARP_FES_DATA_EVENT);
+        engine.Subscribe(ARP_FES_DATA_ARP);
+    };
+    engine.Grant();
+    subscribe();
     for (int round = 0; round < 12; round++) {
         for (int step = 0; step < 30; step++) {
             Meet(random() % 2000, 1 + random() % 400, static_cast<uint8_t>(2 + random() % 5));
@@ -101,11 +130,27 @@ TEST_F(Forwarding, AnEngineEndsUpWithTheSameTableAfterAnyTrouble)
             if (chance(10)) {
                 device.Refuse({.call = "ZEL_SEND_MSG", .subject = engine.endpoint->Id(), .times = 1 + random() % 3});
             }
+            if (chance(5)) {
+                const uint32_t number = 2 + random() % 3;
+                const board::Record group = board::Record(36)
+                                                .U32(0, ARP_COMP_TYPE_ARP)
+                                                .U32(4, device.place.pid)
+                                                .U32(16, number)
+                                                .U32(20, number);
+                chance(2) ? device.Management().Create(ARP_SETTING_INTERFACE_GROUP, group)
+                          : device.Management().Delete(ARP_SETTING_INTERFACE_GROUP, group);
+            }
             if (chance(20)) {
                 engine.acknowledges = chance(2);
             }
             if (chance(30)) {
                 engine.RequestSmoothing();
+            }
+            if (chance(30)) {  // no memory, for longer than an answer is waited for
+                device.Refuse({.call = "ZEL_SimpleAlloc_F", .times = board::ALWAYS});
+                chance(2) ? engine.RequestSmoothing() : engine.RequestVerification();
+                Device::Pass(std::chrono::seconds(random() % 20));
+                device.Allow();
             }
             if (chance(30)) {
                 port.Down();
@@ -113,23 +158,26 @@ TEST_F(Forwarding, AnEngineEndsUpWithTheSameTableAfterAnyTrouble)
                 port.Up();
             }
             if (chance(40)) {
-                engine.Unsubscribe(ARP_FES_DATA_ARP);
-                engine.Subscribe(ARP_FES_DATA_ARP);
+                const uint16_t tableId = chance(2) ? ARP_FES_DATA_ARP : ARP_FES_DATA_EVENT;
+                engine.Unsubscribe(tableId);
+                engine.Subscribe(tableId);
             }
             if (chance(40)) {
                 engine.Crash();
                 Meet(random() % 2000, 10);
                 engine.Return();
-                engine.Subscribe(ARP_FES_DATA_ARP);
+                subscribe();
             }
             Device::Pass(std::chrono::milliseconds(random() % 2000));
         }
         device.Allow();
         engine.acknowledges = true;
         engine.endpoint->SetFlowControl(false);
-        Device::Pass(10s);
+        engine.Repeat();
+        Meet(0, 1);  // so a gap is noticed
+        Device::Pass(3min);
         ASSERT_EQ(engine.Hosts(), Known()) << round;
-        ASSERT_GT(Known().size(), 0u);
+        ASSERT_EQ(Reported(), PortGroups()) << round;
     }
     EXPECT_GT(engine.gaps, 0u);
     device.ExpectCleanEnd();
@@ -147,6 +195,28 @@ TEST_F(Forwarding, ALostMessageIsMadeUpForAtOnce)
     }
     device.Refuse({.call = "ZEL_SEND_MSG", .subject = engine.endpoint->Id()});
     Meet(600, 1);
+    Device::Pass(3s);
+    EXPECT_EQ(engine.Hosts(), Known());
+}
+
+TEST_F(Forwarding, AnEngineThatTakesOnlyShortMessagesKeepsNobodyBusy)
+{
+    Subscribe();
+    int begins = 0;
+    const auto take = engine.endpoint->onMessage;
+    engine.endpoint->onMessage = [&](const board::Message &message) {
+        if (message.bytes[3] == BEGIN) {
+            begins++;
+            device.Refuse({.call = "ZEL_SEND_MSG", .subject = engine.endpoint->Id()});  // the entries that follow
+        }
+        take(message);
+    };
+    device.Refuse({.call = "ZEL_SEND_MSG", .subject = engine.endpoint->Id()});
+    Meet(0, 1);
+    Device::Pass(1min);
+    EXPECT_GT(begins, 10);
+    EXPECT_LE(begins, 50);
+    engine.endpoint->onMessage = take;
     Device::Pass(3s);
     EXPECT_EQ(engine.Hosts(), Known());
 }
