@@ -164,9 +164,15 @@ uint32_t ARP_IFM_DeInit(ARP_COMP_CB *ctx)
     return 0;
 }
 
-bool ARP_IFM_SubCondOK(const ARP_COMP_CB *ctx)
+bool ARP_IFM_SubCondOK(ARP_COMP_CB *ctx)
 {
-    return ctx->RecoveryFlag == 0 && ARP_HA_IsPrimaryState(ctx) && ctx->ifm->RegisterIfm == 1;
+    if (ctx->RecoveryFlag != 0 || !ARP_HA_IsPrimaryState(ctx)) {
+        return false;
+    }
+    if (ctx->ifm->RegisterIfm != 1) {
+        ARP_MSG_PUB_RegisterIfm(ctx);
+    }
+    return ctx->ifm->RegisterIfm == 1;
 }
 
 uint32_t ARP_IFM_SubsIf(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx)
@@ -284,7 +290,7 @@ void ARP_IFM_MakeUp(ARP_COMP_CB *ctx)
     constexpr IFM_ATTRIBUTE ADDRESSES[] = {
         {ARP_IFM_ATTR_IP, 0}, {ARP_IFM_ATTR_VRRP_IP, 0}, {ARP_IFM_ATTR_VRRP_IP_MASK, 0}};
     constexpr IFM_ATTRIBUTE PORTS[] = {{ARP_IFM_ATTR_PV_MEMBER, 0}};
-    if (!ARP_IFM_SubCondOK(ctx)) {
+    if (ctx->ifm->RegisterIfm != 1 || !ARP_IFM_SubCondOK(ctx)) {
         return;
     }
     if (ctx->ifm->lostSubscriptions.IsDue()) {

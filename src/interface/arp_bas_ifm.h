@@ -87,8 +87,8 @@ struct ARP_IFM_BLOCK {
 uint32_t ARP_IFM_Init(ARP_COMP_CB *ctx);
 uint32_t ARP_IFM_DeInit(ARP_COMP_CB *ctx);
 
-/// True when subscriptions may be sent now. Until then none is needed: registering subscribes to everything.
-bool ARP_IFM_SubCondOK(const ARP_COMP_CB *ctx);
+/// True when subscriptions may be sent now. Else the component registers, which subscribes to everything.
+bool ARP_IFM_SubCondOK(ARP_COMP_CB *ctx);
 
 /// Subscribe to, or unsubscribe from, what the interface manager tells of interfaces and VLANs.
 uint32_t ARP_IFM_SubsIf(uint32_t operation, const ARP_IFM_KEY *keys, uint32_t count, ARP_COMP_CB *ctx);
