@@ -27,12 +27,12 @@ constexpr uint32_t Products(std::initializer_list<uint32_t> types)
     return set;
 }
 
-uint32_t IsOneOf(uint32_t products, uint32_t productType)
+bool IsOneOf(uint32_t products, uint32_t productType)
 {
-    return productType < 32 ? products >> productType & 1 : 0;
+    return productType < 32 && (products >> productType & 1);
 }
 
-uint32_t IsOneOf(uint32_t products, const ARP_COMP_CB *ctx)
+bool IsOneOf(uint32_t products, const ARP_COMP_CB *ctx)
 {
     return IsOneOf(products, ctx->spec->productType);
 }

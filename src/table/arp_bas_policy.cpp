@@ -45,7 +45,7 @@ bool IsOwn(const ARP_IF_POLICY &policy)
     return policy.matchType == ARP_POLICY_MATCH_ADDRESS && policy.policyType == ARP_POLICY_TYPE_IF;
 }
 
-/// 1 when both addresses lie in one network of this size.
+/// True when both addresses lie in one network of this size.
 bool SameNetwork(uint32_t ipAddr1, uint32_t ipAddr2, uint32_t mask)
 {
     return ((ipAddr1 ^ ipAddr2) & mask) == 0;

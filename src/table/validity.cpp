@@ -76,7 +76,7 @@ bool ARP_TABLE_IsValidTable(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     const bool isInvalid =
         entry->key.ArpType == ARP_TBL_TYPE_STATIC && (entry->TblControlFlag & ARP_TBL_CONTROL_INVALID);
-    return isInvalid ? 0 : ARP_TABLE_IsValidTableInSmoothAndVerify(entry, ctx);
+    return !isInvalid && ARP_TABLE_IsValidTableInSmoothAndVerify(entry, ctx);
 }
 
 bool ARP_TABLE_IsValidTableInSmoothAndVerify(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *)
