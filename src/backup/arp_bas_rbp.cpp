@@ -265,18 +265,20 @@ void ARP_RBP_UnIfBindRbpByIfDel(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 uint32_t ARP_RBP_CFG_Create_Rbp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
     const Profile told(record);
-    if (told.purpose != ARP_RBP_FOR_ARP || ARP_RBPTBL_RbpTree_Find(told.index, ctx)) {
+    if (told.purpose != ARP_RBP_FOR_ARP) {
         return ARP_RESULT_OK;
     }
-    auto *profile = ARP_New<ARP_RBP_CB>(ARP_MEM_MAIN, ctx);
-    if (!profile) {
-        return ARP_RESULT_FAIL;
+    if (!ARP_RBPTBL_RbpTree_Find(told.index, ctx)) {
+        auto *profile = ARP_New<ARP_RBP_CB>(ARP_MEM_MAIN, ctx);
+        if (!profile) {
+            return ARP_RESULT_FAIL;
+        }
+        profile->RbpIndex = told.index;
+        profile->BackupState = ARP_RBP_GetKeptRole(told.index, ctx);
+        profile->Version = ARP_RBP_NO_VERSION;
+        profile->ChannelState = ARP_RBP_CHANNEL_DOWN;
+        ARP_RBP_TREE::Add(ctx->rbp->profiles, *profile, told.index);
     }
-    profile->RbpIndex = told.index;
-    profile->BackupState = ARP_RBP_GetKeptRole(told.index, ctx);
-    profile->Version = ARP_RBP_NO_VERSION;
-    profile->ChannelState = ARP_RBP_CHANNEL_DOWN;
-    ARP_RBP_TREE::Add(ctx->rbp->profiles, *profile, told.index);
     if (!ctx->RecoveryFlag) {
         ARP_RBP_RestoreFromDB(told.index, ctx);
     }

@@ -155,15 +155,19 @@ constexpr uint8_t NODE_PORT_GROUP_FIELD = 0, NODE_ENVIRONMENT_FIELD = 3;
 uint32_t ARP_SH_CFG_AddInterface(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message)
 {
     HostReader told(record, INTERFACE_LENGTH);
-    const uint32_t ifIndex = told.U32(0), vrId = told.U32(8);
+    const uint32_t ifIndex = told.U32(0), vrId = told.U32(8), refused = ctx->memRefused;
     const ARP_IFNET *known = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx);
-    const bool isNew = !known || known->IfPhyType == 0;
+    const bool isNew = !known || known->IfPhyType == 0 || known->GroupId == BEING_READ;
     const uint32_t result = ARP_SH_CFG_Create_Interface(ctx, record, message);
     if (isNew && result == ARP_RESULT_OK && ctx->RecoveryFlag == 0) {
         ARP_SH_CFG_RestoreIntfCfgByInterface(ifIndex, ctx);
         if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
             ARP_IFNET_SetVr(ifnet, vrId, ctx);  // a port's settings may still name the one that it left
         }
+    }
+    ARP_IFNET *ifnet = isNew ? ARP_IFNET_GetIfByIfIndex(ifIndex, ctx) : nullptr;
+    if (ifnet && (result != ARP_RESULT_OK || ctx->memRefused != refused)) {
+        ifnet->GroupId = BEING_READ;  // until it is set again
     }
     return result;
 }

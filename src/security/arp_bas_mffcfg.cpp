@@ -149,11 +149,10 @@ uint32_t ARP_MFF_CFG_Create_MffVlan(ARP_COMP_CB *ctx, const uint8_t *record, con
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    const bool isNew = !FindVlan(told.vlan, ctx);
     if (ARP_MFF_Enable(&told.vlan, ctx) != 0) {
         return ARP_RESULT_FAIL;
     }
-    if (isNew && !ctx->RecoveryFlag) {
+    if (!ctx->RecoveryFlag) {
         ARP_SH_CFG_RestoreByField(ARP_SETTING_MFF_SERVER, SERVER_VLAN_FIELD, told.vlan.vlanId, ctx);
     }
     ARP_VLAN_NODE *vlan = FindVlan(told.vlan, ctx);

@@ -271,6 +271,8 @@ Picture ReadOthers(uint32_t classId, const Record &record, const char *call, uin
     Switch device;
     device.Management().database.Put(ARP_SETTING_INTERFACE, Record(32).U32(0, 80).U32(4, 1).U32(16, 8));
     device.Management().database.Put(ARP_SETTING_IF_ARP, Record(88).U32(0, 80).U32(4, 700).U32(84, 18));
+    device.Management().database.Put(ARP_SETTING_BACKUP_ID, Record(24).U32(4, 7).U32(8, 9));
+    device.Management().database.Put(ARP_SETTING_MFF_SERVER, Record(12).U16(4, 10).U32(8, Ip("10.11.0.7")));
     device.lastRefused.clear();
     device.Refuse({.call = call, .skip = skip});
     const uint32_t result = device.Management().Create(classId, record);
@@ -286,6 +288,8 @@ TEST(ShortMemory, WhatTheDatabaseRefusedOnceIsReadWhenItIsSetAgain)
 {
     const Record group = Record(36).U32(0, ARP_COMP_TYPE_ARP).U32(4, board::Place().pid).U32(16, 3).U32(20, 8);
     const Record domain = Record(31).U32(4, BD).U32(8, 1);
+    const Record interface = Record(32).U32(0, 80).U32(4, 1).U32(16, 8);
+    const Record profile = Record(12).U32(4, 7).U32(8, 5), forced = Record(32).U16(4, 10);
     const struct {
         uint32_t classId;
         const Record &record;
@@ -295,6 +299,9 @@ TEST(ShortMemory, WhatTheDatabaseRefusedOnceIsReadWhenItIsSetAgain)
         {ARP_SETTING_INTERFACE_GROUP, group, "CMF_DBFetchSelectRec"},
         {ARP_SETTING_DOMAIN, domain, "CMF_DBGetRecNum"},
         {ARP_SETTING_DOMAIN, domain, "CMF_DBSelectAllRec"},
+        {ARP_SETTING_INTERFACE, interface, "CMF_DBFetchSelectRec"},
+        {ARP_SETTING_BACKUP_PROFILE, profile, "CMF_DBFetchSelectRec"},
+        {ARP_SETTING_MFF_VLAN, forced, "CMF_DBFetchSelectRec"},
     };
     for (const auto &[classId, record, call] : rows) {
         bool wasRefused = false;
