@@ -39,10 +39,9 @@ void ARP_PKT_SND_ClearStatistic(ARP_PKT_SND_QUEUE *queue)
     }
 }
 
-/// The first interface from an index on that has a queue.
-ARP_IFNET *FindQueued(uint32_t ifIndex, ARP_COMP_CB *ctx)
+/// The first interface from this one on that has a queue.
+ARP_IFNET *FindQueued(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    ARP_IFNET *ifnet = ARP_IFNET_TREE::AtOrAfter(ctx->ifnet->interfaces, ifIndex);
     while (ifnet && !ifnet->sndQueue) {
         ifnet = ARP_IFNET_TREE::Next(ctx->ifnet->interfaces, *ifnet);
     }
@@ -61,8 +60,9 @@ void ARP_MNT_SendQueueInfoNoPara(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query
             .Add("If count               : %u\n", block.active.count)
             .Add("-----------------------------------\n\n");
     }
-    ARP_IFNET *ifnet = FindQueued(query->uiIndex, ctx);
-    for (; ifnet && page.Room() >= ITEM_TEXT; ifnet = FindQueued(ifnet->IfIndex + 1, ctx)) {
+    const DUX_RBT_TREE &interfaces = ctx->ifnet->interfaces;
+    ARP_IFNET *ifnet = FindQueued(ARP_IFNET_TREE::AtOrAfter(interfaces, query->uiIndex), ctx);
+    for (; ifnet && page.Room() >= ITEM_TEXT; ifnet = FindQueued(ARP_IFNET_TREE::Next(interfaces, *ifnet), ctx)) {
         uint32_t waiting = 0, accepted = 0, refused = 0;
         for (const ARP_PKT_SND_SUBQUEUE &kind : ifnet->sndQueue->kinds) {
             waiting += kind.packets.count;
