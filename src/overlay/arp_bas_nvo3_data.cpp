@@ -382,6 +382,7 @@ void ARP_NVO3_BSUPP_TakeImage(const ARP_BD_NODE *bd, ARP_BSUPP_NODE *host, const
         host->ucRemotelrnFlag = image.ucRemotelrnFlag;
         host->activeMode = image.activeMode;
         host->refresh = 0;
+        host->losesRedirect = false;
     }
 }
 

@@ -645,11 +645,13 @@ TEST(HostReports, MakeUpForWhatThePlatformRefused)
     EXPECT_EQ(service.TakeNotes().back().type, 11);
     EXPECT_EQ(service.Known(), ".1 .8");
 
+    service.gaps = 0;
     device.Refuse({.call = "ZEL_SEND_MSG", .subject = service.endpoint.Id()});
     device.Speak(HOST);
     EXPECT_EQ(service.Known(), ".1 .8");
     Device::Pass(6s);
     EXPECT_EQ(service.Known(), ".1 .7 .8");
+    EXPECT_EQ(service.gaps, 0u);
     device.ExpectCleanEnd();
 }
 

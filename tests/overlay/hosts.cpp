@@ -272,6 +272,34 @@ TEST(BridgeDomainHosts, OfOtherDevicesGetEntries)
     }
 }
 
+/// The gateway ends the redirect entries that it made itself. Until that is done, another device may ask for one.
+TEST(BridgeDomainHosts, AreRedirectedAsTheyWereToldLast)
+{
+    for (const Settings &settings : {Settings{.suppress = true}, Settings{.l2Proxy = true}}) {
+        Bridge bridge;
+        bridge.Management().Create(ARP_SETTING_TUNNEL_SOURCE, settings::TunnelSource{.ip = Ip("198.51.100.1")});
+        bridge.Set(settings);
+        bridge.BindVni();
+        const Port gateway = bridge.AddGateway();
+        const auto redirectAll = [&](bool on) {
+            bridge.Management().Set(ARP_SETTING_IF_ARP,
+                                    settings::IfArp{.ifIndex = gateway.ifIndex, .redirectEntries = on});
+        };
+        redirectAll(true);
+        Elsewhere service(bridge);
+        service.Tell(HOST.ip, {.mac = HOST.mac, .learnt = ARP_HOST_LEARNT_FAR});
+        ASSERT_NE(bridge.Entry(HOST.ip), nullptr);
+        bridge.Refuse({.call = "ZEL_JOB_Create"});
+        redirectAll(false);
+        service.Tell(HOST.ip, {.mac = HOST.mac, .learnt = ARP_HOST_REDIRECTED_FAR});
+        Device::Pass(10s);
+        bridge.Management().Set(ARP_SETTING_TUNNEL_SOURCE, settings::TunnelSource{.ip = Ip("198.51.100.9")});
+        Device::Pass(10s);
+        EXPECT_NE(bridge.Entry(HOST.ip), nullptr) << settings.l2Proxy;
+        bridge.ExpectCleanEnd();
+    }
+}
+
 TEST(BridgeDomainHosts, AreReportedWhenTheyKeepMoving)
 {
     Proxy bridge;
