@@ -18,7 +18,7 @@ class ARP_JOB_CLOCK {
 public:
     bool IsOver() const
     {
-        constexpr uint32_t LONGEST_RUN = 99;  // milliseconds
+        constexpr uint32_t LONGEST_RUN = 90;  // milliseconds, of the 100 that a call may take
         return ARP_TIMER_PUB_GetCurMillisecond() - start_ > LONGEST_RUN;
     }
 
