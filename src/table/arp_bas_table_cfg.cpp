@@ -24,7 +24,6 @@
 #include "table/entry.h"
 #include "table/entry_data.h"
 #include "table/index.h"
-#include "table/reset.h"
 #include "table/walk.h"
 
 namespace {
@@ -547,15 +546,12 @@ uint32_t ARP_SH_CFG_BatchSet_StaticArp(ARP_COMP_CB *ctx, const uint8_t *, const 
     }
     ARP_LIST moved{};
     ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (entry->key.ArpType != ARP_TBL_TYPE_STATIC || entry->key.VrfIndex == newVrf) {
-            return;
+        if (!ARP_ENTRY_IsBoundStatic(entry) || entry->key.VrfIndex == newVrf) {
+            return;  // a host that was merely found there is configured for its VPN
         }
         auto *image = ARP_New<ARP_TBL_ENTRY>(ARP_MEM_TABLE, ctx);
         if (!image) {
             return;  // it stays where it is
-        }
-        if (ARP_ENTRY_IsUnboundStatic(entry)) {
-            ARP_TABLE_ProcResetShortStaticTable(entry, ctx);  // where it was found isn't configured
         }
         image->key = entry->key;
         image->key.VrfIndex = newVrf;

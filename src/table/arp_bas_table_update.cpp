@@ -290,12 +290,13 @@ void ConvertToStatic(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
 
     const bool isBound = image->FixFlag & ARP_TBL_FIX_INTERFACE;
-    entry->FixFlag = image->FixFlag & (ARP_TBL_FIX_INTERFACE | ARP_TBL_FIX_VLAN);
-    entry->FixFlag |= image->FlowId != ARP_NO_FLOW ? ARP_TBL_FIX_FLOW : 0;
+    entry->FixFlag = image->FixFlag;
+    uint8_t receivers = ARP_TO_TELEMETRY;
     if (isBound && ifnet->IfPhyType == ARP_IF_SUB) {
         entry->WorkIfIndex = entry->IfIndex;
-    } else if (!isBound && ifnet->IfPhyType != ARP_IF_VLANIF) {
-        entry->WorkIfIndex = 0;
+    } else if (!isBound && ifnet->IfPhyType != ARP_IF_VLANIF && entry->WorkIfIndex != 0) {
+        entry->WorkIfIndex = entry->uiWorkMainIfIndex = 0;
+        receivers |= ARP_TO_FES;  // its host may sit behind any port there
     }
     ARP_ENTRY_FollowPV(entry, ctx);
     if (isBound || ifnet->IfPhyType != ARP_IF_VLANIF) {
@@ -304,7 +305,7 @@ void ConvertToStatic(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_
     if (ARP_BIM_IsNeedWrite(*entry)) {
         ARP_BIM_UpdataData(ARP_BIM_TABLE, entry, ctx);
     }
-    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_TELEMETRY, ifnet, ctx);
+    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, receivers, ifnet, ctx);
     if (ARP_QINQ_StaticTblCheck(ifnet, entry, ctx)) {
         ARP_TABLE_SendToEum(ifnet, entry, ctx);
     } else {  // told while it was learnt, and not true again before its interface is up

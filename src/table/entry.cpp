@@ -196,7 +196,8 @@ void ARP_ENTRY_FollowPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_PV_KEY key = {entry->WorkIfIndex, ARP_ENTRY_Vlan(entry)};
     if (entry->BridgeType == ARP_LINK_KIND_BD) {  // a VLAN with the number of the bridge domain is none of its own
-        key.vlanId = ARP_Check_IsPortVlan(key.ifIndex, entry->PeVid, ctx) ? entry->PeVid : 0;
+        const bool hangs = entry->key.ArpType != ARP_TBL_TYPE_STATIC || (entry->FixFlag & ARP_TBL_FIX_BD_VLAN);
+        key.vlanId = hangs ? entry->PeVid : 0;
     }
     if (entry->pv && entry->pv->key.ifIndex == key.ifIndex && entry->pv->key.vlanId == key.vlanId) {
         return;

@@ -143,12 +143,15 @@ TEST_F(StaticEntries, AreDeletedAndMovedTogether)
     device.Refuse({.call = "ZEL_SimpleAlloc_F"});
     management.Create(ARP_SETTING_STATIC_HOST, Configured("192.0.2.32", MAC, port.ifIndex));  // waits for room
     device.Allow();
+    management.Create(ARP_SETTING_STATIC_HOST, Configured("192.0.2.33", MAC));
+    device.Miss(port.ifIndex, "192.0.2.33");  // so it is found there, but not configured
     batch(board::BATCH_SET, {Configured("0.0.0.0", MAC, port.ifIndex, 0), Configured("0.0.0.0", MAC, port.ifIndex, 9)},
           FIELD_VRF);
     EXPECT_EQ(Entry("192.0.2.31"), "none");
     EXPECT_EQ(Entry("192.0.2.31", 9), "static " + MAC + here);
     EXPECT_EQ(Entry("192.0.2.32"), "none");
     EXPECT_EQ(Entry("192.0.2.32", 9), "static " + MAC + here);
+    EXPECT_EQ(Entry("192.0.2.33"), "static " + MAC + here);
     batch(board::BATCH_DELETE, {Configured("0.0.0.0", MAC, 0, 5)}, FIELD_VRF);
     EXPECT_EQ(Entry("10.0.0.1", 5), "none");
     EXPECT_EQ(Entry("192.0.2.30", 9), "static " + MAC + here);
