@@ -51,7 +51,7 @@ public:
         device.host::Device::AddInterface(
             {.address = IpOn(SUB, 1) + "/24", .ifIndex = SUB, .mainIfIndex = OTHER, .outerVlan = 30});
         for (const uint32_t port : PORTS) {
-            device.interfaces.SetState(port, true);
+            device.AddInterface({.address = "", .ifIndex = port});
         }
         device.Part<board::Journal>().onReport = [this](const board::Report &report) {
             const std::string alarm =
@@ -77,7 +77,7 @@ public:
                       {4, &World::TellHost},      {4, &World::RestartPartner}, {3, &World::ChangeRole},
                       {5, &World::Move},          {4, &World::ServeOrLeave},   {4, &World::ChangeUser},
                       {6, &World::ChangePushed},  {3, &World::ChangeBackup},   {6, &World::ChangeVr},
-                      {4, &World::ChangeMlag},    {1, &World::DeleteDomain}};
+                      {4, &World::ChangeMlag},    {1, &World::DeleteDomain},   {4, &World::PullCard}};
         (this->*Draw(events).happens)();
         board::Run();
     }
@@ -93,7 +93,8 @@ public:
         EXPECT_EQ(device.Begin(board::PRIMARY), 0u);
         MeetPartners();
         Device::Pass(70min);
-        leftOut.insert(leftOut.end(), {"SubsStatus", "backupRate", "uiProxyCnt", "kpi-interface", "IfKpiRegStatus"});
+        leftOut.insert(leftOut.end(),
+                       {"SubsStatus", "portSetFlag", "backupRate", "uiProxyCnt", "kpi-interface", "IfKpiRegStatus"});
         return Compare(lived, Look(), leftOut);
     }
 
@@ -688,6 +689,28 @@ private:
         Delete(all);
         device.interfaces.Forget(GUEST);
         isGuestThere = false;
+    }
+
+    /// A card is pulled and plugged in: its interfaces come back, and their settings were there all the time.
+    void PullCard()
+    {
+        constexpr uint32_t CARDS[][2] = {{PLAIN, GUEST},
+                                         {OTHER, SUB},
+                                         {MlagDevice::MLAG_PORT, DomainDevice::SUB},
+                                         {MlagDevice::PEER_LINK, MlagDevice::OWN_PORT}};
+        const auto &card = CARDS[Below(4)];
+        last =
+            "the card of " + std::to_string(card[0]) + " and " + std::to_string(card[1]) + " is pulled and plugged in";
+        board::Management &management = device.Management();
+        std::vector<Record> interfaces = management.database.Records(ARP_SETTING_INTERFACE);
+        std::erase_if(interfaces, [&](const Record &known) { return std::ranges::count(card, known.U32(0)) == 0; });
+        for (const Record &interface : interfaces) {
+            management.Delete(ARP_SETTING_INTERFACE, interface);
+        }
+        Device::Pass(std::chrono::seconds(Below(3)));
+        for (const Record &interface : interfaces) {
+            management.Create(ARP_SETTING_INTERFACE, interface);
+        }
     }
 
     /// An interface goes to another VPN, or back, and its static hosts follow.
