@@ -345,14 +345,9 @@ void EndWait(ARP_COMP_CB *ctx)
     if (std::exchange(ctx->restart->isBringingBack, false)) {
         ARP_COR_JOB_Create(ARP_JOB_CACHE, 0, ctx);
         ARP_SH_DISPATCH_SubsAfterHosts(ctx);
+        ARP_COR_TE_CheckAll(ctx);
     }
 }
-
-constexpr void (*g_astBimResumeProcTbl[])(ARP_COMP_CB *ctx) = {
-    ARP_BIM_StartBlackHoleTimer,
-    ARP_BIM_UpdateData_All,
-    ARP_COR_TE_CheckAll,
-};
 
 }  // namespace
 
@@ -433,9 +428,8 @@ void ARP_BIM_Resume_Finish(const char *, ARP_COMP_CB *ctx)
     }
     restart.FinishFlag = ARP_BIM_RESTORED;
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Resume finish");
-    for (const auto step : g_astBimResumeProcTbl) {
-        step(ctx);
-    }
+    ARP_BIM_StartBlackHoleTimer(ctx);
+    ARP_BIM_UpdateData_All(ctx);
     EndWait(ctx);
     for (const ARP_BIM_RESET &reset : Resets(restart.resets)) {
         ARP_SH_ACT_ResetArp(ctx, reset.record, nullptr);

@@ -123,7 +123,7 @@ void ARP_MNT_GetArpFailtrueAlarm(ARP_TextWriter &page, const char *const *argume
     }
     if (key.vrId != 0 || key.vrfIndex != 0 || key.ipAddr != 0) {
         const ARP_TE_NODE *nextHop = ARP_BAS_TE_Search(key, ctx);
-        if (nextHop && nextHop->alarm != ARP_TE_QUIET) {
+        if (nextHop && nextHop->isAlarmed) {
             ARP_MNT_PrintArpFailtrueAlarm(page, *nextHop);
         }
         return;
@@ -219,7 +219,7 @@ uint32_t ARP_MNT_GetTeInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP_
         }
         const ARP_Text<160> line("  ARP Te Info (NextHop=%s Interface=%u VPNIndex=%u InstanceId=%u AlarmStatus=%u)\r\n",
                                  ARP_IpText(nextHop.ipAddr).text, nextHop.ifIndex, nextHop.vrfIndex, nextHop.instanceId,
-                                 uint32_t{nextHop.alarm != ARP_TE_QUIET});
+                                 uint32_t{nextHop.isAlarmed});
         if (std::strlen(line.text) > page.Room()) {
             break;  // so one sees where to go on
         }

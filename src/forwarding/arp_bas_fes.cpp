@@ -1,6 +1,5 @@
 #include "forwarding/arp_bas_fes.h"
 
-#include "backup/arp_bas_bim.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
@@ -14,7 +13,6 @@
 #include "haf.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "statistics/arp_bas_log.h"
-#include "statistics/arp_bas_te.h"
 
 namespace {
 
@@ -497,9 +495,6 @@ void ARP_FES_SendSmoothEndmsg(uint16_t tableId, uint32_t pid, ARP_COMP_CB *ctx)
     if (table && table->InSmooth == ARP_FES_BEGIN_ACKED && !IsVerifying(*subscriber)) {
         ARP_FES_SendSmoothMsgToFES(ARP_FES_BATCH_END, subscriber, tableId, ctx);
         ARP_FES_UpdateSmoothStatus(table, ARP_FES_END_SENT, ctx);
-        if (tableId == ARP_FES_DATA_ARP && ctx->restart->FinishFlag != ARP_BIM_RESTORING) {
-            ARP_COR_TE_CheckAll(ctx);  // no engine heard of entries that went before
-        }
     }
 }
 

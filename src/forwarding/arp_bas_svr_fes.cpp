@@ -18,7 +18,6 @@
 #include "overlay/arp_bas_vxlan_fes.h"
 #include "protocol/duplicate_macs.h"
 #include "security/arp_bas_mff.h"
-#include "statistics/arp_bas_te.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_vr.h"
 #include "table/validity.h"
@@ -252,15 +251,9 @@ bool SendEntries(const Target &target)
             return target.Finish(messages);
         }
         const ARP_BUFF_TBL &change = node->record;
-        const bool isDelete = change.operation == ARP_BUFF_DELETE;
-        const bool isSent = !isDelete || !change.VeriFlag;
+        const bool isSent = change.operation != ARP_BUFF_DELETE || !change.VeriFlag;
         if (left == 0 || (isSent && !messages.MakeRoom())) {
             return target.Pause(messages, left == 0);
-        }
-        if (isDelete) {
-            ARP_BAS_TE_DelTable_ArpFailureCheck(&change, ctx);
-        } else {
-            ARP_BAS_TE_AddTable_ArpFailureCheck(&change, ctx);
         }
         if (isSent) {
             WriteEntry(messages, change, ctx);
@@ -309,7 +302,6 @@ bool FillEntries(const Target &target)
         ARP_BUFF_TBL change;
         if (entry->DelFlag != 1 && ARP_TABLE_IsValidTable(entry, ctx) &&
             ARP_BUFFER_BuildTempBuffTbl(entry, ARP_CHANGE_ADD, ARP_TO_FES, &change, ctx) == ARP_RESULT_OK) {
-            ARP_BAS_TE_AddTable_ArpFailureCheck(&change, ctx);
             WriteEntry(messages, change, ctx);
         }
     }

@@ -25,6 +25,7 @@
 #include "overlay/arp_vstm_producer_fsm.h"
 #include "protocol/arp_cor_protocol_packet.h"
 #include "statistics/arp_bas_log.h"
+#include "statistics/arp_bas_te.h"
 #include "statistics/arp_cor_telemetry.h"
 #include "table/arp_bas_table.h"
 
@@ -122,14 +123,15 @@ bool TakesEntries(const ARP_MSG_CACHE &cache)
     return cache.MsgCacheType != ARP_TO_FES || (cache.TblType & ARP_CACHE_ARP);
 }
 
-/// What the forwarding engine shall know is kept over a restart, whether it hears of it now or not. An entry that only
-/// the engines are told is no news: one of them wants its table anew.
-void KeepForRestart(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx)
+/// What the forwarding engines shall know is kept over a restart and ends alarms of next hops, whether they hear of it
+/// now or not. An entry that only they are told is no news: one of them wants its table anew.
+void NoteForwarded(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx)
 {
     for (uint32_t i = 0; i < count && ARP_HA_IsPrimaryState(ctx); i++) {
         const bool isDeletion = records[i].operation == ARP_BUFF_DELETE;
         if ((records[i].receivers & ARP_TO_FES) && (isDeletion || records[i].receivers != ARP_TO_FES)) {
             ARP_BIM_CreateOrDeleteDataToBim(&records[i], isDeletion, ctx);
+            ARP_BAS_TE_ArpFailureCheck(records[i], ctx);
         }
     }
 }
@@ -393,7 +395,7 @@ void ARP_CACHE_MakeUp(ARP_COMP_CB *ctx)
 
 void ARP_TBL_CACHE_DispatchBuff(const ARP_BUFF_TBL *records, uint32_t count, ARP_COMP_CB *ctx)
 {
-    KeepForRestart(records, count, ctx);
+    NoteForwarded(records, count, ctx);
     for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
         if (TakesEntries(cache)) {
             ConsumerOf(cache).store(&cache, records, count, ctx);
@@ -435,7 +437,7 @@ void ARP_TBL_CACHE_DispatchToSendCache(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     if (ARP_BUFFER_BuildTempBuffTbl(entry, change, entry->SendFlag & ARP_TO_ALL, &record, ctx) != ARP_RESULT_OK) {
         return;
     }
-    KeepForRestart(&record, 1, ctx);
+    NoteForwarded(&record, 1, ctx);
     for (ARP_MSG_CACHE &cache : Caches(ctx->cache->caches)) {
         if ((cache.MsgCacheType & record.receivers) && TakesEntries(cache)) {
             ARP_TBL_CACHE_StoreNodeBuff(&record, 1, &cache, ctx);

@@ -1,7 +1,5 @@
 #include "statistics/arp_bas_te.h"
 
-#include <utility>
-
 #include "backup/arp_bas_bim.h"
 #include "backup/arp_cor_ha.h"
 #include "diagnostics/arp_bas_blackbox.h"
@@ -27,12 +25,6 @@ uint32_t ARP_BAS_TE_KeyCmp(const ARP_TE_NODE &nextHop, const ARP_TE_NODE &key)
 
 using NextHops = ARP_RBT<&ARP_TE_NODE::node, ARP_BAS_TE_KeyCmp>;
 
-ARP_TE_NODE *SearchChanged(const ARP_BUFF_TBL &change, ARP_COMP_CB *ctx)
-{
-    return ARP_BAS_TE_Search(
-        {.vrId = change.VrIndex, .vrfIndex = change.VrfIndex, .ipAddr = change.IpAddr, .ifIndex = change.IfIndex}, ctx);
-}
-
 ARP_TE_NODE *ARP_BAS_TE_Create(const ARP_TE_NODE &record, ARP_VR_NODE *vr, ARP_COMP_CB *ctx)
 {
     auto *nextHop = ARP_New<ARP_TE_NODE>(ARP_MEM_MAIN, ctx);
@@ -56,22 +48,18 @@ bool Report(uint32_t action, uint32_t cause, const ARP_TE_NODE &nextHop, ARP_COM
     return result == 0;
 }
 
-/// Raises the alarm of a next hop without an entry, on the primary board, unless it is raised.
 void ARP_ALARM_ArpFailureAdd(ARP_TE_NODE *nextHop, ARP_COMP_CB *ctx)
 {
-    if (nextHop->alarm == ARP_TE_QUIET && !ARP_HA_IsPrimaryState(ctx)) {
-        return;
-    }
-    if (std::exchange(nextHop->alarm, ARP_TE_ALARMED) == ARP_TE_QUIET) {
+    if (!nextHop->isAlarmed && ARP_HA_IsPrimaryState(ctx)) {
+        nextHop->isAlarmed = true;
         Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, *nextHop, ctx);
     }
 }
 
 void ARP_ALARM_ArpFailureDel(ARP_TE_NODE *nextHop, uint32_t clearCause, ARP_COMP_CB *ctx)
 {
-    if (nextHop->alarm != ARP_TE_QUIET) {
-        const bool isCleared = Report(ARP_ALARM_CLEAR, clearCause, *nextHop, ctx);
-        nextHop->alarm = isCleared || clearCause != ARP_ALARM_RESOLVED ? ARP_TE_QUIET : ARP_TE_RESOLVED;
+    if (nextHop->isAlarmed) {
+        nextHop->isAlarmed = !Report(ARP_ALARM_CLEAR, clearCause, *nextHop, ctx);
     }
 }
 
@@ -103,13 +91,18 @@ bool HasUsableEntry(const ARP_TE_NODE &nextHop, ARP_COMP_CB *ctx)
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(nextHop.ifIndex, ctx);
     const ARP_TBL_KEY key{.IpAddr = nextHop.ipAddr, .VrIndex = nextHop.vrId, .VrfIndex = nextHop.vrfIndex};
     const ARP_TBL_ENTRY *entry = ifnet ? ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx) : nullptr;
-    return entry && entry->IfIndex != 0 && entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE &&
+    return entry && entry->IfIndex != 0 && entry->DelFlag != 1 && entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE &&
            !(entry->TblControlFlag & ARP_TBL_CONTROL_INVALID);
 }
 
+/// A next hop has an alarm as long as it has no entry.
 void Check(ARP_TE_NODE *nextHop, ARP_COMP_CB *ctx)
 {
-    if (!HasUsableEntry(*nextHop, ctx)) {
+    if (ctx->restart->isBringingBack) {
+        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Can not alarm because bim resume unfinished.");
+    } else if (HasUsableEntry(*nextHop, ctx)) {
+        ARP_ALARM_ArpFailureDel(nextHop, HAS_ENTRY, ctx);
+    } else {
         ARP_ALARM_ArpFailureAdd(nextHop, ctx);
     }
 }
@@ -138,10 +131,6 @@ void ARP_COR_TE_ProcMsgAdd(const ARP_TE_NODE *record, const ARP_PARTNER_ITEM *pa
     }
     if (!ARP_TELLER_Add(nextHop->tellers, partner, ctx)) {
         ARP_COR_TE_ProcMsgDelWithoutSearch(nextHop, vr, ctx);
-        return;
-    }
-    if (ctx->restart->FinishFlag == ARP_BIM_RESTORING) {
-        ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Can not alarm because bim resume unfinished.");
         return;
     }
     Check(nextHop, ctx);
@@ -213,32 +202,23 @@ void ARP_COR_TE_Counter(uint32_t itemType, uint32_t pushKind, ARP_COMP_CB *ctx)
     }
 }
 
-void ARP_BAS_TE_AddTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx)
+void ARP_BAS_TE_ArpFailureCheck(const ARP_BUFF_TBL &change, ARP_COMP_CB *ctx)
 {
-    if (ARP_TE_NODE *nextHop = SearchChanged(*change, ctx)) {
-        ARP_ALARM_ArpFailureDel(nextHop, HAS_ENTRY, ctx);
-    }
-}
-
-void ARP_BAS_TE_DelTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx)
-{
-    if (ARP_TE_NODE *nextHop = SearchChanged(*change, ctx)) {
-        ARP_ALARM_ArpFailureAdd(nextHop, ctx);
+    if (ARP_TE_NODE *nextHop = ARP_BAS_TE_Search(
+            {.vrId = change.VrIndex, .vrfIndex = change.VrfIndex, .ipAddr = change.IpAddr, .ifIndex = change.IfIndex},
+            ctx)) {
+        Check(nextHop, ctx);
     }
 }
 
 void ARP_ALARM_ArpFailureTimeout(ARP_COMP_CB *ctx)
 {
-    ARP_TE_ForEachAlarm(ctx, [&](ARP_TE_NODE &nextHop) {
-        if (nextHop.alarm == ARP_TE_RESOLVED) {
-            ARP_ALARM_ArpFailureDel(&nextHop, ARP_ALARM_RESOLVED, ctx);
-        } else {
-            Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, nextHop, ctx);
-        }
-    });
+    ARP_TE_ForEachAlarm(ctx,
+                        [&](const ARP_TE_NODE &nextHop) { Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, nextHop, ctx); });
+    ARP_COR_TE_CheckAll(ctx);
 }
 
 void ARP_ALARM_ForgetAllFailures(ARP_COMP_CB *ctx)
 {
-    ARP_TE_ForEachAlarm(ctx, [](ARP_TE_NODE &nextHop) { nextHop.alarm = ARP_TE_QUIET; });
+    ARP_TE_ForEachAlarm(ctx, [](ARP_TE_NODE &nextHop) { nextHop.isAlarmed = false; });
 }

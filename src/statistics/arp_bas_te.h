@@ -11,12 +11,6 @@
 struct ARP_BUFF_TBL;
 struct ARP_PARTNER_ITEM;
 
-enum ARP_TE_ALARM : uint8_t {
-    ARP_TE_QUIET = 0,
-    ARP_TE_ALARMED = 1,
-    ARP_TE_RESOLVED = 2,  // it has an entry again, but the platform refused to clear the alarm
-};
-
 /// A next hop that must not be without an entry.
 struct ARP_TE_NODE {
     DUX_RBT_NODE node;  // of its VR, by vrId, vrfIndex, ipAddr, ifIndex
@@ -25,7 +19,7 @@ struct ARP_TE_NODE {
     uint32_t ipAddr;
     uint32_t instanceId;
     uint32_t ifIndex;
-    ARP_TE_ALARM alarm;
+    bool isAlarmed;
     ARP_LIST tellers;  // ARP_TELLER
 };
 
@@ -55,9 +49,8 @@ void ARP_COR_TE_Alarm_Counter(uint32_t action, uint32_t success, ARP_COMP_CB *ct
 /// Counts a pushed item (27 add, 28 delete) of a batch (13) or real-time push (14).
 void ARP_COR_TE_Counter(uint32_t itemType, uint32_t pushKind, ARP_COMP_CB *ctx);
 
-/// An entry goes to the forwarding engines, or leaves them.
-void ARP_BAS_TE_AddTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx);
-void ARP_BAS_TE_DelTable_ArpFailureCheck(const ARP_BUFF_TBL *change, ARP_COMP_CB *ctx);
+/// An entry that forwarding needs came, changed or went.
+void ARP_BAS_TE_ArpFailureCheck(const ARP_BUFF_TBL &change, ARP_COMP_CB *ctx);
 
 /// Calls `step` with each next hop whose alarm is raised.
 template <class Step>
@@ -65,7 +58,7 @@ void ARP_TE_ForEachAlarm(ARP_COMP_CB *ctx, Step step)
 {
     for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
         for (ARP_TE_NODE &nextHop : ARP_RBT_Each<&ARP_TE_NODE::node>(vr.teNodes)) {
-            if (nextHop.alarm != ARP_TE_QUIET) {
+            if (nextHop.isAlarmed) {
                 step(nextHop);
             }
         }

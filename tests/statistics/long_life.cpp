@@ -7,7 +7,9 @@
 #include "management/setting_classes.h"
 #include "pm_board.h"
 #include "statistics/arp_bas_kpi.h"
+#include "statistics/arp_bas_te.h"
 #include "statistics/arp_cor_ipconflict.h"
+#include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -28,6 +30,17 @@ std::string Check(ARP_COMP_CB *ctx)
     }
     if (metrics != ctx->kpi->ifnets.count) {
         return "the number of interfaces with metrics";
+    }
+    for (const ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+        for (const ARP_TE_NODE &nextHop : ARP_RBT_Each<&ARP_TE_NODE::node>(vr.teNodes)) {
+            const ARP_TBL_KEY key{.IpAddr = nextHop.ipAddr, .VrIndex = vr.vrId, .VrfIndex = nextHop.vrfIndex};
+            ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(nextHop.ifIndex, ctx);
+            const ARP_TBL_ENTRY *entry = ifnet ? ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx) : nullptr;
+            const bool isKnown = entry && entry->DelFlag != 1 && entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE;
+            if (isKnown == nextHop.isAlarmed) {
+                return isKnown ? "a next hop with an entry and an alarm" : "a next hop without an entry or an alarm";
+            }
+        }
     }
     const ARP_IP_CONFLICT_BLOCK &conflicts = *ctx->ipConflict;
     return conflicts.tracks.count > 200 || conflicts.traps.count > 80 ? "too much is kept of conflicts" : "";

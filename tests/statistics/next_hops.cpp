@@ -96,7 +96,7 @@ TEST_F(NextHops, GoWithThePushThatLacksThem)
 
 TEST_F(NextHops, HaveAnAlarmWhileTheyHaveNoEntry)
 {
-    Engine engine{device};  // alarms follow what the forwarding engines are told
+    Engine engine{device};
     engine.Grant();
     engine.Subscribe(ARP_FES_DATA_ARP);
     const Host host{"10.0.0.7", "02:00:00:00:00:07"};
@@ -131,20 +131,12 @@ TEST_F(NextHops, HaveAnAlarmWhileTheyHaveNoEntry)
     device.ExpectCleanEnd();
 }
 
-TEST_F(NextHops, HaveAnAlarmAlsoWhenTheirEntryWentWithoutAnEngine)
+TEST_F(NextHops, HaveTheirAlarmsWithoutAnEngine)
 {
-    Engine engine{device};
-    engine.Grant();
-    engine.Subscribe(ARP_FES_DATA_ARP);
     port.Receive(Request({"10.0.0.7", "02:00:00:00:00:07"}, "10.0.0.1"));
     Tell(CHANGE, NextHop("10.0.0.7", port.ifIndex));
-    engine.Crash();
     port.Down();
     device.Pass(20s);
-    engine.Return();
-    engine.Grant();
-    engine.Subscribe(ARP_FES_DATA_ARP);
-    device.Pass(5s);
     EXPECT_EQ(Alarms(), "+10.0.0.7 ");
     port.Up();
     port.Receive(Request({"10.0.0.7", "02:00:00:00:00:07"}, "10.0.0.1"));
@@ -191,10 +183,10 @@ TEST_F(NextHops, HaveTheirAlarmsShownAloneOrTogether)
 
 TEST_F(NextHops, AreCheckedOnceARestartHasBroughtTheEntriesBack)
 {
-    device.Context()->restart->FinishFlag = ARP_BIM_RESTORING;
+    device.Context()->restart->isBringingBack = true;
     Tell(CHANGE, NextHop("10.0.0.7", port.ifIndex));
     EXPECT_EQ(Alarms(), "");
-    device.Context()->restart->FinishFlag = ARP_BIM_RESTORED;
+    device.Context()->restart->isBringingBack = false;
     device.Run(ARP_COR_TE_CheckAll);
     device.Run(ARP_COR_TE_CheckAll);
     EXPECT_EQ(Alarms(), "+10.0.0.7 ");
