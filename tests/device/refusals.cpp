@@ -28,6 +28,7 @@ constexpr uint32_t HOLDING[] = {
     ARP_SETTING_IF_NAT_ANNOUNCEMENTS,
     ARP_SETTING_TUNNEL_SOURCE,
     ARP_SETTING_BACKUP_INTERFACE,
+    ARP_SETTING_VLAN_RATE,
 };
 
 using Counts = std::map<uint32_t, uint32_t>;  // messages by who gets them

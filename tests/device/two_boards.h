@@ -79,6 +79,7 @@ struct Half : DomainDevice {
             {ARP_SETTING_IF_NAT_ANNOUNCEMENTS, Record(9).U32(0, PLAIN).U8(8, 1)},
             {ARP_SETTING_NEXT_HOP, settings::NextHop{.ifIndex = PLAIN, .ip = Ip(IpOn(PLAIN, 90))}},
             {ARP_SETTING_LINK_DETECTION, Record(14).U32(0, PLAIN).U8(5, 3).U32(6, 1000).U32(10, Ip(IpOn(PLAIN, LAST)))},
+            {ARP_SETTING_VLAN_RATE, Record(15).U32(0, 1).U16(4, VLAN).U32(6, 10'000)},
             // Room for all: who comes first while boards change places is chance.
             {ARP_SETTING_IF_LIMIT, Record(24).U32(0, COVERED).U32(4, 20).U32(20, 25)},
         };

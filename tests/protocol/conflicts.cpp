@@ -140,6 +140,14 @@ TEST_F(Conflicts, EndInTheVirtualRouterWhereTheyBegan)
     EXPECT_EQ(Alarms(ARP_ALARM_ADDRESS_CLAIMED, VIRTUAL_ROUTER), "+0 -0 ");
 }
 
+TEST_F(Conflicts, EndUnderTheMacThatBeganThem)
+{
+    Claim(OWN.ip, IMPOSTOR);
+    Claim(OWN.ip, "02:00:00:00:00:08");
+    device.Pass(1min);
+    EXPECT_EQ(Alarms(ARP_ALARM_ADDRESS_CLAIMED, 2), "+0200-0000-0007 -0200-0000-0007 ");
+}
+
 TEST_F(Conflicts, OverAMacAreReportedWhileTheyLast)
 {
     const std::string vrrpMac = "00:00:5e:00:01:07";

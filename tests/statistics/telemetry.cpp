@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <functional>
 
 #include "dux_board.h"
 #include "frame/arp_bas_buffer.h"
@@ -36,6 +37,7 @@ struct Library {
     board::Bytes record;  // the last one
     int taken = 0, destroyed = 0;
     bool refuses = false, isInterested = false;
+    std::function<void()> whileReporting = [] {};
 
     board::Libraries::Entries Entries()
     {
@@ -56,6 +58,7 @@ struct Library {
                  const auto *bytes = static_cast<const uint8_t *>(data);
                  present->record.assign(bytes, bytes + length);
                  present->reports.push_back({report->taskId, report->operation, HostReader(bytes, length).U32(0)});
+                 present->whileReporting();
                  return present->refuses;
              })},
             {"TELEMETRY_LIB_IsTelmAppcfgiMsg",
@@ -181,6 +184,16 @@ TEST_F(Telemetry, ReportsEachChangeToEachTask)
     EXPECT_EQ(library.reports.size(), 0u);
     device.ExpectCleanEnd();
     EXPECT_EQ(library.destroyed, 1);
+}
+
+TEST_F(Telemetry, TakesATaskThatStopsInItsOwnReport)
+{
+    Start(1);
+    library.whileReporting = [&] { library.stop(device.Context(), 1, ARP_TLMT_CLASS); };
+    Hear(7);
+    Hear(8);
+    EXPECT_EQ(library.reports.size(), 1u);
+    device.ExpectCleanEnd();
 }
 
 TEST_F(Telemetry, HearsThatALearntHostIsConfiguredNow)
