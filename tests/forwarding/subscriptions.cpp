@@ -146,6 +146,9 @@ TEST_F(Forwarding, AnEngineEndsUpWithTheSameTablesAfterAnyTrouble)
             if (chance(30)) {
                 engine.RequestSmoothing();
             }
+            if (chance(10)) {
+                chance(4) ? engine.StopVerification() : engine.RequestVerification();
+            }
             if (chance(30)) {  // no memory, for longer than an answer is waited for
                 device.Refuse({.call = "ZEL_SimpleAlloc_F", .times = board::ALWAYS});
                 chance(2) ? engine.RequestSmoothing() : engine.RequestVerification();
@@ -197,6 +200,20 @@ TEST_F(Forwarding, ALostMessageIsMadeUpForAtOnce)
     Meet(600, 1);
     Device::Pass(3s);
     EXPECT_EQ(engine.Hosts(), Known());
+}
+
+TEST_F(Forwarding, AnEngineKeepsWhatItHasUntilThereIsMemoryForAll)
+{
+    Subscribe(ARP_FES_DATA_EVENT);
+    const std::set<uint32_t> wanted = PortGroups();
+    device.Refuse({.call = "ZEL_SimpleAlloc_F", .times = board::ALWAYS});
+    engine.RequestSmoothing();
+    Device::Pass(10s);
+    EXPECT_EQ(Reported(), wanted);
+    device.Allow();
+    engine.tables.clear();
+    Device::Pass(10s);
+    EXPECT_EQ(Reported(), wanted);
 }
 
 TEST_F(Forwarding, AnEngineThatTakesOnlyShortMessagesKeepsNobodyBusy)
