@@ -460,12 +460,15 @@ TEST_F(UserManagement, AgreesWithTheDeviceAfterAnyTrouble)
                 board::Run();
                 manager.Crash();
                 manager.Start();
+            } else if (kind == 17) {
+                manager.Serve(UserManager::DETECTS, port.ifIndex, chance(50));
             } else {
                 Device::Pass(std::chrono::milliseconds(random() % 4000));
                 manager.Repeat();
             }
         }
         manager.arrivals = [] { return 1; };
+        manager.Serve(UserManager::DETECTS, port.ifIndex, false);
         manager.Serve(UserManager::AUTHORISES, port.ifIndex);
         for (int i = 0; i < 6; i++) {
             manager.Repeat();
