@@ -101,6 +101,7 @@ public:
             {15, "an engine asks for its tables", &World::AskForTables},
             {15, "an engine verifies its tables", &World::VerifyTables},
             {10, "the standby restarts", &World::RestartStandby},
+            {5, "the primary's program restarts", &World::RestartPrimary},
             {8, "the boards change their roles", &World::ChangeRoles},
             {5, "the primary is lost", &World::LosePrimary},
         };
@@ -508,6 +509,17 @@ private:
         Live(std::chrono::seconds(Below(5)));
         standby->Allow();
         Begin(*standby, board::STANDBY);
+        primary->Board().NewStandby(standby->place.cid);
+    }
+
+    /// Before the other board would take over.
+    void RestartPrimary()
+    {
+        Lose(*primary);
+        primary->Allow();
+        Begin(*primary, board::PRIMARY);
+        Attach(*primary);
+        Hear();
         primary->Board().NewStandby(standby->place.cid);
     }
 

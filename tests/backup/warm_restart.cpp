@@ -175,15 +175,33 @@ TEST_F(WarmRestart, WhatIsLearntBeforeAHostIsBackHolds)
 
 TEST_F(WarmRestart, AStoreThatNeverEndsDoesNotKeepTheBoardFromItsWork)
 {
-    port.Receive(lab::Request(HOST, "192.0.2.1"));
+    const std::vector<std::string> hosts = {"192.0.2.11", "192.0.2.12"};
+    const auto known = [&] {
+        return std::count_if(hosts.begin(), hosts.end(), [&](const std::string &ip) { return device.Entry(ip); });
+    };
+    for (const std::string &ip : hosts) {
+        port.Receive(lab::Request({ip, HOST.mac}, "192.0.2.1"));
+    }
+    board::Run();
+    store.recordsAtOnce = 1;
+    device.Destroy();
+    ASSERT_EQ(device.Begin(), 0u);
     store.recordsAtOnce = 0;
-    Restart();
     device.Pass(10s);
+    device.OpenReceivePipe();
     port.TakeSent();
     port.Receive(lab::Request(HOST, "192.0.2.1"));
     device.Pass(100ms);
     EXPECT_EQ(port.TakeSent().size(), 1u);
     EXPECT_TRUE(device.Entry(HOST.ip));
+    EXPECT_EQ(known(), 1);
+    device.Pass(13min);
+    EXPECT_EQ(known(), 0) << "it is silent";
+    store.recordsAtOnce = 1;
+    device.Pass(1s);
+    EXPECT_EQ(known(), 1) << "late";
+    device.Pass(13min);
+    EXPECT_EQ(known(), 0);
 }
 
 TEST_F(WarmRestart, AResetHoldsForHostsThatAreNotBackYet)

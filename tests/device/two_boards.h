@@ -601,7 +601,7 @@ protected:
 
     const Changes changes;
     std::map<uint32_t, uint32_t> process = Ones(), newest = Ones();  // by type: who does its work; the last number
-    uint32_t concerned = 0;  // the type of partner that changes
+    uint32_t concerned = 0;                                          // the type of partner that changes
     std::map<uint32_t, std::set<int>> pushed;
     std::set<uint32_t> unanswered;          // who pushes and had no answer to its registration
     std::map<std::string, uint32_t> known;  // interfaces of the hosts
