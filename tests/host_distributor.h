@@ -20,6 +20,7 @@ public:
         std::string vtep = "198.51.100.2";  // or 16 bytes in hexadecimal digits
         uint8_t kind = ARP_HOST_REMOTE, learnt = 0;
         board::Bytes inner = {}, behind = {};  // paths in the item, and in one of its own behind it
+        bool operator==(const Told &) const = default;
     };
     /// A path for `behind`: ARP_HOST_CONTROL or ARP_HOST_REDIRECT.
     static lab::Wire OutPath(uint8_t kind);

@@ -128,7 +128,9 @@ struct Site : Device {
             }
         }
         for (const auto &[ip, told] : next.hosts) {
-            service.Tell(ip, told);
+            if (const auto known = before.hosts.find(ip); known == before.hosts.end() || known->second != told) {
+                service.Tell(ip, told);
+            }
         }
     }
 
