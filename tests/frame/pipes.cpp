@@ -64,6 +64,12 @@ TEST_F(Pipes, ToTheAdapterAreOpenedAgainUntilOneStands)
     EXPECT_NE(second, ARP_PIPE_NONE);
     EXPECT_NE(second, first);
 
+    // It may even have the number of the next one.
+    device.Partner(ARP_COMP_TYPE_LLA)
+        .Send(8, board::Record(24).U8(0, 4).U32(8, ADAPTER).U32(16, device.place.cid).U32(20, second));
+    device.Pass(2s);
+    EXPECT_NE(SendPipe(), ARP_PIPE_NONE);
+
     device.Partner(ARP_COMP_TYPE_LLA).Leave();
     board::Run();
     EXPECT_EQ(SendPipe(), ARP_PIPE_NONE);
