@@ -29,7 +29,7 @@ struct ARP_EUM_IFAUTH_NODE {
     DUX_RBT_NODE node;
     uint32_t ifIndex;
     uint8_t service, next;  // AuthFlag: what it was taken into care for last, and what holds when that ends
-    bool lapses;            // user management has to say so again, since its last session ended
+    uint8_t lapses;         // those of them that user management has to name again, since its last session ended
     uint32_t pid;           // who took it, or took it again
 };
 
@@ -46,12 +46,6 @@ void ForCare(ARP_COMP_CB *ctx, Step step)
 {
     AuthTree::Walk(
         ctx->ifAuth->interfaces, [](const ARP_EUM_IFAUTH_NODE &care) { return care.ifIndex; }, step);
-}
-
-void Forget(ARP_EUM_IFAUTH_NODE *care, ARP_COMP_CB *ctx)
-{
-    AuthTree::Remove(ctx->ifAuth->interfaces, *care);
-    ARP_Free(care);
 }
 
 /// A smoothing that has begun reports only what was in user management's care by then.
@@ -88,11 +82,20 @@ void Follow(uint32_t ifIndex, uint8_t service, ARP_COMP_CB *ctx)
     }
 }
 
-void Leave(ARP_EUM_IFAUTH_NODE *care, ARP_COMP_CB *ctx)
+/// The interface isn't in care for these services any more.
+void End(ARP_EUM_IFAUTH_NODE *care, uint8_t services, ARP_COMP_CB *ctx)
 {
     const uint32_t ifIndex = care->ifIndex;
-    Forget(care, ctx);
-    Follow(ifIndex, 0, ctx);
+    care->next &= static_cast<uint8_t>(~services);
+    if (care->service & services) {
+        care->service = std::exchange(care->next, uint8_t{0});
+    }
+    const uint8_t left = care->service;
+    if (left == 0) {
+        AuthTree::Remove(ctx->ifAuth->interfaces, *care);
+        ARP_Free(care);
+    }
+    Follow(ifIndex, left, ctx);
 }
 
 // ---- what user management takes into its care
@@ -106,28 +109,21 @@ void Serve(uint32_t ifIndex, uint8_t service, uint32_t type, ARP_COMP_CB *ctx)
     ARP_EUM_IFAUTH_NODE *care = type != ADD ? AuthTree::Find(interfaces, ifIndex)
                                             : ARP_RBT_FindOrNew<AuthTree, &ARP_EUM_IFAUTH_NODE::ifIndex>(
                                                   interfaces, ifIndex, ARP_MEM_MAIN, ctx);
-    const bool isHeld = care && care->service != 0 && !care->lapses;
+    const bool isHeld = care && ((care->service | care->next) & ~care->lapses);
     if (!care || (isHeld && ARP_Partner_IsIdleStandIn(pid, ctx) && !ARP_Partner_IsIdleStandIn(care->pid, ctx))) {
         return;
     }
+    const bool isSaidAgain = care->lapses & service;  // in whatever order: the last one still holds
+    care->lapses &= static_cast<uint8_t>(~service);
     if (type != ADD) {
-        care->service = care->service == service ? care->next : care->service;
-        care->next = 0;
-    } else {
-        if (!isHeld) {
-            care->service = care->next = 0;  // what it was taken for in the last session doesn't come back
-        }
-        if (care->service != service) {
-            care->next = std::exchange(care->service, service);
-        }
-        care->lapses = false;
-        care->pid = pid;
+        End(care, service, ctx);
+        return;
     }
-    if (care->service == 0) {
-        Leave(care, ctx);
-    } else {
-        Follow(ifIndex, care->service, ctx);
+    care->pid = pid;
+    if (!isSaidAgain && care->service != service) {
+        care->next = std::exchange(care->service, service);
     }
+    Follow(ifIndex, care->service, ctx);
 }
 
 /// The hosts of an interface must be authorised.
@@ -202,20 +198,22 @@ uint32_t ARP_IFAuth_DeInit(ARP_COMP_CB *ctx)
 
 void ARP_EUM_LetCareLapse(ARP_COMP_CB *ctx)
 {
-    ForCare(ctx, [ctx](ARP_EUM_IFAUTH_NODE &care) { care.lapses |= !ARP_Partner_IsIdleStandIn(care.pid, ctx); });
+    ForCare(ctx, [ctx](ARP_EUM_IFAUTH_NODE &care) {
+        care.lapses |= ARP_Partner_IsIdleStandIn(care.pid, ctx) ? 0 : care.service | care.next;
+    });
 }
 
 void ARP_EUM_KeepCareOf(uint32_t pid, ARP_COMP_CB *ctx)
 {
     const bool standsIn = ARP_Partner_GetItemByPid(pid, ctx)->ComType != ARP_COMP_TYPE_EUM;
-    ForCare(ctx, [&](ARP_EUM_IFAUTH_NODE &care) { care.lapses = care.lapses && standsIn && care.pid != pid; });
+    ForCare(ctx, [&](ARP_EUM_IFAUTH_NODE &care) { care.lapses = standsIn && care.pid != pid ? care.lapses : 0; });
 }
 
 void ARP_EUM_LeaveLapsedCare(ARP_COMP_CB *ctx)
 {
     ForCare(ctx, [ctx](ARP_EUM_IFAUTH_NODE &care) {
-        if (care.lapses) {
-            Leave(&care, ctx);
+        if (const uint8_t lapsed = std::exchange(care.lapses, uint8_t{0})) {
+            End(&care, lapsed, ctx);
         }
     });
 }
@@ -224,7 +222,7 @@ void ARP_EUM_LeaveCareOf(uint32_t pid, ARP_COMP_CB *ctx)
 {
     ForCare(ctx, [&](ARP_EUM_IFAUTH_NODE &care) {
         if (care.pid == pid) {
-            Leave(&care, ctx);
+            End(&care, care.service | care.next, ctx);
         }
     });
 }

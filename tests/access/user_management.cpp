@@ -267,6 +267,16 @@ TEST_F(UserManagement, HearsWhoUsesAVirtualGateway)
     port.Receive(Reply(host, gateway));
     Device::Pass(0ms);
     EXPECT_EQ(manager.hosts, Hosts{host.ip});
+
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex);
+    manager.Serve(UserManager::DETECTS, port.ifIndex);
+    port.Receive(Reply(host, gateway));
+    manager.Crash();
+    manager.Start();  // it wants both, and says so one after the other
+    Device::Pass(0ms);
+    EXPECT_EQ(manager.hosts, Hosts{host.ip}) << "who was found before isn't looked for anew";
+    manager.Serve(UserManager::AUTHORISES, port.ifIndex, false);
+
     device.Refuse({.call = "MBUF_TokenAlloc_fl", .times = board::ALWAYS});
     port.Receive(Gratuitous(host));
     Device::Pass(20s);
@@ -322,7 +332,8 @@ TEST_F(UserManagement, KeepsInterfacesInItsCareBeforeAndBehindTheirConfiguration
     manager.Start();
     manager.Serve(UserManager::AUTHORISES, LATER);
     manager.Serve(UserManager::AUTHORISES, LATER, false);
-    EXPECT_EQ(authorised(LATER), 0) << "the care of its last session doesn't come back";
+    Device::Pass(11min);
+    EXPECT_EQ(authorised(LATER), 0) << "the care of its last session ends";
     device.ExpectCleanEnd();
 }
 
