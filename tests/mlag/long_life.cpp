@@ -59,6 +59,23 @@ struct PairLife : Chance {
         SetLinks(Sometimes(2), Sometimes(2));
     }
 
+    void Flicker()
+    {
+        left->Flicker();
+        right.Flicker();
+    }
+
+    /// Somebody gives the M-LAG another number on one device, then on the other.
+    void Renumber()
+    {
+        const uint32_t number = 1 + Below(3);
+        MlagDevice *devices[] = {left, &right};
+        const int first = Below(2);
+        devices[first]->SetMlag(number);
+        Device::Pass(std::chrono::milliseconds(Below(2) * Below(3000)));
+        devices[1 - first]->SetMlag(number);
+    }
+
     void FlapPeerLink()
     {
         const bool up = Sometimes(2);
@@ -186,6 +203,8 @@ struct PairLife : Chance {
             {30, "a host speaks", &PairLife::Speak},
             {20, "time passes", &PairLife::Wait},
             {4, "links change", &PairLife::Flap},
+            {2, "links fail for a moment", &PairLife::Flicker},
+            {2, "the M-LAG gets another number", &PairLife::Renumber},
             {3, "the peer link changes", &PairLife::FlapPeerLink},
             {2, "the pair changes", &PairLife::Part},
             {2, "the component between them restarts", &PairLife::Restart},

@@ -62,7 +62,8 @@ struct MlagDevice : Device {
     Wire MlagRecord(uint16_t type = 2) const
     {
         Wire record;
-        record.U16(type).U16(20).U32(0).U32(MLAG_PORT).U32(MLAG).U32(0).U8(0).U8(localUp).U8(peerUp).U8(0);
+        record.U16(type).U16(20).U32(0).U32(MLAG_PORT).U32(mlag).U32(0).U8(0).U8(localUp);
+        record.U8(peerUp && (!other || other->mlag == mlag)).U8(0);
         return record;
     }
 
@@ -86,6 +87,27 @@ struct MlagDevice : Device {
         localUp = local;
         peerUp = peer;
         Tell(Message(ARP_DFS_MSG_REAL, MlagRecord()));
+        board::Run();
+    }
+
+    /// Tells in one message that the link here failed, and that it is as before.
+    void Flicker()
+    {
+        const bool wasUp = std::exchange(localUp, false);
+        Wire records = MlagRecord();
+        localUp = wasUp;
+        Tell(Message(ARP_DFS_MSG_REAL, records.Raw(MlagRecord())));
+        board::Run();
+    }
+
+    /// The M-LAG has another number here. It is one with the other device's while both have the same.
+    void SetMlag(uint32_t number)
+    {
+        constexpr uint16_t GONE = 3;
+        Wire records = MlagRecord(GONE);
+        mlag = number;
+        Tell(Message(ARP_DFS_MSG_REAL, records.Raw(MlagRecord())));
+        other->Tell(Message(ARP_DFS_MSG_REAL, other->MlagRecord()));
         board::Run();
     }
 
@@ -153,6 +175,7 @@ struct MlagDevice : Device {
     /// The component speaks to this board now and knows what it told the other one.
     void TakeStateOf(const MlagDevice &board)
     {
+        mlag = board.mlag;
         localUp = board.localUp;
         peerUp = board.peerUp;
         peerLinkUp = board.peerLinkUp;
@@ -194,6 +217,7 @@ struct MlagDevice : Device {
     uint32_t process = 1;  // of the component between the devices
     bool isOpen = false;   // the board has answered
     bool answers = true, localUp = true, peerUp = true, peerLinkUp = true, isPair = true;
+    uint32_t mlag = MLAG;
     uint16_t mtu = 1500;
     uint32_t skips = 0;  // numbers left out in the next batch
     int loses = 0;       // so many messages to the M-LAG peer get lost
@@ -256,11 +280,10 @@ struct DomainDevice : MlagDevice {
 
     void Join()
     {
-        uint32_t result = Management().Create(membershipClass, Membership());
-        if (result != 0) {  // a board without memory refuses it, and the management sets it again
-            result = Management().Create(membershipClass, Membership());
+        int attempts = 10;  // a board without memory refuses it, and the management sets it again
+        while (Management().Create(membershipClass, Membership()) != 0) {
+            ASSERT_GT(--attempts, 0);
         }
-        EXPECT_EQ(result, 0u);
         SetMember(true);
     }
 

@@ -112,6 +112,27 @@ struct Site : Chance {
         tellManagers(!areManagersFirst);
     }
 
+    /// Both links fail for so short that the devices hear of it when it is over.
+    void Flicker()
+    {
+        devices[0].Flicker();
+        devices[1].Flicker();
+    }
+
+    /// The M-LAG gets another number, on one device after the other, while some hosts have just spoken.
+    void Renumber()
+    {
+        for (int i = Below(5); i > 0; i--) {
+            Speak(hosts[Below(static_cast<int>(hosts.size()))], Below(2));
+        }
+        const uint32_t number = 1 + Below(3);
+        const int first = Below(2);
+        devices[first].SetMlag(number);
+        Live(std::chrono::seconds(Below(3)));
+        devices[1 - first].SetMlag(number);
+        Live(10s);
+    }
+
     void SetPeerLink(bool up)
     {
         for (DomainDevice &device : devices) {
@@ -152,6 +173,8 @@ struct Site : Chance {
                  site.Live(std::chrono::seconds(site.Sometimes(20) ? site.Below(1500) : site.Below(10)));
              }},
             {4, [](Site &site) { site.SetLinks(site.Sometimes(2), site.Sometimes(2), site.Sometimes(2)); }},
+            {2, [](Site &site) { site.Flicker(); }},
+            {2, [](Site &site) { site.Renumber(); }},
             {2, [](Site &site) { site.SetPeerLink(site.Sometimes(2)); }},
             {2, [](Site &site) { site.SetPair(site.Sometimes(2)); }},
             {2, [](Site &site) { site.devices[site.Below(2)].loses = site.Below(5); }},
