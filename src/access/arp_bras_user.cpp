@@ -79,8 +79,8 @@ void Update(ARP_BRAS_USER &user, const ARP_BRAS_USER_KEY &key, ARP_BRAS_USER_IF 
     ARP_BRAS_Own<OWNED>(user, bum, ctx);
     if (user.usDetectTimes != item.U16(56) || user.usDetectInterval != item.U16(58)) {
         RestartDetect(item, user, ctx);  // who is only told again goes on being probed
-    } else if (user.usDetectFailNum >= user.usDetectTimes) {
-        user.usDetectFailNum = 0;  // silent so far, but let in anew
+    } else if (user.usDetectFailNum > user.usDetectTimes) {
+        user.usDetectFailNum = 0;  // reported as silent, but let in anew
     }
 }
 

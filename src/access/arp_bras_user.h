@@ -55,7 +55,7 @@ struct ARP_BRAS_USER {
     uint8_t ucDetectDeny;       // 1: the last probe made room for others
     uint16_t usDetectTimes;     // unanswered probes after which the user is reported; 0: no probes
     uint16_t usDetectInterval;  // seconds; 0: no probes
-    uint16_t usDetectFailNum;   // probes since the user was heard
+    uint16_t usDetectFailNum;   // probes since the user was heard; one more once it was reported
     uint32_t uiRecvArpReqTime;  // second of its last request; 0: none so far
     uint32_t uiDetectSkipNum;   // probes to leave out, or 0xFFFFFFFF
     ARP_TWL_TIMER uiDetectTimer;

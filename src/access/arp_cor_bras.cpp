@@ -192,6 +192,7 @@ void ARP_BRAS_UserDetectTimeOut(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
         constexpr uint32_t FIXED = 2;
         Report(ARP_BRAS_DETECT_FAIL_REACH_MAX, ctx);
         DumCollectLibDataTriggerByPid(ctx->bras->collect, ARP_DUM_USER, user.uiOwnerId, &user, FIXED);
+        user.usDetectFailNum += user.usDetectFailNum == user.usDetectTimes;
         return;
     }
     if (!ctx->bras->current.userIf || !ARP_BRAS_PrepareCurBasIfGroup(user, ctx) ||

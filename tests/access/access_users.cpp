@@ -339,6 +339,7 @@ TEST_F(Probed, AreReportedWhenTheyStaySilent)
     Answer(Reply(ann, {GATEWAY, GATEWAY_MAC}), ann);
     EXPECT_EQ(Probes(ann, 30s), 3u);
     EXPECT_EQ(library.TakeSent().size(), 0u);
+    Tell(AddUser(ann));  // that is no sign of life
     EXPECT_EQ(Probes(ann, 20s), 0u);
     const auto reports = library.TakeSent();
     ASSERT_EQ(reports.size(), 2u);
