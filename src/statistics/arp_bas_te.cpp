@@ -213,9 +213,12 @@ void ARP_BAS_TE_ArpFailureCheck(const ARP_BUFF_TBL &change, ARP_COMP_CB *ctx)
 
 void ARP_ALARM_ArpFailureTimeout(ARP_COMP_CB *ctx)
 {
-    ARP_TE_ForEachAlarm(ctx,
-                        [&](const ARP_TE_NODE &nextHop) { Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, nextHop, ctx); });
-    ARP_COR_TE_CheckAll(ctx);
+    ARP_TE_ForEachAlarm(ctx, [&](ARP_TE_NODE &nextHop) {
+        Check(&nextHop, ctx);  // the platform may have refused to clear it
+        if (nextHop.isAlarmed) {
+            Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, nextHop, ctx);
+        }
+    });
 }
 
 void ARP_ALARM_ForgetAllFailures(ARP_COMP_CB *ctx)
