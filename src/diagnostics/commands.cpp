@@ -414,9 +414,10 @@ uint32_t ARP_MNT_SetIfdnResdul(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, 
             "<ifindex><enable | disable>)\r\n\r\n");
     } else if (!ReadWithin(query, 0, 0, UINT32_MAX, &ifIndex)) {
         page.Add("Info: Input ifindex error.\r\n\r\n");
-    } else if (!ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
+    } else if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx); !ifnet) {
         page.Add("Info: The ifnet does not exist.\r\n\r\n");
     } else {
+        ifnet->ifDownResidual = isOn;
         page.Add("Info: Set ifdown-residual success ifindex: %u.\r\n\r\n", ifIndex);
     }
     return ARP_RESULT_OK;

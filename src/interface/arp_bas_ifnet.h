@@ -168,6 +168,7 @@ struct ARP_IFNET : ARP_IFNET_SETTINGS {
     ARP_VIPDETCT_BLOCK *vipDetect;
     ARP_LINK sndQueueLink;
     ARP_PKT_SND_QUEUE *sndQueue;
+    uint8_t ifDownResidual;  // a mark that maintainers set; nothing acts on it
 };
 
 /// A port for management alone: its packets come over no forwarding node, and flushes of its own are told of it.
