@@ -420,6 +420,23 @@ TEST(StandbyFeatures, AreThereFromTheStartAndFollowEveryChange)
     boards.standby.ExpectCleanEnd();
 }
 
+TEST(StandbyFeatures, AreNotToldWithEachPacketOfWhoClaimsTwoAddresses)
+{
+    Boards boards;
+    boards.Join();
+    const int before = boards.messages;
+    for (uint32_t i = 0; i < 20; i++) {
+        boards.primary.Run([&](ARP_COMP_CB *ctx) {
+            const ARP_PKT_HDR packet{.uiSrcIp = GATEWAY + i % 2};
+            const ARP_LINK_INFO link{.aucSrcMac = {{2, 0, 0, 0, 1, 1}}};
+            ARP_PROTOCOL_FUNC_DealDupMac(&packet, &link, ctx);
+        });
+        board::Run();
+    }
+    EXPECT_EQ(boards.messages - before, 1);
+    EXPECT_EQ(boards.standby.DupMacs().size(), 1u);
+}
+
 TEST(StandbyFeatures, WaitWhileTheStandbyIsBusy)
 {
     Boards boards;

@@ -197,6 +197,23 @@ TEST(Alarms, OfAStaticEntrySeenElsewhereLastUntilItIsRightOrQuiet)
     EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS), "");
 }
 
+TEST(Alarms, OfAStaticHostDontCountThePacketsOfWhoSendsTwoMacs)
+{
+    Device device;
+    Port port = device.AddInterface({.address = "192.0.2.1/24"});
+    const std::string right = "02:00:00:00:00:07", wrong = "02:00:00:00:00:08";
+    device.Management().Create(ARP_SETTING_STATIC_HOST,
+                               settings::StaticHost{.ip = Ip("192.0.2.7"), .mac = Mac(right), .ifIndex = port.ifIndex});
+    for (int i = 0; i < 10; i++) {
+        port.Receive(Request({"192.0.2.7", wrong}, "192.0.2.1"));
+        port.Receive(Request({"192.0.2.7", right}, "192.0.2.1"));
+    }
+    EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS), "+");
+    device.Pass(1s);
+    port.Receive(Request({"192.0.2.7", right}, "192.0.2.1"));
+    EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS), "-");
+}
+
 TEST(Alarms, ThatThePlatformRefusesAreTriedAgainEveryMinute)
 {
     constexpr uint32_t CONFLICT = 0x8590002;
