@@ -44,7 +44,7 @@ Hosts Known(ARP_COMP_CB *ctx)
     Hosts hosts;
     for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
         for (const ARP_TBL_ENTRY &entry : ARP_TBL_IF_EACH(ifnet.entries)) {
-            if (ARP_BIM_IsNeedWrite(entry)) {
+            if (ARP_BIM_IsNeedWrite(entry) || entry.key.ArpType == ARP_TBL_TYPE_STATIC) {
                 hosts.insert(Line(ifnet.IfIndex, entry.key.IpAddr, entry.key.ArpType, entry.MacAddr, entry.WorkIfIndex,
                                   entry.BridgeID));
             }
@@ -145,8 +145,9 @@ private:
         const uint32_t ifIndex = AnyIf(), port = FIRST_PORT + Below(PORTS);
         const uint16_t vlanId = VLANS[Below(std::size(VLANS))];
         const auto mac = static_cast<uint8_t>(2 + Below(4));
-        const board::Record entry =
-            settings::StaticHost{.ip = Ip(IpOf(ifIndex, 2 + Below(HOSTS))), .mac = {{2, 0, 0, 0, 0, mac}}};
+        const board::Record entry = settings::StaticHost{.ip = Ip(IpOf(ifIndex, 2 + Below(HOSTS))),
+                                                         .mac = {{2, 0, 0, 0, 0, mac}},
+                                                         .ifIndex = Sometimes(3) ? ifIndex : 0};
         switch (Below(8)) {
         case 0:
             device.interfaces.LeaveVlan(port, vlanId);
