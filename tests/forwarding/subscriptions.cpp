@@ -119,6 +119,8 @@ TEST_F(Forwarding, AnEngineEndsUpWithTheSameTablesAfterAnyTrouble)
         engine.Subscribe(ARP_FES_DATA_EVENT);
         engine.Subscribe(ARP_FES_DATA_ARP);
     };
+    uint32_t oneInAstray = 0;  // messages that get lost, or arrive twice
+    engine.arrivals = [&] { return oneInAstray != 0 && chance(oneInAstray) ? chance(2) * 2 : 1; };
     engine.Grant();
     subscribe();
     for (int round = 0; round < 12; round++) {
@@ -142,6 +144,9 @@ TEST_F(Forwarding, AnEngineEndsUpWithTheSameTablesAfterAnyTrouble)
             }
             if (chance(20)) {
                 engine.acknowledges = chance(2);
+            }
+            if (chance(20)) {
+                oneInAstray = random() % 2 * 50;
             }
             if (chance(30)) {
                 engine.RequestSmoothing();
@@ -174,6 +179,7 @@ TEST_F(Forwarding, AnEngineEndsUpWithTheSameTablesAfterAnyTrouble)
             Device::Pass(std::chrono::milliseconds(random() % 2000));
         }
         device.Allow();
+        oneInAstray = 0;
         engine.acknowledges = true;
         engine.endpoint->SetFlowControl(false);
         engine.Repeat();
