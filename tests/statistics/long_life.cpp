@@ -6,6 +6,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "management/setting_classes.h"
 #include "pm_board.h"
+#include "settings.h"
 #include "statistics/arp_bas_kpi.h"
 #include "statistics/arp_bas_te.h"
 #include "statistics/arp_cor_ipconflict.h"
@@ -36,7 +37,9 @@ std::string Check(ARP_COMP_CB *ctx)
             const ARP_TBL_KEY key{.IpAddr = nextHop.ipAddr, .VrIndex = vr.vrId, .VrfIndex = nextHop.vrfIndex};
             ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(nextHop.ifIndex, ctx);
             const ARP_TBL_ENTRY *entry = ifnet ? ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx) : nullptr;
-            const bool isKnown = entry && entry->DelFlag != 1 && entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE;
+            const bool isKnown = entry && entry->IfIndex != 0 && entry->DelFlag != 1 &&
+                                 entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE &&
+                                 !(entry->TblControlFlag & ARP_TBL_CONTROL_INVALID);
             if (isKnown == nextHop.isAlarmed) {
                 return isKnown ? "a next hop with an entry and an alarm" : "a next hop without an entry or an alarm";
             }
@@ -64,8 +67,9 @@ public:
         const struct {
             int weight;
             void (Life::*happens)();
-        } events[] = {{40, &Life::Hear}, {6, &Life::Add},     {5, &Life::Delete}, {20, &Life::Monitor},
-                      {15, &Life::Pass}, {5, &Life::Collect}, {1, &Life::Change}, {2, &Life::FailSometimes}};
+        } events[] = {{40, &Life::Hear},  {6, &Life::Add},          {5, &Life::Delete}, {8, &Life::Configure},
+                      {4, &Life::Fail},   {20, &Life::Monitor},     {15, &Life::Pass},  {5, &Life::Collect},
+                      {1, &Life::Change}, {2, &Life::FailSometimes}};
         (this->*Draw(events).happens)();
     }
 
@@ -118,6 +122,26 @@ private:
         } else {
             device.Management().Delete(ARP_SETTING_INTERFACE, board::Record(32).U32(0, IfIndex()));
         }
+    }
+
+    void Configure()
+    {
+        last = "a static host is configured, or no longer";
+        const uint32_t ifIndex = IfIndex();
+        const settings::StaticHost host{
+            .ip = Ip(Address(ifIndex)), .mac = {{2, 0, 0, 0, 1, 9}}, .ifIndex = Sometimes(2) ? ifIndex : 0};
+        if (Sometimes(2)) {
+            device.Management().Create(ARP_SETTING_STATIC_HOST, host);
+        } else {
+            device.Management().Delete(ARP_SETTING_STATIC_HOST, host);
+        }
+    }
+
+    void Fail()
+    {
+        last = "an interface goes down or comes up";
+        Port port(device, IfIndex());
+        Sometimes(2) ? port.Down() : port.Up();
     }
 
     void Monitor()
