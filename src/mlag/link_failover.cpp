@@ -275,9 +275,10 @@ void ARP_MLAG_FollowLinks(const ARP_DFS_CB *dfs, uint8_t due, ARP_COMP_CB *ctx)
             ARP_MLAG_UpdateARPToPeerlinkByTbl(dfs, ifnet, entry, ctx);
         }
         const uint8_t dueOfMlag = DueOf(dfs, entry->MlagId);
-        if (((dueOfPort | dueOfMlag) & ARP_MLAG_EXPIRE_DOMAINS) ||
-            ((dueOfMlag & ARP_MLAG_CAME_UP) && IsOnPeerLink(dfs, entry))) {
+        if ((dueOfPort | dueOfMlag) & ARP_MLAG_EXPIRE_DOMAINS) {
             ARP_ENTRY_ProbeSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
+        } else if ((dueOfMlag & ARP_MLAG_CAME_UP) && IsOnPeerLink(dfs, entry)) {
+            ARP_ENTRY_ProbeSoon(entry, VERY_SOON, ARP_TBL_TIMEOUT_AGING, ctx);
         }
     });
 }

@@ -119,9 +119,12 @@ struct Site : Chance {
         devices[1].Flicker();
     }
 
-    /// The M-LAG gets another number, on one device after the other, while some hosts have just spoken.
+    /// The M-LAG gets another number, on one device after the other, while some hosts have just spoken. Nobody does so
+    /// while it is broken.
     void Renumber()
     {
+        SetLinks(true, true, true);
+        Live(10s);
         for (int i = Below(5); i > 0; i--) {
             Speak(hosts[Below(static_cast<int>(hosts.size()))], Below(2));
         }
