@@ -1,7 +1,9 @@
 #pragma once
 
-// When a partner is asked anew for what found no memory here. Memory can be short for hours: it is asked after some 5
-// seconds first, then at doubled intervals up to 20 minutes, until all that it tells is taken.
+// What happens without memory: what a partner told is kept as far as there was some (ARP_COMP_CB::memRefused has grown
+// when there wasn't), and the partner is asked for the rest. Memory can be short for hours: it is asked after some 5
+// seconds first, then at doubled intervals up to 20 minutes, until all that it tells is taken. A setting that lacks
+// something fails.
 
 #include <cstdint>
 

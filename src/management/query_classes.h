@@ -119,7 +119,8 @@ enum ARP_QUERY : uint32_t {
 
     /// "display arp inner-data". {1} what (text), {2} each of its parameters (text). [96] a page of text.
     ARP_QUERY_INNER_DATA = 0x08592124,
-    /// Why {1} address isn't learnt on {3} interface. [108] what happened to its packets, as text, [4204] the
-    /// conclusion.
+    /// Why {1} address isn't learnt on {3} interface; ARP_SETTING_HEALTH must be on. The first answer begins to watch its
+    /// packets for ten seconds. Ask again with the option that came with it, a page at a time, since the pages never
+    /// end: [108] what happened to them, as text, [4204] the conclusion.
     ARP_QUERY_LEARNING = 0x0d572126,
 };

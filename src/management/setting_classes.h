@@ -1,6 +1,7 @@
 #pragma once
 
-// The classes of configuration that the component takes, and what their records say.
+// The classes of configuration that the component takes, and what their records say. What is set for an interface that
+// isn't there yet is taken and waits for it.
 //
 // [8] is the field that begins at byte 8. It is a number of four bytes in the machine's order, unless its width stands
 // behind it; bytes that aren't named here are not read. A record counts as a whole: a field that nobody filled in sets
@@ -35,12 +36,12 @@ enum ARP_SETTING : uint32_t {
     /// [0] sub-interface, [4] its main interface.
     ARP_SETTING_SUB_INTERFACE = 0x0859a207,
     /// How an interface treats its hosts. [0] interface, [4] seconds a learnt host lives, [8] seconds an incomplete one
-    /// does; probes: [12] interval, [16] times, [32] mode; proxies: [20] routed, [24] within the VLAN, [28] between
-    /// VLANs, [36] in the bridge domain, [57] for any address; [48] distributed gateway, [56] control entries (u8),
-    /// [61] redirect entries; probes by broadcast: [65] switch, [69] times, [73] interval; [77] step by which misses of
-    /// one address wait longer, [81] packets a second (u16), [83] smart discovery (u8) in [40] VR, [84] bytes that
-    /// packets are filled up with. As its main interface or the VR has it: the product's seconds in [4], 5 in [8], 5 in
-    /// [12], 3 in [16], 0 in [32], 0xFFFFFFFF in [84].
+    /// does; probes: [12] interval, [16] times, [32] mode; proxies: [20] routed (as the route manager allows), [24]
+    /// within the VLAN, [28] between VLANs, [36] in the bridge domain, [57] for any address; [48] distributed gateway,
+    /// [56] control entries (u8), [61] redirect entries; probes by broadcast: [65] switch, [69] times, [73] interval;
+    /// [77] step by which misses of one address wait longer, [81] packets a second (u16), [83] smart discovery (u8) in
+    /// [40] VR, [84] bytes that packets are filled up with. As its main interface or the VR has it: the product's
+    /// seconds in [4], 5 in [8], 5 in [12], 3 in [16], 0 in [32], 0xFFFFFFFF in [84].
     ARP_SETTING_IF_ARP = 0x0859a201,
     /// What an interface refuses to learn. [0] interface, [4] VR, [8] gratuitous packets are dropped, [12] how changes
     /// of known hosts are checked, [16] nothing is learnt, [20] strict learning (3: as the VR has it); MACs that must
@@ -278,9 +279,9 @@ enum ARP_SETTING : uint32_t {
     ARP_SETTING_BOARD_NAMES = 0x0859b0f0,
     /// [0] number under which resources are shared out, [4] what it counts (13: learnt hosts).
     ARP_SETTING_RESOURCE = 0x1859a066,
-    /// [0] switch: health records and diagnoses.
+    /// [0] switch: health records, and diagnoses (ARP_QUERY_LEARNING).
     ARP_SETTING_HEALTH = 0x0c25bfa0,
-    /// [0] which of the two (28 records, 46 diagnoses), [4] switch.
+    /// For one of the two alone. [0] which (28 records, 46 diagnoses), [4] switch.
     ARP_SETTING_HEALTH_PART = 0x1c25a0da,
     /// Regular comparison with partners. [4] switch, [8] interval.
     ARP_SETTING_VERIFICATION = 0x0d34b181,
