@@ -47,7 +47,7 @@
 #include "protocol/arp_bas_rm_tbl.h"
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/arp_cor_protocol.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/address_claims.h"
 #include "protocol/duplicate_macs.h"
 #include "rtf.h"
 #include "security/arp_bas_arp_link.h"

@@ -22,7 +22,7 @@
 #include "overlay/host_aging.h"
 #include "overlay/host_changes.h"
 #include "protocol/arp_bas_miss.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/address_claims.h"
 #include "protocol/own_packets.h"
 #include "statistics/arp_bas_usertrace.h"
 #include "statistics/entry_history.h"

@@ -23,7 +23,7 @@
 #include "protocol/arp_bas_miss.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_pkt_send.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/address_claims.h"
 #include "protocol/arp_cor_proxy.h"
 #include "statistics/arp_bas_kpi.h"
 #include "statistics/arp_bas_stat.h"

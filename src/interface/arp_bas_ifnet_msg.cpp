@@ -17,7 +17,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/gateway_users.h"
 #include "protocol/arp_cor_pkt_send.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/address_claims.h"
 #include "protocol/own_packets.h"
 #include "security/arp_bas_sec_suppresser.h"
 #include "statistics/arp_bas_stat.h"

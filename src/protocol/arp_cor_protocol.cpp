@@ -16,7 +16,7 @@
 #include "overlay/arp_bas_nvo3_l2proxy.h"
 #include "overlay/domain_members.h"
 #include "protocol/arp_bas_packet.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/address_claims.h"
 #include "protocol/arp_cor_protocol_packet.h"
 #include "protocol/learning.h"
 #include "protocol/own_packets.h"

@@ -19,7 +19,7 @@
 #include "overlay/arp_bas_nvo3_data.h"
 #include "overlay/arp_bas_vxlan.h"
 #include "protocol/arp_bas_packet.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/address_claims.h"
 #include "protocol/duplicate_macs.h"
 #include "protocol/learning.h"
 #include "security/arp_bas_arp_link.h"

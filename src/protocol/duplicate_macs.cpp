@@ -13,7 +13,7 @@
 #include "management/query_classes.h"
 #include "management/query_page.h"
 #include "protocol/arp_bas_packet.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/address_claims.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_cfg.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/address_claims.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_trace_swift.h"

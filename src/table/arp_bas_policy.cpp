@@ -17,7 +17,7 @@
 #include "management/arp_bas_cfg.h"
 #include "overlay/arp_bas_table_nvo3.h"
 #include "protocol/arp_bas_packet.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/address_claims.h"
 #include "protocol/arp_cor_proxy.h"
 #include "protocol/own_packets.h"
 #include "table/arp_bas_table.h"

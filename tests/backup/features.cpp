@@ -25,7 +25,7 @@
 #include "overlay/host_changes.h"
 #include "overlay/move_alarms.h"
 #include "protocol/arp_bas_packet.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/address_claims.h"
 #include "protocol/duplicate_macs.h"
 #include "security/arp_bas_mff.h"
 #include "statistics/alarm_report.h"

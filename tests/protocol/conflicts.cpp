@@ -3,7 +3,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/address_claims.h"
 #include "protocol/duplicate_macs.h"
 #include "settings.h"
 #include "statistics/arp_bas_log.h"

@@ -10,7 +10,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_constant_send.h"
 #include "protocol/arp_cor_pkt_send.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/address_claims.h"
 #include "protocol/duplicate_macs.h"
 #include "settings.h"
 #include "statistics/arp_bas_log.h"

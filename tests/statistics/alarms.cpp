@@ -3,7 +3,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/interface_limits.h"
 #include "lab.h"
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/address_claims.h"
 #include "protocol/entry_thresholds.h"
 #include "settings.h"
 #include "ssp_board.h"

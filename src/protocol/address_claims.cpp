@@ -1,4 +1,4 @@
-#include "protocol/arp_cor_protocol_func.h"
+#include "protocol/address_claims.h"
 
 #include "diagnostics/drop_codes.h"
 #include "access/stack_announcements.h"

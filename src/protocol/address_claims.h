@@ -1,6 +1,14 @@
 #pragma once
 
-// Hosts that use an address or a MAC of ours: addresses are defended, and alarms tell of them.
+// Hosts that use an address or a MAC of ours.
+//
+// A packet with one of our addresses as its sender is dropped (ARP_PKT_PUB_L3_CheckIPAddrConflict). We announce the
+// address anew, at once for the first five claims and then every 5 seconds, raise ARP_ALARM_ADDRESS_CLAIMED and tell
+// subscribers. It is over when nobody claimed the address for 7 seconds, or when it isn't ours any more. Forwarding
+// engines hear of the host's MAC from duplicate_macs.
+//
+// Two hosts with one address show when one takes over the other's entry: statistics/arp_cor_ipconflict reports it, and
+// ARP_QUERY_IP_CONFLICTS tells both of these conflicts.
 
 #include "dux.h"
 #include "frame/types.h"
