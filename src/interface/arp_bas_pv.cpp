@@ -197,7 +197,7 @@ void ARP_PV_TimeoutDynArpTable(ARP_PV *pv, uint32_t mode, ARP_COMP_CB *ctx)
     if (!pv) {
         return;
     }
-    ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) { ARP_TABLE_TimeoutDynArpTable(entry, mode, ctx); });
+    ARP_TABLE_WalkPV(pv, [&](ARP_TBL_ENTRY *entry) { ARP_TABLE_TimeoutDynArpTable(entry, mode, ctx); });
 }
 
 void ARP_PV_ProcPVMsg(const ARP_PV_KEY *key, const ARP_PV_MEMBER *member, ARP_COMP_CB *ctx)
@@ -273,7 +273,7 @@ void ARP_PV_FastDelUnderPVDown(ARP_PV *pv, ARP_COMP_CB *ctx)
     if (!ARP_TABLE_IsFastDelUnderPV(pv, ctx)) {
         return;
     }
-    ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) {
+    ARP_TABLE_WalkPV(pv, [&](ARP_TBL_ENTRY *entry) {
         if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC || ARP_ENTRY_IsUnboundStatic(entry)) {
             ARP_TABLE_DelArpTableNoFresh(entry, ctx);
         }

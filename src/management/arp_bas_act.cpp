@@ -124,7 +124,7 @@ void ARP_SH_ACT_ResetArpByPort(uint32_t ifIndex, ARP_COMP_CB *ctx)
     }
     const auto vlanOf = [](const ARP_PV &pv) { return pv.key.vlanId; };
     ARP_PV_TREE::Walk(port->pvs, vlanOf, [&](ARP_PV &pv) {
-        ARP_TABLE_WalkPV(&pv, ctx, [&](ARP_TBL_ENTRY *entry) {
+        ARP_TABLE_WalkPV(&pv, [&](ARP_TBL_ENTRY *entry) {
             const uint8_t type = entry->key.ArpType;
             if ((type == ARP_TBL_TYPE_DYNAMIC || type == ARP_TBL_TYPE_RD) && IsResettable(entry)) {
                 ARP_ENTRY_DeleteNow(entry, ARP_TBL_REASON_RESET, ctx);

@@ -7,6 +7,7 @@
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_timer.h"
 #include "frame/arp_sch_msg_dispatch.h"
+#include "frame/memory.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_qinq_ifnet.h"
 #include "interface/arp_bas_vlan.h"
@@ -59,7 +60,7 @@ void ForEntriesOfPort(uint32_t portIfIndex, ARP_COMP_CB *ctx, Step step)
     }
     const ARP_TIMER_HOLD hold(ctx);
     for (ARP_PV &pv : ARP_RBT_Each<&ARP_PV::node>(port->pvs)) {
-        ARP_TABLE_WalkPV(&pv, ctx, [&](ARP_TBL_ENTRY *entry) {
+        ARP_TABLE_WalkPV(&pv, [&](ARP_TBL_ENTRY *entry) {
             if (IsEligible(entry) && entry->ifnet) {
                 step(entry->ifnet, entry);
             }
@@ -371,7 +372,7 @@ void ARP_MLAG_UpdateARPToPeerlinkByPV(ARP_PV *pv, uint32_t newState, uint32_t re
     }
     ARP_Debug_ProcessText(port, 0, MOVING, ctx, "Recevice PV down to update arp, mlagid:%u portindex:%u,vlanid:%u.",
                           mlag->MlagId, portIndex, vlanId);
-    ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) {
+    ARP_TABLE_WalkPV(pv, [&](ARP_TBL_ENTRY *entry) {
         if (IsEligible(entry) && entry->ifnet) {
             MoveByMac(dfs, entry->ifnet, entry, reason, ctx);
         }

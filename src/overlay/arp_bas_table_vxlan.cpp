@@ -400,7 +400,7 @@ void ARP_TBL_VXLAN_ProcArpTblByVxlanStatus(const ARP_VXLAN_TNL &tunnel, ARP_COMP
     ARP_VXLAN_VNI_TREE::Walk(
         tunnel.vnis, [](const ARP_VXLAN_TNL_VNI &record) { return record.vni; },
         [&](ARP_VXLAN_TNL_VNI &record) {
-            ARP_TABLE_WalkTnlSrvList(&record.entries, ctx, [&](ARP_TBL_ENTRY *entry) {
+            ARP_TABLE_WalkList<&ARP_TBL_TNL_INFO::link>(record.entries, [&](ARP_TBL_ENTRY *entry) {
                 if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC) {
                     ARP_TABLE_TimeoutDynArpTable(entry, ARP_TBL_TIMEOUT_BROADCAST, ctx);
                 }

@@ -276,14 +276,6 @@ ARP_TBL_ENTRY *ARP_TABLE_LookupDTblByIp(const ARP_TBL_KEY *key, ARP_IFNET **ifne
     return first;
 }
 
-ARP_TBL_ENTRY *ARP_TABLE_FindPlace(const ARP_TBL_PLACE &place, ARP_COMP_CB *ctx)
-{
-    if (place.ownerIfIndex == 0) {
-        return ARP_TABLE_LookupTable(&place.key, ctx);
-    }
-    return ARP_TABLE_LookupTableByIfNew(&place.key, ARP_IFNET_GetIfByIfIndex(place.ownerIfIndex, ctx));
-}
-
 uint32_t ARP_TABLE_GetKeyByTbl(const ARP_TBL_ENTRY *entry, ARP_TBL_RESUME_KEY *key)
 {
     if (!entry || !key) {

@@ -12,7 +12,6 @@
 
 struct ARP_IFNET;
 struct ARP_PV;
-struct ARP_TBL_PLACE;
 enum ARP_TBL_TYPE : uint8_t {
     ARP_TBL_TYPE_STATIC = 1,
     ARP_TBL_TYPE_DYNAMIC = 2,  // learnt, or being resolved
@@ -423,6 +422,3 @@ void ARP_TABLE_SetMaxDynEntryNum(uint32_t number, ARP_COMP_CB *ctx);
 void ARP_TABLE_SetMaxStaEntryNum(uint32_t number, ARP_COMP_CB *ctx);
 void ARP_TABLE_SetMaxComponentEntryNum(uint32_t number, ARP_COMP_CB *ctx);
 void ARP_TABLE_SetExpirePercent(uint32_t percent, ARP_COMP_CB *ctx);
-
-/// The entry that is there now, or null.
-ARP_TBL_ENTRY *ARP_TABLE_FindPlace(const ARP_TBL_PLACE &place, ARP_COMP_CB *ctx);

@@ -71,12 +71,13 @@ void Withdraw(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 /// Makes the entry of a domain host lead to the device that still announces it; false when none does.
 bool Redirect(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
-    const ARP_TBL_PLACE place = {entry, entry->key, entry->owner->IfIndex};
+    const ARP_TBL_KEY key = entry->key;
+    const ARP_IFNET *owner = entry->owner;
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
     entry->DelFlag = 0;
     ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, ARP_TO_MLAG_PEER, entry->ifnet, ctx);
     if (ARP_TABLE_UpdateTableAndFlag(entry, ARP_TBL_HEARD_BIT, ARP_TBL_TYPE_RD, ctx) == ARP_RESULT_OK ||
-        !ARP_TABLE_FindPlace(place, ctx)) {
+        !ARP_TABLE_LookupTableByIfNew(&key, owner)) {
         return true;
     }
     entry->DelFlag = 1;

@@ -268,7 +268,7 @@ void ARP_TABLE_DelArpTableUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx)
         return;
     }
     Note("UnderPv Entry", ctx);
-    ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) {
+    ARP_TABLE_WalkPV(pv, [&](ARP_TBL_ENTRY *entry) {
         if (ARP_ENTRY_IsUnboundStatic(entry)) {
             ARP_ENTRY_Reset(entry, ARP_TBL_REASON_PV_DEL, ctx);
         } else if (IsType(entry, ARP_TBL_TYPE_DYNAMIC)) {
@@ -294,7 +294,7 @@ void ARP_TABLE_DelArpTableUnderPVSlowly(ARP_PV *pv, ARP_COMP_CB *ctx)
     if (!pv) {
         return;
     }
-    ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) {
+    ARP_TABLE_WalkPV(pv, [&](ARP_TBL_ENTRY *entry) {
         if (IsType(entry, ARP_TBL_TYPE_DYNAMIC) || ARP_ENTRY_IsUnboundStatic(entry)) {
             ProbeOut(entry, ARP_TBL_REASON_PV_DOWN, 1, ctx);
         }
@@ -307,7 +307,7 @@ void ARP_TABLE_DelArpTableUnderPVFast(ARP_PV *pv, ARP_COMP_CB *ctx)
         return;
     }
     ARP_Debug_EventText(pv->key.ifIndex, pv->key.vlanId, 0, ctx, "Delete ARP table under PV by fast mode");
-    ARP_TABLE_WalkPV(pv, ctx, [&](ARP_TBL_ENTRY *entry) {
+    ARP_TABLE_WalkPV(pv, [&](ARP_TBL_ENTRY *entry) {
         if (IsType(entry, ARP_TBL_TYPE_DYNAMIC) || ARP_ENTRY_IsUnboundStatic(entry)) {
             entry->reason = ARP_TBL_REASON_PV_DOWN;
             ARP_TABLE_ExpireTable(entry, ctx);

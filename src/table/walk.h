@@ -3,7 +3,7 @@
 // Walks whose step may delete and move any entry, not only the one it is called for. They visit what was there at the
 // start and is still there.
 
-#include "frame/memory.h"
+#include "context.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "table/arp_bas_table.h"
@@ -68,13 +68,6 @@ void ARP_TABLE_WalkAddress(const ARP_TBL_KEY &key, ARP_COMP_CB *ctx, Step step)
     }
 }
 
-/// Where an entry was, to find it again.
-struct ARP_TBL_PLACE {
-    ARP_TBL_ENTRY *entry;
-    ARP_TBL_KEY key;
-    uint32_t ownerIfIndex;  // 0: a static one
-};
-
 /// What lists hold an entry by.
 inline ARP_TBL_ENTRY *ARP_TABLE_EntryOf(ARP_TBL_ENTRY &entry)
 {
@@ -91,7 +84,7 @@ inline ARP_TBL_ENTRY *ARP_TABLE_EntryOf(ARP_TBL_TNL_INFO &tunnel)
 template <auto Link, class Step>
 void ARP_TABLE_WalkList(ARP_LIST &list, Step step)
 {
-    if (list.count == 0) {
+    if (!ARP_LIST_First<Link>(list)) {
         return;
     }
     ARP_LIST waiting{list.head};
@@ -104,15 +97,9 @@ void ARP_TABLE_WalkList(ARP_LIST &list, Step step)
     }
 }
 
-/// Every entry of a port/VLAN, and of a VXLAN tunnel's list.
+/// Every entry of a port/VLAN.
 template <class Step>
-void ARP_TABLE_WalkPV(ARP_PV *pv, ARP_COMP_CB *, Step step)
+void ARP_TABLE_WalkPV(ARP_PV *pv, Step step)
 {
     ARP_TABLE_WalkList<&ARP_TBL_ENTRY::pvLink>(pv->entries, step);
-}
-
-template <class Step>
-void ARP_TABLE_WalkTnlSrvList(ARP_LIST *list, ARP_COMP_CB *, Step step)
-{
-    ARP_TABLE_WalkList<&ARP_TBL_TNL_INFO::link>(*list, step);
 }

@@ -452,7 +452,7 @@ TEST_F(Ends, AStepThatEndsTheNextEntryTooDisturbsNoWalk)
             ARP_TABLE_DelArpTable(entry, ctx);
             ARP_TABLE_DelArpTable(ARP_TABLE_LookupTableByIfNew(&next, ifnet), ctx);
         };
-        device.Run([&](auto *) { byPort ? ARP_TABLE_WalkPV(pv, ctx, step) : ARP_TABLE_WalkIf(ifnet, ctx, step); });
+        device.Run([&](auto *) { byPort ? ARP_TABLE_WalkPV(pv, step) : ARP_TABLE_WalkIf(ifnet, ctx, step); });
         EXPECT_EQ(visited, byPort ? " 31 33 35" : " 1 31 33 35");
     }
 }
