@@ -704,12 +704,20 @@ private:
         board::Management &management = device.Management();
         std::vector<Record> interfaces = management.database.Records(ARP_SETTING_INTERFACE);
         std::erase_if(interfaces, [&](const Record &known) { return std::ranges::count(card, known.U32(0)) == 0; });
+        auto members = device.interfaces.Members();
+        std::erase_if(members, [&](const auto &member) { return std::ranges::count(card, member.first.second) == 0; });
+        for (const auto &[place, state] : members) {
+            device.interfaces.LeaveVlan(place.second, place.first);
+        }
         for (const Record &interface : interfaces) {
             management.Delete(ARP_SETTING_INTERFACE, interface);
         }
         Device::Pass(std::chrono::seconds(Below(3)));
         for (const Record &interface : interfaces) {
             management.Create(ARP_SETTING_INTERFACE, interface);
+        }
+        for (const auto &[place, state] : members) {
+            device.interfaces.JoinVlan(place.second, place.first, state);
         }
     }
 
