@@ -380,8 +380,9 @@ uint32_t ARP_POLICY_DelPolicyByIPAddrForVrrp(ARP_IFNET *ifnet, const ARP_IF_IPAD
     while (ARP_IF_POLICY *policy = FindAddress(ifnet, address->ipAddr, isOfGroup)) {
         const ARP_IF_POLICY gone = *policy;
         ARP_POLICY_DelPolicy(ifnet, policy, ctx);
-        if (AnnouncesVrrp(ifnet) && !FindVrrp(ifnet, gone.ipAddr)) {
-            Announce(ifnet, gone, ARP_CHANGE_DELETE, ctx);
+        if (AnnouncesVrrp(ifnet)) {
+            const ARP_IF_POLICY *left = FindVrrp(ifnet, gone.ipAddr);  // another group serves it, with its own MAC
+            Announce(ifnet, left ? *left : gone, left ? ARP_CHANGE_ADD : ARP_CHANGE_DELETE, ctx);
         }
         ARP_PROTOCOL_FUNC_RmMacConflictNodeByMac(ifnet, gone.mac, ctx);
         result = ARP_RESULT_OK;

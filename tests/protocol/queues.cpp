@@ -70,6 +70,20 @@ struct Queues : testing::Test {
         });
     }
 
+    const lab::Host host{"192.0.2.7", "02:00:00:00:00:07"};
+
+    /// Learns a host that is probed once, in one of many VLANs.
+    void MeetHost()
+    {
+        AddVlans({.peFirst = 10, .peLast = 10, .ceFirst = 1, .ceLast = 300});
+        device.Run([](ARP_COMP_CB *ctx) { ARP_IFNET_GetIfByIfIndex(IF, ctx)->detect.ArpProbeTimes = 1; });
+        lab::Packet request = lab::Request(host, "192.0.2.1");
+        request.outerVlan = 10;
+        request.innerVlan = 5;
+        lab::Port(device, IF).Receive(request);
+        ASSERT_TRUE(device.Entry(host.ip));
+    }
+
     std::vector<board::Packet> TakeSent()
     {
         return device.Part<board::Packets>().TakeSent();
@@ -225,16 +239,21 @@ TEST_F(Queues, StayBehindWhenTheInterfaceMovesToAnotherVpn)
     EXPECT_EQ(TakeTargets().find('x'), std::string::npos);
 }
 
+TEST_F(Queues, DontHoldTheOnlyProbeOfAHost)
+{
+    MeetHost();
+    device.Pass(1190s);
+    TakeSent();
+    for (int i = 0; i < 400; i++) {
+        Ask(ARP_PKT_SND_AGE);  // 20 seconds of them
+    }
+    device.Pass(15s);
+    EXPECT_NE(TakeTargets().find('\x07'), std::string::npos);
+}
+
 TEST_F(Queues, DontAgeAHostWhoseProbesCannotLeave)
 {
-    const lab::Host host{"192.0.2.7", "02:00:00:00:00:07"};
-    AddVlans({.peFirst = 10, .peLast = 10, .ceFirst = 1, .ceLast = 300});
-    device.Run([](ARP_COMP_CB *ctx) { ARP_IFNET_GetIfByIfIndex(IF, ctx)->detect.ArpProbeTimes = 1; });  // to everybody
-    lab::Packet request = lab::Request(host, "192.0.2.1");
-    request.outerVlan = 10;
-    request.innerVlan = 5;
-    lab::Port(device, IF).Receive(request);
-    ASSERT_TRUE(device.Entry(host.ip));
+    MeetHost();
     device.Refuse({.call = "MBUF_TokenAlloc_fl", .times = board::ALWAYS});
     device.Pass(30min);
     EXPECT_TRUE(device.Entry(host.ip));

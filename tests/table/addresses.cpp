@@ -144,6 +144,23 @@ TEST_F(Addresses, MoreVirtualOnesThanAnInterfaceHoldsAreRefusedWhole)
     EXPECT_EQ(tell(ARP_IFM_ATTR_VRRP_IP, 10001, 1), 1u);
 }
 
+TEST_F(Addresses, AVirtualOneMovesToAnotherGroup)
+{
+    Port port(device, ifIndex);
+    Tell({"10.1.1.1/24"});
+    for (const uint8_t group : {7, 8}) {
+        TellVrrp(VrrpAddress("10.1.1.100", 32, group));
+        device.interfaces.Set({.ifIndex = ifIndex}, ARP_IFM_ATTR_VRRP_IP,
+                              Wire().U32(Ip("10.1.1.100")).U8(group).U8(0).U16(0));
+        board::Run();
+        port.TakeSent();
+        port.Receive(Request({"10.1.1.9", "02:00:00:00:00:09"}, "10.1.1.100"));
+        const std::vector<Packet> answers = port.TakeSent();
+        ASSERT_EQ(answers.size(), 1u) << int{group};
+        EXPECT_EQ(answers[0].sender.mac, "00:00:5e:00:01:0" + std::to_string(group));
+    }
+}
+
 TEST_F(Addresses, AreTheDevicesOwnOnlyUntilTheyAreTakenAway)
 {
     const Host heir{"10.4.4.4", "02:00:00:00:00:44"};
