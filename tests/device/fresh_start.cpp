@@ -30,6 +30,10 @@ constexpr uint32_t INTERFACES[] = {PLAIN, OTHER, SUB, VLANIF, GATEWAY, GUEST};
 constexpr uint32_t PORTS[] = {MlagDevice::MLAG_PORT, MlagDevice::PEER_LINK, MlagDevice::OWN_PORT};
 constexpr uint16_t VLAN = MlagDevice::VLAN, SPARE_VLAN = 11, GUEST_VLAN = 14, DOMAIN_VLAN = 21;
 constexpr uint32_t PROFILE = 7, PROXY_KINDS = 5, VPN = 3;
+constexpr uint32_t CARDS[][2] = {{PLAIN, GUEST},
+                                 {OTHER, SUB},
+                                 {MlagDevice::MLAG_PORT, DomainDevice::SUB},
+                                 {MlagDevice::PEER_LINK, MlagDevice::OWN_PORT}};
 constexpr uint32_t LIVES = 10;  // some 20 seconds
 
 std::string IpOn(uint32_t ifIndex, int host)
@@ -135,6 +139,47 @@ public:
     {
         role = told;
         backup.SetRole(role);
+    }
+
+    /// A card is pulled and plugged in: its interfaces come back, and their settings were there all the time.
+    void PullCard(const uint32_t (&card)[2])
+    {
+        last =
+            "the card of " + std::to_string(card[0]) + " and " + std::to_string(card[1]) + " is pulled and plugged in";
+        board::Management &management = device.Management();
+        std::vector<Record> interfaces = management.database.Records(ARP_SETTING_INTERFACE);
+        std::erase_if(interfaces, [&](const Record &known) { return std::ranges::count(card, known.U32(0)) == 0; });
+        auto members = device.interfaces.Members();
+        std::erase_if(members, [&](const auto &member) { return std::ranges::count(card, member.first.second) == 0; });
+        for (const auto &[place, state] : members) {
+            device.interfaces.LeaveVlan(place.second, place.first);
+        }
+        for (const Record &interface : interfaces) {
+            management.Delete(ARP_SETTING_INTERFACE, interface);
+        }
+        Device::Pass(std::chrono::seconds(Below(3)));
+        for (const Record &interface : interfaces) {
+            management.Create(ARP_SETTING_INTERFACE, interface);
+        }
+        for (const auto &[place, state] : members) {
+            device.interfaces.JoinVlan(place.second, place.first, state);
+        }
+    }
+
+    /// With all that can be configured.
+    void PullAllCards()
+    {
+        for (int i = 0; i < 500; i++) {
+            const Setting setting = AnySetting();
+            if (setting.classId != ARP_SETTING_VLANIF) {  // its static hosts would stay in the VLAN that it left
+                Configure(setting);
+                board::Run();
+            }
+        }
+        for (const auto &card : CARDS) {
+            PullCard(card);
+            board::Run();
+        }
     }
 
     void MeetPartners()
@@ -634,7 +679,11 @@ private:
 
     void Configure()
     {
-        const Setting setting = AnySetting();
+        Configure(AnySetting());
+    }
+
+    void Configure(const Setting &setting)
+    {
         const bool isChange = setting.classId == ARP_SETTING_LINK_DETECTION &&
                               !device.Management().database.Records(setting.classId).empty();
         if (setting.classId == ARP_SETTING_DOMAIN_MEMBER) {  // of one domain at a time
@@ -691,34 +740,9 @@ private:
         isGuestThere = false;
     }
 
-    /// A card is pulled and plugged in: its interfaces come back, and their settings were there all the time.
     void PullCard()
     {
-        constexpr uint32_t CARDS[][2] = {{PLAIN, GUEST},
-                                         {OTHER, SUB},
-                                         {MlagDevice::MLAG_PORT, DomainDevice::SUB},
-                                         {MlagDevice::PEER_LINK, MlagDevice::OWN_PORT}};
-        const auto &card = CARDS[Below(4)];
-        last =
-            "the card of " + std::to_string(card[0]) + " and " + std::to_string(card[1]) + " is pulled and plugged in";
-        board::Management &management = device.Management();
-        std::vector<Record> interfaces = management.database.Records(ARP_SETTING_INTERFACE);
-        std::erase_if(interfaces, [&](const Record &known) { return std::ranges::count(card, known.U32(0)) == 0; });
-        auto members = device.interfaces.Members();
-        std::erase_if(members, [&](const auto &member) { return std::ranges::count(card, member.first.second) == 0; });
-        for (const auto &[place, state] : members) {
-            device.interfaces.LeaveVlan(place.second, place.first);
-        }
-        for (const Record &interface : interfaces) {
-            management.Delete(ARP_SETTING_INTERFACE, interface);
-        }
-        Device::Pass(std::chrono::seconds(Below(3)));
-        for (const Record &interface : interfaces) {
-            management.Create(ARP_SETTING_INTERFACE, interface);
-        }
-        for (const auto &[place, state] : members) {
-            device.interfaces.JoinVlan(place.second, place.first, state);
-        }
+        PullCard(CARDS[Below(std::size(CARDS))]);
     }
 
     /// An interface goes to another VPN, or back, and its static hosts follow.
@@ -1173,12 +1197,29 @@ TEST(FreshStart, TellsNothingOfThePast)
     }
 }
 
+TEST(FreshStart, FindsNoSettingThatAPulledCardTookAlong)
+{
+    for (uint32_t seed = Seed(); seed < Seed() + 4; seed++) {
+        EXPECT_EQ(PlayApart([&] {
+                      World world(seed);
+                      world.PullAllCards();
+                      return world.Restart();
+                  }),
+                  "")
+            << "seed " << seed;
+    }
+}
+
 TEST(FreshStart, FindsTheDeviceAsItWas)
 {
     for (uint32_t life = 0; life < Setting("ARP_TEST_LIVES", LIVES); life++) {
         const uint32_t seed = Seed() + life;
         const std::string wrong = ShortestLife<World>(
-            50, [](World &world) { return world.Restart({"192.0.2.13 50: MlagId"}); }, seed);
+            50,
+            [](World &world) {
+                return world.Restart({"192.0.2.13 50: MlagId", " 10: ArpStaNum"});
+            },
+            seed);
         EXPECT_EQ(wrong, "") << "seed " << seed;
     }
 }
