@@ -263,7 +263,7 @@ void ARP_MLAG_FollowLinks(const ARP_DFS_CB *dfs, uint8_t due, ARP_COMP_CB *ctx)
             }
         });
     }
-    if (!(due & (ARP_MLAG_CAME_UP | ARP_MLAG_EXPIRE_DOMAINS | ARP_MLAG_MOVE_DOMAINS))) {
+    if (!(due & (ARP_MLAG_EXPIRE_DOMAINS | ARP_MLAG_MOVE_DOMAINS))) {
         return;
     }
     ForEntriesOfVr(dfs->VrIndex, ctx, [&](ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
@@ -275,11 +275,8 @@ void ARP_MLAG_FollowLinks(const ARP_DFS_CB *dfs, uint8_t due, ARP_COMP_CB *ctx)
             !IsOnPeerLink(dfs, entry)) {
             ARP_MLAG_UpdateARPToPeerlinkByTbl(dfs, ifnet, entry, ctx);
         }
-        const uint8_t dueOfMlag = DueOf(dfs, entry->MlagId);
-        if ((dueOfPort | dueOfMlag) & ARP_MLAG_EXPIRE_DOMAINS) {
+        if ((dueOfPort | DueOf(dfs, entry->MlagId)) & ARP_MLAG_EXPIRE_DOMAINS) {
             ARP_ENTRY_ProbeSoon(entry, SOON, ARP_TBL_TIMEOUT_AGING, ctx);
-        } else if ((dueOfMlag & ARP_MLAG_CAME_UP) && IsOnPeerLink(dfs, entry)) {
-            ARP_ENTRY_ProbeSoon(entry, VERY_SOON, ARP_TBL_TIMEOUT_AGING, ctx);
         }
     });
 }
