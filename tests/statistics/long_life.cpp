@@ -37,7 +37,7 @@ std::string Check(ARP_COMP_CB *ctx)
             const ARP_TBL_KEY key{.IpAddr = nextHop.ipAddr, .VrIndex = vr.vrId, .VrfIndex = nextHop.vrfIndex};
             ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(nextHop.ifIndex, ctx);
             const ARP_TBL_ENTRY *entry = ifnet ? ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx) : nullptr;
-            const bool isKnown = entry && entry->IfIndex != 0 && entry->DelFlag != 1 &&
+            const bool isKnown = entry && entry->IfIndex == nextHop.ifIndex && entry->DelFlag != 1 &&
                                  entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE &&
                                  !(entry->TblControlFlag & ARP_TBL_CONTROL_INVALID);
             if (isKnown == nextHop.isAlarmed) {
@@ -160,7 +160,7 @@ private:
                      .U32(5)
                      .U32(Sometimes(4))
                      .U32(0)
-                     .U32(ifIndex)
+                     .U32(Sometimes(5) ? IfIndex() : ifIndex)
                      .U32(Ip(Address(ifIndex)))
                      .U32(0));
     }
