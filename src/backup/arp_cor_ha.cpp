@@ -213,6 +213,9 @@ uint32_t ARP_HA_SspPromptPrimaryMsg(const ZEL_MSG *, ARP_COMP_CB *ctx)
     ctx->SlaveCompCid = 0;
     ctx->CompHaStage = ARP_HA_NO_STANDBY;
     ctx->restart->isTakeOver = ctx->backup->lastBatchEnd.year != 0;
+    if (const uint32_t heard = ctx->backup->heard.last) {
+        ctx->backup->sent.last = (heard | 0xFFFF) + 1;  // an older version went on with numbers of ours
+    }
     EndExchange(ctx);
     ctx->suppHosts->areOld = false;
     ARP_CORE_PUB_ChangeRole(ARP_HA_PRIMARY, ctx);

@@ -9,8 +9,8 @@
 /// The number after another one. None is 0.
 uint32_t ARP_HA_NumberAfter(uint32_t number);
 
-/// On the primary. Each process begins elsewhere, so that the standby takes no number for an old one, and with 16 bits
-/// that are 0, as on a standby that heard none.
+/// On the primary. Each process and each take-over begins elsewhere, so that the standby takes no number for an old one,
+/// and with 16 bits that are 0, as on a standby that heard none.
 struct ARP_HA_SENT {
     uint32_t last;       // message
     uint32_t toldSince;  // the first message of those that bring all that there is
