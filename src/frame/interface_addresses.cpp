@@ -157,32 +157,24 @@ void ForgetLostConflicts(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 // ---- own addresses
 
-/// An address that became the device's own can't be a neighbour's any more; configured entries hold or not by the
-/// networks that the interface has now.
+/// An address that became the device's own can't be a neighbour's any more.
 void CheckEntry(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, const ARP_IP_SET &added, ARP_COMP_CB *ctx)
 {
-    const uint32_t ipAddr = entry->key.IpAddr;
-    const bool isAdded = std::ranges::any_of(All(added), [=](auto &address) { return address.ipAddr == ipAddr; });
+    if (std::ranges::find(All(added), entry->key.IpAddr, &ARP_IF_IPADDR::ipAddr) == All(added).end()) {
+        return;
+    }
     switch (entry->key.ArpType) {
     case ARP_TBL_TYPE_DYNAMIC:
     case ARP_TBL_TYPE_BACKUP:
     case ARP_TBL_TYPE_CTL:
     case ARP_TBL_TYPE_RD:
-        if (isAdded) {
-            entry->reason = ARP_TBL_REASON_OTHER;
-            ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
-            ARP_TABLE_DelArpTableNoFresh(entry, ctx);
-        }
+        entry->reason = ARP_TBL_REASON_OTHER;
+        ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_DELETE, ctx);
+        ARP_TABLE_DelArpTableNoFresh(entry, ctx);
         return;
     case ARP_TBL_TYPE_STATIC:
-        if (!(entry->FixFlag & ARP_TBL_FIX_INTERFACE)) {
-            return;
-        }
-        if (isAdded) {
+        if (entry->FixFlag & ARP_TBL_FIX_INTERFACE) {
             ARP_TABLE_InvalidTbl(ifnet, entry, ARP_TBL_REASON_OTHER, ctx);
-        } else if (!ARP_POLICY_IsIfNormalIp(ifnet, ipAddr, ctx) &&
-                   (ifnet->IpUnnumber == 1 || ARP_POLICY_CheckIPBelongNet(ifnet, ipAddr, ctx))) {
-            ARP_TABLE_ValidTbl(ifnet, entry, ARP_TBL_REASON_OTHER, ctx);
         }
     }
 }
@@ -228,13 +220,13 @@ void ARP_MSG_PRI_ProcIp(ARP_IFNET *ifnet, const ARP_IP_SET &added, const ARP_IP_
     if (removed.count) {
         ARP_MSG_PUB_DelIp(ifnet, removed, ctx);
     }
+    ARP_TABLE_Static_ValidTbl(ifnet, ctx);  // also when nothing but the borrowing changed
     if (added.count) {
         if (ifnet->IfPhyType != ARP_IF_SILENT) {
             ForEach(added, MakeOwnEntry, ifnet, ctx);
         }
         AskBackupPeer(ifnet, ctx);
     } else if (!removed.count) {
-        ARP_TABLE_Static_ValidTbl(ifnet, ctx);
         return;
     }
     ARP_TABLE_AddRdTblByIfNet(ifnet, ctx);

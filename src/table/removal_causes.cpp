@@ -217,7 +217,7 @@ void ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, std::span<const ARP_IF_IPA
             ARP_TABLE_ValidTbl(ifnet, entry, ARP_TBL_REASON_DEL_IP, ctx);  // it was the device's own
         }
         const uint32_t isInNet = ARP_POLICY_CheckIPBelongNet(ifnet, ipAddr, ctx);
-        if (isServed(ipAddr, isInNet) || isInNet == NET_OR_BROADCAST) {
+        if (ifnet->IpUnnumber == 1 || isServed(ipAddr, isInNet) || isInNet == NET_OR_BROADCAST) {
             return;
         }
         if (ARP_ENTRY_IsBoundStatic(entry)) {

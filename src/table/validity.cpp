@@ -117,13 +117,16 @@ void ARP_TABLE_ValidTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, uint32_t reason,
 
 void ARP_TABLE_Static_ValidTbl(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
-        const uint32_t ipAddr = entry->key.IpAddr;
-        if (ARP_ENTRY_IsBoundStatic(entry) && !ARP_POLICY_IsIfNormalIp(ifnet, ipAddr, ctx) &&
-            (ifnet->IpUnnumber == 1 || ARP_POLICY_CheckIPBelongNet(ifnet, ipAddr, ctx) != 0)) {
-            ARP_TABLE_ValidTbl(ifnet, entry, ARP_TBL_REASON_OTHER, ctx);
+    for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->entries.statics)) {
+        const uint32_t ipAddr = entry.key.IpAddr;
+        if (!ARP_ENTRY_IsBoundStatic(&entry) || ARP_POLICY_IsIfNormalIp(ifnet, ipAddr, ctx)) {
+            continue;
         }
-    });
+        const bool holds = ifnet->IpUnnumber == 1 || ARP_POLICY_CheckIPBelongNet(ifnet, ipAddr, ctx) != 0;
+        if (holds || !ARP_IFNET_IsInterworking(ifnet->ceLocal)) {
+            SetInvalid(ifnet, &entry, !holds, ARP_TBL_REASON_OTHER, ctx);
+        }
+    }
 }
 
 void ARP_TABLE_DownLoadArpTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)

@@ -1,7 +1,7 @@
-#include "lab.h"
-
+#include "engine.h"
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
+#include "lab.h"
 #include "settings.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
@@ -118,6 +118,46 @@ TEST(InterfaceUpdates, ANewOwnAddressTakesThePlaceOfTheNeighbourThatHadIt)
         EXPECT_EQ(device.Entry(gone), nullptr) << gone;
     }
     device.ExpectCleanEnd();
+}
+
+/// On an interface that borrows its address networks don't matter. Whatever it had before, engines know the same hosts.
+TEST(InterfaceUpdates, StaticHostsHoldByTheAddressesThatAreThereNow)
+{
+    const auto tell = [](const char *address, uint8_t prefix, uint16_t kind) {
+        return Wire().U32(Ip(address)).U8(prefix).U8(0).U16(kind).U32(0);
+    };
+    constexpr uint16_t OWN = 1, BORROWED = 16;
+    const std::vector<std::string> all = {"192.0.2.9", "203.0.113.9"}, near = {"192.0.2.9"};
+    const struct {
+        Wire addresses;
+        std::vector<std::string> hosts;
+    } cases[] = {{{}, {}},
+                 {tell("192.0.2.1", 24, OWN), near},
+                 {tell("192.0.2.1", 24, BORROWED), all},
+                 {tell("192.0.2.1", 32, BORROWED), all},
+                 {tell("192.0.2.2", 32, BORROWED), all},
+                 {Wire().Raw(tell("192.0.2.1", 24, OWN)).Raw(tell("198.51.100.1", 24, OWN)), near}};
+    Device device({.partners = {ARP_COMP_TYPE_FES}});
+    Engine engine(device);
+    engine.Grant();
+    engine.Subscribe(ARP_FES_DATA_ARP);
+    const uint32_t ifIndex = device.AddInterface({.address = ""}).ifIndex;
+    for (const std::string &host : all) {
+        device.Management().Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip(host), .ifIndex = ifIndex});
+    }
+    for (const auto &before : cases) {
+        for (const auto &now : cases) {
+            for (const auto *step : {&before, &now}) {
+                device.interfaces.Set({.ifIndex = ifIndex}, ARP_IFM_ATTR_IP, step->addresses);
+                Device::Pass(1s);
+            }
+            std::vector<std::string> known;
+            for (const auto &[ip, mac] : engine.Hosts()) {
+                known.push_back(ip);
+            }
+            EXPECT_EQ(known, now.hosts) << &before - cases << " to " << &now - cases;
+        }
+    }
 }
 
 TEST(InterfaceUpdates, SubInterfacesGoDownWithTheirMainInterface)
