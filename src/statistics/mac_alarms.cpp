@@ -96,6 +96,7 @@ struct ARP_MAC_MISMATCH_NODE {
     MismatchKey key;
     ARP_MAC configuredMac, seenMac;
     uint32_t updateSecond;
+    bool isOver;  // the alarm is cleared: who sends two MACs in turn makes no other one in the same second
 };
 
 uint32_t CompareMismatch(const ARP_MAC_MISMATCH_NODE &mismatch, const MismatchKey &key)
@@ -119,9 +120,17 @@ void ReportMismatch(uint32_t action, uint32_t cause, const ARP_MAC_MISMATCH_NODE
                      mismatch.key.vrId);
 }
 
+void ClearMismatch(ARP_MAC_MISMATCH_NODE *mismatch, ARP_COMP_CB *ctx)
+{
+    if (!mismatch->isOver) {
+        mismatch->isOver = true;
+        ReportMismatch(ARP_ALARM_CLEAR, ARP_ALARM_RESOLVED, *mismatch, ctx);
+    }
+}
+
 void EndMismatch(ARP_MAC_MISMATCH_NODE *mismatch, ARP_COMP_CB *ctx)
 {
-    ReportMismatch(ARP_ALARM_CLEAR, ARP_ALARM_RESOLVED, *mismatch, ctx);
+    ClearMismatch(mismatch, ctx);
     MismatchTree::Remove(ctx->log->macMismatches, *mismatch);
     ARP_Free(mismatch);
 }
@@ -211,16 +220,19 @@ void ARP_ALARM_MacMismatchAdd(const ARP_TBL_ENTRY *entry, const ARP_MAC &mac, AR
         return;
     }
     const MismatchKey key = KeyOf(entry);
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
     DUX_RBT_TREE &mismatches = ctx->log->macMismatches;
     const uint32_t before = mismatches.count;
     auto *mismatch = ARP_RBT_FindOrNew<MismatchTree, &ARP_MAC_MISMATCH_NODE::key>(mismatches, key, ARP_MEM_ALARM, ctx);
-    if (!mismatch) {
+    if (!mismatch || (mismatch->isOver && mismatch->updateSecond == now)) {
         return;
     }
+    const bool isNews = mismatches.count != before || mismatch->isOver;
     mismatch->configuredMac = entry->MacAddr;
     mismatch->seenMac = mac;
-    mismatch->updateSecond = ARP_TIMER_PUB_GetCurSecond();
-    if (mismatches.count != before) {
+    mismatch->updateSecond = now;
+    mismatch->isOver = false;
+    if (isNews) {
         ReportMismatch(ARP_ALARM_RAISE, ARP_ALARM_RAISED, *mismatch, ctx);
     }
 }
@@ -235,15 +247,16 @@ void ARP_ALARM_MacMismatchDel(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 void ARP_ALARM_RightMacSeen(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_MAC_MISMATCH_NODE *mismatch = MismatchTree::Find(ctx->log->macMismatches, KeyOf(entry));
-    if (mismatch && mismatch->updateSecond != ARP_TIMER_PUB_GetCurSecond()) {
-        EndMismatch(mismatch, ctx);
+    if (mismatch && !mismatch->isOver) {
+        mismatch->updateSecond = ARP_TIMER_PUB_GetCurSecond();
+        ClearMismatch(mismatch, ctx);
     }
 }
 
 void ARP_ALARM_MacMismatchForStaticModify(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
     ARP_MAC_MISMATCH_NODE *mismatch = MismatchTree::Find(ctx->log->macMismatches, KeyOf(entry));
-    if (!mismatch) {
+    if (!mismatch || mismatch->isOver) {
         return;
     }
     if (entry->MacAddr == mismatch->seenMac) {
@@ -272,7 +285,7 @@ void ARP_ALARM_MacMismatchTimeout(uint32_t now, ARP_COMP_CB *ctx)
     for (ARP_MAC_MISMATCH_NODE *next, *mismatch = MismatchTree::First(ctx->log->macMismatches); mismatch;
          mismatch = next) {
         next = MismatchTree::Next(ctx->log->macMismatches, *mismatch);
-        if (now >= uint64_t{mismatch->updateSecond} + MISMATCH_SECONDS) {
+        if (mismatch->isOver || now >= uint64_t{mismatch->updateSecond} + MISMATCH_SECONDS) {
             EndMismatch(mismatch, ctx);
         } else {
             ReportMismatch(ARP_ALARM_RAISE, ARP_ALARM_RAISED, *mismatch, ctx);

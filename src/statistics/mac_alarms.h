@@ -81,8 +81,7 @@ void ARP_ALARM_MacMismatchForStaticModify(const ARP_TBL_ENTRY *entry, ARP_COMP_C
 void ARP_ALARM_EndAllMismatches(ARP_COMP_CB *ctx);
 void ARP_ALARM_ForgetAllMismatches(ARP_COMP_CB *ctx);
 
-/// A packet has the right MAC: that ends the alarm, unless the other one came in the same second. Who sends both in
-/// turn would make an alarm with every packet.
+/// A packet has the right MAC: that ends the alarm, and there is no other one in the same second.
 void ARP_ALARM_RightMacSeen(const ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
 /// Raise these alarms again or end them, every minute.

@@ -208,10 +208,10 @@ TEST(Alarms, OfAStaticHostDontCountThePacketsOfWhoSendsTwoMacs)
         port.Receive(Request({"192.0.2.7", wrong}, "192.0.2.1"));
         port.Receive(Request({"192.0.2.7", right}, "192.0.2.1"));
     }
-    EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS), "+");
+    EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS), "+-");
     device.Pass(1s);
-    port.Receive(Request({"192.0.2.7", right}, "192.0.2.1"));
-    EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS), "-");
+    port.Receive(Request({"192.0.2.7", wrong}, "192.0.2.1"));
+    EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS), "+");
 }
 
 TEST(Alarms, ThatThePlatformRefusesAreTriedAgainEveryMinute)
