@@ -30,7 +30,7 @@ public:
     /// ends a VLAN or a VLAN in a VLAN, "eth0.100" or "eth0.200.30". Gives the device's index of it.
     uint32_t Add(const std::string &name, const std::string &address);
 
-    /// What an interface of the device was added as.
+    /// What an interface was added as: only for what Add gave.
     const std::string &Name(uint32_t ifIndex) const;
 
     /// Constructs the component and puts it to work. The state of the links is known then.

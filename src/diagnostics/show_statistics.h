@@ -1,6 +1,6 @@
 #pragma once
 
-// Displays metrics, next hops without entries, alarms, and where hosts moved.
+// Displays metrics, next hops without entries, alarms, and where hosts moved. Counters of packets: show_table.
 
 #include "frame/types.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Records as the forwarding engines read them: entries with the way to their hosts, gateways, and others.
+// Records as the forwarding engines read them. `value` is the zeroed room of one item.
 
 #include "frame/wire.h"
 
@@ -9,8 +9,6 @@ struct ARP_DUP_MAC_RECORD;
 struct ARP_GMAC_ITEM;
 struct ARP_SESSION_KEY;
 struct ARP_TNL_CACHE_ITEM;
-
-// Records as the forwarding engine reads them. `value` is the zeroed room of one item.
 
 /// An entry with the way to its host; without that when its interface has gone.
 void ARP_FES_WriteEntry(HostWriter value, const ARP_BUFF_TBL &change, ARP_COMP_CB *ctx);

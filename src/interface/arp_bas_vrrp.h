@@ -1,6 +1,7 @@
 #pragma once
 
-// Virtual addresses that were configured on interfaces, and groups whose members answer in turn.
+// Virtual addresses that were configured on interfaces, and groups whose members answer in turn. Which of them we
+// answer for now, and with which MAC: table/arp_bas_policy.
 
 #include "cmf.h"
 #include "dux.h"

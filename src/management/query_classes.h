@@ -82,8 +82,8 @@ enum ARP_QUERY : uint32_t {
     /// MAC, [104] target's MAC, [122] VLAN (u16), [124] inner VLAN (u16).
     ARP_QUERY_DUAL_PACKETS = 0x08592132,
     /// Packets that were dropped between two hosts. {13} VR, {1} 0xFFFFFFFF: only how many. [0] how many, [4] sender,
-    /// [8] target, [12] sender's MAC, [18] target's MAC, [24] reason, [28] interface, [32] time of the last one,
-    /// [103] times.
+    /// [8] target, [12] sender's MAC, [18] target's MAC, [24] ARP_STAT_DROP_REASON, [28] interface, [32] time of the
+    /// last one, [103] times.
     ARP_QUERY_DROPS = 0x08592135,
     /// Addresses that two hosts claimed. {3} address. [8] address, [12] time, [19] times, [27] old interface, [31] new
     /// interface, [43] old MAC, [49] new MAC, [67] kind as text.
@@ -119,8 +119,8 @@ enum ARP_QUERY : uint32_t {
 
     /// "display arp inner-data". {1} what (text), {2} each of its parameters (text). [96] a page of text.
     ARP_QUERY_INNER_DATA = 0x08592124,
-    /// Why {1} address isn't learnt on {3} interface; ARP_SETTING_HEALTH must be on. The first answer begins to watch its
-    /// packets for ten seconds. Ask again with the option that came with it, a page at a time, since the pages never
-    /// end: [108] what happened to them, as text, [4204] the conclusion.
+    /// Why {1} address isn't learnt on {3} interface, while ARP_SETTING_HEALTH is on. The first answer begins to watch;
+    /// then ask with its option, a page at a time, as they never end: [108] what happened, as text, [4204] the
+    /// conclusion. {1} 0xFFFFFFFF makes room for another address. Senders of foreign networks show in ARP_QUERY_DROPS.
     ARP_QUERY_LEARNING = 0x0d572126,
 };

@@ -36,17 +36,16 @@ enum ARP_SETTING : uint32_t {
     /// [0] sub-interface, [4] its main interface.
     ARP_SETTING_SUB_INTERFACE = 0x0859a207,
     /// How an interface treats its hosts. [0] interface, [4] seconds a learnt host lives, [8] seconds an incomplete one
-    /// does; probes: [12] interval, [16] times, [32] mode; proxies: [20] routed (as the route manager allows), [24]
+    /// does; probes: [12] interval, [16] times, [32] mode; proxies: [20] routed (needs a route manager), [24]
     /// within the VLAN, [28] between VLANs, [36] in the bridge domain, [57] for any address; [48] distributed gateway,
     /// [56] control entries (u8), [61] redirect entries; probes by broadcast: [65] switch, [69] times, [73] interval;
     /// [77] step by which misses of one address wait longer, [81] packets a second (u16), [83] smart discovery (u8) in
     /// [40] VR, [84] bytes that packets are filled up with. As its main interface or the VR has it: the product's
     /// seconds in [4], 5 in [8], 5 in [12], 3 in [16], 0 in [32], 0xFFFFFFFF in [84].
     ARP_SETTING_IF_ARP = 0x0859a201,
-    /// What an interface refuses to learn. [0] interface, [4] VR, [8] gratuitous packets are dropped, [12] how changes
-    /// of known hosts are checked, [16] nothing is learnt, [20] strict learning (3: as the VR has it); MACs that must
-    /// agree with the frame's: [24] sender's, [28] target's; [32] replies change a known host only when it was asked
-    /// (u8).
+    /// What an interface refuses to learn. [0] interface, [4] VR, [8] gratuitous packets are dropped, [12] changes of
+    /// known hosts (ARP_FIX), [16] nothing is learnt, [20] strict learning (3: as the VR has it); MACs that must agree
+    /// with the frame's: [24] sender's, [28] target's; [32] replies change a known host only when it was asked (u8).
     ARP_SETTING_IF_SECURITY = 0x0859a7ec,
     /// How many hosts an interface or port may learn. [0] interface, [4] limit, [8] first VLAN (u16; 0: all), [10] last
     /// VLAN (u16), [12] VR, [16] switch: it is a port, [20] percent from which the interface of a bridge domain
@@ -209,8 +208,8 @@ enum ARP_SETTING : uint32_t {
     /// [28] learnt hosts at most.
     ARP_SETTING_VR_GLOBAL = 0x0859b0e7,
     /// [0] VR, [4] strict learning, [8] changes of the topology are noticed, [12] gratuitous packets are dropped,
-    /// [16] changes of known hosts, [20] source MACs are checked, [24] seconds between logs, [28] changes of the
-    /// topology change nothing, [32] conflicts with remote hosts count, [36] it keeps quiet.
+    /// [16] changes of known hosts (ARP_FIX), [20] source MACs are checked, [24] seconds between logs, [28] changes
+    /// of the topology change nothing, [32] conflicts with remote hosts count, [36] it keeps quiet.
     ARP_SETTING_VR_SECURITY = 0x0859a117,
     /// [0] VR that answers without learning who asked.
     ARP_SETTING_VR_ANSWERS_ONLY = 0x0859b2cd,

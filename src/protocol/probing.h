@@ -1,7 +1,7 @@
 #pragma once
 
-// What happens when an entry's timer fires: its host is probed, and the entry ages when nobody answers. Probes are late
-// when the CPU is loaded, which is decided here, or when they wait to be sent: at a VR's constant rate
+// An entry's timer fires: its host is probed, and the entry ages when nobody answers; an incomplete one goes at once.
+// Probes are late when the CPU is loaded, which is decided here, or when they wait to be sent: at a VR's constant rate
 // (arp_cor_constant_send), or, as broadcasts, in the queue of their interface (arp_cor_pkt_send).
 
 #include "frame/types.h"

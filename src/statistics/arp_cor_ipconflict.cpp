@@ -23,7 +23,7 @@ constexpr uint32_t WINDOW_SECONDS = 600;
 constexpr uint32_t FORGET_SECONDS = 900;  // without a sighting
 constexpr uint32_t TRAP_MAX = 10;         // of a type in a window
 constexpr uint32_t TRACK_MAX = 200;
-constexpr uint32_t TRAP_LOG = 0x8591021;
+constexpr uint32_t TRAP_LOG = 0x08591021;
 
 constexpr const char *g_apcArpIPConflictType[] = {"", "Local IP conflict", "Remote IP conflict", "Local-ce IP conflict",
                                                   "Probe IP conflict"};

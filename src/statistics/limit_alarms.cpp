@@ -234,7 +234,7 @@ void ARP_ALARM_ArpConfilct(uint32_t ipAddr, uint32_t ifIndex, uint32_t vrId, con
                         ifIndex, ARP_IpText(ipAddr).text, ARP_MAC_BYTES(mac));
     ARP_ALARM_Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, ARP_ALARM_ADDRESS_CLAIMED, ctx, "%_T_4%_ipv4%_T_6%u%u%_VSID",
                      &ifIndex, ipAddr, &mac, uint32_t{peVid}, uint32_t{ceVid}, vrId);
-    SSP_EventLog(ctx->CompCid, 0x8590003, "%_T_4%_ipv4%_T_6%u%u%_VSID", &ifIndex, ipAddr, &mac, uint32_t{peVid},
+    SSP_EventLog(ctx->CompCid, 0x08590003, "%_T_4%_ipv4%_T_6%u%u%_VSID", &ifIndex, ipAddr, &mac, uint32_t{peVid},
                  uint32_t{ceVid}, vrId);
 }
 
