@@ -2,6 +2,7 @@
 
 #include "backup/arp_cor_ha.h"
 #include "backup/remote_requests.h"
+#include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
@@ -119,6 +120,9 @@ uint32_t ARP_SH_CFG_Create_VlanIf(ARP_COMP_CB *ctx, const uint8_t *record, const
     if (ARP_Partner_IsMainboard(ctx) && ifnet && ifnet->IfPhyType == ARP_IF_VLANIF) {
         if (ifnet->IfVlanID != told.vlan.vlanId) {
             LeaveVlan(ifnet, ctx);
+            for (ARP_TBL_ENTRY &host : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->entries.statics)) {
+                ARP_ENTRY_Tell(&host, ARP_CHANGE_ADD, ARP_TO_FES, ifnet, ctx);  // behind a mux VLAN with its number
+            }
         }
         ARP_IFNET_SetIfBridgeId(ifnet, told.vlan.vlanId, ctx);
         ARP_VLAN_AddVlanIfVlan(&told.vlan, told.ifIndex, ctx);

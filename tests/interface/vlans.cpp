@@ -134,6 +134,10 @@ TEST(Vlans, ForwardingEnginesHearOfHostsWithTheirPrincipalVlan)
     EXPECT_EQ(vlans(), std::vector{0});
     device.Management().Create(ARP_SETTING_MUX_VLAN, mux);
     EXPECT_EQ(vlans(), std::vector{10});
+    for (const uint16_t vlan : {30, 10}) {
+        device.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = device.vlanIf, .vlan = vlan});
+        EXPECT_EQ(vlans(), std::vector{vlan == 10 ? 10 : 0});
+    }
     device.Management().Delete(ARP_SETTING_MUX_VLAN, mux);
     EXPECT_EQ(vlans(), std::vector{0});
 }
