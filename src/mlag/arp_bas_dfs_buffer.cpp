@@ -59,10 +59,10 @@ bool ARP_DFS_BUBBER_BackupConditonCheck(const ARP_DFS_CB *dfs, const ARP_IFNET *
 // ---- what it is told
 
 struct MlagIds {
-    uint32_t current, previous;
+    uint32_t port, current, previous;
 };
 
-/// The M-LAGs behind which the host sits now and sat before; 0 for none.
+/// The port behind which the host sits, its M-LAG, and the one behind which it sat before; 0 for none.
 MlagIds ARP_DFS_BUFFER_GetOldAndNewMLagId(const ARP_DFS_CB *dfs, const ARP_TBL_ENTRY *entry, uint32_t previousPort,
                                           ARP_COMP_CB *ctx)
 {
@@ -73,13 +73,13 @@ MlagIds ARP_DFS_BUFFER_GetOldAndNewMLagId(const ARP_DFS_CB *dfs, const ARP_TBL_E
     const uint32_t port = isDomain ? entry->uiWorkMainIfIndex : entry->WorkIfIndex;
     const uint32_t current = ARP_DFS_GetMlagIdByMlagIfindex(dfs, port);
     if (previousPort == entry->WorkIfIndex) {
-        return {current, current};
+        return {port, current, current};
     }
     if (isDomain && previousPort != 0) {
         const ARP_IFNET *previous = ARP_IFNET_GetIfByIfIndex(previousPort, ctx);
         previousPort = previous ? previous->MainIfIndex : 0;
     }
-    return {current, ARP_DFS_GetMlagIdByMlagIfindex(dfs, previousPort)};
+    return {port, current, ARP_DFS_GetMlagIdByMlagIfindex(dfs, previousPort)};
 }
 
 /// Why the record is sent, when one that waits already is written anew.
@@ -321,6 +321,9 @@ void ARP_DFS_BUFFER_SendBackupData(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
     DataMessage message{dfs, ctx};
     for (uint32_t left = ARP_DFS_BUFFER_GetSendRate(dfs, ctx); left > 0; left--) {
         ARP_DFS_BUFFER_NODE *node = ARP_LIST_First<&ARP_DFS_BUFFER_NODE::link>(dfs->buffer.SendList);
+        if (node && node->OpType == ARP_DFS_OP_ADD) {
+            node->MlagId = ARP_DFS_GetMlagIdByMlagIfindex(dfs, node->port);  // it may have another number by now
+        }
         if (!node || !message.Add(*node)) {
             break;
         }
@@ -387,6 +390,7 @@ void ARP_DFS_BUFFER_WriteTbl(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry,
     node->DfsGroupId = dfs->pair.GroupId;
     node->OpType = isDeletion || hasLeft ? ARP_DFS_OP_DELETE : ARP_DFS_OP_ADD;
     node->MlagId = !isDeletion && hasLeft ? ids.previous : ids.current;
+    node->port = ids.port;
     ARP_DFS_StartBackupTimer(dfs, ctx);
     WriteDebug(entry, ifnet, ctx,
                "New buf mLagId:%u opType:%u if:%u ip:0x%x type:%u peVid:%u ceVid:%u bdType:%u bdId:%u syncType:%u.",

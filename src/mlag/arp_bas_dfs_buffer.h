@@ -30,6 +30,7 @@ struct ARP_DFS_BUFFER_NODE {
     ARP_LINK link;  // of SendList or WaitAckList
     ARP_DFS_BUFFER_KEY key;
     uint32_t DfsGroupId;
+    uint32_t port;    // behind which the host sat when it changed
     uint32_t MlagId;  // 0: behind none
     uint16_t CeVid, PeVid;
     uint32_t BdId;  // VLAN, bridge domain or VNI

@@ -291,11 +291,6 @@ void ARP_MLAG_NumberEntries(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
             const bool isInDomain = ifnet->IfPhyType == ARP_IF_VBDIF;
             const uint32_t port = isInDomain ? entry->uiWorkMainIfIndex : entry->WorkIfIndex;
             entry->MlagId = ARP_DFS_GetMlagIdByMlagIfindex(dfs, port);
-            ARP_DFS_BUFFER_NODE *waiting =
-                ARP_DFS_BUFFER_TREE::Find(dfs->buffer.Tree, {entry->IfIndex, entry->key.IpAddr});
-            if (waiting && waiting->OpType == ARP_DFS_OP_ADD) {
-                waiting->MlagId = entry->MlagId;
-            }
         }
     });
 }

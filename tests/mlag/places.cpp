@@ -119,19 +119,19 @@ struct Site : Chance {
         devices[1].Flicker();
     }
 
-    /// The M-LAG gets another number, on one device after the other, while some hosts have just spoken. Nobody does so
-    /// while it is broken.
+    /// The M-LAG gets another number while some hosts have just spoken: on one device after the other, but at once while
+    /// a link is down, as no batch follows then.
     void Renumber()
     {
-        SetLinks(true, true, true);
-        Live(10s);
         for (int i = Below(5); i > 0; i--) {
             Speak(hosts[Below(static_cast<int>(hosts.size()))], Below(2));
         }
         const uint32_t number = 1 + Below(3);
         const int first = Below(2);
         devices[first].SetMlag(number);
-        Live(std::chrono::seconds(Below(3)));
+        if (devices[0].localUp && devices[1].localUp) {
+            Live(std::chrono::seconds(Below(3)));
+        }
         devices[1 - first].SetMlag(number);
         Live(10s);
     }
