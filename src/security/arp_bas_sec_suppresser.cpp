@@ -565,6 +565,7 @@ uint32_t ARP_SEC_SUPP_SetSuppValBySpecifyKey(const ARP_SEC_SUPP_RULE *rule, uint
     ARP_SEC_SUPP_OBJ *known = SourceTree::Find(data->objects[rule->suppBy], NumberOf(source.key));
     if (known && known->isStatic && limit != 0) {
         known->limit = limit;  // takes no memory
+        known->packets = 0;
         return ARP_RESULT_OK;
     }
     ARP_SEC_SUPP_ReleaseConflicSuppObj(*data, *rule, source.key, mask, ctx);
