@@ -38,8 +38,9 @@ enum ARP_QUERY : uint32_t {
     // ---- counts and limits
 
     /// Packets. {28} 1: of {25} interface, or of each in {20} VR. [116] interface; received: [0] requests, [4] replies,
-    /// [8] gratuitous ones, [16] misses; sent: [56] requests, [60] replies, [64] gratuitous ones; dropped: [36] for a
-    /// limit, [192] by a setting, [40] for others; [72] 1: it is full. Without {28} one record of the VR, from [12] on.
+    /// [8] gratuitous ones, [16] misses; sent: [56] requests, [60] replies, [64] gratuitous ones; dropped: [36] misses
+    /// over their rate, [192] by a setting, [40] others; [72] 1: it is full. Without {28} one record of the VR, from
+    /// [12] on.
     ARP_QUERY_STATISTICS = 0x08592111,
     /// How many hosts interfaces may learn. {1} interface, {7} VR, {2} VLAN (0xFFFF: any). [0] interface, [4] VLAN
     /// (u16), [6] limit, [10] hosts now, [70] percent from which an alarm is raised.
