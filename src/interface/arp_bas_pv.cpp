@@ -1,5 +1,7 @@
 #include "interface/arp_bas_pv.h"
 
+#include <utility>
+
 #include "diagnostics/drop_codes.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
@@ -87,12 +89,12 @@ void TakeStaticHosts(const ARP_PV &pv, ARP_COMP_CB *ctx)
 {
     const ARP_VLAN_KEY vlan = {pv.key.vlanId, pv.vlan->VrId};
     const ARP_BD_NODE *bd = pv.vlan->bdId ? ARP_BD_GetBD(vlan.vrId, pv.vlan->bdId, ctx) : nullptr;
-    const ARP_IFNET *gateway = bd ? ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx) : ARP_VLAN_GetVlanIfByVlan(&vlan, ctx);
-    if (!gateway) {
+    ARP_IFNET *gateway = bd ? ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx) : ARP_VLAN_GetVlanIfByVlan(&vlan, ctx);
+    if (!gateway || !std::exchange(gateway->entries.lackPort, false)) {
         return;
     }
     for (ARP_TBL_ENTRY &entry : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(gateway->entries.statics)) {
-        if (!entry.pv && entry.WorkIfIndex == pv.key.ifIndex && entry.PeVid == pv.key.vlanId) {
+        if (!entry.pv) {
             ARP_ENTRY_FollowPV(&entry, ctx);
         }
     }

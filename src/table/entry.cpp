@@ -97,6 +97,14 @@ void LimitOnPV(ARP_TBL_ENTRY *entry, bool counts, ARP_COMP_CB *ctx)
     }
 }
 
+/// A port/VLAN that comes looks for configured hosts that wait for one.
+void NoteWithoutPort(const ARP_TBL_ENTRY &entry)
+{
+    if (entry.key.ArpType == ARP_TBL_TYPE_STATIC && entry.ifnet) {
+        entry.ifnet->entries.lackPort = true;
+    }
+}
+
 }  // namespace
 
 bool ARP_ENTRY_IsType(uint32_t type)
@@ -190,6 +198,7 @@ void ARP_ENTRY_UntieFromPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     LimitOnPV(entry, false, ctx);
     ARP_LIST_Remove(entry->pv->entries, entry->pvLink);
     entry->pv = nullptr;
+    NoteWithoutPort(*entry);
 }
 
 void ARP_ENTRY_FollowPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
@@ -208,6 +217,7 @@ void ARP_ENTRY_FollowPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
     ARP_PV *pv = ARP_PV_GetPV(&key, ctx);
     if (!pv) {
+        NoteWithoutPort(*entry);
         return;
     }
     ARP_ENTRY_TieToPV(entry, pv, ctx);

@@ -11,6 +11,7 @@ struct ARP_TBL_KEY;
 struct ARP_IF_ENTRIES {
     DUX_RBT_TREE own;      // all but static ones
     DUX_RBT_TREE statics;  // static ones on it
+    bool lackPort;         // some of these may name a port/VLAN that isn't there
 };
 
 /// As ARP_RBT has it, over both.
