@@ -1,6 +1,7 @@
 #pragma once
 
-// Records as the forwarding engines read them. `value` is the zeroed room of one item.
+// Records as the forwarding engines read them. `value` is the zeroed room of one item. Engines don't confirm or refuse
+// single ones: one that lacks some asks for its tables anew (arp_bas_fes) or compares them (engine_verification).
 
 #include "frame/wire.h"
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// Addresses that traffic keeps missing: the longer nobody answers, the longer the next request for one waits.
+// Addresses that traffic keeps missing: the longer nobody answers, the longer the next request for one waits. Usually
+// that is three times 3 seconds, then 5, 10 and so on up to 60; ARP_SETTING_IF_ARP sets another step, or a fixed wait.
 
 #include "dux.h"
 #include "frame/list.h"

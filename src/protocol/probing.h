@@ -1,8 +1,9 @@
 #pragma once
 
-// An entry's timer fires: its host is probed, and the entry ages when nobody answers; an incomplete one goes at once.
-// Probes are late when the CPU is loaded, which is decided here, or when they wait to be sent: at a VR's constant rate
-// (arp_cor_constant_send), or, as broadcasts, in the queue of their interface (arp_cor_pkt_send).
+// An entry's timer fires: its host is probed, usually three times, 5 seconds apart and at last by broadcast, and the
+// entry ages when nobody answers; an incomplete one goes at once. Probes are late when the CPU is loaded, which is
+// decided here, or when they wait to be sent: at a VR's constant rate (arp_cor_constant_send), or, as broadcasts, in
+// the queue of their interface (arp_cor_pkt_send).
 
 #include "frame/types.h"
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// Rate suppression: how many packets and misses a source may send in a second.
+// Rate suppression: how many packets and misses a source may send in a second. Until one of the rates
+// in setting_classes is set, only IP addresses have a limit: the product's (ARP_SETTING_PRODUCT).
 
 #include "frame/list.h"
 #include "frame/tree.h"

@@ -15,11 +15,11 @@ enum ARP_ALARM_ID : uint32_t {
     /// Bridge domains have as many hosts as could be learnt; ends at 95 %, or when no domain answers for its hosts. The
     /// same arguments.
     ARP_ALARM_DOMAIN_HOSTS_FULL = 0x0859202d,
-    /// The interface of a bridge domain has nearly as many hosts as its limit lets it; ends when enough went, or with
-    /// another limit. Interface, limit, learnt hosts, why it ends as text, VR.
+    /// The hosts of a bridge domain's interface fill its limit to the percentage of ARP_SETTING_IF_LIMIT; ends 5 % of
+    /// the limit below, or with another limit. Interface, limit, learnt hosts, why it ends as text, VR.
     ARP_ALARM_INTERFACE_FULL = 0x0859201c,
-    /// A host claims an address of the device; ends when it stopped. Interface, address, the host's MAC, outer and inner
-    /// VLAN, VR.
+    /// A host claims an address of the device; ends when it stopped. Interface, address, the host's MAC, outer and
+    /// inner VLAN, VR.
     ARP_ALARM_ADDRESS_CLAIMED = 0x08592010,
     /// A host uses the MAC of an interface, or MAC and address; ends when it wasn't seen for some time. Interface, MAC,
     /// the host's address, only for the second the MAC and address that it spoke to, outer and inner VLAN, port, VR.

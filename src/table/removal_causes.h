@@ -12,9 +12,10 @@ struct ARP_IF_IPADDR;
 struct ARP_VLAN_KEY;
 struct ARP_VLAN_NODE;
 
-/// What goes when an interface goes down (no static host), is deleted, changes its VPN or loses an address.
+/// What goes when an interface goes down or changes its VPN (static hosts stay, in the old one), is deleted or loses an
+/// address. "Slowly" is 5 seconds later, and only who is silent when the interface is up again by then.
 void ARP_TABLE_DelTableByIfnet(ARP_IFNET *ifnet, uint32_t reason, ARP_COMP_CB *ctx);
-void ARP_TABLE_DelTableUnderIfnetSlowly(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);  // after a last probe
+void ARP_TABLE_DelTableUnderIfnetSlowly(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelArpTableByDelIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_ForgetIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);  // at the component's end: tells nobody
 void ARP_TABLE_DelArpTableByVpnChange(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
