@@ -494,8 +494,9 @@ uint32_t ARP_BD_CFG_Create_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const 
         return ARP_RESULT_FAIL;
     }
     if (told.vni != bd->VniId) {
-        ARP_NVO3_VNI_Delete(bd, ctx);
-        if (told.vni != 0 && ARP_NVO3_VNI_Add(bd, told.vni, ctx) != 0) {
+        if (told.vni == 0) {
+            ARP_NVO3_VNI_Delete(bd, ctx);
+        } else if (ARP_NVO3_VNI_Add(bd, told.vni, ctx) != 0) {
             return ARP_RESULT_FAIL;
         }
         if (bd->BdAttr & ARP_BD_ENABLED) {

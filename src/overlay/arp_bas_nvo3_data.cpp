@@ -498,6 +498,7 @@ uint32_t ARP_NVO3_VNI_Add(ARP_BD_NODE *bd, uint32_t vni, ARP_COMP_CB *ctx)
     if (!node) {
         return ARP_RESULT_FAIL;
     }
+    ARP_NVO3_VNI_Delete(bd, ctx);
     bd->VniId = vni;
     node->bdId = bd->BdId;
     ARP_EUM_UpdateUserByBDVniBinding(bd, ctx);

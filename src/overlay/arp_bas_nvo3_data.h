@@ -238,7 +238,8 @@ void ARP_NVO3_RD_UNTBL_AddNode(ARP_BD_NODE *bd, const ARP_BSUPP_NODE *image, ARP
 ARP_BSUPP_NODE *ARP_NVO3_RD_SearchUntblNode_ByDetail(uint32_t hostIp, uint32_t bdId, uint32_t vrId, ARP_COMP_CB *ctx);
 void ARP_NVO3_RD_DelUntblNode(ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx);
 
-/// VNIs, each with its bridge domain and own tunnel end.
+/// VNIs, each with its bridge domain and own tunnel end. A bridge domain that finds no memory for another one keeps its
+/// own.
 ARP_VNI_NODE *ARP_NVO3_VNI_GetNode(const ARP_VNI_KEY *key, ARP_COMP_CB *ctx);
 uint32_t ARP_NVO3_VNI_Add(ARP_BD_NODE *bd, uint32_t vni, ARP_COMP_CB *ctx);
 void ARP_NVO3_VNI_Delete(ARP_BD_NODE *bd, ARP_COMP_CB *ctx);

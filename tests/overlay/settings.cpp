@@ -145,6 +145,23 @@ TEST(BridgeDomains, GoWithTheLastThatKeepsThem)
     bridge.ExpectCleanEnd();
 }
 
+TEST(BridgeDomains, KeepTheirVniWhenAnotherOneFindsNoMemory)
+{
+    Bridge bridge;
+    bridge.Set({.suppress = true});
+    bridge.BindVni();
+    for (const char *call : {"ZEL_Malloc_F", "ZEL_SimpleAlloc_F"}) {
+        bridge.Refuse({.call = call, .times = 100});
+    }
+    EXPECT_NE(bridge.Management().Create(ARP_SETTING_DOMAIN_VNI, settings::DomainVni{.domain = BD, .vni = VNI + 1}),
+              0u);
+    bridge.Allow();
+    EXPECT_EQ(bridge.Find()->VniId, VNI);
+    bridge.BindVni(VNI + 1);
+    EXPECT_EQ(bridge.Find()->VniId, VNI + 1);
+    bridge.ExpectCleanEnd();
+}
+
 /// A VNI's own tunnel end comes before that of the device, which only the interface that set it takes away.
 TEST(BridgeDomains, HaveATunnelEnd)
 {
