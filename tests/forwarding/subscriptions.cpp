@@ -183,7 +183,7 @@ TEST_F(Forwarding, AnEngineEndsUpWithTheSameTablesAfterAnyTrouble)
         engine.acknowledges = true;
         engine.endpoint->SetFlowControl(false);
         engine.Repeat();
-        Meet(0, 1);  // so a gap is noticed
+        Meet(3000 + round, 1);  // a new host, so a gap is noticed
         Device::Pass(3min);
         ASSERT_EQ(engine.Hosts(), Known()) << round;
         ASSERT_EQ(Reported(), PortGroups()) << round;
