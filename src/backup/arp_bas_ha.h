@@ -2,7 +2,7 @@
 
 // The numbered stream of entries from the primary board to the standby. A batch brings the whole table between a begin
 // and an end that the standby acknowledges; after it, changes follow one by one. The standby reports a gap in the
-// numbers, and the primary begins anew.
+// numbers, and the primary begins anew. Boards of two versions understand each other (record_numbers).
 
 #include "frame/wire.h"
 

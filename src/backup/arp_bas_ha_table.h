@@ -9,7 +9,7 @@ struct ARP_BUFF_TBL;
 struct ARP_IFNET;
 struct ARP_PV_KEY;
 
-constexpr uint16_t ARP_HA_TBL_RECORD = 116;  // bytes of an entry on its way to the standby
+constexpr uint16_t ARP_HA_TBL_RECORD = 116;  // bytes of an entry; an older standby takes no longer ones
 
 /// Writes the record of an entry change.
 void ARP_HA_BuildBackupArpTbl(WireWriter &writer, const ARP_BUFF_TBL &change);

@@ -2,6 +2,7 @@
 
 // Addresses that traffic keeps missing: the longer nobody answers, the longer the next request for one waits. Usually
 // that is three times 3 seconds, then 5, 10 and so on up to 60; ARP_SETTING_IF_ARP sets another step, or a fixed wait.
+// What becomes of the packets is up to the forwarding engine.
 
 #include "dux.h"
 #include "frame/list.h"

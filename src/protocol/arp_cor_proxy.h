@@ -1,6 +1,7 @@
 #pragma once
 
-// Proxy ARP: answers in the place of hosts in other VLANs, in the same one, or behind a route.
+// Proxy ARP, where it is switched on: answers in the place of hosts in other VLANs, in the same one, or behind a route
+// by another interface. Of devices that share a virtual address only the master does.
 
 #include "frame/types.h"
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// How many hosts may be learnt: on an interface, in a VLAN on it, in a VR and in all.
+// How many hosts may be learnt: on an interface, in a VLAN on it, in a VR and in all. In a full table a new one takes
+// the place of the oldest incomplete entry, or isn't learnt.
 
 #include "frame/types.h"
 

@@ -24,8 +24,8 @@ void ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, std::span<const ARP_IF_IPA
 void ARP_TABLE_DelTableByIfnetAndType(ARP_IFNET *ifnet, uint32_t type, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// What goes when a port leaves a VLAN or goes down in it. An unbound static host that was found there is looked for
-/// anew.
+/// What goes when a port leaves a VLAN or goes down in it; "slowly" only who answers no probe. An unbound static host
+/// that was found there is looked for anew.
 void ARP_TABLE_DelArpTableUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx);
 void ARP_TABLE_ChooseDelArpTableModeUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelArpTableUnderPVSlowly(ARP_PV *pv, ARP_COMP_CB *ctx);
