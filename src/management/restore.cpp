@@ -13,7 +13,8 @@
 
 namespace {
 
-constexpr uint16_t BATCH = 512;  // records read at once
+constexpr uint16_t BATCH = 512;         // records read at once
+constexpr uint8_t HOST_PORT_FIELD = 5;  // behind which port a static host is
 
 constexpr uint16_t TableOf(uint32_t classId)
 {
@@ -161,6 +162,7 @@ uint32_t ARP_SH_CFG_AddInterface(ARP_COMP_CB *ctx, const uint8_t *record, const 
     const uint32_t result = ARP_SH_CFG_Create_Interface(ctx, record, message);
     if (isNew && result == ARP_RESULT_OK && ctx->RecoveryFlag == 0) {
         ARP_SH_CFG_RestoreIntfCfgByInterface(ifIndex, ctx);
+        ARP_SH_CFG_RestoreByField(ARP_SETTING_STATIC_HOST, HOST_PORT_FIELD, ifIndex, ctx);
         if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
             ARP_IFNET_SetVr(ifnet, vrId, ctx);  // a port's settings may still name the one that it left
         }
