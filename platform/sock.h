@@ -1,6 +1,7 @@
 #pragma once
 
-// Raw sockets, and the adapter that sets them up. Links are numbered by the component.
+// Raw sockets for pseudowires and the packet service, and the adapter that sets them up. All else leaves by pipes
+// (mbuf.h). Links are numbered by the component.
 
 #include "mbuf.h"
 

@@ -1,7 +1,8 @@
 #pragma once
 
-// Records as the forwarding engines read them. `value` is the zeroed room of one item. Engines don't confirm or refuse
-// single ones: one that lacks some asks for its tables anew (arp_bas_fes) or compares them (engine_verification).
+// Records as the forwarding engines read them: whole tables that one subscribes to (arp_bas_fes), then each change.
+// Engines don't confirm or refuse single ones: one that lacks some asks for its tables anew or compares them
+// (engine_verification). `value` is the zeroed room of one item.
 
 #include "frame/wire.h"
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// The pipes on which packets arrive, and the one on which they leave.
+// Packets arrive on pipes that LDMs open to us, and leave on one that we open to the LLA: partners that configuration
+// names.
 
 #include "frame/list.h"
 #include "frame/wire.h"

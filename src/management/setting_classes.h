@@ -209,7 +209,7 @@ enum ARP_SETTING : uint32_t {
     ARP_SETTING_VR_GLOBAL = 0x0859b0e7,
     /// [0] VR, [4] strict learning, [8] changes of the topology are noticed, [12] gratuitous packets are dropped,
     /// [16] changes of known hosts (ARP_FIX), [20] source MACs are checked, [24] seconds between logs, [28] changes
-    /// of the topology change nothing, [32] conflicts with remote hosts count, [36] it keeps quiet.
+    /// of the topology change nothing, [32] two hosts with one address are logged, [36] it keeps quiet.
     ARP_SETTING_VR_SECURITY = 0x0859a117,
     /// [0] VR that answers without learning who asked.
     ARP_SETTING_VR_ANSWERS_ONLY = 0x0859b2cd,

@@ -7,8 +7,8 @@
 // subscribers. It is over when nobody claimed the address for 7 seconds, or when it isn't ours any more. Forwarding
 // engines hear of the host's MAC from duplicate_macs.
 //
-// Two hosts with one address show when one takes over the other's entry: statistics/arp_cor_ipconflict reports it, and
-// ARP_QUERY_IP_CONFLICTS tells both of these conflicts.
+// Two hosts with one address are logged when one takes over the other's entry, where ARP_SETTING_VR_SECURITY or the
+// product wants it (statistics/arp_cor_ipconflict). ARP_QUERY_IP_CONFLICTS tells both of these conflicts.
 
 #include "dux.h"
 #include "frame/types.h"
