@@ -10,11 +10,11 @@
 #include "management/arp_sch_cfg.h"
 #include "management/setting_classes.h"
 #include "statistics/arp_bas_stat.h"
+#include "table/arp_bas_table_cfg.h"
 
 namespace {
 
-constexpr uint16_t BATCH = 512;         // records read at once
-constexpr uint8_t HOST_PORT_FIELD = 5;  // behind which port a static host is
+constexpr uint16_t BATCH = 512;  // records read at once
 
 constexpr uint16_t TableOf(uint32_t classId)
 {
@@ -96,6 +96,10 @@ void ARP_SH_CFG_RestoreIntfCfgByInterface(uint32_t ifIndex, ARP_COMP_CB *ctx)
     }
 }
 
+/// Static hosts outlive the port that they are behind.
+constexpr ARP_SMP_CLASS HOSTS_BEHIND_PORT = {ARP_SETTING_STATIC_HOST, 40, ARP_SH_CFG_ReturnPort_StaticArp};
+constexpr uint8_t HOST_PORT_FIELD = 5;
+
 // ---- interface groups
 
 constexpr uint16_t INTERFACE_LENGTH = 32;
@@ -162,7 +166,7 @@ uint32_t ARP_SH_CFG_AddInterface(ARP_COMP_CB *ctx, const uint8_t *record, const 
     const uint32_t result = ARP_SH_CFG_Create_Interface(ctx, record, message);
     if (isNew && result == ARP_RESULT_OK && ctx->RecoveryFlag == 0) {
         ARP_SH_CFG_RestoreIntfCfgByInterface(ifIndex, ctx);
-        ARP_SH_CFG_RestoreByField(ARP_SETTING_STATIC_HOST, HOST_PORT_FIELD, ifIndex, ctx);
+        ARP_SH_CFG_SeleteRec(HOSTS_BEHIND_PORT, HOST_PORT_FIELD, ifIndex, ctx);
         if (ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) {
             ARP_IFNET_SetVr(ifnet, vrId, ctx);  // a port's settings may still name the one that it left
         }

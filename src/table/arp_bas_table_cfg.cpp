@@ -157,9 +157,11 @@ void ReleasePort(const ARP_PV_KEY &membership, uint32_t vrId, ARP_COMP_CB *ctx)
 }
 
 /// The port, the VLAN and the port/VLAN that the entry will hang from are made for it.
-void MakePort(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
+void MakePort(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (entry->WorkIfIndex == 0 || !ARP_IFNET_SearchOrCreatePort(&entry->WorkIfIndex, entry->key.VrIndex, ctx)) {
+    const bool hangs = ifnet->IfPhyType == ARP_IF_VLANIF || (entry->FixFlag & ARP_TBL_FIX_BD_VLAN);
+    if (!hangs || entry->WorkIfIndex == 0 ||
+        !ARP_IFNET_SearchOrCreatePort(&entry->WorkIfIndex, entry->key.VrIndex, ctx)) {
         return;
     }
     const ARP_PV_KEY membership = MembershipOf(*entry);
@@ -183,9 +185,7 @@ void Bind(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     ARP_TABLE_SetEthTagForStaticArp(ifnet, entry);
     ARP_TABLE_SetStaticTableFlag(entry, ifnet, ctx);
-    if (ifnet->IfPhyType == ARP_IF_VLANIF || (entry->FixFlag & ARP_TBL_FIX_BD_VLAN)) {
-        MakePort(entry, ctx);
-    }
+    MakePort(entry, ifnet, ctx);
     ARP_TABLE_LinkToIfnetAndPV(entry, ifnet, ctx);
     ARP_VLINK_VIPDETCT_Add(ifnet, entry, 0, ctx);
     ARP_TABLE_DelBdSuppByTbl(entry, ifnet, ctx);
@@ -489,6 +489,17 @@ uint32_t ARP_SH_CFG_Delete_StaticArpEx(ARP_COMP_CB *ctx, const uint8_t *record, 
 uint32_t ARP_SH_CFG_Delete_StaticArpV6(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
     return Delete(record, STATIC_V6, false, ctx);
+}
+
+uint32_t ARP_SH_CFG_ReturnPort_StaticArp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+{
+    HostReader fields(record, STATIC);
+    ARP_TBL_ENTRY *entry = ARP_TBL_TREE::Find(ctx->table->staticEntries, Image(fields, 18).key);
+    if (entry && entry->ifnet && !entry->pv) {
+        MakePort(entry, entry->ifnet, ctx);
+        ARP_ENTRY_FollowPV(entry, ctx);
+    }
+    return 0;
 }
 
 uint32_t ARP_SH_CFG_BatchDelete_StaticArp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message)

@@ -27,6 +27,9 @@ void ARP_TABLE_DelAllStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *
 uint32_t ARP_TABLE_DelStaticEntryByPort(uint32_t vrId, uint32_t port, uint16_t vlanId, ARP_COMP_CB *ctx);
 uint32_t ARP_TABLE_DelStaticEntryByFlowId(uint32_t vrId, uint32_t flowId, ARP_COMP_CB *ctx);
 
+/// The port of a configured host came back: the host hangs from it again, and nobody is told.
+uint32_t ARP_SH_CFG_ReturnPort_StaticArp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
+
 /// Configuration of static entries. The batches read from the message which fields decide.
 uint32_t ARP_SH_CFG_Create_StaticArp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);
 uint32_t ARP_SH_CFG_Delete_StaticArp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message);

@@ -1176,6 +1176,18 @@ const struct {
                                                         .U32(32, ~0U));
          management.Delete(ARP_SETTING_DOMAIN, proxy);
      }},
+    {"a static host behind a port that was away, and no member of the VLAN",
+     [](World &world, board::Management &management) {
+         management.Create(ARP_SETTING_VLANIF, Record(10).U32(0, VLANIF).U16(8, GUEST_VLAN));
+         management.Create(ARP_SETTING_STATIC_HOST, Record(40)
+                                                        .U32(0, Ip(IpOn(VLANIF, 10)))
+                                                        .Raw(12, {2, 0, 0, 0, 0, 0x10})
+                                                        .U32(18, VLANIF)
+                                                        .U32(22, MlagDevice::MLAG_PORT)
+                                                        .U16(26, GUEST_VLAN)
+                                                        .U32(32, ~0U));
+         world.PullCard({MlagDevice::MLAG_PORT, DomainDevice::SUB});
+     }},
     {"a bridge domain whose gateway went, and whose hosts live as long as all others",
      [](World &, board::Management &management) {
          management.Create(ARP_SETTING_DOMAIN_HOSTS, Record(13).U32(4, 10).U32(8, 900));
