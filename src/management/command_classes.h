@@ -8,10 +8,10 @@
 enum ARP_COMMAND : uint32_t {
     // ---- hosts
 
-    /// Forgets hosts. [0] interface, [100] address, [104] VRF (0xFFFFFFFF: any), [108] VR, [120] flow, [28] which: 1 or
-    /// 10 those of the VRF, 2 those of the VR, 3 those of the interface, 9 those of a flow on it, 11 those behind a
-    /// port, 4 and 5 those that the second device backed up: all, and of the interface. 8 forgets counts of packets
-    /// instead, of the interface when [116] is 1.
+    /// Forgets hosts. [0] interface, [100] address (only with 1, 3 and 10), [104] VRF (0xFFFFFFFF: any, or 0 with an
+    /// address), [108] VR, [120] flow, [28] which: 1 or 10 those of the VRF, 2 those of the VR, 3 those of the
+    /// interface, 9 those of a flow on it, 11 those behind a port, 4 and 5 those that the second device backed up: all,
+    /// and of the interface. 8 forgets counts of packets instead, of the interface when [116] is 1.
     ARP_COMMAND_RESET = 0x08596200,
     /// Forgets what the ends of layer-2 VPNs know. [0] VR, [4] interface.
     ARP_COMMAND_RESET_L2VPN = 0x08546166,
@@ -53,8 +53,8 @@ enum ARP_COMMAND : uint32_t {
 
     // ---- for developers
 
-    /// Switches debug texts. [28] kinds (u8), [29] 1: off (u8), [112] VR; of [30] VLAN (u16), [116] bridge domain, or
-    /// [0] interface; [104] 1: only of [100] address.
+    /// Switches debug texts. [28] kinds (ARP_DEBUG_TYPE, u8), [29] 1: off (u8), [112] VR; of [30] VLAN (u16), [116]
+    /// bridge domain, or [0] interface; [104] 1: only of [100] address.
     ARP_COMMAND_DEBUG = 0x08596201,
     /// Switches them all off; those of one kind. [0] 0; [0] the switch, [4] 0.
     ARP_COMMAND_DEBUG_OFF = 0x09576188,

@@ -197,11 +197,11 @@ enum ARP_SETTING : uint32_t {
     /// [0] VR, [36] state (2: it is down, and its data go).
     ARP_SETTING_VR_STATE = 0x0814a659,
     /// What interfaces don't say themselves. [0] VR, [4] seconds a learnt host lives, [8] seconds an incomplete one
-    /// does; probes: [12] interval, [16] times, [20] mode, [24] switch; [28] seconds hosts of VLAN interfaces live;
-    /// gratuitous packets: [36] switch, [40] seconds; [44] duplicate MACs are told; requests at a constant rate:
-    /// [48] switch (u8), [49] packets in 10 ms (u16); alarm for hosts that move: [52] period (u16), [54] times (u16);
-    /// [56] broadcasts a second (u16); smart discovery: [58] interval (u16), [60] count (u16); [62] hosts a second for
-    /// the M-LAG peer, [66] bytes that packets are filled up with.
+    /// does; probes: [12] interval, [16] times, [20] mode, [24] who is silent goes; [28] seconds hosts of VLAN
+    /// interfaces live; gratuitous packets: [36] switch, [40] seconds; [44] duplicate MACs are told; requests at a
+    /// constant rate: [48] switch (u8), [49] packets in 10 ms (u16); alarm for hosts that move: [52] period (u16),
+    /// [54] times (u16); [56] broadcasts a second (u16); smart discovery: [58] interval (u16), [60] count (u16);
+    /// [62] hosts a second for the M-LAG peer, [66] bytes that packets are filled up with.
     ARP_SETTING_VR_ARP = 0x0859a7ee,
     /// The same on other products. [0] VR, [4] gratuitous packets, [8] seconds between them, [12] loose learning,
     /// [16] seconds a learnt host lives, [20] they are periodic, [24] seconds between alarms of a host that moves,
@@ -265,10 +265,10 @@ enum ARP_SETTING : uint32_t {
 
     // ---- the device and the processes on it
 
-    /// What the product can do. [0] gratuitous packets for new addresses; packets a second: [4] of a source, 8 for a
-    /// target; [12] misses a second, [16] probes, [20] seconds a learnt host lives, [24] hosts that age in a second,
-    /// [28] strict learning, [32] minutes between full backups to the second device, [36] kind of product, [60] 1 (u8):
-    /// an interface may learn as many hosts as the whole component, else 65,536.
+    /// What the product can do. [0] gratuitous packets for new addresses; packets a second: [4] of a source, [8] for
+    /// a target; [12] misses a second, [16] silent hosts go, [20] seconds a learnt host lives, [24] hosts that age in a
+    /// second, [28] strict learning, [32] minutes between full backups to the second device, [36] kind of product,
+    /// [60] 1 (u8): an interface may learn as many hosts as the whole component, else 65,536.
     ARP_SETTING_PRODUCT = 0x0859a130,
     /// One more number of the product. [0] which (arp_bas_cfg.cpp lists them), [4] value.
     ARP_SETTING_PRODUCT_ITEM = 0x0d37a503,

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the forwarding engine tells of known hosts: their MAC sits elsewhere now, or they were heard of.
+// What the forwarding engine tells of known hosts: their MAC moved, or they were heard of. Their ARP packets: learning.
 
 #include "frame/types.h"
 

@@ -1,9 +1,9 @@
 #pragma once
 
 // How long an entry lives: a quiet time, then probes, together the ArpExpireTime of ARP_IFNET_GetIfDetectInfo. Where
-// that isn't longer than the probes take, they only begin when it is over. Seconds that nobody configured are the
-// product's (ARP_SETTING_PRODUCT). Whoever learns, confirms or takes over an entry sets its time here; the timer is in
-// entry_timers, the probes are in protocol/probing.
+// that isn't longer than the probes take, they only begin when it is over. Silent hosts stay until the table is 80%
+// full where ARP_SETTING_VR_ARP (else ARP_SETTING_PRODUCT) doesn't let them go. Whoever learns, confirms or takes over
+// an entry sets its time here; the timer is in entry_timers, the probes are in protocol/probing.
 
 #include "table/arp_bas_table.h"
 

@@ -13,7 +13,7 @@ struct ARP_VLAN_KEY;
 struct ARP_VLAN_NODE;
 
 /// What goes when an interface goes down or changes its VPN (static hosts stay, in the old one), is deleted or loses an
-/// address. "Slowly" is 5 seconds later, and only who is silent when the interface is up again by then.
+/// address. Down usually means "slowly": 5 seconds later, and only who is silent if the interface is up again by then.
 void ARP_TABLE_DelTableByIfnet(ARP_IFNET *ifnet, uint32_t reason, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelTableUnderIfnetSlowly(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelArpTableByDelIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
@@ -24,8 +24,8 @@ void ARP_TABLE_DelArpTableByDelIfIp(ARP_IFNET *ifnet, std::span<const ARP_IF_IPA
 void ARP_TABLE_DelTableByIfnetAndType(ARP_IFNET *ifnet, uint32_t type, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// What goes when a port leaves a VLAN or goes down in it; "slowly" only who answers no probe. An unbound static host
-/// that was found there is looked for anew.
+/// What goes when a port leaves a VLAN or goes down in it. Down usually means "slowly": only who answers no probe; with
+/// ARP_SETTING_IF_VLAN_DELETION "fast": all at once. An unbound static host that was found there is looked for anew.
 void ARP_TABLE_DelArpTableUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx);
 void ARP_TABLE_ChooseDelArpTableModeUnderPV(ARP_PV *pv, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelArpTableUnderPVSlowly(ARP_PV *pv, ARP_COMP_CB *ctx);
