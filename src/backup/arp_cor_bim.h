@@ -1,7 +1,7 @@
 #pragma once
 
-// Warm restart: the platform's store keeps each known host (arp_bas_bim writes it there), and what it gives back after
-// the restart becomes entries again here.
+// Warm restart: known hosts come back from the platform's store, where arp_bas_bim writes them, except control and
+// redirect entries and hosts behind IPv6 tunnels.
 
 #include "dux.h"
 #include "frame/types.h"
