@@ -318,11 +318,12 @@ Picture LookAt(const UserManager &users)
 
 Picture LookAt(const HostCollector &collector)
 {
+    constexpr size_t MOVED_AT = 65;  // whether the domain knew the host when it was told: that is history
     Picture picture;
     for (const auto &[host, value] : collector.hosts) {
         std::string fact = host + ":";
-        for (const uint8_t byte : value) {
-            fact += " " + std::to_string(byte);
+        for (size_t at = 0; at < value.size(); at++) {
+            fact += at == MOVED_AT ? "" : " " + std::to_string(value[at]);
         }
         picture.insert(fact);
     }
