@@ -467,6 +467,9 @@ void ARP_TABLE_UpdateBDTableType(ARP_TBL_ENTRY *entry, uint32_t newType, ARP_IFN
     ARP_ENTRY_UntieFromPV(entry, ctx);
     ARP_ENTRY_UntieFromIf(entry, ctx);
     ARP_ENTRY_TakeOut(entry, ctx);
+    if (newType == ARP_TBL_TYPE_CTL || newType == ARP_TBL_TYPE_RD) {
+        ARP_BIM_DelTable(entry, ctx);  // a restart doesn't bring it back
+    }
     if (newType == ARP_TBL_TYPE_CTL) {
         ARP_TABLE_RemoveTableTimer(entry, ctx);
     } else if (newType == ARP_TBL_TYPE_RD) {
