@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "host_distributor.h"
+#include "qmb_board.h"
 #include "interface/arp_bas_pv.h"
 #include "settings.h"
 #include "management/query_classes.h"
@@ -274,24 +275,28 @@ TEST(BridgeDomainHosts, OfOtherDevicesGetEntries)
 
 TEST(BridgeDomainHosts, ThatMovedToAnotherDeviceAreNotBackAfterARestart)
 {
-    Bridge bridge;
-    bridge.Management().Create(ARP_SETTING_TUNNEL_SOURCE, settings::TunnelSource{.ip = Ip("198.51.100.1")});
-    bridge.Set(Settings{.suppress = true});
-    bridge.BindVni();
-    const Port gateway = bridge.AddGateway();
-    Elsewhere service(bridge);
-    bridge.Say(PORT, Request(HOST, "192.0.2.1"), gateway.ifIndex);
-    Device::Pass(2s);
-    service.Tell(
-        HOST.ip,
-        {.mac = "02:00:00:00:00:77", .vtep = "198.51.100.2", .behind = HostDistributor::OutPath(ARP_HOST_REDIRECT)});
-    Device::Pass(2s);
-    ASSERT_EQ(bridge.Entry(HOST.ip)->key.ArpType, ARP_TBL_TYPE_RD);
-    service.Withdraw(HOST.ip);
-    Device::Pass(1h);
-    bridge.Destroy();
-    bridge.Start();
-    EXPECT_FALSE(bridge.Entry(HOST.ip));
+    for (const std::string &mac : {HOST.mac, std::string("02:00:00:00:00:77")}) {
+        Bridge bridge;
+        bridge.Management().Create(ARP_SETTING_TUNNEL_SOURCE, settings::TunnelSource{.ip = Ip("198.51.100.1")});
+        bridge.Set(Settings{.suppress = true});
+        bridge.BindVni();
+        const Port gateway = bridge.AddGateway();
+        Elsewhere service(bridge);
+        const auto stored = [&] { return bridge.Part<board::WarmStore>().tables["ARP_CACHE_DATA"].records.size(); };
+        bridge.Say(PORT, Request(HOST, "192.0.2.1"), gateway.ifIndex);
+        Device::Pass(2s);
+        EXPECT_EQ(stored(), 1u) << mac;
+        service.Tell(HOST.ip,
+                     {.mac = mac, .vtep = "198.51.100.2", .behind = HostDistributor::OutPath(ARP_HOST_REDIRECT)});
+        Device::Pass(2s);
+        ASSERT_EQ(bridge.Entry(HOST.ip)->key.ArpType, ARP_TBL_TYPE_RD) << mac;
+        EXPECT_EQ(stored(), 0u) << mac;
+        service.Withdraw(HOST.ip);
+        Device::Pass(1h);
+        bridge.Destroy();
+        bridge.Start();
+        EXPECT_FALSE(bridge.Entry(HOST.ip)) << mac;
+    }
 }
 
 /// The gateway ends the redirect entries that it made itself. Until that is done, another device may ask for one.
