@@ -311,10 +311,15 @@ void ARP_SEC_SUPP_DestroySuppData(ARP_SEC_SUPP_DATA &data, ARP_COMP_CB *ctx)
     }
 }
 
-bool StartWith(ARP_SEC_SUPP_DATA &data, uint32_t suppBy, uint32_t slotLimit, uint32_t productLimit, ARP_COMP_CB *ctx)
+/// A new VR has the board's rates, and the usual ones where the board has none.
+void StartWithRates(ARP_SEC_SUPP_DATA &data, uint32_t suppFor, const ARP_COMP_CB *ctx)
 {
-    data.currentLimit[suppBy] = data.configuredLimit[suppBy] = slotLimit != NOT_SET ? slotLimit : productLimit;
-    return ARP_SEC_SUPP_InitSuppObjsList(suppBy, &data, ctx) == ARP_RESULT_OK;
+    for (uint32_t suppBy = 0; suppBy < ARP_SUPP_BY_COUNT; suppBy++) {
+        const uint32_t ofBoard = ctx->suppresser->slotLimit[suppFor - 1][suppBy];
+        const uint32_t limit = ofBoard != NOT_SET ? ofBoard : ARP_SEC_SUPP_GetDefault(suppFor, suppBy, ctx);
+        data.currentLimit[suppBy] = data.configuredLimit[suppBy] = limit;
+        data.isCounted[suppBy] = limit != 0 || suppBy == ARP_SUPP_BY_SRC_IP;  // a network may have a limit of its own
+    }
 }
 
 void DestroyVrData(ARP_SEC_SUPP_VR_DATA *vr, ARP_COMP_CB *ctx)
@@ -338,16 +343,10 @@ void DestroyVrData(ARP_SEC_SUPP_VR_DATA *vr, ARP_COMP_CB *ctx)
         return nullptr;
     }
     vr->vrId = vrId;
-    const ARP_SPEC_BLOCK &spec = *ctx->spec;
-    const auto &[packets, misses] = ctx->suppresser->slotLimit;
     vr->misses.hasMaskRules = true;
+    StartWithRates(vr->packets, ARP_SUPP_FOR_PACKETS, ctx);
+    StartWithRates(vr->misses, ARP_SUPP_FOR_MISS, ctx);
     ARP_SEC_SUPP_VR_TREE::Add(ctx->suppresser->vrData, *vr, vrId);
-    if (!StartWith(vr->packets, ARP_SUPP_BY_SRC_IP, packets[ARP_SUPP_BY_SRC_IP], spec.SrcSpdLmtForSpec, ctx) ||
-        !StartWith(vr->packets, ARP_SUPP_BY_DST_IP, packets[ARP_SUPP_BY_DST_IP], spec.DstSpdLmtForSpec, ctx) ||
-        !StartWith(vr->misses, ARP_SUPP_BY_SRC_IP, misses[ARP_SUPP_BY_SRC_IP], spec.missSpdLmtForSpec, ctx)) {
-        DestroyVrData(vr, ctx);  // the next packet tries again
-        return nullptr;
-    }
     return vr;
 }
 
@@ -504,6 +503,17 @@ uint32_t ARP_SEC_SUPP_GET_SameCnt(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_FindSuppData(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx)
 {
     return DataFor(ARP_SEC_SUPP_VR_TREE::Find(ctx->suppresser->vrData, vrId), suppFor);
+}
+
+uint32_t ARP_SEC_SUPP_GetDefault(uint32_t suppFor, uint32_t suppBy, const ARP_COMP_CB *ctx)
+{
+    const ARP_SPEC_BLOCK &spec = *ctx->spec;
+    if (suppFor == ARP_SUPP_FOR_MISS) {
+        return suppBy == ARP_SUPP_BY_SRC_IP ? spec.missSpdLmtForSpec : 0;
+    }
+    return suppBy == ARP_SUPP_BY_DST_IP   ? spec.DstSpdLmtForSpec
+           : suppBy == ARP_SUPP_BY_SRC_IP ? spec.SrcSpdLmtForSpec
+                                          : 0;
 }
 
 uint32_t ARP_SEC_SUPP_InitSuppObjsList(uint32_t suppBy, ARP_SEC_SUPP_DATA *data, ARP_COMP_CB *ctx)

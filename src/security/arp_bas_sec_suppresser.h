@@ -86,6 +86,9 @@ uint32_t ARP_SEC_SUPP_GET_SameCnt(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 /// A VR's suppression data, or null while it has none.
 ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_FindSuppData(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx);
 
+/// The limit of all sources of a kind while none is configured.
+uint32_t ARP_SEC_SUPP_GetDefault(uint32_t suppFor, uint32_t suppBy, const ARP_COMP_CB *ctx);
+
 /// Begins to count the sources of a kind.
 uint32_t ARP_SEC_SUPP_InitSuppObjsList(uint32_t suppBy, ARP_SEC_SUPP_DATA *data, ARP_COMP_CB *ctx);
 void ARP_SEC_SUPP_DestroySuppDataByVr(uint32_t vrId, ARP_COMP_CB *ctx);

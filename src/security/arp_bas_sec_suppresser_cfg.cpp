@@ -68,17 +68,6 @@ uint32_t ReadSpeedLimit(const uint8_t *record, SpeedLimit *told)
     return ARP_RESULT_FAIL;
 }
 
-uint32_t ARP_SH_CFG_Delete_GetDefault(uint32_t suppFor, uint32_t suppBy, const ARP_COMP_CB *ctx)
-{
-    const ARP_SPEC_BLOCK &spec = *ctx->spec;
-    if (suppFor == ARP_SUPP_FOR_MISS) {
-        return suppBy == ARP_SUPP_BY_SRC_IP ? spec.missSpdLmtForSpec : 0;
-    }
-    return suppBy == ARP_SUPP_BY_DST_IP   ? spec.DstSpdLmtForSpec
-           : suppBy == ARP_SUPP_BY_SRC_IP ? spec.SrcSpdLmtForSpec
-                                          : 0;
-}
-
 uint32_t Apply(const SpeedLimit &told, uint32_t limit, ARP_COMP_CB *ctx)
 {
     return told.portGroupId == NONE ? ARP_SEC_SUPP_SetSuppValByGlobal(told.vrId, told.suppFor, told.suppBy, limit, ctx)
@@ -220,7 +209,7 @@ uint32_t ARP_SH_CFG_Delete_ArpSpeedLimit(ARP_COMP_CB *ctx, const uint8_t *record
     if (result != ARP_RESULT_OK || !ForgetDevice(told.deviceId, *ctx->suppresser)) {
         return result;
     }
-    return Apply(told, ARP_SH_CFG_Delete_GetDefault(told.suppFor, told.suppBy, ctx), ctx);
+    return Apply(told, ARP_SEC_SUPP_GetDefault(told.suppFor, told.suppBy, ctx), ctx);
 }
 
 uint32_t ARP_SH_CFG_Create_VlanSuppress(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
