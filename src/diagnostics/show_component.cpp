@@ -87,7 +87,13 @@ void ARP_MNT_GetSpdLmtData(ARP_TextWriter &page, const ARP_COMP_CB *ctx)
              ctx->spec->DstSpdLmtForSpec)
         .Add("  Current CPU Statis IsHigh=%u; Leverl=%u; Usage=%u\r\n", cpu.IsHigh, cpu.Leverl, cpu.Usage)
         .Add("  CPU Times High=%u; First=%u; Second=%u Normal=%u \r\n", cpu.High, cpu.First, cpu.Second, cpu.Normal);
-    ARP_MNT_AddLines(page, {{"Devid0", ctx->suppresser->Devid0}, {"Devid1", ctx->suppresser->Devid1}});
+    uint32_t devices[2] = {};  // that told rates
+    for (const ARP_SEC_SUPP_RATE &rate : ARP_RBT_Each<&ARP_SEC_SUPP_RATE::node>(ctx->suppresser->rates)) {
+        if (rate.key.deviceId != 0 && rate.key.deviceId != devices[0]) {
+            devices[devices[0] ? 1 : 0] = rate.key.deviceId;
+        }
+    }
+    ARP_MNT_AddLines(page, {{"Devid0", devices[0]}, {"Devid1", devices[1]}});
 }
 
 void AddTime(ARP_TextWriter &page, const char *name, const ZEL_SYSTIME &time)

@@ -504,7 +504,7 @@ void DoWorkOfEverySecond(ARP_COMP_CB *ctx)
     ARP_MSG_PUB_CheckIfmRegStatus(ctx);
     BeginSecond(ctx);
     ARP_PROTOCOL_FUNC_ExprireDupMac(ctx);
-    ARP_CheckCpu(0, ctx);
+    ARP_CheckCpu(ctx);
     ARP_PADS_RegularCheck(ctx);
     ARP_BAS_NAT_Time_SendGra(ctx);
     ARP_DFS_ScheduledTasks(ctx);

@@ -28,21 +28,17 @@ uint8_t LevelUnderLoad(const ARP_CPU_BLOCK &cpu)
     return cpu.First >= FIRST_RUN ? 1 : cpu.Leverl;
 }
 
-/// Divides the configured rates of ARP packets by source and target address; a limit never becomes "no limit".
-void AdjustSuppression(uint32_t divisor, ARP_COMP_CB *ctx)
+}  // namespace
+
+void ARP_CPU_LowerRates(ARP_SEC_SUPP_VR_DATA &vr, const ARP_COMP_CB *ctx)
 {
-    for (ARP_SEC_SUPP_VR_DATA &vr : ARP_RBT_Each<&ARP_SEC_SUPP_VR_DATA::node>(ctx->suppresser->vrData)) {
-        for (const uint32_t by : {ARP_SUPP_BY_DST_IP, ARP_SUPP_BY_SRC_IP}) {
-            const uint32_t configured = vr.packets.configuredLimit[by];
-            vr.packets.currentLimit[by] = configured ? std::max(configured / divisor, 1U) : 0;
-            ARP_SEC_SUPP_InitSuppObjsList(by, &vr.packets, ctx);
-        }
+    for (const uint32_t by : {ARP_SUPP_BY_DST_IP, ARP_SUPP_BY_SRC_IP}) {
+        const uint32_t configured = vr.packets.configuredLimit[by];
+        vr.packets.currentLimit[by] = configured ? std::max(configured / DIVISOR[ctx->cpu->Leverl], 1U) : 0;
     }
 }
 
-}  // namespace
-
-void ARP_CheckCpu(uint32_t force, ARP_COMP_CB *ctx)
+void ARP_CheckCpu(ARP_COMP_CB *ctx)
 {
     ARP_CPU_BLOCK &cpu = *ctx->cpu;
     const uint8_t before = cpu.Leverl;
@@ -66,9 +62,9 @@ void ARP_CheckCpu(uint32_t force, ARP_COMP_CB *ctx)
     }
     if (cpu.Leverl != before) {
         ARP_DFS_SendCpuLevel(ctx);
-    }
-    if (cpu.Leverl != before || force) {
-        AdjustSuppression(DIVISOR[cpu.Leverl], ctx);
+        for (ARP_SEC_SUPP_VR_DATA &vr : ARP_RBT_Each<&ARP_SEC_SUPP_VR_DATA::node>(ctx->suppresser->vrData)) {
+            ARP_CPU_LowerRates(vr, ctx);
+        }
     }
 }
 

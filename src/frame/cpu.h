@@ -4,6 +4,8 @@
 
 #include "frame/types.h"
 
+struct ARP_SEC_SUPP_VR_DATA;
+
 constexpr uint8_t ARP_CPU_NORMAL = 1;  // CpuOverState
 
 struct ARP_CPU_BLOCK {
@@ -18,8 +20,11 @@ struct ARP_CPU_BLOCK {
     uint8_t backupRequestNum;
 };
 
-/// Takes a sample and throttles what depends on the load; with `force` also when the level stays.
-void ARP_CheckCpu(uint32_t force, ARP_COMP_CB *ctx);
+/// Takes a sample and throttles what depends on the load.
+void ARP_CheckCpu(ARP_COMP_CB *ctx);
+
+/// Divides a VR's rates of packets by address as the load demands; a limit never becomes "no limit".
+void ARP_CPU_LowerRates(ARP_SEC_SUPP_VR_DATA &vr, const ARP_COMP_CB *ctx);
 
 /// A new 5-second period of remote-backup requests begins.
 void ARP_PUB_CpuOverLoadSpeed_Init(ARP_COMP_CB *ctx);

@@ -10,6 +10,7 @@
 #include "frame/memory.h"
 #include "frame/partner_changes.h"
 #include "management/restore.h"
+#include "security/arp_bas_sec_suppresser.h"
 #include "statistics/arp_bas_stat.h"
 
 namespace {
@@ -169,6 +170,9 @@ uint32_t ARP_SH_CFG_Create_DeployIfGrpPid(ARP_COMP_CB *ctx, const uint8_t *recor
         return ARP_RESULT_FAIL;
     }
     ARP_Partner_ProcPortGrp(PORT_GROUP_ADDED, portGroup, ctx);
+    if (!ctx->isReplaying) {  // else they are told later
+        ARP_SEC_SUPP_ApplyRates(ARP_SUPP_ALL_VRS, ctx);
+    }
     ARP_SH_CFG_ProcPipeForDeployIfGrp(ctx);
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Add ifGroup. IfGroup=0x%x, PortGroup=0x%x\r\n", group, portGroup);
     return ARP_RESULT_OK;
@@ -189,6 +193,7 @@ uint32_t ARP_SH_CFG_Delete_DeployIfGrpPid(ARP_COMP_CB *ctx, const uint8_t *recor
     }
     ARP_SH_CFG_DeleteIfGrp(static_cast<int32_t>(group), 0, ctx);
     ARP_Partner_ProcPortGrp(PORT_GROUP_REMOVED, portGroup, ctx);
+    ARP_SEC_SUPP_ApplyRates(ARP_SUPP_ALL_VRS, ctx);
     ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Delete ifGroup. IfGroup=0x%x, PortGroup=0x%x\r\n", group, portGroup);
     return ARP_RESULT_OK;
 }

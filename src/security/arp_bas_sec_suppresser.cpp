@@ -18,6 +18,7 @@
 #include "management/arp_bas_cfg.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/arp_cor_protocol.h"
+#include "security/arp_bas_sec_suppresser_cfg.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_drop.h"
@@ -38,11 +39,9 @@ struct ARP_SEC_SUPP_MASK_TABLE {
 
 namespace {
 
-constexpr uint32_t VR_COUNT = 4'096;
 constexpr uint32_t DYNAMIC_MAX = 36'864;  // sources in the component
 constexpr uint32_t KIND_MAX = 1'024;      // sources of a kind in a VR
 constexpr uint32_t AGING_SECONDS = 5, AGED_AT_ONCE = 5'000;
-constexpr uint32_t NOT_SET = 0xFFFFFFFF;
 
 /// One counted source.
 struct ARP_SEC_SUPP_OBJ {
@@ -311,15 +310,42 @@ void ARP_SEC_SUPP_DestroySuppData(ARP_SEC_SUPP_DATA &data, ARP_COMP_CB *ctx)
     }
 }
 
-/// A new VR has the board's rates, and the usual ones where the board has none.
-void StartWithRates(ARP_SEC_SUPP_DATA &data, uint32_t suppFor, const ARP_COMP_CB *ctx)
+/// What was told last for a VR or for the board's ports, or else the usual rate.
+uint32_t RateOf(uint32_t vrId, ARP_SUPP_FOR suppFor, ARP_SUPP_BY suppBy, uint32_t usual, ARP_COMP_CB *ctx)
 {
-    for (uint32_t suppBy = 0; suppBy < ARP_SUPP_BY_COUNT; suppBy++) {
-        const uint32_t ofBoard = ctx->suppresser->slotLimit[suppFor - 1][suppBy];
-        const uint32_t limit = ofBoard != NOT_SET ? ofBoard : ARP_SEC_SUPP_GetDefault(suppFor, suppBy, ctx);
-        data.currentLimit[suppBy] = data.configuredLimit[suppBy] = limit;
-        data.isCounted[suppBy] = limit != 0 || suppBy == ARP_SUPP_BY_SRC_IP;  // a network may have a limit of its own
+    using Rates = ARP_SEC_SUPP_RATE_TREE;
+    const DUX_RBT_TREE &rates = ctx->suppresser->rates;
+    const ARP_SEC_SUPP_RATE::KEY firstOfVr{suppFor, suppBy, ARP_SUPP_ALL_PORTS, vrId}, firstOfPorts{suppFor, suppBy};
+    uint32_t limit = usual, latest = 0;
+    for (const ARP_SEC_SUPP_RATE::KEY &first : {firstOfVr, firstOfPorts}) {
+        for (const ARP_SEC_SUPP_RATE *rate = Rates::AtOrAfter(rates, first);
+             rate && rate->key.Vr() == first.Vr() && rate->key.suppFor == suppFor && rate->key.suppBy == suppBy;
+             rate = Rates::Next(rates, *rate)) {
+            if (rate->number > latest && ARP_SH_CFG_IsRateOurs(rate->key.portGroupId, ctx)) {
+                latest = rate->number;
+                limit = rate->limit;
+            }
+        }
     }
+    return limit;
+}
+
+void SetRates(ARP_SEC_SUPP_VR_DATA &vr, ARP_COMP_CB *ctx)
+{
+    const ARP_SPEC_BLOCK &spec = *ctx->spec;
+    const auto set = [&](ARP_SUPP_FOR suppFor, ARP_SUPP_BY suppBy, uint32_t usual) {
+        ARP_SEC_SUPP_DATA &data = suppFor == ARP_SUPP_FOR_PACKETS ? vr.packets : vr.misses;
+        const uint32_t limit = RateOf(vr.vrId, suppFor, suppBy, usual, ctx);
+        data.currentLimit[suppBy] = data.configuredLimit[suppBy] = limit;
+        data.isCounted[suppBy] |= limit != 0;
+    };
+    set(ARP_SUPP_FOR_PACKETS, ARP_SUPP_BY_SRC_IP, spec.SrcSpdLmtForSpec);
+    set(ARP_SUPP_FOR_PACKETS, ARP_SUPP_BY_DST_IP, spec.DstSpdLmtForSpec);
+    set(ARP_SUPP_FOR_PACKETS, ARP_SUPP_BY_SRC_MAC, 0);
+    set(ARP_SUPP_FOR_MISS, ARP_SUPP_BY_SRC_IP, spec.missSpdLmtForSpec);
+    set(ARP_SUPP_FOR_MISS, ARP_SUPP_BY_DST_IP, 0);
+    set(ARP_SUPP_FOR_MISS, ARP_SUPP_BY_SRC_MAC, 0);
+    ARP_CPU_LowerRates(vr, ctx);
 }
 
 void DestroyVrData(ARP_SEC_SUPP_VR_DATA *vr, ARP_COMP_CB *ctx)
@@ -335,7 +361,7 @@ void DestroyVrData(ARP_SEC_SUPP_VR_DATA *vr, ARP_COMP_CB *ctx)
 [[gnu::noinline]] ARP_SEC_SUPP_VR_DATA *ARP_SEC_SUPP_SearchOrCreateVrData(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     ARP_SEC_SUPP_VR_DATA *vr = ARP_SEC_SUPP_VR_TREE::Find(ctx->suppresser->vrData, vrId);
-    if (vr || vrId >= VR_COUNT) {
+    if (vr || vrId >= ARP_SUPP_VR_COUNT) {
         return vr;
     }
     vr = ARP_New<ARP_SEC_SUPP_VR_DATA>(ARP_MEM_MAIN, ctx);
@@ -344,8 +370,8 @@ void DestroyVrData(ARP_SEC_SUPP_VR_DATA *vr, ARP_COMP_CB *ctx)
     }
     vr->vrId = vrId;
     vr->misses.hasMaskRules = true;
-    StartWithRates(vr->packets, ARP_SUPP_FOR_PACKETS, ctx);
-    StartWithRates(vr->misses, ARP_SUPP_FOR_MISS, ctx);
+    vr->misses.isCounted[ARP_SUPP_BY_SRC_IP] = true;  // a network may have a limit of its own
+    SetRates(*vr, ctx);
     ARP_SEC_SUPP_VR_TREE::Add(ctx->suppresser->vrData, *vr, vrId);
     return vr;
 }
@@ -426,7 +452,6 @@ uint32_t ARP_SEC_SUPP_Init(ARP_COMP_CB *ctx)
     ARP_SEC_SUPP_BLOCK &block = *ctx->suppresser;
     const uint32_t ticks = DUX_TickSec2Tick(1);
     block.ticksPerSecond = ticks ? ticks : USUAL_TICKS;
-    std::memset(block.slotLimit, 0xFF, sizeof block.slotLimit);
     return ARP_TIMER_PUB_CreateTimer(AGING_SECONDS, AgeSources, 0, 0, ARP_TIMER_PERIODIC, &block.agingTimer, ctx);
 }
 
@@ -436,6 +461,7 @@ uint32_t ARP_SEC_SUPP_DeInit(ARP_COMP_CB *ctx)
     while (ARP_SEC_SUPP_VR_DATA *vr = ARP_SEC_SUPP_VR_TREE::First(ctx->suppresser->vrData)) {
         DestroyVrData(vr, ctx);
     }
+    ARP_RBT_FreeAll<ARP_SEC_SUPP_RATE_TREE>(ctx->suppresser->rates);
     return ARP_RESULT_OK;
 }
 
@@ -505,26 +531,6 @@ ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_FindSuppData(uint32_t vrId, uint32_t suppFor, AR
     return DataFor(ARP_SEC_SUPP_VR_TREE::Find(ctx->suppresser->vrData, vrId), suppFor);
 }
 
-uint32_t ARP_SEC_SUPP_GetDefault(uint32_t suppFor, uint32_t suppBy, const ARP_COMP_CB *ctx)
-{
-    const ARP_SPEC_BLOCK &spec = *ctx->spec;
-    if (suppFor == ARP_SUPP_FOR_MISS) {
-        return suppBy == ARP_SUPP_BY_SRC_IP ? spec.missSpdLmtForSpec : 0;
-    }
-    return suppBy == ARP_SUPP_BY_DST_IP   ? spec.DstSpdLmtForSpec
-           : suppBy == ARP_SUPP_BY_SRC_IP ? spec.SrcSpdLmtForSpec
-                                          : 0;
-}
-
-uint32_t ARP_SEC_SUPP_InitSuppObjsList(uint32_t suppBy, ARP_SEC_SUPP_DATA *data, ARP_COMP_CB *ctx)
-{
-    if (suppBy >= ARP_SUPP_BY_COUNT) {
-        return ARP_RESULT_FAIL;
-    }
-    data->isCounted[suppBy] = true;
-    return ARP_RESULT_OK;
-}
-
 void ARP_SEC_SUPP_DestroySuppDataByVr(uint32_t vrId, ARP_COMP_CB *ctx)
 {
     if (ARP_SEC_SUPP_VR_DATA *vr = ARP_SEC_SUPP_VR_TREE::Find(ctx->suppresser->vrData, vrId)) {
@@ -532,29 +538,15 @@ void ARP_SEC_SUPP_DestroySuppDataByVr(uint32_t vrId, ARP_COMP_CB *ctx)
     }
 }
 
-uint32_t ARP_SEC_SUPP_SetSuppValByGlobal(uint32_t vrId, uint32_t suppFor, uint32_t suppBy, uint32_t limit,
-                                         ARP_COMP_CB *ctx)
+void ARP_SEC_SUPP_ApplyRates(uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    ARP_SEC_SUPP_DATA *data = ARP_SEC_SUPP_GetSuppData(vrId, suppFor, ctx);
-    if (!data || suppBy >= ARP_SUPP_BY_COUNT) {
-        return ARP_RESULT_FAIL;
+    if (ARP_SEC_SUPP_VR_DATA *vr = ARP_SEC_SUPP_VR_TREE::Find(ctx->suppresser->vrData, vrId)) {
+        SetRates(*vr, ctx);
+    } else if (vrId == ARP_SUPP_ALL_VRS) {
+        for (ARP_SEC_SUPP_VR_DATA &each : ARP_RBT_Each<&ARP_SEC_SUPP_VR_DATA::node>(ctx->suppresser->vrData)) {
+            SetRates(each, ctx);
+        }
     }
-    data->currentLimit[suppBy] = data->configuredLimit[suppBy] = limit;
-    ARP_CheckCpu(1, ctx);  // a loaded CPU keeps the rates low
-    return ARP_SEC_SUPP_InitSuppObjsList(suppBy, data, ctx);
-}
-
-uint32_t ARP_SEC_SUPP_SetSuppValBySlot(uint32_t suppFor, uint32_t suppBy, uint32_t limit, ARP_COMP_CB *ctx)
-{
-    if ((suppFor != ARP_SUPP_FOR_PACKETS && suppFor != ARP_SUPP_FOR_MISS) || suppBy >= ARP_SUPP_BY_COUNT) {
-        return ARP_RESULT_FAIL;
-    }
-    ctx->suppresser->slotLimit[suppFor - 1][suppBy] = limit;
-    uint32_t result = ARP_RESULT_OK;
-    for (const ARP_SEC_SUPP_VR_DATA &vr : ARP_RBT_Each<&ARP_SEC_SUPP_VR_DATA::node>(ctx->suppresser->vrData)) {
-        result |= ARP_SEC_SUPP_SetSuppValByGlobal(vr.vrId, suppFor, suppBy, limit, ctx);
-    }
-    return result;
 }
 
 uint32_t ARP_SEC_SUPP_SetSuppValBySpecifyKey(const ARP_SEC_SUPP_RULE *rule, uint32_t limit, ARP_COMP_CB *ctx)
@@ -585,9 +577,7 @@ uint32_t ARP_SEC_SUPP_SetSuppValBySpecifyKey(const ARP_SEC_SUPP_RULE *rule, uint
     if (limit == 0) {
         return ARP_RESULT_OK;
     }
-    if (ARP_SEC_SUPP_InitSuppObjsList(rule->suppBy, data, ctx) != ARP_RESULT_OK) {
-        return ARP_RESULT_FAIL;
-    }
+    data->isCounted[rule->suppBy] = true;
     return ARP_SEC_SUPP_AddObjToList(*data, source, ctx) ? ARP_RESULT_OK : ARP_RESULT_FAIL;
 }
 

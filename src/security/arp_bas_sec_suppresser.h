@@ -60,14 +60,52 @@ inline uint32_t ARP_SEC_SUPP_CompareVr(const ARP_SEC_SUPP_VR_DATA &vr, const uin
 /// Finds and walks the data of all VRs.
 using ARP_SEC_SUPP_VR_TREE = ARP_RBT<&ARP_SEC_SUPP_VR_DATA::node, ARP_SEC_SUPP_CompareVr>;
 
+constexpr uint32_t ARP_SUPP_VR_COUNT = 4'096;        // VRs from this id on have no rates
+constexpr uint32_t ARP_SUPP_ALL_VRS = 0xFFFFFFFF;    // whom the rates of ports are for
+constexpr uint32_t ARP_SUPP_ALL_PORTS = 0xFFFFFFFF;  // in place of a port group: the rate is for one VR
+
+/// A rate for all sources of a kind, as a device told it.
+struct ARP_SEC_SUPP_RATE {
+    struct KEY {
+        uint8_t suppFor, suppBy;
+        uint32_t portGroupId, vrId;
+        uint32_t deviceId;  // 0: none in particular
+
+        uint32_t Vr() const
+        {
+            return portGroupId == ARP_SUPP_ALL_PORTS ? vrId : ARP_SUPP_ALL_VRS;
+        }
+
+        bool operator==(const KEY &) const = default;
+    };
+
+    DUX_RBT_NODE node;
+    KEY key;
+    uint32_t limit;
+    uint32_t number;  // grows: of several rates for the same, the one told last counts
+};
+
+/// Rates for the same stand together.
+inline uint32_t ARP_SEC_SUPP_CompareRate(const ARP_SEC_SUPP_RATE &rate, const ARP_SEC_SUPP_RATE::KEY &key)
+{
+    return ARP_RBT_Order(ARP_RBT_CompareValue(rate.key.Vr(), key.Vr()),
+                         ARP_RBT_CompareValue(rate.key.suppFor, key.suppFor),
+                         ARP_RBT_CompareValue(rate.key.suppBy, key.suppBy),
+                         ARP_RBT_CompareValue(rate.key.portGroupId, key.portGroupId),
+                         ARP_RBT_CompareValue(rate.key.vrId, key.vrId),
+                         ARP_RBT_CompareValue(rate.key.deviceId, key.deviceId));
+}
+
+using ARP_SEC_SUPP_RATE_TREE = ARP_RBT<&ARP_SEC_SUPP_RATE::node, ARP_SEC_SUPP_CompareRate>;
+
 struct ARP_SEC_SUPP_BLOCK {
     DUX_RBT_TREE vrData;            // ARP_SEC_SUPP_VR_DATA
     ARP_SEC_SUPP_VR_DATA *lastHit;  // the one that was asked for last, or null: a packet is judged by several rules
     ARP_LIST dynamicObjects;        // sources that age, the one renewed longest ago first
     uintptr_t agingTimer;
     uint32_t ticksPerSecond;
-    uint32_t slotLimit[2][ARP_SUPP_BY_COUNT];  // of the whole board, for packets and misses; all ones: not set
-    uint32_t Devid0, Devid1;                   // devices that configured the rates; 0: free
+    DUX_RBT_TREE rates;   // ARP_SEC_SUPP_RATE
+    uint32_t rateNumber;  // of the one told last
 };
 
 uint32_t ARP_SEC_SUPP_Init(ARP_COMP_CB *ctx);
@@ -85,18 +123,10 @@ uint32_t ARP_SEC_SUPP_GET_SameCnt(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// A VR's suppression data, or null while it has none.
 ARP_SEC_SUPP_DATA *ARP_SEC_SUPP_FindSuppData(uint32_t vrId, uint32_t suppFor, ARP_COMP_CB *ctx);
-
-/// The limit of all sources of a kind while none is configured.
-uint32_t ARP_SEC_SUPP_GetDefault(uint32_t suppFor, uint32_t suppBy, const ARP_COMP_CB *ctx);
-
-/// Begins to count the sources of a kind.
-uint32_t ARP_SEC_SUPP_InitSuppObjsList(uint32_t suppBy, ARP_SEC_SUPP_DATA *data, ARP_COMP_CB *ctx);
 void ARP_SEC_SUPP_DestroySuppDataByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 
-/// Sets the limit of one kind for a VR, or for the board and every VR.
-uint32_t ARP_SEC_SUPP_SetSuppValByGlobal(uint32_t vrId, uint32_t suppFor, uint32_t suppBy, uint32_t limit,
-                                         ARP_COMP_CB *ctx);
-uint32_t ARP_SEC_SUPP_SetSuppValBySlot(uint32_t suppFor, uint32_t suppBy, uint32_t limit, ARP_COMP_CB *ctx);
+/// Sets the rates of a VR, or of all, anew after those that were told have changed.
+void ARP_SEC_SUPP_ApplyRates(uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Sets the limit of the one source that the rule names; 0 takes it away.
 uint32_t ARP_SEC_SUPP_SetSuppValBySpecifyKey(const ARP_SEC_SUPP_RULE *rule, uint32_t limit, ARP_COMP_CB *ctx);

@@ -1,11 +1,12 @@
 #include "security/arp_bas_sec_suppresser_cfg.h"
 
 #include <cstring>
-#include <initializer_list>
+#include <utility>
 
 #include "diagnostics/arp_bas_blackbox.h"
 #include "frame/arp_bas_partner.h"
 #include "frame/arp_common.h"
+#include "frame/memory.h"
 #include "frame/wire.h"
 #include "management/arp_bas_cfg.h"
 #include "management/arp_bas_deploy_cfg.h"
@@ -14,19 +15,12 @@
 
 namespace {
 
-constexpr uint32_t NONE = 0xFFFFFFFF;
-
 uint8_t SuppForOf(uint32_t selector)
 {
     return selector == 1 ? ARP_SUPP_FOR_PACKETS : ARP_SUPP_FOR_MISS;
 }
 
 // ---- one rate for all sources of a kind
-
-struct SpeedLimit {
-    uint8_t suppFor, suppBy;
-    uint32_t limit, portGroupId, vrId, deviceId;
-};
 
 bool ARP_SH_CFG_IsEqual_PortGrpId(uint32_t id, const ARP_COMP_CB *ctx)
 {
@@ -38,65 +32,53 @@ bool ARP_SH_CFG_IsEqual_PortGrpId(uint32_t id, const ARP_COMP_CB *ctx)
     return false;
 }
 
-/// Whether a rate is for this board: it names a group of the board's ports, or none on a board that serves them all.
-bool AppliesHere(uint32_t portGroupId, ARP_COMP_CB *ctx)
+/// Fails for a key or a VR that has no rates.
+uint32_t ReadRate(const uint8_t *record, ARP_SEC_SUPP_RATE *told, const ARP_COMP_CB *ctx)
 {
-    return ARP_SH_CFG_IsEqual_PortGrpId(portGroupId, ctx) ||
-           (portGroupId == NONE && (ARP_Partner_IsMainboard(ctx) || ARP_Common_IsDC(ctx)));
-}
-
-uint32_t ReadSpeedLimit(const uint8_t *record, SpeedLimit *told)
-{
-    constexpr uint32_t DESTINATION_IP = 1, SOURCE_IP = 2, SOURCE_MAC = 4;
+    constexpr uint32_t USUAL = 0xFFFFFFFF, DESTINATION_IP = 1, SOURCE_IP = 2, SOURCE_MAC = 4;
     HostReader reader(record, 48);
-    *told = {.suppFor = SuppForOf(reader.U32(0)),
-             .limit = reader.U32(8),
-             .portGroupId = reader.U32(36),
-             .vrId = reader.U32(40),
-             .deviceId = reader.U32(44)};
+    *told = {.key = {.suppFor = SuppForOf(reader.U32(0)),
+                     .portGroupId = reader.U32(36),
+                     .vrId = reader.U32(40),
+                     .deviceId = reader.U32(44)},
+             .limit = reader.U32(8)};
     switch (reader.U32(4)) {
     case DESTINATION_IP:
-        told->suppBy = ARP_SUPP_BY_DST_IP;
-        return ARP_RESULT_OK;
+        told->key.suppBy = ARP_SUPP_BY_DST_IP;
+        if (told->limit == USUAL && told->key.suppFor == ARP_SUPP_FOR_PACKETS) {
+            told->limit = ctx->spec->DstSpdLmtForSpec;
+        }
+        break;
     case SOURCE_IP:
-        told->suppBy = ARP_SUPP_BY_SRC_IP;
-        return ARP_RESULT_OK;
+        told->key.suppBy = ARP_SUPP_BY_SRC_IP;
+        break;
     case SOURCE_MAC:
-        told->suppBy = ARP_SUPP_BY_SRC_MAC;
-        return ARP_RESULT_OK;
+        told->key.suppBy = ARP_SUPP_BY_SRC_MAC;
+        break;
+    default:
+        return ARP_RESULT_FAIL;
     }
-    return ARP_RESULT_FAIL;
+    const bool isOfVr = told->key.portGroupId == ARP_SUPP_ALL_PORTS;
+    return isOfVr && told->key.vrId >= ARP_SUPP_VR_COUNT ? ARP_RESULT_FAIL : ARP_RESULT_OK;
 }
 
-uint32_t Apply(const SpeedLimit &told, uint32_t limit, ARP_COMP_CB *ctx)
+/// Ends a device's rate. A deletion without a device ends those of all, and any ends a rate without one.
+void DeleteRate(ARP_SEC_SUPP_RATE::KEY key, ARP_SEC_SUPP_BLOCK &block)
 {
-    return told.portGroupId == NONE ? ARP_SEC_SUPP_SetSuppValByGlobal(told.vrId, told.suppFor, told.suppBy, limit, ctx)
-                                    : ARP_SEC_SUPP_SetSuppValBySlot(told.suppFor, told.suppBy, limit, ctx);
-}
-
-/// Two devices may configure the rates together.
-void RememberDevice(uint32_t deviceId, ARP_SEC_SUPP_BLOCK &block)
-{
-    if (deviceId == block.Devid0 || deviceId == block.Devid1) {
-        return;
+    using Rates = ARP_SEC_SUPP_RATE_TREE;
+    const uint32_t deviceId = std::exchange(key.deviceId, 0);
+    for (ARP_SEC_SUPP_RATE *rate = Rates::AtOrAfter(block.rates, key), *next; rate; rate = next) {
+        ARP_SEC_SUPP_RATE::KEY other = rate->key;
+        const uint32_t teller = std::exchange(other.deviceId, 0);
+        if (other != key) {
+            return;
+        }
+        next = Rates::Next(block.rates, *rate);
+        if (teller == deviceId || teller == 0 || deviceId == 0) {
+            Rates::Remove(block.rates, *rate);
+            ARP_Free(rate);
+        }
     }
-    if (block.Devid0 == 0) {
-        block.Devid0 = deviceId;
-    } else if (block.Devid1 == 0) {
-        block.Devid1 = deviceId;
-    }
-}
-
-/// Whether no other device holds on to the rates.
-bool ForgetDevice(uint32_t deviceId, ARP_SEC_SUPP_BLOCK &block)
-{
-    if (deviceId == 0) {
-        return true;
-    }
-    for (uint32_t *id : {&block.Devid0, &block.Devid1}) {
-        *id = *id == deviceId ? 0 : *id;
-    }
-    return block.Devid0 == 0 && block.Devid1 == 0;
 }
 
 void NoteDevice(const char *what, uint32_t deviceId, ARP_COMP_CB *ctx)
@@ -181,35 +163,48 @@ uint32_t SetAll(uint32_t selector, uint32_t vrId, uint32_t limit, ARP_COMP_CB *c
 
 }  // namespace
 
+bool ARP_SH_CFG_IsRateOurs(uint32_t portGroupId, ARP_COMP_CB *ctx)
+{
+    return ARP_SH_CFG_IsEqual_PortGrpId(portGroupId, ctx) ||
+           (portGroupId == ARP_SUPP_ALL_PORTS && (ARP_Partner_IsMainboard(ctx) || ARP_Common_IsDC(ctx)));
+}
+
 uint32_t ARP_SH_CFG_Create_ArpSpeedLimit(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    SpeedLimit told;
-    const uint32_t result = ReadSpeedLimit(record, &told);
-    NoteDevice("create", told.deviceId, ctx);
-    if (!AppliesHere(told.portGroupId, ctx)) {
-        return ARP_RESULT_OK;
-    }
+    ARP_SEC_SUPP_RATE told;
+    const uint32_t result = ReadRate(record, &told, ctx);
+    NoteDevice("create", told.key.deviceId, ctx);
     if (result != ARP_RESULT_OK) {
-        return result;
+        return ARP_SH_CFG_IsRateOurs(told.key.portGroupId, ctx) ? result : ARP_RESULT_OK;
     }
-    RememberDevice(told.deviceId, *ctx->suppresser);
-    const bool isDefault =
-        told.limit == NONE && told.suppFor == ARP_SUPP_FOR_PACKETS && told.suppBy == ARP_SUPP_BY_DST_IP;
-    return Apply(told, isDefault ? ctx->spec->DstSpdLmtForSpec : told.limit, ctx);
+    ARP_SEC_SUPP_BLOCK &block = *ctx->suppresser;
+    ARP_SEC_SUPP_RATE *rate = ARP_SEC_SUPP_RATE_TREE::FindOrAdd(block.rates, told.key, [&] {
+        auto *added = ARP_New<ARP_SEC_SUPP_RATE>(ARP_MEM_MAIN, ctx);
+        if (added) {
+            *added = told;
+        }
+        return added;
+    });
+    if (!rate) {
+        return ARP_RESULT_FAIL;
+    }
+    rate->limit = told.limit;
+    rate->number = ++block.rateNumber;
+    ARP_SEC_SUPP_ApplyRates(told.key.Vr(), ctx);
+    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_SH_CFG_Delete_ArpSpeedLimit(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    SpeedLimit told;
-    const uint32_t result = ReadSpeedLimit(record, &told);
-    NoteDevice("delete", told.deviceId, ctx);
-    if (!AppliesHere(told.portGroupId, ctx)) {
-        return ARP_RESULT_OK;
+    ARP_SEC_SUPP_RATE told;
+    const uint32_t result = ReadRate(record, &told, ctx);
+    NoteDevice("delete", told.key.deviceId, ctx);
+    if (result != ARP_RESULT_OK) {
+        return ARP_SH_CFG_IsRateOurs(told.key.portGroupId, ctx) ? result : ARP_RESULT_OK;
     }
-    if (result != ARP_RESULT_OK || !ForgetDevice(told.deviceId, *ctx->suppresser)) {
-        return result;
-    }
-    return Apply(told, ARP_SEC_SUPP_GetDefault(told.suppFor, told.suppBy, ctx), ctx);
+    DeleteRate(told.key, *ctx->suppresser);
+    ARP_SEC_SUPP_ApplyRates(told.key.Vr(), ctx);
+    return ARP_RESULT_OK;
 }
 
 uint32_t ARP_SH_CFG_Create_VlanSuppress(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)

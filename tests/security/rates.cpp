@@ -13,6 +13,7 @@ using namespace std::chrono_literals;
 
 const Host HOST{"192.0.2.7", "02:00:00:00:00:07"}, OTHER{"192.0.2.8", "02:00:00:00:00:08"};
 constexpr uint32_t PACKETS = 1, MISSES = 2, NO_GROUP = 0xFFFFFFFF;
+constexpr uint32_t TARGETS = 1, SOURCES = 2, MACS = 4;  // keys
 
 size_t Answers(Port &port, const Host &from, int requests)
 {
@@ -30,7 +31,6 @@ Record AllSources(uint32_t type, uint32_t limit, uint32_t device = 0)
 
 TEST(Rates, HoldWhatTheyWereConfiguredFor)
 {
-    constexpr uint32_t TARGETS = 1, SOURCES = 2, MACS = 4;
     const struct {
         const char *what;
         uint32_t kind;
@@ -79,11 +79,13 @@ TEST(Rates, WindowsOfASteadySourceKeepStep)
 
 TEST(Rates, LastUntilTheLastDeviceThatSetThemIsGone)
 {
-    constexpr uint32_t SOURCES = 2, FIRST = 7, SECOND = 8, STRANGER = 9;
+    constexpr uint32_t FIRST = 7, SECOND = 8, STRANGER = 9;
     Device device;
     Port port = device.AddInterface();
     const auto answersWithout = [&](uint32_t id) {
+        device.Refuse({.call = "ZEL_Malloc_F", .times = board::ALWAYS});  // a deletion needs none
         device.Management().Delete(ARP_SETTING_RATE, AllSources(SOURCES, 3, id));
+        device.Allow();
         Device::Pass(2s);
         return Answers(port, HOST, 5);
     };
@@ -96,25 +98,34 @@ TEST(Rates, LastUntilTheLastDeviceThatSetThemIsGone)
 
 TEST(Rates, HoldOnlyWhereTheirPortsAre)
 {
-    constexpr uint32_t SOURCES = 2, GROUP = 3;
+    constexpr uint32_t GROUP = 3, MAIN_BOARD = 0xFFFFFFFF;
     Device device;
     Port port = device.AddInterface();
-    EXPECT_EQ(Answers(port, HOST, 1), 1u);
-    const Record limit = AllSources(SOURCES, 3).U32(36, GROUP);
-    EXPECT_EQ(device.Management().Create(ARP_SETTING_RATE, limit), 0u);
-    Device::Pass(2s);
-    EXPECT_EQ(Answers(port, HOST, 5), 5u);
-    device.Management().Create(
-        ARP_SETTING_INTERFACE_GROUP,
-        Record().U32(0, ARP_COMP_TYPE_ARP).U32(4, device.place.pid).U32(16, GROUP).U32(20, GROUP));
-    EXPECT_EQ(device.Management().Create(ARP_SETTING_RATE, limit), 0u);
-    Device::Pass(2s);
-    EXPECT_EQ(Answers(port, HOST, 5), 3u);
+    board::Management &management = device.Management();
+    for (const Record &own : management.database.Records(ARP_SETTING_INTERFACE_GROUP)) {
+        management.Delete(ARP_SETTING_INTERFACE_GROUP, own);
+    }
+    const auto answers = [&] {
+        Device::Pass(2s);
+        return Answers(port, HOST, 5);
+    };
+    for (const auto &[portGroup, group] : {std::pair{GROUP, GROUP}, std::pair{NO_GROUP, MAIN_BOARD}}) {
+        const Record ports =
+            Record(36).U32(0, ARP_COMP_TYPE_ARP).U32(4, device.place.pid).U32(16, GROUP).U32(20, group);
+        const Record limit = AllSources(SOURCES, 3).U32(36, portGroup);
+        EXPECT_EQ(management.Create(ARP_SETTING_RATE, limit), 0u);
+        EXPECT_EQ(answers(), 5u);
+        management.Create(ARP_SETTING_INTERFACE_GROUP, ports);
+        EXPECT_EQ(answers(), 3u);
+        management.Delete(ARP_SETTING_INTERFACE_GROUP, ports);
+        EXPECT_EQ(answers(), 5u);
+        management.Delete(ARP_SETTING_RATE, limit);
+    }
 }
 
 TEST(Rates, AreReportedOnceInAWhileForEachSource)
 {
-    constexpr uint32_t SOURCES = 2, SPEED_LIMIT = 0x0859000B;
+    constexpr uint32_t SPEED_LIMIT = 0x0859000B;
     Device device;
     Port port = device.AddInterface();
     device.Management().Create(ARP_SETTING_RATE, AllSources(SOURCES, 3));
@@ -185,7 +196,7 @@ TEST(Rates, OfMissesHoldForVlansPortsAndVirtualRouters)
 TEST(Rates, MissesFollowTheSmallestConfiguredNetwork)
 {
     Device device;
-    device.Run([](ARP_COMP_CB *ctx) { ARP_SEC_SUPP_SetSuppValByGlobal(0, MISSES, ARP_SUPP_BY_SRC_IP, 2, ctx); });
+    device.Management().Create(ARP_SETTING_RATE, AllSources(SOURCES, 2).U32(0, MISSES));
     const auto network = [](const char *ip, uint32_t mask, uint32_t limit) {
         return Record().U32(0, MISSES).U32(4, lab::Ip(ip)).U32(8, mask).U32(12, limit).U32(16, 0);
     };
@@ -204,7 +215,7 @@ TEST(Rates, SomeProductsLetMoreMissesWithoutASourcePass)
 {
     constexpr uint32_t PRODUCT = 20;
     Device device({.productType = PRODUCT});
-    device.Run([](ARP_COMP_CB *ctx) { ARP_SEC_SUPP_SetSuppValByGlobal(0, MISSES, ARP_SUPP_BY_SRC_IP, 30, ctx); });
+    device.Management().Create(ARP_SETTING_RATE, AllSources(SOURCES, 30).U32(0, MISSES));
     EXPECT_EQ(Passes(device, MISSES, "0.0.0.0", 200), 100u);
     EXPECT_EQ(Passes(device, MISSES, "10.0.0.1", 200), 30u);
 }
