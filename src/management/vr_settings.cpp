@@ -9,6 +9,8 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "management/arp_bas_cfg.h"
+#include "management/restore.h"
+#include "management/setting_classes.h"
 #include "mlag/arp_bas_dfs_fsm.h"
 #include "protocol/arp_cor_constant_send.h"
 #include "security/arp_bas_sec_suppresser.h"
@@ -21,6 +23,7 @@ namespace {
 constexpr size_t VR_AT = 0;  // in every record of a VR
 constexpr uint32_t VS_DOWN = 2;
 constexpr uint32_t NO_EXPIRY = 0xFFFFFFFF;
+constexpr uint8_t RATE_VR_FIELD = 1;
 
 /// Switches travel as words.
 uint8_t Switch(HostReader &record, size_t offset)
@@ -198,7 +201,11 @@ uint32_t ARP_SH_CFG_Create_VS(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL
         return ARP_RESULT_FAIL;
     }
     const ARP_SEC_SUPP_RULE all = {.suppFor = ARP_SUPP_FOR_PACKETS, .suppBy = ARP_SUPP_BY_GLOBAL, .vrId = vrId};
-    return ARP_SEC_SUPP_SetSuppValBySpecifyKey(&all, ctx->spec->GlobalSpeedLimit, ctx);
+    const uint32_t result = ARP_SEC_SUPP_SetSuppValBySpecifyKey(&all, ctx->spec->GlobalSpeedLimit, ctx);
+    if (!ctx->isReplaying) {
+        ARP_SH_CFG_RestoreByField(ARP_SETTING_VR_RATE, RATE_VR_FIELD, vrId, ctx);  // it may have one of its own
+    }
+    return result;
 }
 
 uint32_t ARP_SH_CFG_Create_VsStat(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
