@@ -11,6 +11,7 @@
 #include "interface/arp_bas_pv.h"
 #include "interface/arp_bas_vlan.h"
 #include "interface/interface_state.h"
+#include "management/restore.h"
 #include "management/setting_classes.h"
 #include "overlay/arp_bas_evpn_vstm.h"
 #include "overlay/arp_bas_nvo3_data.h"
@@ -206,6 +207,7 @@ void SetRateLimit(ARP_BD_NODE *bd, uint32_t limit, ARP_COMP_CB *ctx)
 
 constexpr uint32_t OTHER_MODE = 1;  // an interface that doesn't end the VR's tunnels
 constexpr uint8_t NO_ADDRESS[16] = {};
+constexpr uint8_t NVE_VR_FIELD = 1;
 
 /// The VR's tunnel ends as its interface has them now; only the interface that set one takes it back.
 void SetSource(ARP_VR_NODE *vr, const Nve &nve, const uint8_t *ipv6, uint32_t ipv4, ARP_COMP_CB *ctx)
@@ -528,9 +530,12 @@ uint32_t ARP_BD_CFG_Delete_BDVni(ARP_COMP_CB *ctx, const uint8_t *record, const 
     return 0;
 }
 
-uint32_t ARP_BD_CFG_Create_NveEntry(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
+uint32_t ARP_BD_CFG_Create_NveEntry(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *message)
 {
     const Nve nve(record);
+    if (nve.ipv4 == 0 && !ARP_VTEP_IsSet(nve.ipv6)) {
+        return ARP_BD_CFG_Delete_NveEntry(ctx, record, message);  // it has no address any more
+    }
     if (nve.mode == OTHER_MODE || !ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
@@ -547,9 +552,11 @@ uint32_t ARP_BD_CFG_Delete_NveEntry(ARP_COMP_CB *ctx, const uint8_t *record, con
     const Nve nve(record);
     ARP_VR_NODE *vr =
         nve.mode != OTHER_MODE && ARP_Partner_IsMainboard(ctx) ? ARP_VR_GetVrNode(nve.vrId, ctx) : nullptr;
-    if (vr) {
+    const bool hasSource = vr && (vr->VtepIP != 0 || ARP_VTEP_IsSet(vr->VtepIPv6));
+    if (hasSource && vr->nveIfIndex == nve.ifIndex) {
         SetSource(vr, nve, NO_ADDRESS, 0, ctx);
         vr->nveIfIndex = 0;
+        ARP_SH_CFG_RestoreByField(ARP_SETTING_TUNNEL_SOURCE, NVE_VR_FIELD, nve.vrId, ctx);  // another one may be left
     }
     return 0;
 }

@@ -182,7 +182,13 @@ TEST(BridgeDomains, HaveATunnelEnd)
     bridge.BindVni(VNI, "0.0.0.0");
     bridge.Management().Create(ARP_SETTING_TUNNEL_SOURCE, nve(6, "0.0.0.0"));
     EXPECT_EQ(localEnd(), Ip("198.51.100.1"));
-    bridge.Management().Delete(ARP_SETTING_TUNNEL_SOURCE, nve(5, "198.51.100.1"));
+    bridge.Management().Create(ARP_SETTING_TUNNEL_SOURCE, nve(7, "198.51.100.7"));
+    bridge.Management().Set(ARP_SETTING_TUNNEL_SOURCE, nve(5, "198.51.100.1"));
+    bridge.Management().Delete(ARP_SETTING_TUNNEL_SOURCE, nve(6, "0.0.0.0"));
+    EXPECT_EQ(localEnd(), Ip("198.51.100.1"));
+    bridge.Management().Set(ARP_SETTING_TUNNEL_SOURCE, nve(5, "0.0.0.0"));
+    EXPECT_EQ(localEnd(), Ip("198.51.100.7"));
+    bridge.Management().Delete(ARP_SETTING_TUNNEL_SOURCE, nve(7, "198.51.100.7"));
     EXPECT_EQ(localEnd(), 0u);
 }
 
