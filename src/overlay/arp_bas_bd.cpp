@@ -1,5 +1,7 @@
 #include "overlay/arp_bas_bd.h"
 
+#include <utility>
+
 #include "diagnostics/arp_bas_debug.h"
 #include "frame/arp_bas_buffer.h"
 #include "frame/arp_bas_partner.h"
@@ -19,6 +21,7 @@
 #include "overlay/arp_bas_vstm_consumer.h"
 #include "overlay/arp_vstm_producer.h"
 #include "overlay/domain_members.h"
+#include "overlay/host_aging.h"
 #include "overlay/move_alarms.h"
 #include "overlay/vni_subscriptions.h"
 #include "protocol/arp_bas_packet.h"
@@ -452,7 +455,12 @@ uint32_t ARP_BD_CFG_Create_BDL2Proxy(ARP_COMP_CB *ctx, const uint8_t *record, co
     if (!bd) {
         return ARP_RESULT_FAIL;
     }
-    bd->uiExpireTime = fields.U32(8);
+    const uint32_t expireTime = fields.U32(8);
+    if (std::exchange(bd->uiExpireTime, expireTime) != expireTime) {
+        for (ARP_BSUPP_NODE &host : ARP_RBT_Each<&ARP_BSUPP_NODE::bdNode>(bd->stBSuppTree)) {
+            ARP_NVO3_BSUPP_AddorUpdAgeTimer(bd, &host, ctx);
+        }
+    }
     bd->collectHostEnable = fields.U8(12);
     if (bd->collectHostEnable == ON) {
         ARP_LinkL2BdSuppTbl2VstmCache(bd, ctx);

@@ -64,8 +64,11 @@ TEST(BridgeDomainHosts, LiveAsLongAsTheySaySomething)
     Device::Pass(905s);
     EXPECT_FALSE(bridge.Knows());
 
-    bridge.SetHosts(30);
+    bridge.SetHosts(0);
     bridge.Speak();
+    Device::Pass(24h);
+    EXPECT_TRUE(bridge.Knows());
+    bridge.SetHosts(30);
     Device::Pass(32s);
     EXPECT_FALSE(bridge.Knows());
     bridge.ExpectCleanEnd();
