@@ -225,10 +225,12 @@ enum ARP_SETTING : uint32_t {
     /// [16] hosts at most.
     ARP_SETTING_VR_DOMAINS = 0x0d57b20e,
 
-    // ---- packets a second. 0xFFFFFFFF sets back to what is usual. Each is for packets (1) or misses (others).
+    // ---- packets a second. Each is for packets (1) or misses (others). 0xFFFFFFFF lets all pass; deleting a rate sets
+    // back to what is usual.
 
     /// For each address or MAC by itself. [0] of what, [4] key (1 target, 2 source, 4 source MAC), [8] limit, [36] port
-    /// group (0xFFFFFFFF: all), [40] VR, [44] device.
+    /// group (0xFFFFFFFF: all), [40] VR, [44] device (0: any). Only for packets by target the limit 0xFFFFFFFF is the
+    /// usual one.
     ARP_SETTING_RATE = 0x0859a203,
     /// [0] of what, [4] VR, [12] limit.
     ARP_SETTING_VR_RATE = 0x0859a6d4,

@@ -33,7 +33,8 @@ enum ARP_ALARM_ID : uint32_t {
     ARP_ALARM_NEXT_HOP_UNKNOWN = 0x0d092002,
     /// The remote backup of an interface keeps failing; ends when it works. Interface.
     ARP_ALARM_BACKUP_FAILS = 0x0859200d,
-    /// A host of a bridge domain keeps moving, between ports or devices; ends when it stayed for ten minutes. Address,
-    /// domain and MAC of the host, the same once more with its other MAC, VR, the two ports, the other device.
+    /// A host of a bridge domain keeps moving, between ports or devices; ends after ten minutes, and comes again if the
+    /// host still moves. Address, domain and MAC of the host, the same once more with its other MAC, VR, the two ports,
+    /// the other device.
     ARP_ALARM_HOST_MOVES = 0x0859201f,
 };
