@@ -14,6 +14,7 @@
 #include "picture.h"
 #include "pushes.h"
 #include "qmb_board.h"
+#include "rates.h"
 #include "ssp_board.h"
 #include "story.h"
 #include "tunnel_service.h"
@@ -226,9 +227,14 @@ private:
         return Below(2);
     }
 
+    static board::Bytes MacBytes(int host)
+    {
+        return {2, 0, 0, 0, 0, static_cast<uint8_t>(0x10 + host)};
+    }
+
     board::Bytes MacBytes()
     {
-        return {2, 0, 0, 0, 0, static_cast<uint8_t>(0x10 + Below(4))};
+        return MacBytes(Below(4));
     }
 
     // ---- partners
@@ -374,9 +380,9 @@ private:
             {"domains", ARP_SETTING_VR_DOMAINS,
              Record(20).U32(0, VR).U8(4, 1).U8(8, static_cast<uint8_t>(on)).U32(12, 600).U32(16, 1000)},
             {"a gateway", ARP_SETTING_VR_VLINK, Record(8).U32(0, VR).U32(4, on)},
-            {"a limit", ARP_SETTING_VR_RATE, Record(16).U32(0, 1).U32(4, VR).U32(12, 500 + on)},
+            {"a limit", ARP_SETTING_VR_RATE, Record(16).U32(0, 1).U32(4, VR).U32(12, 200 + on)},
             {"a limit of a VLAN", ARP_SETTING_VLAN_RATE,
-             Record(15).U32(0, 1).U16(4, VLAN).U32(6, 500 + on).U32(11, VR)},
+             Record(15).U32(0, 1).U16(4, VLAN).U32(6, 200 + on).U32(11, VR)},
             {"a VLAN", ARP_SETTING_VLAN, Record(18).U32(0, VR).U16(4, VLAN).U32(6, 1).U32(14, on)},
             {"inspection", ARP_SETTING_INSPECTION, Record(16).U32(0, VR).U16(4, VLAN).U16(6, 7).U32(8, on)},
             {"fast replies", ARP_SETTING_FAST_REPLY_VLAN,
@@ -511,7 +517,7 @@ private:
                  .U8(20, static_cast<uint8_t>(Switch()))
                  .U32(21, Switch())
                  .U16(25, 1)
-                 .U32(27, 1000 * on)},
+                 .U32(27, 100 * on)},
             {"hosts of the bridge domain", ARP_SETTING_DOMAIN_HOSTS,
              Record(13).U32(4, 10).U32(8, on ? 600 : 900).U8(12, static_cast<uint8_t>(Switch()))},
             {"a VLAN of the bridge domain", ARP_SETTING_DOMAIN_VLAN, Record(14).U32(4, 10).U16(8, DOMAIN_VLAN)},
@@ -577,8 +583,8 @@ private:
                  .U32(12, 600)
                  .U32(16, 1000)},
             {"a rate", ARP_SETTING_RATE, Record(48).U32(0, 1).U32(4, 1 + on).U32(8, 100 + Below(2)).U32(36, ~0U)},
-            {"the rate of the VR", ARP_SETTING_VR_RATE, Record(16).U32(0, 1).U32(12, 1000 + on)},
-            {"the rate of a VLAN", ARP_SETTING_VLAN_RATE, Record(15).U32(0, 1).U16(4, vlanId).U32(6, 1000 + on)},
+            {"the rate of the VR", ARP_SETTING_VR_RATE, Record(16).U32(0, 1).U32(12, 200 + on)},
+            {"the rate of a VLAN", ARP_SETTING_VLAN_RATE, Record(15).U32(0, 1).U16(4, vlanId).U32(6, 200 + on)},
             {"the rate of an address", ARP_SETTING_ADDRESS_RATE,
              Record(20).U32(0, 1).U32(4, host).U32(8, ~0U).U32(12, 100 + on)},
             {"the rate of a MAC", ARP_SETTING_MAC_RATE, Record(18).U32(0, 1).Raw(4, MacBytes()).U32(10, 100 + on)},
@@ -980,8 +986,41 @@ private:
                                                               IpOn(ifIndex, 200), IpOn(PLAIN, 11), "203.0.113.77"},
                                                              [&](const Packet &packet) { Hear(ifIndex, packet); }));
         }
+        TryRates(picture);
         ListenTo(picture);
         return picture;
+    }
+
+    /// How many packets and misses of each source pass in a second.
+    void TryRates(Picture &picture)
+    {
+        constexpr uint32_t MORE_THAN_ANY = 210;
+        std::vector<std::pair<ARP_SUPP_BY, Record>> sources = {{ARP_SUPP_BY_GLOBAL, {}},
+                                                               {ARP_SUPP_BY_DST_IP, {}},
+                                                               {ARP_SUPP_BY_VLAN, {VLAN}},
+                                                               {ARP_SUPP_BY_VLAN, {SPARE_VLAN}},
+                                                               {ARP_SUPP_BY_BD, {10}}};
+        for (const uint32_t port : PORTS) {
+            sources.emplace_back(ARP_SUPP_BY_PORT, Record().U32(0, port));
+        }
+        for (uint8_t host = 0; host < 4; host++) {
+            sources.emplace_back(ARP_SUPP_BY_SRC_MAC, MacBytes(host));
+            for (const uint32_t ifIndex : INTERFACES) {
+                sources.emplace_back(ARP_SUPP_BY_SRC_IP, Record().U32(0, Ip(IpOn(ifIndex, 10 + host))));
+            }
+        }
+        Device::Pass(2s);
+        for (const uint32_t vrId : {0, 1}) {
+            for (const uint8_t suppFor : {ARP_SUPP_FOR_PACKETS, ARP_SUPP_FOR_MISS}) {
+                for (const auto &[suppBy, source] : sources) {
+                    const uint32_t passed =
+                        Passes(device, {.suppFor = suppFor, .suppBy = suppBy, .vrId = vrId}, source, MORE_THAN_ANY);
+                    picture.insert("VR " + std::to_string(vrId) + " takes " + std::to_string(passed) +
+                                   (suppFor == ARP_SUPP_FOR_PACKETS ? " packets" : " misses") + " a second by " +
+                                   std::to_string(suppBy) + Digits(source));
+                }
+            }
+        }
     }
 
     /// What is announced, and how often.
@@ -1187,6 +1226,14 @@ const struct {
                                                         .U16(26, GUEST_VLAN)
                                                         .U32(32, ~0U));
          world.PullCard({MlagDevice::MLAG_PORT, DomainDevice::SUB});
+     }},
+    {"a second tunnel source that went",
+     [](World &, board::Management &management) {
+         const settings::TunnelSource first{.ifIndex = 5, .ip = Ip("203.0.113.1")};
+         const settings::TunnelSource second{.ifIndex = 6, .ip = Ip("203.0.113.9")};
+         management.Create(ARP_SETTING_TUNNEL_SOURCE, first);
+         management.Create(ARP_SETTING_TUNNEL_SOURCE, second);
+         management.Delete(ARP_SETTING_TUNNEL_SOURCE, second);
      }},
     {"a bridge domain whose gateway went, and whose hosts live as long as all others",
      [](World &, board::Management &management) {

@@ -2,7 +2,8 @@
 
 #include "lab.h"
 #include "management/setting_classes.h"
-#include "security/arp_bas_sec_suppresser.h"
+#include "rates.h"
+#include "story.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -79,7 +80,7 @@ TEST(Rates, WindowsOfASteadySourceKeepStep)
 
 TEST(Rates, LastUntilTheLastDeviceThatSetThemIsGone)
 {
-    constexpr uint32_t FIRST = 7, SECOND = 8, STRANGER = 9;
+    constexpr uint32_t NONE = 0, FIRST = 7, SECOND = 8, STRANGER = 9;
     Device device;
     Port port = device.AddInterface();
     const auto answersWithout = [&](uint32_t id) {
@@ -89,11 +90,19 @@ TEST(Rates, LastUntilTheLastDeviceThatSetThemIsGone)
         Device::Pass(2s);
         return Answers(port, HOST, 5);
     };
-    device.Management().Create(ARP_SETTING_RATE, AllSources(SOURCES, 3, FIRST));
-    device.Management().Create(ARP_SETTING_RATE, AllSources(SOURCES, 3, SECOND));
+    const auto tell = [&](std::initializer_list<uint32_t> ids) {
+        for (const uint32_t id : ids) {
+            device.Management().Create(ARP_SETTING_RATE, AllSources(SOURCES, 3, id));
+        }
+    };
+    tell({FIRST, SECOND});
     EXPECT_EQ(answersWithout(STRANGER), 3u);
     EXPECT_EQ(answersWithout(FIRST), 3u);
     EXPECT_EQ(answersWithout(SECOND), 5u);
+    tell({FIRST, SECOND});
+    EXPECT_EQ(answersWithout(NONE), 5u);
+    tell({NONE});
+    EXPECT_EQ(answersWithout(STRANGER), 5u);
 }
 
 TEST(Rates, HoldOnlyWhereTheirPortsAre)
@@ -123,6 +132,19 @@ TEST(Rates, HoldOnlyWhereTheirPortsAre)
     }
 }
 
+TEST(Rates, AreLowerWhileTheCpuIsLoaded)
+{
+    Device device;
+    Port port = device.AddInterface();
+    device.place.cpuLoad = 60;
+    Device::Pass(3s);
+    for (const uint32_t limit : {40, 8}) {
+        device.Management().Create(ARP_SETTING_RATE, AllSources(SOURCES, limit));
+        Device::Pass(2s);
+        EXPECT_EQ(Answers(port, HOST, 20), limit / 4);
+    }
+}
+
 TEST(Rates, AreReportedOnceInAWhileForEachSource)
 {
     constexpr uint32_t SPEED_LIMIT = 0x0859000B;
@@ -142,25 +164,10 @@ TEST(Rates, AreReportedOnceInAWhileForEachSource)
     EXPECT_EQ(reports(HOST), 1u);
 }
 
-/// How many of so many events of a source pass.
-uint32_t Passes(Device &device, ARP_SEC_SUPP_RULE rule, uint32_t source, uint32_t events)
-{
-    std::memcpy(rule.key, &source, sizeof source);
-    return device.Run([&](ARP_COMP_CB *ctx) {
-        uint32_t passed = 0;
-        for (uint32_t i = 0; i < events; i++) {
-            uint32_t verdict = 0;
-            ARP_SEC_SUPP_ProcSpeedLimit(&rule, &verdict, 0, 0, 1, ctx);
-            passed += verdict == ARP_SUPP_PASS;
-        }
-        return passed;
-    });
-}
-
 uint32_t Passes(Device &device, uint32_t suppFor, const std::string &ip, uint32_t events)
 {
-    return Passes(device, {.suppFor = static_cast<uint8_t>(suppFor), .suppBy = ARP_SUPP_BY_SRC_IP}, lab::Ip(ip),
-                  events);
+    return lab::Passes(device, {.suppFor = static_cast<uint8_t>(suppFor), .suppBy = ARP_SUPP_BY_SRC_IP},
+                       Record().U32(0, lab::Ip(ip)), events);
 }
 
 TEST(Rates, OfMissesHoldForVlansPortsAndVirtualRouters)
@@ -180,13 +187,13 @@ TEST(Rates, OfMissesHoldForVlansPortsAndVirtualRouters)
     const size_t before = routers.count;
     for (const auto &test : cases) {
         const ARP_SEC_SUPP_RULE rule{.suppFor = MISSES, .suppBy = test.suppBy, .vrId = VR_ID};
-        const uint32_t source = test.suppBy == ARP_SUPP_BY_GLOBAL ? 0 : SOURCE;
+        const Record source = Record().U32(0, test.suppBy == ARP_SUPP_BY_GLOBAL ? 0 : SOURCE);
         EXPECT_EQ(device.Management().Create(test.kind, test.record), 0u);
-        EXPECT_EQ(Passes(device, rule, source, 9), 5u) << int{test.suppBy};
+        EXPECT_EQ(lab::Passes(device, rule, source, 9), 5u) << int{test.suppBy};
         EXPECT_EQ(routers.count, before + 1);
         EXPECT_EQ(device.Management().Delete(test.kind, test.record), 0u);
         if (test.kind != ARP_SETTING_VR_RATE) {
-            EXPECT_EQ(Passes(device, rule, source, 9), 9u) << int{test.suppBy};
+            EXPECT_EQ(lab::Passes(device, rule, source, 9), 9u) << int{test.suppBy};
         }
     }
     EXPECT_EQ(routers.count, before);  // the last rule of a router that is gone takes all with it
@@ -241,6 +248,89 @@ TEST(Rates, AreKeptForALimitedNumberOfSources)
     EXPECT_EQ(seen.count, 0u);
     EXPECT_EQ(Passes(device, PACKETS, "10.9.9.9", 5), 2u);
     device.ExpectCleanEnd();
+}
+
+/// Rates are told and taken back, by several devices, and for ports that come and go.
+class Life : public lab::Chance {
+public:
+    explicit Life(uint32_t seed) : Chance(seed)
+    {
+        device.Management().Create(ARP_SETTING_VR, Record(8));
+    }
+
+    void Step()
+    {
+        constexpr uint32_t GROUP = 3, ONE = ~0U;
+        const uint32_t what = 1 + Below(2), limit = 5 + Below(3), source = 7 + Below(2);
+        const struct {
+            const char *name;
+            uint32_t classId;
+            Record record;
+        } settings[] = {
+            {"all sources", ARP_SETTING_RATE,
+             AllSources(1 << Below(3), 4, 1 + Below(2))
+                 .U32(0, what)
+                 .U32(36, Below(2) ? GROUP : NO_GROUP)
+                 .U32(40, Below(2))},
+            {"ports", ARP_SETTING_INTERFACE_GROUP,
+             Record(36).U32(0, ARP_COMP_TYPE_ARP).U32(4, device.place.pid).U32(16, GROUP).U32(20, GROUP)},
+            {"the VR", ARP_SETTING_VR, Record(8)},
+            {"all of the VR", ARP_SETTING_VR_RATE, Record(16).U32(0, what).U32(12, limit)},
+            {"a VLAN", ARP_SETTING_VLAN_RATE, Record(15).U32(0, what).U32(4, source).U32(6, limit)},
+            {"an address", ARP_SETTING_ADDRESS_RATE, Record(20).U32(0, what).U32(4, source).U32(8, ONE).U32(12, limit)},
+            {"a MAC", ARP_SETTING_MAC_RATE, Record(18).U32(0, what).U32(4, source).U32(10, limit)},
+            {"a port", ARP_SETTING_PORT_RATE, Record(66).U32(4, source).U32(8, what).U32(12, limit)},
+        };
+        const auto &[name, classId, record] = settings[Below(std::size(settings))];
+        const bool ends = classId != ARP_SETTING_VR && Sometimes(2);
+        last = std::string(ends ? "ends: " : "begins: ") + name;
+        for (size_t at = 0; at < record.size(); at += 4) {
+            last += " " + std::to_string(static_cast<int32_t>(record.U32(at)));
+        }
+        ends ? device.Management().Delete(classId, record) : device.Management().Create(classId, record);
+    }
+
+    /// What is different after a restart.
+    std::string Restart()
+    {
+        const std::string lived = Look();
+        device.Destroy();
+        device.Start();
+        const std::string fresh = Look();
+        return lived == fresh ? "" : lived + "\n" + fresh;
+    }
+
+    Device device;
+    std::string last;
+
+private:
+    /// How many packets and misses of each source pass in two VRs.
+    std::string Look()
+    {
+        std::string passed;
+        Device::Pass(20s);
+        for (uint32_t number = 0; number < 4 * ARP_SUPP_BY_COUNT; number++) {
+            const ARP_SEC_SUPP_RULE rule{.suppFor = static_cast<uint8_t>(1 + number % 2),
+                                         .suppBy = static_cast<uint8_t>(number / 4),
+                                         .vrId = number / 2 % 2};
+            for (uint32_t source = 7; source < (rule.suppBy == ARP_SUPP_BY_GLOBAL ? 8 : 10); source++) {
+                const Record key = Record().U32(0, rule.suppBy == ARP_SUPP_BY_GLOBAL ? 0 : source);
+                passed += " " + std::to_string(lab::Passes(device, rule, key, 9));
+            }
+        }
+        return passed;
+    }
+};
+
+TEST(Rates, HoldAsAfterAFreshStartWhateverCameFirst)
+{
+    for (uint32_t life = 0; life < lab::Setting("ARP_TEST_LIVES", 40); life++) {
+        const uint32_t seed = lab::Seed() + life;
+        EXPECT_EQ(lab::ShortestLife<Life>(
+                      15, [](Life &lived) { return lived.Restart(); }, seed),
+                  "")
+            << "seed " << seed;
+    }
 }
 
 }  // namespace
