@@ -35,12 +35,13 @@ uint32_t FindRequestSource(const ARP_IFNET *ifnet, uint32_t targetIp, const ARP_
         ARP_Debug_Error(link->uiIfIndex, link->uiVlanOrBdId, link->uiVrId, text, ctx);
     };
     if (ARP_IFNET_IsInterworking(ifnet->ceLocal)) {
-        source->ipAddr = ifnet->ceLocal->LocalCeIp;
-        source->mac = ifnet->MacAddr;
-        if (source->ipAddr == 0) {
+        const ARP_IF_CE_LOCAL &ce = *ifnet->ceLocal;
+        if (ce.LocalCeIp == 0) {
             explain("Can not send ARP packet because of no localip ");
             return ARP_RESULT_FAIL;
         }
+        source->ipAddr = ce.RemoteCeIp != 0 ? ce.RemoteCeIp : ce.LocalCeIp;  // a host doesn't answer its own address
+        source->mac = ifnet->MacAddr;
         return ARP_RESULT_OK;
     }
     if (const uint32_t result = ARP_POLICY_GetIpAddrByNet(ifnet->IfIndex, targetIp, source, ctx)) {

@@ -56,15 +56,19 @@ TEST_F(Talk, AsksFromTheAddressThatFacesTheTarget)
                            Question(OWN, HOST.ip, HOST.mac)}));
 }
 
-TEST_F(Talk, AsksForTheLocalEndOfALayer2Vpn)
+TEST_F(Talk, AsksTheLocalEndOfALayer2VpnInTheNameOfTheRemoteOne)
 {
+    const std::string remote = "192.0.2.9";
     ARP_IF_CE_LOCAL ends{.IpInterworking = ARP_CE_INTERWORKING};
     ifnet->ceLocal = &ends;
     EXPECT_NE(Ask(HOST.ip), 0u);
-    ends.LocalCeIp = lab::Ip("192.0.2.9");
+    ends.LocalCeIp = lab::Ip(HOST.ip);
+    EXPECT_EQ(Ask(HOST.ip), 0u);
+    ends.RemoteCeIp = lab::Ip(remote);
     EXPECT_EQ(Ask(HOST.ip), 0u);
     ifnet->ceLocal = nullptr;
-    EXPECT_EQ(port.TakeSent(), std::vector{Question({"192.0.2.9", OWN.mac}, HOST.ip)});
+    EXPECT_EQ(port.TakeSent(),
+              (std::vector{Question({HOST.ip, OWN.mac}, HOST.ip), Question({remote, OWN.mac}, HOST.ip)}));
 }
 
 TEST_F(Talk, SaysNothingWithoutAnAddressOrAMac)
