@@ -12,6 +12,7 @@
 #include "security/arp_bas_mff.h"
 #include "security/arp_bas_snp.h"
 #include "security/relay_users.h"
+#include "statistics/arp_bas_log.h"
 #include "statistics/arp_stat_drop.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
@@ -169,6 +170,9 @@ private:
             incomplete++;
         }
         ExpectSame(incomplete, table.fakeEntries.count, "incomplete entries");
+        Expect(ctx->log->macMismatches.count <=
+                   table.staticEntries.count + table.invalidStatic.count + table.waitList.count,
+               "alarms of static hosts that are gone");
         for (const ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::waitLink>(table.waitList)) {
             // An interface that went leaves entries whose end is still to be announced.
             const bool isLeft =

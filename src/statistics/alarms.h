@@ -25,8 +25,8 @@ enum ARP_ALARM_ID : uint32_t {
     /// the host's address, only for the second the MAC and address that it spoke to, outer and inner VLAN, port, VR.
     ARP_ALARM_MAC_USED = 0x0859202c,
     ARP_ALARM_MAC_AND_ADDRESS_USED = 0x08590002,
-    /// A static host was seen with another MAC; ends when they agree, or half an hour later. Address, VRF, configured
-    /// MAC, seen MAC, VR.
+    /// A static host was seen with another MAC; ends when they agree, with the host, or half an hour later. Address,
+    /// VRF, configured MAC, seen MAC, VR.
     ARP_ALARM_STATIC_MAC_DIFFERS = 0x08592008,
     /// A next hop that must not be without an entry is; ends when it has one, or nobody wants it any more. Address,
     /// interface (twice).

@@ -315,7 +315,6 @@ uint32_t Delete(const uint8_t *record, size_t length, bool counted, ARP_COMP_CB 
         if (counted) {
             ARP_ENTRY_CountDeleted(entry->IfIndex, ARP_STAT_DEL_STATICDEL, 1, ctx);
         }
-        ARP_ALARM_MacMismatchDel(entry, ctx);
         Remove(entry, ctx);
     }
     return 0;
@@ -586,7 +585,6 @@ void ARP_TABLE_DelAllStaticTable(uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *
 {
     ForEachStatic(ctx, [&](ARP_TBL_ENTRY *entry) {
         if (entry->key.VrIndex == vrId && (vrfIndex == EVERY_VRF || entry->key.VrfIndex == vrfIndex)) {
-            ARP_ALARM_MacMismatchDel(entry, ctx);
             DeleteConfigured(entry, ctx);
         }
     });

@@ -16,6 +16,7 @@
 #include "security/arp_bas_detect.h"
 #include "security/arp_bas_sec_table.h"
 #include "statistics/entry_history.h"
+#include "statistics/mac_alarms.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_tunnel.h"
@@ -52,9 +53,12 @@ void TakeApart(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     ctx->table->freedTotal++;
 }
 
-/// Fewer entries: the alarms of too many may end.
+/// Fewer entries: the alarms of too many may end. That of a static host's other MAC ends with it.
 void FreeAndReview(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
+    if (entry->key.ArpType == ARP_TBL_TYPE_STATIC) {
+        ARP_ALARM_MacMismatchDel(entry, ctx);
+    }
     ARP_TABLE_FreeTable(entry, ctx);
     ARP_PROTOCOL_FUNC_AlarmExceedEntriesResume(ctx);
     ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntriesResume(ctx);
