@@ -43,7 +43,6 @@ constexpr uint32_t DEFAULT_PAYLOAD = 24, MAX_PAYLOAD = 9216 - ARP_WIRE_LENGTH;
 constexpr uint32_t VLANIF_EXPIRE_NOT_SET = 1200;
 constexpr uint8_t PROXY_KINDS_WITH_ROUTES[] = {4, 16};
 constexpr uint32_t MAC_IP_CONFLICT_IF_GONE = 3;
-constexpr uint32_t LIMIT_ALARM_IF_GONE = 2;
 
 // What stands for "as the main interface or the VR has it".
 constexpr uint8_t INHERIT_TIMES = 3, INHERIT_INTERVAL = 5, INHERIT_MODE = 0;
@@ -310,7 +309,7 @@ void ARP_IFNET_DelIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
         return;
     }
     const uint32_t ifIndex = ifnet->IfIndex;
-    ARP_ALARM_DleArpLimitAlarm(ifIndex, LIMIT_ALARM_IF_GONE, ctx);
+    ARP_ALARM_DleArpLimitAlarm(ifIndex, ARP_LIMIT_CLEAR_DISABLED, ctx);
     if (ARP_HA_IsPrimaryState(ctx) || (ifnet->IfExtFlag & ARP_IF_EXT_AUTHENTICATION)) {
         Unsubscribe(*ifnet, ctx);
     }

@@ -12,7 +12,6 @@
 namespace {
 
 constexpr uint32_t NO_MEMORY = 0x30003;
-constexpr uint32_t LIMIT_GONE = 2;  // why an alarm is cleared
 
 using Limits = ARP_LIST_Each<&ARP_IF_TBL_LIMIT::link>;
 
@@ -22,11 +21,6 @@ uint32_t CompareVlan(const ARP_IF_TBL_LIMIT &limit, const uint16_t &vlanId)
 }
 
 using LimitTree = ARP_RBT<&ARP_IF_TBL_LIMIT::node, CompareVlan>;
-
-bool HasAlarm(const ARP_IFNET *ifnet, uint32_t percent)
-{
-    return ifnet->IfPhyType == ARP_IF_VBDIF && percent != 0;
-}
 
 bool IsAlarmListed(uint32_t ifIndex, const ARP_COMP_CB *ctx)
 {
@@ -53,34 +47,44 @@ ARP_IF_LIMIT_ALARM *ListAlarm(const ARP_IFNET *ifnet, uint32_t limit, uint32_t l
     return alarm;
 }
 
-void ChangeLimit(ARP_IFNET *ifnet, ARP_IF_TBL_LIMIT *rule, uint32_t limit, uint32_t percent, ARP_COMP_CB *ctx)
+void ChangeLimit(const ARP_IFNET *ifnet, ARP_IF_TBL_LIMIT *rule, uint32_t limit, uint32_t percent, ARP_COMP_CB *ctx)
 {
     const uint32_t oldLimit = rule->limit;
     rule->limit = limit;
     rule->alarmPercent = percent;
-    if (HasAlarm(ifnet, percent)) {
-        ARP_ALARM_ArpLimtParamChange(rule, oldLimit, ifnet, ctx);
+    if (limit != oldLimit && percent != 0) {
+        ARP_ALARM_DleArpLimitAlarm(ifnet->IfIndex, ARP_LIMIT_CLEAR_RAISED, ctx);
     }
     if (limit > oldLimit) {
         ARP_DFS_ActiveSndIfReq(ifnet->IfIndex, ctx);  // what did not fit before may come now
     }
 }
 
-uint32_t AddLimit(ARP_IFNET *ifnet, uint16_t vlanId, uint32_t learnt, uint32_t limit, uint32_t percent,
-                  ARP_COMP_CB *ctx)
+/// Makes the limits of those VLANs that have none.
+uint32_t AddLimits(ARP_IFNET *ifnet, uint32_t limit, uint16_t firstVlan, uint16_t lastVlan, uint32_t percent,
+                   ARP_COMP_CB *ctx)
 {
-    auto *rule = ARP_New<ARP_IF_TBL_LIMIT>(ARP_MEM_MAIN, ctx);
-    if (!rule) {
+    const uint32_t vlans = lastVlan - firstVlan + 1u;
+    const ARP_Scratch<uint32_t> learnt(ARP_MEM_MAIN, vlans, ctx);
+    if (!learnt) {
         return NO_MEMORY;
     }
-    rule->limit = limit;
-    rule->vlanId = vlanId;
-    rule->learntNum = learnt;
-    rule->alarmPercent = percent;
-    ARP_LIST_Add(ifnet->limits, rule->link);
-    LimitTree::Add(ifnet->limitTree, *rule, vlanId);
-    if (HasAlarm(ifnet, percent)) {
-        ARP_IFNET_TouchAlarm(rule, rule->learntNum, ifnet, ctx);
+    ARP_TABLE_CountLearnt(ifnet, firstVlan, lastVlan, learnt.Get(), ctx);
+    for (uint32_t i = 0; i < vlans; i++) {
+        const auto vlanId = static_cast<uint16_t>(firstVlan + i);
+        if (ARP_IFNET_FindLimit(ifnet, vlanId)) {
+            continue;
+        }
+        auto *rule = ARP_New<ARP_IF_TBL_LIMIT>(ARP_MEM_MAIN, ctx);
+        if (!rule) {
+            return NO_MEMORY;
+        }
+        rule->limit = limit;
+        rule->vlanId = vlanId;
+        rule->learntNum = learnt[i];
+        rule->alarmPercent = percent;
+        ARP_LIST_Add(ifnet->limits, rule->link);
+        LimitTree::Add(ifnet->limitTree, *rule, vlanId);
     }
     return 0;
 }
@@ -106,22 +110,9 @@ uint32_t ARP_IFNET_SetIfTblLimit(ARP_IFNET *ifnet, uint32_t limit, uint16_t firs
             known++;
         }
     }
-    if (known == vlans) {
-        return 0;
-    }
-    const ARP_Scratch<uint32_t> learnt(ARP_MEM_MAIN, vlans, ctx);
-    if (!learnt) {
-        return NO_MEMORY;
-    }
-    ARP_TABLE_CountLearnt(ifnet, firstVlan, lastVlan, learnt.Get(), ctx);
-    for (uint32_t i = 0; i < vlans; i++) {
-        const auto vlanId = static_cast<uint16_t>(firstVlan + i);
-        const bool isKnown = ARP_IFNET_FindLimit(ifnet, vlanId);
-        if (const uint32_t result = isKnown ? 0 : AddLimit(ifnet, vlanId, learnt[i], limit, percent, ctx)) {
-            return result;
-        }
-    }
-    return 0;
+    const uint32_t result = known < vlans ? AddLimits(ifnet, limit, firstVlan, lastVlan, percent, ctx) : 0;
+    ARP_IFNET_ReviewAlarm(ifnet, percent ? ARP_LIMIT_CLEAR_COUNT : ARP_LIMIT_CLEAR_DISABLED, ctx);
+    return result;
 }
 
 void ARP_IFNET_DelIfTblLimit(ARP_IFNET *ifnet, uint16_t firstVlan, uint16_t lastVlan, ARP_COMP_CB *ctx)
@@ -131,12 +122,10 @@ void ARP_IFNET_DelIfTblLimit(ARP_IFNET *ifnet, uint16_t firstVlan, uint16_t last
             continue;
         }
         ARP_DFS_ActiveSndIfReq(ifnet->IfIndex, ctx);
-        if (ifnet->IfPhyType == ARP_IF_VBDIF) {
-            ARP_ALARM_DleArpLimitAlarm(ifnet->IfIndex, LIMIT_GONE, ctx);
-        }
         LimitTree::Remove(ifnet->limitTree, rule);
         ARP_LIST_Free<&ARP_IF_TBL_LIMIT::link>(ifnet->limits, rule);
     }
+    ARP_IFNET_ReviewAlarm(ifnet, ARP_LIMIT_CLEAR_DISABLED, ctx);
 }
 
 void ARP_IFNET_DelTblLimitAllRule(ARP_IFNET *ifnet, ARP_COMP_CB *)
@@ -145,13 +134,12 @@ void ARP_IFNET_DelTblLimitAllRule(ARP_IFNET *ifnet, ARP_COMP_CB *)
     ifnet->limitTree = {};
 }
 
-void ARP_IFNET_TouchAlarm(ARP_IF_TBL_LIMIT *limit, uint32_t count, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+void ARP_IFNET_TouchAlarm(const ARP_IF_TBL_LIMIT &limit, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (ARP_SEC_GetArpLimitAlarmValue(limit->alarmPercent, limit->limit, ctx) > count ||
-        IsAlarmListed(ifnet->IfIndex, ctx)) {
+    if (IsAlarmListed(ifnet->IfIndex, ctx)) {
         return;
     }
-    ARP_IF_LIMIT_ALARM *alarm = ListAlarm(ifnet, limit->limit, count, limit->alarmPercent, ctx);
+    ARP_IF_LIMIT_ALARM *alarm = ListAlarm(ifnet, limit.limit, limit.learntNum, limit.alarmPercent, ctx);
     if (!alarm) {
         return;
     }
@@ -160,6 +148,23 @@ void ARP_IFNET_TouchAlarm(ARP_IF_TBL_LIMIT *limit, uint32_t count, ARP_IFNET *if
         ARP_HA_IF_RealBackup(ifnet, 0, 0, nullptr, ctx);
     }
     ARP_ALARM_ArpLimitThreshold(alarm, ctx);
+}
+
+void ARP_IFNET_ReviewAlarm(ARP_IFNET *ifnet, uint32_t clearReason, ARP_COMP_CB *ctx)
+{
+    if (ifnet->IfPhyType != ARP_IF_VBDIF) {
+        return;
+    }
+    const bool isRaised = IsAlarmListed(ifnet->IfIndex, ctx);
+    for (const ARP_IF_TBL_LIMIT &rule : Limits(ifnet->limits)) {
+        if (rule.alarmPercent != 0 &&
+            rule.learntNum > ARP_SEC_GetArpLimitRecoverValue(rule.alarmPercent, rule.limit) &&
+            (isRaised || rule.learntNum >= ARP_SEC_GetArpLimitAlarmValue(rule.alarmPercent, rule.limit, ctx))) {
+            ARP_IFNET_TouchAlarm(rule, ifnet, ctx);
+            return;
+        }
+    }
+    ARP_ALARM_DleArpLimitAlarm(ifnet->IfIndex, clearReason, ctx);
 }
 
 void ARP_IFNET_AddAlarmNode(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

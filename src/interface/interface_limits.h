@@ -32,5 +32,8 @@ void ARP_IFNET_AddAlarmNode(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 /// Forgets every limit of an interface.
 void ARP_IFNET_DelTblLimitAllRule(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
-/// Raises or clears the alarm of a limit, by the present number of hosts.
-void ARP_IFNET_TouchAlarm(ARP_IF_TBL_LIMIT *limit, uint32_t count, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+/// A limit of a bridge domain's interface has cause for an alarm: raises it unless another one did.
+void ARP_IFNET_TouchAlarm(const ARP_IF_TBL_LIMIT &limit, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Raises the alarm of a bridge domain's interface, or clears it once none of its limits has cause for one.
+void ARP_IFNET_ReviewAlarm(ARP_IFNET *ifnet, uint32_t clearReason, ARP_COMP_CB *ctx);

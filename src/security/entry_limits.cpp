@@ -147,9 +147,10 @@ void ARP_SEC_PUB_CalLimitLearnNum(uint32_t add, uint32_t ifIndex, uint16_t vlanI
         return;
     }
     if (add && rule->learntNum == ARP_SEC_GetArpLimitAlarmValue(rule->alarmPercent, rule->limit, ctx)) {
-        ARP_IFNET_TouchAlarm(rule, rule->learntNum, ifnet, ctx);
-    } else if (!add && rule->learntNum == ARP_SEC_GetArpLimitRecoverValue(rule->alarmPercent, rule->limit)) {
-        ARP_CancelARPLimitAlarm(rule, rule->learntNum, ifIndex, ctx);
+        ARP_IFNET_TouchAlarm(*rule, ifnet, ctx);
+    } else if (!add && (ifnet->IfExtFlag & ARP_IF_EXT_LIMIT_ALARM) &&
+               rule->learntNum == ARP_SEC_GetArpLimitRecoverValue(rule->alarmPercent, rule->limit)) {
+        ARP_IFNET_ReviewAlarm(ifnet, ARP_LIMIT_CLEAR_COUNT, ctx);
     }
 }
 

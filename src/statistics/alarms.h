@@ -16,7 +16,7 @@ enum ARP_ALARM_ID : uint32_t {
     /// same arguments.
     ARP_ALARM_DOMAIN_HOSTS_FULL = 0x0859202d,
     /// The hosts of a bridge domain's interface fill its limit to the percentage of ARP_SETTING_IF_LIMIT; ends 5 % of
-    /// the limit below, or with another limit. Interface, limit, learnt hosts, why it ends as text, VR.
+    /// the limit below, or with a change of that setting. Interface, limit, learnt hosts, why it ends as text, VR.
     ARP_ALARM_INTERFACE_FULL = 0x0859201c,
     /// A host claims an address of the device; ends when it stopped. Interface, address, the host's MAC, outer and
     /// inner VLAN, VR.

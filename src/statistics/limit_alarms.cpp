@@ -8,10 +8,8 @@
 #include "frame/arp_bas_timer.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/interface_limits.h"
 #include "management/arp_bas_cfg.h"
 #include "overlay/arp_bas_nvo3_data.h"
-#include "security/entry_limits.h"
 #include "ssp.h"
 #include "statistics/alarm_report.h"
 #include "statistics/arp_bas_log.h"
@@ -209,22 +207,6 @@ void ARP_ALARM_DleArpLimitAlarm(uint32_t ifIndex, uint32_t clearReason, ARP_COMP
         ARP_HA_IF_RealBackup(ifnet, 0, 0, nullptr, ctx);
     }
     ARP_LIST_Free<&ARP_IF_LIMIT_ALARM::link>(ctx->log->limitAlarms, *alarm);
-}
-
-void ARP_CancelARPLimitAlarm(const ARP_IF_TBL_LIMIT *limit, uint32_t learntNum, uint32_t ifIndex, ARP_COMP_CB *ctx)
-{
-    if (learntNum <= ARP_SEC_GetArpLimitRecoverValue(limit->alarmPercent, limit->limit)) {
-        ARP_ALARM_DleArpLimitAlarm(ifIndex, ARP_LIMIT_CLEAR_COUNT, ctx);
-    }
-}
-
-void ARP_ALARM_ArpLimtParamChange(ARP_IF_TBL_LIMIT *limit, uint32_t oldLimit, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
-{
-    if (oldLimit != limit->limit) {
-        ARP_ALARM_DleArpLimitAlarm(ifnet->IfIndex, ARP_LIMIT_CLEAR_RAISED, ctx);
-    }
-    ARP_CancelARPLimitAlarm(limit, limit->learntNum, ifnet->IfIndex, ctx);
-    ARP_IFNET_TouchAlarm(limit, limit->learntNum, ifnet, ctx);
 }
 
 void ARP_ALARM_ArpConfilct(uint32_t ipAddr, uint32_t ifIndex, uint32_t vrId, const ARP_MAC &mac, uint16_t peVid,

@@ -6,7 +6,6 @@
 #include "frame/list.h"
 
 struct ARP_IFNET;
-struct ARP_IF_TBL_LIMIT;
 
 /// Why the alarm of an interface's entry limit ends.
 enum ARP_LIMIT_ALARM_CLEAR : uint8_t {
@@ -45,12 +44,6 @@ void ARP_ALARM_ArpLimitThreshold(ARP_IF_LIMIT_ALARM *alarm, ARP_COMP_CB *ctx);
 
 /// Clears the alarm of an interface's limit and forgets it; nothing when there is none.
 void ARP_ALARM_DleArpLimitAlarm(uint32_t ifIndex, uint32_t clearReason, ARP_COMP_CB *ctx);
-
-/// Clears it once the interface has few enough entries.
-void ARP_CancelARPLimitAlarm(const ARP_IF_TBL_LIMIT *limit, uint32_t learntNum, uint32_t ifIndex, ARP_COMP_CB *ctx);
-
-/// Decides anew after the limit or its percentage was changed.
-void ARP_ALARM_ArpLimtParamChange(ARP_IF_TBL_LIMIT *limit, uint32_t oldLimit, ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
 /// Another host uses an address of the device, or stopped it.
 void ARP_ALARM_ArpConfilct(uint32_t ipAddr, uint32_t ifIndex, uint32_t vrId, const ARP_MAC &mac, uint16_t peVid,

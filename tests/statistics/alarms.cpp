@@ -1,14 +1,12 @@
 #include "frame/memory.h"
 #include "host_distributor.h"
 #include "interface/arp_bas_ifnet.h"
-#include "interface/interface_limits.h"
 #include "lab.h"
 #include "protocol/address_claims.h"
 #include "protocol/entry_thresholds.h"
 #include "settings.h"
 #include "ssp_board.h"
 #include "statistics/arp_bas_log.h"
-#include "statistics/limit_alarms.h"
 #include "statistics/mac_alarms.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
@@ -124,49 +122,71 @@ TEST(Alarms, OfTooManyEntriesBeginAndEndAtTheirOwnCounts)
     }
 }
 
-TEST(Alarms, OfAnInterfaceLimitEndWithTheirReason)
+TEST(Alarms, OfAnInterfaceLimitLastWhileOneOfItsLimitsIsNearlyReached)
 {
+    constexpr uint32_t MEMBER = 101, HOSTS = 8;
+    constexpr uint16_t VLAN = 5;
+    const std::string fewer = "- Reduce the number of learned ARP entries to the specified range",
+                      off = "- Disable the alarm function",
+                      more = "- Increase the maximum number of ARP entries that an interface can learn";
     const struct {
         const char *what;
-        ARP_IF_TBL_LIMIT limit;
-        uint32_t oldLimit;
-        uint32_t code;  // 0: it stays
-        const char *text;
-    } cases[] = {
-        {"still near the limit", {.limit = 100, .learntNum = 76, .alarmPercent = 80}, 100, 0, ""},
-        {"enough entries went",
-         {.limit = 100, .learntNum = 75, .alarmPercent = 80},
-         100,
-         1,
-         "Reduce the number of learned ARP entries to the specified range"},
-        {"a higher limit",
-         {.limit = 200, .learntNum = 95, .alarmPercent = 80},
-         100,
-         3,
-         "Increase the maximum number of ARP entries that an interface can learn"},
-        {"a percentage without room below it", {.limit = 100, .learntNum = 1, .alarmPercent = 3}, 100, 0, ""},
+        uint16_t vlanId;
+        uint32_t limit, percent;  // no limit: it is deleted
+        std::string alarms;
+        bool lasts;
+    } steps[] = {
+        {"a limit that leaves room", 0, 11, 80, "", false},
+        {"a lower one", 0, 10, 80, "+", true},
+        {"still near it", 0, 10, 84, "", true},
+        {"a higher percentage", 0, 10, 90, fewer, false},
+        {"a percentage without room below it", 0, 10, 3, "+", true},
+        {"a limit that isn't high enough", 0, 200, 3, more + "+", true},
+        {"one that is", 0, 300, 3, more, false},
+        {"reached", 0, 8, 100, "+", true},
+        {"switched off", 0, 8, 0, off, false},
+        {"switched on again", 0, 8, 100, "+", true},
+        {"a VLAN with room", VLAN, 100, 80, "", true},
+        {"its alarm is switched off", VLAN, 100, 0, "", true},
+        {"its limit goes", VLAN, 0, 0, "", true},
+        {"a VLAN without room", VLAN, 8, 100, "", true},
+        {"the other limit goes", 0, 0, 0, "", true},
+        {"the last one goes", VLAN, 0, 0, off, false},
+        {"a new one", 0, 8, 100, "+", true},
     };
-    for (auto test : cases) {
-        Device device;
-        device.Run([&](ARP_COMP_CB *ctx) {
-            auto *alarm = ARP_New<ARP_IF_LIMIT_ALARM>(ARP_MEM_MAIN, ctx);
-            alarm->ifIndex = 7;
-            ARP_LIST_Add(ctx->log->limitAlarms, alarm->link);
-            ARP_IFNET ifnet{};
-            ifnet.IfIndex = 7;
-            ARP_ALARM_ArpLimtParamChange(&test.limit, test.oldLimit, &ifnet, ctx);
-        });
-        const auto alarms = TakeAlarms(device, ARP_ALARM_INTERFACE_FULL);
-        ASSERT_EQ(alarms.size(), test.code != 0) << test.what;
-        if (test.code != 0) {
-            EXPECT_EQ(alarms[0].kind, board::Report::ALARM_CLEARED) << test.what;
-            EXPECT_EQ(alarms[0].numbers[0], test.code) << test.what;
-            EXPECT_EQ(alarms[0].arguments[3], test.text) << test.what;
+    Bridge device({.expireTime = 86'400, .partners = {ARP_COMP_TYPE_VSTM}});
+    device.Set({});
+    device.AddMember(MEMBER);
+    const uint32_t gateway = device.AddGateway().ifIndex;
+    const auto hear = [&](uint32_t host) {
+        Packet packet = Request({"192.0.2." + std::to_string(host), "02:00:00:00:00:07"}, "192.0.2.1");
+        packet.outerVlan = VLAN;
+        device.Say(MEMBER, packet, gateway);
+    };
+    const auto alarms = [&] {
+        std::string all;
+        for (const board::Report &alarm : TakeAlarms(device, ARP_ALARM_INTERFACE_FULL)) {
+            all += alarm.kind == board::Report::ALARM ? "+" : "- " + alarm.arguments[3];
         }
-        board::Advance(300'000);
-        EXPECT_EQ(TakeAlarms(device, ARP_ALARM_INTERFACE_FULL).size(), test.code == 0)
-            << test.what;  // a lasting one is raised again
+        return all;
+    };
+    for (uint32_t host = 10; host < 10 + HOSTS; host++) {
+        hear(host);
     }
+    for (const auto &step : steps) {
+        board::Record limit(24);
+        limit.U32(0, gateway).U32(4, step.limit).U16(8, step.vlanId).U16(10, step.vlanId).U32(20, step.percent);
+        step.limit ? device.Management().Create(ARP_SETTING_IF_LIMIT, limit)
+                   : device.Management().Delete(ARP_SETTING_IF_LIMIT, limit);
+        EXPECT_EQ(alarms(), step.alarms) << step.what;
+        device.Pass(5min);
+        EXPECT_EQ(alarms(), step.lasts ? "+" : "") << step.what;
+    }
+    device.Management().Act(ARP_COMMAND_RESET, board::Record().U32(28, 1).U32(100, Ip("192.0.2.10")).U32(120, ~0u));
+    device.Pass(2s);
+    EXPECT_EQ(alarms(), fewer);
+    hear(10);
+    EXPECT_EQ(alarms(), "+");
 }
 
 TEST(Alarms, OfAStaticEntrySeenElsewhereLastUntilItIsRightOrQuiet)
