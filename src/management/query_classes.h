@@ -122,6 +122,6 @@ enum ARP_QUERY : uint32_t {
     ARP_QUERY_INNER_DATA = 0x08592124,
     /// Why {1} address isn't learnt on {3} interface, while ARP_SETTING_HEALTH is on. The first answer begins to watch;
     /// then ask with its option, a page at a time, as they never end: [108] what happened, as text, [4204] the
-    /// conclusion. {1} 0xFFFFFFFF makes room for another address. Senders of foreign networks show in ARP_QUERY_DROPS.
+    /// conclusion. {1} 0xFFFFFFFF makes room for another address.
     ARP_QUERY_LEARNING = 0x0d572126,
 };

@@ -406,8 +406,8 @@ uint32_t CheckRouted(const Received &received)
     }
     if (const uint32_t code = ARP_PKT_PUB_L3_CheckSrcIPAddr(ifnet, packet, link, ctx)) {
         ExplainOnManagement(received, "The SrcIp check failed.");
-        return code == ARP_DROP_NOT_SAME_NET ? Drop(received, code, NOT_RECORDED)
-                                             : Drop(received, code, ARP_DROP_STAT_OTHER, ARP_DIAG_SUBNET);
+        return Drop(received, code, code == ARP_DROP_NOT_SAME_NET ? NOT_RECORDED : uint8_t{ARP_DROP_STAT_OTHER},
+                    ARP_DIAG_SUBNET);
     }
     return 0;
 }

@@ -113,6 +113,15 @@ TEST_F(LearningDiagnosis, TellsHowFarAnAddressGot)
     device.ExpectCleanEnd();
 }
 
+TEST_F(LearningDiagnosis, NamesAForeignNetwork)
+{
+    const std::string foreign = "198.51.100.7";
+    Ask(foreign);
+    port.Receive(Request({foreign, "02:00:00:00:00:07"}, "192.0.2.1"));
+    const std::string findings = Findings(Ask(foreign));
+    EXPECT_NE(findings.find("on different network segments"), std::string::npos) << findings;
+}
+
 TEST_F(LearningDiagnosis, BlamesWhoFailed)
 {
     const struct {
