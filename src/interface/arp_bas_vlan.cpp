@@ -66,7 +66,7 @@ bool HasStaticHosts(const ARP_VLAN_NODE &vlan)
 /// The VLAN whose layer-3 interface serves this one.
 const ARP_VLAN_NODE *Server(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
-    if (!vlan || !(vlan->VlanAttr & (ARP_VLAN_SUB | ARP_VLAN_MUX_SUBORDINATE))) {
+    if (!vlan || vlan->SuperVlanId == 0) {
         return vlan;
     }
     const ARP_VLAN_KEY key = {vlan->SuperVlanId, vlan->VrId};

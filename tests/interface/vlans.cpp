@@ -104,10 +104,15 @@ TEST(Vlans, AVlanKeepsItsOwnInterfaceBesideThatOfItsSuperVlan)
     VlanDevice device;
     const board::Record own =
         settings::VlanIf{.ifIndex = device.AddInterface({.phyType = ARP_IF_VLANIF}).ifIndex, .vlan = 20};
+    const board::Record pool = board::Record().U16(0, 20).U32(4, Ip("192.0.2.10")).U32(8, Ip("192.0.2.20"));
     device.Management().Create(ARP_SETTING_VLANIF, own);
+    device.Management().Create(ARP_SETTING_SUB_VLAN_ADDRESSES, pool);
     device.Management().Create(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10, .subVlans = {20}});
     device.Management().Set(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10});
     ASSERT_TRUE(Vlan(device, 20));
+    const ARP_VLAN_KEY key = {20, 0};
+    EXPECT_EQ(device.Run([&](ARP_COMP_CB *ctx) { return ARP_VLAN_GetVlanIfByVlan(&key, ctx); })->IfIndex, own.U32(0));
+    device.Management().Delete(ARP_SETTING_SUB_VLAN_ADDRESSES, pool);
     device.Management().Create(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10, .subVlans = {20}});
     device.Management().Delete(ARP_SETTING_VLANIF, own);
     EXPECT_EQ(Vlan(device, 20)->VlanAttr, ARP_VLAN_SUB | ARP_VLAN_HAS_IF);
