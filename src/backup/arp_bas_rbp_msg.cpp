@@ -28,15 +28,6 @@ using Profiles = ARP_RBT_Each<&ARP_RBP_CB::node>;
 
 // ---- timers
 
-/// The logs on virtual MACs are counted in windows of a minute.
-void AdvanceVmacWindow(ARP_LOG_BLOCK &log)
-{
-    constexpr uint32_t WINDOW = 60;
-    if (log.vmacLogSecond != 0 && ++log.vmacLogSecond > WINDOW) {
-        log.vmacLogSecond = log.vmacLogNum = 0;
-    }
-}
-
 /// Whatever got lost between the devices is put right from time to time.
 void ARP_RBP_AutoBackupTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
 {
@@ -201,7 +192,6 @@ void ARP_RBP_BackupTimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
     ctx->rbp->backupTickNum++;
     ARP_RBPADP_ProcSndData(ctx);
     ARP_RBP_ProcBufferLog(ctx->rbp->changes.count, ctx);
-    AdvanceVmacWindow(*ctx->log);
 }
 
 void ARP_RBP_ProcRbsUnaviable(ARP_COMP_CB *ctx)

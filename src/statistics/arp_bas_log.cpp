@@ -21,7 +21,7 @@ constexpr uint32_t SUPPRESS_SECONDS = 300;  // between two logs of one kind, or 
 constexpr uint32_t FLUSH_SECONDS = 180;     // between two looks at the erroneous messages,
 constexpr uint32_t FLUSH_NUM = 2;           // and how many are logged then
 constexpr uint32_t RCV_ERR_MSG_MAX = 4096;
-constexpr uint32_t VMAC_LOG_MAX = 30;  // in a window
+constexpr uint32_t VMAC_LOG_SECONDS = 60, VMAC_LOG_MAX = 30;  // a window, and the logs in it
 constexpr uint32_t RBP_BUFFER_LIMIT = 400;
 constexpr uint32_t FLOW_CTRL_SECONDS = 20, FLOW_CTRL_LOG_SECONDS = 300;
 
@@ -286,14 +286,18 @@ void ARP_AddVmacEntryLog(const ARP_STAT_HISTORY *change, ARP_COMP_CB *ctx)
 {
     ARP_LOG_BLOCK &log = *ctx->log;
     const char *operation = OperationName(change->kind);
-    if (!ARP_VRRP_IsVMac(change->mac) || !operation || log.vmacLogNum >= VMAC_LOG_MAX) {
+    if (!ARP_VRRP_IsVMac(change->mac) || !operation) {
         return;
     }
-    SSP_DiagLog(ctx->CompCid, 0x0859104b, "%_ipv4%_T_6%_T_4%u%u%s%s", change->ipAddr, &change->mac, &change->ifIndex,
-                uint32_t{change->peVid}, uint32_t{change->ceVid}, operation, ARP_TABLE_GetReasonName(change->reason));
-    log.vmacLogNum++;
-    if (log.vmacLogSecond == 0) {
-        log.vmacLogSecond = 1;  // opens the window; the remote backup's timer closes it
+    const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
+    if (now - log.vmacLogSecond >= VMAC_LOG_SECONDS) {
+        log.vmacLogSecond = now;
+        log.vmacLogNum = 0;
+    }
+    if (log.vmacLogNum++ < VMAC_LOG_MAX) {
+        SSP_DiagLog(ctx->CompCid, 0x0859104b, "%_ipv4%_T_6%_T_4%u%u%s%s", change->ipAddr, &change->mac,
+                    &change->ifIndex, uint32_t{change->peVid}, uint32_t{change->ceVid}, operation,
+                    ARP_TABLE_GetReasonName(change->reason));
     }
 }
 

@@ -64,7 +64,7 @@ struct ARP_LOG_BLOCK {
     ARP_LIST flowCtrls;                         // ARP_LOG_FLOWCTRL_NODE
     uint32_t rbpBufferSecond;                   // when the remote-backup buffer was last logged
 
-    /// Logs on entries with virtual MACs: the window's age in seconds, 0 while it is closed, and the logs in it.
+    /// Logs on entries with virtual MACs: when their window began, and how many it saw.
     uint32_t vmacLogSecond;
     uint32_t vmacLogNum;
 

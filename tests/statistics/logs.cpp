@@ -149,21 +149,24 @@ TEST(Logs, HaveTheirArgumentsInTheOrderOfTheirTemplates)
     }
 }
 
-TEST(Logs, TellThirtyChangesOfVirtualMacs)
+TEST(Logs, TellThirtyChangesOfVirtualMacsAMinute)
 {
     Device device;
-    device.Run([](ARP_COMP_CB *ctx) {
-        ARP_TBL_ENTRY entry{};
-        for (const uint8_t last : {0, 1}) {  // 00-00-5E-00-00-... is nobody's virtual MAC
-            entry.MacAddr = {{0x00, 0x00, 0x5E, 0x00, last, 0x0A}};
-            for (int i = 0; i < 100; i++) {
-                ARP_STAT_CreateTblHistory(&entry, ARP_HISTORY_DELETE, ctx);
+    for (int minute = 0; minute < 2; minute++) {
+        device.Run([](ARP_COMP_CB *ctx) {
+            ARP_TBL_ENTRY entry{};
+            for (const uint8_t last : {0, 1}) {  // 00-00-5E-00-00-... is nobody's virtual MAC
+                entry.MacAddr = {{0x00, 0x00, 0x5E, 0x00, last, 0x0A}};
+                for (int i = 0; i < 100; i++) {
+                    ARP_STAT_CreateTblHistory(&entry, ARP_HISTORY_DELETE, ctx);
+                }
             }
-        }
-    });
-    const auto logs = TakeLogs(device, 0x859104b);
-    ASSERT_EQ(logs.size(), 30u);
-    EXPECT_EQ(logs[0], (Arguments{"0.0.0.0", "0000-5e00-010a", "0", "0", "0", "Delete", "Other"}));
+        });
+        const auto logs = TakeLogs(device, 0x859104b);
+        ASSERT_EQ(logs.size(), 30u);
+        EXPECT_EQ(logs[0], (Arguments{"0.0.0.0", "0000-5e00-010a", "0", "0", "0", "Delete", "Other"}));
+        board::Advance(60'000);
+    }
 }
 
 }  // namespace
