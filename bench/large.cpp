@@ -338,6 +338,14 @@ void MeasureEndings()
         hosts + " are forgotten by command",
         [&] { device.Management().Act(ARP_COMMAND_RESET, Record(124).U32(28, 2)); }, 10);
     learn();
+    Record subVlans(518);
+    std::fill(subVlans.begin() + 7, subVlans.end(), 0xFF);
+    Measure("all other VLANs come behind its own, and go behind another one", [&] {
+        for (const uint16_t super : {7, 8}) {
+            device.Management().Create(ARP_SETTING_SUPER_VLAN, subVlans.U16(4, super));
+        }
+        device.Management().Delete(ARP_SETTING_SUPER_VLAN, subVlans);
+    });
     Measure(
         "the interface goes down",
         [&] {

@@ -1,5 +1,8 @@
 #include "interface/dependent_vlans.h"
 
+#include <bitset>
+#include <span>
+
 #include "frame/arp_bas_buffer.h"
 #include "interface/arp_bas_ifm.h"
 #include "interface/arp_bas_ifnet.h"
@@ -70,6 +73,27 @@ ARP_VLAN_NODE *SuperOf(const ARP_VLAN_NODE &sub, ARP_COMP_CB *ctx)
 {
     const ARP_VLAN_KEY key = {sub.SuperVlanId, sub.VrId};
     return ARP_VLAN_GetVlan(&key, ctx);
+}
+
+/// These VLANs are about to stand behind another one, or none (0): the interfaces that served them forget their hosts.
+/// Each looks through its hosts once, however many VLANs it loses.
+void ForgetHosts(uint32_t vrId, std::span<const uint16_t> vlanIds, uint16_t next, ARP_COMP_CB *ctx)
+{
+    std::bitset<1 << 16> lost, losers;
+    for (const uint16_t vlanId : vlanIds) {
+        const ARP_VLAN_KEY key = {vlanId, vrId};
+        const ARP_VLAN_NODE *sub = ARP_VLAN_GetVlan(&key, ctx);
+        if (sub && sub->SuperVlanId != next) {
+            lost.set(vlanId);
+            losers.set(sub->SuperVlanId);
+        }
+    }
+    for (uint16_t vlanId = 1; vlanId <= ARP_VLAN_MAX; vlanId++) {
+        const ARP_VLAN_KEY key = {vlanId, vrId};
+        if (const ARP_VLAN_NODE *super = losers[vlanId] ? ARP_VLAN_GetVlan(&key, ctx) : nullptr) {
+            ARP_TABLE_DelTblBySubVlans(super, lost, ctx);
+        }
+    }
 }
 
 /// A VLAN may have sub-VLANs and subordinate ones: `attribute` tells which.
@@ -158,6 +182,7 @@ void ARP_VLAN_UnSubIfmSubVlanList(ARP_VLAN_NODE *super, ARP_COMP_CB *ctx)
 
 uint32_t ARP_VLAN_AddSubVlan(ARP_VLAN_NODE *super, const uint16_t *vlanIds, uint32_t count, ARP_COMP_CB *ctx)
 {
+    ForgetHosts(super->VrId, {vlanIds, count}, super->VlanID, ctx);
     for (uint32_t i = 0; i < count; i++) {
         const ARP_VLAN_KEY key = {vlanIds[i], super->VrId};
         ARP_VLAN_NODE *sub = ARP_VLAN_SearchOrCreateVlan(&key, ctx);
@@ -179,6 +204,7 @@ uint32_t ARP_VLAN_AddSubVlan(ARP_VLAN_NODE *super, const uint16_t *vlanIds, uint
 
 void ARP_VLAN_DelSubVlan(ARP_VLAN_NODE *super, const uint16_t *vlanIds, uint32_t count, ARP_COMP_CB *ctx)
 {
+    ForgetHosts(super->VrId, {vlanIds, count}, 0, ctx);
     Batch batch(ARP_IFM_UNSUBSCRIBE, super->VrId, ctx);
     for (uint32_t i = 0; i < count; i++) {
         const ARP_VLAN_KEY key = {vlanIds[i], super->VrId};
@@ -190,7 +216,6 @@ void ARP_VLAN_DelSubVlan(ARP_VLAN_NODE *super, const uint16_t *vlanIds, uint32_t
             sub->VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_SUB);
         }
         ARP_VLAN_ReleaseSubVlanFromVlan(sub, ctx);
-        ARP_TABLE_DelTblBySubVlan(super, sub->VlanID, ctx);
         batch.AddUnneeded(*sub);
         ARP_VLAN_CheckAndDelVlan(sub, ctx);
     }
@@ -237,6 +262,7 @@ void ARP_VLAN_AddMuxVlanS(ARP_VLAN_NODE *principal, const ARP_VLAN_KEY *key, ARP
 {
     ARP_VLAN_NODE *subordinate = ARP_VLAN_SearchOrCreateVlan(key, ctx);
     if (subordinate) {
+        ForgetHosts(key->vrId, {&key->vlanId, 1}, principal->VlanID, ctx);
         subordinate->VlanAttr |= ARP_VLAN_MUX_SUBORDINATE;
         ARP_VLAN_LinkSubVlanToVlan(subordinate, principal, ctx);
         ARP_VLAN_SubIfm(subordinate, ctx);
@@ -246,13 +272,12 @@ void ARP_VLAN_AddMuxVlanS(ARP_VLAN_NODE *principal, const ARP_VLAN_KEY *key, ARP
 void ARP_VLAN_DelMuxVlanS(const ARP_VLAN_KEY *key, ARP_COMP_CB *ctx)
 {
     ARP_VLAN_NODE *subordinate = ARP_VLAN_GetVlan(key, ctx);
-    ARP_VLAN_NODE *principal = subordinate ? SuperOf(*subordinate, ctx) : nullptr;
-    if (!principal) {
+    if (!subordinate || !SuperOf(*subordinate, ctx)) {
         return;
     }
+    ForgetHosts(key->vrId, {&key->vlanId, 1}, 0, ctx);
     subordinate->VlanAttr &= static_cast<uint16_t>(~ARP_VLAN_MUX_SUBORDINATE);
     ARP_VLAN_ReleaseSubVlanFromVlan(subordinate, ctx);
-    ARP_TABLE_DelTblBySubVlan(principal, subordinate->VlanID, ctx);
     ARP_VLAN_UnSubIfm(subordinate, ctx);
     ARP_VLAN_CheckAndDelVlan(subordinate, ctx);
 }

@@ -363,14 +363,14 @@ void ARP_TABLE_DelFakeTableByVlan(uint16_t vlanId, uint32_t vrId, ARP_COMP_CB *c
     }
 }
 
-void ARP_TABLE_DelTblBySubVlan(ARP_VLAN_NODE *vlan, uint16_t subVlanId, ARP_COMP_CB *ctx)
+void ARP_TABLE_DelTblBySubVlans(const ARP_VLAN_NODE *vlan, const std::bitset<1 << 16> &subVlans, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *vlanIf = ARP_IFNET_GetIfByIfIndex(vlan->IfIndex, ctx);
     if (!vlanIf) {
         return;
     }
     ARP_TABLE_WalkIf(vlanIf, ctx, [&](ARP_TBL_ENTRY *entry) {
-        if (ARP_ENTRY_Vlan(entry) != subVlanId) {
+        if (!subVlans[ARP_ENTRY_Vlan(entry)]) {
             return;
         }
         if (ARP_ENTRY_IsUnboundStatic(entry)) {

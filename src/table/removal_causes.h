@@ -36,7 +36,7 @@ void ARP_TABLE_DelTableUnderPort(ARP_IFNET *port, ARP_COMP_CB *ctx);
 
 /// What goes with VLANs, their flushes and their virtual circuits.
 void ARP_TABLE_DelFakeTableByVlan(uint16_t vlanId, uint32_t vrId, ARP_COMP_CB *ctx);
-void ARP_TABLE_DelTblBySubVlan(ARP_VLAN_NODE *vlan, uint16_t subVlanId, ARP_COMP_CB *ctx);
+void ARP_TABLE_DelTblBySubVlans(const ARP_VLAN_NODE *vlan, const std::bitset<1 << 16> &subVlans, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelTableByFlush(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelTableByL3IfFlush(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_DelTblByDot1q(ARP_IFNET *ifnet, uint16_t first, uint16_t last, ARP_COMP_CB *ctx);

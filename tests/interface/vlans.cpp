@@ -274,6 +274,32 @@ TEST(Vlans, StaticHostsAreNotAskedForBehindAPortThatLeft)
     device.ExpectCleanEnd();
 }
 
+TEST(Vlans, ASubVlanThatGetsAnotherSuperVlanLeavesNoHostsBehind)
+{
+    constexpr uint32_t PORT = 101;
+    constexpr uint16_t SUB = 100;
+    for (const uint32_t kind : {ARP_SETTING_SUPER_VLAN, ARP_SETTING_MUX_VLAN}) {
+        VlanDevice device;
+        const auto putBehind = [&](uint16_t vlan) {
+            const board::Record mux = board::Record().U32(0, 0).U16(4, SUB).U16(6, vlan);
+            const board::Record super = settings::SuperVlan{.vlan = vlan, .subVlans = {SUB}};
+            device.Management().Create(kind, kind == ARP_SETTING_MUX_VLAN ? mux : super);
+        };
+        putBehind(10);
+        device.interfaces.JoinVlan(PORT, SUB, ARP_PV_FORWARDING);
+        board::Run();
+        board::Packet &packet =
+            Port(device, device.vlanIf).Queue(Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
+        packet.Common().vlanOrBdId = SUB;
+        packet.info[MBUF_INFO_LINK].U32(20, PORT);
+        board::Run();
+        ASSERT_TRUE(device.Entry("192.0.2.7"));
+        putBehind(20);
+        Device::Pass(1s);
+        EXPECT_FALSE(device.Entry("192.0.2.7")) << std::hex << kind;
+    }
+}
+
 TEST(Vlans, APortBelongsToTheVlansOfItsVirtualRouter)
 {
     VlanDevice device;
