@@ -85,7 +85,7 @@ board::Packet &Port::Queue(const Packet &packet)
     buffer.data = packet.Bytes();
     buffer.Common().receiveIfIndex = ifIndex;
     buffer.Common().portIfIndex = ifIndex;
-    const ARP_MAC from = Mac(packet.from.empty() ? packet.sender.mac : packet.from), to = Mac(packet.to);
+    const ARP_MAC from = Mac(packet.Source()), to = Mac(packet.to);
     buffer.AddLink(ETHERNET_LINK, 24,
                    board::Record().Raw(4, {from.byte, from.byte + 6}).Raw(10, {to.byte, to.byte + 6}).U32(16, ifIndex));
     if (packet.innerVlan) {

@@ -55,9 +55,15 @@ struct Packet {
 
     board::Bytes Bytes() const;
 
+    const std::string &Source() const
+    {
+        return from.empty() ? sender.mac : from;
+    }
+
     bool operator==(const Packet &other) const
     {
-        return Bytes() == other.Bytes();
+        return Bytes() == other.Bytes() && Source() == other.Source() && to == other.to &&
+               outerVlan == other.outerVlan && innerVlan == other.innerVlan;
     }
 };
 

@@ -76,21 +76,24 @@ struct AccessUsers : testing::Test {
         });
     }
 
-    std::vector<Packet> Answer(Packet packet, const User &from)
+    static Packet InVlansOf(const User &user, Packet packet)
+    {
+        packet.outerVlan = user.outerVlan;
+        packet.innerVlan = user.innerVlan;
+        return packet;
+    }
+
+    std::vector<Packet> Answer(const Packet &packet, const User &from)
     {
         port.TakeSent();
-        packet.outerVlan = from.outerVlan;
-        packet.innerVlan = from.innerVlan;
-        port.Receive(packet);
+        port.Receive(InVlansOf(from, packet));
         return port.TakeSent();
     }
 
     bool GetsAnswer(const User &from, const std::string &asks = GATEWAY)
     {
-        const std::vector<Packet> answer = Answer(Request(from, asks), from);
-        return answer == std::vector{Reply({asks, from.group ? GROUP_MAC : GATEWAY_MAC}, from)} &&
-               answer[0].outerVlan == from.outerVlan && answer[0].innerVlan == from.innerVlan &&
-               answer[0].to == from.mac;
+        const Packet reply = Reply({asks, from.group ? GROUP_MAC : GATEWAY_MAC}, from);
+        return Answer(Request(from, asks), from) == std::vector{InVlansOf(from, reply)};
     }
 
     /// Probes for a user within that time.
@@ -100,8 +103,7 @@ struct AccessUsers : testing::Test {
         Device::Pass(time);
         const std::vector<Packet> sent = port.TakeSent();
         for (const Packet &probe : sent) {
-            EXPECT_EQ(probe, (Packet{.sender = {GATEWAY, GATEWAY_MAC}, .target = user}));
-            EXPECT_EQ(probe.to, user.mac);
+            EXPECT_EQ(probe, (Packet{.sender = {GATEWAY, GATEWAY_MAC}, .target = user, .to = user.mac}));
         }
         return sent.size();
     }
