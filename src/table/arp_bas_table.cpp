@@ -9,6 +9,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "management/arp_bas_cfg.h"
+#include "protocol/entry_thresholds.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_vr.h"
@@ -470,11 +471,15 @@ void ARP_TABLE_SetMaxDynEntryNum(uint32_t number, ARP_COMP_CB *ctx)
     if (number > uint64_t{WHEEL_SECONDS} * ctx->spec->agingRateLmt) {
         ARP_TIMER_PUB_LocalTwl_QueueReset(ctx);
     }
+    ARP_PROTOCOL_FUNC_AlarmExceedEntriesResume(ctx);
+    ARP_PROTOCOL_FUNC_AlarmExceedSpecsEntriesResume(ctx);
+    ARP_PROTOCOL_FUNC_AlarmExceedSuppEntriesResume(ctx);
 }
 
 void ARP_TABLE_SetMaxStaEntryNum(uint32_t number, ARP_COMP_CB *ctx)
 {
     ctx->table->maxStatic = number;
+    ARP_PROTOCOL_FUNC_AlarmExceedEntriesResume(ctx);
 }
 
 void ARP_TABLE_SetMaxComponentEntryNum(uint32_t number, ARP_COMP_CB *ctx)

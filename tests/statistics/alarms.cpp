@@ -76,6 +76,11 @@ TEST(Alarms, OfTooManyEntriesAreRaisedAgainWhileTheyLast)
     EXPECT_EQ(Trail(device, ARP_ALARM_TABLE_FULL), "-");
     device.Pass(1h);
     EXPECT_EQ(Trail(device, ARP_ALARM_TABLE_FULL), "");
+    device.Learn(90);
+    using settings::ProductItem;
+    device.Management().Set(ARP_SETTING_PRODUCT_ITEM, ProductItem{.item = ProductItem::MOST_LEARNT, .value = 130});
+    EXPECT_EQ(Trail(device, ARP_ALARM_TABLE_FULL), "+-");
+    EXPECT_EQ(Trail(device, ARP_ALARM_LEARNT_FULL), "+-");
 }
 
 TEST(Alarms, OfTooManyEntriesBeginAndEndAtTheirOwnCounts)
