@@ -332,8 +332,7 @@ uint32_t ARP_SH_ACT_SndDetectPkt(ARP_COMP_CB *ctx, const uint8_t *record, const 
     }
     const uint32_t target = request.U32(4);
     ARP_LINK_INFO link{.uiIfIndex = ifnet->IfIndex,
-                       .aucDstMac = request.Mac(8),
-                       .usLinkFlags = ARP_LINK_DST_MAC,
+                       .aucDstMac = request.Mac(8),  // zero: to everybody
                        .uiVrId = ifnet->VrIndex,
                        .uiFlowId = ARP_NO_FLOW};
     if (ifnet->IfPhyType == ARP_IF_SUB) {

@@ -248,10 +248,10 @@ TEST_F(Commands, AProbeAsksTheNamedHostOnAnInterfaceThatIsUp)
     for (const uint16_t inner : {0, 22}) {
         Port(sub).TakeSent();
         Act(ARP_COMMAND_ASK, Record().U32(0, sub.ifIndex).U32(4, Ip("203.0.113.7")).U16(14, inner).U16(16, 21));
-        const std::vector<Packet> sent = Port(sub).TakeSent();
-        ASSERT_EQ(sent.size(), 1u);
-        EXPECT_EQ(sent[0].outerVlan, inner ? 21 : 11);
-        EXPECT_EQ(sent[0].innerVlan, inner ? 22 : 12);
+        Packet question = Request({"203.0.113.1", "02:00:00:00:00:01"}, "203.0.113.7");
+        question.outerVlan = inner ? 21 : 11;
+        question.innerVlan = inner ? 22 : 12;
+        EXPECT_EQ(Port(sub).TakeSent(), std::vector{question}) << "without a MAC everybody is asked";
     }
     port.Down();
     port.TakeSent();
