@@ -401,12 +401,17 @@ void ARP_PADS_SetDiagSimpleDesp(char *text, size_t size, ARP_COMP_CB *ctx)
             return;
         }
     }
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(diag.ifIndex, ctx);
     if (ARP_PADS_CheckCompleteARPExist(ctx)) {
         sentence.Add("The ARP entry is successfully learned!");
-    } else if (diag.lines[ARP_DIAG_INNER].count == 0) {
-        sentence.Add("No ARP Miss messages or ARP packets are received!");
-    } else {
+    } else if (ifnet && ifnet->ArpLearnCheck == 1) {
+        sentence.Add("ARP learning is off. Please check ARP learning switch of the interface!");
+    } else if (diag.lines[ARP_DIAG_INNER].count != 0) {
         sentence.Add("An ARP request packet has been sent, but no ARP reply packet is received!");
+    } else if (diag.lines[ARP_DIAG_FROM_LDM].count != 0) {  // announcements and unasked replies
+        sentence.Add("ARP packets are received, but no ARP reply packet to a request of the device!");
+    } else {
+        sentence.Add("No ARP Miss messages or ARP packets are received!");
     }
 }
 

@@ -122,6 +122,30 @@ TEST_F(LearningDiagnosis, NamesAForeignNetwork)
     EXPECT_NE(findings.find("on different network segments"), std::string::npos) << findings;
 }
 
+TEST_F(LearningDiagnosis, SaysWhatKeepsAHeardHostFromBeingLearnt)
+{
+    const Host host = {HOST, "02:00:00:00:00:07"};
+    const Packet request = Request(host, "192.0.2.1");
+    constexpr uint32_t STRICT = 2, NOT_STRICT = 1;
+    const struct {
+        uint32_t isOff, strictness;
+        Packet packet;
+        const char *verdict;
+    } cases[] = {
+        {0, NOT_STRICT, Gratuitous(host), "ARP packets are received, but no ARP reply packet to a request of the device!"},
+        {0, STRICT, request, "An ARP request packet has been sent, but no ARP reply packet is received!"},
+        {1, NOT_STRICT, request, "ARP learning is off. Please check ARP learning switch of the interface!"},
+        {0, NOT_STRICT, request, "The ARP entry is successfully learned!"},
+    };
+    Ask();
+    for (const auto &[isOff, strictness, packet, verdict] : cases) {
+        device.Management().Set(ARP_SETTING_IF_SECURITY,
+                                board::Record(33).U32(0, port.ifIndex).U32(16, isOff).U32(20, strictness));
+        port.Receive(packet);
+        EXPECT_EQ(Verdict(Ask()), verdict);
+    }
+}
+
 TEST_F(LearningDiagnosis, BlamesWhoFailed)
 {
     const struct {
