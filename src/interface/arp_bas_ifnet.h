@@ -109,7 +109,7 @@ struct ARP_IFNET_SETTINGS {
     ARP_IF_CE_LOCAL *ceLocal;
     uint8_t GenRdTblEn;
     uint8_t BrdcstDetEnable, BrdcstProbTimes, BrdcstProbInterval;
-    uint8_t ArpStrictLearn;  // 3: as the VR has it
+    uint8_t ArpStrictLearn;  // 1: off, 3: as the VR has it
     uint8_t ArpLearnCheck;
     uint8_t ArpMacValid;  // ARP_MAC_VALID
     uint8_t DropGratArp;

@@ -44,8 +44,9 @@ enum ARP_SETTING : uint32_t {
     /// seconds in [4], 5 in [8], 5 in [12], 3 in [16], 0 in [32], 0xFFFFFFFF in [84].
     ARP_SETTING_IF_ARP = 0x0859a201,
     /// What an interface refuses to learn. [0] interface, [4] VR, [8] gratuitous packets are dropped, [12] changes of
-    /// known hosts (ARP_FIX), [16] nothing is learnt, [20] strict learning (3: as the VR has it); MACs that must agree
-    /// with the frame's: [24] sender's, [28] target's; [32] replies change a known host only when it was asked (u8).
+    /// known hosts (ARP_FIX), [16] nothing is learnt, [20] strict learning (1: off, 3: as the VR has it, others: on);
+    /// MACs that must agree with the frame's (on products of kind 12 those that needn't): [24] sender's, [28] target's;
+    /// [32] replies change a known host only when it was asked (u8).
     ARP_SETTING_IF_SECURITY = 0x0859a7ec,
     /// How many hosts an interface or port may learn. [0] interface, [4] limit, [8] first VLAN (u16; 0: all), [10] last
     /// VLAN (u16), [12] VR, [16] switch: it is a port, [20] percent from which the interface of a bridge domain
@@ -61,7 +62,7 @@ enum ARP_SETTING : uint32_t {
     /// An interface announces the addresses of NAT when it comes up. [0] interface, [8] switch (u8).
     ARP_SETTING_IF_NAT_ANNOUNCEMENTS = 0x1859a132,
     /// Copies of a broadcast for many VLANs are made in hardware. [0] interface (0: all of the VR), [4] VR, [8] switch
-    /// (u8).
+    /// (u8; of an interface 0: as the VR has it, 2: off).
     ARP_SETTING_HARDWARE_COPIES = 0x1859a235,
     /// Hosts of an interface are told to the host-route service. [0] interface, [8] switch.
     ARP_SETTING_IF_HOST_ROUTES = 0x0859b3e5,
@@ -88,8 +89,8 @@ enum ARP_SETTING : uint32_t {
     /// The customers' devices at the ends of such a VPN. [0] interface, [4] address here, [8] MAC here, [14] address
     /// there.
     ARP_SETTING_L2VPN_EDGES = 0x0859a7eb,
-    /// A site on two devices: packets for it are saved. [0] VR, [4] interface, [8] switch (u8; 2: off), [9] seconds
-    /// they are kept.
+    /// A site on two devices: packets for it are saved. [0] VR, [4] interface, [8] switch (u8; 2: off, others: on), [9]
+    /// seconds they are kept.
     ARP_SETTING_DUAL_HOMING = 0x0859b327,
     /// A next hop that is asked for as long as it has no entry. [0] VR, [4] VRF, [8] interface, [12] address.
     ARP_SETTING_NEXT_HOP = 0x1859a018,
@@ -187,7 +188,7 @@ enum ARP_SETTING : uint32_t {
     /// Where our tunnels begin. [0] interface, [4] VR, [8] IPv4 address, [18] mode (1: ignored), [22] IPv6 address (16
     /// bytes).
     ARP_SETTING_TUNNEL_SOURCE = 0x0a20b335,
-    /// How many users of bridge domains sit behind an interface. [0] interface, [8] learning (u8), [9] users at most.
+    /// How many users of bridge domains an interface takes. [0] interface, [8] no new ones (u8), [9] users at most.
     ARP_SETTING_PORT_SECURITY = 0x1d57ad35,
 
     // ---- virtual routers
