@@ -1,6 +1,6 @@
 #pragma once
 
-// What a checked packet does to the table, and whether it is answered. Why a new MAC waits: security/arp_bas_sec_table.
+// What a checked packet does to the table, and whether it is answered. Which new MACs wait: security/arp_bas_sec_table.
 
 #include "frame/types.h"
 

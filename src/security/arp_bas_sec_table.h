@@ -1,7 +1,8 @@
 #pragma once
 
-// Guards learnt entries: a new MAC waits until the old one was probed. A strict interface keeps a reply back while the
-// entry is probed.
+// Guards learnt entries. A host's new MAC counts at once, unless the interface holds on to the old one (ARP_FIX) or
+// learns strictly (strict_learning). One that believes replies only to its own requests keeps others back while it
+// probes the old MAC.
 
 #include "table/arp_bas_table.h"
 
@@ -18,7 +19,7 @@ enum ARP_FIX : uint8_t {
     ARP_FIX_OFF = 0,
     ARP_FIX_ALL = 1,
     ARP_FIX_MAC = 2,
-    ARP_FIX_SEND_ACK = 3,  // the present holder of an address is probed before another takes it
+    ARP_FIX_SEND_ACK = 3,  // after a change none for a minute; then replies count, and requests have the holder probed
 };
 
 struct ARP_SEC_TABLE_BLOCK {
