@@ -101,14 +101,14 @@ uint32_t ARP_SH_CFG_Create_GlobalCfg(ARP_COMP_CB *ctx, const uint8_t *record, co
     vr->InterVal = told.U32(40);
     vr->DupMacEnable = Switch(told, 44);
     vr->constSendRate = std::min<uint16_t>(told.U16(49), 255);
-    ARP_ConstantSend_SetEnable(vr, told.U8(48), ctx);
+    const uint32_t result = ARP_ConstantSend_SetEnable(vr, told.U8(48), ctx);
     vr->hostMovePeriod = told.U16(52);
     vr->hostMoveCount = told.U16(54);
     vr->BcstSndMax = told.U16(56);
     ARP_DFS_SetBackupRateLimit(vrId, told.U32(62), ctx);
     vr->PktPayloadVal = told.U32(66);
     ARP_COR_SMARTDISC_SetPara(vrId, told.U16(58), told.U16(60), ctx);
-    return ARP_VR_UpdateGraSendTimer(vr, ctx);
+    return result | ARP_VR_UpdateGraSendTimer(vr, ctx);
 }
 
 uint32_t ARP_SH_CFG_Create_Global(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)

@@ -257,19 +257,19 @@ void ARP_ConstantSend_SendPkgCallback(const void *message, ARP_COMP_CB *ctx)
 
 }  // namespace
 
-void ARP_ConstantSend_SetEnable(ARP_VR_NODE *vr, uint8_t enable, ARP_COMP_CB *ctx)
+uint32_t ARP_ConstantSend_SetEnable(ARP_VR_NODE *vr, uint8_t enable, ARP_COMP_CB *ctx)
 {
     if (vr->constSendEnable == enable) {
-        return;
+        return ARP_RESULT_OK;
     }
-    if (enable == 0) {
-        vr->constSendEnable = 0;
-        if (vr->constSend && IsIdle(vr->constSend)) {
-            ARP_ConstantSend_Disable(vr, ctx);
-        }
-    } else if (ARP_ConstantSend_Enable(vr, ctx) == ARP_RESULT_OK) {
-        vr->constSendEnable = enable;
+    if (enable != 0 && ARP_ConstantSend_Enable(vr, ctx) != ARP_RESULT_OK) {
+        return ARP_RESULT_FAIL;
     }
+    vr->constSendEnable = enable;
+    if (enable == 0 && vr->constSend && IsIdle(vr->constSend)) {
+        ARP_ConstantSend_Disable(vr, ctx);
+    }
+    return ARP_RESULT_OK;
 }
 
 uint8_t ARP_ConstantSend_IsEnable(const ARP_VR_NODE *vr)

@@ -9,7 +9,7 @@ struct ARP_PKT_HDR;
 struct ARP_VR_NODE;
 
 /// Switches constant-rate sending of a VR, whose rate was set before. Off: what waits still leaves at that rate.
-void ARP_ConstantSend_SetEnable(ARP_VR_NODE *vr, uint8_t enable, ARP_COMP_CB *ctx);
+uint32_t ARP_ConstantSend_SetEnable(ARP_VR_NODE *vr, uint8_t enable, ARP_COMP_CB *ctx);
 uint8_t ARP_ConstantSend_IsEnable(const ARP_VR_NODE *vr);
 
 /// Ends it at once and drops what waits.

@@ -422,7 +422,7 @@ TEST_F(ConstantRate, StaysOffWhenAnythingForItIsMissing)
                  {"Qmb_SmoothSpeed_Create", 1, "3"}};
     for (const auto &[call, skip, code] : cases) {
         device.Refuse({.call = call, .skip = skip});
-        Switch(1, 10);
+        EXPECT_NE(device.Management().Set(ARP_SETTING_VR_ARP, board::Record(70).U8(48, 1).U16(49, 10)), 0u) << call;
         EXPECT_EQ(Count(std::string("= 0-10-") + code + "\r", device.Show(ARP_MNT_GetConSendInfo, {"0"})), 1u) << call;
     }
     device.ExpectCleanEnd();
