@@ -267,9 +267,7 @@ uint32_t ARP_SH_CFG_Delete_DeployVrPid(ARP_COMP_CB *ctx, const uint8_t *record, 
 {
     ARP_PARTNER_INFO info;
     ARP_PARTNER_ITEM *partner = FindPartner(VIRTUAL_ROUTER, record, &info, ctx);
-    if (partner && info.ComType == ARP_COMP_TYPE_LDM) {
-        ARP_SH_CFG_SubState(info.Pid, false, ctx);  // lives until its last component id goes
-    } else if (partner) {
+    if (partner && info.ComType != ARP_COMP_TYPE_LDM) {  // else it lives until its last component id goes
         DeletePartner(partner, ctx);
     }
     return ARP_RESULT_OK;

@@ -69,6 +69,7 @@ TEST(Deployment, APacketDelivererStaysUntilItsLastComponentGoes)
     EXPECT_TRUE(isKnown());
     device.Management().Delete(ARP_SETTING_VR_PARTNER, Record().U32(0, ARP_COMP_TYPE_LDM).U32(4, PID));
     EXPECT_TRUE(isKnown());
+    EXPECT_TRUE(device.Board().subscribed.contains(PID));  // or its pipe is refused when it comes back
     device.Management().Delete(ARP_SETTING_PARTNER_COMPONENT, Component(0x52));
     EXPECT_FALSE(isKnown());
 }
