@@ -101,12 +101,11 @@ uint32_t Aggregate(const ARP_VLAN_KEY &key, const uint8_t *wanted, ARP_COMP_CB *
     return result;
 }
 
-/// The interface serves the VLAN no more that it served.
-void LeaveVlan(const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+/// The interface serves the VLAN no more, which another one may serve by now. 0: whichever does.
+void LeaveVlan(const ARP_VLAN_KEY &key, uint32_t ifIndex, ARP_COMP_CB *ctx)
 {
-    const ARP_VLAN_KEY key = {static_cast<uint16_t>(ifnet->IfVlanID), ifnet->VrIndex};
     const ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
-    if (vlan && vlan->IfIndex == ifnet->IfIndex) {
+    if (vlan && (ifIndex == 0 || vlan->IfIndex == ifIndex)) {
         ARP_VLAN_DelVlanIfVlan(&key, ctx);
     }
 }
@@ -119,7 +118,7 @@ uint32_t ARP_SH_CFG_Create_VlanIf(ARP_COMP_CB *ctx, const uint8_t *record, const
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
     if (ARP_Partner_IsMainboard(ctx) && ifnet && ifnet->IfPhyType == ARP_IF_VLANIF) {
         if (ifnet->IfVlanID != told.vlan.vlanId) {
-            LeaveVlan(ifnet, ctx);
+            LeaveVlan({static_cast<uint16_t>(ifnet->IfVlanID), ifnet->VrIndex}, told.ifIndex, ctx);
             for (ARP_TBL_ENTRY &host : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->entries.statics)) {
                 ARP_ENTRY_Tell(&host, ARP_CHANGE_ADD, ARP_TO_FES, ifnet, ctx);  // behind a mux VLAN with its number
             }
@@ -136,7 +135,7 @@ uint32_t ARP_SH_CFG_Delete_VlanIf(ARP_COMP_CB *ctx, const uint8_t *record, const
     if (!ARP_Partner_IsMainboard(ctx)) {
         return 0;
     }
-    ARP_VLAN_DelVlanIfVlan(&told.vlan, ctx);
+    LeaveVlan(told.vlan, told.ifIndex, ctx);
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
     if (ifnet && ifnet->IfPhyType == ARP_IF_VLANIF && ifnet->IfVlanID == told.vlan.vlanId) {
         ARP_IFNET_SetIfBridgeId(ifnet, 0, ctx);

@@ -1199,6 +1199,12 @@ const struct {
      [](World &, board::Management &management) {
          management.Delete(ARP_SETTING_VLANIF, Record(10).U32(0, VLANIF).U16(8, VLAN));
      }},
+    {"a VLAN that another interface served before the first one lost it",
+     [](World &world, board::Management &management) {
+         world.device.AddInterface({.address = IpOn(GUEST, 1) + "/24", .phyType = ARP_IF_VLANIF, .ifIndex = GUEST});
+         management.Create(ARP_SETTING_VLANIF, Record(10).U32(0, GUEST).U16(8, VLAN));
+         management.Delete(ARP_SETTING_VLANIF, Record(10).U32(0, VLANIF).U16(8, VLAN));
+     }},
     {"a static host of a bridge domain that gave up the host's VLAN",
      [](World &world, board::Management &management) {
          const Record proxy = Record(31).U32(4, 10).U32(8, 1);

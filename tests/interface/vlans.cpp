@@ -66,7 +66,7 @@ TEST(Vlans, SubVlansAreServedByTheSuperVlansInterfaceAsLongAsTheyBelongToIt)
     device.Management().Delete(ARP_SETTING_SUPER_VLAN, settings::SuperVlan{.vlan = 10});
     EXPECT_FALSE(Vlan(device, 100));
     EXPECT_EQ(Vlan(device, 10)->VlanAttr, ARP_VLAN_HAS_IF);
-    device.Management().Delete(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = device.vlanIf, .vlan = 10});
+    device.Management().Delete(ARP_SETTING_VLANIF, settings::VlanIf{.vlan = 10});  // whose interface needn't be named
     EXPECT_FALSE(Vlan(device, 10));
     device.ExpectCleanEnd();
 }
