@@ -110,6 +110,19 @@ void LeaveVlan(const ARP_VLAN_KEY &key, uint32_t ifIndex, ARP_COMP_CB *ctx)
     }
 }
 
+/// Engines have the static hosts behind a mux VLAN with the number of the VLAN that their interface serves.
+void SetVlan(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx)
+{
+    const bool wasPrincipal = ARP_IFNET_IsMuxVlanIf(ifnet, ctx);
+    ARP_IFNET_SetIfBridgeId(ifnet, vlanId, ctx);
+    if (!wasPrincipal && !ARP_IFNET_IsMuxVlanIf(ifnet, ctx)) {
+        return;
+    }
+    for (ARP_TBL_ENTRY &host : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->entries.statics)) {
+        ARP_ENTRY_Tell(&host, ARP_CHANGE_ADD, ARP_TO_FES, ifnet, ctx);
+    }
+}
+
 }  // namespace
 
 uint32_t ARP_SH_CFG_Create_VlanIf(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
@@ -119,11 +132,8 @@ uint32_t ARP_SH_CFG_Create_VlanIf(ARP_COMP_CB *ctx, const uint8_t *record, const
     if (ARP_Partner_IsMainboard(ctx) && ifnet && ifnet->IfPhyType == ARP_IF_VLANIF) {
         if (ifnet->IfVlanID != told.vlan.vlanId) {
             LeaveVlan({static_cast<uint16_t>(ifnet->IfVlanID), ifnet->VrIndex}, told.ifIndex, ctx);
-            for (ARP_TBL_ENTRY &host : ARP_RBT_Each<&ARP_TBL_ENTRY::ifNode>(ifnet->entries.statics)) {
-                ARP_ENTRY_Tell(&host, ARP_CHANGE_ADD, ARP_TO_FES, ifnet, ctx);  // behind a mux VLAN with its number
-            }
+            SetVlan(ifnet, told.vlan.vlanId, ctx);
         }
-        ARP_IFNET_SetIfBridgeId(ifnet, told.vlan.vlanId, ctx);
         ARP_VLAN_AddVlanIfVlan(&told.vlan, told.ifIndex, ctx);
     }
     return 0;
@@ -138,7 +148,7 @@ uint32_t ARP_SH_CFG_Delete_VlanIf(ARP_COMP_CB *ctx, const uint8_t *record, const
     LeaveVlan(told.vlan, told.ifIndex, ctx);
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(told.ifIndex, ctx);
     if (ifnet && ifnet->IfPhyType == ARP_IF_VLANIF && ifnet->IfVlanID == told.vlan.vlanId) {
-        ARP_IFNET_SetIfBridgeId(ifnet, 0, ctx);
+        SetVlan(ifnet, 0, ctx);
     }
     return 0;
 }

@@ -145,6 +145,9 @@ TEST(Vlans, ForwardingEnginesHearOfHostsWithTheirPrincipalVlan)
     }
     device.Management().Delete(ARP_SETTING_MUX_VLAN, mux);
     EXPECT_EQ(vlans(), std::vector{0});
+    device.Management().Create(ARP_SETTING_MUX_VLAN, mux);
+    device.Management().Delete(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = device.vlanIf, .vlan = 10});
+    EXPECT_EQ(vlans(), std::vector{0});
 }
 
 TEST(Vlans, MuxVlansAndPoolsLeaveNothingBehind)
