@@ -16,7 +16,7 @@ enum ARP_QUERY : uint32_t {
     /// [4] MAC, [12] interface or port, [16] VRF, [20] minutes left, [24] type: 1 static, 2 learnt, 3 the second
     /// device's, 4 an own address, 7 and 8 the way to an overlay host; [28] VLAN (u16), [30] inner VLAN (u16), [40] VR,
     /// [52] 1 until the host has answered, [59] flow, [75] interface, [79] bridge domain, [116] seconds since it was
-    /// learnt.
+    /// learnt. With a type above 1 only VRF {5} is shown, without {5} VRF 0; 0xFFFFFFFF: all.
     ARP_QUERY_TABLE = 0x08592110,
     /// The entries as rows of the older management table: one, or those behind it. {1} interface, {3} address, {5} VR.
     /// [0] interface, [4] MAC, [10] address, [14] type as the table has it, [18] VR.

@@ -41,7 +41,8 @@ enum ARP_SETTING : uint32_t {
     /// [56] control entries (u8), [61] redirect entries; probes by broadcast: [65] switch, [69] times, [73] interval;
     /// [77] step by which misses of one address wait longer, [81] packets a second (u16), [83] smart discovery (u8) in
     /// [40] VR, [84] bytes that packets are filled up with. As its main interface or the VR has it: the product's
-    /// seconds in [4], 5 in [8], 5 in [12], 3 in [16], 0 in [32], 0xFFFFFFFF in [84].
+    /// seconds in [4], 5 in [8], 5 in [12], 3 in [16], 0 in [32], 0xFFFFFFFF in [84]. Deleting it ends smart discovery
+    /// alone: all else stays as it was set until it is set again, or the component starts.
     ARP_SETTING_IF_ARP = 0x0859a201,
     /// What an interface refuses to learn. [0] interface, [4] VR, [8] gratuitous packets are dropped, [12] changes of
     /// known hosts (ARP_FIX), [16] nothing is learnt, [20] strict learning (1: off, 3: as the VR has it, others: on);
@@ -202,7 +203,8 @@ enum ARP_SETTING : uint32_t {
     /// interfaces live; gratuitous packets: [36] switch, [40] seconds; [44] duplicate MACs are told; requests at a
     /// constant rate: [48] switch (u8), [49] packets in 10 ms (u16); alarm for hosts that move: [52] period (u16),
     /// [54] times (u16); [56] broadcasts a second (u16); smart discovery: [58] interval (u16), [60] count (u16);
-    /// [62] hosts a second for the M-LAG peer, [66] bytes that packets are filled up with.
+    /// [62] hosts a second for the M-LAG peer, [66] bytes that packets are filled up with. Deleting it:
+    /// as for ARP_SETTING_IF_ARP.
     ARP_SETTING_VR_ARP = 0x0859a7ee,
     /// The same on other products. [0] VR, [4] gratuitous packets, [8] seconds between them, [12] loose learning,
     /// [16] seconds a learnt host lives, [20] they are periodic, [24] seconds between alarms of a host that moves,
