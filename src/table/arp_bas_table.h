@@ -78,6 +78,8 @@ enum ARP_TBL_FIX : uint8_t {
     ARP_TBL_FIX_VLAN = 0x02,       // configured with a VLAN, which it keeps
     ARP_TBL_FIX_FLOW = 0x04,
     ARP_TBL_FIX_BD_VLAN = 0x08,  // VLAN, port and port/VLAN are made for it
+    ARP_TBL_FIX_DOMAIN = 0x10,   // configured as the host of a bridge domain,
+    ARP_TBL_FIX_IPV6 = 0x20,     // or as one behind an IPv6 tunnel
 };
 
 enum ARP_TBL_CONTROL : uint8_t {

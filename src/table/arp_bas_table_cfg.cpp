@@ -306,13 +306,20 @@ uint32_t Configure(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
     return ConvertLearnt(image, ctx) || Replace(image, ctx) ? 0 : Park(image, ctx);
 }
 
-uint32_t Delete(const uint8_t *record, size_t length, bool counted, ARP_COMP_CB *ctx)
+/// An address that is configured as another kind of host by now stays.
+uint32_t Delete(const uint8_t *record, size_t length, uint8_t kind, ARP_COMP_CB *ctx)
 {
     HostReader fields(record, length);
     const ARP_TBL_KEY key = {fields.U32(0), fields.U32(4), fields.U32(8), ARP_TBL_TYPE_STATIC, 0};
-    DropParked(key, ctx);
-    if (ARP_TBL_ENTRY *entry = ARP_TBL_TREE::Find(ctx->table->staticEntries, key)) {
-        if (counted) {
+    const auto find = [&](const DUX_RBT_TREE &tree) {
+        ARP_TBL_ENTRY *entry = ARP_TBL_TREE::Find(tree, key);
+        return entry && (entry->FixFlag & (ARP_TBL_FIX_DOMAIN | ARP_TBL_FIX_IPV6)) == kind ? entry : nullptr;
+    };
+    if (find(ctx->table->invalidStatic)) {
+        DropParked(key, ctx);
+    }
+    if (ARP_TBL_ENTRY *entry = find(ctx->table->staticEntries)) {
+        if (kind == 0) {
             ARP_ENTRY_CountDeleted(entry->IfIndex, ARP_STAT_DEL_STATICDEL, 1, ctx);
         }
         Remove(entry, ctx);
@@ -440,6 +447,7 @@ uint32_t ARP_SH_CFG_Create_StaticArpEx(ARP_COMP_CB *ctx, const uint8_t *record, 
 {
     HostReader fields(record, STATIC_EX);
     Image image(fields, 18);
+    image.FixFlag |= ARP_TBL_FIX_DOMAIN;
     if (const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(image.IfIndex, ctx)) {
         image.BridgeID = ifnet->IfVlanID;
     }
@@ -465,6 +473,7 @@ uint32_t ARP_SH_CFG_Create_StaticArpV6(ARP_COMP_CB *ctx, const uint8_t *record, 
 {
     HostReader fields(record, STATIC_V6);
     Image image(fields, 54);
+    image.FixFlag |= ARP_TBL_FIX_IPV6;
     if (const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(image.IfIndex, ctx)) {
         image.BridgeID = ifnet->IfVlanID;
     }
@@ -477,17 +486,17 @@ uint32_t ARP_SH_CFG_Create_StaticArpV6(ARP_COMP_CB *ctx, const uint8_t *record, 
 
 uint32_t ARP_SH_CFG_Delete_StaticArp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    return Delete(record, STATIC, true, ctx);
+    return Delete(record, STATIC, 0, ctx);
 }
 
 uint32_t ARP_SH_CFG_Delete_StaticArpEx(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    return Delete(record, STATIC_EX, false, ctx);
+    return Delete(record, STATIC_EX, ARP_TBL_FIX_DOMAIN, ctx);
 }
 
 uint32_t ARP_SH_CFG_Delete_StaticArpV6(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
 {
-    return Delete(record, STATIC_V6, false, ctx);
+    return Delete(record, STATIC_V6, ARP_TBL_FIX_IPV6, ctx);
 }
 
 uint32_t ARP_SH_CFG_ReturnPort_StaticArp(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)

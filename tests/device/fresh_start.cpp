@@ -1205,6 +1205,14 @@ const struct {
          management.Create(ARP_SETTING_VLANIF, Record(10).U32(0, GUEST).U16(8, VLAN));
          management.Delete(ARP_SETTING_VLANIF, Record(10).U32(0, VLANIF).U16(8, VLAN));
      }},
+    {"a static host that became one of a bridge domain before the old setting went",
+     [](World &, board::Management &management) {
+         const Record old = settings::StaticHost{.ip = Ip(IpOn(GATEWAY, 23)), .ifIndex = GATEWAY};
+         management.Create(ARP_SETTING_STATIC_HOST, old);
+         management.Create(ARP_SETTING_STATIC_DOMAIN_HOST,
+                           Record(50).U32(0, Ip(IpOn(GATEWAY, 23))).Raw(12, {2, 0, 0, 0, 0, 0x23}).U32(18, GATEWAY));
+         management.Delete(ARP_SETTING_STATIC_HOST, old);
+     }},
     {"a static host of a bridge domain that gave up the host's VLAN",
      [](World &world, board::Management &management) {
          const Record proxy = Record(31).U32(4, 10).U32(8, 1);
