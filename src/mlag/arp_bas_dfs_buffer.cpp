@@ -429,6 +429,17 @@ void ARP_DFS_BUFFER_DelTblByTransNum(ARP_DFS_CB *dfs, const ARP_DFS_BUFFER_KEY &
     }
 }
 
+bool ARP_DFS_BUFFER_TakeBack(ARP_DFS_CB *dfs, const ARP_DFS_BUFFER_KEY &key, uint32_t mlagId)
+{
+    ARP_DFS_BUFFER_NODE *node = ARP_DFS_BUFFER_TREE::Find(dfs->buffer.Tree, key);
+    const bool isOfHere = node && node->OpType == ARP_DFS_OP_ADD && node->tunnel.type == 0;
+    if (!isOfHere || (mlagId != 0 && node->MlagId == mlagId)) {
+        return false;
+    }
+    ARP_DFS_BUFFER_DelNode(dfs, node);
+    return true;
+}
+
 uint32_t ARP_DFS_GetBackupRateLimit(const ARP_DFS_CB *dfs, const ARP_COMP_CB *ctx)
 {
     const uint32_t asked = dfs->buffer.RateLimit != 0 ? dfs->buffer.RateLimit : ctx->spec->backupRatePaf;

@@ -67,6 +67,10 @@ void ARP_DFS_BUFFER_ReleaseDfsBuffer(ARP_DFS_CB *dfs);
 /// The M-LAG peer acknowledged a change that came with this message. A newer one stays.
 void ARP_DFS_BUFFER_DelTblByTransNum(ARP_DFS_CB *dfs, const ARP_DFS_BUFFER_KEY &key, uint32_t transNum);
 
+/// The M-LAG peer has a host behind this M-LAG, or a port of its own (0): a change that was to tell it that the host is
+/// elsewhere here is forgotten. True if there was one.
+bool ARP_DFS_BUFFER_TakeBack(ARP_DFS_CB *dfs, const ARP_DFS_BUFFER_KEY &key, uint32_t mlagId);
+
 /// Records a second that the M-LAG peer may be sent.
 uint32_t ARP_DFS_GetBackupRateLimit(const ARP_DFS_CB *dfs, const ARP_COMP_CB *ctx);
 

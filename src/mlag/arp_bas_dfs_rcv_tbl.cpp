@@ -203,6 +203,19 @@ bool ARP_DFS_NeedDetect(const ARP_DFS_CB *dfs, const ARP_TBL_ENTRY *entry, const
            !ARP_DFS_IsPeerLink(dfs, entry->uiWorkMainIfIndex);
 }
 
+/// True when the M-LAG peer pushes a host that we have elsewhere, or doubt to be there. The push may be older than the
+/// host's last move, so the host has to tell.
+bool IsDoubtful(const ARP_DFS_CB *dfs, const ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data)
+{
+    const bool isPushed =
+        (data.syncFlags & (ARP_DFS_SYNC_PERIODIC | ARP_DFS_SYNC_PUSH)) && !(data.Source & ARP_TBL_SOURCE_PEER_IF);
+    const bool isElsewhere = entry->WorkIfIndex != data.WorkIfIndex && !ARP_DFS_IsPeerLink(dfs, entry->WorkIfIndex) &&
+                             !ARP_DFS_IsPeerLink(dfs, entry->uiWorkMainIfIndex);
+    const bool isDoubted = ARP_DFS_IsPeerLink(dfs, data.WorkIfIndex) && entry->TimeoutType == ARP_TBL_TIMEOUT_DFS;
+    return isPushed && entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC && !ARP_ENTRY_IsDoomed(entry) &&
+           entry->MacAddr == data.MacAddr && (isElsewhere || isDoubted);
+}
+
 void ARP_DFS_ProcBackupTblUpd(const ARP_DFS_TOLD &told, ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet,
                               const ARP_TBL_DATA &data)
 {
@@ -214,6 +227,10 @@ void ARP_DFS_ProcBackupTblUpd(const ARP_DFS_TOLD &told, ARP_TBL_ENTRY *entry, AR
                             "Discard dfs backup Entry, becase the arp type is not match(arpType = %u).", key.ArpType);
         return;
     }
+    if (IsDoubtful(told.dfs, entry, data)) {
+        ARP_ENTRY_ProbeSoon(entry, 1, ARP_TBL_TIMEOUT_DFS, ctx);
+        return;
+    }
     const bool needsDetection = ARP_DFS_NeedDetect(told.dfs, entry, data);
     if (needsDetection && (data.Source & ARP_TBL_SOURCE_PEER_IF)) {
         entry->TimeoutType = ARP_TBL_TIMEOUT_DFS;
@@ -221,9 +238,11 @@ void ARP_DFS_ProcBackupTblUpd(const ARP_DFS_TOLD &told, ARP_TBL_ENTRY *entry, AR
         ARP_PROTOCOL_TimeOutNow(entry, ctx);
         return;
     }
+    // Of a host that moves between the devices, each may be about to tell that it has it. Who is right, the host tells.
+    const bool isDisputed = ARP_DFS_BUFFER_TakeBack(told.dfs, {ifnet->IfIndex, key.IpAddr}, data.MlagId);
     entry->key.CplxType |= ARP_TBL_CPLX_HEARD;
     ARP_TABLE_UpdateBDArpEx(entry, ifnet, &data, ARP_TBL_TYPE_DYNAMIC, ctx);
-    if (needsDetection) {
+    if (needsDetection || isDisputed) {
         if (ARP_TBL_ENTRY *updated = ARP_TABLE_LookupDTable(ifnet, &key, ctx)) {
             ProbeInASecond(updated, ifnet, ctx);
         }

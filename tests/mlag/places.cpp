@@ -1,5 +1,7 @@
 // Hosts that answer, wherever they sit: after any change of links both devices must have them where they really are.
 
+#include <map>
+
 #include "chance.h"
 #include "mlag/pair.h"
 
@@ -12,7 +14,9 @@ struct Site : Chance {
     {
         devices[0].other = &devices[1];
         devices[1].other = &devices[0];
+        using settings::ProductItem;
         for (DomainDevice &device : devices) {
+            device.Management().Set(ARP_SETTING_PRODUCT_ITEM, ProductItem{.item = ProductItem::PEER_RATE, .value = 10});
             device.Open();
         }
         for (int i = 10; i < 34; i++) {
@@ -43,10 +47,27 @@ struct Site : Chance {
         return isLinkedThere && here.peerLinkUp ? MlagDevice::PEER_LINK : 0;
     }
 
+    /// A host's frame passes a device, whose engine tells when the MAC has moved.
+    void SeeMac(const Guest &guest, int device)
+    {
+        constexpr uint16_t MAC_MOVED = 28;
+        const uint32_t port = PortOf(guest, device);
+        if (!guest.isInDomain && port != 0 && std::exchange(macs[device][guest.host.mac], port) != port) {
+            const ARP_MAC mac = Mac(guest.host.mac);
+            const Wire moved = Wire().U32(Ip(guest.host.ip)).Raw({mac.byte, mac.byte + 6}).U16(MlagDevice::VLAN);
+            devices[device].Notice(MAC_MOVED, Wire(moved).U32(0).U32(port));
+            board::Run();
+        }
+    }
+
     /// A packet of a host arrives at a device, if it can.
     void Arrive(const Guest &guest, int device, const Packet &packet)
     {
         const uint32_t port = PortOf(guest, device);
+        SeeMac(guest, device);
+        if (port == MlagDevice::PEER_LINK) {
+            SeeMac(guest, 1 - device);
+        }
         if (port != 0 && guest.isInDomain) {
             devices[device].HearInDomain(packet, port);
         } else if (port != 0) {
@@ -93,6 +114,22 @@ struct Site : Chance {
         if (PortOf(guest, device) != MlagDevice::PEER_LINK) {
             Arrive(guest, device, Request(guest.host, guest.isInDomain ? gateway.ip : gateway.address.ip));
         }
+    }
+
+    /// A host is plugged in elsewhere and says so, often while the devices tell each other all they know.
+    void Move()
+    {
+        if (Sometimes(2)) {
+            SetPair(false);
+            SetPair(true);
+        }
+        Guest &guest = hosts[2 * static_cast<size_t>(Below(24))];  // in the VLAN
+        const int before = std::exchange(guest.where, Below(3));
+        if (PortOf(guest, 0) == 0 && PortOf(guest, 1) == 0) {
+            guest.where = before;
+        }
+        Device::Pass(std::chrono::milliseconds(1000 + Below(2000)));  // changes right after each other are held back
+        Speak(guest, Below(2));
     }
 
     /// The interface managers and the component between the devices tell of the links in any order.
@@ -175,6 +212,7 @@ struct Site : Chance {
              [](Site &site) {
                  site.Live(std::chrono::seconds(site.Sometimes(20) ? site.Below(1500) : site.Below(10)));
              }},
+            {15, [](Site &site) { site.Move(); }},
             {4, [](Site &site) { site.SetLinks(site.Sometimes(2), site.Sometimes(2), site.Sometimes(2)); }},
             {2, [](Site &site) { site.Flicker(); }},
             {2, [](Site &site) { site.Renumber(); }},
@@ -210,6 +248,7 @@ struct Site : Chance {
     const DomainKind kind = static_cast<DomainKind>(Below(3));
     DomainDevice devices[2] = {{kind, "1", 10}, {kind, "2", 30, {.place = {.pid = 0x08590011, .cid = 0x08590012}}}};
     std::vector<Guest> hosts;
+    std::map<std::string, uint32_t> macs[2];  // the port of each MAC
 };
 
 TEST(Hosts, AreFoundWhenTheLinksOfTheirMlagSwap)
@@ -224,6 +263,43 @@ TEST(Hosts, AreFoundWhenTheLinksOfTheirMlagSwap)
         site.SetLinks(true, false, areManagersFirst);
         site.Live(10s);
         EXPECT_EQ(site.Misplaced(true), "") << areManagersFirst;
+    }
+}
+
+TEST(Hosts, AreFoundWhereTheyWentWhileThePeerLinkWasDown)
+{
+    for (const int from : {0, 1}) {
+        Site site(1);
+        Site::Guest &guest = site.hosts[0];
+        for (const int where : {from, 1 - from}) {
+            guest.where = where;
+            site.Speak(guest, where);
+            site.Live(10s);
+            site.SetPeerLink(where != from);
+        }
+        site.Live(20s);
+        EXPECT_EQ(site.Misplaced(true), "") << from;
+    }
+}
+
+TEST(Hosts, AreFoundWhereTheyWentWhileTheTablesWerePushed)
+{
+    for (const int from : {0, 1}) {
+        Site site(1);
+        for (const Site::Guest &guest : site.hosts) {
+            site.Speak(guest, 0);
+        }
+        site.SetPair(false);
+        site.SetPair(true);
+        site.Live(2s);
+        Site::Guest &guest = site.hosts[0];
+        for (const int where : {from, 1 - from}) {  // the first place waits behind the table when the second is told
+            guest.where = where;
+            Device::Pass(1100ms);
+            site.Speak(guest, where);
+        }
+        site.Live(20s);
+        EXPECT_EQ(site.Misplaced(true), "") << from;
     }
 }
 
