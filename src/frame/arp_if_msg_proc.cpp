@@ -93,6 +93,7 @@ void ARP_MSG_PUB_ProcIfStateUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ARP_TABLE_ReSyncIfTblByIfStatus(ifnet, ctx);
     ARP_BAS_NAT_IfnetUp_SendGra(ifnet, ctx);
     ARP_RBP_AddReqNodeByEqualType(ifnet, ctx);
+    ARP_DFS_ActiveSndIfReq(ifnet->IfIndex, ctx);
 }
 
 void ARP_MSG_PUB_ProcIfStateDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
@@ -146,14 +147,11 @@ void ARP_MSG_PUB_ProcPortPhyStateDown(ARP_IFNET *port, ARP_COMP_CB *ctx)
 
 void ARP_MSG_PUB_ProcIfInfoStateUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    const uint8_t before = ifnet->IfStatus;
+    const bool wasUp = ifnet->IfStatus & ARP_IF_INFO_UP;
     ifnet->IfStatus |= ARP_IF_INFO_UP;
     ARP_IFNET_DelSpreadIf(ifnet->IfIndex, ctx);
-    if (before & ARP_IF_INFO_UP) {
-        return;
-    }
-    ARP_IFNET_Update_IfGraTimer(ifnet, ctx);
-    if (before != ARP_IF_PROTOCOL_UP) {
+    if (!wasUp) {
+        ARP_IFNET_Update_IfGraTimer(ifnet, ctx);
         ARP_DFS_ActiveSndIfReq(ifnet->IfIndex, ctx);
     }
 }

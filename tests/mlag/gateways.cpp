@@ -125,18 +125,21 @@ TEST(Gateways, AskForEachOthersAddressWhenTheirInterfaceComesUp)
         Gateways both(byVni);
         auto &[left, right] = both;
         EXPECT_NE(left.Entry(right.ip), nullptr);
-        left.gateway.Down();
-        Device::Pass(1min);
-        EXPECT_EQ(left.Entry(right.ip), nullptr);
-        left.gateway.Up();
-        left.interfaces.Set({.ifIndex = left.gateway.ifIndex}, ARP_IFM_ATTR_INFO_STATE, Wire().U32(1));
-        board::Run();
-        EXPECT_EQ(left.Channel().active.requests.count, 1u);
-        Device::Pass(2s);
-        EXPECT_EQ(left.Channel().active.requests.count, 0u);
-        const ARP_TBL_ENTRY *peer = left.Entry(right.ip);
-        ASSERT_NE(peer, nullptr);
-        EXPECT_EQ(peer->WorkIfIndex, MlagDevice::PEER_LINK);
+        for (const char *time : {"first", "second"}) {
+            SCOPED_TRACE(time);
+            left.gateway.Down();
+            Device::Pass(1min);
+            EXPECT_EQ(left.Entry(right.ip), nullptr);
+            left.gateway.Up();
+            left.interfaces.Set({.ifIndex = left.gateway.ifIndex}, ARP_IFM_ATTR_INFO_STATE, Wire().U32(1));
+            board::Run();
+            EXPECT_EQ(left.Channel().active.requests.count, 1u);
+            Device::Pass(2s);
+            EXPECT_EQ(left.Channel().active.requests.count, 0u);
+            const ARP_TBL_ENTRY *peer = left.Entry(right.ip);
+            ASSERT_NE(peer, nullptr);
+            EXPECT_EQ(peer->WorkIfIndex, MlagDevice::PEER_LINK);
+        }
     }
 }
 
