@@ -62,13 +62,11 @@ void ReleaseMemberIf(const ARP_BD_NODE *bd, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     if (!ifnet || ifnet->IfVlanID != bd->BdId) {
         return;
     }
-    if (ifnet->MainIfIndex != 0) {
-        ifnet->IfVlanID = 0;
-        return;
-    }
     ARP_MLAG_UpdateAllARPToPeerlinkByEVC(ifnet, ctx);
     ifnet->IfVlanID = 0;
-    ARP_IFNET_DelIfnet(ifnet, ctx);
+    if (ifnet->MainIfIndex == 0) {
+        ARP_IFNET_DelIfnet(ifnet, ctx);
+    }
 }
 
 void Free(ARP_BD_NODE *bd, ARP_BD_MEMBER *member)
@@ -97,7 +95,10 @@ uint32_t ARP_BD_BdMemSubIf(const ARP_BD_NODE *bd, uint32_t ifIndex, ARP_COMP_CB 
         return ARP_RESULT_FAIL;
     }
     ARP_IFNET_SetVr(ifnet, bd->VrId, ctx);
-    ifnet->IfVlanID = bd->BdId;
+    const bool joins = std::exchange(ifnet->IfVlanID, bd->BdId) != bd->BdId;
+    if (joins && (ifnet->IfStatus & ARP_IF_LINK_UP)) {  // no news for us when the interface manager tells it
+        ARP_IFNET_SaveBdMemIfIndex(&ctx->ifm->memberUp, ifIndex, ctx);
+    }
     if (ARP_IFM_SubCondOK(ctx)) {
         const ARP_IFM_KEY key = {.KeyType = ARP_IFM_KEY_IF, .IfIndex = ifIndex};
         ARP_IFM_SubsIf(ARP_IFM_SUBSCRIBE, &key, 1, ctx);

@@ -54,6 +54,16 @@ TEST(Domains, HostsFollowTheLinksOfTheirMlag)
         right.SetLinks(true, true);
         EXPECT_EQ(places(10s), "M-LAG, M-LAG");
 
+        left.Leave();
+        EXPECT_EQ(places(1s), "peer link, M-LAG");
+        left.gateway.TakeSent();
+        left.Join();
+        Device::Pass(2s);
+        for (const Packet &sent : left.gateway.TakeSent()) {  // it is asked whether it is there again
+            left.HearInDomain(Reply(host, sent.sender), left.member);
+        }
+        EXPECT_EQ(places(1s), "M-LAG, M-LAG");
+
         left.SetLinks(false, false);  // the M-LAG is known to be down before its ports are
         right.SetLinks(false, false);
         left.SetMember(false);
