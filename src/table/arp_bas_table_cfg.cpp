@@ -139,23 +139,6 @@ ARP_PV_KEY MembershipOf(const ARP_TBL_ENTRY &entry)
     return {entry.WorkIfIndex, isInDomain ? entry.PeVid : ARP_ENTRY_Vlan(&entry)};
 }
 
-/// What was there for static entries alone goes with the last one: the port/VLAN, its port and its VLAN.
-void ReleasePort(const ARP_PV_KEY &membership, uint32_t vrId, ARP_COMP_CB *ctx)
-{
-    if (ARP_PV *pv = ARP_PV_GetPV(&membership, ctx)) {
-        ARP_PV_ReleaseSetting(pv, ctx);
-    }
-    ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(membership.ifIndex, ctx);
-    if (port && port->pvs.count == 0) {
-        ARP_IFNET_ReleasePort(port, ARP_PORT_FOR_VLANS, ctx);
-    }
-    const ARP_VLAN_KEY key = {membership.vlanId, vrId};
-    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
-    if (vlan && vlan->pvs.count == 0) {
-        ARP_VLAN_CheckAndDelVlan(vlan, ctx);
-    }
-}
-
 /// The port, the VLAN and the port/VLAN that the entry will hang from are made for it.
 void MakePort(ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
@@ -277,7 +260,7 @@ void Remove(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     const ARP_PV_KEY membership = MembershipOf(*entry);
     const uint32_t vrId = entry->key.VrIndex;
     ARP_TABLE_DelStaticTable(entry, ctx);
-    ReleasePort(membership, vrId, ctx);
+    ARP_TABLE_ReleasePort(membership, vrId, ctx);
 }
 
 /// False when it found no room. Nothing is lost for want of memory: the new entry gets that of the one that was
@@ -296,7 +279,7 @@ bool Replace(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
         FreeParked(previous);
     }
     const bool isPlaced = isConverted || Place(image, ctx);
-    ReleasePort(membership, image->key.VrIndex, ctx);
+    ARP_TABLE_ReleasePort(membership, image->key.VrIndex, ctx);
     return isPlaced;
 }
 
@@ -366,6 +349,22 @@ void DeleteConfigured(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 }
 
 }  // namespace
+
+void ARP_TABLE_ReleasePort(const ARP_PV_KEY &membership, uint32_t vrId, ARP_COMP_CB *ctx)
+{
+    if (ARP_PV *pv = ARP_PV_GetPV(&membership, ctx)) {
+        ARP_PV_ReleaseSetting(pv, ctx);
+    }
+    ARP_IFNET *port = ARP_IFNET_GetIfByIfIndex(membership.ifIndex, ctx);
+    if (port && port->pvs.count == 0) {
+        ARP_IFNET_ReleasePort(port, ARP_PORT_FOR_VLANS, ctx);
+    }
+    const ARP_VLAN_KEY key = {membership.vlanId, vrId};
+    ARP_VLAN_NODE *vlan = ARP_VLAN_GetVlan(&key, ctx);
+    if (vlan && vlan->pvs.count == 0) {
+        ARP_VLAN_CheckAndDelVlan(vlan, ctx);
+    }
+}
 
 void ARP_TABLE_AddStaticTable(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {

@@ -6,8 +6,13 @@
 #include "cmf.h"
 #include "table/arp_bas_table.h"
 
+struct ARP_PV_KEY;
+
 /// Makes a configured entry of an image. One that finds no room is parked; one whose interface is missing is dropped.
 void ARP_TABLE_AddStaticTable(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx);
+
+/// What was there for static entries alone goes with the last one: the port/VLAN, its port and its VLAN.
+void ARP_TABLE_ReleasePort(const ARP_PV_KEY &membership, uint32_t vrId, ARP_COMP_CB *ctx);
 
 /// Places a parked configuration, now that an entry was freed: 0 when none found a place.
 uint32_t ARP_TABLE_AddInvalidToValidStaticTable(ARP_COMP_CB *ctx);

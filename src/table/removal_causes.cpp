@@ -14,6 +14,7 @@
 #include "security/arp_bas_user.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
+#include "table/arp_bas_table_cfg.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/entry.h"
 #include "table/entry_data.h"
@@ -111,7 +112,9 @@ void ARP_TABLE_DelArpTableByDelIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
             entry->reason = ARP_TBL_REASON_IF_DEL;
             ARP_ENTRY_Queue(entry, ctx);
             ARP_NVO3_TABLE_To_BSuppTbl(entry, ifnet, ctx);
+            const ARP_PV_KEY fixed = IsType(entry, ARP_TBL_TYPE_STATIC) && entry->pv ? entry->pv->key : ARP_PV_KEY{};
             ARP_TABLE_ReleaseFromIfnetAndPVByDel(entry, ctx);
+            ARP_TABLE_ReleasePort(fixed, ifnet->VrIndex, ctx);
         }
     });
     // What the job still has to announce is held by its wait list alone from now on.

@@ -1249,6 +1249,18 @@ const struct {
          management.Create(ARP_SETTING_TUNNEL_SOURCE, second);
          management.Delete(ARP_SETTING_TUNNEL_SOURCE, second);
      }},
+    {"an interface that went before its static host, and came back",
+     [](World &world, board::Management &management) {
+         const settings::StaticHost host = {
+             .ip = Ip(IpOn(GUEST, 12)), .ifIndex = GUEST, .port = MlagDevice::PEER_LINK, .vlan = GUEST_VLAN};
+         management.Create(ARP_SETTING_VLANIF, Record(10).U32(0, GUEST).U16(8, GUEST_VLAN));
+         management.Create(ARP_SETTING_STATIC_HOST, host);
+         world.device.AddInterface({.address = IpOn(GUEST, 1) + "/24", .phyType = ARP_IF_VLANIF, .ifIndex = GUEST});
+         management.Delete(ARP_SETTING_INTERFACE, Record(32).U32(0, GUEST));
+         management.Delete(ARP_SETTING_STATIC_HOST, host);
+         board::Run();
+         world.device.AddInterface({.address = IpOn(GUEST, 1) + "/24", .phyType = ARP_IF_VLANIF, .ifIndex = GUEST});
+     }},
     {"a bridge domain whose gateway went, and whose hosts live as long as all others",
      [](World &, board::Management &management) {
          management.Create(ARP_SETTING_DOMAIN_HOSTS, Record(13).U32(4, 10).U32(8, 900));

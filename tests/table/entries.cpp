@@ -354,6 +354,7 @@ struct Ends : Table {
         device.Run([&](auto *) {
             ARP_VLAN_SearchOrCreateVlan(&vlan, ctx);
             pv = ARP_PV_SearchOrCreatePV(&key, ctx);
+            pv->isMember = true;
         });
         data.WorkIfIndex = port;
         data.BridgeID = data.PeVid = VLAN;
