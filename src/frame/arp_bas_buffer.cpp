@@ -17,6 +17,17 @@
 
 namespace {
 
+/// Without those of user management and the host-route service whom the entry doesn't concern.
+uint8_t WithoutStrangers(uint8_t receivers, const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &entry, uint32_t change)
+{
+    const bool isInCare =
+        !ifnet || ifnet->AuthFlag == ARP_IF_AUTH_HOSTS || (entry.TblControlFlag & ARP_TBL_CONTROL_DETECTED);
+    if (change == ARP_CHANGE_ADD && !isInCare) {
+        receivers &= ~ARP_TO_EUM;  // it would refuse a host that is none of its business, and the entry went
+    }
+    return ARP_Check_IsSendToVstm(ifnet, &entry, change) ? receivers : receivers & ~ARP_TO_VSTM;
+}
+
 /// Takes out the receivers that must not hear of this change.
 uint8_t ARP_BUFFER_AdjustFlushFlag(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &entry, uint32_t change,
                                    uint8_t receivers, ARP_COMP_CB *ctx)
@@ -33,12 +44,7 @@ uint8_t ARP_BUFFER_AdjustFlushFlag(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &
     if (!ARP_BUFFER_IsForUsers(ifnet, entry, change, ctx)) {
         receivers &= ~ARP_TO_USERS;
     }
-    const bool isInCare =
-        !ifnet || ifnet->AuthFlag == ARP_IF_AUTH_HOSTS || (entry.TblControlFlag & ARP_TBL_CONTROL_DETECTED);
-    if (change == ARP_CHANGE_ADD && !isInCare) {
-        receivers &= ~ARP_TO_EUM;  // it would refuse a host that is none of its business, and the entry went
-    }
-    return ARP_Check_IsSendToVstm(ifnet, &entry, change) ? receivers : receivers & ~ARP_TO_VSTM;
+    return WithoutStrangers(receivers, ifnet, entry, change);
 }
 
 /// The place for one more record.
@@ -119,9 +125,7 @@ void ARP_BUFFER_WriteTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receiver
 void ARP_BUFFER_WriteVrrpTbl(ARP_TBL_ENTRY *entry, uint32_t change, uint8_t receivers, ARP_IFNET *ifnet,
                              ARP_COMP_CB *ctx)
 {
-    if (!ARP_Check_IsSendToVstm(ifnet, entry, change)) {
-        receivers &= ~ARP_TO_VSTM;
-    }
+    receivers = WithoutStrangers(receivers, ifnet, *entry, change);
     if (ARP_BUFFER_BuildTempBuffTbl(entry, change, receivers, NextRecord(ctx), ctx) == ARP_RESULT_OK) {
         ctx->buffer->count++;
     }

@@ -4,6 +4,7 @@
 
 #include "access/arp_bas_eum.h"
 #include "access/interface_authorisation.h"
+#include "bridge_domain.h"
 #include "chance.h"
 #include "diagnostics/show_services.h"
 #include "interface/arp_bas_ifnet.h"
@@ -288,6 +289,23 @@ TEST_F(UserManagement, HearsWhoUsesAVirtualGateway)
     Device::Pass(7s);
     EXPECT_EQ(port.TakeSent(), std::vector<Packet>{});
     device.ExpectCleanEnd();
+}
+
+TEST(UserManagementOfADomain, HearsOfTheGatewaysAddressesOnceItIsInItsCare)
+{
+    Bridge device(0, {ARP_COMP_TYPE_EUM});
+    UserManager manager(device);
+    manager.Start();
+    device.Set({});
+    device.BindVni();
+    const Port gateway = device.AddGateway();
+    device.interfaces.Set({.ifIndex = gateway.ifIndex}, ARP_IFM_ATTR_VRRP_IP_MASK,
+                          Wire().U32(Ip("192.0.2.100")).U8(24).U8(7).U16(0));
+    Device::Pass(1s);
+    EXPECT_EQ(manager.hosts, Hosts{});
+    manager.Serve(UserManager::AUTHORISES, gateway.ifIndex);
+    Device::Pass(1s);
+    EXPECT_EQ(manager.hosts, (Hosts{"192.0.2.1", "192.0.2.100"}));
 }
 
 TEST_F(UserManagement, KeepsInterfacesInItsCareBeforeAndBehindTheirConfiguration)
