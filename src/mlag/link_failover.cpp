@@ -287,6 +287,9 @@ void ARP_MLAG_NumberEntries(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx)
         return;
     }
     ForEntriesOfVr(dfs->VrIndex, ctx, [&](const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry) {
+        if (entry->key.ArpType == ARP_TBL_TYPE_STATIC) {
+            return;
+        }
         if (!IsOnPeerLink(dfs, entry)) {  // those there keep the number of the M-LAG that they came from
             const bool isInDomain = ifnet->IfPhyType == ARP_IF_VBDIF;
             const uint32_t port = isInDomain ? entry->uiWorkMainIfIndex : entry->WorkIfIndex;

@@ -31,7 +31,8 @@ void ARP_MLAG_FollowLinks(const ARP_DFS_CB *dfs, uint8_t due, ARP_COMP_CB *ctx);
 void ARP_MLAG_ForEntries(const ARP_DFS_CB *dfs, uint32_t vrId, ARP_COMP_CB *ctx,
                          void (*step)(ARP_TBL_ENTRY *, ARP_COMP_CB *));
 
-/// Gives the entries behind ports that came to an M-LAG, or left it, its number. Due when a message is done.
+/// Gives the hosts behind ports that came to an M-LAG, or left it, its number, but static ones, which have none. Due
+/// when a message is done.
 void ARP_MLAG_NumberEntries(ARP_DFS_CB *dfs, ARP_COMP_CB *ctx);
 
 /// A port came up again: entries that had moved to the peer link expire soon and are learnt anew. The last one is for

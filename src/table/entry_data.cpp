@@ -103,7 +103,7 @@ void ARP_TABLE_SetTableEthInfo(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA *data, A
     entry->BridgeType = data->BridgeType;
     entry->TableSubType = data->TableSubType;
     entry->Source = data->Source;
-    entry->MlagId = data->MlagId;
+    entry->MlagId = entry->key.ArpType == ARP_TBL_TYPE_STATIC ? 0 : data->MlagId;
     entry->ActiveMode = data->ActiveMode;
     entry->UpdSuppFlag = data->UpdSuppFlag;
     entry->MacAddr = data->MacAddr;
