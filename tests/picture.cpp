@@ -239,10 +239,13 @@ void Query(Device &device, const std::string &name, uint32_t classId, const std:
 void ShowTable(Device &device, Picture &picture)
 {
     constexpr size_t OWNER_AT = 75;
-    Query(device, "table", ARP_QUERY_TABLE, {}, {20, 116}, picture);
     std::set<Words> entries;
-    for (const board::Record &record : device.Management().Read(ARP_QUERY_TABLE)) {
-        entries.insert({"arp-by-ip", ARP_IpText(record.U32(0)).text, std::to_string(record.U32(OWNER_AT))});
+    for (const uint32_t type : {0u, 1u}) {  // all but static ones, and these
+        const std::vector<board::Condition> condition = {{7, type}};
+        Query(device, "table", ARP_QUERY_TABLE, condition, {20, 116}, picture);
+        for (const board::Record &record : device.Management().Read(ARP_QUERY_TABLE, condition)) {
+            entries.insert({"arp-by-ip", ARP_IpText(record.U32(0)).text, std::to_string(record.U32(OWNER_AT))});
+        }
     }
     for (const Words &command : entries) {
         Show(device, command, {""}, picture);

@@ -98,8 +98,8 @@ public:
         EXPECT_EQ(device.Begin(board::PRIMARY), 0u);
         MeetPartners();
         Device::Pass(70min);
-        leftOut.insert(leftOut.end(),
-                       {"SubsStatus", "portSetFlag", "backupRate", "uiProxyCnt", "kpi-interface", "IfKpiRegStatus"});
+        leftOut.insert(leftOut.end(), {"SubsStatus", "portSetFlag", "backupRate", "uiProxyCnt", "kpi-interface",
+                                       "IfKpiRegStatus", "TblControlFlag", "TableSubType"});
         return Compare(lived, Look(), leftOut);
     }
 
@@ -690,10 +690,14 @@ private:
 
     void Configure(const Setting &setting)
     {
-        const bool isChange = setting.classId == ARP_SETTING_LINK_DETECTION &&
-                              !device.Management().database.Records(setting.classId).empty();
+        const std::vector<Record> stored = device.Management().database.Records(setting.classId);
+        if (setting.classId == ARP_SETTING_MULTI_PORT_MAC && std::ranges::count(stored, setting.record) != 0) {
+            last = "nothing";  // each time it is told counts as another port
+            return;
+        }
+        const bool isChange = setting.classId == ARP_SETTING_LINK_DETECTION && !stored.empty();
         if (setting.classId == ARP_SETTING_DOMAIN_MEMBER) {  // of one domain at a time
-            for (const Record &old : device.Management().database.Records(setting.classId)) {
+            for (const Record &old : stored) {
                 device.Management().Delete(setting.classId, old);
             }
         }

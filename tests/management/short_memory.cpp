@@ -16,7 +16,8 @@ constexpr uint32_t PLAIN = 11, MAIN = 12, SUB = 13, VLANIF = 50, GATEWAY = 60, S
 constexpr uint32_t PROXY_DOMAIN = 30, MFF_VLAN = 21, PROFILE = 9, NONE = 0xFFFFFFFF;
 
 /// What is another number each time it is made.
-const std::vector<std::string> NUMBERS = {"vxlan-tnl-info", "GwayDetectTimer", "uiDetectTimerId", "Timer ID"};
+const std::vector<std::string> NUMBERS = {"vxlan-tnl-info", "TunnelId", "GwayDetectTimer", "uiDetectTimerId",
+                                          "Timer ID"};
 
 /// A device that can take any setting.
 struct Switch : DomainDevice {
