@@ -62,11 +62,8 @@ void ARP_DETECT_TimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
             node.SecondLeft--;
         }
         const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(node.key.IfIndex, ctx);
-        if (!ifnet) {
-            return;  // next hops behind one that lost its interface wait until that is mended
-        }
         const bool isNext = ARP_DETECT_IFNET_RB_KeyCmp(node, block.current) == ARP_RBT_SMALLER;
-        if (!isNext || !node.CanDetect || node.SecondLeft != 0 || !ARP_IFNET_IsUp(ifnet, ctx)) {
+        if (!isNext || !node.CanDetect || node.SecondLeft != 0 || !ifnet || !ARP_IFNET_IsUp(ifnet, ctx)) {
             continue;
         }
         ARP_DETECT_SendPkt(ifnet, node, ctx);

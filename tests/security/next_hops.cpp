@@ -138,6 +138,19 @@ TEST_F(NextHops, AreAskedForAHundredAtATime)
               (std::vector<std::string>{"192.0.2.101", "192.0.2.201", "192.0.3.45", "192.0.3.145", "192.0.3.195"}));
 }
 
+TEST_F(NextHops, AreAskedForWhateverInterfacesOthersLost)
+{
+    Port between = device.AddInterface({.address = "198.51.100.1/24", .ifIndex = 20});
+    for (const uint32_t ifIndex : {10, 20, 30}) {
+        device.Management().Create(ARP_SETTING_NEXT_HOP,
+                                   settings::NextHop{.ifIndex = ifIndex, .ip = Ip("198.51.100.9")});
+    }
+    Device::Pass(1h);
+    between.TakeSent();
+    Device::Pass(30s);
+    EXPECT_EQ(between.TakeSent().size(), 1u);
+}
+
 TEST_F(NextHops, BehindASuperVlanCountOnceForEachSubVlan)
 {
     constexpr uint16_t SUPER = 10;
