@@ -114,7 +114,7 @@ void InterfaceManager::MoveTo(uint32_t process)
 
 void InterfaceManager::Answer(const board::Message &message)
 {
-    if (!answers || message.bytes.size() < HEAD) {
+    if (!answers || message.bytes.size() < HEAD || (message.bytes[ARP_MSG_AT_FLAG] & ARP_MSG_FLAG_ACK) != 0) {
         return;
     }
     board::Bytes answer = message.bytes;
@@ -122,6 +122,7 @@ void InterfaceManager::Answer(const board::Message &message)
     switch (message.bytes[ARP_MSG_AT_TYPE]) {
     case REGISTER:
         registered = true;
+        subscribed.clear();  // who registers subscribes anew
         arp.Peer(pid).Send(RECEIVE_ID, answer);
         break;
     case SUBSCRIBE:

@@ -82,7 +82,8 @@ public:
                       {4, &World::TellHost},      {4, &World::RestartPartner}, {3, &World::ChangeRole},
                       {5, &World::Move},          {4, &World::ServeOrLeave},   {4, &World::ChangeUser},
                       {6, &World::ChangePushed},  {3, &World::ChangeBackup},   {6, &World::ChangeVr},
-                      {4, &World::ChangeMlag},    {1, &World::DeleteDomain},   {4, &World::PullCard}};
+                      {4, &World::ChangeMlag},    {1, &World::DeleteDomain},   {4, &World::PullCard},
+                      {15, &World::ChangeFact}};
         (this->*Draw(events).happens)();
         board::Run();
     }
@@ -881,6 +882,32 @@ private:
         }
     }
 
+    /// The interface manager tells what else it knows of an interface.
+    void ChangeFact()
+    {
+        const uint32_t ifIndex = AnyIf(), on = Switch();
+        const Wire address = Wire().U32(Ip(IpOn(ifIndex, 200 + Below(2))));
+        const struct {
+            const char *what;
+            uint16_t attribute;
+            Wire value;
+        } facts[] = {
+            {"MAC", ARP_IFM_ATTR_MAC, Wire().U32(0x02000000).U16(static_cast<uint16_t>(1 + on))},
+            {"virtual address", ARP_IFM_ATTR_VRRP_IP, on ? Wire(address).U8(7).U8(0).U16(0) : Wire()},
+            {"load group's state", ARP_IFM_ATTR_VRRP_STATE, Wire().U8(3).U8(static_cast<uint8_t>(on)).U16(0)},
+            {"state of its information", ARP_IFM_ATTR_INFO_STATE, Wire().U32(on)},
+            {"link of its port", ARP_IFM_ATTR_PORT_LINK, Wire().U32(on)},
+            {"role as forwarder", ARP_IFM_ATTR_EVPN_DF, Wire().U8(static_cast<uint8_t>(on))},
+        };
+        const auto &fact = facts[Below(std::size(facts))];
+        last = "interface " + std::to_string(ifIndex) + " has another " + fact.what + Digits(Record(fact.value));
+        device.interfaces.Set({.ifIndex = ifIndex}, fact.attribute, fact.value);
+        if (fact.attribute == ARP_IFM_ATTR_VRRP_IP) {  // told again with its network
+            device.interfaces.Set({.ifIndex = ifIndex}, ARP_IFM_ATTR_VRRP_IP_MASK,
+                                  on ? Wire(address).U8(24).U8(7).U16(0) : Wire());
+        }
+    }
+
     void HearSomebody()
     {
         const uint32_t ifIndex = AnyIf();
@@ -960,6 +987,7 @@ private:
         last = "the board is a standby for a while";
         device.Board().StopPrimary();
         board::Run();
+        Meanwhile();
         device.Board().BecomePrimary();
         board::Run();
         MeetPartners();
@@ -1027,7 +1055,7 @@ private:
         }
     }
 
-    /// What is announced, and how often.
+    /// What leaves without being asked for, and how often it is announced.
     void ListenTo(Picture &picture)
     {
         for (const uint32_t ifIndex : Interfaces()) {
@@ -1035,17 +1063,15 @@ private:
         }
         Device::Pass(30min);  // a multiple of all intervals
         for (const uint32_t ifIndex : Interfaces()) {
-            std::map<std::string, int> announcements;
+            std::map<std::string, int> sent;
             for (const Packet &packet : Port(device, ifIndex).TakeSent()) {
-                if (packet.sender.ip == packet.target.ip) {
-                    std::ostringstream text;
-                    text << packet;
-                    announcements[text.str()]++;
-                }
+                std::ostringstream text;
+                text << packet;
+                sent[text.str()] += packet.sender.ip == packet.target.ip;
             }
-            for (const auto &[packet, count] : announcements) {
-                picture.insert("announced on " + std::to_string(ifIndex) + ": " + packet + ", " +
-                               std::to_string(count) + " times");
+            for (const auto &[packet, announced] : sent) {
+                picture.insert("sent on " + std::to_string(ifIndex) + ": " + packet + ", announced " +
+                               std::to_string(announced) + " times");
             }
         }
     }
