@@ -9,6 +9,7 @@
 #include "engine.h"
 #include "host_collector.h"
 #include "host_distributor.h"
+#include "management/query_classes.h"
 #include "mlag/pair.h"
 #include "overlay/arp_bas_vstm_msg.h"
 #include "picture.h"
@@ -680,6 +681,16 @@ private:
             {"a VLAN of its own packets", ARP_SETTING_IF_FIRST_DOT1Q,
              Record(16).U32(0, 30 + on).U32(4, 32).U32(8, SUB)},
             {"a peer", ARP_SETTING_PEER, Record(12).U32(4, 1 + on).U32(8, host)},
+            {"VLANs of a sub-interface with a policy", ARP_SETTING_SUB_DOT1Q_POLICY,
+             Record(40).U32(4, SUB).U32(8, 1).U16(16, 33).U16(18, static_cast<uint16_t>(33 + on)).U32(36, OTHER)},
+            {"two tags of a member", ARP_SETTING_MEMBER_QINQ,
+             Record(28)
+                 .U32(4, DomainDevice::SUB)
+                 .U32(8, 1)
+                 .U16(12, 24)
+                 .U16(16, 7)
+                 .U16(18, static_cast<uint16_t>(7 + on))
+                 .U32(24, MlagDevice::MLAG_PORT)},
         };
         return settings[Below(std::size(settings))];
     }
@@ -1020,6 +1031,9 @@ private:
         }
         TryRates(picture);
         ListenTo(picture);
+        for (const Record &entry : device.Management().Read(ARP_QUERY_TABLE)) {
+            picture.insert("doesn't age: " + std::string(ARP_IpText(entry.U32(0)).text));
+        }
         return picture;
     }
 
