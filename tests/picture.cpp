@@ -34,6 +34,7 @@ const Display DISPLAYS[] = {
      {"DfsPid", "CompFsmState", "PeerCpuLevel", "CustomerStatus", "ProducerStatus", "DfsSubStatus", "PeerLinkSubStatus",
       "MlagSubStatus", "DfsGroupId", "DfsStatus", "DfsTunnelMtu", "PeerLinkIfIndex", "PeerLinkID", "PeerLinkState",
       "MlagNum"}},
+    {"dfs-mlag VR 1", false, {"LocalLinkState", "PeerLinkState"}},
     {"dfs-peer VR"},
     {"dhcp-alarm VR if", true},
     {"dhcp-alarm VR if-vlan", true},
