@@ -88,17 +88,20 @@ bool ARP_MFF_LearningGateway(const Received &received)
     return gateway != nullptr;
 }
 
+/// Somebody asks for a gateway. One behind the same port answers itself: our answer would draw its packets here.
+void ProcRequestForGateway(const Received &request, const ARP_MFF_GW &gateway)
+{
+    if (gateway.Ifindex != 0 && gateway.Ifindex != request.sender.portIfIndex) {
+        Answer(request, gateway.MacAddr);
+    } else {
+        PassToNetworkPorts(request);
+    }
+}
+
+/// A gateway asks for a user.
 void ProcGatewayRequest(const Received &request)
 {
     const ARP_MFF_VLAN_DATA &data = *request.vlan->mff;
-    if (const ARP_MFF_GW *gateway = ARP_MFF_FindGatewayInfo(request.vlan, request.packet->uiDstIp)) {
-        if (gateway->Ifindex != 0) {
-            Answer(request, gateway->MacAddr);
-        } else {
-            PassToNetworkPorts(request);
-        }
-        return;
-    }
     const ARP_MAC *mac = data.UsrDetectTransEn ? nullptr : Target(request).Mac();
     if (mac) {
         Answer(request, *mac);
@@ -108,15 +111,12 @@ void ProcGatewayRequest(const Received &request)
     }
 }
 
-/// Some other device behind a network port asks: it reaches users through their gateway too.
+/// Some other device behind a network port asks for one: it reaches users through their gateway too.
 void ARP_MFF_ProcNetPortUserRequest(const Received &request)
 {
-    const ARP_MFF_GW *gateway = FindResolved(request.vlan, request.packet->uiDstIp);
-    if (!gateway) {
-        const Target target(request);
-        gateway =
-            target.user || target.host ? FindResolved(request.vlan, GatewayOf(request.vlan, target.user)) : nullptr;
-    }
+    const Target target(request);
+    const ARP_MFF_GW *gateway =
+        target.user || target.host ? FindResolved(request.vlan, GatewayOf(request.vlan, target.user)) : nullptr;
     if (gateway) {
         Answer(request, gateway->MacAddr);
     } else {
@@ -132,6 +132,8 @@ void ARP_MFF_NetPortArpPkt(const Received &received)
     }
     if (received.packet->usOpCode != ARP_OP_REQUEST) {
         PassToNetworkPorts(received);
+    } else if (const ARP_MFF_GW *asked = ARP_MFF_FindGatewayInfo(received.vlan, received.packet->uiDstIp)) {
+        ProcRequestForGateway(received, *asked);
     } else if (isFromGateway) {
         ProcGatewayRequest(received);
     } else {

@@ -99,6 +99,8 @@ TEST_F(Mff, GatewaysHearWhereUsersSit)
 
     SetPort(12, NETWORK);
     EXPECT_EQ(Hear(13, Reply(At(1), At(7))), Texts{"12: 1 answers 7 from 01"});
+    EXPECT_EQ(Hear(12, Request(At(20), "10.0.0.1")), Texts{"12: 1 answers 20 from 01"});
+    EXPECT_EQ(Hear(13, Request(At(20), "10.0.0.1")), Texts{"12: 20 asks for 1 from 20"});  // it answers itself
 }
 
 TEST_F(Mff, GatewaysLiveAsLongAsAnybodyNeedsThem)
