@@ -126,6 +126,7 @@ void ARP_MFF_ProcNetPortUserRequest(const Received &request)
 
 void ARP_MFF_NetPortArpPkt(const Received &received)
 {
+    ARP_SNP_DeleteHostByIp(received.vlan, received.sender.ipAddr, received.ctx);  // no user of this device any more
     const bool isFromGateway = ARP_MFF_LearningGateway(received);
     if (ARP_PKT_IsGratuitous(received.packet)) {
         return;

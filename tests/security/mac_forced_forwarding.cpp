@@ -90,6 +90,8 @@ TEST_F(Mff, GatewaysHearWhereUsersSit)
     EXPECT_EQ(Hear(13, Request(At(20), "10.0.0.7")),
               Texts{"13: 7 answers 20 from 01"});  // no gateway: goes through one
     EXPECT_EQ(Hear(11, Gratuitous(At(7, 17))), Texts{"13: 7 asks for 7 from 17"});
+    Hear(13, Gratuitous(At(7, 17)));  // sits elsewhere now
+    EXPECT_EQ(Hear(13, Request(At(1), "10.0.0.7")), Texts{"all: 1 asks for 7 from 01"});
 
     Set({.transparent = 1});
     EXPECT_EQ(Hear(13, Request(At(1), "10.0.0.7")), Texts{"all: 1 asks for 7 from 01"});
