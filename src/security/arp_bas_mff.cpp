@@ -262,9 +262,13 @@ void ARP_MFF_GatewayDetectCallBack(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 /// Users without a gateway of their own are snooped for the static one.
 void ARP_MFF_OpenSnpIfNeeded(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
-    if (!vlan->mff->LearnDynUsrDis && vlan->mff->StaticGateway != 0) {
-        ARP_SNP_Enable(vlan, ARP_SNP_MFF, SNOOPING_AGE, false, ctx);
+    if (vlan->mff->LearnDynUsrDis || vlan->mff->StaticGateway == 0) {
+        return;
     }
+    if (!ARP_SNP_IsFor(vlan, ARP_SNP_MFF)) {
+        ARP_SNP_DeleteHostUnderPort(vlan, 0, ctx);  // another service snooped hosts of the network, too
+    }
+    ARP_SNP_Enable(vlan, ARP_SNP_MFF, SNOOPING_AGE, false, ctx);
 }
 
 /// The gateways that a user was told of, in their order.
@@ -465,15 +469,17 @@ void ARP_MFF_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, AR
         user, [&](uint32_t gatewayIp) { ARP_MFF_DeleteGateWayRef(vlan, vlan->mff->dynamicGateways, gatewayIp, ctx); });
 }
 
-bool ARP_MFF_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+bool ARP_MFF_CanAddSnpUser(const ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY &key, ARP_COMP_CB *ctx)
 {
     if (!ARP_SNP_IsFor(vlan, ARP_SNP_MFF)) {
         return true;
     }
+    const bool isKnown =
+        ARP_MFF_FindGatewayInfo(vlan, key.ipAddr) || ARP_USER_FindDynL2Usr(vlan->VrId, vlan->VlanID, key.ipAddr, ctx);
     const uint32_t maximum = vlan->mff->MaxUserNum;
     const bool isFull = ctx->mff->snoopedHosts + ctx->mff->dhcpUsers >= MAX_USERS ||
                         (maximum != 0 && vlan->snooping->hostCount >= maximum);
-    return !isFull;
+    return !isKnown && !isFull && !(ARP_IFNET_GetIfServerType(key.portIfIndex, ctx) & ARP_PORT_MFF_NETWORK);
 }
 
 void ARP_MFF_ProcAddSnpUser(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_COMP_CB *ctx)

@@ -10,6 +10,7 @@
 struct ARP_PKT_HDR;
 struct ARP_SNP_HOST;
 struct ARP_USER_DYN_L2_USR;
+struct ARP_USER_MATCH_KEY;
 struct ARP_VLAN_KEY;
 struct ARP_VLAN_NODE;
 
@@ -107,8 +108,8 @@ uint32_t ARP_MFF_SendToNetworkPorts(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *pack
 void ARP_MFF_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 void ARP_MFF_UnLoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
-/// True when there is room for another snooped host in the VLAN; then it came.
-bool ARP_MFF_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+/// True when a host may be snooped: a user whom nobody else tells of, and who finds room in the VLAN; then it came.
+bool ARP_MFF_CanAddSnpUser(const ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY &key, ARP_COMP_CB *ctx);
 void ARP_MFF_ProcAddSnpUser(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_COMP_CB *ctx);
 
 /// A port joined a VLAN.

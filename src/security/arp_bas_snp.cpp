@@ -139,14 +139,15 @@ uint32_t ARP_SNP_RenewHostInfo(ARP_VLAN_NODE *vlan, ARP_SNP_HOST *host, const AR
     return ARP_RESULT_OK;
 }
 
-bool IsAdmitted(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+bool IsAdmitted(const ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY &key, ARP_COMP_CB *ctx)
 {
-    return ARP_MFF_CanAddSnpUser(vlan, ctx) && ARP_FRPLY_CanAddSnpUser(vlan, ctx) && ARP_EVN_CanAddSnpUser(vlan, ctx);
+    return ARP_MFF_CanAddSnpUser(vlan, key, ctx) && ARP_FRPLY_CanAddSnpUser(vlan, ctx) &&
+           ARP_EVN_CanAddSnpUser(vlan, ctx);
 }
 
 uint32_t LearnHost(ARP_VLAN_NODE *vlan, const ARP_USER_MATCH_KEY &key, ARP_COMP_CB *ctx)
 {
-    ARP_SNP_HOST *host = IsAdmitted(vlan, ctx) ? ARP_New<ARP_SNP_HOST>(ARP_MEM_SECURITY, ctx) : nullptr;
+    ARP_SNP_HOST *host = IsAdmitted(vlan, key, ctx) ? ARP_New<ARP_SNP_HOST>(ARP_MEM_SECURITY, ctx) : nullptr;
     if (!host) {
         return ARP_RESULT_FAIL;
     }

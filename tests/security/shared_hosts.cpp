@@ -64,7 +64,7 @@ TEST_F(SharedHosts, StayWhileAnyServiceNeedsThem)
         EXPECT_EQ(Counts()[other], Counts()[FORCED_FORWARDING]);
         End(other);
         EXPECT_EQ(Counts()[other], 0u);
-        EXPECT_GE(Counts()[FORCED_FORWARDING], 2u);
+        EXPECT_EQ(Counts()[FORCED_FORWARDING], 2u) << "the gateway is no user";
         EXPECT_EQ(Hear(11, Request(At(7), "10.0.0.8")), Texts{"11: 8 answers 7 from 01"}) << other;
         EXPECT_EQ(Hear(13, Request(At(1), "10.0.0.7")), Texts{"13: 7 answers 1 from 07"}) << other;
         Device::Pass(600s);  // longer than an EVN keeps them
@@ -95,6 +95,19 @@ TEST_F(SharedHosts, AreNoUsersOfForcedForwardingThatLearnsNone)
     EXPECT_EQ(Hear(11, Request(At(7), "10.0.0.1")), Texts{});
     AddUser(At(7), 11);
     EXPECT_EQ(Hear(11, Request(At(7), "10.0.0.1")), Texts{"11: 1 answers 7 from 01"});
+}
+
+TEST_F(SharedHosts, AreNoGatewaysAndNoUsersOfDhcpThatSomebodyPretendsToBe)
+{
+    Begin(EVN);
+    Hear(13, Reply(At(1), At(7)));
+    Begin(FORCED_FORWARDING);
+    EXPECT_EQ(Counts()[FORCED_FORWARDING], 0u) << "the EVN knew the gateway before";
+    Hear(13, Reply(At(1), At(7)));
+    AddUser(At(8), 12);
+    for (const Host &claimed : {At(1, 66), At(1, 67), At(8, 66), At(8, 67)}) {
+        EXPECT_EQ(Hear(11, Reply(claimed, At(7))), Texts{}) << "the network would believe it";
+    }
 }
 
 TEST_F(SharedHosts, AreNotShownToOtherUsersByAnInspection)
