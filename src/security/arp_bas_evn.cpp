@@ -1,7 +1,9 @@
 #include "security/arp_bas_evn.h"
 
 #include "frame/memory.h"
+#include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_vlan.h"
+#include "interface/arp_bas_vrrp.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
@@ -95,11 +97,19 @@ ARP_USER_MATCH_KEY SenderOf(const ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet
     return key;
 }
 
-/// Answers in the place of the host that is asked for, where it is known; all others must hear the request.
+/// Answers in the place of the host that is asked for, where it is known; all others must hear the request. Gateways
+/// answer for their addresses themselves, whoever claimed them: this one while it is up, and the one that holds a
+/// virtual address.
 void ARP_EVN_ArpRequestPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     const uint32_t inPort = link->uiWorkIfIndex;
-    const bool isForAll = ARP_PKT_IsGratuitous(packet) ||
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(link->uiIfIndex, ctx);
+    const bool isOwn = ifnet && ARP_IFNET_IsUp(ifnet, ctx) && ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx);
+    if (isOwn && link->aucDstMac != ARP_MAC_BROADCAST) {
+        return;  // nobody else was asked
+    }
+    const bool isForAll = isOwn || (ifnet && ARP_IFNET_FindVip(ifnet, packet->uiDstIp)) ||
+                          ARP_PKT_IsGratuitous(packet) ||
                           (ARP_VR_GetEvnCacheVrrpFilterEn(vlan->VrId, ctx) && ARP_VRRP_IsVMac(packet->aucSrcMac));
     const ARP_SNP_HOST *target = isForAll ? nullptr : ARP_SNP_FindHost(vlan, packet->uiDstIp, ctx);
     if (!target || target->conflict) {

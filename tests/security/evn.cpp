@@ -1,10 +1,12 @@
 // VLANs of an EVN: requests for hosts that were heard of are answered here.
 
 #include "management/setting_classes.h"
+#include "interface/arp_bas_ifnet.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_evn.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
+#include "settings.h"
 #include "switch.h"
 #include "management/query_classes.h"
 #include "management/command_classes.h"
@@ -74,6 +76,41 @@ TEST_F(Evn, AnswersForTheHostsItHeardOf)
     SetCache(0, 240, 1);
     EXPECT_EQ(Ask(router, 11), "flood but 11");
     device.ExpectCleanEnd();
+}
+
+TEST_F(Evn, LeavesAddressesOfGatewaysToThemWhoeverClaimedThem)
+{
+    const std::string own = "192.0.2.1", shared = "192.0.2.100", mac = "02:00:00:00:00:01";
+    Port gateway = device.AddInterface({.address = own + "/24", .mac = mac, .phyType = ARP_IF_VLANIF});
+    device.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = gateway.ifIndex, .vlan = Switch::VLAN});
+    device.Management().Create(ARP_SETTING_VRRP_ADDRESS,
+                               settings::VrrpAddress{.ifIndex = gateway.ifIndex, .ip = Ip(shared)});
+    SetCache(0);
+    const auto ask = [&](const std::string &asked, const std::string &to) {
+        Packet request = Request(ASKER, asked);
+        request.to = to;
+        board::Packet &buffer = Port(device, 11).Queue(request);
+        buffer.Common().receiveIfIndex = gateway.ifIndex;
+        buffer.Common().vlanOrBdId = Switch::VLAN;
+        board::Run();
+        return device.Left();
+    };
+    const struct {
+        const char *what;
+        std::string asked, to, outcome;
+    } cases[] = {
+        {"of this device", own, BROADCAST, "flood but 11 to 11"},
+        {"of this device, which alone is asked", own, mac, "to 11"},
+        {"that another device holds", shared, BROADCAST, "flood but 11"},
+    };
+    for (const auto &[what, asked, to, outcome] : cases) {
+        Hear({asked, TARGET.mac}, 12);
+        EXPECT_EQ(ask(asked, to), outcome) << what;
+        EXPECT_EQ(device.LastFrame(), asked == own ? mac + " > " + ASKER.mac : ASKER.mac + " > " + BROADCAST) << what;
+    }
+    gateway.Down();
+    EXPECT_EQ(ask(own, mac), "to 11");
+    EXPECT_EQ(device.LastFrame(), TARGET.mac + " > " + ASKER.mac) << "it took over";
 }
 
 TEST_F(Evn, KeepsHostsAsLongAsTheyAreHeardOf)
