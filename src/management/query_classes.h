@@ -2,9 +2,10 @@
 
 // The classes of queries that the component answers, by what, and what their records say.
 //
-// {13} is the condition on field 13: without it, or with 0, all are shown, but for a VR, where 0 is one. [8] is the
-// field of a record that begins at byte 8. Both are written as in setting_classes.h. A time has seven bytes: the year
-// (u16), month, day, hour, minute and second. arp_sch_cfg.cpp names the handler of each class.
+// {13} is the condition on field 13: without it, or with 0, all are shown, but of VRs only VR 0. A query about one
+// thing, such as a VLAN, needs its number. [8] is the field of a record that begins at byte 8. Both are written as in
+// setting_classes.h. A time has seven bytes: the year (u16), month, day, hour, minute and second. arp_sch_cfg.cpp names
+// the handler of each class.
 
 #include <cstdint>
 
@@ -100,7 +101,8 @@ enum ARP_QUERY : uint32_t {
 
     // ---- VLANs
 
-    /// Ports with MAC-forced forwarding. {1} VR, {4} roles. [4] VLAN, [60] port.
+    /// Ports in VLANs with MAC-forced forwarding that have one of the roles {4}, as in ARP_SETTING_MFF_PORT; without it
+    /// none. {1} VR. [4] VLAN, [60] port.
     ARP_QUERY_FORCED_PORTS = 0x0d572110,
     /// A VLAN with MAC-forced forwarding. {1} VR, {2} VLAN (u16), {8} (u8) 1: settings, one record a server, 2:
     /// gateways, 3: hosts. Settings: [4] VLAN, [8] server, [12] static gateway, [96] most users. Gateways:

@@ -146,14 +146,14 @@ enum ARP_SETTING : uint32_t {
     /// Inspection of a VLAN. [0] VR, [4] VLAN (u16), [6] what is checked (u16), [8] unknown senders are dropped,
     /// [12] requests go only to the port of the host they ask for.
     ARP_SETTING_INSPECTION = 0x0d57a6a7,
-    /// [0] VR, [4] port, [6] VLAN in which it isn't inspected (u16).
+    /// [0] VR, [4] port, [8] VLAN in which it isn't inspected (u16).
     ARP_SETTING_TRUSTED_PORT_IN_VLAN = 0x09b0a8b6,
     /// [0] port, [4] VR, [8] switch: it isn't inspected.
     ARP_SETTING_TRUSTED_PORT = 0x09b0a8b2,
     /// Users of a VLAN meet only through their gateways. [0] VR, [4] VLAN (u16), [12] gateways are watched, [16] users
     /// answer them themselves, [20] hosts aren't learnt from packets, [24] users at most, [28] static gateway.
     ARP_SETTING_MFF_VLAN = 0x0d57a6a8,
-    /// [0] port, [4] VR, [8] roles (bits; 1: towards the network).
+    /// [0] port, [4] VR, [8] roles (bits; 1: towards the network, 2: its users don't hear each other).
     ARP_SETTING_MFF_PORT = 0x0d57b0be,
     /// [0] VR, [4] VLAN (u16), [8] address of a server that users may reach.
     ARP_SETTING_MFF_SERVER = 0x0d57a6aa,
