@@ -13,6 +13,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
+#include "security/mff_packets.h"
 #include "security/vlan_forwarding.h"
 #include "statistics/arp_bas_log.h"
 
@@ -434,14 +435,16 @@ uint32_t ARP_MFF_SendToNetworkPorts(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *pack
     return count;
 }
 
-void ARP_MFF_ProbeUnresolved(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, uint32_t userIp, const ARP_MAC &userMac,
+bool ARP_MFF_ProbeUnresolved(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, uint32_t userIp, const ARP_MAC &userMac,
                              ARP_COMP_CB *ctx)
 {
     const bool wasJustAsked =
         gateway->DetectTime != 0 && ARP_TIMER_PUB_GetCurSecond() - gateway->DetectTime <= PROBE_PAUSE;
-    if (!IsResolved(*gateway) && !wasJustAsked) {
-        ARP_MFF_ProcGatewayDetect(vlan, gateway, userIp, userMac, ctx);
+    if (IsResolved(*gateway) || wasJustAsked) {
+        return false;
     }
+    ARP_MFF_ProcGatewayDetect(vlan, gateway, userIp, userMac, ctx);
+    return true;
 }
 
 void ARP_MFF_LoadStaticUser(ARP_USER_DYN_L2_USR *user, ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
@@ -487,8 +490,9 @@ void ARP_MFF_ProcAddSnpUser(ARP_VLAN_NODE *vlan, const ARP_SNP_HOST *host, ARP_C
     if (!ARP_SNP_IsFor(vlan, ARP_SNP_MFF)) {
         return;
     }
-    if (ARP_MFF_GW *gateway = ARP_MFF_SearchGateWay(vlan->mff->StaticGateway, vlan->mff->staticGateways)) {
-        ARP_MFF_ProbeUnresolved(vlan, gateway, host->ipAddr, host->mac, ctx);
+    ARP_MFF_GW *gateway = ARP_MFF_SearchGateWay(vlan->mff->StaticGateway, vlan->mff->staticGateways);
+    if (gateway && !ARP_MFF_ProbeUnresolved(vlan, gateway, host->ipAddr, host->mac, ctx)) {
+        ARP_MFF_ProcUserRenew(vlan, host, ctx);  // the network may know him elsewhere, or by another MAC
     }
 }
 

@@ -95,8 +95,8 @@ void ARP_MFF_Locate(ARP_MFF_VLAN_DATA &data, ARP_MFF_GW &gateway, const ARP_MAC 
 void ARP_MFF_RenewGatewayInfo(ARP_VLAN_NODE *vlan, uint32_t ipAddr, const ARP_MAC &mac, uint32_t port,
                               ARP_COMP_CB *ctx);
 
-/// Asks for a gateway in the name of a user, unless it is known or was asked for just now.
-void ARP_MFF_ProbeUnresolved(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, uint32_t userIp, const ARP_MAC &userMac,
+/// Asks for a gateway in the name of a user; false when it is known or was asked for just now.
+bool ARP_MFF_ProbeUnresolved(ARP_VLAN_NODE *vlan, ARP_MFF_GW *gateway, uint32_t userIp, const ARP_MAC &userMac,
                              ARP_COMP_CB *ctx);
 
 /// Sends a packet of ours to every port behind which gateways may sit; gives their number.

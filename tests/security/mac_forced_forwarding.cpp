@@ -64,13 +64,13 @@ TEST_F(Mff, UsersHearTheMacOfTheirGatewayWhoeverTheyAskFor)
 {
     EXPECT_EQ(Hear(11, Gratuitous(At(7))), Texts{"13: 7 asks for 1 from 07"});  // the gateway is looked for
     EXPECT_EQ(Hear(11, Request(At(7), "10.0.0.1")), Texts{});                   // it was just asked for
+    EXPECT_EQ(Hear(12, Gratuitous(At(8))), Texts{"13: 8 asks for 8 from 08"});  // he may have sat elsewhere
     Device::Pass(5s);
     EXPECT_EQ(Hear(11, Request(At(7), "10.0.0.1")), Texts{});
     Device::Pass(1s);
     EXPECT_EQ(Hear(11, Request(At(7), "10.0.0.1")), Texts{"13: 7 asks for 1 from 07"});
     EXPECT_EQ(Hear(13, Reply(At(1), At(7))), Texts{"all: 1 asks for 1 from 01"});
 
-    Hear(12, Gratuitous(At(8)));
     Hear(11, Gratuitous(At(9)));
     EXPECT_EQ(Hear(11, Request(At(7), "10.0.0.1")), Texts{"11: 1 answers 7 from 01"});
     EXPECT_EQ(Hear(11, Request(At(7), "10.0.0.8")), Texts{"11: 8 answers 7 from 01"});
@@ -95,7 +95,7 @@ TEST_F(Mff, GatewaysHearWhereUsersSit)
 
     Set({.transparent = 1});
     EXPECT_EQ(Hear(13, Request(At(1), "10.0.0.7")), Texts{"all: 1 asks for 7 from 01"});
-    EXPECT_EQ(Hear(11, Reply(At(7, 17), At(1))), Texts{"13: 7 answers 1 from 17"});
+    EXPECT_EQ(Hear(11, Reply(At(7, 17), At(1))), (Texts{"13: 7 asks for 7 from 17", "13: 7 answers 1 from 17"}));
     Set({.learnsNothing = 1});
     EXPECT_EQ(Hear(13, Request(At(1), "10.0.0.8")), Texts{});
 
