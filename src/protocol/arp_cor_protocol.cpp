@@ -312,13 +312,13 @@ uint32_t ARP_PROTOCOL_L2_ProcArpPkt(const Received &received, ARP_VLAN_NODE *vla
     }
     bool isDone = ARP_EVN_IsFromTunnel(vlan, link);
     if (!isDone) {
-        ARP_INSPECT_ForwardPkt(vlan, packet, link, ctx);
         // Users who are to meet through their gateways must not hear from another service where the others are.
         if (vlan->mff) {
             ARP_MFF_ReceiveArpPkt(vlan, packet, link, ctx);
-        } else {
-            ARP_EAI_ReceiveArpPkt(vlan, packet, link, ctx);
+        } else if (vlan->fastReply) {
             ARP_FRPLY_ReceiveArpPkt(vlan, packet, link, ctx);
+        } else {
+            ARP_INSPECT_ForwardPkt(vlan, packet, link, ctx);
         }
         isDone = ARP_FRPLY_RcvArpPkt_WithRole(vlan, packet, nullptr, link, ctx) || vlan->mff || vlan->fastReply ||
                  (vlan->inspect && vlan->inspect->eaiEnable);

@@ -172,10 +172,8 @@ bool PassOnInspected(ARP_IFNET *ifnet, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *p
         return isBroadcast || ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx);
     }
     if (isBroadcast) {
-        if (vlan->inspect->eaiEnable) {
-            ARP_EAI_ReceiveArpPkt(vlan, packet, link, ctx);
-        } else if (packet->usOpCode != ARP_OP_REQUEST || !ARP_EVN_IsActive(vlan, ctx)) {
-            ARP_SNP_BroadCastArpPkt(0, vlan, packet, link->uiWorkIfIndex, ARP_NO_FLOW, ctx);
+        if (vlan->inspect->eaiEnable || packet->usOpCode != ARP_OP_REQUEST || !ARP_EVN_IsActive(vlan, ctx)) {
+            ARP_EAI_PassOn(vlan, packet, link->uiWorkIfIndex, ARP_NO_FLOW, ctx);
         }
         return true;
     }

@@ -70,11 +70,6 @@ bool ARP_DAI_BDDhcpUsrChk(const ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, cons
 
 // ---- requests on their way to one port
 
-void Flood(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort, ARP_COMP_CB *ctx)
-{
-    ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, inPort, ARP_NO_FLOW, ctx);
-}
-
 /// Where a known user sits (0: anywhere). False when nobody knows the address.
 bool FindPort(const ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t *port, ARP_COMP_CB *ctx)
 {
@@ -95,7 +90,7 @@ void ARP_EAI_ProcArpReqPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint3
     if (!FindPort(vlan, packet, &port, ctx)) {
         ARP_SNP_ForwardArpPkt(vlan, packet, ARP_PORT_TRUSTED, inPort, ctx);
     } else if (port == 0) {
-        Flood(vlan, packet, inPort, ctx);
+        ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, inPort, ARP_NO_FLOW, ctx);
     } else if (port != inPort) {
         ARP_SNP_UniCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, inPort, port, ctx);
     }
@@ -170,20 +165,17 @@ void ARP_INSPECT_ForwardPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, cons
     // The hardware floods the packets of an EVN unless somebody wants to see them first.
     const bool isInspected = vlan->inspect && vlan->inspect->daiEnable;
     const bool isLeftToEvn = (vlan->VlanAttr & ARP_VLAN_EVN) && (!isInspected || ARP_EVN_IsActive(vlan, ctx));
-    if (!vlan->mff && !vlan->fastReply && !IsEaiOn(vlan) && !isLeftToEvn && vlan->L2ProxyFlag == 0) {
-        Flood(vlan, packet, link->uiWorkIfIndex, ctx);
+    if (IsEaiOn(vlan) || (!isLeftToEvn && vlan->L2ProxyFlag == 0)) {
+        ARP_EAI_PassOn(vlan, packet, link->uiWorkIfIndex, ARP_NO_FLOW, ctx);
     }
 }
 
-void ARP_EAI_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+void ARP_EAI_PassOn(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort, uint32_t flowId, ARP_COMP_CB *ctx)
 {
-    if (!IsEaiOn(vlan)) {
-        return;
-    }
-    if (ARP_PKT_IsGratuitous(packet) || packet->usOpCode == ARP_OP_REPLY) {
-        Flood(vlan, packet, link->uiWorkIfIndex, ctx);
+    if (IsEaiOn(vlan) && packet->usOpCode == ARP_OP_REQUEST && !ARP_PKT_IsGratuitous(packet)) {
+        ARP_EAI_ProcArpReqPkt(vlan, packet, inPort, ctx);
     } else {
-        ARP_EAI_ProcArpReqPkt(vlan, packet, link->uiWorkIfIndex, ctx);
+        ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, inPort, flowId, ctx);
     }
 }
 

@@ -54,10 +54,10 @@ void ARP_DAI_BD_SendArpPkt(ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, ARP_LINK_
 uint32_t ARP_EAI_CheckSndPktFromVlanif(ARP_IFNET *ifnet, const ARP_PKT_HDR *packet, ARP_LINK_INFO *link,
                                        ARP_COMP_CB *ctx);
 
-/// Sends a request on to the port of the one it is for; all else everywhere in the VLAN.
-void ARP_EAI_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx);
+/// Passes a packet on within its VLAN, but not back to `inPort`; where wanted, a request only to whom it is for.
+void ARP_EAI_PassOn(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort, uint32_t flowId, ARP_COMP_CB *ctx);
 
-/// Passes an inspected packet on within its VLAN, unless another service does.
+/// The same, unless the hardware or an EVN passes it on.
 void ARP_INSPECT_ForwardPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                             ARP_COMP_CB *ctx);
 
