@@ -172,7 +172,7 @@ bool PassOnInspected(ARP_IFNET *ifnet, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *p
         return isBroadcast || ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx);
     }
     if (isBroadcast) {
-        if (vlan->inspect->eaiEnable || packet->usOpCode != ARP_OP_REQUEST || !ARP_EVN_IsActive(vlan, ctx)) {
+        if (vlan->inspect->eaiEnable || !ARP_EVN_PassesOn(vlan, packet, ctx)) {
             ARP_EAI_PassOn(vlan, packet, link->uiWorkIfIndex, ARP_NO_FLOW, ctx);
         }
         return true;

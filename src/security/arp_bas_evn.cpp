@@ -29,6 +29,11 @@ bool IsMember(const ARP_VLAN_NODE *vlan)
     return (vlan->VlanAttr & ARP_VLAN_EVN) != 0;
 }
 
+bool KeepsHosts(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+{
+    return IsMember(vlan) && !ARP_VR_GetEvnCacheDis(vlan->VrId, ctx);
+}
+
 /// The step may delete the EVN.
 template <class Step>
 void ForEachOfVr(uint32_t vrId, ARP_COMP_CB *ctx, Step step)
@@ -47,7 +52,7 @@ void ForEachOfVr(uint32_t vrId, ARP_COMP_CB *ctx, Step step)
 /// Hosts are kept while the VR has its cache on.
 void FollowCache(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
-    if (ARP_EVN_IsActive(vlan, ctx)) {
+    if (KeepsHosts(vlan, ctx)) {
         ARP_SNP_Enable(vlan, ARP_SNP_EVN, ARP_VR_GetEvnExpireTime(vlan->VrId, ctx), false, ctx);
     } else {
         ARP_SNP_Disable(vlan, ARP_SNP_EVN, ctx);
@@ -195,9 +200,9 @@ void ARP_EVN_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
     ARP_SNP_Disable(vlan, ARP_SNP_EVN, ctx);
 }
 
-bool ARP_EVN_IsActive(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
+bool ARP_EVN_PassesOn(const ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx)
 {
-    return IsMember(vlan) && !ARP_VR_GetEvnCacheDis(vlan->VrId, ctx);
+    return KeepsHosts(vlan, ctx) && packet->usOpCode == ARP_OP_REQUEST;
 }
 
 void ARP_EVN_ResetCacheByVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
@@ -251,7 +256,7 @@ bool ARP_EVN_IsFromTunnel(const ARP_VLAN_NODE *vlan, const ARP_LINK_INFO *link)
 void ARP_EVN_ReceiveArpPkt(ARP_VLAN_NODE *vlan, bool isDone, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                            ARP_COMP_CB *ctx)
 {
-    if (!ARP_EVN_IsActive(vlan, ctx)) {
+    if (!KeepsHosts(vlan, ctx)) {
         return;
     }
     const ARP_USER_MATCH_KEY sender = SenderOf(vlan, packet, link);

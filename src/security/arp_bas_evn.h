@@ -44,8 +44,8 @@ void ARP_BAS_DestroyEvnByVr(uint32_t vrId, ARP_COMP_CB *ctx);
 /// Takes a VLAN out of its EVN.
 void ARP_EVN_Disable(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
 
-/// Whether the VLAN is in an EVN that keeps its hosts.
-bool ARP_EVN_IsActive(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);
+/// True when the VLAN's EVN answers the packet or passes it on itself: requests, while it keeps hosts.
+bool ARP_EVN_PassesOn(const ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, ARP_COMP_CB *ctx);
 
 /// Forget the snooped hosts of a VLAN and of an EVN.
 void ARP_EVN_ResetCacheByVlan(ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx);

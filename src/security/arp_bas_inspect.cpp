@@ -164,7 +164,7 @@ void ARP_INSPECT_ForwardPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, cons
 {
     // The hardware floods the packets of an EVN unless somebody wants to see them first.
     const bool isInspected = vlan->inspect && vlan->inspect->daiEnable;
-    const bool isLeftToEvn = (vlan->VlanAttr & ARP_VLAN_EVN) && (!isInspected || ARP_EVN_IsActive(vlan, ctx));
+    const bool isLeftToEvn = (vlan->VlanAttr & ARP_VLAN_EVN) && (!isInspected || ARP_EVN_PassesOn(vlan, packet, ctx));
     if (IsEaiOn(vlan) || (!isLeftToEvn && vlan->L2ProxyFlag == 0)) {
         ARP_EAI_PassOn(vlan, packet, link->uiWorkIfIndex, ARP_NO_FLOW, ctx);
     }

@@ -84,7 +84,7 @@ TEST_F(Inspection, LetsOnlyKnownUsersThroughAndPassesThemOn)
     device.ExpectCleanEnd();
 }
 
-TEST_F(Inspection, LeavesPacketsToTheEvnOnlyWhileThatKnowsHosts)
+TEST_F(Inspection, PassesPacketsOnOnceInAnEvnWhetherThatKnowsHostsOrNot)
 {
     constexpr uint32_t NO_CACHE = 1, CACHE = 0;
     Inspect(DAI);
@@ -104,12 +104,11 @@ TEST_F(Inspection, LeavesPacketsToTheEvnOnlyWhileThatKnowsHosts)
         }
         return all;
     };
-    EXPECT_EQ(outcomes(false), "flood but 11, flood but 11, flood but 11, ");
-    EXPECT_EQ(outcomes(true), ", , , ");
-    device.Management().Create(ARP_SETTING_EVN_HOSTS, board::Record(16).U32(4, CACHE).U32(8, 240));
-    EXPECT_EQ(outcomes(false), "flood but 11, , flood but 11, ");
-    device.Management().Create(ARP_SETTING_EVN_HOSTS, board::Record(16).U32(4, NO_CACHE).U32(8, 240));
-    EXPECT_EQ(outcomes(false), "flood but 11, flood but 11, flood but 11, ");
+    for (const uint32_t cache : {NO_CACHE, CACHE, NO_CACHE}) {
+        device.Management().Create(ARP_SETTING_EVN_HOSTS, board::Record(16).U32(4, cache).U32(8, 240));
+        EXPECT_EQ(outcomes(false), "flood but 11, flood but 11, flood but 11, ") << cache;
+        EXPECT_EQ(outcomes(true), ", , , ") << cache;
+    }
 }
 
 TEST(InspectionByUserManagement, ShutsOutWhoIsNoLongerPushed)
