@@ -155,7 +155,8 @@ enum ARP_SETTING : uint32_t {
     ARP_SETTING_MFF_VLAN = 0x0d57a6a8,
     /// [0] port, [4] VR, [8] roles (bits; 1: towards the network, 2: its users don't hear each other).
     ARP_SETTING_MFF_PORT = 0x0d57b0be,
-    /// [0] VR, [4] VLAN (u16), [8] address of a server that users may reach.
+    /// [0] VR, [4] VLAN (u16), [8] address of a server that users may reach. Routers that share the gateway's
+    /// address (VRRP) need this too, each for its own address: else they never find the users.
     ARP_SETTING_MFF_SERVER = 0x0d57a6aa,
     /// We answer for the known hosts of a VLAN. [0] VR, [4] VLAN (u16), [12] hosts aren't learnt from packets,
     /// [16] seconds they live, [20] hosts at most.

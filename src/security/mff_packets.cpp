@@ -19,18 +19,24 @@ struct Received {
     ARP_COMP_CB *ctx;
 };
 
-/// Answers with a MAC, to the port that the request came from.
-void Answer(const Received &request, const ARP_MAC &mac)
+/// Answers with a MAC, to the port that the request came from; in a frame from another one, if told.
+void Answer(const Received &request, const ARP_MAC &mac, const ARP_MAC *from = nullptr)
 {
     ARP_PKT_HDR reply;
     ARP_PKT_PUB_BuildReplyPkt(request.packet, &reply, mac);
-    ARP_SNP_UniCastArpPkt(ARP_SNP_AS_TOLD, request.vlan, &reply, 0, request.sender.portIfIndex, request.ctx);
+    ARP_SNP_UniCastArpPkt(ARP_SNP_AS_TOLD, request.vlan, &reply, 0, request.sender.portIfIndex, request.ctx, from);
 }
 
 void PassToNetworkPorts(const Received &received)
 {
     ARP_SNP_ForwardArpPkt(received.vlan, received.packet, ARP_PORT_MFF_NETWORK, received.sender.portIfIndex,
                           received.ctx);
+}
+
+void Flood(const Received &received)
+{
+    ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, received.vlan, received.packet, received.sender.portIfIndex,
+                            ARP_NO_FLOW, received.ctx);
 }
 
 /// Tells the gateways where a host sits now.
@@ -76,7 +82,8 @@ struct Target {
     }
 };
 
-// ---- from the side of the gateways
+// ---- from the side of the gateways. No frame leaves for there from the MAC of somebody who sits there: switches on
+// its way would send here what is for him.
 
 bool ARP_MFF_LearningGateway(const Received &received)
 {
@@ -88,7 +95,7 @@ bool ARP_MFF_LearningGateway(const Received &received)
     return gateway != nullptr;
 }
 
-/// Somebody asks for a gateway. One behind the same port answers itself: our answer would draw its packets here.
+/// Somebody asks for a gateway. One behind the same port answers itself.
 void ProcRequestForGateway(const Received &request, const ARP_MFF_GW &gateway)
 {
     if (gateway.Ifindex != 0 && gateway.Ifindex != request.sender.portIfIndex) {
@@ -106,8 +113,7 @@ void ProcGatewayRequest(const Received &request)
     if (mac) {
         Answer(request, *mac);
     } else if (data.UsrDetectTransEn || !data.LearnDynUsrDis) {
-        ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, request.vlan, request.packet, request.sender.portIfIndex,
-                                ARP_NO_FLOW, request.ctx);
+        Flood(request);
     }
 }
 
@@ -115,10 +121,12 @@ void ProcGatewayRequest(const Received &request)
 void ARP_MFF_ProcNetPortUserRequest(const Received &request)
 {
     const Target target(request);
-    const ARP_MFF_GW *gateway =
-        target.user || target.host ? FindResolved(request.vlan, GatewayOf(request.vlan, target.user)) : nullptr;
+    const ARP_MAC *mac = target.Mac();
+    const ARP_MFF_GW *gateway = mac ? FindResolved(request.vlan, GatewayOf(request.vlan, target.user)) : nullptr;
     if (gateway) {
-        Answer(request, gateway->MacAddr);
+        Answer(request, gateway->MacAddr, mac);
+    } else if (target.user && !mac) {
+        Flood(request);  // his answer tells it
     } else {
         PassToNetworkPorts(request);
     }

@@ -131,9 +131,10 @@ uint32_t ARP_SH_TRANS_FwdPkt(uint32_t kind, ARP_IFNET *ifnet, ARP_VLAN_NODE *vla
 }
 
 void ARP_SNP_UniCastArpPkt(uint32_t kind, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort,
-                           uint32_t outPort, ARP_COMP_CB *ctx)
+                           uint32_t outPort, ARP_COMP_CB *ctx, const ARP_MAC *from)
 {
     ARP_LINK_INFO link = LinkInVlan(kind, vlan, packet, inPort, ctx);
+    link.aucSrcMac = from ? *from : link.aucSrcMac;
     link.uiWorkIfIndex = outPort;
     link.usPeVid = vlan->VlanID;
     link.usLinkFlags |= ARP_LINK_TO_PORT;

@@ -12,9 +12,9 @@ struct ARP_VLAN_NODE;
 /// The Ethernet addresses of a packet that is passed on: those of the frame it came in, if any, or those it tells.
 constexpr uint32_t ARP_SNP_AS_RECEIVED = 0, ARP_SNP_AS_TOLD = 1;
 
-/// Sends a packet out of one port.
+/// Sends a packet out of one port; in a frame from another MAC, if told.
 void ARP_SNP_UniCastArpPkt(uint32_t kind, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort,
-                           uint32_t outPort, ARP_COMP_CB *ctx);
+                           uint32_t outPort, ARP_COMP_CB *ctx, const ARP_MAC *from = nullptr);
 
 /// Floods a packet in its VLAN, but not back to `inPort`.
 void ARP_SNP_BroadCastArpPkt(uint32_t kind, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort,

@@ -89,6 +89,10 @@ TEST_F(Mff, GatewaysHearWhereUsersSit)
     EXPECT_EQ(Hear(13, Request(At(1), "10.0.0.8")), Texts{"all: 1 asks for 8 from 01"});
     EXPECT_EQ(Hear(13, Request(At(20), "10.0.0.7")),
               Texts{"13: 7 answers 20 from 01"});  // no gateway: goes through one
+    AddUser({"10.0.0.9", BROADCAST}, 11);
+    EXPECT_EQ(Hear(13, Request(At(20), "10.0.0.9")), Texts{"all: 20 asks for 9 from 20"});  // to hear its MAC
+    Hear(11, Reply(At(9), At(20)));
+    EXPECT_EQ(Hear(13, Request(At(20), "10.0.0.9")), Texts{"13: 9 answers 20 from 01"});
     EXPECT_EQ(Hear(11, Gratuitous(At(7, 17))), Texts{"13: 7 asks for 7 from 17"});
     Hear(13, Gratuitous(At(7, 17)));  // sits elsewhere now
     EXPECT_EQ(Hear(13, Request(At(1), "10.0.0.7")), Texts{"all: 1 asks for 7 from 01"});
