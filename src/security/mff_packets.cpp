@@ -85,16 +85,6 @@ struct Target {
 // ---- from the side of the gateways. No frame leaves for there from the MAC of somebody who sits there: switches on
 // its way would send here what is for him.
 
-bool ARP_MFF_LearningGateway(const Received &received)
-{
-    const ARP_USER_MATCH_KEY &sender = received.sender;
-    const ARP_MFF_GW *gateway = ARP_MFF_FindGatewayInfo(received.vlan, sender.ipAddr);
-    if (gateway && (gateway->MacAddr != sender.mac || gateway->Ifindex != sender.portIfIndex)) {
-        ARP_MFF_RenewGatewayInfo(received.vlan, sender.ipAddr, sender.mac, sender.portIfIndex, received.ctx);
-    }
-    return gateway != nullptr;
-}
-
 /// Somebody asks for a gateway. One behind the same port answers itself.
 void ProcRequestForGateway(const Received &request, const ARP_MFF_GW &gateway)
 {
@@ -134,16 +124,24 @@ void ARP_MFF_ProcNetPortUserRequest(const Received &request)
 
 void ARP_MFF_NetPortArpPkt(const Received &received)
 {
-    ARP_SNP_DeleteHostByIp(received.vlan, received.sender.ipAddr, received.ctx);  // no user of this device any more
-    const bool isFromGateway = ARP_MFF_LearningGateway(received);
-    if (ARP_PKT_IsGratuitous(received.packet)) {
-        return;
+    const auto &[vlan, packet, sender, ctx] = received;
+    if (ARP_SNP_HOST *host = ARP_SNP_FindHostFor(vlan, ARP_SNP_MFF, sender.ipAddr)) {
+        ARP_SNP_DeleteHost(host, vlan, ctx);  // no user of this device any more
     }
-    if (received.packet->usOpCode != ARP_OP_REQUEST) {
+    const ARP_MFF_GW *gateway = ARP_MFF_FindGatewayInfo(vlan, sender.ipAddr);
+    const bool hasNewMac = gateway && gateway->MacAddr != sender.mac;
+    if (hasNewMac || (gateway && gateway->Ifindex != sender.portIfIndex)) {
+        ARP_MFF_RenewGatewayInfo(vlan, sender.ipAddr, sender.mac, sender.portIfIndex, ctx);
+    }
+    const bool isAnnouncement = ARP_PKT_IsGratuitous(packet);
+    if (isAnnouncement && hasNewMac) {
+        return;  // all have just heard it
+    }
+    if (isAnnouncement || packet->usOpCode != ARP_OP_REQUEST) {
         PassToNetworkPorts(received);
-    } else if (const ARP_MFF_GW *asked = ARP_MFF_FindGatewayInfo(received.vlan, received.packet->uiDstIp)) {
+    } else if (const ARP_MFF_GW *asked = ARP_MFF_FindGatewayInfo(vlan, packet->uiDstIp)) {
         ProcRequestForGateway(received, *asked);
-    } else if (isFromGateway) {
+    } else if (gateway) {
         ProcGatewayRequest(received);
     } else {
         ARP_MFF_ProcNetPortUserRequest(received);

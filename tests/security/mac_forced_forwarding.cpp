@@ -107,6 +107,8 @@ TEST_F(Mff, GatewaysHearWhereUsersSit)
     EXPECT_EQ(Hear(13, Reply(At(1), At(7))), Texts{"12: 1 answers 7 from 01"});
     EXPECT_EQ(Hear(12, Request(At(20), "10.0.0.1")), Texts{"12: 1 answers 20 from 01"});
     EXPECT_EQ(Hear(13, Request(At(20), "10.0.0.1")), Texts{"12: 20 asks for 1 from 20"});  // it answers itself
+    EXPECT_EQ(Hear(12, Gratuitous(At(1))), Texts{"13: 1 asks for 1 from 01"});             // another router took over
+    EXPECT_EQ(Hear(12, Gratuitous(At(1, 2))), Texts{"all: 1 asks for 1 from 02"});
 }
 
 TEST_F(Mff, GatewaysLiveAsLongAsAnybodyNeedsThem)

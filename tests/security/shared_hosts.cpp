@@ -93,6 +93,8 @@ TEST_F(SharedHosts, AreNoUsersOfForcedForwardingThatLearnsNone)
     Hear(13, Reply(At(1), At(7)));
     Hear(11, Reply(At(7), At(1)));
     EXPECT_EQ(Hear(11, Request(At(7), "10.0.0.1")), Texts{});
+    Hear(13, Request(At(1), "10.0.0.7"));
+    EXPECT_EQ(Counts()[EVN], 2u) << "the EVN keeps them";
     AddUser(At(7), 11);
     EXPECT_EQ(Hear(11, Request(At(7), "10.0.0.1")), Texts{"11: 1 answers 7 from 01"});
 }
