@@ -170,8 +170,7 @@ private:
             incomplete++;
         }
         ExpectSame(incomplete, table.fakeEntries.count, "incomplete entries");
-        Expect(ctx->log->macMismatches.count <=
-                   table.staticEntries.count + table.invalidStatic.count + table.waitList.count,
+        Expect(ctx->log->macMismatches.count <= table.staticEntries.count + table.waitList.count,
                "alarms of static hosts that are gone");
         for (const ARP_TBL_ENTRY &entry : ARP_LIST_Each<&ARP_TBL_ENTRY::waitLink>(table.waitList)) {
             // An interface that went leaves entries whose end is still to be announced.

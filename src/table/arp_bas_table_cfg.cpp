@@ -221,16 +221,15 @@ ARP_TBL_ENTRY *FindOrMake(const ARP_TBL_ENTRY *image, ARP_IFNET *ifnet, ARP_COMP
     return entry;
 }
 
-/// False when it found no room. One whose interface is missing is dropped.
+/// False when it found no room. One whose interface is missing is dropped. Without a place it has no alarm either.
 bool Place(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
-    if (!HasInterface(*image, ctx)) {
-        return true;
-    }
+    const bool hasInterface = HasInterface(*image, ctx);
     ARP_IFNET *ifnet = IsBound(*image) ? ARP_IFNET_GetIfByIfIndex(image->IfIndex, ctx) : nullptr;
-    ARP_TBL_ENTRY *entry = FindOrMake(image, ifnet, ctx);
+    ARP_TBL_ENTRY *entry = hasInterface ? FindOrMake(image, ifnet, ctx) : nullptr;
     if (!entry) {
-        return false;
+        ARP_ALARM_MacMismatchDel(image, ctx);
+        return !hasInterface;
     }
     if (entry->ifnet) {
         ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);

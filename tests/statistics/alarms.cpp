@@ -222,6 +222,20 @@ TEST(Alarms, OfAStaticEntrySeenElsewhereLastUntilItIsRightOrQuiet)
     EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS), "");
 }
 
+TEST(Alarms, OfAStaticHostEndWhenItsNewInterfaceIsMissing)
+{
+    Device device;
+    Port port = device.AddInterface({.address = "192.0.2.1/24"});
+    settings::StaticHost host{.ip = Ip("192.0.2.7"), .mac = Mac("02:00:00:00:00:07"), .ifIndex = port.ifIndex};
+    device.Management().Create(ARP_SETTING_STATIC_HOST, host);
+    port.Receive(Request({"192.0.2.7", "02:00:00:00:00:08"}, "192.0.2.1"));
+    EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS), "+");
+    host.ifIndex = 99;
+    device.Management().Create(ARP_SETTING_STATIC_HOST, host);
+    EXPECT_EQ(device.Entry("192.0.2.7"), nullptr);
+    EXPECT_EQ(Trail(device, ARP_ALARM_STATIC_MAC_DIFFERS).back(), '-');
+}
+
 TEST(Alarms, OfAStaticHostDontCountThePacketsOfWhoSendsTwoMacs)
 {
     Device device;
