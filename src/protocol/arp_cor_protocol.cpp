@@ -289,6 +289,19 @@ uint32_t ARP_PROTOCOL_L2_ProcBdArpPkt(const Received &received)
 
 // ---- a switched port
 
+/// Services of the VLAN answer the packet or pass it on. False leaves that to an EVN or the hardware.
+bool PassOn(const Received &received, ARP_VLAN_NODE *vlan)
+{
+    const auto &[ifnet, packet, link, ctx] = received;
+    if (vlan->mff) {  // its users meet through their gateways, and must not hear where the others are
+        ARP_MFF_ReceiveArpPkt(vlan, packet, link, ctx);
+        return true;
+    }
+    ARP_FRPLY_ReceiveArpPkt(vlan, packet, link, ctx);
+    return ARP_FRPLY_RcvArpPkt_WithRole(vlan, packet, nullptr, link, ctx) || vlan->fastReply ||
+           ARP_INSPECT_ForwardPkt(vlan, packet, link, ctx);
+}
+
 uint32_t ARP_PROTOCOL_L2_ProcArpPkt(const Received &received, ARP_VLAN_NODE *vlan)
 {
     const auto &[ifnet, packet, link, ctx] = received;
@@ -310,19 +323,7 @@ uint32_t ARP_PROTOCOL_L2_ProcArpPkt(const Received &received, ARP_VLAN_NODE *vla
     if (ARP_DAI_CheckArpPkt(vlan, packet, link, ctx) != 0) {
         return Drop(received, ARP_DROP_INSPECTION, ARP_DROP_STAT_DAI);
     }
-    bool isDone = ARP_EVN_IsFromTunnel(vlan, link);
-    if (!isDone) {
-        // Users who are to meet through their gateways must not hear from another service where the others are.
-        if (vlan->mff) {
-            ARP_MFF_ReceiveArpPkt(vlan, packet, link, ctx);
-        } else if (vlan->fastReply) {
-            ARP_FRPLY_ReceiveArpPkt(vlan, packet, link, ctx);
-        } else {
-            ARP_INSPECT_ForwardPkt(vlan, packet, link, ctx);
-        }
-        isDone = ARP_FRPLY_RcvArpPkt_WithRole(vlan, packet, nullptr, link, ctx) || vlan->mff || vlan->fastReply ||
-                 (vlan->inspect && vlan->inspect->eaiEnable);
-    }
+    const bool isDone = ARP_EVN_IsFromTunnel(vlan, link) || PassOn(received, vlan);
     ARP_EVN_ReceiveArpPkt(vlan, isDone, packet, link, ctx);
     return 0;
 }

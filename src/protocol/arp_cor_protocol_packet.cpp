@@ -173,7 +173,7 @@ bool PassOnInspected(ARP_IFNET *ifnet, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *p
     }
     if (isBroadcast) {
         if (vlan->inspect->eaiEnable || !ARP_EVN_PassesOn(vlan, packet, ctx)) {
-            ARP_EAI_PassOn(vlan, packet, link->uiWorkIfIndex, ARP_NO_FLOW, ctx);
+            ARP_EAI_PassOn(vlan, packet, link->uiWorkIfIndex, ctx);
         }
         return true;
     }

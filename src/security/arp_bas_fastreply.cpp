@@ -5,7 +5,6 @@
 #include "interface/arp_bas_vlan.h"
 #include "protocol/arp_bas_msg_snd.h"
 #include "protocol/arp_bas_packet.h"
-#include "security/arp_bas_inspect.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
 #include "security/vlan_forwarding.h"
@@ -218,7 +217,7 @@ void ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, con
     const bool isQuestion = packet->usOpCode == ARP_OP_REQUEST && !isAnnouncement;
     const bool isHandled = isQuestion && sender >= NEW && ARP_FRPLY_ReplyUser(vlan, packet, port, ctx);
     if (!isHandled || sender == NEW) {  // the others have yet to hear of a new one
-        ARP_EAI_PassOn(vlan, packet, port, link->uiFlowId, ctx);
+        ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, port, link->uiFlowId, ctx);
     }
 }
 

@@ -160,22 +160,24 @@ void ARP_DAI_BD_SendArpPkt(ARP_BD_NODE *bd, const ARP_PKT_HDR *packet, ARP_LINK_
     }
 }
 
-void ARP_INSPECT_ForwardPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
+bool ARP_INSPECT_ForwardPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     // The hardware floods the packets of an EVN unless somebody wants to see them first.
     const bool isInspected = vlan->inspect && vlan->inspect->daiEnable;
     const bool isLeftToEvn = (vlan->VlanAttr & ARP_VLAN_EVN) && (!isInspected || ARP_EVN_PassesOn(vlan, packet, ctx));
-    if (IsEaiOn(vlan) || (!isLeftToEvn && vlan->L2ProxyFlag == 0)) {
-        ARP_EAI_PassOn(vlan, packet, link->uiWorkIfIndex, ARP_NO_FLOW, ctx);
+    if (!IsEaiOn(vlan) && (isLeftToEvn || vlan->L2ProxyFlag != 0)) {
+        return false;
     }
+    ARP_EAI_PassOn(vlan, packet, link->uiWorkIfIndex, ctx);
+    return true;
 }
 
-void ARP_EAI_PassOn(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort, uint32_t flowId, ARP_COMP_CB *ctx)
+void ARP_EAI_PassOn(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort, ARP_COMP_CB *ctx)
 {
     if (IsEaiOn(vlan) && packet->usOpCode == ARP_OP_REQUEST && !ARP_PKT_IsGratuitous(packet)) {
         ARP_EAI_ProcArpReqPkt(vlan, packet, inPort, ctx);
     } else {
-        ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, inPort, flowId, ctx);
+        ARP_SNP_BroadCastArpPkt(ARP_SNP_AS_RECEIVED, vlan, packet, inPort, ARP_NO_FLOW, ctx);
     }
 }
 

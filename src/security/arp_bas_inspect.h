@@ -55,10 +55,10 @@ uint32_t ARP_EAI_CheckSndPktFromVlanif(ARP_IFNET *ifnet, const ARP_PKT_HDR *pack
                                        ARP_COMP_CB *ctx);
 
 /// Passes a packet on within its VLAN, but not back to `inPort`; where wanted, a request only to whom it is for.
-void ARP_EAI_PassOn(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort, uint32_t flowId, ARP_COMP_CB *ctx);
+void ARP_EAI_PassOn(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, uint32_t inPort, ARP_COMP_CB *ctx);
 
-/// The same, unless the hardware or an EVN passes it on.
-void ARP_INSPECT_ForwardPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+/// The same, but false when the hardware or an EVN does it, or the sender's network role forbids it.
+bool ARP_INSPECT_ForwardPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                             ARP_COMP_CB *ctx);
 
 /// Forgets the VLAN's inspection.

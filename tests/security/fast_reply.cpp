@@ -3,6 +3,7 @@
 #include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_fastreply.h"
+#include "settings.h"
 #include "vlan_hosts.h"
 #include "management/query_classes.h"
 #include "management/command_classes.h"
@@ -34,6 +35,18 @@ struct FastReply : VlanHosts {
                             std::to_string(record.U32(122)));
         }
         return texts;
+    }
+
+    /// A packet that its access network gave a role comes in by port 12.
+    Texts HearInRole(uint8_t role, const Packet &packet)
+    {
+        constexpr uint16_t FLOW_LINK = 18;
+        Sent();
+        board::Packet &buffer = Port(device, 12).Queue(packet);
+        buffer.Common().vlanOrBdId = VLAN;
+        buffer.AddLink(FLOW_LINK, 12, board::Record().U32(4, 5).U8(10, role));
+        board::Run();
+        return Sent();
     }
 };
 
@@ -133,13 +146,7 @@ TEST_F(FastReply, GoesByTheRolesOfAccessNetworksWhereWanted)
         {3, question, {}},
     };
     for (const auto &test : cases) {
-        constexpr uint16_t FLOW_LINK = 18;
-        Sent();
-        board::Packet &buffer = Port(device, 12).Queue(test.packet);
-        buffer.Common().vlanOrBdId = VLAN;
-        buffer.AddLink(FLOW_LINK, 12, board::Record().U32(4, 5).U8(10, test.role));
-        board::Run();
-        EXPECT_EQ(Sent(), test.sent) << int{test.role} << " " << test.packet;
+        EXPECT_EQ(HearInRole(test.role, test.packet), test.sent) << int{test.role} << " " << test.packet;
     }
 
     device.Run([](ARP_COMP_CB *ctx) {
@@ -150,6 +157,24 @@ TEST_F(FastReply, GoesByTheRolesOfAccessNetworksWhereWanted)
         return ARP_FRPLY_RcvArpPkt_WithRole(ARP_VLAN_GetVlan(&key, ctx), &probe, nullptr, &link, ctx);
     });
     EXPECT_EQ(Sent(), Texts{"all: 7 asks for 7 from 07"});  // the address is taken
+}
+
+TEST_F(FastReply, ReachesHostsAtAnyPortAndOnceWhereAnInspectionSteersRequests)
+{
+    device.Management().Create(ARP_SETTING_INSPECTION, settings::Inspection{.vlan = VLAN, .asksOnlyTheHost = true});
+    device.Management().Set(ARP_SETTING_VLAN, board::Record(18).U16(4, VLAN).U32(14, 1));
+    AddUser(At(7), 11);
+    AddUser(At(8), 12);
+    Hear(12, Gratuitous(At(8)));
+    const Packet question = Request(At(8), "10.0.0.7"), forUnknown = Request(At(8), "10.0.0.9");
+    const Texts answer = {"12: 7 answers 8 from 07"}, flood = {"all: 8 asks for 9 from 08"};
+    EXPECT_EQ(Hear(12, question), answer);
+    EXPECT_EQ(Hear(12, forUnknown), flood);
+    device.Management().Delete(ARP_SETTING_FAST_REPLY_VLAN, board::Record(24).U16(4, VLAN));
+    EXPECT_EQ(HearInRole(2, question), answer);
+    EXPECT_EQ(HearInRole(2, forUnknown), flood);
+    device.Management().Set(ARP_SETTING_MFF_VLAN, board::Record(32).U16(4, VLAN).U32(28, Ip("10.0.0.1")));
+    EXPECT_EQ(HearInRole(2, question), Texts{}) << "users meet through their gateway";
 }
 
 }  // namespace
