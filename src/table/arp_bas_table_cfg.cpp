@@ -80,16 +80,15 @@ void TakeOver(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx
     entry->TblControlFlag = image->TblControlFlag;
 }
 
-uint32_t Park(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
+/// Without memory for this either, the setting fails (ARP_COMP_CB::memRefused).
+void Park(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
     ARP_TBL_ENTRY *parked = ARP_TBL_TREE::FindOrAdd(ctx->table->invalidStatic, image->key,
                                                     [&] { return ARP_New<ARP_TBL_ENTRY>(ARP_MEM_TABLE, ctx); });
-    if (!parked) {
-        return ARP_RESULT_FAIL;
+    if (parked) {
+        parked->key = image->key;
+        TakeOver(parked, image, ctx);
     }
-    parked->key = image->key;
-    TakeOver(parked, image, ctx);
-    return 0;
 }
 
 void DropParked(const ARP_TBL_KEY &key, ARP_COMP_CB *ctx)
@@ -285,7 +284,10 @@ bool Replace(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 uint32_t Configure(const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
     DropParked(image->key, ctx);
-    return ConvertLearnt(image, ctx) || Replace(image, ctx) ? 0 : Park(image, ctx);
+    if (!ConvertLearnt(image, ctx) && !Replace(image, ctx)) {
+        Park(image, ctx);
+    }
+    return 0;
 }
 
 /// An address that is configured as another kind of host by now stays.
