@@ -10,7 +10,6 @@
 #include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "overlay/arp_bas_table_vxlan.h"
 #include "protocol/arp_bas_packet.h"
-#include "security/arp_bas_detect.h"
 #include "statistics/entry_history.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_cfg.h"
@@ -160,7 +159,6 @@ void ARP_HA_TunnelUpdate(ARP_TBL_ENTRY *entry, const ARP_BUFF_TBL &record, ARP_I
         ARP_ENTRY_FollowLimits(entry, ctx);
     } else {
         ARP_TABLE_LinkToIfnetAndPV(entry, ifnet, ctx);
-        ARP_DETECT_SetDetectFlag(entry, 0, ctx);
     }
 }
 

@@ -15,11 +15,11 @@
 
 namespace {
 
-void ShowNode(ARP_TextWriter &page, const ARP_DETECT_NODE &node)
+void ShowNode(ARP_TextWriter &page, const ARP_DETECT_NODE &node, ARP_COMP_CB *ctx)
 {
     page.Add("  IfIndex = %d    ", node.key.IfIndex)
         .Add("  Detect IP = %x\r\n", node.key.IpAddr)
-        .Add("  Can Detect = %d\r\n", node.CanDetect)
+        .Add("  Can Detect = %d\r\n", !ARP_DETECT_HasEntry(node, ctx))
         .Add("  Backoff Interval = %d\r\n", node.BackoffInterval)
         .Add("  Second Left = %d\r\n", node.SecondLeft)
         .Add("  VrfIndex = %d\r\n", node.VrfIndex)
@@ -155,7 +155,7 @@ uint32_t ARP_MNT_DetectInfo(ARP_TextWriter &page, ARP_INNER_DATA_QRY *query, ARP
     } else if (DUX_StrToIpAddr(query->apcArgs[1], &key.IpAddr) != 0) {
         page.Add("Info: Input ipaddr error.\r\n\r\n");
     } else if (const ARP_DETECT_NODE *node = ARP_DETECT_TREE::Find(block.nextHops, key)) {
-        ShowNode(page, *node);
+        ShowNode(page, *node, ctx);
     } else {
         page.Add("Info: The record does not exist.\r\n\r\n");
     }

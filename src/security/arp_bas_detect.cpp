@@ -58,12 +58,16 @@ void ARP_DETECT_TimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
         return;
     }
     for (ARP_DETECT_NODE &node : ARP_RBT_Each<&ARP_DETECT_NODE::node>(block.nextHops)) {
+        const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(node.key.IfIndex, ctx);
+        if (!ifnet || !ARP_IFNET_IsUp(ifnet, ctx) || ARP_DETECT_HasEntry(node, ctx)) {
+            node.BackoffInterval = node.SecondLeft = 0;  // asked for at once when that changes
+            continue;
+        }
         if (node.SecondLeft != 0) {
             node.SecondLeft--;
         }
-        const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(node.key.IfIndex, ctx);
         const bool isNext = ARP_DETECT_IFNET_RB_KeyCmp(node, block.current) == ARP_RBT_SMALLER;
-        if (!isNext || !node.CanDetect || node.SecondLeft != 0 || !ifnet || !ARP_IFNET_IsUp(ifnet, ctx)) {
+        if (!isNext || node.SecondLeft != 0) {
             continue;
         }
         ARP_DETECT_SendPkt(ifnet, node, ctx);
@@ -77,28 +81,6 @@ void ARP_DETECT_TimeOut(uintptr_t, uintptr_t, ARP_COMP_CB *ctx)
         }
     }
     ARP_DETECT_ResetTimer({}, 1, ctx);
-}
-
-ARP_DETECT_NODE *ARP_Detect_CreateIfnet(const ARP_DETECT_KEY &key, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
-{
-    auto *node = ARP_New<ARP_DETECT_NODE>(ARP_MEM_SECURITY, ctx);
-    if (node) {
-        node->key = key;
-        node->VrID = vrId;
-        node->VrfIndex = vrfIndex;
-        node->CanDetect = 1;
-    }
-    return node;
-}
-
-void ARP_DETECT_LookupTable(ARP_DETECT_NODE *node, ARP_COMP_CB *ctx)
-{
-    const ARP_TBL_KEY key = {
-        .IpAddr = node->key.IpAddr, .VrIndex = node->VrID, .VrfIndex = node->VrfIndex, .ArpType = ARP_TBL_TYPE_DYNAMIC};
-    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(node->key.IfIndex, ctx);
-    if (ifnet && ARP_TABLE_LookupTableByIf(&key, ifnet, ctx)) {
-        node->CanDetect = 0;
-    }
 }
 
 /// A next hop as configured.
@@ -131,26 +113,23 @@ void ARP_Detect_StepUp(ARP_COMP_CB *ctx)
     ctx->detect->current = {};
 }
 
-void ARP_DETECT_SetDetectFlag(ARP_TBL_ENTRY *entry, uint32_t flag, ARP_COMP_CB *ctx)
+bool ARP_DETECT_HasEntry(const ARP_DETECT_NODE &node, ARP_COMP_CB *ctx)
 {
-    ARP_DETECT_NODE *node = ARP_DETECT_TREE::Find(ctx->detect->nextHops, {entry->IfIndex, entry->key.IpAddr});
-    if (!node || node->VrID != entry->key.VrIndex || node->VrfIndex != entry->key.VrfIndex) {
-        return;
-    }
-    if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC) {
-        node->CanDetect = flag;
+    const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(node.key.IfIndex, ctx);
+    return ifnet && ARP_TABLE_HasUsableEntry({node.key.IpAddr, ifnet->VrIndex, ifnet->VrfIndex}, ifnet, ctx);
+}
+
+void ARP_DETECT_AskAgain(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    if (ARP_DETECT_NODE *node = ARP_DETECT_TREE::Find(ctx->detect->nextHops, {ifnet->IfIndex, ipAddr})) {
         node->BackoffInterval = node->SecondLeft = 0;
-    } else if (flag && !node->CanDetect) {
-        node->CanDetect = 1;  // this may be the learnt entry, made a static one since
-        ARP_DETECT_LookupTable(node, ctx);
     }
 }
 
 bool ARP_DETECT_IsAsked(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
     const ARP_DETECT_NODE *node = ARP_DETECT_TREE::Find(ctx->detect->nextHops, {ifnet->IfIndex, ipAddr});
-    return node && node->VrID == ifnet->VrIndex && node->VrfIndex == ifnet->VrfIndex && node->CanDetect &&
-           node->BackoffInterval != 0;
+    return node && node->BackoffInterval != 0;
 }
 
 uint32_t ARP_SH_CFG_Create_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record, const ZEL_MSG *)
@@ -160,12 +139,14 @@ uint32_t ARP_SH_CFG_Create_NextHopDetect(ARP_COMP_CB *ctx, const uint8_t *record
         return 0;
     }
     ARP_DETECT_BLOCK &block = *ctx->detect;
-    ARP_DETECT_NODE *node = ARP_DETECT_TREE::FindOrAdd(
-        block.nextHops, told.key, [&] { return ARP_Detect_CreateIfnet(told.key, told.vrId, told.vrfIndex, ctx); });
+    ARP_DETECT_NODE *node = ARP_DETECT_TREE::FindOrAdd(block.nextHops, told.key,
+                                                       [&] { return ARP_New<ARP_DETECT_NODE>(ARP_MEM_SECURITY, ctx); });
     if (!node) {
         return ARP_RESULT_FAIL;
     }
-    ARP_DETECT_LookupTable(node, ctx);
+    node->key = told.key;
+    node->VrID = told.vrId;
+    node->VrfIndex = told.vrfIndex;
     if (block.timer == 0) {
         block.period = 1;
         ARP_TIMER_PUB_SetTimer(block.period, ARP_DETECT_TimeOut, 0, 0, ARP_TIMER_PERIODIC, &block.timer, ctx);

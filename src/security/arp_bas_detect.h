@@ -6,7 +6,6 @@
 #include "frame/tree.h"
 
 struct ARP_IFNET;
-struct ARP_TBL_ENTRY;
 
 /// Where a next hop is: by interface, then address.
 struct ARP_DETECT_KEY {
@@ -18,7 +17,6 @@ struct ARP_DETECT_NODE {
     DUX_RBT_NODE node;
     ARP_DETECT_KEY key;
     uint32_t VrID, VrfIndex;
-    uint32_t CanDetect;       // 0 while it has its entry
     uint8_t BackoffInterval;  // seconds between the last request and the next
     uint8_t SecondLeft;       // until the next request
 };
@@ -45,8 +43,11 @@ uint32_t ARP_Detect_DeInit(ARP_COMP_CB *ctx);
 /// All next hops that are missing are asked for at once.
 void ARP_Detect_StepUp(ARP_COMP_CB *ctx);
 
-/// An address lost (1) or got (0) its entry: when it is a monitored next hop, asking begins anew or ends.
-void ARP_DETECT_SetDetectFlag(ARP_TBL_ENTRY *entry, uint32_t flag, ARP_COMP_CB *ctx);
+/// Whether a next hop has its entry, learnt or configured.
+bool ARP_DETECT_HasEntry(const ARP_DETECT_NODE &node, ARP_COMP_CB *ctx);
+
+/// An address lost its entry on this interface: a next hop is asked for at once.
+void ARP_DETECT_AskAgain(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// True for a next hop that was asked for and has not answered yet.
 bool ARP_DETECT_IsAsked(const ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);

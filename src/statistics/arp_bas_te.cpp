@@ -89,10 +89,7 @@ void DeleteUntold(IsUntold isUntold, ARP_COMP_CB *ctx)
 bool HasUsableEntry(const ARP_TE_NODE &nextHop, ARP_COMP_CB *ctx)
 {
     const ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(nextHop.ifIndex, ctx);
-    const ARP_TBL_KEY key{.IpAddr = nextHop.ipAddr, .VrIndex = nextHop.vrId, .VrfIndex = nextHop.vrfIndex};
-    const ARP_TBL_ENTRY *entry = ifnet ? ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx) : nullptr;
-    return entry && entry->IfIndex == nextHop.ifIndex && entry->DelFlag != 1 &&
-           entry->ArpStatusFlag != ARP_TBL_STATUS_FAKE && !(entry->TblControlFlag & ARP_TBL_CONTROL_INVALID);
+    return ifnet && ARP_TABLE_HasUsableEntry({nextHop.ipAddr, nextHop.vrId, nextHop.vrfIndex}, ifnet, ctx);
 }
 
 /// A next hop has an alarm as long as it has no entry.

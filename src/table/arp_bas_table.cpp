@@ -262,6 +262,12 @@ ARP_TBL_ENTRY *ARP_TABLE_LookupTableWithoutTypeByIp(const ARP_TBL_KEY *key, ARP_
     return ARP_TABLE_LookupTableWithoutType(first, key, ctx);
 }
 
+bool ARP_TABLE_HasUsableEntry(const ARP_TBL_KEY &key, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const ARP_TBL_ENTRY *entry = ARP_TABLE_LookupSBDOTbl(ifnet, &key, ctx);
+    return entry && entry->IfIndex == ifnet->IfIndex && entry->DelFlag != 1 && ARP_TABLE_IsValidTable(entry, ctx);
+}
+
 ARP_TBL_ENTRY *ARP_TABLE_LookupDTblByIp(const ARP_TBL_KEY *key, ARP_IFNET **ifnet, ARP_COMP_CB *ctx)
 {
     ARP_TBL_ENTRY *first = nullptr;

@@ -385,6 +385,9 @@ ARP_TBL_ENTRY *ARP_TABLE_LookupTableByIfNew(const ARP_TBL_KEY *key, const ARP_IF
 ARP_TBL_ENTRY *ARP_TABLE_LookupTableWithoutType(const ARP_IFNET *ifnet, const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
 ARP_TBL_ENTRY *ARP_TABLE_LookupTableWithoutTypeByIp(const ARP_TBL_KEY *key, ARP_COMP_CB *ctx);
 
+/// Whether an address has an entry on this interface that forwarding can use.
+bool ARP_TABLE_HasUsableEntry(const ARP_TBL_KEY &key, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
 /// The first resolved dynamic entry of an address on any interface.
 ARP_TBL_ENTRY *ARP_TABLE_LookupDTblByIp(const ARP_TBL_KEY *key, ARP_IFNET **ifnet, ARP_COMP_CB *ctx);
 

@@ -21,7 +21,6 @@
 #include "protocol/arp_bas_packet.h"
 #include "protocol/entry_thresholds.h"
 #include "protocol/probing.h"
-#include "security/arp_bas_detect.h"
 #include "security/arp_bas_sec_table.h"
 #include "security/entry_limits.h"
 #include "security/relay_users.h"
@@ -220,7 +219,6 @@ uint32_t ARP_TABLE_AddBDTable(const ARP_TBL_KEY *key, ARP_IFNET *ifnet, const AR
     if (ifnet->AuthFlag == ARP_IF_AUTH_VLINK) {
         ARP_VLINK_VIPDETCT_Add(ifnet, entry, 1, ctx);
     }
-    ARP_DETECT_SetDetectFlag(entry, 0, ctx);
     ARP_TABLE_ProcLocBSuppByAdd(entry, entry->WorkIfIndex, ctx);
     return ARP_RESULT_OK;
 }
@@ -302,15 +300,6 @@ void ARP_TABLE_ReleaseFromIfnetAndPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     }
     ARP_TABLE_ReleaseFromIfnet(entry, ctx);
     ARP_TABLE_ReleaseFromPV(entry, ctx);
-}
-
-void ARP_TABLE_ReleaseFromIfAndPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
-{
-    if (!entry || !entry->ifnet) {
-        return;
-    }
-    ARP_DETECT_SetDetectFlag(entry, 1, ctx);
-    ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
 }
 
 void ARP_TABLE_ReleaseFromIfnetAndPVByDel(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)

@@ -38,9 +38,6 @@ void ARP_TABLE_ReleaseFromIfnet(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_TABLE_ReleaseFromPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 void ARP_TABLE_ReleaseFromIfnetAndPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 
-/// The same, and its address may be detected again; fails for an entry on no interface.
-void ARP_TABLE_ReleaseFromIfAndPV(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
-
 /// The same for an entry whose end the caller announces: nobody is told.
 void ARP_TABLE_ReleaseFromIfnetAndPVByDel(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
 

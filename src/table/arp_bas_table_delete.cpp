@@ -13,7 +13,6 @@
 #include "overlay/move_alarms.h"
 #include "protocol/arp_bas_packet.h"
 #include "protocol/entry_thresholds.h"
-#include "security/arp_bas_detect.h"
 #include "security/arp_bas_sec_table.h"
 #include "statistics/entry_history.h"
 #include "statistics/mac_alarms.h"
@@ -49,7 +48,6 @@ void TakeApart(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     ARP_ENTRY_TakeOut(entry, ctx);
     ARP_ENTRY_UntieFromTunnel(entry, ctx);
     ARP_TABLE_RemoveTbl2TnlSrvList(entry);
-    ARP_DETECT_SetDetectFlag(entry, 1, ctx);
     ctx->table->freedTotal++;
 }
 
@@ -69,7 +67,7 @@ void Withdraw(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
     if (entry->ifnet->AuthFlag == ARP_IF_AUTH_VLINK) {
         ARP_VLINK_VIPDETCT_ProcTblDel(entry->ifnet, entry, ctx);
     }
-    ARP_TABLE_ReleaseFromIfAndPV(entry, ctx);
+    ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
 }
 
 /// Makes the entry of a domain host lead to the device that still announces it; false when none does.

@@ -7,6 +7,7 @@
 #include "interface/arp_bas_pv.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_bas_packet.h"
+#include "security/arp_bas_detect.h"
 #include "security/entry_limits.h"
 #include "statistics/arp_bas_kpi.h"
 #include "table/arp_bas_vr.h"
@@ -176,6 +177,7 @@ void ARP_ENTRY_UntieFromIf(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
         ARP_TBL_STATIC_TREE::Remove(ifnet->entries.statics, *entry);
     }
     entry->ifnet = nullptr;
+    ARP_DETECT_AskAgain(ifnet, entry->key.IpAddr, ctx);
     ctx->table->leftEntries |= entry->DelFlag && entry->waitLink.Linked();
 }
 

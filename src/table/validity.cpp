@@ -12,7 +12,6 @@
 #include "overlay/arp_bas_bd.h"
 #include "overlay/arp_bas_nvo3_data.h"
 #include "protocol/arp_bas_packet.h"
-#include "security/arp_bas_detect.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
@@ -239,7 +238,6 @@ uint32_t ARP_TABLE_UpdateTableAndFlag(ARP_TBL_ENTRY *entry, uint32_t bit, uint32
         }
         const ARP_BSUPP_NODE *host = ARP_NVO3_BSUPP_GetNode(bd, entry->key.IpAddr, ctx);
         if (!host) {
-            ARP_DETECT_SetDetectFlag(entry, 1, ctx);
             ARP_TABLE_DelArpTableNoFresh(entry, ctx);
             return ARP_RESULT_FAIL;
         }

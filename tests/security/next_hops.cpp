@@ -70,6 +70,34 @@ TEST_F(NextHops, AreAskedForAtOnceByABoardThatBecomesPrimary)
     EXPECT_EQ(AskedIn(12), (Seconds{1, 4, 10}));
 }
 
+TEST_F(NextHops, AreNotAskedForHoweverTheyGotTheirEntry)
+{
+    device.Management().Create(ARP_SETTING_NEXT_HOP, settings::NextHop{.ifIndex = port.ifIndex, .ip = Ip(HOP.ip)});
+    Device::Pass(30s);
+    device.Miss(port.ifIndex, HOP.ip);
+    board::Run();
+    ASSERT_TRUE(device.Entry(HOP.ip));
+    port.Receive(Reply(HOP, OWN));
+    port.TakeSent();
+    EXPECT_EQ(AskedIn(60), Seconds{}) << "traffic had them asked for";
+
+    device.Destroy();
+    device.Start();
+    ASSERT_TRUE(device.Entry(HOP.ip));
+    port.TakeSent();
+    EXPECT_EQ(AskedIn(60), Seconds{}) << "a restart brought it back";
+
+    device.Management().Set(ARP_SETTING_INTERFACE, board::Record(32).U32(0, port.ifIndex).U32(4, 1).U32(12, 5));
+    EXPECT_EQ(AskedIn(5), (Seconds{1, 4}));
+    port.Receive(Reply(HOP, OWN));
+    EXPECT_EQ(AskedIn(60), Seconds{}) << "their interface is in another VPN";
+
+    device.Management().Set(ARP_SETTING_INTERFACE, board::Record(32).U32(0, port.ifIndex).U32(4, 1));
+    EXPECT_EQ(AskedIn(5), (Seconds{1, 4}));
+    Configure(HOP.ip, port.ifIndex);
+    EXPECT_EQ(AskedIn(60), Seconds{}) << "it is a static one";
+}
+
 TEST_F(NextHops, AreAskedForAgainWhenTheStaticEntryGoesThatTookOverTheirOwn)
 {
     device.Management().Create(ARP_SETTING_NEXT_HOP, settings::NextHop{.ifIndex = port.ifIndex, .ip = Ip(HOP.ip)});
