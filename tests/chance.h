@@ -2,9 +2,11 @@
 // scripts/hunt draws fresh ones, ARP_TEST_SEED repeats one of them, and ARP_TEST_STEPS makes it longer.
 #pragma once
 
+#include <cerrno>
 #include <cstddef>
 #include <cstdint>
 #include <cstdlib>
+#include <fstream>
 #include <random>
 #include <string>
 
@@ -19,9 +21,14 @@ inline uint32_t Setting(const char *name, uint32_t otherwise)
     return value ? static_cast<uint32_t>(std::strtoul(value, nullptr, 0)) : otherwise;
 }
 
-/// What a life is drawn from.
+/// What a life is drawn from. A test that asks for it is one: it notes its name where scripts/hunt looks for lives.
 inline uint32_t Seed()
 {
+    if (const char *drawn = std::getenv("ARP_TEST_DRAWN")) {
+        const testing::TestInfo *test = testing::UnitTest::GetInstance()->current_test_info();
+        std::ofstream(drawn, std::ios::app)
+            << program_invocation_short_name << " " << test->test_suite_name() << "." << test->name() << "\n";
+    }
     return Setting("ARP_TEST_SEED", 1);
 }
 
