@@ -159,8 +159,8 @@ void ARP_MSG_PUB_ProcIfInfoStateUp(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 void ARP_MSG_PUB_ProcIfInfoStateDown(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const bool goesDown = ctx->spec->word[ARP_SPEC_UP_BY_INFO];
+    ifnet->IfStatus &= ~ARP_IF_INFO_UP;
     if (goesDown) {
-        ifnet->IfStatus &= ~ARP_IF_INFO_UP;
         ARP_IFNET_Update_IfGraTimer(ifnet, ctx);
     }
     if (ARP_BIM_IsBlackHole(ctx)) {

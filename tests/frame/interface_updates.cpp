@@ -36,6 +36,7 @@ TEST(InterfaceUpdates, EachStateHasItsBitAndNonsenseChangesNone)
         {ARP_IFM_ATTR_ON_OFF, Wire().U32(7), UP | INFO},
         {ARP_IFM_ATTR_PORT_LINK, Wire().U32(1), UP | INFO | PORT},
         {ARP_IFM_ATTR_PORT_LINK, Wire().U32(0), UP | INFO},
+        {ARP_IFM_ATTR_INFO_STATE, Wire().U32(0), UP},
     };
     Device device;
     const uint32_t ifIndex = device.AddInterface().ifIndex;

@@ -131,8 +131,10 @@ TEST(Gateways, AskForEachOthersAddressWhenTheirInterfaceComesUp)
             Device::Pass(1min);
             EXPECT_EQ(left.Entry(right.ip), nullptr);
             left.gateway.Up();
-            left.interfaces.Set({.ifIndex = left.gateway.ifIndex}, ARP_IFM_ATTR_INFO_STATE, Wire().U32(1));
-            board::Run();
+            for (const uint32_t isUp : {0, 1}) {
+                left.interfaces.Set({.ifIndex = left.gateway.ifIndex}, ARP_IFM_ATTR_INFO_STATE, Wire().U32(isUp));
+                board::Run();
+            }
             EXPECT_EQ(left.Channel().active.requests.count, 1u);
             Device::Pass(2s);
             EXPECT_EQ(left.Channel().active.requests.count, 0u);
