@@ -32,6 +32,7 @@
 #include "table/entry_data.h"
 #include "table/entry_timers.h"
 #include "table/lifetime.h"
+#include "table/validity.h"
 #include "table/walk.h"
 
 namespace {
@@ -161,6 +162,9 @@ bool PlaceStatic(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data, ARP_IFNET *ifne
         ((entry->FixFlag & ARP_TBL_FIX_VLAN) && !ARP_ENTRY_IsIn(entry, data.BridgeID)) ||
         ((entry->FixFlag & ARP_TBL_FIX_FLOW) && entry->FlowId != data.FlowId)) {
         return false;  // configured anew meanwhile: that was another host, or place
+    }
+    if (data.WorkIfIndex == ARP_TBL_SEVERAL_PORTS) {
+        return ARP_TABLE_IsMultiPTbl(ifnet, entry, ctx);
     }
     ARP_TABLE_SetTableEthInfo(entry, &data, ctx);
     LinkToPlace(entry, ifnet, ctx);

@@ -216,7 +216,7 @@ bool ARP_TABLE_IsMultiPTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *
     if (entry->IfIndex != 0) {
         ARP_ENTRY_Reset(entry, ARP_TBL_REASON_MULTIPORT, ctx);
     }
-    entry->WorkIfIndex = 0xFFFFFFFF;
+    entry->WorkIfIndex = ARP_TBL_SEVERAL_PORTS;
     entry->BridgeID = entry->PeVid = vlanId;
     entry->TblControlFlag |= ARP_TBL_CONTROL_MULTIPORT;
     ARP_TABLE_LinkToIfnet(entry, ifnet, ctx);

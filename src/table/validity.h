@@ -29,6 +29,7 @@ void ARP_TABLE_DealIfTblByVrrpIpAdd(ARP_IFNET *ifnet, uint32_t change, uint8_t r
 
 /// Binds an unbound static entry to a MAC with several ports; true when it did.
 bool ARP_TABLE_IsMultiPTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);
+constexpr uint32_t ARP_TBL_SEVERAL_PORTS = 0xFFFFFFFF;  // its WorkIfIndex then
 
 constexpr uint32_t ARP_TBL_HEARD_BIT = 2;  // ARP_TBL_CPLX_HEARD, as the next function counts the bits
 

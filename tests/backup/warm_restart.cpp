@@ -117,6 +117,32 @@ TEST_F(WarmRestart, TakesOnlyWhatStillHolds)
     }
 }
 
+TEST_F(WarmRestart, AHostOnSeveralPortsComesBackOnAllOrNone)
+{
+    constexpr uint32_t PORT = 9;
+    constexpr uint16_t VLAN = 100;
+    const ARP_MAC mac = lab::Mac(HOST.mac);
+    const board::Record several = board::Record(16).U16(4, VLAN).Raw(6, lab::settings::BytesOf(mac));
+    lab::Port vlanIf = device.AddInterface({.address = "198.51.100.1/24", .phyType = ARP_IF_VLANIF});
+    board::Management &management = device.Management();
+    management.Create(ARP_SETTING_VLANIF, lab::settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = VLAN});
+    management.Create(ARP_SETTING_MULTI_PORT_MAC, several);
+    management.Create(ARP_SETTING_STATIC_HOST, lab::settings::StaticHost{.ip = lab::Ip("198.51.100.7"), .mac = mac});
+    device.interfaces.JoinVlan(PORT, VLAN, ARP_PV_FORWARDING);
+    board::Run();
+    board::Packet &packet = vlanIf.Queue(lab::Request({"198.51.100.7", HOST.mac}, "198.51.100.1"));
+    packet.Common().vlanOrBdId = VLAN;
+    packet.info[MBUF_INFO_LINK].U32(20, PORT);
+    for (const uint32_t ifIndex : {vlanIf.ifIndex, 0u}) {
+        Restart();
+        const ARP_TBL_ENTRY *entry = device.Entry("198.51.100.7");
+        ASSERT_NE(entry, nullptr);
+        EXPECT_EQ(entry->IfIndex, ifIndex);
+        EXPECT_EQ((entry->TblControlFlag & ARP_TBL_CONTROL_MULTIPORT) != 0, ifIndex != 0);
+        management.database.Remove(ARP_SETTING_MULTI_PORT_MAC, several);
+    }
+}
+
 TEST_F(WarmRestart, WhatIsLearntBeforeAHostIsBackHolds)
 {
     constexpr uint32_t OTHER = 6;
