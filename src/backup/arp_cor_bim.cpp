@@ -155,10 +155,17 @@ void LinkToPlace(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     ARP_TABLE_LinkToIfnetAndPV(entry, ifnet, ctx);
 }
 
+/// False for a host in a VLAN that its interface doesn't serve any more. Of the backup peer's hosts no VLAN is known.
+bool IsInServedVlan(const ARP_TBL_DATA &data, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
+{
+    const ARP_VLAN_KEY vlan = {static_cast<uint16_t>(data.BridgeID), ifnet->VrIndex};
+    return ifnet->IfPhyType != ARP_IF_VLANIF || vlan.vlanId == 0 || ARP_VLAN_GetVlanIfByVlan(&vlan, ctx) == ifnet;
+}
+
 /// A configured entry goes back to where its host was found.
 bool PlaceStatic(ARP_TBL_ENTRY *entry, const ARP_TBL_DATA &data, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    if (entry->MacAddr != data.MacAddr ||
+    if (entry->MacAddr != data.MacAddr || !IsInServedVlan(data, ifnet, ctx) ||
         ((entry->FixFlag & ARP_TBL_FIX_VLAN) && !ARP_ENTRY_IsIn(entry, data.BridgeID)) ||
         ((entry->FixFlag & ARP_TBL_FIX_FLOW) && entry->FlowId != data.FlowId)) {
         return false;  // configured anew meanwhile: that was another host, or place
@@ -240,7 +247,7 @@ bool Rebuild(const ARP_BIM_CACHE_NODE &record, ARP_COMP_CB *ctx)
     case ARP_TBL_TYPE_DYNAMIC:
     case ARP_TBL_TYPE_BACKUP:
         // A record has no room for the ends of an IPv6 tunnel, and another one may have its index by now.
-        if (data.TunnelType == ARP_TUNNEL_VXLAN6 || HasMoved(key, ctx)) {
+        if (data.TunnelType == ARP_TUNNEL_VXLAN6 || !IsInServedVlan(data, ifnet, ctx) || HasMoved(key, ctx)) {
             return false;
         }
         if (isAskedFor) {

@@ -45,22 +45,31 @@ protected:
         device.Destroy();
         device.Start();
     }
+
+    static constexpr uint32_t PORT = 6, VLAN_IF = 7;
+    static constexpr uint16_t VLAN = 100;
+    const lab::Host behindPort = {"198.51.100.7", "02:00:00:00:00:08"};
+    const board::Record vlanIf = lab::settings::VlanIf{.ifIndex = VLAN_IF, .vlan = VLAN};
+
+    void HearBehindPort()
+    {
+        device.AddInterface({.address = "", .ifIndex = PORT});
+        lab::Port gateway =
+            device.AddInterface({.address = "198.51.100.1/24", .phyType = ARP_IF_VLANIF, .ifIndex = VLAN_IF});
+        device.Management().Create(ARP_SETTING_VLANIF, vlanIf);
+        device.interfaces.JoinVlan(PORT, VLAN, ARP_PV_FORWARDING);
+        board::Run();
+        board::Packet &packet = gateway.Queue(lab::Request(behindPort, "198.51.100.1"));
+        packet.Common().vlanOrBdId = VLAN;
+        packet.info[MBUF_INFO_LINK].U32(20, PORT);
+        board::Run();
+    }
 };
 
 TEST_F(WarmRestart, BringsHostsBack)
 {
-    constexpr uint32_t PORT = 6, VLAN = 100;
-    const lab::Host behindPort = {"198.51.100.7", "02:00:00:00:00:08"};
-    device.AddInterface({.address = "", .ifIndex = PORT});
-    lab::Port vlanIf = device.AddInterface({.address = "198.51.100.1/24", .phyType = ARP_IF_VLANIF});
-    device.Management().Create(ARP_SETTING_VLANIF, lab::settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = VLAN});
-    device.interfaces.JoinVlan(PORT, VLAN, ARP_PV_FORWARDING);
-    board::Run();
+    HearBehindPort();
     port.Receive(lab::Request(HOST, "192.0.2.1"));
-    board::Packet &packet = vlanIf.Queue(lab::Request(behindPort, "198.51.100.1"));
-    packet.Common().vlanOrBdId = VLAN;
-    packet.info[MBUF_INFO_LINK].U32(20, PORT);
-    board::Run();
 
     Restart();
     for (const lab::Host &host : {HOST, behindPort}) {
@@ -117,25 +126,33 @@ TEST_F(WarmRestart, TakesOnlyWhatStillHolds)
     }
 }
 
+TEST_F(WarmRestart, LeavesOutHostsInAVlanThatTheirInterfaceLost)
+{
+    HearBehindPort();
+    ASSERT_TRUE(device.Entry(behindPort.ip));
+    device.Management().database.Remove(ARP_SETTING_VLANIF, vlanIf);
+    const char *ofBackupPeer = "198.51.100.9";  // which tells no VLAN
+    Key key{};
+    Value value{};
+    WireWriter(key.data(), key.size()).U32(VLAN_IF).U32(lab::Ip(ofBackupPeer));
+    WireWriter(value.data(), value.size()).Mac(lab::Mac(HOST.mac)).At(28).U8(ARP_TBL_TYPE_BACKUP);
+    Stored()[key] = value;
+    Restart();
+    EXPECT_FALSE(device.Entry(behindPort.ip));
+    EXPECT_TRUE(device.Entry(ofBackupPeer));
+}
+
 TEST_F(WarmRestart, AHostOnSeveralPortsComesBackOnAllOrNone)
 {
-    constexpr uint32_t PORT = 9;
-    constexpr uint16_t VLAN = 100;
-    const ARP_MAC mac = lab::Mac(HOST.mac);
+    const ARP_MAC mac = lab::Mac(behindPort.mac);
     const board::Record several = board::Record(16).U16(4, VLAN).Raw(6, lab::settings::BytesOf(mac));
-    lab::Port vlanIf = device.AddInterface({.address = "198.51.100.1/24", .phyType = ARP_IF_VLANIF});
     board::Management &management = device.Management();
-    management.Create(ARP_SETTING_VLANIF, lab::settings::VlanIf{.ifIndex = vlanIf.ifIndex, .vlan = VLAN});
     management.Create(ARP_SETTING_MULTI_PORT_MAC, several);
-    management.Create(ARP_SETTING_STATIC_HOST, lab::settings::StaticHost{.ip = lab::Ip("198.51.100.7"), .mac = mac});
-    device.interfaces.JoinVlan(PORT, VLAN, ARP_PV_FORWARDING);
-    board::Run();
-    board::Packet &packet = vlanIf.Queue(lab::Request({"198.51.100.7", HOST.mac}, "198.51.100.1"));
-    packet.Common().vlanOrBdId = VLAN;
-    packet.info[MBUF_INFO_LINK].U32(20, PORT);
-    for (const uint32_t ifIndex : {vlanIf.ifIndex, 0u}) {
+    management.Create(ARP_SETTING_STATIC_HOST, lab::settings::StaticHost{.ip = lab::Ip(behindPort.ip), .mac = mac});
+    HearBehindPort();
+    for (const uint32_t ifIndex : {VLAN_IF, 0u}) {
         Restart();
-        const ARP_TBL_ENTRY *entry = device.Entry("198.51.100.7");
+        const ARP_TBL_ENTRY *entry = device.Entry(behindPort.ip);
         ASSERT_NE(entry, nullptr);
         EXPECT_EQ(entry->IfIndex, ifIndex);
         EXPECT_EQ((entry->TblControlFlag & ARP_TBL_CONTROL_MULTIPORT) != 0, ifIndex != 0);
