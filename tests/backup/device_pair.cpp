@@ -9,10 +9,12 @@
 #include "backup_service.h"
 #include "bookkeeping.h"
 #include "chance.h"
+#include "frame/arp_bas_timer.h"
 #include "interface/arp_bas_ifnet.h"
 #include "management/setting_classes.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
+#include "table/walk.h"
 
 namespace {
 
@@ -67,6 +69,21 @@ struct Member : Device {
             }
         });
         return hosts;
+    }
+
+    /// Whose time is over within the next minutes is forgotten now.
+    void ForgetOldHosts()
+    {
+        Run([&](ARP_COMP_CB *ctx) {
+            for (const ARP_IFNET &ifnet : ARP_RBT_Each<&ARP_IFNET::node>(ctx->ifnet->interfaces)) {
+                ARP_TABLE_WalkIf(&ifnet, ctx, [&](ARP_TBL_ENTRY *entry) {
+                    if (entry->key.ArpType == ARP_TBL_TYPE_DYNAMIC &&
+                        entry->ExpireTime < ARP_TIMER_PUB_GetCurSecond() + 300) {
+                        ARP_TABLE_DelArpTable(entry, ctx);
+                    }
+                });
+            }
+        });
     }
 
     BackupService service{*this};
@@ -130,6 +147,10 @@ public:
             std::swap(sender, receiver);
         }
         const bool areEqual = Sometimes(3);
+        if (areEqual) {  // each takes the other's hosts over, and gives them a new life
+            members[0].ForgetOldHosts();
+            members[1].ForgetOldHosts();
+        }
         sender->service.SetRole(areEqual ? BackupService::EQUAL : BackupService::BACKUP);
         receiver->service.SetRole(BackupService::NEITHER);
         receiver->service.SetRole(areEqual ? BackupService::EQUAL : BackupService::RECEIVE);
