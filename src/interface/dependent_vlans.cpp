@@ -262,10 +262,12 @@ void ARP_VLAN_AddMuxVlanS(ARP_VLAN_NODE *principal, const ARP_VLAN_KEY *key, ARP
 {
     ARP_VLAN_NODE *subordinate = ARP_VLAN_SearchOrCreateVlan(key, ctx);
     if (subordinate) {
+        const ARP_VLAN_KEY previous = {subordinate->SuperVlanId, key->vrId};
         ForgetHosts(key->vrId, {&key->vlanId, 1}, principal->VlanID, ctx);
         subordinate->VlanAttr |= ARP_VLAN_MUX_SUBORDINATE;
         ARP_VLAN_LinkSubVlanToVlan(subordinate, principal, ctx);
         ARP_VLAN_SubIfm(subordinate, ctx);
+        ARP_VLAN_DelMuxVlanP(&previous, ctx);  // unless it has others
     }
 }
 

@@ -1235,6 +1235,12 @@ const struct {
          management.Create(ARP_SETTING_MUX_VLAN, subordinate);
          management.Delete(ARP_SETTING_MUX_VLAN, subordinate);
      }},
+    {"a subordinate VLAN that got another principal VLAN",
+     [](World &, board::Management &management) {
+         for (const uint16_t principal : {VLAN, SPARE_VLAN}) {
+             management.Create(ARP_SETTING_MUX_VLAN, Record(12).U16(4, 12).U16(6, principal));
+         }
+     }},
     {"an interface that serves another VLAN",
      [](World &, board::Management &management) {
          management.Create(ARP_SETTING_VLANIF, Record(10).U32(0, VLANIF).U16(8, SPARE_VLAN));
