@@ -179,6 +179,11 @@ public:
     std::string CheckTakeOver()
     {
         constexpr int UNTIL_IT_ANSWERS = 5;  // it registers with its partners first
+        for (const board::Record &host : configured) {
+            if (host.U32(18) == 0) {  // it may have had another place until it was configured without one
+                HearOne(host.U32(0) >> 16 & 0xFF, static_cast<int>(host.U32(0) & 0xFF), host[17]);
+            }
+        }
         const Engine::Table before = EntriesForEngines(*primary);
         TakeOver(false);
         for (int second = 0; second < 60; second++) {
