@@ -286,6 +286,8 @@ void ConvertToStatic(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_
     entry->FlushFilterFlag = 0;
     entry->TblControlFlag &= ~ARP_TBL_CONTROL_INVALID;
     entry->AskTimes = 0;
+    entry->key.CplxType = entry->Source = 0;  // how it was learnt
+    entry->MlagId = 0;
     entry->reason = ARP_TBL_REASON_CFG;
     ARP_STAT_CreateTblHistory(entry, ARP_HISTORY_MODIFY, ctx);
 

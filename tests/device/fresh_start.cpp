@@ -90,7 +90,7 @@ public:
     }
 
     /// What is different after a restart, when the old hosts have gone and the same new ones have spoken.
-    std::string Restart(std::vector<std::string> leftOut = {})
+    std::string Restart()
     {
         Device::Pass(70min);
         const Picture lived = Look();
@@ -100,9 +100,9 @@ public:
         EXPECT_EQ(device.Begin(board::PRIMARY), 0u);
         MeetPartners();
         Device::Pass(70min);
-        leftOut.insert(leftOut.end(), {"SubsStatus", "portSetFlag", "backupRate", "uiProxyCnt", "kpi-interface",
-                                       "IfKpiRegStatus", "TblControlFlag", "TableSubType"});
-        return Compare(lived, Look(), leftOut);
+        return Compare(lived, Look(),
+                       {"SubsStatus", "portSetFlag", "backupRate", "uiProxyCnt", "kpi-interface", "IfKpiRegStatus",
+                        "TblControlFlag", "TableSubType"});
     }
 
     std::string last;
@@ -1149,6 +1149,12 @@ const struct {
          management.Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = host, .ifIndex = GUEST});
          world.device.AddInterface({.address = IpOn(GUEST, 1) + "/24", .phyType = ARP_IF_VLANIF, .ifIndex = GUEST});
      }},
+    {"a host that was learnt behind an M-LAG, and configured without a place",
+     [](World &world, board::Management &management) {
+         const Host host = {IpOn(GATEWAY, 13), "02:00:00:00:00:13"};
+         world.Hear(GATEWAY, Request(host, IpOn(GATEWAY, 1)));
+         management.Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip(host.ip), .mac = Mac(host.mac)});
+     }},
     {"a static host that moved to another port",
      [](World &, board::Management &management) {
          settings::StaticHost host = {
@@ -1350,11 +1356,7 @@ TEST(FreshStart, FindsTheDeviceAsItWas)
     for (uint32_t life = 0; life < Setting("ARP_TEST_LIVES", LIVES); life++) {
         const uint32_t seed = Seed() + life;
         const std::string wrong = ShortestLife<World>(
-            50,
-            [](World &world) {
-                return world.Restart({"192.0.2.13 50: MlagId", " 10: ArpStaNum"});
-            },
-            seed);
+            50, [](World &world) { return world.Restart(); }, seed);
         EXPECT_EQ(wrong, "") << "seed " << seed;
     }
 }

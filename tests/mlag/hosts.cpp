@@ -1,5 +1,7 @@
 // What two devices with shared links know of each other's hosts.
 
+#include <algorithm>
+
 #include "management/command_classes.h"
 #include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "mlag/pair.h"
@@ -396,6 +398,16 @@ TEST_F(Pair, EachDeviceKnowsTheOthersOwnAddress)
     ASSERT_NE(peer, nullptr);
     EXPECT_EQ(peer->WorkIfIndex, MlagDevice::PEER_LINK);
     EXPECT_TRUE(peer->Source & ARP_TBL_SOURCE_PEER_IF);
+    ExpectCleanEnd();
+}
+
+TEST_F(Pair, ThePeerIsAskedBeforeItLosesItsPlaceAsAStaticHost)
+{
+    const Host &peer = right.address;
+    left.Management().Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip(peer.ip), .mac = Mac(peer.mac)});
+    Device::Pass(30min);
+    const std::vector<Packet> sent = left.vlanIf.TakeSent();
+    EXPECT_TRUE(std::ranges::any_of(sent, [&](const Packet &packet) { return packet.target.ip == peer.ip; }));
     ExpectCleanEnd();
 }
 
