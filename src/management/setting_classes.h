@@ -49,9 +49,9 @@ enum ARP_SETTING : uint32_t {
     /// MACs that must agree with the frame's (on products of kind 12 those that needn't): [24] sender's, [28] target's;
     /// [32] replies change a known host only when it was asked (u8).
     ARP_SETTING_IF_SECURITY = 0x0859a7ec,
-    /// How many hosts an interface or port may learn. [0] interface, [4] limit, [8] first VLAN (u16; 0: all), [10] last
-    /// VLAN (u16), [12] VR, [16] switch: it is a port, [20] percent from which the interface of a bridge domain
-    /// raises an alarm.
+    /// How many hosts an interface may learn, or a port in each of its VLANs. [0] interface, [4] limit, [8] first and
+    /// [10] last VLAN (u16), each with the limit for itself (0: the interface as a whole; of a port none), [12] VR,
+    /// [16] switch: it is a port, [20] percent from which the interface of a bridge domain raises an alarm.
     ARP_SETTING_IF_LIMIT = 0x0859a204,
     /// [0] interface, [8] link type, [12] VLAN of its untagged packets (u16).
     ARP_SETTING_IF_ETHERNET_TAG = 0x0859a43e,
@@ -209,13 +209,13 @@ enum ARP_SETTING : uint32_t {
     ARP_SETTING_VR_ARP = 0x0859a7ee,
     /// The same on other products. [0] VR, [4] gratuitous packets, [8] seconds between them, [12] loose learning,
     /// [16] seconds a learnt host lives, [20] they are periodic, [24] seconds between alarms of a host that moves,
-    /// [28] learnt hosts at most.
+    /// [28] learnt hosts at most, in all VRs (only that of VR 0 counts).
     ARP_SETTING_VR_GLOBAL = 0x0859b0e7,
     /// [0] VR, [4] strict learning, [8] changes of the topology are noticed, [12] gratuitous packets are dropped,
     /// [16] changes of known hosts (ARP_FIX), [20] source MACs are checked, [24] seconds between logs, [28] changes
     /// of the topology change nothing, [32] two hosts with one address are logged, [36] it keeps quiet.
     ARP_SETTING_VR_SECURITY = 0x0859a117,
-    /// [0] VR that answers without learning who asked.
+    /// [0] VR that refuses replies of hosts outside the interface's networks, also of those that it asked.
     ARP_SETTING_VR_ANSWERS_ONLY = 0x0859b2cd,
     /// [0] VR, [4] entries at most.
     ARP_SETTING_VR_ENTRIES = 0x0859a131,
@@ -229,8 +229,9 @@ enum ARP_SETTING : uint32_t {
     /// [16] hosts at most.
     ARP_SETTING_VR_DOMAINS = 0x0d57b20e,
 
-    // ---- packets a second. Each is for packets (1) or misses (others). 0xFFFFFFFF lets all pass; deleting a rate sets
-    // back to what is usual.
+    // ---- packets a second. Each is for packets (1) or misses (others). 0 stops nothing, 0xFFFFFFFF lets all pass;
+    // deleting a rate sets back to what is usual. Misses aren't counted by target or MAC, and by VLAN only on VLAN
+    // interfaces.
 
     /// For each address or MAC by itself. [0] of what, [4] key (1 target, 2 source, 4 source MAC), [8] limit, [36] port
     /// group (0xFFFFFFFF: all), [40] VR, [44] device (0: any). Only for packets by target the limit 0xFFFFFFFF is the
@@ -244,7 +245,7 @@ enum ARP_SETTING : uint32_t {
     ARP_SETTING_ADDRESS_RATE = 0x0859a11b,
     /// [0] of what, [4] source MAC, [10] limit, [14] VR.
     ARP_SETTING_MAC_RATE = 0x0859a11a,
-    /// [0] VR, [4] port, [8] of what, [12] limit.
+    /// Of misses alone. [0] VR, [4] port, [8] of what, [12] limit.
     ARP_SETTING_PORT_RATE = 0x0859b3ed,
 
     // ---- alarms for packets that the engines drop because snooping doesn't know their senders

@@ -10,7 +10,8 @@ enum ARP_ALARM_ID : uint32_t {
     /// Entries of all kinds fill 80 % of the table; ends at 70 %. Slot (2), entries from which on it is raised or ends,
     /// learnt entries now, static ones.
     ARP_ALARM_TABLE_FULL = 0x0859200b,
-    /// There is no room for another learnt host; ends at 95 %. Slot (2), hosts that may be learnt, those there are, VR.
+    /// The whole table has no room for another learnt host; ends at 95 %. Slot (2), hosts that may be learnt, those
+    /// there are, VR.
     ARP_ALARM_LEARNT_FULL = 0x0859202b,
     /// Bridge domains have as many hosts as could be learnt; ends at 95 %, or when no domain answers for its hosts. The
     /// same arguments.
