@@ -16,6 +16,8 @@
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_table_update.h"
+#include "table/entry_timers.h"
+#include "table/lifetime.h"
 #include "table/reset.h"
 #include "table/walk.h"
 
@@ -114,8 +116,15 @@ void ARP_RBP_UpdateBackupEntry(const PeerEntry &told, ARP_DEBUG_RB_KIND kind, AR
 {
     ARP_Debug_RB_Entry(kind, ifnet, told.ipAddr, &told.mac, told.peVid, told.ceVid, ifnet->VrIndex, ctx);
     Count(ARP_RBP_RCV_UPDATE, ctx);
-    if (ARP_TBL_ENTRY *own = FindOwn(told.ipAddr, ifnet); own && own->MacAddr == told.mac) {
-        return;  // otherwise each device would leave the host to the other, and none would miss it
+    if (ARP_TBL_ENTRY *own = FindOwn(told.ipAddr, ifnet)) {
+        if (own->MacAddr == told.mac) {
+            return;  // otherwise each device would leave the host to the other, and none would miss it
+        }
+        if (kind == ARP_DEBUG_RB_RECEIVE_V1 || ifnet->rbpCb->receiveState == ARP_SMOOTH_RUNNING) {
+            // The told MAC may be older than ours: full transfers hold all hosts, and V1 has no marks around them.
+            ARP_ENTRY_ProbeSoon(own, 1, ARP_TBL_TIMEOUT_CLAIMED, ctx);
+            return;
+        }
     }
     const bool lacksVlan = told.peVid == 0 && ifnet->IfPhyType == ARP_IF_SUB && kind != ARP_DEBUG_RB_RECEIVE_V1;
     const ARP_TBL_KEY key = KeyOf(told.ipAddr, ifnet);
@@ -318,10 +327,12 @@ void ARP_RBP_ParseBackupEntry(WireReader item, DataMessage &message)
     }
     const uint8_t mark = item.U8(9);
     if (mark == ARP_RBP_MARK_BEGIN) {
+        backup->receiveState = ARP_SMOOTH_RUNNING;
         backup->beginsReceived++;
         backup->itemVersion++;
         ZEL_SystimeGet(&backup->beginTime);
     } else if (mark == ARP_RBP_MARK_END) {
+        backup->receiveState = ARP_SMOOTH_IDLE;
         backup->endsReceived++;
         ZEL_SystimeGet(&backup->endTime);
         ARP_TABLE_RenewBackupEntry(ifnet, ctx);

@@ -169,6 +169,11 @@ void ARP_RBP_UpdateRBEntryAttrByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     TakeOverEntries(ifnet, 0, ctx);
 }
 
+bool ARP_RBP_IsDoubted(const ARP_TBL_ENTRY *entry)
+{
+    return entry->TimeoutType == ARP_TBL_TIMEOUT_CLAIMED && entry->ifnet && entry->ifnet->backupState == ARP_RBP_EQUAL;
+}
+
 void ARP_RBP_ClearAlarmByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     constexpr uint32_t RECOVERED = 1;

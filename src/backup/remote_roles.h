@@ -26,6 +26,9 @@ void ARP_RBP_TakeOverEntry(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, bool lives, A
 /// The same for all of the backup peer's entries on an interface, with the times that the interface gives its hosts.
 void ARP_RBP_UpdateRBEntryAttrByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 
+/// The backup peer knows another MAC for the entry's host, which is being asked: packets may go to a wrong one.
+bool ARP_RBP_IsDoubted(const ARP_TBL_ENTRY *entry);
+
 /// Clears the alarms of failing transfers: of one interface, of those of a profile, and all.
 void ARP_RBP_ClearAlarmByIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_RBP_ClearAlarmByRbp(ARP_RBP_CB *profile, ARP_COMP_CB *ctx);

@@ -1,5 +1,6 @@
 #include "frame/engine_reports.h"
 
+#include "backup/remote_roles.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
 #include "diagnostics/arp_bas_pads_diag.h"
@@ -324,6 +325,9 @@ void ARP_SH_DISPATCH_ProcUpdateArpMsg(WireReader value, ARP_COMP_CB *ctx)
     const bool isBound = entry && entry->key.ArpType == ARP_TBL_TYPE_STATIC && (entry->FixFlag & ARP_TBL_FIX_INTERFACE);
     if (!entry || isBound || entry->IfIndex != ifIndex) {
         ARP_Debug_ErrorText(0, 0, key.VrIndex, ctx, "FES update arp failed for entry unfound, IfIndex = %u.", ifIndex);
+        return;
+    }
+    if (ARP_RBP_IsDoubted(entry)) {
         return;
     }
     ARP_IF_DETECT_INFO detect;

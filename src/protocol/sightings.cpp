@@ -1,5 +1,6 @@
 #include "protocol/sightings.h"
 
+#include "backup/remote_roles.h"
 #include "diagnostics/drop_codes.h"
 #include "diagnostics/arp_bas_blackbox.h"
 #include "diagnostics/arp_bas_debug.h"
@@ -164,7 +165,8 @@ void ARP_PROTOCOL_BuildTblData(const ARP_TBL_ENTRY *entry, const Sighting &seen,
 
 bool ARP_PROTOCOL_UpdateTableTimeStampChk(const ARP_TBL_ENTRY *entry)
 {
-    return !ARP_ENTRY_IsBoundStatic(entry) && entry->key.ArpType != ARP_TBL_TYPE_CTL && !ARP_ENTRY_IsIncomplete(entry);
+    return !ARP_ENTRY_IsBoundStatic(entry) && entry->key.ArpType != ARP_TBL_TYPE_CTL &&
+           !ARP_ENTRY_IsIncomplete(entry) && !ARP_RBP_IsDoubted(entry);
 }
 
 void Refresh(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

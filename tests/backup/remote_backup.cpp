@@ -177,6 +177,69 @@ TEST_F(RemoteBackup, AHostThatBothHeardIsGivenUpWhenItGoes)
     EXPECT_EQ(one.Knows("10.0.0.7") + other.Knows("10.0.0.7"), "");
 }
 
+/// The forwarding plane uses the entry of a host, and tells it in both ways that there are.
+void ReportTraffic(Member &member, const std::string &ip)
+{
+    constexpr uint16_t IN_USE = 40;
+    const uint32_t ifIndex = member.port.ifIndex;
+    const ARP_TBL_ENTRY *entry = member.Entry(ip);
+    member.Notice(IN_USE, Wire().U32(Ip(ip)).U32(ifIndex).U32(0).U32(0));
+    Wire items = Wire().U16(0).U16(36).U16(1).U16(32);
+    items.U16(entry->PeVid).U16(0).U32(Ip(ip)).U32(0).U32(0).U32(entry->WorkIfIndex).U32(ifIndex).U32(0).U32(0);
+    board::Packet &buffer = member.port.Queue(Request({ip, MAC}, ip));
+    buffer.data = items;
+    buffer.flags2 = MBUF_FLAG2_TIME_UPDATE;
+    board::Run();
+}
+
+TEST_F(RemoteBackup, EqualDevicesThatHeardDifferentMacsWhileApartAskTheHost)
+{
+    one.service.SetRole(BackupService::EQUAL);
+    other.service.SetRole(BackupService::EQUAL);
+    for (const uint8_t version : {ARP_RBP_V1, ARP_RBP_V2, ARP_RBP_VERQ, ARP_RBP_VERQ_COUNTED}) {
+        SCOPED_TRACE(int{version});
+        const Host living{"10.0.1." + std::to_string(version), NEW_MAC};
+        one.Hear(living.ip, MAC);
+        other.Hear(living.ip, living.mac);
+        Device::Pass(10s);
+        Connect(version);
+        for (int second = 0; second < 20; second++) {
+            Device::Pass(1s);
+            ASSERT_EQ(other.Knows(living.ip), "own " + living.mac) << "after " << second << " seconds";
+            ReportTraffic(one, living.ip);  // to its old MAC
+            for (Member *member : {&one, &other}) {
+                for (const Packet &asked : member->port.TakeSent()) {
+                    const bool reachesIt = asked.to == BROADCAST || asked.to == living.mac;
+                    if (asked.operation == 1 && asked.target.ip == living.ip && reachesIt) {
+                        member->port.Receive(Reply(living, asked.sender));
+                    }
+                }
+            }
+        }
+        EXPECT_EQ(one.Knows(living.ip), "own " + living.mac);
+        one.service.Disconnect();
+        board::Run();
+    }
+}
+
+TEST_F(RemoteBackup, ANewMacThatOneOfTwoEqualDevicesHearsIsKnownToBothAtOnce)
+{
+    one.service.SetRole(BackupService::EQUAL);
+    other.service.SetRole(BackupService::EQUAL);
+    for (const uint8_t version : {ARP_RBP_V2, ARP_RBP_VERQ, ARP_RBP_VERQ_COUNTED}) {
+        SCOPED_TRACE(int{version});
+        one.Hear("10.0.0.7", MAC);
+        other.Hear("10.0.0.7", MAC);
+        Connect(version);
+        Device::Pass(10s);
+        one.Hear("10.0.0.7", NEW_MAC);
+        Device::Pass(2s);
+        EXPECT_EQ(other.Knows("10.0.0.7"), "backup " + NEW_MAC);
+        one.service.Disconnect();
+        board::Run();
+    }
+}
+
 /// A device whose only interface under the profile ends VLAN 200 in VLAN 100, and a peer that is played.
 struct PlayedPeer : testing::Test {
     PlayedPeer()
