@@ -167,8 +167,8 @@ uint32_t ARP_COR_SMARTDISC_GetSrcIp(const ARP_IFNET *ifnet, const ARP_IF_POLICY 
     return source;
 }
 
-/// Only what left counts, and is where the next tick goes on.
-void ARP_COR_SMARTDISC_SendPkt(Search &search, const ARP_SMARTDISC_POINT &point)
+/// Only what left counts, and is where the next tick goes on. False while nothing can leave the device.
+bool ARP_COR_SMARTDISC_SendPkt(Search &search, const ARP_SMARTDISC_POINT &point)
 {
     ARP_COMP_CB *ctx = search.ctx;
     ARP_SMARTDISC_CB *cb = search.cb;
@@ -178,21 +178,23 @@ void ARP_COR_SMARTDISC_SendPkt(Search &search, const ARP_SMARTDISC_POINT &point)
                point.ifIndex, ARP_IpText(search.sourceIp).text, ARP_IpText(point.ipAddr).text);
     if (result != 0) {
         search.failures++;
-        return;
+        return result != ARP_SEND_NO_WAY;
     }
     search.failures = 0;
     ARP_STRICT_ExpectAnswer(search.ifnet, point.ipAddr, ctx);
     cb->PktSendPeriod++;
     cb->PktSendTotal++;
-    cb->lastSent = point;
+    cb->EndSend = point;
     if (!cb->DiscToStart && cb->StartSend == ARP_SMARTDISC_POINT{}) {
         cb->StartSend = point;
         DISC_EVENT(cb->vsId, "Smart discover: record start info, ifindex=%u net=0x%x mask=0x%x ip=0x%x", point.ifIndex,
                    point.network, point.mask, point.ipAddr);
     }
+    return true;
 }
 
-/// Asks the hosts of a network behind `resumeIp` (0: all). False once a tick has come round to where it began.
+/// Asks the hosts of a network behind `resumeIp` (0: all). False once a tick has come round to where it began, or
+/// nothing can leave.
 bool ARP_COR_SMARTDISC_IpDisc(Search &search, uint32_t resumeIp)
 {
     ARP_COMP_CB *ctx = search.ctx;
@@ -217,7 +219,9 @@ bool ARP_COR_SMARTDISC_IpDisc(Search &search, uint32_t resumeIp)
                        point.ifIndex, point.network, point.mask, point.ipAddr);
             return false;
         }
-        ARP_COR_SMARTDISC_SendPkt(search, point);
+        if (!ARP_COR_SMARTDISC_SendPkt(search, point)) {
+            return false;
+        }
     }
     return true;
 }
@@ -281,12 +285,14 @@ bool ARP_COR_SMARTDISC_IntfDisc(ARP_SMARTDISC_CB *cb, uint32_t ifIndex, const AR
     return addresses == 0 || ARP_COR_SMARTDISC_NetDisc(cb, ifnet, resume, ctx);
 }
 
-void ARP_COR_SMARTDISC_DiscBegin(ARP_SMARTDISC_CB *cb, const ARP_SMARTDISC_POINT &resume, ARP_COMP_CB *ctx)
+/// False when the tick is over: it asked for as many as it may or came round, or nothing can leave.
+bool ARP_COR_SMARTDISC_DiscBegin(ARP_SMARTDISC_CB *cb, const ARP_SMARTDISC_POINT &resume, ARP_COMP_CB *ctx)
 {
     const ARP_SMARTDISC_INTF *intf = ARP_SMARTDISC_INTF_TREE::AtOrAfter(cb->interfaces, resume.ifIndex);
     while (intf && cb->PktSendPeriod < cb->Count && ARP_COR_SMARTDISC_IntfDisc(cb, intf->ifIndex, resume, ctx)) {
         intf = ARP_SMARTDISC_INTF_TREE::Next(cb->interfaces, *intf);
     }
+    return !intf && cb->PktSendPeriod < cb->Count;
 }
 
 void ARP_COR_SMARTDISC_ProcTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
@@ -299,23 +305,22 @@ void ARP_COR_SMARTDISC_ProcTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *c
     const ARP_SMARTDISC_POINT resume = cb->EndSend;
     DISC_EVENT(vsId, "Smart discover vs%u timer: last send ifindex=%u, net=0x%x, mask=0x%x, ip=0x%x", vsId,
                resume.ifIndex, resume.network, resume.mask, resume.ipAddr);
-    cb->StartSend = cb->lastSent = {};
+    cb->StartSend = {};
     cb->DiscToStart = 0;
     cb->PktSendPeriod = 0;
-    ARP_COR_SMARTDISC_DiscBegin(cb, resume, ctx);
-    if (cb->PktSendPeriod >= cb->Count) {
-        cb->EndSend = cb->lastSent;
+    if (!ARP_COR_SMARTDISC_DiscBegin(cb, resume, ctx)) {
         DISC_EVENT(vsId, "ARP smart discover vs%u timer: send max %u packets", vsId, cb->PktSendPeriod);
         return;
     }
-    cb->EndSend = {};
+    if (cb->PktSendPeriod == 0 || resume.ifIndex == 0) {
+        cb->EndSend = {};
+    }
     if (resume.ifIndex == 0) {
         DISC_EVENT(vsId, "ARP smart discover vs%u timer: send all %u packets", vsId, cb->PktSendPeriod);
         return;
     }
     cb->DiscToStart = 1;
     ARP_COR_SMARTDISC_DiscBegin(cb, {}, ctx);
-    cb->EndSend = cb->lastSent;
     DISC_EVENT(vsId, "ARP smart discover vs%u timer: send total %u packets", vsId, cb->PktSendPeriod);
 }
 

@@ -34,8 +34,7 @@ struct ARP_SMARTDISC_CB {
     uintptr_t timer;
     uint32_t DiscToStart;           // 1 while a tick goes on from the beginning
     ARP_SMARTDISC_POINT StartSend;  // the first request of this tick
-    ARP_SMARTDISC_POINT EndSend;    // the last one of the tick before: the next goes on behind it
-    ARP_SMARTDISC_POINT lastSent;   // the last one so far
+    ARP_SMARTDISC_POINT EndSend;    // the last one: the next tick goes on behind it
     ZEL_SYSTIME TimerStart, TimerEnd;
     uint16_t PktSendPeriod;  // requests in this tick
     uint32_t PktSendTotal;

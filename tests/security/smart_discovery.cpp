@@ -139,4 +139,17 @@ TEST_F(SmartDiscovery, GoesOnElsewhereWhenNothingLeavesAnInterface)
     EXPECT_EQ(Asked(large), "10.0.0.2 to 10.0.0.21: 20");
 }
 
+TEST_F(SmartDiscovery, GoesOnWhereItWasOnceSomethingCanLeaveTheDeviceAgain)
+{
+    Port port = device.AddInterface({.address = "10.0.0.1/24"});
+    Device::Pass(3s);  // it has announced itself
+    Discover(port);
+    port.TakeSent();
+    device.Refuse({.call = "MBUF_TokenAlloc_fl", .skip = 50, .times = 2});  // one for each tick
+    for (const char *expected : {"10.0.0.2 to 10.0.0.51: 50", "none", "10.0.0.52 to 10.0.0.179: 128"}) {
+        Device::Pass(1s);
+        EXPECT_EQ(Asked(port), expected);
+    }
+}
+
 }  // namespace
