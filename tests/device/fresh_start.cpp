@@ -102,7 +102,8 @@ public:
         Device::Pass(70min);
         return Compare(lived, Look(),
                        {"SubsStatus", "portSetFlag", "backupRate", "uiProxyCnt", "kpi-interface", "IfKpiRegStatus",
-                        "TblControlFlag", "TableSubType"});
+                        "TblControlFlag", "TableSubType",
+                        ".13 50: MlagId"});  // from which M-LAG a silent peer came to the peer link is stored nowhere
     }
 
     std::string last;
