@@ -20,8 +20,8 @@ namespace {
 /// Without those of user management and the host-route service whom the entry doesn't concern.
 uint8_t WithoutStrangers(uint8_t receivers, const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &entry, uint32_t change)
 {
-    const bool isInCare =
-        !ifnet || ifnet->AuthFlag == ARP_IF_AUTH_HOSTS || (entry.TblControlFlag & ARP_TBL_CONTROL_DETECTED);
+    const bool isInCare = !ifnet || ifnet->AuthFlag == ARP_IF_AUTH_HOSTS ||
+                          (ARP_IFNET_ReportsHosts(ifnet) && (entry.TblControlFlag & ARP_TBL_CONTROL_DETECTED));
     if (change == ARP_CHANGE_ADD && !isInCare) {
         receivers &= ~ARP_TO_EUM;  // it would refuse a host that is none of its business, and the entry went
     }

@@ -22,6 +22,7 @@
 #include "protocol/own_packets.h"
 #include "table/arp_bas_table.h"
 #include "table/entry_data.h"
+#include "table/validity.h"
 
 namespace {
 
@@ -380,9 +381,9 @@ uint32_t ARP_POLICY_DelPolicyByIPAddrForVrrp(ARP_IFNET *ifnet, const ARP_IF_IPAD
     while (ARP_IF_POLICY *policy = FindAddress(ifnet, address->ipAddr, isOfGroup)) {
         const ARP_IF_POLICY gone = *policy;
         ARP_POLICY_DelPolicy(ifnet, policy, ctx);
-        if (AnnouncesVrrp(ifnet)) {
-            const ARP_IF_POLICY *left = FindVrrp(ifnet, gone.ipAddr);  // another group serves it, with its own MAC
-            Announce(ifnet, left ? *left : gone, left ? ARP_CHANGE_ADD : ARP_CHANGE_DELETE, ctx);
+        if (AnnouncesVrrp(ifnet) && !ARP_POLICY_TellVrrpAddress(ifnet, gone.ipAddr, ctx)) {
+            Announce(ifnet, gone, ARP_CHANGE_DELETE, ctx);
+            ARP_TABLE_DownLoadArpTable(ifnet, gone.ipAddr, ctx);
         }
         ARP_PROTOCOL_FUNC_RmMacConflictNodeByMac(ifnet, gone.mac, ctx);
         result = ARP_RESULT_OK;
@@ -623,6 +624,15 @@ void ARP_POLICY_TellVrrp(ARP_IFNET *ifnet, uint32_t change, uint8_t receivers, A
             Announce(ifnet, policy, change, ctx, receivers);
         }
     }
+}
+
+bool ARP_POLICY_TellVrrpAddress(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
+{
+    const ARP_IF_POLICY *vrrp = AnnouncesVrrp(ifnet) ? FindVrrp(ifnet, ipAddr) : nullptr;
+    if (vrrp) {
+        Announce(ifnet, *vrrp, ARP_CHANGE_ADD, ctx);
+    }
+    return vrrp != nullptr;
 }
 
 uint32_t ARP_POLICY_SendAllVrrpIpToEum(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)

@@ -131,6 +131,9 @@ void ARP_POLICY_TellVrrp(ARP_IFNET *ifnet, uint32_t change, uint8_t receivers, A
 /// The same for user management and the host-route service; 0xFFFFFFFF when `ipAddr` is one of them.
 uint32_t ARP_POLICY_SendAllVrrpIpToEum(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
+/// Tells both of one address; false when no VRRP group of a gateway has it.
+bool ARP_POLICY_TellVrrpAddress(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
+
 // ---- no caller in the component
 
 /// The smallest network that holds `policy->ipAddr`.

@@ -27,6 +27,7 @@
 #include "security/strict_learning.h"
 #include "statistics/arp_bas_usertrace.h"
 #include "statistics/entry_history.h"
+#include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_tunnel.h"
 #include "table/arp_bas_table_update.h"
 #include "table/arp_bas_vr.h"
@@ -273,6 +274,7 @@ void ARP_TABLE_ReleaseFromIfnet(ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
                            entry->key.IpAddr, receivers);
     }
     ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, receivers | ARP_TO_PEERS, ifnet, ctx);
+    ARP_POLICY_TellVrrpAddress(ifnet, entry->key.IpAddr, ctx);  // a group may still have it
     ARP_ENTRY_UntieFromIf(entry, ctx);
     entry->IfIndex = 0;
 }

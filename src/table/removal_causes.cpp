@@ -131,6 +131,9 @@ void ARP_TABLE_DelArpTableByDelIf(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
     while (ARP_TBL_ENTRY *entry = ARP_TBL_IF_TREE::First(ifnet->entries)) {
         ARP_TABLE_ReleaseFromIfnetAndPV(entry, ctx);
     }
+    if (ifnet->IfPhyType == ARP_IF_VBDIF) {
+        ARP_POLICY_TellVrrp(ifnet, ARP_CHANGE_DELETE, ARP_TO_USERS, ctx);
+    }
 }
 
 void ARP_TABLE_ForgetIfnet(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

@@ -130,12 +130,11 @@ void ARP_TABLE_Static_ValidTbl(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 void ARP_TABLE_DownLoadArpTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx)
 {
-    ARP_TBL_KEY key = {ipAddr, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_STATIC, 0};
-    ARP_TBL_ENTRY *entry = ifnet->AuthFlag == ARP_IF_AUTH_HOSTS ? ARP_TABLE_LookupStaticTable(&key, ctx) : nullptr;
-    if (!entry) {
-        return;
+    const ARP_TBL_KEY key = {ipAddr, ifnet->VrIndex, ifnet->VrfIndex};
+    ARP_TBL_ENTRY *entry = ARP_TABLE_LookupTableWithoutType(ifnet, &key, ctx);
+    if (entry && entry->ifnet == ifnet) {
+        ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_USERS, ifnet, ctx);
     }
-    ARP_ENTRY_Tell(entry, ARP_CHANGE_ADD, ARP_TO_USERS, nullptr, ctx);
 }
 
 void ARP_TABLE_ReSyncIfTblByIfStatus(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)

@@ -18,6 +18,8 @@ bool ARP_TABLE_IsFlushToEum(const ARP_IFNET *ifnet, uint32_t force, ARP_COMP_CB 
 void ARP_TABLE_InvalidTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, uint32_t reason, ARP_COMP_CB *ctx);
 void ARP_TABLE_ValidTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, uint32_t reason, ARP_COMP_CB *ctx);
 void ARP_TABLE_Static_ValidTbl(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
+
+/// Something else gave an address up: user management and the host-route service hear of the entry that still has it.
 void ARP_TABLE_DownLoadArpTable(ARP_IFNET *ifnet, uint32_t ipAddr, ARP_COMP_CB *ctx);
 
 /// Entries are announced again when their interface's state, tag, circuits or gateway role changed.

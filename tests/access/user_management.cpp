@@ -308,6 +308,26 @@ TEST(UserManagementOfADomain, HearsOfTheGatewaysAddressesOnceItIsInItsCare)
     EXPECT_EQ(manager.hosts, (Hosts{"192.0.2.1", "192.0.2.100"}));
 }
 
+TEST(UserManagementOfADomain, HearsNothingOfAGatewayThatItHasLeft)
+{
+    const std::string host = "192.0.2.9";
+    Bridge device(0, {ARP_COMP_TYPE_EUM});
+    UserManager manager(device);
+    manager.Start();
+    const Port gateway = device.AddGateway();
+    device.Management().Create(ARP_SETTING_STATIC_HOST,
+                               settings::StaticHost{.ip = Ip(host), .ifIndex = gateway.ifIndex});
+    manager.Serve(UserManager::AUTHORISES, gateway.ifIndex);
+    Device::Pass(1s);
+    EXPECT_EQ(manager.hosts, (Hosts{"192.0.2.1", host}));
+    manager.Serve(UserManager::AUTHORISES, gateway.ifIndex, false);
+    manager.hosts.clear();
+    device.interfaces.SetAddresses(gateway.ifIndex, {"192.0.2.1/24", host + "/24"});
+    device.interfaces.SetAddresses(gateway.ifIndex, {"192.0.2.1/24"});
+    Device::Pass(1s);
+    EXPECT_EQ(manager.hosts, Hosts{});
+}
+
 TEST_F(UserManagement, KeepsInterfacesInItsCareBeforeAndBehindTheirConfiguration)
 {
     constexpr uint32_t LATER = 77;

@@ -123,6 +123,42 @@ TEST(HostReports, TellOfAConfiguredHostWhoseAddressTheGatewayGivesUp)
     EXPECT_EQ(device.service.Known(), ".1 .7");
 }
 
+/// The address of a VRRP group may also be the gateway's own, or a configured host's: whichever goes, the other stays.
+TEST(HostReports, KeepAnAddressAsLongAsSomethingHasIt)
+{
+    Reporter device;
+    const uint32_t gateway = device.gateway.ifIndex;
+    const board::Record host = settings::StaticHost{.ip = Ip("192.0.2.9"), .ifIndex = gateway};
+    const auto setGroup = [&](const char *ip) {
+        device.interfaces.Set({.ifIndex = gateway}, ARP_IFM_ATTR_VRRP_IP,
+                              ip ? Wire().U32(Ip(ip)).U8(7).U8(0).U16(0) : Wire());
+    };
+    const struct {
+        std::function<void()> happens;
+        const char *known;
+    } steps[] = {
+        {[&] { setGroup("192.0.2.1"); }, ".1"},
+        {[&] { setGroup(nullptr); }, ".1"},
+        {[&] { setGroup("192.0.2.1"); }, ".1"},
+        {[&] { device.interfaces.SetState(gateway, false); }, ""},
+        {[&] { device.interfaces.SetState(gateway, true); }, ".1"},
+        {[&] { device.interfaces.SetAddresses(gateway, {"192.0.2.2/24"}); }, ".1 .2"},
+        {[&] { device.Management().Create(ARP_SETTING_STATIC_HOST, host); }, ".1 .2 .9"},
+        {[&] { setGroup("192.0.2.9"); }, ".2 .9"},
+        {[&] { setGroup(nullptr); }, ".2 .9"},
+        {[&] { setGroup("192.0.2.9"); }, ".2 .9"},
+        {[&] { device.Management().Delete(ARP_SETTING_STATIC_HOST, host); }, ".2 .9"},
+        {[&] { device.Management().Delete(ARP_SETTING_INTERFACE, board::Record(32).U32(0, gateway)); }, ""},
+    };
+    device.service.Start();
+    for (const auto &step : steps) {
+        SCOPED_TRACE(&step - steps);
+        step.happens();
+        Device::Pass(1s);
+        EXPECT_EQ(device.service.Known(), step.known);
+    }
+}
+
 TEST(HostReports, GoToASuccessorThatAskedBeforeItServed)
 {
     Reporter device;
