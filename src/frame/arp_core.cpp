@@ -34,6 +34,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_ifnet_msg.h"
 #include "interface/arp_bas_qinq_ifnet.h"
+#include "interface/arp_bas_vlan_mac.h"
 #include "management/arp_bas_deploy_cfg.h"
 #include "management/arp_sch_cfg.h"
 #include "mlag/arp_bas_dfs_fsm.h"
@@ -275,6 +276,9 @@ void Replay(uint32_t pid, uint32_t cid, ARP_COMP_CB *ctx)
     ctx->isReplaying = true;
     for (int times = 0; times < TIMES; times++) {
         const uint32_t refused = ctx->memRefused;
+        for (ARP_VR_NODE &vr : ARP_LIST_Each<&ARP_VR_NODE::link>(ctx->vr->vrs)) {
+            ARP_MAC_DestoryMultiPByVr(&vr, ctx);  // each setting of such a MAC counts once
+        }
         QMB_SMP_BuildRun(&ctx->smp, pid, cid, 1);
         if (ctx->memRefused == refused) {
             break;

@@ -47,6 +47,7 @@ const struct {
     {ARP_SETTING_STATIC_HOST,
      Record(40).U32(0, Ip("10.11.0.7")).Raw(12, {2, 0, 0, 0, 0, 7}).U32(18, PLAIN).U32(32, NONE)},
     {ARP_SETTING_STATIC_HOST, Record(40).U32(0, Ip("10.11.0.7")).Raw(12, {2, 0, 0, 0, 0, 7}).U32(32, NONE)},
+    {ARP_SETTING_STATIC_HOST, Record(40).U32(0, Ip("192.0.2.8")).Raw(12, {2, 0, 0, 0, 0, 8}).U32(32, NONE)},
     {ARP_SETTING_STATIC_HOST, Record(40)
                                   .U32(0, Ip("192.0.2.7"))
                                   .Raw(12, {2, 0, 0, 0, 0, 7})
@@ -126,7 +127,7 @@ const struct {
     {ARP_SETTING_SUPER_VLAN, Record(518).U16(4, 13).Raw(6, {0, 0, 0xF0})},
     {ARP_SETTING_SUB_VLAN_ADDRESSES, Record(20).U16(0, 14).U32(4, 5).U32(8, 6)},
     {ARP_SETTING_MUX_VLAN, Record(12).U16(4, 15).U16(6, 16)},
-    {ARP_SETTING_MULTI_PORT_MAC, Record(16).U16(4, 17).Raw(6, {2, 0, 0, 0, 0, 7})},
+    {ARP_SETTING_MULTI_PORT_MAC, Record(16).U16(4, MlagDevice::VLAN).Raw(6, {2, 0, 0, 0, 0, 8})},
     {ARP_SETTING_INSPECTION, Record(16).U16(4, 18).U16(6, 7).U32(8, 1).U32(12, 1)},
     {ARP_SETTING_TRUSTED_PORT_IN_VLAN, Record(10).U32(4, 105).U16(8, 10)},
     {ARP_SETTING_TRUSTED_PORT_IN_VLAN, Record(10).U32(4, 105).U16(8, 19)},
@@ -252,6 +253,7 @@ Picture Restart(uint32_t allocation, bool *wasRefused)
     device.Allow();
     device.Board().StartWork(board::PRIMARY);
     Device::Pass(10s);
+    device.Hear(MlagDevice::OWN_PORT, Request({"192.0.2.8", "02:00:00:00:00:08"}, device.address.ip));
     return LookAt(device);
 }
 
