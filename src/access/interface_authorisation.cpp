@@ -158,11 +158,6 @@ constexpr ARP_MSG_PROC<ServiceProc> SERVICES[] = {
 
 // ---- bridge domains
 
-bool IsOwnAddressHidden(const ARP_IFNET *ifnet, const ARP_TBL_ENTRY *entry)
-{
-    return entry->key.ArpType == ARP_TBL_TYPE_IF && (entry->BridgeType != ARP_LINK_KIND_BD || ifnet->DistriEnable == 1);
-}
-
 /// The tunnels of the bridge domain are gone, and with them the entries behind them. The others are reported anew.
 void ProcEntryWithoutVni(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx)
 {
@@ -176,7 +171,7 @@ void ProcEntryWithoutVni(const ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_
         }
         return;
     }
-    if (ARP_ENTRY_IsIncomplete(entry) || IsOwnAddressHidden(ifnet, entry)) {
+    if (ARP_ENTRY_IsIncomplete(entry) || !ARP_BUFFER_IsForUsers(ifnet, *entry, ARP_CHANGE_ADD, ctx)) {
         return;
     }
     entry->SendFlag |= ARP_TO_EUM | (ARP_Check_IsSendToVstm(ifnet, entry, 0) ? ARP_TO_VSTM : 0);

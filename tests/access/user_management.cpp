@@ -308,6 +308,24 @@ TEST(UserManagementOfADomain, HearsOfTheGatewaysAddressesOnceItIsInItsCare)
     EXPECT_EQ(manager.hosts, (Hosts{"192.0.2.1", "192.0.2.100"}));
 }
 
+TEST(UserManagementOfADomain, HearsNothingOfAGatewayThatIsDownWhenTheVniChanges)
+{
+    Bridge device(0, {ARP_COMP_TYPE_EUM});
+    UserManager manager(device);
+    manager.Start();
+    device.BindVni();
+    const Port gateway = device.AddGateway();
+    manager.Serve(UserManager::AUTHORISES, gateway.ifIndex);
+    device.interfaces.SetState(gateway.ifIndex, false);
+    device.Management().Delete(ARP_SETTING_DOMAIN_VNI, settings::DomainVni{.domain = BD, .vni = VNI});
+    device.BindVni(VNI + 1);
+    Device::Pass(1s);
+    EXPECT_EQ(manager.hosts, Hosts{});
+    device.interfaces.SetState(gateway.ifIndex, true);
+    Device::Pass(1s);
+    EXPECT_EQ(manager.hosts, Hosts{"192.0.2.1"});
+}
+
 TEST(UserManagementOfADomain, HearsNothingOfAGatewayThatItHasLeft)
 {
     const std::string host = "192.0.2.9";
