@@ -320,10 +320,12 @@ void ARP_HA_UpdatePV(const ARP_IFNET &ifnet, const ARP_PV_KEY &place, ARP_COMP_C
 
 void ARP_HA_AssumePV(const ARP_PV_KEY &place, uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    if (place.ifIndex == 0xFFFFFFFF || place.vlanId == 0 ||
-        !ARP_IFNET_NeedPort(place.ifIndex, vrId, ARP_PORT_FOR_VLANS, ctx)) {
+    const bool isKnown = place.ifIndex != 0xFFFFFFFF && place.vlanId != 0;
+    ARP_IFNET *port = isKnown ? ARP_IFNET_NeedPort(place.ifIndex, vrId, ARP_PORT_FOR_VLANS, ctx) : nullptr;
+    if (!port) {
         return;
     }
+    port->pvsToldBy = ctx->backup->heard.last;  // it may have named the VLAN before that was configured here
     if (ARP_PV *pv = ARP_PV_SearchOrCreatePV(&place, ctx)) {
         ARP_PV_SetState(pv, ARP_PV_FORWARDING, ctx);
     }
