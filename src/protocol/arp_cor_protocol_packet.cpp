@@ -162,13 +162,13 @@ uint32_t ARP_PKT_PUB_DealUNSwitchToPort(const ARP_IFNET *ifnet, uint16_t vlanId,
     return isDetected ? 0 : uint32_t{ARP_DROP_IF_DOWN};
 }
 
-/// Inspected VLANs are not flooded by the hardware: what is not only for the interface is passed on here. False when
-/// the packet is not for the interface at all.
-bool PassOnInspected(ARP_IFNET *ifnet, ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
-                     ARP_COMP_CB *ctx)
+/// Inspected VLANs are not flooded by the hardware: what is not only for the interface is passed on here, unless that
+/// is done. False when the packet is not for the interface at all.
+bool PassOnInspected(ARP_IFNET *ifnet, ARP_VLAN_NODE *vlan, bool isDone, const ARP_PKT_HDR *packet,
+                     const ARP_LINK_INFO *link, ARP_COMP_CB *ctx)
 {
     const bool isBroadcast = link->aucDstMac == ARP_MAC_BROADCAST;
-    if (ARP_EVN_IsFromTunnel(vlan, link)) {
+    if (isDone) {
         return isBroadcast || ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx);
     }
     if (isBroadcast) {
@@ -469,12 +469,12 @@ uint32_t ARP_PKT_PUB_CheckForVlanIF(ARP_IFNET *ifnet, ARP_VLAN_NODE *vlan, const
     if (ARP_DAI_CheckArpPkt(vlan, packet, link, ctx) != 0) {
         return Drop(ARP_DROP_INSPECTION, ARP_DROP_STAT_DAI, packet, ifnet, ctx);
     }
-    if (isInspected && !PassOnInspected(ifnet, vlan, packet, link, ctx)) {
+    const bool isDone =
+        ARP_EVN_IsFromTunnel(vlan, link) || ARP_FRPLY_RcvArpPkt_WithRole(vlan, packet, ifnet, link, ctx);
+    if (isInspected && !PassOnInspected(ifnet, vlan, isDone, packet, link, ctx)) {
         return ARP_RESULT_FAIL;
     }
-    const bool isDone =
-        ARP_FRPLY_RcvArpPkt_WithRole(vlan, packet, ifnet, link, ctx) || (vlan->inspect && vlan->inspect->eaiEnable);
-    ARP_EVN_ReceiveArpPkt(vlan, isDone, packet, link, ctx);
+    ARP_EVN_ReceiveArpPkt(vlan, isDone || (vlan->inspect && vlan->inspect->eaiEnable), packet, link, ctx);
     return CheckMemberPort(vlan, link, ctx);
 }
 

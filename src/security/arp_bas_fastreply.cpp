@@ -110,8 +110,8 @@ bool ARP_FRPLY_ProcArpPkt_WithRole(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packe
         return false;
     }
     const bool isQuestion = packet->usOpCode == ARP_OP_REQUEST && !isAnnouncement;
-    if (isQuestion && ifnet && ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx)) {
-        return true;  // the interface answers for itself
+    if (isQuestion && ifnet && ARP_IFNET_IsUp(ifnet, ctx) && ARP_POLICY_IsIfIpAddr(ifnet, packet->uiDstIp, ctx)) {
+        return false;  // the interface answers for itself, or another device that shares its address
     }
     uint8_t &reason = ctx->packet->forwardReason;
     reason = ANSWERED;

@@ -1,5 +1,6 @@
 // Requests within a VLAN that the device answers in the name of its hosts.
 
+#include "interface/arp_bas_ifnet.h"
 #include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_fastreply.h"
@@ -37,13 +38,17 @@ struct FastReply : VlanHosts {
         return texts;
     }
 
-    /// A packet that its access network gave a role comes in by port 12.
-    Texts HearInRole(uint8_t role, const Packet &packet)
+    /// A packet that its access network gave a role comes in by port 12, for the VLAN's interface if it has one.
+    Texts HearInRole(uint8_t role, const Packet &packet, uint32_t ifIndex = 12, bool isFromTunnel = false)
     {
         constexpr uint16_t FLOW_LINK = 18;
         Sent();
         board::Packet &buffer = Port(device, 12).Queue(packet);
         buffer.Common().vlanOrBdId = VLAN;
+        buffer.Common().receiveIfIndex = ifIndex;
+        if (isFromTunnel) {
+            buffer.info[MBUF_INFO_MPLS].U32(0, 1);
+        }
         buffer.AddLink(FLOW_LINK, 12, board::Record().U32(4, 5).U8(10, role));
         board::Run();
         return Sent();
@@ -175,6 +180,25 @@ TEST_F(FastReply, ReachesHostsAtAnyPortAndOnceWhereAnInspectionSteersRequests)
     EXPECT_EQ(HearInRole(2, forUnknown), flood);
     device.Management().Set(ARP_SETTING_MFF_VLAN, board::Record(32).U16(4, VLAN).U32(28, Ip("10.0.0.1")));
     EXPECT_EQ(HearInRole(2, question), Texts{}) << "users meet through their gateway";
+}
+
+TEST_F(FastReply, GoesByRolesOnceWhereTheVlanIsInspectedAndHasAnInterface)
+{
+    Port gateway = device.AddInterface({.address = "10.0.0.1/24", .phyType = ARP_IF_VLANIF});
+    device.Management().Create(ARP_SETTING_VLANIF, settings::VlanIf{.ifIndex = gateway.ifIndex, .vlan = VLAN});
+    device.Management().Create(ARP_SETTING_INSPECTION, settings::Inspection{.vlan = VLAN, .dropsUnknown = true});
+    device.Management().Set(ARP_SETTING_VLAN, board::Record(18).U16(4, VLAN).U32(14, 1));
+    AddUser(At(7), 11);
+    AddUser(At(8), 12);
+    const auto ask = [&](const std::string &ip) { return HearInRole(2, Request(At(8), ip), gateway.ifIndex); };
+    EXPECT_EQ(ask("10.0.0.7"), Texts{"12: 7 answers 8 from 07"});
+    EXPECT_EQ(ask("10.0.0.9"), Texts{"all: 8 asks for 9 from 08"});
+    EXPECT_EQ(ask("10.0.0.1"), (Texts{"all: 8 asks for 1 from 08", "12: 1 answers 8 from 01"}))
+        << "another device may share the address";
+    device.Management().Create(ARP_SETTING_EVN_VLANS, board::Record(524).U32(4, 7).U8(12 + VLAN / 8, 1 << VLAN % 8));
+    EXPECT_EQ(HearInRole(2, Reply(At(8), At(7)), gateway.ifIndex, true), Texts{}) << "the tunnel's end flooded it";
+    gateway.Down();
+    EXPECT_EQ(ask("10.0.0.1"), Texts{"all: 8 asks for 1 from 08"}) << "another one may have taken over";
 }
 
 }  // namespace
