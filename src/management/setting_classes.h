@@ -153,7 +153,9 @@ enum ARP_SETTING : uint32_t {
     /// Users of a VLAN meet only through their gateways. [0] VR, [4] VLAN (u16), [12] gateways are watched, [16] users
     /// answer them themselves, [20] hosts aren't learnt from packets, [24] users at most, [28] static gateway.
     ARP_SETTING_MFF_VLAN = 0x0d57a6a8,
-    /// [0] port, [4] VR, [8] roles (bits; 1: towards the network, 2: its users don't hear each other).
+    /// [0] port, [4] VR, [8] roles (bits; 1: towards the network, 2: its users don't hear each other). Between two
+    /// switches with forced forwarding both ends have role 1. A port that users are plugged into must never have it:
+    /// whoever sits there may speak for the gateway.
     ARP_SETTING_MFF_PORT = 0x0d57b0be,
     /// [0] VR, [4] VLAN (u16), [8] address of a server that users may reach. Routers that share the gateway's
     /// address (VRRP) need this too, each for its own address: else they never find the users.
