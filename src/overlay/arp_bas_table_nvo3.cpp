@@ -94,6 +94,15 @@ void DealMove(const ARP_BD_NODE *bd, const ARP_TBL_ENTRY *entry, uint32_t previo
     ARP_NVO3_DealHostAlarm(bd->vr, bd, &now, &before, ctx);
 }
 
+/// What somebody configured of a host may tell another place than the one where it was known.
+void DealConfigured(const ARP_BD_NODE *bd, const ARP_TBL_ENTRY *entry, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
+{
+    ARP_BSUPP_NODE image;
+    ARP_TABLE_BuildBSuppByTbl(entry, &image, entry->WorkIfIndex, ctx);
+    ARP_TABLE_BuildBSuppVtepByTbl(entry, &image);
+    ARP_NVO3_DealHostAlarm(bd->vr, bd, &image, host, ctx);
+}
+
 /// The entry that went was on no interface: a bridge domain in its VPN may have a host with this address.
 void ARP_TABLE_RefreshRdTblNoIf(uint32_t ipAddr, uint32_t vrId, uint32_t vrfIndex, ARP_COMP_CB *ctx)
 {
@@ -191,10 +200,11 @@ void ARP_TABLE_ProcLocBSuppByUpd(ARP_TBL_ENTRY *entry, uint32_t oldType, uint32_
 
 void ARP_TABLE_ProcHostConflictByUpd(const ARP_TBL_ENTRY *entry, const ARP_BSUPP_NODE *host, ARP_COMP_CB *ctx)
 {
+    if (entry->WorkIfIndex == 0 && !ARP_ENTRY_HasTunnel(entry)) {
+        return;  // configured without a place: nobody says that it moved
+    }
     if (const ARP_BD_NODE *bd = ARP_BD_GetBD(entry->key.VrIndex, ARP_ENTRY_Domain(entry), ctx)) {
-        ARP_BSUPP_NODE image;
-        ARP_TABLE_BuildBSuppByTbl(entry, &image, entry->WorkIfIndex, ctx);
-        ARP_NVO3_DealHostAlarm(bd->vr, bd, &image, host, ctx);
+        DealConfigured(bd, entry, host, ctx);
     }
 }
 
@@ -204,9 +214,7 @@ void ARP_TABLE_DelBdSuppByTbl(ARP_TBL_ENTRY *entry, ARP_IFNET *ifnet, ARP_COMP_C
     const ARP_BD_NODE *bd = isShared ? nullptr : BdOf(ifnet, ctx);
     const ARP_BSUPP_NODE *host = bd ? ARP_NVO3_BSUPP_GetNode(bd, entry->key.IpAddr, ctx) : nullptr;
     if (host) {
-        ARP_BSUPP_NODE image;
-        ARP_TABLE_BuildBSuppByTbl(entry, &image, entry->WorkIfIndex, ctx);
-        ARP_NVO3_DealHostAlarm(bd->vr, bd, &image, host, ctx);
+        DealConfigured(bd, entry, host, ctx);
         ARP_MNT_BB_AddText(ctx->CompCid, ctx, "Conflict with remote host, ip (0x%x)", entry->key.IpAddr);
     }
 }

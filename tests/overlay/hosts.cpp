@@ -360,6 +360,23 @@ TEST(BridgeDomainHosts, AreReportedWhenTheyKeepMoving)
     bridge.ExpectCleanEnd();
 }
 
+TEST(BridgeDomainHosts, HaveNotMovedWhenTheyAreConfiguredWithoutAPort)
+{
+    for (const bool hasInterface : {false, true}) {
+        Bridge bridge;
+        bridge.AddMember(PORT);
+        const Port gateway = bridge.AddGateway();
+        bridge.Say(PORT, Request(HOST, "192.0.2.1"), gateway.ifIndex);
+        settings::StaticHost host{.ip = Ip(HOST.ip), .mac = Mac(HOST.mac)};
+        if (hasInterface) {
+            host.ifIndex = gateway.ifIndex;
+            host.vlan = BD;
+        }
+        bridge.Management().Create(ARP_SETTING_STATIC_HOST, host);
+        EXPECT_EQ(bridge.Journal().Take(ARP_ALARM_HOST_MOVES).size(), 0u) << hasInterface;
+    }
+}
+
 /// Page by page the display has everything once.
 TEST(BridgeDomainHosts, AreShown)
 {

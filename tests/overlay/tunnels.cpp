@@ -11,6 +11,7 @@
 #include "qmb_board.h"
 #include "settings.h"
 #include "tunnel_service.h"
+#include "statistics/alarms.h"
 
 namespace {
 
@@ -71,6 +72,20 @@ struct Overlay : Bridge {
             }
         });
         Pass(1s);
+    }
+
+    /// The configuration of a host behind a tunnel.
+    board::Record StaticBehind(const lab::Host &host, const std::string &end)
+    {
+        constexpr uint32_t TO_TUNNEL = 1;
+        return board::Record(50)
+            .U32(0, Ip(host.ip))
+            .Raw(12, settings::BytesOf(Mac(host.mac)))
+            .U32(18, gateway)
+            .U32(22, TO_TUNNEL)
+            .U32(26, VNI)
+            .U32(42, Ip("198.51.100.1"))
+            .U32(46, Ip(end));
     }
 
     /// The configuration of a host behind an IPv6 tunnel.
@@ -137,16 +152,8 @@ TEST(TunnelEntries, LearntHostsGoWithTheirVniAndAreProbedWhenTheTunnelIsDown)
 
 TEST(TunnelEntries, ConfiguredHostsMakeTheTunnelThatNobodyTold)
 {
-    constexpr uint32_t TO_TUNNEL = 1;
     Overlay device;
-    const board::Record host = board::Record(50)
-                                   .U32(0, Ip(HOST.ip))
-                                   .Raw(12, {2, 0, 0, 0, 0, 7})
-                                   .U32(18, device.gateway)
-                                   .U32(22, TO_TUNNEL)
-                                   .U32(26, VNI)
-                                   .U32(42, Ip("198.51.100.1"))
-                                   .U32(46, Ip("198.51.100.2"));
+    const board::Record host = device.StaticBehind(HOST, "198.51.100.2");
     device.Management().Create(ARP_SETTING_STATIC_DOMAIN_HOST, host);
     EXPECT_EQ(device.Tunnels(), 1u);
     device.Management().Delete(ARP_SETTING_STATIC_DOMAIN_HOST, host);
@@ -163,6 +170,20 @@ TEST(TunnelEntries, ConfiguredHostsMakeTheTunnelThatNobodyTold)
     EXPECT_EQ(device.Has(HOST), 'S');
     device.Management().Delete(ARP_SETTING_STATIC_DOMAIN_HOST, host);
     device.ExpectCleanEnd();
+}
+
+TEST(TunnelEntries, ConfiguredHostsHaveMovedOnlyWhenTheyWereBehindAnotherTunnel)
+{
+    const Tunnel tunnel{HERE, THERE, {VNI}};
+    const settings::StaticHost anywhere{.ip = Ip(HOST.ip), .mac = Mac(HOST.mac)};
+    for (const std::string end : {"", "198.51.100.2", "198.51.100.3"}) {
+        Overlay device;
+        device.service.Add(tunnel);
+        device.Hear(HOST, tunnel);
+        end.empty() ? device.Management().Create(ARP_SETTING_STATIC_HOST, anywhere)
+                    : device.Management().Create(ARP_SETTING_STATIC_DOMAIN_HOST, device.StaticBehind(HOST, end));
+        EXPECT_EQ(device.Journal().Take(ARP_ALARM_HOST_MOVES).size(), end == "198.51.100.3") << end;
+    }
 }
 
 TEST(TunnelEntries, HostsThatWaitedForATunnelGetTheirEntry)
