@@ -7,6 +7,7 @@
 #include <linux/rtnetlink.h>
 #include <net/ethernet.h>
 #include <net/if.h>
+#include <net/if_arp.h>
 #include <sched.h>
 #include <sys/mman.h>
 #include <sys/prctl.h>
@@ -208,11 +209,17 @@ bool Cables::Line::Open(const std::string &name)
     const sock_fprog filter{std::size(IS_ARP), const_cast<sock_filter *>(IS_ARP)};
     const tpacket_req size{BLOCK, SLOT * SLOTS / BLOCK, SLOT, SLOTS};
     sockaddr_ll place{.sll_family = AF_PACKET, .sll_protocol = htons(ETH_P_ALL), .sll_ifindex = found};
+    socklen_t length = sizeof place;
     packets = socket(AF_PACKET, SOCK_RAW | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
     if (found == 0 || packets < 0 || setsockopt(packets, SOL_PACKET, PACKET_VERSION, &version, sizeof version) < 0 ||
         setsockopt(packets, SOL_SOCKET, SO_ATTACH_FILTER, &filter, sizeof filter) < 0 ||
         setsockopt(packets, SOL_PACKET, PACKET_RX_RING, &size, sizeof size) < 0 ||
-        bind(packets, reinterpret_cast<const sockaddr *>(&place), sizeof place) < 0) {
+        bind(packets, reinterpret_cast<const sockaddr *>(&place), sizeof place) < 0 ||
+        getsockname(packets, reinterpret_cast<sockaddr *>(&place), &length) < 0) {
+        return false;
+    }
+    if (place.sll_hatype != ARPHRD_ETHER) {  // a tunnel, where nobody asks for MACs
+        errno = EMEDIUMTYPE;
         return false;
     }
     void *memory = mmap(nullptr, size_t{SLOT} * SLOTS, PROT_READ | PROT_WRITE, MAP_SHARED, packets, 0);
@@ -396,7 +403,7 @@ uint32_t Cables::Add(const std::string &name, const std::string &address)
     if (!line) {
         line = std::make_unique<Line>(*this);
         if (!line->Open(lineName)) {
-            Fail(lineName);
+            Fail(errno == EMEDIUMTYPE ? lineName + " is no Ethernet interface" : lineName);
         }
         AddPort(*line, {});
         AskForLinks(changes);

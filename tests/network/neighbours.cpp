@@ -579,12 +579,14 @@ TEST_F(Neighbours, MeetTheProgramItself)
     EXPECT_GT(readlink("/proc/self/exe", path, sizeof path - 1), 0);
     const std::string program = std::string(path).substr(0, std::string(path).rfind('/')) + "/arp_host";
     EXPECT_EQ(Command(-1, program).Wait(), 0);
+    Shell("ip link add eth1 type veth");
     for (const char *wrong :
-         {"$PROGRAM nowhere 192.0.2.1/24", "$PROGRAM lo.4095 192.0.2.1/24", "$PROGRAM lo 192.0.2.1",
-          "$PROGRAM lo 224.0.0.1/24", "$PROGRAM lo 192.0.2.255/24", "$PROGRAM lo 192.0.2.1/24 lo 192.0.2.1/24",
-          "ip address add 192.0.2.5/32 dev lo; $PROGRAM lo 192.0.2.5/24",
-          "$PROGRAM $(seq -f 'lo 10.9.1.%g/16' 254) $(seq -f 'lo 10.9.2.%g/16' 19)",  // one more than it can serve
-          "setpriv --bounding-set=-all $PROGRAM lo 192.0.2.1/24"}) {
+         {"$PROGRAM nowhere 192.0.2.1/24", "$PROGRAM lo 192.0.2.1/24", "$PROGRAM eth1.4095 192.0.2.1/24",
+          "$PROGRAM eth1 192.0.2.1", "$PROGRAM eth1 224.0.0.1/24", "$PROGRAM eth1 192.0.2.255/24",
+          "$PROGRAM eth1 192.0.2.1/24 eth1 192.0.2.1/24",
+          "ip address add 192.0.2.5/32 dev lo; $PROGRAM eth1 192.0.2.5/24",
+          "$PROGRAM $(seq -f 'eth1 10.9.1.%g/16' 254) $(seq -f 'eth1 10.9.2.%g/16' 19)",  // one more than it can serve
+          "setpriv --bounding-set=-all $PROGRAM eth1 192.0.2.1/24"}) {
         Command command(-1, "PROGRAM=" + program + "; " + wrong);
         EXPECT_EQ(command.Wait(), 2) << wrong;
         EXPECT_EQ(std::ranges::count(command.output, '\n'), 1) << command.output;
