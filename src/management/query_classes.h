@@ -39,9 +39,11 @@ enum ARP_QUERY : uint32_t {
     // ---- counts and limits
 
     /// Packets. {28} 1: of {25} interface, or of each in {20} VR. [116] interface; received: [0] requests, [4] replies,
-    /// [8] gratuitous ones, [16] misses; sent: [56] requests, [60] replies, [64] gratuitous ones; dropped: [36] misses
-    /// over their rate, [192] by a setting, [40] others; [72] 1: it is full. Without {28} one record of the VR, from
-    /// [12] on.
+    /// [8] gratuitous ones, [16] misses; sent: [56] requests, [60] replies, [64] gratuitous ones; dropped misses: [36]
+    /// over their rate, [192] for hosts that are configured on another interface, [40] others, with packets for
+    /// another's tunnel or bridge domain; [72] 1: it has as many hosts as any interface may. Without {28} one record of
+    /// the VR: [12] packets received, [68] sent; dropped: [44] over their rate, [52] wrong ones, [28] others; [20]
+    /// hosts learnt, [24] refused by a limit; [16], [36], [40], [56], [60], [64] as of an interface.
     ARP_QUERY_STATISTICS = 0x08592111,
     /// How many hosts interfaces may learn. {1} interface, {7} VR, {2} VLAN (0xFFFF: any). [0] interface, [4] VLAN
     /// (u16), [6] limit, [10] hosts now, [70] percent from which an alarm is raised.
@@ -49,8 +51,8 @@ enum ARP_QUERY : uint32_t {
     /// How many entries there are. {7} interface, else {10} VR. [0] learnt, [4] static, [8] the second device's,
     /// [141] incomplete, [145] and [149] leading to overlay hosts.
     ARP_QUERY_ENTRY_COUNTS = 0x08592115,
-    /// {1} 1: why entries were deleted, from [210] on. Else packets of {8} interface, of {6} VLAN in {7} VR, or all:
-    /// from [94] and [154] on.
+    /// {1} 1: why entries were deleted, from [210] on. Else packets of {8} interface, of {6} VLAN in {7} VR, or all, in
+    /// the order of ARP_PKT_STAT_IDX: from [94] on its first 15, from [154] on 14 from ARP_PKT_STAT_CHKHEAD.
     ARP_QUERY_COUNTERS = 0x08592118,
     /// What {1} interface received. [4] requests (u64), [12] replies (u64), [28] both (u64).
     ARP_QUERY_IF_COUNTERS = 0x08592119,
@@ -87,8 +89,9 @@ enum ARP_QUERY : uint32_t {
     /// [8] target, [12] sender's MAC, [18] target's MAC, [24] ARP_STAT_DROP_REASON, [28] interface, [32] time of the
     /// last one, [103] times.
     ARP_QUERY_DROPS = 0x08592135,
-    /// Addresses that two hosts claimed. {3} address. [8] address, [12] time, [19] times, [27] old interface, [31] new
-    /// interface, [43] old MAC, [49] new MAC, [67] kind as text.
+    /// Addresses that were claimed twice: ours, and those of hosts where [32] of ARP_SETTING_VR_SECURITY is on (on some
+    /// products always). {3} address. [8] address, [12] time, [19] times (only of hosts: each claim to ours has its own
+    /// record), [27] old interface, [31] new interface, [43] old MAC, [49] new MAC, [67] kind as text.
     ARP_QUERY_IP_CONFLICTS = 0x08592137,
     /// MACs of hosts that claim an address of ours. {1} VR, {3} MAC, {4} VLAN or bridge domain, {5} 1: a VLAN, 2: a
     /// bridge domain. [50] VR, [54] address, [58] MAC, [64] VLAN or bridge domain, [68] which, [72] seconds left,
