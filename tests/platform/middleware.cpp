@@ -180,6 +180,7 @@ TEST(WarmStore, OutlivesTheProgramAndAnInterruptedWrite)
     ASSERT_TRUE(newer.store.Open(path));
     newer.component.Start();
     EXPECT_EQ(newer.Restore(), "compatible 0;finish NUMBERS;");
+    std::filesystem::remove(path);  // another user's tests couldn't
 }
 
 TEST(WarmStore, TellsWhenItTakesWritesAgain)
