@@ -6,7 +6,6 @@
 #include "overlay/arp_bas_nvo3.h"
 #include "overlay/host_changes.h"
 #include "protocol/arp_bas_packet.h"
-#include "settings.h"
 
 using board::Record;
 using namespace lab;

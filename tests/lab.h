@@ -23,6 +23,7 @@
 #include "frame/arp_bas_partner.h"
 #include "haf_board.h"
 #include "host/device.h"
+#include "host/settings.h"
 #include "mbuf_board.h"
 #include "ssp_board.h"
 #include "table/arp_bas_table.h"
@@ -32,6 +33,7 @@ namespace lab {
 using namespace std::chrono_literals;
 using host::ETHERNET_LINK, host::DOUBLE_TAG_LINK, host::TAG_LINK;
 using host::InterfaceManager, host::Plan, host::Wire;
+namespace settings = host::settings;
 
 /// Addresses as people write them: "192.0.2.1" and "02:00:00:00:00:01".
 uint32_t Ip(const std::string &text);

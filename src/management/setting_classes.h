@@ -39,10 +39,10 @@ enum ARP_SETTING : uint32_t {
     /// does; probes: [12] interval, [16] times, [32] mode; proxies: [20] routed (needs a route manager), [24]
     /// within the VLAN, [28] between VLANs, [36] in the bridge domain, [57] for any address; [48] distributed gateway,
     /// [56] control entries (u8), [61] redirect entries; probes by broadcast: [65] switch, [69] times, [73] interval;
-    /// [77] step by which misses of one address wait longer, [81] packets a second (u16), [83] smart discovery (u8) in
-    /// [40] VR, [84] bytes that packets are filled up with. As its main interface or the VR has it: the product's
-    /// seconds in [4], 5 in [8], 5 in [12], 3 in [16], 0 in [32], 0xFFFFFFFF in [84]. Deleting it ends smart discovery
-    /// alone: all else stays as it was set until it is set again, or the component starts.
+    /// [77] step by which misses of one address wait longer (usually 5), [81] packets a second (u16), [83] smart
+    /// discovery (u8) in [40] VR, [84] bytes that packets are filled up with. As its main interface or the VR has it:
+    /// the product's seconds in [4], 5 in [8], 5 in [12], 3 in [16], 0 in [32], 0xFFFFFFFF in [84]. Deleting it ends
+    /// smart discovery alone: all else stays as it was set until it is set again, or the component starts.
     ARP_SETTING_IF_ARP = 0x0859a201,
     /// What an interface refuses to learn. [0] interface, [4] VR, [8] gratuitous packets are dropped, [12] changes of
     /// known hosts (ARP_FIX), [16] nothing is learnt, [20] strict learning (1: off, 3: as the VR has it, others: on);

@@ -5,7 +5,6 @@
 #include "frame/message.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
-#include "settings.h"
 
 namespace {
 

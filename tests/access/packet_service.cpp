@@ -9,7 +9,6 @@
 #include "interface/arp_bas_ifm.h"
 #include "lab.h"
 #include "protocol/arp_bas_packet.h"
-#include "settings.h"
 #include "table/arp_bas_vr.h"
 #include "management/query_classes.h"
 

@@ -8,7 +8,6 @@
 #include "chance.h"
 #include "diagnostics/show_services.h"
 #include "interface/arp_bas_ifnet.h"
-#include "settings.h"
 #include "table/arp_bas_table_delete.h"
 #include "user_manager.h"
 

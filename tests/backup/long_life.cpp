@@ -14,7 +14,6 @@
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
 #include "qmb_board.h"
-#include "settings.h"
 #include "table/arp_bas_table_add.h"
 #include "table/removal_causes.h"
 #include "table/reset.h"

@@ -10,7 +10,6 @@
 #include "interface/arp_bas_vlan.h"
 #include "lab.h"
 #include "qmb_board.h"
-#include "settings.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"

@@ -11,7 +11,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "qmb_board.h"
-#include "settings.h"
 
 namespace {
 

@@ -12,7 +12,6 @@
 #include "management/command_classes.h"
 #include "mlag/pair.h"
 #include "qmb_board.h"
-#include "settings.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 #include "table/arp_bas_vr.h"

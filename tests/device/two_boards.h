@@ -8,7 +8,6 @@
 #include "overlay/arp_bas_vstm_msg.h"
 #include "picture.h"
 #include "pushes.h"
-#include "settings.h"
 #include "story.h"
 #include "tunnel_service.h"
 #include "user_manager.h"
@@ -93,7 +92,7 @@ struct Half : DomainDevice {
                                                                 .controlEntries = hasEntriesOfOthers,
                                                                 .redirectEntries = hasEntriesOfOthers,
                                                                 .padding = 18});
-        Management().Create(ARP_SETTING_TUNNEL_SOURCE, settings::TunnelSource{.ip = Ip("203.0.113.1")});
+        Management().Create(ARP_SETTING_TUNNEL_SOURCE, settings::TunnelSource{.ifIndex = 5, .ip = Ip("203.0.113.1")});
     }
 
     Alarms alarms{*this};

@@ -133,6 +133,14 @@ TEST_F(InnerData, ShowsTheVlansThatEndOnAnInterface)
     EXPECT_EQ(Show({"if-qinq-info", "7"})[0], "  ====Mainif:7==== \r\n  Subif : 5\r\n");
 }
 
+TEST_F(InnerData, OfAnInterfaceStaysWhenASettingNamesNothingElse)
+{
+    const Words command = {"if-data", std::to_string(port.ifIndex)};
+    const std::vector<std::string> usual = Show(command);
+    device.Management().Create(ARP_SETTING_IF_ARP, settings::IfArp{.ifIndex = port.ifIndex});
+    EXPECT_EQ(Show(command), usual);
+}
+
 TEST_F(InnerData, InvalidStaticEntriesFollowThoseThatHold)
 {
     Configure("198.51.100.7", port.ifIndex);  // in no network of the interface

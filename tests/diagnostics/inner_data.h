@@ -1,7 +1,6 @@
 #pragma once
 
 #include "lab.h"
-#include "settings.h"
 #include "management/query_classes.h"
 
 /// "display arp inner-data", as management sends it.

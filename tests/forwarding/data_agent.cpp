@@ -3,7 +3,6 @@
 #include "frame/message.h"
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
-#include "settings.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_update.h"
 

@@ -2,7 +2,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
-#include "settings.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
 

@@ -5,7 +5,6 @@
 #include "interface/arp_bas_ifm.h"
 #include "lab.h"
 #include "picture.h"
-#include "settings.h"
 #include "statistics/alarms.h"
 
 namespace {

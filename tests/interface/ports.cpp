@@ -3,7 +3,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
-#include "settings.h"
 
 namespace {
 

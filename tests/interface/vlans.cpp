@@ -6,7 +6,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
-#include "settings.h"
 
 namespace {
 
@@ -264,7 +263,8 @@ TEST(Vlans, StaticHostsAreNotAskedForBehindAPortThatLeft)
     constexpr uint32_t PORT = 5;
     VlanDevice device;
     device.interfaces.JoinVlan(PORT, 10, ARP_PV_FORWARDING);
-    device.Management().Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip("192.0.2.7")});
+    device.Management().Create(ARP_SETTING_STATIC_HOST,
+                               settings::StaticHost{.ip = Ip("192.0.2.7"), .mac = Mac("02:00:00:00:00:07")});
     board::Packet &packet = Port(device, device.vlanIf).Queue(Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
     packet.Common().vlanOrBdId = 10;
     packet.info[MBUF_INFO_LINK].U32(20, PORT);

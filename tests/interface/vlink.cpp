@@ -3,7 +3,6 @@
 #include "interface/arp_bas_vlink.h"
 #include "interface/gateway_users.h"
 #include "lab.h"
-#include "settings.h"
 
 namespace {
 

@@ -8,7 +8,6 @@
 #include "management/setting_classes.h"
 #include "overlay/arp_bas_bd.h"
 #include "protocol/arp_bas_packet.h"
-#include "settings.h"
 #include "statistics/arp_bas_stat.h"
 #include "statistics/arp_stat_drop.h"
 #include "statistics/entry_history.h"

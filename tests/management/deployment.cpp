@@ -1,7 +1,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
 #include "management/arp_bas_deploy_cfg.h"
-#include "settings.h"
 #include "statistics/arp_bas_stat.h"
 
 namespace {

@@ -2,7 +2,6 @@
 
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
-#include "settings.h"
 #include "table/arp_bas_table_add.h"
 #include "management/query_classes.h"
 

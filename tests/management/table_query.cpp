@@ -3,7 +3,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
-#include "settings.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 #include "management/query_classes.h"

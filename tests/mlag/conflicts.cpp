@@ -1,7 +1,6 @@
 // Two devices that don't agree on who has an address.
 
 #include "mlag/pair.h"
-#include "settings.h"
 #include "statistics/arp_bas_log.h"
 #include "table/arp_bas_vr.h"
 

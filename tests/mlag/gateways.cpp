@@ -4,7 +4,6 @@
 #include "interface/arp_bas_ifm.h"
 #include "mlag/pair.h"
 #include "protocol/arp_bas_packet.h"
-#include "settings.h"
 #include "table/arp_bas_vr.h"
 #include "tunnel_service.h"
 

@@ -9,7 +9,6 @@
 #include "mlag/arp_bas_dfs_buffer.h"
 #include "mlag/arp_bas_dfs_common.h"
 #include "protocol/arp_bas_packet.h"
-#include "settings.h"
 #include "table/arp_bas_vr.h"
 
 namespace lab {

@@ -22,7 +22,7 @@
 #include "frame/arp_core.h"
 #include "frame/wire.h"
 #include "host/cable.h"
-#include "settings.h"
+#include "host/settings.h"
 #include "management/query_classes.h"
 
 namespace {
@@ -342,7 +342,7 @@ TEST_F(Neighbours, AreForgottenOnceTheyAreSilent)
     const uint32_t ifIndex = cables->Add("silent", "192.0.4.1/24");
     device->Management().Create(
         ARP_SETTING_IF_ARP,
-        lab::settings::IfArp{
+        host::settings::IfArp{
             .ifIndex = ifIndex, .lifetime = EXPIRE, .probeInterval = PROBE_INTERVAL, .probes = PROBES});
     machine.Run("arping -f -w 5 -I lan 192.0.4.1");
     const std::string probe = "Request who-has 192.0.4.2";
@@ -567,7 +567,7 @@ TEST_F(Neighbours, ReachAnotherNetworkThroughAProxy)
     const std::string isReached = "timeout 1 bash -c 'echo > /dev/tcp/10.7.2.2/9' 2>&1 | grep refused";
     left.Run("! " + isReached);
     for (const uint32_t ifIndex : interfaces) {
-        device->Management().Set(ARP_SETTING_IF_ARP, lab::settings::IfArp{.ifIndex = ifIndex, .proxyForAny = true});
+        device->Management().Set(ARP_SETTING_IF_ARP, host::settings::IfArp{.ifIndex = ifIndex, .proxyForAny = true});
     }
     left.Run(isReached);
     EXPECT_NE(left.Run("ip neighbour show 10.7.2.2").find(DEVICE), std::string::npos);

@@ -8,7 +8,6 @@
 #include "host_distributor.h"
 #include "interface/arp_bas_ifnet.h"
 #include "overlay/arp_bas_vstm_msg.h"
-#include "settings.h"
 #include "story.h"
 #include "tunnel_service.h"
 

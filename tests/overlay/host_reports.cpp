@@ -12,7 +12,6 @@
 #include "overlay/arp_vstm_producer.h"
 #include "protocol/arp_bas_packet.h"
 #include "qmb_board.h"
-#include "settings.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
 

@@ -5,7 +5,6 @@
 #include "host_distributor.h"
 #include "qmb_board.h"
 #include "interface/arp_bas_pv.h"
-#include "settings.h"
 #include "management/query_classes.h"
 #include "statistics/alarms.h"
 

@@ -7,7 +7,6 @@
 #include "host_distributor.h"
 #include "overlay/arp_bas_nvo3.h"
 #include "overlay/arp_bas_nvo3_l2proxy.h"
-#include "settings.h"
 #include "table/arp_bas_vr.h"
 #include "tunnel_service.h"
 

@@ -6,7 +6,6 @@
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_user.h"
 #include "security/domain_users.h"
-#include "settings.h"
 #include "table/arp_bas_vr.h"
 #include "tunnel_service.h"
 #include "statistics/alarms.h"

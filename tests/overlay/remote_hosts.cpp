@@ -8,7 +8,6 @@
 #include "overlay/arp_bas_vstm_msg.h"
 #include "overlay/still_local_hosts.h"
 #include "overlay/vni_subscriptions.h"
-#include "settings.h"
 #include "table/arp_bas_vr.h"
 #include "management/query_classes.h"
 

@@ -6,7 +6,6 @@
 #include "interface/arp_bas_vlan.h"
 #include "management/setting_classes.h"
 #include "overlay/domain_members.h"
-#include "settings.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

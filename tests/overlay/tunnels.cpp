@@ -9,7 +9,6 @@
 #include "overlay/arp_bas_tunnel.h"
 #include "protocol/arp_bas_packet.h"
 #include "qmb_board.h"
-#include "settings.h"
 #include "tunnel_service.h"
 #include "statistics/alarms.h"
 

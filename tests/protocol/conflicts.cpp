@@ -5,7 +5,6 @@
 #include "management/arp_bas_cfg.h"
 #include "protocol/address_claims.h"
 #include "protocol/duplicate_macs.h"
-#include "settings.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/mac_alarms.h"
 #include "table/arp_bas_policy.h"

@@ -12,7 +12,6 @@
 #include "protocol/arp_cor_pkt_send.h"
 #include "protocol/address_claims.h"
 #include "protocol/duplicate_macs.h"
-#include "settings.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/mac_alarms.h"
 #include "table/arp_bas_vr.h"

@@ -5,7 +5,6 @@
 #include "interface/arp_bas_pv.h"
 #include "lab.h"
 #include "protocol/arp_cor_proxy.h"
-#include "settings.h"
 
 namespace {
 

@@ -6,7 +6,6 @@
 #include "lab.h"
 #include "protocol/arp_bas_rm_tbl.h"
 #include "protocol/arp_cor_proxy.h"
-#include "settings.h"
 
 namespace {
 

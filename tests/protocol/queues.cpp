@@ -10,7 +10,6 @@
 #include "protocol/arp_cor_pkt_send.h"
 #include "diagnostics/show_sending.h"
 #include "sender.h"
-#include "settings.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

@@ -6,7 +6,6 @@
 #include "security/arp_bas_evn.h"
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
-#include "settings.h"
 #include "switch.h"
 #include "management/query_classes.h"
 #include "management/command_classes.h"

@@ -4,7 +4,6 @@
 #include "management/setting_classes.h"
 #include "protocol/arp_bas_packet.h"
 #include "security/arp_bas_fastreply.h"
-#include "settings.h"
 #include "vlan_hosts.h"
 #include "management/query_classes.h"
 #include "management/command_classes.h"

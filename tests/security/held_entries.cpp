@@ -7,7 +7,6 @@
 #include "security/arp_bas_sec_table.h"
 #include "security/guards.h"
 #include "security/strict_learning.h"
-#include "settings.h"
 #include "table/arp_bas_vr.h"
 
 namespace {

@@ -8,7 +8,6 @@
 #include "security/arp_bas_inspect.h"
 #include "security/arp_bas_user.h"
 #include "security/domain_users.h"
-#include "settings.h"
 #include "switch.h"
 #include "user_manager.h"
 

@@ -2,7 +2,6 @@
 
 #include "diagnostics/inner_data.h"
 #include "interface/arp_bas_ifnet.h"
-#include "settings.h"
 #include "management/command_classes.h"
 
 namespace {

@@ -3,7 +3,6 @@
 #include "security/arp_bas_evn.h"
 #include "security/arp_bas_fastreply.h"
 #include "security/arp_bas_mff.h"
-#include "settings.h"
 #include "vlan_hosts.h"
 
 namespace {

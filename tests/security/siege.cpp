@@ -11,7 +11,6 @@
 #include "security/arp_bas_user.h"
 #include "security/domain_users.h"
 #include "security/guards.h"
-#include "settings.h"
 
 namespace {
 

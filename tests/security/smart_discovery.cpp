@@ -1,7 +1,6 @@
 // Hosts around the device are looked for before anybody needs them.
 
 #include "diagnostics/inner_data.h"
-#include "settings.h"
 
 namespace {
 

@@ -6,7 +6,6 @@
 #include "security/arp_bas_snp.h"
 #include "security/arp_bas_user.h"
 #include "security/vlan_forwarding.h"
-#include "settings.h"
 #include "switch.h"
 
 namespace {

@@ -5,7 +5,6 @@
 #include <deque>
 
 #include "chance.h"
-#include "settings.h"
 #include "switch.h"
 
 namespace {

@@ -4,7 +4,6 @@
 #include "interface/interface_state.h"
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
-#include "settings.h"
 #include "statistics/arp_cor_ipconflict.h"
 #include "table/arp_bas_vr.h"
 #include "management/query_classes.h"

@@ -4,7 +4,6 @@
 #include "lab.h"
 #include "protocol/address_claims.h"
 #include "protocol/entry_thresholds.h"
-#include "settings.h"
 #include "ssp_board.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/mac_alarms.h"

@@ -1,6 +1,5 @@
 #include "../lab.h"
 #include "cmf_board.h"
-#include "settings.h"
 #include "statistics/arp_stat_anyway_proxy.h"
 
 namespace {

@@ -6,7 +6,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "management/setting_classes.h"
 #include "pm_board.h"
-#include "settings.h"
 #include "statistics/arp_bas_kpi.h"
 #include "statistics/arp_bas_te.h"
 #include "statistics/arp_cor_ipconflict.h"

@@ -8,7 +8,6 @@
 #include "interface/arp_bas_ifnet.h"
 #include "interface/arp_bas_pv.h"
 #include "protocol/arp_bas_packet.h"
-#include "settings.h"
 #include "statistics/arp_stat_trace.h"
 #include "statistics/arp_stat_trace_swift.h"
 #include "management/query_classes.h"

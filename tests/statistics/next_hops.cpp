@@ -5,7 +5,6 @@
 #include "engine.h"
 #include "frame/message.h"
 #include "lab.h"
-#include "settings.h"
 #include "statistics/arp_bas_te.h"
 #include "table/arp_bas_vr.h"
 #include "statistics/alarms.h"

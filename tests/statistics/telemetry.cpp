@@ -7,7 +7,6 @@
 #include "frame/wire.h"
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
-#include "settings.h"
 #include "statistics/arp_cor_telemetry.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
@@ -200,7 +199,8 @@ TEST_F(Telemetry, HearsThatALearntHostIsConfiguredNow)
 {
     Start(1);
     Hear(7);
-    device.Management().Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip("192.0.2.7")});
+    device.Management().Create(ARP_SETTING_STATIC_HOST,
+                               settings::StaticHost{.ip = Ip("192.0.2.7"), .mac = Mac("02:00:00:00:00:07")});
     EXPECT_EQ(library.reports.size(), 2u);
     EXPECT_EQ(HostReader(library.record.data(), library.record.size()).U32(14), ARP_TBL_TYPE_STATIC);
 }

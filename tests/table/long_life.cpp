@@ -13,7 +13,6 @@
 #include "lab.h"
 #include "overlay/arp_bas_table_vxlan.h"
 #include "protocol/arp_bas_packet.h"
-#include "settings.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_cfg.h"

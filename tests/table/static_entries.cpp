@@ -1,6 +1,5 @@
 #include "interface/arp_bas_ifnet.h"
 #include "lab.h"
-#include "settings.h"
 #include "table/reset.h"
 
 namespace {

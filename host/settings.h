@@ -1,17 +1,18 @@
-// The settings that tests make most often, each field with its usual value:
+// The settings that are made most often. A field that isn't named sets its usual value:
 //
-//     device.Management().Create(ARP_SETTING_STATIC_HOST, settings::StaticHost{.ip = Ip("192.0.2.7"), .ifIndex = 5});
+//     device.Management().Create(ARP_SETTING_STATIC_HOST, host::settings::StaticHost{.ip = ip, .mac = mac});
 //
-// The offsets are the tests' own, so that a wrong one in the component shows.
+// The offsets aren't taken from the component, so that tests show a wrong one there.
 
 #pragma once
 
 #include <vector>
 
-#include "lab.h"
+#include "frame/types.h"
 #include "management/setting_classes.h"
+#include "record.h"
 
-namespace lab::settings {
+namespace host::settings {
 
 constexpr uint32_t NOT_SET = 0xFFFFFFFF;
 
@@ -23,7 +24,7 @@ inline board::Bytes BytesOf(const ARP_MAC &mac)
 
 struct StaticHost {
     uint32_t ip = 0, vrId = 0, vrfIndex = 0;
-    ARP_MAC mac = {{2, 0, 0, 0, 0, 7}};
+    ARP_MAC mac = {};
     uint32_t ifIndex = 0;  // 0: where the address belongs
     uint32_t port = 0;
     uint16_t vlan = 0, innerVlan = 0;
@@ -53,6 +54,7 @@ struct IfArp {
     bool routedProxy = false, proxyWithinVlan = false, proxyBetweenVlans = false, domainProxy = false;
     uint32_t vrId = 0;
     bool distributedGateway = false, controlEntries = false, proxyForAny = false, redirectEntries = false;
+    uint32_t missStep = 5;  // by which misses of one address wait longer
     bool smartDiscovery = false;
     uint32_t padding = NOT_SET;  // as the virtual router has it
 
@@ -73,6 +75,7 @@ struct IfArp {
             .U8(56, controlEntries)
             .U32(57, proxyForAny)
             .U32(61, redirectEntries)
+            .U32(77, missStep)
             .U8(83, smartDiscovery)
             .U32(84, padding);
     }
@@ -108,7 +111,7 @@ struct SuperVlan {
 /// A virtual address that an interface may hold.
 struct VrrpAddress {
     uint32_t ifIndex = 0;
-    uint8_t group = 7;
+    uint8_t group = 0;
     uint32_t ip = 0;
 
     operator board::Record() const
@@ -152,7 +155,7 @@ struct DomainVni {
 
 /// Where our tunnels begin.
 struct TunnelSource {
-    uint32_t ifIndex = 5, vrId = 0;
+    uint32_t ifIndex = 0, vrId = 0;
     uint32_t ip = 0;
     board::Bytes ipv6 = board::Bytes(16);
 
@@ -203,4 +206,4 @@ struct NextHop {
     }
 };
 
-}  // namespace lab::settings
+}  // namespace host::settings
