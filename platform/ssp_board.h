@@ -3,7 +3,7 @@
 // What a component reports: logs, debug lines and alarms, with their arguments as readable text.
 //
 //     auto &journal = arp.Part<board::Journal>();
-//     for (const board::Report &log : journal.Take(0x08590014)) { log.arguments[1]; }    // "192.0.2.7"
+//     for (const board::Report &log : journal.Take(0x08590013)) { log.arguments[1]; }    // "192.0.2.7"
 //     journal.onReport = [](const board::Report &report) { std::puts(report.Line().c_str()); };
 
 #include <cstdarg>

@@ -10,6 +10,7 @@
 #include "frame/message.h"
 #include "frame/tree.h"
 #include "ssp.h"
+#include "statistics/logs.h"
 
 namespace {
 
@@ -68,12 +69,12 @@ void Alarm(const Report &report, const ARP_FEI_DROP_NODE &drop, ARP_COMP_CB *ctx
 {
     const ARP_FEI_KEY &key = drop.key;
     if (key.kind == ARP_FEI_BD) {
-        for (const uint32_t id : {0x09B5100Au, 0x09B5101Eu}) {
+        for (const uint32_t id : {ARP_LOG_DOMAIN_DROPS, ARP_LOG_DOMAIN_DROPS_2}) {
             SSP_EventLog(ctx->CompCid, id, "%u%u%_VSID", key.bdId, drop.DropCount, report.vrId);
         }
         return;
     }
-    for (const uint32_t id : {0x09B51005u, 0x09B51014u}) {
+    for (const uint32_t id : {ARP_LOG_SNOOPING_DROPS, ARP_LOG_SNOOPING_DROPS_2}) {
         SSP_EventLog(ctx->CompCid, id, "%u%u%u%_T_4%u%u%_VSID", key.ifIndex, uint32_t{key.vlanId}, report.vsiIndex,
                      &key.ifIndex, uint32_t{key.vlanId}, drop.DropCount, report.vrId);
     }

@@ -10,6 +10,7 @@
 #include "mlag/arp_dfs_tbl_vxlan.h"
 #include "mlag/full_push.h"
 #include "ssp.h"
+#include "statistics/logs.h"
 #include "table/arp_bas_table.h"
 
 namespace {
@@ -17,7 +18,6 @@ namespace {
 constexpr uint32_t PERIOD = 5, FULL_SYNC_SPACING = 60, DELAY = 300, LOG_SPACING = 180;  // seconds
 constexpr uint8_t FULL_SYNCS = 3, MOST_DELAYS = 3;
 constexpr uint32_t CALM_CPU = 50;  // percent
-constexpr uint32_t UNACKNOWLEDGED_LOG = 0x08591122;
 
 #define Debug(dfs, tag, ctx, ...) ARP_Debug_ProcessVrText(nullptr, (dfs)->VrIndex, 0, tag, ctx, __VA_ARGS__)
 
@@ -175,7 +175,7 @@ void ARP_DFS_PeriodSyncTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
 
 void ARP_DFS_SyncTimeoutWriteDiagLog(const ARP_DFS_CB *dfs, const ARP_DFS_BUFFER_NODE *node, ARP_COMP_CB *ctx)
 {
-    SSP_DiagLog(ctx->CompCid, UNACKNOWLEDGED_LOG, "%_T_4%_ipv4%_T_6%u%u%u%u%s%_VSID", &node->key.IfIndex,
+    SSP_DiagLog(ctx->CompCid, ARP_LOG_NOT_ACKNOWLEDGED, "%_T_4%_ipv4%_T_6%u%u%u%u%s%_VSID", &node->key.IfIndex,
                 &node->key.IpAddr, &node->mac, uint32_t{node->PeVid}, uint32_t{node->CeVid}, node->MlagId, node->BdId,
                 node->OpType == ARP_DFS_OP_ADD ? "UPDATE" : "DELETE", dfs->VrIndex);
 }

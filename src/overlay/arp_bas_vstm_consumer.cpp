@@ -10,6 +10,7 @@
 #include "overlay/arp_bas_vstm.h"
 #include "overlay/arp_bas_vstm_msg.h"
 #include "ssp.h"
+#include "statistics/logs.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -161,13 +162,14 @@ void ARP_VSTM_ConsumerVerifyStat(ARP_EVPN_VR *vr, uint32_t kind)
 void ARP_VSTM_ConsumerVerifyAgeWriteLog(ARP_VR_NODE *vr, uint32_t value, uint32_t bdId, uint32_t hostIp,
                                         ARP_COMP_CB *ctx)
 {
-    constexpr uint32_t LOG_ID = 0x08591120, SILENCE = 600;  // seconds
+    constexpr uint32_t SILENCE = 600;  // seconds
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
     const uint32_t last = vr->vstm.lastAgeLog;
     if (vr->vstm.verifyStatus != ARP_VSTM_VERIFY_RUNS || (last != 0 && now - last < SILENCE)) {
         return;
     }
-    SSP_DiagLog(ctx->CompPid, LOG_ID, "%x%_T_4%u%_ipv4%_VSID", ARP_VSTM_GetPid(ctx), &value, bdId, hostIp, vr->vrId);
+    SSP_DiagLog(ctx->CompPid, ARP_LOG_REMOTE_HOST_GONE, "%x%_T_4%u%_ipv4%_VSID", ARP_VSTM_GetPid(ctx), &value, bdId,
+                hostIp, vr->vrId);
     vr->vstm.lastAgeLog = now;
 }
 

@@ -21,6 +21,7 @@
 #include "qmb.h"
 #include "ssp.h"
 #include "statistics/arp_stat_drop.h"
+#include "statistics/logs.h"
 #include "table/arp_bas_vr.h"
 #include "table/reset.h"
 
@@ -143,7 +144,7 @@ void ARP_ConstantSend_ExceedSndRateDiagLogProc(const ARP_VR_NODE *vr, uint32_t w
     }
     ARP_CONSTANT_SEND_CB *block = vr->constSend;
     if (block->lastLogTime == 0 || block->lastTickTime - block->lastLogTime > INTERVAL) {
-        SSP_DiagLog(ctx->CompCid, 0x08591131, "%u%u%_VSID", waiting, rate, vr->vrId);
+        SSP_DiagLog(ctx->CompCid, ARP_LOG_REQUESTS_WAIT, "%u%u%_VSID", waiting, rate, vr->vrId);
         block->lastLogTime = block->lastTickTime;
     } else if (ARP_Debug_IsDgbOpen(nullptr, nullptr, nullptr, ARP_DEBUG_PROCESS, vr->vrId, ctx)) {
         const ARP_Text<128> text("The time-interval between two write-log is lower than %u(ms), %llu-%llu", INTERVAL,

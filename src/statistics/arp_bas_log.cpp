@@ -10,6 +10,7 @@
 #include "statistics/arp_bas_te.h"
 #include "statistics/entry_history.h"
 #include "statistics/limit_alarms.h"
+#include "statistics/logs.h"
 #include "statistics/mac_alarms.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_table.h"
@@ -110,8 +111,8 @@ void ARP_EVENTLOG_RcvErrMsgTimeout(ARP_COMP_CB *ctx)
         if (!message) {
             return;
         }
-        SSP_DiagLog(ctx->CompCid, 0x08590000, "%u%u%u%s%u", message->msgType, message->compType, message->senderCid,
-                    message->text, message->count);
+        SSP_DiagLog(ctx->CompCid, ARP_LOG_EARLY_MESSAGE, "%u%u%u%s%u", message->msgType, message->compType,
+                    message->senderCid, message->text, message->count);
         ARP_LIST_Free<&ARP_LOG_RCV_ERR_MSG::link>(log.rcvErrMsgs, *message);
     }
 }
@@ -145,7 +146,8 @@ void TellDuration(const ARP_LOG_FLOWCTRL_NODE &refusal, ARP_COMP_CB *ctx)
         ARP_PADS_BuildExcpNode(kind->exceptionType, ARP_PADS_START, {refusal.pid, seconds}, ctx);
     }
     if (seconds >= FLOW_CTRL_LOG_SECONDS) {
-        SSP_DiagLog(ctx->CompCid, 0x08591037, "%s%x%s%x%u", "ARP", ctx->CompPid, kind->name, refusal.pid, seconds);
+        SSP_DiagLog(ctx->CompCid, ARP_LOG_FLOW_CONTROL, "%s%x%s%x%u", "ARP", ctx->CompPid, kind->name, refusal.pid,
+                    seconds);
     }
 }
 
@@ -190,8 +192,8 @@ void ARP_EVENTLOG_PktCheck(uint32_t ifIndex, uint32_t srcIp, const ARP_MAC &srcM
                            uint32_t vrId, ARP_COMP_CB *ctx)
 {
     if (IsLogged(ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) && IsDue(ctx->log->pktCheckSecond)) {
-        SSP_EventLog(ctx->CompCid, 0x08590014, "%_T_4%_T_4%_T_6%u%u%_VSID", &ifIndex, &srcIp, &srcMac, uint32_t{peVid},
-                     uint32_t{ceVid}, vrId);
+        SSP_EventLog(ctx->CompCid, ARP_LOG_WRONG_PACKET, "%_T_4%_T_4%_T_6%u%u%_VSID", &ifIndex, &srcIp, &srcMac,
+                     uint32_t{peVid}, uint32_t{ceVid}, vrId);
     }
 }
 
@@ -199,8 +201,8 @@ void ARP_EVENTLOG_EntryCheck(uint32_t ifIndex, uint32_t ipAddr, const ARP_MAC &n
                              uint32_t vrId, ARP_COMP_CB *ctx)
 {
     if (IsLogged(ARP_IFNET_GetIfByIfIndex(ifIndex, ctx)) && IsDue(ctx->log->entryCheckSecond)) {
-        SSP_EventLog(ctx->CompCid, 0x08590013, "%_T_4%_ipv4%_T_6%u%u%_VSID", &ifIndex, ipAddr, &newMac, uint32_t{peVid},
-                     uint32_t{ceVid}, vrId);
+        SSP_EventLog(ctx->CompCid, ARP_LOG_CHANGE_REFUSED, "%_T_4%_ipv4%_T_6%u%u%_VSID", &ifIndex, ipAddr, &newMac,
+                     uint32_t{peVid}, uint32_t{ceVid}, vrId);
     }
 }
 
@@ -208,7 +210,7 @@ void ARP_EVENTLOG_LearnStrictCheck(const ARP_IFNET *ifnet, uint32_t srcIp, const
                                    uint16_t, uint32_t vrId, ARP_COMP_CB *ctx)
 {
     if (IsLogged(ifnet) && !ARP_EVENTLOG_IsLearnStrictSuppress(srcIp, ctx)) {
-        SSP_EventLog(ctx->CompCid, 0x08591034, "%_T_4%_T_4%_T_6%u%_VSID", &ifnet->IfIndex, &srcIp, &srcMac,
+        SSP_EventLog(ctx->CompCid, ARP_LOG_STRICT_LEARNING, "%_T_4%_T_4%_T_6%u%_VSID", &ifnet->IfIndex, &srcIp, &srcMac,
                      uint32_t{peVid}, vrId);
     }
 }
@@ -216,26 +218,28 @@ void ARP_EVENTLOG_LearnStrictCheck(const ARP_IFNET *ifnet, uint32_t srcIp, const
 void ARP_EVENTLOG_SpeedLmt(const ARP_LOG_SPDLMT_REC &record, const char *kindName, uint32_t srcIp, uint32_t dstIp,
                            ARP_COMP_CB *ctx)
 {
-    SSP_EventLog(ctx->CompCid, 0x0859000b, "%u%u%u%s%_ipv4%_ipv4%_T_4%_VSID%_T_4", record.ifIndex, record.suppressValue,
-                 record.packetNum, kindName, srcIp, dstIp, &record.vrfIndex, record.vrId, &record.ifIndex);
-    SSP_EventLog(ctx->CompCid, 0x0859111c, "%u%u%u%s%_ipv4%_ipv4%_T_4%_VSID", record.ifIndex, record.suppressValue,
+    SSP_EventLog(ctx->CompCid, ARP_LOG_RATE, "%u%u%u%s%_ipv4%_ipv4%_T_4%_VSID%_T_4", record.ifIndex,
+                 record.suppressValue, record.packetNum, kindName, srcIp, dstIp, &record.vrfIndex, record.vrId,
+                 &record.ifIndex);
+    SSP_EventLog(ctx->CompCid, ARP_LOG_RATE_2, "%u%u%u%s%_ipv4%_ipv4%_T_4%_VSID", record.ifIndex, record.suppressValue,
                  record.packetNum, kindName, srcIp, dstIp, &record.vrfIndex, record.vrId);
 }
 
 void ARP_EVENTLOG_ArpVlanSpeedLmt(uint32_t suppressValue, uint32_t vlanId, uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    SSP_EventLog(ctx->CompCid, 0x08590017, "%u%u%_VSID", suppressValue, vlanId, vrId);
+    SSP_EventLog(ctx->CompCid, ARP_LOG_VLAN_RATE, "%u%u%_VSID", suppressValue, vlanId, vrId);
 }
 
 void ARP_EVENTLOG_MissVlanSpeedLmt(uint32_t suppressValue, uint32_t vlanId, uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    SSP_EventLog(ctx->CompCid, 0x08590018, "%u%u%_VSID", suppressValue, vlanId, vrId);
+    SSP_EventLog(ctx->CompCid, ARP_LOG_VLAN_MISS_RATE, "%u%u%_VSID", suppressValue, vlanId, vrId);
 }
 
 void ARP_EVENTLOG_MacTrace(uint32_t gatewayIp, const ARP_MAC &oldMac, const ARP_MAC &newMac, uint16_t vlanId,
                            uint32_t vrId, ARP_COMP_CB *ctx)
 {
-    SSP_EventLog(ctx->CompCid, 0x08590016, "%_T_4%hu%_T_6%_T_6%_VSID", &gatewayIp, int{vlanId}, &oldMac, &newMac, vrId);
+    SSP_EventLog(ctx->CompCid, ARP_LOG_GATEWAY_MAC, "%_T_4%hu%_T_6%_T_6%_VSID", &gatewayIp, int{vlanId}, &oldMac,
+                 &newMac, vrId);
 }
 
 void ARP_EVENTLOG_AddRcvErrMsg(uint32_t msgType, uint32_t compType, uint32_t senderCid, const char *text,
@@ -265,13 +269,13 @@ void ARP_EVENTLOG_AddRcvErrMsg(uint32_t msgType, uint32_t compType, uint32_t sen
 void ARP_DIAGLOG_ResendMsgOvertime(uint32_t msgType, uint32_t compType, uint32_t pid, uint32_t attempts,
                                    ARP_COMP_CB *ctx)
 {
-    SSP_DiagLog(ctx->CompCid, 0x08590004, "%u%u%u%u", msgType, compType, pid, attempts);
+    SSP_DiagLog(ctx->CompCid, ARP_LOG_NOT_GRANTED, "%u%u%u%u", msgType, compType, pid, attempts);
 }
 
 void ARP_DIAGLOG_SmthSeqErr(uint32_t msgType, uint32_t expectedNo, uint32_t reportedNo, uint32_t compType, uint32_t pid,
                             ARP_COMP_CB *ctx)
 {
-    SSP_DiagLog(ctx->CompCid, 0x08591002, "%u%u%u%u%u", msgType, expectedNo, reportedNo, compType, pid);
+    SSP_DiagLog(ctx->CompCid, ARP_LOG_LOST_MESSAGE, "%u%u%u%u%u", msgType, expectedNo, reportedNo, compType, pid);
 }
 
 void ARP_DIAGLOG_LinkChg(uint32_t ifIndex, uint32_t state, ARP_COMP_CB *ctx)
@@ -279,7 +283,7 @@ void ARP_DIAGLOG_LinkChg(uint32_t ifIndex, uint32_t state, ARP_COMP_CB *ctx)
     if (state > 1) {
         return;
     }
-    SSP_DiagLog(ctx->CompCid, 0x08591047, "%_T_4%s", &ifIndex, state == 1 ? "UP" : "DOWN");
+    SSP_DiagLog(ctx->CompCid, ARP_LOG_LINK, "%_T_4%s", &ifIndex, state == 1 ? "UP" : "DOWN");
 }
 
 void ARP_AddVmacEntryLog(const ARP_STAT_HISTORY *change, ARP_COMP_CB *ctx)
@@ -295,7 +299,7 @@ void ARP_AddVmacEntryLog(const ARP_STAT_HISTORY *change, ARP_COMP_CB *ctx)
         log.vmacLogNum = 0;
     }
     if (log.vmacLogNum++ < VMAC_LOG_MAX) {
-        SSP_DiagLog(ctx->CompCid, 0x0859104b, "%_ipv4%_T_6%_T_4%u%u%s%s", change->ipAddr, &change->mac,
+        SSP_DiagLog(ctx->CompCid, ARP_LOG_VIRTUAL_MAC, "%_ipv4%_T_6%_T_4%u%u%s%s", change->ipAddr, &change->mac,
                     &change->ifIndex, uint32_t{change->peVid}, uint32_t{change->ceVid}, operation,
                     ARP_TABLE_GetReasonName(change->reason));
     }
@@ -306,7 +310,7 @@ void ARP_RBP_ProcBufferLog(uint32_t waitingNum, ARP_COMP_CB *ctx)
     const uint32_t now = ARP_TIMER_PUB_GetCurSecond();
     uint32_t &last = ctx->log->rbpBufferSecond;
     if (waitingNum >= RBP_BUFFER_LIMIT && (last == 0 || now - last >= SUPPRESS_SECONDS)) {
-        SSP_DiagLog(ctx->CompCid, 0x0859104a, "%u", waitingNum);
+        SSP_DiagLog(ctx->CompCid, ARP_LOG_BACKUP_WAITS, "%u", waitingNum);
         last = now;
     }
 }

@@ -14,6 +14,7 @@
 #include "protocol/arp_bas_packet.h"
 #include "ssp.h"
 #include "statistics/kept_records.h"
+#include "statistics/logs.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
 
@@ -23,7 +24,6 @@ constexpr uint32_t WINDOW_SECONDS = 600;
 constexpr uint32_t FORGET_SECONDS = 900;  // without a sighting
 constexpr uint32_t TRAP_MAX = 10;         // of a type in a window
 constexpr uint32_t TRACK_MAX = 200;
-constexpr uint32_t TRAP_LOG = 0x08591021;
 
 constexpr const char *g_apcArpIPConflictType[] = {"", "Local IP conflict", "Remote IP conflict", "Local-ce IP conflict",
                                                   "Probe IP conflict"};
@@ -111,9 +111,9 @@ bool ARP_IS_IP_CONFLICT_TRAP_SUPP(const ARP_IP_CONFLICT_TRAP_NODE *trap, uint32_
 
 void ARP_IP_CONFLICT_TrapInfo(const ARP_IP_CONFLICT_TRACK *track, ARP_COMP_CB *ctx)
 {
-    SSP_EventLog(ctx->CompCid, TRAP_LOG, "%_T_4%_T_6%_T_4%u%u%_T_6%_T_4%u%u%s%_VSID", &track->ipAddr, &track->oldMac,
-                 &track->oldIfIndex, uint32_t{track->oldPeVid}, uint32_t{track->oldCeVid}, &track->newMac,
-                 &track->newIfIndex, uint32_t{track->newPeVid}, uint32_t{track->newCeVid},
+    SSP_EventLog(ctx->CompCid, ARP_LOG_ADDRESS_CONFLICT, "%_T_4%_T_6%_T_4%u%u%_T_6%_T_4%u%u%s%_VSID", &track->ipAddr,
+                 &track->oldMac, &track->oldIfIndex, uint32_t{track->oldPeVid}, uint32_t{track->oldCeVid},
+                 &track->newMac, &track->newIfIndex, uint32_t{track->newPeVid}, uint32_t{track->newCeVid},
                  g_apcArpIPConflictType[track->type], track->vrId);
 }
 

@@ -14,6 +14,7 @@
 #include "statistics/alarm_report.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/arp_bas_te.h"
+#include "statistics/logs.h"
 #include "statistics/mac_alarms.h"
 #include "table/arp_bas_table.h"
 #include "table/arp_bas_vr.h"
@@ -216,8 +217,8 @@ void ARP_ALARM_ArpConfilct(uint32_t ipAddr, uint32_t ifIndex, uint32_t vrId, con
                         ifIndex, ARP_IpText(ipAddr).text, ARP_MAC_BYTES(mac));
     ARP_ALARM_Report(ARP_ALARM_RAISE, ARP_ALARM_RAISED, ARP_ALARM_ADDRESS_CLAIMED, ctx, "%_T_4%_ipv4%_T_6%u%u%_VSID",
                      &ifIndex, ipAddr, &mac, uint32_t{peVid}, uint32_t{ceVid}, vrId);
-    SSP_EventLog(ctx->CompCid, 0x08590003, "%_T_4%_ipv4%_T_6%u%u%_VSID", &ifIndex, ipAddr, &mac, uint32_t{peVid},
-                 uint32_t{ceVid}, vrId);
+    SSP_EventLog(ctx->CompCid, ARP_LOG_ADDRESS_CLAIMED, "%_T_4%_ipv4%_T_6%u%u%_VSID", &ifIndex, ipAddr, &mac,
+                 uint32_t{peVid}, uint32_t{ceVid}, vrId);
 }
 
 void ARP_ALARM_ArpConfilctResolved(uint32_t ipAddr, uint32_t ifIndex, uint32_t vrId, const ARP_MAC &mac, uint16_t peVid,

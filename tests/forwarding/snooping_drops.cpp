@@ -7,6 +7,7 @@
 #include "management/setting_classes.h"
 #include "management/query_classes.h"
 #include "management/command_classes.h"
+#include "statistics/logs.h"
 
 namespace {
 
@@ -95,7 +96,7 @@ TEST_F(SnoopingDrops, CountWhereTheyHappened)
 
 TEST_F(SnoopingDrops, AlarmFromTheThresholdOnAndOnceAMinute)
 {
-    const auto alarms = [&] { return device.Journal().Take(0x09B51005).size(); };
+    const auto alarms = [&] { return device.Journal().Take(ARP_LOG_SNOOPING_DROPS).size(); };
     Report(60, 7);
     EXPECT_EQ(alarms(), 0u);
     Report(50, 7);
@@ -111,7 +112,7 @@ TEST_F(SnoopingDrops, AlarmFromTheThresholdOnAndOnceAMinute)
 TEST_F(SnoopingDrops, AlarmFromTheThresholdOfTheDeviceWithoutOneOfTheirOwn)
 {
     constexpr uint32_t BD = 70000;
-    const auto alarms = [&] { return device.Journal().Take(0x09B5100A).size(); };
+    const auto alarms = [&] { return device.Journal().Take(ARP_LOG_DOMAIN_DROPS).size(); };
     device.Management().Create(ARP_SETTING_DOMAIN_DROP_ALARM, board::Record(24).U32(4, BD).U32(12, 1));
     Report(100, 0, 0, 0, BD);
     EXPECT_EQ(alarms(), 0u);

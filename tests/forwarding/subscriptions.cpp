@@ -7,6 +7,7 @@
 #include "interface/arp_bas_ifnet.h"
 #include "management/arp_bas_deploy_cfg.h"
 #include "management/setting_classes.h"
+#include "statistics/logs.h"
 
 namespace {
 
@@ -370,7 +371,6 @@ TEST_F(Forwarding, BatchesWaitForTheirAcknowledgements)
 
 TEST_F(Forwarding, GapsAreAnsweredAlwaysAndLoggedNowAndThen)
 {
-    constexpr uint32_t LOST_MESSAGES = 0x8591002;
     Subscribe();
     engine.resynchronises = false;
     const auto report = [&](int times) {
@@ -379,7 +379,7 @@ TEST_F(Forwarding, GapsAreAnsweredAlwaysAndLoggedNowAndThen)
         }
         EXPECT_EQ(engine.TakeNotes().size(), static_cast<size_t>(times));
         std::vector<std::vector<std::string>> logs;
-        for (const board::Report &log : device.Journal().Take(LOST_MESSAGES)) {
+        for (const board::Report &log : device.Journal().Take(ARP_LOG_LOST_MESSAGE)) {
             logs.push_back(log.arguments);
         }
         return logs;

@@ -2,6 +2,7 @@
 
 #include "mlag/pair.h"
 #include "statistics/arp_bas_log.h"
+#include "statistics/logs.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -12,9 +13,8 @@ struct Conflicts : Pair {
     /// Which conflicts a device reported: "0200-0000-0001, now 0200-0000-000c: Local IP conflict".
     static std::vector<std::string> Reported(MlagDevice &device)
     {
-        constexpr uint32_t TRAP = 0x8591021;
         std::vector<std::string> reported;
-        for (const auto &trap : device.Journal().Take(TRAP)) {
+        for (const auto &trap : device.Journal().Take(ARP_LOG_ADDRESS_CONFLICT)) {
             reported.push_back(trap.arguments[1] + ", now " + trap.arguments[5] + ": " + trap.arguments[9]);
         }
         return reported;

@@ -8,6 +8,7 @@
 #include "overlay/arp_bas_vstm_msg.h"
 #include "overlay/still_local_hosts.h"
 #include "overlay/vni_subscriptions.h"
+#include "statistics/logs.h"
 #include "table/arp_bas_vr.h"
 #include "management/query_classes.h"
 
@@ -276,7 +277,6 @@ TEST(RemoteHosts, ThatWentUnheardGoWithTheNextBatch)
 
 TEST(RemoteHosts, AreVerifiedAndGoAtTheSecondTimeTheyAreMissing)
 {
-    constexpr uint32_t HOST_GONE = 0x08591120;
     Listener device;
     device.Start();
     device.service.silent = {VERIFY};
@@ -295,7 +295,7 @@ TEST(RemoteHosts, AreVerifiedAndGoAtTheSecondTimeTheyAreMissing)
     Device::Pass(10s);
     EXPECT_EQ(device.service.TakeTypes(), (Types{VERIFY, BEGIN_ACK, END_ACK}));
     EXPECT_EQ(device.Known(), "8 9");
-    EXPECT_EQ(device.Journal().Take(HOST_GONE).size(), 1u);
+    EXPECT_EQ(device.Journal().Take(ARP_LOG_REMOTE_HOST_GONE).size(), 1u);
     EXPECT_EQ(device.Exchange().verifyCount[ARP_VSTM_RCV_BATCH_DATA], 0u);
 
     device.Verify(false);

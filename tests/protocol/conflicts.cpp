@@ -6,6 +6,7 @@
 #include "protocol/address_claims.h"
 #include "protocol/duplicate_macs.h"
 #include "statistics/arp_bas_log.h"
+#include "statistics/logs.h"
 #include "statistics/mac_alarms.h"
 #include "table/arp_bas_policy.h"
 #include "table/arp_bas_vr.h"
@@ -72,7 +73,6 @@ TEST_F(Conflicts, OverAnAddressAreFoughtUntilTheOtherHostIsSilent)
 
 TEST_F(Conflicts, DoNotBeginWhenAHostAsksWhetherTheAddressIsFree)
 {
-    constexpr uint32_t CONFLICT_LOG = 0x8591021;
     const Host asker{"0.0.0.0", IMPOSTOR}, virtualHost{"192.0.2.100", "00:00:5e:00:01:07"};
     const Packet question = Request(asker, OWN.ip);
     const auto answers = [&](int questions) {
@@ -84,7 +84,7 @@ TEST_F(Conflicts, DoNotBeginWhenAHostAsksWhetherTheAddressIsFree)
     EXPECT_EQ(answers(1), std::vector<Packet>{}) << "unless the product wants it";
     device.Management().Set(ARP_SETTING_PRODUCT_WORD, settings::ProductWord{.word = ARP_SPEC_PROBE_DEFENCE});
     EXPECT_EQ(answers(20), std::vector(20, Reply(OWN, asker)));
-    EXPECT_EQ(device.Journal().Take(CONFLICT_LOG).size(), 1u);
+    EXPECT_EQ(device.Journal().Take(ARP_LOG_ADDRESS_CONFLICT).size(), 1u);
     EXPECT_EQ(Alarms(ARP_ALARM_ADDRESS_CLAIMED, 1), "");
 
     port.Receive(Request(asker, virtualHost.ip));

@@ -6,6 +6,7 @@
 #include "lab.h"
 #include "protocol/arp_bas_rm_tbl.h"
 #include "protocol/arp_cor_proxy.h"
+#include "statistics/logs.h"
 
 namespace {
 
@@ -294,7 +295,6 @@ TEST_F(RoutedProxy, MakesRoomAmongTheFirstRoutes)
 TEST_F(RoutedProxy, AsksForTheServiceUntilItIsGranted)
 {
     constexpr uint16_t LATER = 13, NEVER = 1;
-    constexpr uint32_t REPEATED_TOO_OFTEN = 0x08590004;
     device.Pass(10s);
     manager.verdict = NEVER;
     SwitchOn(ARP_PROXY_ROUTED);
@@ -307,7 +307,7 @@ TEST_F(RoutedProxy, AsksForTheServiceUntilItIsGranted)
         }
     }
     EXPECT_EQ(seconds, (std::vector<uint32_t>{5, 15, 30, 50, 75, 105}));
-    EXPECT_EQ(device.Journal().Take(REPEATED_TOO_OFTEN).size(), 1u);
+    EXPECT_EQ(device.Journal().Take(ARP_LOG_NOT_GRANTED).size(), 1u);
     manager.verdict = LATER;
     device.Pass(30s);
     manager.verdict = 0;

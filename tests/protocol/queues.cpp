@@ -10,6 +10,7 @@
 #include "protocol/arp_cor_pkt_send.h"
 #include "diagnostics/show_sending.h"
 #include "sender.h"
+#include "statistics/logs.h"
 #include "table/arp_bas_vr.h"
 
 namespace {
@@ -391,7 +392,7 @@ TEST_F(ConstantRate, GrowsWithTheRequestsWhereEntriesAreShortLived)
     Ask(800, ARP_PKT_SND_MISS, 'm');
     Ask(2560, ARP_PKT_SND_AGE, 'a');
     EXPECT_EQ(Tick(), 40u);
-    EXPECT_EQ(device.Journal().Take(0x08591131).size(), 1u);  // many more than leave in a second
+    EXPECT_EQ(device.Journal().Take(ARP_LOG_REQUESTS_WAIT).size(), 1u);  // many more than leave in a second
 }
 
 TEST_F(ConstantRate, SendsProbesOfShortLivedEntriesTwentyToABuffer)

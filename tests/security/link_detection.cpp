@@ -3,6 +3,7 @@
 #include "diagnostics/inner_data.h"
 #include "frame/message.h"
 #include "management/setting_classes.h"
+#include "statistics/logs.h"
 
 namespace {
 
@@ -133,7 +134,6 @@ TEST_F(LinkDetection, TellsTheInterfaceManagerWhenTheAddressAnswersAndWhenItFall
 
 TEST_F(LinkDetection, BeginsAnewWhenItsBoardIsPrimaryAgain)
 {
-    constexpr uint32_t LINK_CHANGED = 0x8591047;
     device.Management().Create(ARP_SETTING_LINK_DETECTION, Settings(REPLIES));
     CollectAll();
     port.Receive(Reply(GATEWAY, OWN));
@@ -141,7 +141,7 @@ TEST_F(LinkDetection, BeginsAnewWhenItsBoardIsPrimaryAgain)
     device.Part<board::Journal>().Take();
     device.Board().StopPrimary();
     Device::Pass(60s);
-    EXPECT_TRUE(device.Part<board::Journal>().Take(LINK_CHANGED).empty()) << "nobody asked, so nobody was silent";
+    EXPECT_TRUE(device.Part<board::Journal>().Take(ARP_LOG_LINK).empty()) << "nobody asked, so nobody was silent";
     device.Board().BecomePrimary();
     Device::Pass(5s);
     Tell(13);
@@ -149,9 +149,9 @@ TEST_F(LinkDetection, BeginsAnewWhenItsBoardIsPrimaryAgain)
     CollectAll();
     EXPECT_EQ(Requests(), 1u);
     Device::Pass(2s);
-    EXPECT_TRUE(device.Part<board::Journal>().Take(LINK_CHANGED).empty());
+    EXPECT_TRUE(device.Part<board::Journal>().Take(ARP_LOG_LINK).empty());
     Device::Pass(2s);
-    EXPECT_EQ(device.Part<board::Journal>().Take(LINK_CHANGED).size(), 1u);
+    EXPECT_EQ(device.Part<board::Journal>().Take(ARP_LOG_LINK).size(), 1u);
 }
 
 TEST_F(LinkDetection, IsWithdrawnEvenBeforeItWasAccepted)

@@ -3,6 +3,7 @@
 #include "lab.h"
 #include "management/setting_classes.h"
 #include "rates.h"
+#include "statistics/logs.h"
 #include "story.h"
 #include "table/arp_bas_vr.h"
 
@@ -147,14 +148,13 @@ TEST(Rates, AreLowerWhileTheCpuIsLoaded)
 
 TEST(Rates, AreReportedOnceInAWhileForEachSource)
 {
-    constexpr uint32_t SPEED_LIMIT = 0x0859000B;
     Device device;
     Port port = device.AddInterface();
     device.Management().Create(ARP_SETTING_RATE, AllSources(SOURCES, 3));
     const auto reports = [&](const Host &host) {
         Device::Pass(2s);
         Answers(port, host, 6);
-        return device.Journal().Take(SPEED_LIMIT).size();
+        return device.Journal().Take(ARP_LOG_RATE).size();
     };
     EXPECT_EQ(reports(HOST), 0u);  // nobody wants them
     device.Run([](ARP_COMP_CB *ctx) { return ARP_VR_GetVrNode(0, ctx); })->LogTrapTime = 4;

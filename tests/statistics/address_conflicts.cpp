@@ -5,14 +5,13 @@
 #include "lab.h"
 #include "management/arp_bas_cfg.h"
 #include "statistics/arp_cor_ipconflict.h"
+#include "statistics/logs.h"
 #include "table/arp_bas_vr.h"
 #include "management/query_classes.h"
 
 namespace {
 
 using namespace lab;
-
-constexpr uint32_t TRAP = 0x8591021;
 
 struct AddressConflicts : testing::Test {
     Device device;
@@ -49,7 +48,7 @@ struct AddressConflicts : testing::Test {
 
     size_t Traps()
     {
-        return device.Journal().Take(TRAP).size();
+        return device.Journal().Take(ARP_LOG_ADDRESS_CONFLICT).size();
     }
 
     std::vector<board::Record> Tracks(const std::vector<board::Condition> &conditions = {})
@@ -61,7 +60,7 @@ struct AddressConflicts : testing::Test {
 TEST_F(AddressConflicts, AreReportedWithBothHostsAndKept)
 {
     Collide(7);
-    const auto traps = device.Journal().Take(TRAP);
+    const auto traps = device.Journal().Take(ARP_LOG_ADDRESS_CONFLICT);
     ASSERT_EQ(traps.size(), 1u);
     const auto &told = traps[0].arguments;
     ASSERT_EQ(told.size(), 11u);
@@ -218,7 +217,7 @@ TEST_F(AddressConflicts, TellHowTheyWereFound)
 {
     const auto told = [&] {
         std::string all;
-        for (const board::Report &trap : device.Journal().Take(TRAP)) {
+        for (const board::Report &trap : device.Journal().Take(ARP_LOG_ADDRESS_CONFLICT)) {
             all += trap.arguments.at(1) + " " + trap.arguments.at(5) + " " + trap.arguments.at(9) + " in " +
                    trap.arguments.at(10) + "\n";
         }

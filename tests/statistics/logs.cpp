@@ -6,6 +6,7 @@
 #include "ssp_board.h"
 #include "statistics/arp_bas_log.h"
 #include "statistics/entry_history.h"
+#include "statistics/logs.h"
 #include "table/arp_bas_table.h"
 
 namespace {
@@ -37,9 +38,9 @@ TEST(Logs, FoldRepeatedErrorsOfPeersAndTellTwoEveryThreeMinutes)
         EXPECT_EQ(ctx->log->rcvErrMsgs.count, 4096u);
     });
     board::Advance(120'000);
-    EXPECT_EQ(TakeLogs(device, 0x8590000).size(), 0u);
+    EXPECT_EQ(TakeLogs(device, ARP_LOG_EARLY_MESSAGE).size(), 0u);
     board::Advance(60'000);
-    EXPECT_EQ(TakeLogs(device, 0x8590000),
+    EXPECT_EQ(TakeLogs(device, ARP_LOG_EARLY_MESSAGE),
               (std::vector<Arguments>{{"8", "122", "1280", "Rcv Batch before RegisterAck from IFM", "1000"},
                                       {"14", "113", "0", "unknown", "1"}}));
     device.ExpectCleanEnd();
@@ -81,10 +82,10 @@ TEST(Logs, TellAllThatADestinationRefusedWhenItTakesMessagesAgain)
     });
     board::Advance(300'000);
     device.Run([](ARP_COMP_CB *ctx) { ARP_LOG_FlowCtrlClearNotify(0x77, ctx); });
-    EXPECT_EQ(TakeLogs(device, 0x8591037).size(), 2u);
+    EXPECT_EQ(TakeLogs(device, ARP_LOG_FLOW_CONTROL).size(), 2u);
     board::Advance(300'000);
     device.Run([](ARP_COMP_CB *ctx) { ARP_LOG_FlowCtrlClearNotify(0x77, ctx); });
-    EXPECT_EQ(TakeLogs(device, 0x8591037).size(), 0u);
+    EXPECT_EQ(TakeLogs(device, ARP_LOG_FLOW_CONTROL).size(), 0u);
 }
 
 TEST(Logs, OfRefusedPacketsKeepToTheirRate)
@@ -104,8 +105,9 @@ TEST(Logs, OfRefusedPacketsKeepToTheirRate)
                 ARP_EVENTLOG_LearnStrictCheck(ARP_IFNET_GetIfByIfIndex(ifIndex, ctx), sender, mac, 0, 0, 0, ctx);
             }
         });
-        return std::array{TakeLogs(device, 0x8590014).size(), TakeLogs(device, 0x8590013).size(),
-                          TakeLogs(device, 0x8591034).size()};
+        return std::array{TakeLogs(device, ARP_LOG_WRONG_PACKET).size(),
+                          TakeLogs(device, ARP_LOG_CHANGE_REFUSED).size(),
+                          TakeLogs(device, ARP_LOG_STRICT_LEARNING).size()};
     };
     const std::array<size_t, 3> none{0, 0, 0}, some{1, 1, 10};  // of strict learning one a sender, and ten senders
     EXPECT_EQ(refuse(MANAGEMENT), none);
@@ -126,20 +128,26 @@ TEST(Logs, HaveTheirArgumentsInTheOrderOfTheirTemplates)
         void (*write)(ARP_COMP_CB *ctx);
         Arguments arguments;
     } cases[] = {
-        {0x859000b,
+        {ARP_LOG_RATE,
          [](ARP_COMP_CB *ctx) { ARP_EVENTLOG_SpeedLmt(source, "ARP-MISS", 0xC0000207, 0xC0000208, ctx); },
          {"7", "100", "120", "ARP-MISS", "192.0.2.7", "192.0.2.8", "3", "5", "7"}},
-        {0x859111c,
+        {ARP_LOG_RATE_2,
          [](ARP_COMP_CB *ctx) { ARP_EVENTLOG_SpeedLmt(source, "ARP", 0xC0000207, 0xC0000208, ctx); },
          {"7", "100", "120", "ARP", "192.0.2.7", "192.0.2.8", "3", "5"}},
-        {0x8590017, [](ARP_COMP_CB *ctx) { ARP_EVENTLOG_ArpVlanSpeedLmt(100, 10, 5, ctx); }, {"100", "10", "5"}},
-        {0x8590018, [](ARP_COMP_CB *ctx) { ARP_EVENTLOG_MissVlanSpeedLmt(100, 10, 5, ctx); }, {"100", "10", "5"}},
-        {0x8590016,
+        {ARP_LOG_VLAN_RATE,
+         [](ARP_COMP_CB *ctx) { ARP_EVENTLOG_ArpVlanSpeedLmt(100, 10, 5, ctx); },
+         {"100", "10", "5"}},
+        {ARP_LOG_VLAN_MISS_RATE,
+         [](ARP_COMP_CB *ctx) { ARP_EVENTLOG_MissVlanSpeedLmt(100, 10, 5, ctx); },
+         {"100", "10", "5"}},
+        {ARP_LOG_GATEWAY_MAC,
          [](ARP_COMP_CB *ctx) { ARP_EVENTLOG_MacTrace(9, old, now, 10, 5, ctx); },
          {"9", "10", "0200-0000-0001", "0200-0000-0002", "5"}},
-        {0x8590004, [](ARP_COMP_CB *ctx) { ARP_DIAGLOG_ResendMsgOvertime(0, 113, 9, 3, ctx); }, {"0", "113", "9", "3"}},
-        {0x8591047, [](ARP_COMP_CB *ctx) { ARP_DIAGLOG_LinkChg(7, 1, ctx); }, {"7", "UP"}},
-        {0x859104a, [](ARP_COMP_CB *ctx) { ARP_RBP_ProcBufferLog(400, ctx); }, {"400"}},
+        {ARP_LOG_NOT_GRANTED,
+         [](ARP_COMP_CB *ctx) { ARP_DIAGLOG_ResendMsgOvertime(0, 113, 9, 3, ctx); },
+         {"0", "113", "9", "3"}},
+        {ARP_LOG_LINK, [](ARP_COMP_CB *ctx) { ARP_DIAGLOG_LinkChg(7, 1, ctx); }, {"7", "UP"}},
+        {ARP_LOG_BACKUP_WAITS, [](ARP_COMP_CB *ctx) { ARP_RBP_ProcBufferLog(400, ctx); }, {"400"}},
     };
     Device device;
     for (const auto &test : cases) {
@@ -162,7 +170,7 @@ TEST(Logs, TellThirtyChangesOfVirtualMacsAMinute)
                 }
             }
         });
-        const auto logs = TakeLogs(device, 0x859104b);
+        const auto logs = TakeLogs(device, ARP_LOG_VIRTUAL_MAC);
         ASSERT_EQ(logs.size(), 30u);
         EXPECT_EQ(logs[0], (Arguments{"0.0.0.0", "0000-5e00-010a", "0", "0", "0", "Delete", "Other"}));
         board::Advance(60'000);
