@@ -176,7 +176,7 @@ void ARP_DFS_PeriodSyncTimeout(uintptr_t argument, uintptr_t, ARP_COMP_CB *ctx)
 void ARP_DFS_SyncTimeoutWriteDiagLog(const ARP_DFS_CB *dfs, const ARP_DFS_BUFFER_NODE *node, ARP_COMP_CB *ctx)
 {
     SSP_DiagLog(ctx->CompCid, ARP_LOG_NOT_ACKNOWLEDGED, "%_T_4%_ipv4%_T_6%u%u%u%u%s%_VSID", &node->key.IfIndex,
-                &node->key.IpAddr, &node->mac, uint32_t{node->PeVid}, uint32_t{node->CeVid}, node->MlagId, node->BdId,
+                node->key.IpAddr, &node->mac, uint32_t{node->PeVid}, uint32_t{node->CeVid}, node->MlagId, node->BdId,
                 node->OpType == ARP_DFS_OP_ADD ? "UPDATE" : "DELETE", dfs->VrIndex);
 }
 

@@ -6,6 +6,7 @@
 #include "mlag/arp_bas_dfs_mlag_proc.h"
 #include "mlag/pair.h"
 #include "protocol/arp_bas_packet.h"
+#include "statistics/logs.h"
 
 namespace {
 
@@ -81,6 +82,7 @@ TEST_F(Pair, WhatGetsLostIsSentAgain)
     EXPECT_EQ(right.Place(host), "none");
     Device::Pass(3s);
     EXPECT_EQ(right.Place(host), "101");
+    EXPECT_EQ(left.Journal().Take(ARP_LOG_NOT_ACKNOWLEDGED).at(0).arguments.at(1), host.ip);
     right.loses = 1;  // an acknowledgement
     left.Hear(MlagDevice::MLAG_PORT, Request(lone, "192.0.2.1"));
     Device::Pass(1s);
