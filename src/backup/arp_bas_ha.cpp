@@ -23,6 +23,7 @@
 #include "frame/jobs.h"
 #include "frame/memory.h"
 #include "interface/arp_bas_ifnet.h"
+#include "interface/arp_bas_vlan.h"
 #include "mlag/arp_bas_dfs_ha.h"
 #include "mlag/arp_dfs_sync_data_ha.h"
 #include "overlay/arp_bas_bd.h"
@@ -395,8 +396,8 @@ bool CompareNumbers(uint16_t lastBits, uint32_t toldSince, ARP_COMP_CB *ctx)
     return true;
 }
 
-/// What came too early is asked for once its interface or bridge domain is there. Many may be configured one by one, so
-/// this is looked at with one sign of life a minute.
+/// What came too early is asked for once its interface, bridge domain or VLAN is there. Many may be configured one by
+/// one, so this is looked at with one sign of life a minute.
 void CheckEarly(ARP_COMP_CB *ctx)
 {
     constexpr uint32_t MINUTE = 60;
@@ -404,7 +405,8 @@ void CheckEarly(ARP_COMP_CB *ctx)
     if (ARP_TIMER_PUB_GetCurSecond() % MINUTE >= RETRY_SECONDS) {
         return;
     }
-    if (ARP_IFNET_GetIfByIfIndex(ha.early.ifIndex, ctx) ||
+    const ARP_VLAN_KEY vlan = {ha.early.vlanId, ha.early.vlanVrId};
+    if (ARP_IFNET_GetIfByIfIndex(ha.early.ifIndex, ctx) || ARP_VLAN_GetVlan(&vlan, ctx) ||
         (ha.early.bdId != 0 && ARP_BD_GetBD(ha.early.vrId, ha.early.bdId, ctx))) {
         ha.early = {};
         ha.heard.NoteRefused();

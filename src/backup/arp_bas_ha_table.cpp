@@ -328,6 +328,9 @@ void ARP_HA_AssumePV(const ARP_PV_KEY &place, uint32_t vrId, ARP_COMP_CB *ctx)
     port->pvsToldBy = ctx->backup->heard.last;  // it may have named the VLAN before that was configured here
     if (ARP_PV *pv = ARP_PV_SearchOrCreatePV(&place, ctx)) {
         ARP_PV_SetState(pv, ARP_PV_FORWARDING, ctx);
+    } else {
+        ctx->backup->early.vlanVrId = port->VrIndex;
+        ctx->backup->early.vlanId = place.vlanId;
     }
 }
 

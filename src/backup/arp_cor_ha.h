@@ -29,9 +29,11 @@ struct ARP_HA_SUBS_SLOT {
     uint32_t *ids;
 };
 
-/// What the primary told of an interface or a bridge domain before it was configured here: the last one of each.
+/// What the primary told of before it was configured here: the last interface, bridge domain and VLAN.
 struct ARP_HA_EARLY {
     uint32_t ifIndex, vrId, bdId;  // 0: none
+    uint32_t vlanVrId;
+    uint16_t vlanId;  // 0: none
 };
 
 struct ARP_HA_BLOCK {

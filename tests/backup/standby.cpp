@@ -120,23 +120,39 @@ TEST(Standby, HoldsWhatThePrimaryHolds)
 TEST(Standby, KeepsTheHostsOfAVlanThatIsConfiguredWhileItJoins)
 {
     constexpr uint32_t VLANIF = 50, PORT = 101;
-    Boards boards;
-    for (Half *board : {&boards.primary, &boards.standby}) {
-        board->AddInterface({.address = "192.0.2.1/24", .phyType = ARP_IF_VLANIF, .ifIndex = VLANIF});
+    for (const bool isHeardBefore : {false, true}) {
+        Boards boards;
+        for (Half *board : {&boards.primary, &boards.standby}) {
+            board->AddInterface({.address = "192.0.2.1/24", .phyType = ARP_IF_VLANIF, .ifIndex = VLANIF});
+            board->interfaces.JoinVlan(PORT, 20, ARP_PV_FORWARDING);
+        }
+        const auto configure = [](Half &board) {
+            board.Management().Create(ARP_SETTING_VLANIF, lab::settings::VlanIf{.ifIndex = VLANIF, .vlan = 20});
+            board::Run();
+        };
+        const auto speak = [&] {
+            board::Packet &packet =
+                lab::Port(boards.primary, VLANIF).Queue(lab::Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
+            packet.Common().vlanOrBdId = 20;
+            packet.info[MBUF_INFO_LINK].U32(20, PORT);
+            lab::Device::Pass(1s);
+        };
+        boards.primary.Board().NewStandby(boards.standby.place.cid);
+        configure(boards.primary);
+        isHeardBefore ? speak() : configure(boards.standby);
+        isHeardBefore ? configure(boards.standby) : speak();
+        lab::Device::Pass(2min);
+        EXPECT_TRUE(boards.primary.Entry("192.0.2.7"));
+        EXPECT_TRUE(boards.standby.Entry("192.0.2.7"));
+
+        boards.primary.Board().StopPrimary();
+        boards.standby.Board().BecomePrimary();
+        lab::Device::Pass(1s);
+        EXPECT_TRUE(boards.standby.Entry("192.0.2.7"));
+        boards.standby.interfaces.LeaveVlan(PORT, 20);
+        lab::Device::Pass(1s);
+        EXPECT_FALSE(boards.standby.Entry("192.0.2.7"));
     }
-    boards.primary.interfaces.JoinVlan(PORT, 20, ARP_PV_FORWARDING);
-    boards.primary.Board().NewStandby(boards.standby.place.cid);
-    for (Half *board : {&boards.primary, &boards.standby}) {
-        board->Management().Create(ARP_SETTING_VLANIF, lab::settings::VlanIf{.ifIndex = VLANIF, .vlan = 20});
-        board::Run();
-    }
-    board::Packet &packet =
-        lab::Port(boards.primary, VLANIF).Queue(lab::Request({"192.0.2.7", "02:00:00:00:00:07"}, "192.0.2.1"));
-    packet.Common().vlanOrBdId = 20;
-    packet.info[MBUF_INFO_LINK].U32(20, PORT);
-    lab::Device::Pass(1min);
-    EXPECT_TRUE(boards.primary.Entry("192.0.2.7"));
-    EXPECT_TRUE(boards.standby.Entry("192.0.2.7"));
 }
 
 /// The alarm names a board's own slot: each board raises it for itself, and clears what it raised.
