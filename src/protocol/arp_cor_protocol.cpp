@@ -297,9 +297,9 @@ bool PassOn(const Received &received, ARP_VLAN_NODE *vlan)
         ARP_MFF_ReceiveArpPkt(vlan, packet, link, ctx);
         return true;
     }
-    ARP_FRPLY_ReceiveArpPkt(vlan, packet, link, ctx);
-    return ARP_FRPLY_RcvArpPkt_WithRole(vlan, packet, nullptr, link, ctx) || vlan->fastReply ||
-           ARP_INSPECT_ForwardPkt(vlan, packet, link, ctx);
+    const bool isDone = ARP_FRPLY_RcvArpPkt_WithRole(vlan, packet, nullptr, link, ctx);
+    ARP_FRPLY_ReceiveArpPkt(vlan, isDone, packet, link, ctx);
+    return isDone || vlan->fastReply || ARP_INSPECT_ForwardPkt(vlan, packet, link, ctx);
 }
 
 uint32_t ARP_PROTOCOL_L2_ProcArpPkt(const Received &received, ARP_VLAN_NODE *vlan)

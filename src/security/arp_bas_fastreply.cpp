@@ -196,7 +196,7 @@ bool ARP_FRPLY_CanAddSnpUser(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
     return !isFull;
 }
 
-void ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+void ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, bool isDone, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                              ARP_COMP_CB *ctx)
 {
     if (!vlan->fastReply) {
@@ -211,7 +211,7 @@ void ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, con
                                        .portIfIndex = port},
                                       ctx);
     const bool isAnnouncement = ARP_PKT_IsGratuitous(packet);
-    if (sender == WRONG || (sender == KNOWN && isAnnouncement)) {
+    if (isDone || sender == WRONG || (sender == KNOWN && isAnnouncement)) {
         return;
     }
     const bool isQuestion = packet->usOpCode == ARP_OP_REQUEST && !isAnnouncement;

@@ -25,8 +25,9 @@ struct ARP_FRPLY_BLOCK {
     uint32_t snoopedHosts, dhcpUsers;  // in all VLANs with fast reply
 };
 
-/// Answers for users and hosts of the VLAN, and floods what it can't answer.
-void ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
+/// Answers for users and hosts of the VLAN, and floods what it can't answer. It only learns from a packet that has been
+/// answered or passed on.
+void ARP_FRPLY_ReceiveArpPkt(ARP_VLAN_NODE *vlan, bool isDone, const ARP_PKT_HDR *packet, const ARP_LINK_INFO *link,
                              ARP_COMP_CB *ctx);
 
 /// The same where the network role of the sender decides; `ifnet` is null unless it came to the VLAN's interface.

@@ -174,6 +174,10 @@ TEST_F(FastReply, ReachesHostsAtAnyPortAndOnceWhereAnInspectionSteersRequests)
     const Texts answer = {"12: 7 answers 8 from 07"}, flood = {"all: 8 asks for 9 from 08"};
     EXPECT_EQ(Hear(12, question), answer);
     EXPECT_EQ(Hear(12, forUnknown), flood);
+    EXPECT_EQ(HearInRole(2, question), answer);
+    EXPECT_EQ(HearInRole(2, forUnknown), flood);
+    HearInRole(2, Gratuitous(At(5)));
+    EXPECT_EQ(Show(1).back(), "5 kind 2 at 12") << "who has a role is learnt all the same";
     device.Management().Delete(ARP_SETTING_FAST_REPLY_VLAN, board::Record(24).U16(4, VLAN));
     EXPECT_EQ(HearInRole(2, question), answer);
     EXPECT_EQ(HearInRole(2, forUnknown), flood);
