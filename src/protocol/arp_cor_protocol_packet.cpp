@@ -142,7 +142,7 @@ uint32_t DealMismatch(bool isFatal, const ARP_PKT_HDR *packet, const ARP_IFNET *
 bool ARP_PKT_PUB_CheckServiceByVlan(const ARP_VLAN_NODE *vlan, ARP_COMP_CB *ctx)
 {
     return (vlan->inspect && (vlan->inspect->daiEnable || vlan->inspect->eaiEnable)) ||
-           (vlan->fastReply && vlan->fastReply->enable == 1) ||
+           (vlan->L2ProxyFlag != 0 && !vlan->mff) ||  // forced forwarding keeps users apart
            ((vlan->VlanAttr & ARP_VLAN_EVN) && !ARP_VR_GetEvnCacheDis(vlan->VrId, ctx));
 }
 

@@ -202,6 +202,11 @@ TEST_F(FastReply, GoesByRolesOnceWhereTheVlanIsInspectedAndHasAnInterface)
     EXPECT_EQ(HearInRole(2, Reply(At(8), At(7)), gateway.ifIndex, true), Texts{}) << "the tunnel's end flooded it";
     gateway.Down();
     EXPECT_EQ(ask("10.0.0.1"), Texts{"all: 8 asks for 1 from 08"}) << "another one may have taken over";
+    device.Management().Delete(ARP_SETTING_INSPECTION, settings::Inspection{.vlan = VLAN});
+    device.Management().Delete(ARP_SETTING_FAST_REPLY_VLAN, board::Record(24).U16(4, VLAN));
+    EXPECT_EQ(ask("10.0.0.7"), Texts{"12: 7 answers 8 from 07"}) << "users go on without their gateway";
+    device.Management().Set(ARP_SETTING_MFF_VLAN, board::Record(32).U16(4, VLAN).U32(28, Ip("10.0.0.1")));
+    EXPECT_EQ(ask("10.0.0.7"), Texts{}) << "users meet through their gateway";
 }
 
 }  // namespace
