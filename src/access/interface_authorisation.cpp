@@ -267,7 +267,7 @@ void ARP_EUM_UpdateUserByBDVniBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
     if (ifnet->AuthFlag == ARP_IF_AUTH_HOSTS) {
         ARP_QINQ_LinkTable2EumCache(ifnet, ctx);
     }
-    if (ifnet->CollectHostFlag == 1 && ARP_BUFFER_FollowersOf(ifnet)) {
+    if (ifnet->CollectHostFlag == 1) {
         ARP_P_LinkTable2VstmCache(ifnet, 0, ctx);
     }
 }
@@ -278,7 +278,7 @@ void ARP_EUM_UpdateUserByBDVniUnBinding(ARP_BD_NODE *bd, ARP_COMP_CB *ctx)
     ARP_IFNET *ifnet = ARP_IFNET_GetIfByIfIndex(bd->ifIndex, ctx);
     if (ifnet && ifnet->AuthFlag == ARP_IF_AUTH_HOSTS) {
         ARP_TABLE_WalkIf(ifnet, ctx, [&](ARP_TBL_ENTRY *entry) { ProcEntryWithoutVni(ifnet, entry, ctx); });
-    } else if (ifnet && ARP_BUFFER_FollowersOf(ifnet)) {
+    } else if (ifnet && ifnet->CollectHostFlag == 1) {
         ARP_P_LinkTable2VstmCache(ifnet, 0, ctx);
     }
 }

@@ -677,8 +677,10 @@ void ARP_TABLE_SetStaticByDyn(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, 
 uint8_t ARP_TABLE_FollowersOfNew(const ARP_TBL_ENTRY *entry, const ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
     const uint8_t type = entry->key.ArpType;
-    const bool isOfOthers = ifnet->DistriEnable == 1 &&
-                            (type == ARP_TBL_TYPE_IF || (type != ARP_TBL_TYPE_STATIC && ARP_ENTRY_HasTunnel(entry)));
+    if (type == ARP_TBL_TYPE_IF) {
+        return ARP_TO_USERS;  // each hears of them where it takes a gateway's addresses
+    }
+    const bool isOfOthers = ifnet->DistriEnable == 1 && type != ARP_TBL_TYPE_STATIC && ARP_ENTRY_HasTunnel(entry);
     return isOfOthers || ARP_IFNET_CheckVCDown(ifnet, entry->PeVid, ctx) ? 0 : ARP_BUFFER_FollowersOf(ifnet);
 }
 

@@ -183,22 +183,23 @@ void ARP_TABLE_ReAuthArpTableByVCUP(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 
 void ARP_TABLE_ReAuthIfTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx)
 {
-    const uint8_t followers = ARP_BUFFER_FollowersOf(ifnet);
-    if (ifnet->IfPhyType != ARP_IF_VBDIF || !followers) {
+    if (ifnet->IfPhyType != ARP_IF_VBDIF) {
         return;
     }
     const uint32_t change = ifnet->DistriEnable == 1 ? ARP_CHANGE_DELETE : ARP_CHANGE_ADD;
-    ARP_POLICY_TellVrrp(ifnet, change, followers, ctx);
-    ARP_TABLE_DealIfTblByVrrpIpAdd(ifnet, change, followers, ctx);
+    ARP_POLICY_TellVrrp(ifnet, change, ARP_TO_USERS, ctx);
+    ARP_TABLE_DealIfTblByVrrpIpAdd(ifnet, change, ctx);
 }
 
-void ARP_TABLE_DealIfTblByVrrpIpAdd(ARP_IFNET *ifnet, uint32_t change, uint8_t receivers, ARP_COMP_CB *ctx)
+void ARP_TABLE_DealIfTblByVrrpIpAdd(ARP_IFNET *ifnet, uint32_t change, ARP_COMP_CB *ctx)
 {
     for (const ARP_IF_POLICY &policy : ARP_LIST_Each<&ARP_IF_POLICY::link>(ifnet->policies)) {
         const bool isOwn = policy.policyType == ARP_POLICY_TYPE_IF && policy.matchType == ARP_POLICY_MATCH_ADDRESS;
         const ARP_TBL_KEY key = {policy.ipAddr, ifnet->VrIndex, ifnet->VrfIndex, ARP_TBL_TYPE_IF, 0};
         if (ARP_TBL_ENTRY *entry = isOwn ? ARP_TABLE_LookupTableByIf(&key, ifnet, ctx) : nullptr) {
-            ARP_ENTRY_Tell(entry, change, receivers, ifnet, ctx);
+            ARP_ENTRY_Tell(entry, change, ARP_TO_USERS, ifnet, ctx);
+        } else if (change == ARP_CHANGE_DELETE && policy.policyType == ARP_POLICY_TYPE_VRRP) {
+            ARP_TABLE_DownLoadArpTable(ifnet, policy.ipAddr, ctx);  // a configured host may have it
         }
     }
 }

@@ -27,7 +27,7 @@ void ARP_TABLE_ReSyncIfTblByIfStatus(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_ProcByEthTagChg(ARP_IFNET *ifnet, uint16_t vlanId, ARP_COMP_CB *ctx);
 void ARP_TABLE_ReAuthArpTableByVCUP(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
 void ARP_TABLE_ReAuthIfTblByEnDistribut(ARP_IFNET *ifnet, ARP_COMP_CB *ctx);
-void ARP_TABLE_DealIfTblByVrrpIpAdd(ARP_IFNET *ifnet, uint32_t change, uint8_t receivers, ARP_COMP_CB *ctx);
+void ARP_TABLE_DealIfTblByVrrpIpAdd(ARP_IFNET *ifnet, uint32_t change, ARP_COMP_CB *ctx);
 
 /// Binds an unbound static entry to a MAC with several ports; true when it did.
 bool ARP_TABLE_IsMultiPTbl(ARP_IFNET *ifnet, ARP_TBL_ENTRY *entry, ARP_COMP_CB *ctx);

@@ -14,6 +14,7 @@
 #include "qmb_board.h"
 #include "table/arp_bas_table_add.h"
 #include "table/arp_bas_table_delete.h"
+#include "user_manager.h"
 
 namespace {
 
@@ -155,6 +156,65 @@ TEST(HostReports, KeepAnAddressAsLongAsSomethingHasIt)
         step.happens();
         Device::Pass(1s);
         EXPECT_EQ(device.service.Known(), step.known);
+    }
+}
+
+/// User management may only look for hosts that use the virtual gateway there: it doesn't report the gateway itself.
+TEST(HostReports, FollowAGatewayWhoseUsersAreLookedFor)
+{
+    Reporter device;
+    const uint32_t gateway = device.gateway.ifIndex;
+    device.AddPartner(ARP_COMP_TYPE_EUM);
+    UserManager manager(device);
+    manager.Start();
+    manager.Serve(UserManager::DETECTS, gateway);
+    device.service.Start();
+    const board::Record distributed = board::Record(10).U32(0, gateway).U8(4, 1);
+    const struct {
+        std::function<void()> happens;
+        const char *known;
+    } steps[] = {
+        {[&] { device.interfaces.SetAddresses(gateway, {"192.0.2.2/24"}); }, ".2"},
+        {[&] { device.Management().Create(ARP_SETTING_IF_DISTRIBUTED_GATEWAY, distributed); }, ""},
+        {[&] { device.Management().Delete(ARP_SETTING_IF_DISTRIBUTED_GATEWAY, distributed); }, ".2"},
+        {[&] { device.BindVni(VNI + 1); }, ".2"},
+    };
+    for (const auto &step : steps) {
+        SCOPED_TRACE(&step - steps);
+        step.happens();
+        Device::Pass(1s);
+        EXPECT_EQ(device.service.Known(), step.known);
+    }
+    WireReader own(device.service.hosts["192.0.2.2"].data(), ARP_VSTM_HOST_VALUE);
+    EXPECT_EQ(own.U32(ARP_VSTM_HOST_AT_VNI), VNI + 1);
+}
+
+/// The addresses of a distributed gateway are everywhere, a configured host isn't, also where a VRRP group has its
+/// address.
+TEST(HostReports, KeepAConfiguredHostWhoseGatewayBecomesADistributedOne)
+{
+    constexpr auto NOBODY = UserManager::BRIDGE_DOMAIN;
+    for (const auto service : {NOBODY, UserManager::AUTHORISES, UserManager::DETECTS}) {
+        SCOPED_TRACE(service);
+        Reporter device;
+        const uint32_t gateway = device.gateway.ifIndex;
+        device.AddPartner(ARP_COMP_TYPE_EUM);
+        UserManager manager(device);
+        manager.Start();
+        if (service != NOBODY) {
+            manager.Serve(service, gateway);
+        }
+        device.service.Start();
+        device.Management().Create(ARP_SETTING_STATIC_HOST,
+                                   settings::StaticHost{.ip = Ip("192.0.2.9"), .ifIndex = gateway});
+        device.interfaces.Set({.ifIndex = gateway}, ARP_IFM_ATTR_VRRP_IP,
+                              Wire().U32(Ip("192.0.2.9")).U8(7).U8(0).U16(0));
+        Device::Pass(1s);
+        EXPECT_EQ(device.service.Known(), ".1 .9");
+        device.Management().Create(ARP_SETTING_IF_DISTRIBUTED_GATEWAY, board::Record(10).U32(0, gateway).U8(4, 1));
+        Device::Pass(1s);
+        EXPECT_EQ(device.service.Known(), ".9");
+        EXPECT_EQ(manager.hosts.contains("192.0.2.9"), service != NOBODY);
     }
 }
 
