@@ -37,10 +37,12 @@ struct ARP_DEBUG_BLOCK {
     uint8_t openKinds;
 };
 
-/// Asks the switches of the given objects, null ones aside; inside ARP_Debug_IsDgbOpen.
-bool ARP_Debug_IsOpenFor(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_BD_NODE *bd, uint32_t kinds,
-                         uint32_t vrId, ARP_COMP_CB *ctx);
-bool ARP_Debug_IsOpenForExt(uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t kinds, uint32_t vrId, ARP_COMP_CB *ctx);
+/// Asks the switches of the given objects, null ones aside; inside ARP_Debug_IsDgbOpen. Cold: so the compiler takes all
+/// that is done for debugging alone out of a packet's way, which barely fits into the processor's cache.
+[[gnu::cold]] bool ARP_Debug_IsOpenFor(const ARP_IFNET *ifnet, const ARP_VLAN_NODE *vlan, const ARP_BD_NODE *bd,
+                                       uint32_t kinds, uint32_t vrId, ARP_COMP_CB *ctx);
+[[gnu::cold]] bool ARP_Debug_IsOpenForExt(uint32_t ifIndex, uint32_t vlanOrBdId, uint32_t kinds, uint32_t vrId,
+                                          ARP_COMP_CB *ctx);
 
 /// True when one of the kinds is on for the VR or one of the objects, and for steps of the processing also while
 /// somebody follows an address in the VR. Ask before a text is built: it costs one test while nobody debugs. The second

@@ -84,7 +84,7 @@ struct ARP_PADS_DIAG_MARK {
     uint32_t direction;  // of a line card: 2 for a packet of ours
 };
 
-void ARP_PADS_AddDiagMark(const ARP_PADS_DIAG_MARK &mark, ARP_COMP_CB *ctx);
+[[gnu::cold]] void ARP_PADS_AddDiagMark(const ARP_PADS_DIAG_MARK &mark, ARP_COMP_CB *ctx);
 
 /// Tell a running diagnosis what happened to an address; free while none runs. The second is for what a partner told.
 inline void ARP_PADS_AddDiagInfo(uint32_t ifIndex, uint32_t ipAddr, uint32_t workIfIndex, uint32_t reason,
