@@ -278,7 +278,6 @@ uint32_t ApplyKept(ARP_SEC_REPLY_PKT_NODE *reply, ARP_TBL_ENTRY *entry, ARP_IFNE
 void ConvertToStatic(ARP_TBL_ENTRY *entry, const ARP_TBL_ENTRY *image, ARP_COMP_CB *ctx)
 {
     ARP_IFNET *ifnet = entry->ifnet;
-    ARP_TABLE_RemoveTbl2WaitList(entry, ctx);
     ARP_ENTRY_Tell(entry, ARP_CHANGE_DELETE, ARP_TO_PEERS, ifnet, ctx);
     ARP_TABLE_UpdateBDTableType(entry, ARP_TBL_TYPE_STATIC, ifnet, ctx);
     entry->ArpStatusFlag = ARP_TBL_STATUS_RESOLVED;

@@ -241,6 +241,22 @@ TEST(Standby, KnowsWhichStaticEntriesHoldThoughItMissedWhenTheyDidNotAnyMore)
     EXPECT_FALSE(holds(boards.standby));
 }
 
+TEST(Standby, KnowsWhereAHostIsThatIsConfiguredWhileItJoins)
+{
+    Boards boards;
+    boards.primary.Learn(9, 1);
+    boards.primary.Refuse({.call = "ZEL_JOB_Create", .times = board::ALWAYS});  // the host waits to be told
+    boards.primary.Board().NewStandby(boards.standby.place.cid);
+    for (Half *board : {&boards.standby, &boards.primary}) {
+        board->Management().Create(
+            ARP_SETTING_STATIC_HOST,
+            lab::settings::StaticHost{.ip = lab::Ip("10.0.0.9"), .mac = lab::Mac("02:00:00:00:00:07")});
+    }
+    boards.primary.Allow();
+    lab::Device::Pass(10s);
+    EXPECT_EQ(boards.standby.Entry("10.0.0.9")->IfIndex, boards.standby.port.ifIndex);
+}
+
 TEST(Standby, HearsOfInterfacesAgainWhenItMissedSomething)
 {
     Boards boards;
