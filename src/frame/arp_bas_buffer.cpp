@@ -21,7 +21,7 @@ namespace {
 uint8_t WithoutStrangers(uint8_t receivers, const ARP_IFNET *ifnet, const ARP_TBL_ENTRY &entry, uint32_t change)
 {
     const bool isInCare = !ifnet || ifnet->AuthFlag == ARP_IF_AUTH_HOSTS ||
-                          (ARP_IFNET_ReportsHosts(ifnet) && (entry.TblControlFlag & ARP_TBL_CONTROL_DETECTED));
+                          (ifnet->AuthFlag == ARP_IF_AUTH_VLINK && (entry.TblControlFlag & ARP_TBL_CONTROL_DETECTED));
     if (change == ARP_CHANGE_ADD && !isInCare) {
         receivers &= ~ARP_TO_EUM;  // it would refuse a host that is none of its business, and the entry went
     }
